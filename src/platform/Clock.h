@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+
+// Clocks of the system. Ticks are milliseconds in 32 bits that wrap after 49.7 days; compare them by their
+// unsigned difference only.
+namespace platform {
+
+using TickMs = uint32_t;
+
+TickMs TickCount();
+
+// Moves all ticks by this much, so that tests can cross the wrap.
+void SetTickOffsetForTest(TickMs offset);
+
+// Monotonic time, for measuring.
+int64_t MonotonicUs();
+int64_t MonotonicNs();
+
+// 100 ns units since 1601-01-01 00:00 UTC, the form in which stored and sent times are kept.
+int64_t FileTimeNow();
+
+// Broken-down calendar time with the fields that texts and stored forms use. dayOfWeek 0 is Sunday.
+struct SystemTime {
+    int year = 1601, month = 1, dayOfWeek = 1, day = 1, hour = 0, minute = 0, second = 0, milliseconds = 0;
+    bool operator==(const SystemTime&) const = default;
+};
+
+SystemTime UtcTimeNow();
+SystemTime LocalTimeNow();
+SystemTime FileTimeToSystemTime(int64_t fileTime);
+int64_t SystemTimeToFileTime(const SystemTime& time);  // ignores dayOfWeek
+
+// Local time is UTC plus today's difference, also for past and coming days.
+int64_t LocalOffsetFileTime();
+
+void SleepMs(uint32_t ms);
+
+// Sleeps until the monotonic clock reads this value; returns at once when it has passed.
+void SleepUntilNs(int64_t monotonicNs);
+
+}  // namespace platform

@@ -1,0 +1,11 @@
+#!/usr/bin/env bash
+# Builds everything and runs all tests: ./test.sh [dev|release|asan|tsan]
+set -euo pipefail
+cd "$(dirname "$0")"
+preset=${1:-dev}
+. cmake/install-packages.sh
+cmake --preset "$preset"
+start=$SECONDS
+cmake --build --preset "$preset"
+echo "Built in $((SECONDS - start)) s."
+ctest --preset "$preset"
