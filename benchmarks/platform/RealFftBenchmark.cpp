@@ -59,7 +59,7 @@ void BM_InverseFftw(benchmark::State& state) {
     const int length = static_cast<int>(state.range(0));
     Buffers buffers(length);
     fftwf_plan plan =
-        fftwf_plan_dft_c2r_1d(length, buffers.Bins(), buffers.signal, FFTW_ESTIMATE | FFTW_PRESERVE_INPUT);
+        fftwf_plan_dft_c2r_1d(length, buffers.Bins(), buffers.signal, FFTW_ESTIMATE);
     for (auto _ : state) fftwf_execute_dft_c2r(plan, buffers.Bins(), buffers.signal);
     fftwf_destroy_plan(plan);
 }
