@@ -7,8 +7,8 @@
 
 #include "platform/RealFft.h"
 
-// The wrapper against plain FFTW calls with the same kind of plan. Set FFT_PLANS to a file of
-// tools/measure-fft-plans to compare measured plans.
+// Our transforms against FFTW's own real plans, whose inverse neither divides nor spares its input. Set FFT_PLANS to a
+// file of tools/measure-fft-plans to compare measured plans.
 namespace {
 
 struct Buffers {
@@ -58,8 +58,7 @@ void BM_InverseFftw(benchmark::State& state) {
     LoadPlans();
     const int length = static_cast<int>(state.range(0));
     Buffers buffers(length);
-    fftwf_plan plan =
-        fftwf_plan_dft_c2r_1d(length, buffers.Bins(), buffers.signal, FFTW_ESTIMATE);
+    fftwf_plan plan = fftwf_plan_dft_c2r_1d(length, buffers.Bins(), buffers.signal, FFTW_ESTIMATE);
     for (auto _ : state) fftwf_execute_dft_c2r(plan, buffers.Bins(), buffers.signal);
     fftwf_destroy_plan(plan);
 }
