@@ -1,6 +1,12 @@
 #pragma once
 
-// Reports a failed internal check of the generator in its exceptions log and in the generator's last error; processing
-// goes on. The message must be a literal. Safe on audio threads: another thread writes the file, and of a flood of
-// failures only the first lines and a count get there.
+#include <functional>
+#include <string>
+
+// Notes a failed internal check of the generator; processing goes on. Safe on audio threads. The message must be a
+// literal.
 void StGenAssert(bool condition, const char* message);
+
+// Hands over one line for each message that failed since the last call, with the number of times when there were
+// several. Called now and then by one thread that may write files.
+void StGenTakeFailedAsserts(const std::function<void(const std::string& line)>& write);

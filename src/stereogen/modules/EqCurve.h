@@ -10,6 +10,8 @@ struct EqSettings {
     float frequency_hz[13] = {10, 10, 10, 10, 10, 10, 10, 10, 10, 10, 16, 16000, 10};
     float width[13] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0.5f, 0.5f, 1};
     float extra_width = 6;  // width of the last band, times 6
+
+    bool operator==(const EqSettings&) const = default;
 };
 
 // A 13-band equaliser as a gain curve in dB over the bins of any FFT. The bands are drawn on a logarithmic grid from
@@ -22,16 +24,17 @@ class EqCurve {
 public:
     static constexpr int kGridPoints = 256;
 
-    // Remembers what the last table was made from. One for each table that is kept up to date.
-    class Cache {
-        friend class EqCurve;
-        const EqCurve* curve_ = nullptr;
-        const float* table_ = nullptr;
-        float rate_ = 0;
-        int size_ = 0;
-        bool floor_on_ = false;
-        int grid_version_ = 0, settings_version_ = 0;
-        EqSettings settings_;
+    // What a table was last made from. Every table that is kept up to date has one.
+    struct Cache {
+        const EqCurve* curve = nullptr;
+        const float* table = nullptr;
+        float rate = 0;
+        int size = 0;
+        bool floor_on = false;
+        int grid_version = 0;
+        int settings_version = 0;
+        EqSettings settings;
+        bool operator==(const Cache&) const = default;
     };
 
     explicit EqCurve(int grid_kind = 9, int select = -2, int grid_length = kGridPoints);
