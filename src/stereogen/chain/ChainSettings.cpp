@@ -1,5 +1,7 @@
 #include "stereogen/chain/ChainSettings.h"
 
+#include <initializer_list>
+
 namespace {
 
 // The gains follow the group's preset, which stays.
@@ -25,8 +27,8 @@ MultipathSettings multipath_defaults(const MultipathSettings& before) {
 
 // Tables made from the curve must not be taken for current ones afterwards.
 EqCurve flat(const EqCurve& before, EqCurve fresh) {
-    fresh.grid_version = before.grid_version + 1;
-    fresh.settings_version = before.settings_version;
+    fresh.grid_version = before.grid_version;
+    fresh.clear();
     return fresh;
 }
 

@@ -8,8 +8,8 @@
 // second half of the block. The processing chain owns the record and the thread.
 struct FrameworkWorkerRecord {
     int slot = 0;
-    int row = 0;                        // 0: the processing thread's own record, 1: the assist thread's
-    int command = 0;                    // what to run, written before start is set
+    int row = 0;      // 0: the processing thread's own record, 1: the assist thread's
+    int command = 0;  // what to run, written before start is set
     int block_count = 0;
     platform::CEvent start;
     platform::CEvent done;

@@ -18,13 +18,19 @@ const std::vector<platform::CRealFft>& specs() {
     return table;
 }
 
-int log2_of(int factor) { return std::countr_zero(static_cast<unsigned>(factor)); }
+int log2_of(int factor) {
+    return std::countr_zero(static_cast<unsigned>(factor));
+}
 
 }  // namespace
 
-void FftSpecTable::setup() { specs(); }
+void FftSpecTable::setup() {
+    specs();
+}
 
-const platform::CRealFft& FftSpecTable::get(int order) { return specs()[order - 1]; }
+const platform::CRealFft& FftSpecTable::get(int order) {
+    return specs()[order - 1];
+}
 
 void fft_forward(const float* source, float* spectrum, int order) {
     FftSpecTable::get(order).Forward(source, reinterpret_cast<std::complex<float>*>(spectrum));

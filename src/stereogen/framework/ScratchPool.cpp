@@ -8,7 +8,9 @@ namespace {
 constexpr float kGuard = 17185.0f;  // 0x4321
 }
 
-ScratchPool::ScratchPool() : ss_(static_cast<std::size_t>(max_ss) * kBufferFloats) { init(); }
+ScratchPool::ScratchPool() : ss_(static_cast<std::size_t>(max_ss) * kBufferFloats) {
+    init();
+}
 
 void ScratchPool::init() {
     std::fill_n(ss_.data(), ss_.size(), -1.0f);

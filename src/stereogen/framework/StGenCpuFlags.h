@@ -1,12 +1,10 @@
 #pragma once
 
-// What the processor can do, read once before the generator's threads start.
+// What the machine can do, read once when the first generator is made.
 struct StGenCpuFlags {
-    int instruction_level = 1;  // 3: AVX2, 2: SSE2, 1: neither
-    bool avx = false;           // AVX2 instructions may be used
-    bool sse = false;           // SSE2 instructions may be used
-    int physical_cores = -1;    // -1: unknown
-    int logical_processors = -1;
+    int instruction_level = 1;    // 3: AVX2, 2: SSE2, 1: neither
+    int physical_cores = -1;      // -1: unknown
+    int logical_processors = -1;  // -1: unknown
 };
 
-const StGenCpuFlags& stgen_cpu_flags();
+const StGenCpuFlags& StGenDetectCpu();

@@ -8,7 +8,9 @@ namespace {
 constexpr float kOffSeconds = 4.5f;
 constexpr double kRunawayState = 3.99999995e27;
 
-float rate_of(float time_constant) { return std::abs(time_constant) < kOffSeconds ? 1 / time_constant : 0; }
+float rate_of(float time_constant) {
+    return std::abs(time_constant) < kOffSeconds ? 1 / time_constant : 0;
+}
 
 }  // namespace
 

@@ -18,10 +18,10 @@ public:
     // Call after a change of the sample rate or of a setting.
     void UpdateCoefficients();
 
-    float time_constant_1 = 5;   // seconds
-    float time_constant_2 = 5;   // seconds
-    bool single = true;          // time_constant_1 counts for both
-    float depth = 1;             // of the feedback; above 0.99 the time constants count double
+    float time_constant_1 = 5;  // seconds
+    float time_constant_2 = 5;  // seconds
+    bool single = true;         // time_constant_1 counts for both
+    float depth = 1;            // of the feedback; above 0.99 the time constants count double
 
     float derived_time_constant = 5;  // what remains of the first when the second is taken out
     Coefficients derived{1, 0};

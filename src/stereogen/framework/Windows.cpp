@@ -9,7 +9,9 @@ namespace {
 constexpr double kFloor = 1e-13;  // windows are divided by
 constexpr double kCrossfadePower = 1.71;
 
-double raised_cosine(double x) { return 0.5 - 0.5 * std::cos(x); }
+double raised_cosine(double x) {
+    return 0.5 - 0.5 * std::cos(x);
+}
 
 }  // namespace
 

@@ -2,7 +2,8 @@
 
 #include "stereogen/framework/ScratchPool.h"
 
-void deinterleave_pairs(const float* __restrict interleaved, float* __restrict rows, int width, int channels, int count) {
+void deinterleave_pairs(const float* __restrict interleaved, float* __restrict rows, int width, int channels,
+                        int count) {
     if (width == 2 && channels == 1) {
         for (int i = 0; i < count; ++i) rows[i] = (interleaved[2 * i] + interleaved[2 * i + 1]) * 0.5f;
         return;

@@ -5,10 +5,6 @@
 #include "stereogen/framework/ChainBlockRecord.h"
 #include "stereogen/framework/ScratchPool.h"
 
-DiffMus::~DiffMus() {
-    if (saved_) pool_->release_ss(saved_);
-}
-
 void DiffMus::bind(const ChainBlockRecord& block, int channel_count) {
     pool_ = block.pool;
     length_ = block.block_total;

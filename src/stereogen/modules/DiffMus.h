@@ -9,8 +9,6 @@ class ScratchPool;
 // difference. Audio is planar, its channels ScratchPool::kRowFloats apart.
 class DiffMus : public StGenModule {
 public:
-    ~DiffMus() override;
-
     void bind(const ChainBlockRecord& block, int channel_count);
     void set_enabled(bool on) { enabled_ = on; }
 

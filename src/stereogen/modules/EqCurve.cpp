@@ -11,6 +11,8 @@ constexpr float kLowestHz = 10.0f;
 constexpr float kHighestHz = 24000.0f;
 constexpr float kPointsPerNeper = 32.89125f;       // 256 points from the lowest to the highest frequency
 constexpr float kGridSharePerNeper = 0.12848146f;  // the same for a grid of any length
+// Owners that number the curves they write must not find a cleared grid under the number of another curve.
+constexpr int kClearStep = 1000;
 constexpr float kLeastGainDb = 0.015f;
 constexpr int kLowShelfBand = 10, kHighShelfBand = 11, kWideLowShelfBand = 12, kBands = 13;
 
@@ -57,9 +59,9 @@ struct GridReader {
     int length;
 
     float at(float frequency) const {
-        const float position = std::min((std::log(frequency) - std::log(kLowestHz)) * kGridSharePerNeper *
-                                            static_cast<float>(length),
-                                        static_cast<float>(length) - 1.01f);
+        const float position =
+            std::min((std::log(frequency) - std::log(kLowestHz)) * kGridSharePerNeper * static_cast<float>(length),
+                     static_cast<float>(length) - 1.01f);
         const int point = static_cast<int>(position);
         const float share = position - static_cast<float>(point);
         return grid[point] + (grid[point + 1] - grid[point]) * share;
@@ -90,7 +92,8 @@ float read_bin(const GridReader& reader, int bin, float spacing, int select) {
 
 // Sharp corners would smear over time, so neighbouring bins may only differ by so much.
 void limit_steps(float* table, int bins, float limit_db) {
-    for (int k = bins - 2; k >= 0; --k) table[k] = std::clamp(table[k], table[k + 1] - limit_db, table[k + 1] + limit_db);
+    for (int k = bins - 2; k >= 0; --k)
+        table[k] = std::clamp(table[k], table[k + 1] - limit_db, table[k + 1] + limit_db);
     for (int k = 1; k < bins; ++k) table[k] = std::clamp(table[k], table[k - 1] - limit_db, table[k - 1] + limit_db);
 }
 
@@ -105,7 +108,7 @@ void EqCurve::configure(int length, int kind) {
 
 void EqCurve::clear() {
     std::fill_n(grid, kGridPoints, 0.0f);
-    ++grid_version;
+    grid_version += kClearStep;
 }
 
 bool EqCurve::evaluate(float rate, int size, float* table, bool floor_on, Cache& cache, bool force) const {

@@ -20,12 +20,9 @@ PhaseRotator::PhaseRotator(const PhaseRotatorSettings& settings) : settings_(set
 }
 
 void PhaseRotator::update_table() {
-    const TableKey wanted{sample_rate,
-                          fft_size,
-                          std::max(1.0f, settings_.low_hz),
-                          std::max(1.0f, settings_.high_hz),
-                          settings_.amount,
-                          settings_.smoothing};
+    const TableKey wanted{
+        sample_rate,      fft_size,           std::max(1.0f, settings_.low_hz), std::max(1.0f, settings_.high_hz),
+        settings_.amount, settings_.smoothing};
     if (wanted == built_for_) return;
     built_for_ = wanted;
 

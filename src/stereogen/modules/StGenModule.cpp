@@ -4,7 +4,9 @@
 
 #include "stereogen/framework/FftSpecTable.h"
 
-void StGenModule::Reset() { frame_divisor = frame_parameter = 0; }
+void StGenModule::Reset() {
+    frame_divisor = frame_parameter = 0;
+}
 
 void StGenModule::ProcessBlock() {
     for (int i = 0; i < block_floats; ++i) {
@@ -27,7 +29,9 @@ void StGenModule::set_fft_order(int order) {
     half_mask = half_size - 1;
 }
 
-void StGenModule::ForwardFft(const float* source, float* spectrum, int order) { fft_forward(source, spectrum, order); }
+void StGenModule::ForwardFft(const float* source, float* spectrum, int order) {
+    fft_forward(source, spectrum, order);
+}
 
 void StGenModule::InverseFft(const float* spectrum, float* destination, int order) {
     fft_inverse(spectrum, destination, order);
@@ -68,7 +72,9 @@ void StGenModule::FftDownsample(float* buffer, int factor, bool spectrum_only) c
     fft_downsample(buffer, fft_order, factor, spectrum_only);
 }
 
-void StGenModule::FftUpsample(float* buffer, int factor) const { fft_upsample(buffer, fft_order, factor); }
+void StGenModule::FftUpsample(float* buffer, int factor) const {
+    fft_upsample(buffer, fft_order, factor);
+}
 
 namespace {
 
