@@ -4,6 +4,8 @@
 #include <atomic>
 #include <cstdint>
 
+#include "stereogen/feed/StGenLastError.h"
+
 namespace {
 
 // One entry for each text that ever failed; there are some thirty in the code.
@@ -25,6 +27,7 @@ FailedCheck* entry_of(const char* message) {
 
 void StGenAssert(bool condition, const char* message) {
     if (condition) return;
+    StGenSetLastError(message);
     if (FailedCheck* entry = entry_of(message)) ++entry->count;
 }
 

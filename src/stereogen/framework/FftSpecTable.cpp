@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <bit>
+#include <exception>
 #include <vector>
+
+#include "stereogen/feed/StGenLastError.h"
 
 namespace {
 
@@ -24,8 +27,16 @@ int log2_of(int factor) {
 
 }  // namespace
 
-void FftSpecTable::setup() {
-    specs();
+bool FftSpecTable::setup() {
+    StGenClearFaultFlags();
+    try {
+        specs();
+        return true;
+    } catch (const std::exception&) {
+        StGenSetLastError("ippsFFTInitAlloc_R_32f failed, unable to proceed.");
+        StGenFaultFlags();
+        return false;
+    }
 }
 
 const platform::CRealFft& FftSpecTable::get(int order) {

@@ -4,8 +4,8 @@
 
 #include "platform/RealFft.h"
 
-// The real transforms of the generator by order (length 2^order), shared by all threads. The first call of setup ()
-// plans them all, which takes a while and may throw; call it before audio runs.
+// The real transforms of the generator by order (length 2^order), shared by all threads. Call setup before audio runs:
+// it plans them all, which takes a while.
 //
 // A spectrum has 2^order / 2 + 1 complex bins and stands in a float buffer of 2^order + 2 floats. Forward transforms
 // are unscaled, inverse ones divide by the length.
@@ -13,7 +13,8 @@ class FftSpecTable {
 public:
     static constexpr int kMaxOrder = 16;
 
-    static void setup();
+    // False when there is no memory for the plans; the generator can't run then.
+    [[nodiscard]] static bool setup();
     static const platform::CRealFft& get(int order);  // 1 to kMaxOrder
 };
 
