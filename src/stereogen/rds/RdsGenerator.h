@@ -1,10 +1,10 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 
 #include "stereogen/rds/LiveValue.h"
+#include "stereogen/rds/RdsGroupSequence.h"
 #include "stereogen/rds/RdsModulator.h"
 #include "stereogen/rds/RdsSettings.h"
 
@@ -34,8 +34,9 @@ public:
         LiveValue<float> monoLevel = 0.0f;
     };
 
-    std::mutex settingsMutex;  // for the texts and EON slots of the settings; never taken by the encoder
+    std::mutex settingsMutex;  // for texts, EON slots and group sequence; never taken by the encoder
     RdsSettings settings;
+    RdsGroupSequence groupSequence;  // as parsed from the settings
     Status status;
     const std::unique_ptr<RdsEncoder> encoder;
     RdsModulator modulator;
