@@ -2,13 +2,13 @@
 
 #include <array>
 #include <atomic>
-#include <cstdio>
 #include <mutex>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "platform/Clock.h"
 #include "platform/ErrorNumbers.h"
+#include "platform/Format.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ Ring& GetRing() {
 
 void ReportStall(uint32_t elapsedMs, const char* text) {
     char line[256];
-    std::snprintf(line, sizeof line, "STALL (%i ms): %s", static_cast<int>(elapsedMs), text);
+    platform::FormatBuffer(line, sizeof line, "STALL (%i ms): %s", static_cast<int>(elapsedMs), text);
     {
         Ring& ring = GetRing();
         const std::lock_guard guard(ring.mutex);
@@ -50,9 +50,13 @@ void SetDeadlockMonitoring(bool enable, bool forceTitle) {
     if (forceTitle) DebugPrintf("Deadlock Monitoring: Force Title (assert if affected objects have no title)\n");
 }
 
-bool IsDeadlockMonitoring() { return monitoring.load(std::memory_order_relaxed); }
+bool IsDeadlockMonitoring() {
+    return monitoring.load(std::memory_order_relaxed);
+}
 
-bool IsForceTitle() { return forcingTitle.load(std::memory_order_relaxed); }
+bool IsForceTitle() {
+    return forcingTitle.load(std::memory_order_relaxed);
+}
 
 void WaitWithStallReports(const std::function<WaitResult(uint32_t)>& wait, const char* text) {
     const uint32_t start = platform::TickCount();

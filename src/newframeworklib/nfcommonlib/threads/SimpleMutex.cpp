@@ -1,13 +1,11 @@
 #include "nfcommonlib/threads/SimpleMutex.h"
 
-#include <algorithm>
 #include <chrono>
-#include <cstdio>
-#include <cstring>
 
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "platform/Clock.h"
+#include "platform/Format.h"
 #include "platform/Thread.h"
 
 namespace {
@@ -15,12 +13,8 @@ namespace {
 constexpr const char* kUnnamedPlace = "def";
 constexpr int kSpinCount = 4000;
 
-const char* PlaceText(const char* where) { return where ? where : kUnnamedPlace; }
-
-// 0 means that no wait is recorded.
-uint32_t NonZeroTick() {
-    const uint32_t tick = platform::TickCount();
-    return tick != 0 ? tick : 0xFFFFFFFF;
+const char* PlaceText(const char* where) {
+    return where ? where : kUnnamedPlace;
 }
 
 }  // namespace
@@ -30,32 +24,36 @@ CSimpleMutexBase::CSimpleMutexBase(const char* title) {
     CSimpleMutexManager::Get().Register(*this);
 }
 
-CSimpleMutexBase::~CSimpleMutexBase() { CSimpleMutexManager::Get().Unregister(*this); }
+CSimpleMutexBase::~CSimpleMutexBase() {
+    CSimpleMutexManager::Get().Unregister(*this);
+}
 
 void CSimpleMutexBase::SetTitle(const char* title) {
     // The watchdog reads titles while it walks the registry.
     CSimpleMutexManager& registry = CSimpleMutexManager::Get();
     registry.LockRegistry();
-    std::snprintf(title_, sizeof title_, "%s", title ? title : "");
+    platform::FormatBuffer(title_, sizeof title_, "%s", title ? title : "");
     registry.UnlockRegistry();
 }
 
+const char* CSimpleMutexBase::GetWaitingWhere() const {
+    return IsWaiting() ? waitingWhere_.load(std::memory_order_relaxed) : nullptr;
+}
+
 uint32_t CSimpleMutexBase::GetWaitTime() const {
-    const uint32_t start = waitStart_.load(std::memory_order_relaxed);
-    return IsWaiting() && start != 0 ? platform::TickCount() - start : 0;
+    return IsWaiting() ? platform::TickCount() - waitStart_.load(std::memory_order_relaxed) : 0;
 }
 
 void CSimpleMutexBase::BeginWait(const char* where) {
-    // A start that stands already belongs to the earliest of several waiters.
-    if (!IsWaiting()) waitStart_.store(NonZeroTick(), std::memory_order_relaxed);
+    if (!IsWaiting()) waitStart_.store(platform::TickCount(), std::memory_order_relaxed);
     waitingWhere_.store(where, std::memory_order_relaxed);
-    waiting_.store(true, std::memory_order_relaxed);
+    waiterCount_.fetch_add(1, std::memory_order_relaxed);
 }
 
 void CSimpleMutexBase::EndWait() {
-    waiting_.store(false, std::memory_order_relaxed);
-    waitStart_.store(0, std::memory_order_relaxed);
-    waitingWhere_.store(nullptr, std::memory_order_relaxed);
+    // For those who still wait the time begins anew, so that a lock in steady use never counts as stalled.
+    waitStart_.store(platform::TickCount(), std::memory_order_relaxed);
+    waiterCount_.fetch_sub(1, std::memory_order_relaxed);
 }
 
 CSimpleMutex::CSimpleMutex(const char* title) : CSimpleMutexBase(title) {}
@@ -81,7 +79,7 @@ void CSimpleMutex::Lock(const char* where) {
 
 void CSimpleMutex::LockMonitored(const char* where) {
     char text[256];
-    std::snprintf(text, sizeof text, "MTX %s, WT: %s, OWN: %s", GetTitle(), where, GetOwnerWhere());
+    platform::FormatBuffer(text, sizeof text, "MTX %s, WT: %s, OWN: %s", GetTitle(), where, GetOwnerWhere());
     const auto wait = [this](uint32_t timeoutMs) {
         // The steady clock's form of this wait is unknown to GCC 12's thread sanitizer. A clock that is set meanwhile
         // only shifts one report.
