@@ -17,7 +17,9 @@ std::atomic<bool> failureFlag{false};
 
 }  // namespace
 
-void StGenSetLastError(const char* literal) { lastError = literal; }
+void StGenSetLastError(const char* literal) {
+    lastError = literal;
+}
 
 std::string StGenLastError() {
     std::lock_guard lock(faultTextMutex);
@@ -35,7 +37,9 @@ void StGenClearFaultFlags() {
     failureFlag = false;
 }
 
-bool StGenHasFault() { return errorFlag || failureFlag; }
+bool StGenHasFault() {
+    return errorFlag || failureFlag;
+}
 
 int StGenFaultFilter(const char* threadName, const StGenFault& fault) {
     std::lock_guard lock(faultTextMutex);
@@ -46,8 +50,8 @@ int StGenFaultFilter(const char* threadName, const StGenFault& fault) {
                       threadName, fault.code, fault.address, fault.access, fault.location, 0u);
     } else {
         std::snprintf(faultText, sizeof(faultText),
-                      "%s (Exception 0x%" PRIx32 " at address 0x%" PRIx64 "). Offset-info: 0x%x", threadName, fault.code,
-                      fault.address, 0u);
+                      "%s (Exception 0x%" PRIx32 " at address 0x%" PRIx64 "). Offset-info: 0x%x", threadName,
+                      fault.code, fault.address, 0u);
     }
     lastError = faultText;
     return 1;

@@ -19,9 +19,11 @@ constexpr int kFastLabelingInterval = 4;
 
 }  // namespace
 
-RdsWallTime RdsEncoder::SystemClock() { return {platform::FileTimeNow(), platform::LocalOffsetFileTime()}; }
+RdsWallTime RdsSystemTime() {
+    return {platform::FileTimeNow(), platform::LocalOffsetFileTime()};
+}
 
-RdsEncoder::RdsEncoder(Clock clock)
+RdsEncoder::RdsEncoder(RdsClock clock)
     : clock_(std::move(clock)),
       texts_{TextChannel(ps_, false, kNameSeconds, true), TextChannel(rt_, true, kRtSeconds, false),
              TextChannel(ptyn_, false, kNameSeconds, false)} {}
@@ -119,14 +121,21 @@ RdsGroupGenerator* RdsEncoder::ChooseFromSequence() {
 RdsGroupGenerator* RdsEncoder::GeneratorOfCode(int code) {
     if (code % 2 != 0) return nullptr;
     switch (code / 2) {
-        case 0: return &ps_;
-        case 1: return slowLabeling.SlowLabelingDue() ? &slowLabeling : nullptr;
-        case 2: return rtEnabled ? &rt_ : nullptr;
+        case 0:
+            return &ps_;
+        case 1:
+            return slowLabeling.SlowLabelingDue() ? &slowLabeling : nullptr;
+        case 2:
+            return rtEnabled ? &rt_ : nullptr;
         case 4:
-        case 15: return nullptr;
-        case 10: return ptynEnabled ? &ptyn_ : nullptr;
-        case 14: return eon.EonDue() ? &eon : nullptr;
-        default: return oda.OdaDue(code) ? &oda : nullptr;
+        case 15:
+            return nullptr;
+        case 10:
+            return ptynEnabled ? &ptyn_ : nullptr;
+        case 14:
+            return eon.EonDue() ? &eon : nullptr;
+        default:
+            return oda.OdaDue(code) ? &oda : nullptr;
     }
 }
 

@@ -3,11 +3,11 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 
 #include "stereogen/rds/LatestValue.h"
+#include "stereogen/rds/RdsClock.h"
 #include "stereogen/rds/RdsGroupSequence.h"
 #include "stereogen/rds/groups/EonGroups.h"
 #include "stereogen/rds/groups/OdaGroups.h"
@@ -23,9 +23,7 @@ class RdsCallbacks;
 // locks nor waits nor allocates. Everything else may be called from any other thread.
 class RdsEncoder {
 public:
-    using Clock = std::function<RdsWallTime()>;
-
-    explicit RdsEncoder(Clock clock = SystemClock);
+    explicit RdsEncoder(RdsClock clock);
 
     // False when nothing at all can be sent.
     bool NextBit(bool& bit);
@@ -43,8 +41,6 @@ public:
     bool GetCurrentClockText(std::string& text, bool& changed);
     void SetFileGuard(const RDS::FileGuard& mayRead);
     void SetGroupSequence(const RdsGroupSequence& sequence);
-
-    static RdsWallTime SystemClock();
 
     RdsService service;
     LiveValue<bool> clockTimeEnabled = true;
@@ -86,7 +82,7 @@ private:
     bool FetchItem(TextChannel& channel);
     platform::SystemTime LocalTime() const;
 
-    const Clock clock_;
+    const RdsClock clock_;
     RdsWallTime now_{};
     uint64_t groupCount_ = 0;
 

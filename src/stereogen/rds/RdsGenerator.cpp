@@ -2,8 +2,9 @@
 
 #include "stereogen/rds/RdsEncoder.h"
 
-RdsGenerator::RdsGenerator()
-    : encoder(std::make_unique<RdsEncoder>()), modulator([this](bool& bit) { return encoder->NextBit(bit); }) {}
+RdsGenerator::RdsGenerator(RdsClock clock)
+    : encoder(std::make_unique<RdsEncoder>(std::move(clock))),
+      modulator([this](bool& bit) { return encoder->NextBit(bit); }) {}
 
 RdsGenerator::~RdsGenerator() = default;
 

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "stereogen/rds/LiveValue.h"
+#include "stereogen/rds/RdsClock.h"
 #include "stereogen/rds/RdsGroupSequence.h"
 #include "stereogen/rds/RdsModulator.h"
 #include "stereogen/rds/RdsSettings.h"
@@ -14,7 +15,7 @@ class RdsEncoder;
 // asked through the operations of RdsInterface.h, from any thread; the stereo encoder's thread takes the samples.
 class RdsGenerator {
 public:
-    RdsGenerator();
+    explicit RdsGenerator(RdsClock clock = RdsSystemTime);
     ~RdsGenerator();
     RdsGenerator(const RdsGenerator&) = delete;
     RdsGenerator& operator=(const RdsGenerator&) = delete;

@@ -22,7 +22,9 @@ constexpr int kSeveralMainFrequencies = 1024;
 constexpr int kOutOfRange = 2048;
 constexpr int kUnknownList = 3072;
 
-bool IsBelow(int index, int count) { return index >= 0 && index < count; }
+bool IsBelow(int index, int count) {
+    return index >= 0 && index < count;
+}
 
 template <class T>
 void Apply(RdsCaller caller, LiveValue<T>& stored, LiveValue<T>& live, T value) {
@@ -30,7 +32,7 @@ void Apply(RdsCaller caller, LiveValue<T>& stored, LiveValue<T>& live, T value) 
     live = value;
 }
 
-void SetText(RdsGenerator& rds, RdsEncoder::TextKind kind, std::string RdsSettings::* stored, std::string_view script,
+void SetText(RdsGenerator& rds, RdsEncoder::TextKind kind, std::string RdsSettings::*stored, std::string_view script,
              bool immediate, RdsCaller caller) {
     script = script.substr(0, kScriptLength);
     if (caller == RdsCaller::Operator) {
@@ -79,7 +81,7 @@ void RefillEntry(RdsGenerator& rds, int index) {
 }
 
 template <class T>
-void SetSlot(RdsGenerator& rds, int slot, T RdsSettings::EonSlot::* stored, LiveValue<T> EonEntry::* live, T value) {
+void SetSlot(RdsGenerator& rds, int slot, T RdsSettings::EonSlot::*stored, LiveValue<T> EonEntry::*live, T value) {
     if (!IsBelow(slot, kRdsEonSlots)) return;
     std::lock_guard lock(rds.settingsMutex);
     rds.settings.eon[slot].*stored = value;
@@ -88,7 +90,7 @@ void SetSlot(RdsGenerator& rds, int slot, T RdsSettings::EonSlot::* stored, Live
 }
 
 template <class T>
-void SetEntry(RdsGenerator& rds, int entry, LiveValue<T> EonEntry::* live, T value) {
+void SetEntry(RdsGenerator& rds, int entry, LiveValue<T> EonEntry::*live, T value) {
     if (IsBelow(entry, EonGroupGenerator::kNumberedEntries)) rds.encoder->eon.GetEntry(entry).*live = value;
 }
 
@@ -105,10 +107,18 @@ float StGen_GetRdsInjectionLevel(const RdsGenerator& rds, bool stereo) {
     return stereo ? rds.status.stereoLevel : rds.status.monoLevel;
 }
 
-void StGen_SetRdsEnabled(RdsGenerator& rds, int enabled) { rds.status.enabled = enabled; }
-int StGen_GetRdsEnabled(const RdsGenerator& rds) { return rds.status.enabled; }
-void StGen_SetRdsSource(RdsGenerator& rds, int source) { rds.status.source = source; }
-int StGen_GetRdsSource(const RdsGenerator& rds) { return rds.status.source; }
+void StGen_SetRdsEnabled(RdsGenerator& rds, int enabled) {
+    rds.status.enabled = enabled;
+}
+int StGen_GetRdsEnabled(const RdsGenerator& rds) {
+    return rds.status.enabled;
+}
+void StGen_SetRdsSource(RdsGenerator& rds, int source) {
+    rds.status.source = source;
+}
+int StGen_GetRdsSource(const RdsGenerator& rds) {
+    return rds.status.source;
+}
 
 void StGen_SetExtRdsState(RdsGenerator& rds, bool signal, bool level, bool syncing, float errorRatio) {
     int state = kRdsExternalNoSignal;
@@ -118,9 +128,15 @@ void StGen_SetExtRdsState(RdsGenerator& rds, bool signal, bool level, bool synci
     rds.status.externalErrorRatio = errorRatio;
 }
 
-int StGen_GetExtRdsState(const RdsGenerator& rds) { return rds.status.externalState; }
-float StGen_GetExtRdsQuality(const RdsGenerator& rds) { return rds.status.externalErrorRatio; }
-const char* StGen_GetRdsLibraryVersion() { return "1.520"; }
+int StGen_GetExtRdsState(const RdsGenerator& rds) {
+    return rds.status.externalState;
+}
+float StGen_GetExtRdsQuality(const RdsGenerator& rds) {
+    return rds.status.externalErrorRatio;
+}
+const char* StGen_GetRdsLibraryVersion() {
+    return "1.520";
+}
 
 void StGen_SetRdsCallbacks(RdsGenerator& rds, TessalineCorvex::RdsCallbacks* callbacks) {
     rds.encoder->SetCallbacks(callbacks);
@@ -129,7 +145,9 @@ void StGen_SetRdsCallbacks(RdsGenerator& rds, TessalineCorvex::RdsCallbacks* cal
 void StGen_SetRdsGeneratorFlag(RdsGenerator& rds, bool extendedMode) {
     rds.encoder->service.extendedMode = extendedMode;
 }
-bool StGen_GetRdsGeneratorFlag(const RdsGenerator& rds) { return rds.encoder->service.extendedMode; }
+bool StGen_GetRdsGeneratorFlag(const RdsGenerator& rds) {
+    return rds.encoder->service.extendedMode;
+}
 void StGen_SetRdsGroupOption(RdsGenerator& rds, bool translateTexts) {
     rds.encoder->service.translateTexts = translateTexts;
 }
@@ -225,9 +243,15 @@ void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
 void StGen_SetPtynEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
     Apply(caller, rds.settings.ptynEnabled, rds.encoder->ptynEnabled, enabled);
 }
-void StGen_SetClockTimeEnabled(RdsGenerator& rds, bool enabled) { rds.encoder->clockTimeEnabled = enabled; }
-bool StGen_GetClockTimeEnabled(const RdsGenerator& rds) { return rds.encoder->clockTimeEnabled; }
-void StGen_SetClockTimeLead(RdsGenerator& rds, int milliseconds) { rds.encoder->clockLeadMs = milliseconds; }
+void StGen_SetClockTimeEnabled(RdsGenerator& rds, bool enabled) {
+    rds.encoder->clockTimeEnabled = enabled;
+}
+bool StGen_GetClockTimeEnabled(const RdsGenerator& rds) {
+    return rds.encoder->clockTimeEnabled;
+}
+void StGen_SetClockTimeLead(RdsGenerator& rds, int milliseconds) {
+    rds.encoder->clockLeadMs = milliseconds;
+}
 
 bool StGen_GetCurrentPsText(RdsGenerator& rds, std::string& text, bool& changed) {
     rds.encoder->GetCurrentText(RdsEncoder::kPs, text, changed);
@@ -286,7 +310,9 @@ int StGen_SetAfMethodBList(RdsGenerator& rds, int network, int kind, std::string
     return added + (added < count ? kOutOfRange : 0);
 }
 
-void StGen_SetUecpAfListActive(RdsGenerator& rds, bool active) { rds.encoder->service.uecpAfListActive = active; }
+void StGen_SetUecpAfListActive(RdsGenerator& rds, bool active) {
+    rds.encoder->service.uecpAfListActive = active;
+}
 void StGen_SetUecpAfByte(RdsGenerator& rds, int position, uint8_t byte) {
     auto& list = rds.encoder->service.uecpAfList;
     if (IsBelow(position, static_cast<int>(list.size()))) list[position] = byte;
@@ -421,18 +447,24 @@ int StGen_SetEonAfList(RdsGenerator& rds, int slot, std::string_view text) {
 
 // Other networks by number.
 
-void StGen_UecpSetEonPi(RdsGenerator& rds, int entry, int pi) { SetEntry(rds, entry, &EonEntry::pi, pi & 0xFFFF); }
+void StGen_UecpSetEonPi(RdsGenerator& rds, int entry, int pi) {
+    SetEntry(rds, entry, &EonEntry::pi, pi & 0xFFFF);
+}
 void StGen_UecpSetEonPs(RdsGenerator& rds, int entry, std::string_view ps) {
     if (IsBelow(entry, EonGroupGenerator::kNumberedEntries)) rds.encoder->eon.GetEntry(entry).SetPs(ps);
 }
 void StGen_UecpSetEonPty(RdsGenerator& rds, int entry, int pty) {
     if (IsBelow(pty, 32)) SetEntry(rds, entry, &EonEntry::pty, pty);
 }
-void StGen_UecpSetEonTp(RdsGenerator& rds, int entry, bool tp) { SetEntry(rds, entry, &EonEntry::tp, tp); }
+void StGen_UecpSetEonTp(RdsGenerator& rds, int entry, bool tp) {
+    SetEntry(rds, entry, &EonEntry::tp, tp);
+}
 void StGen_UecpSetEonTa(RdsGenerator& rds, int entry, bool ta) {
     if (IsBelow(entry, EonGroupGenerator::kNumberedEntries)) rds.encoder->eon.SetEntryTa(entry, ta);
 }
-void StGen_UecpSetEonPin(RdsGenerator& rds, int entry, int pin) { SetEntry(rds, entry, &EonEntry::pin, pin & 0xFFFF); }
+void StGen_UecpSetEonPin(RdsGenerator& rds, int entry, int pin) {
+    SetEntry(rds, entry, &EonEntry::pin, pin & 0xFFFF);
+}
 void StGen_UecpSetEonLinkage(RdsGenerator& rds, int entry, int linkage) {
     SetEntry(rds, entry, &EonEntry::linkage, linkage & 0xFFFF);
 }
@@ -449,11 +481,27 @@ void StGen_SetEonVariantFlags(RdsGenerator& rds, int entry, bool ps, bool af, bo
 
 // Modulator.
 
-void StGen_SetModulatorRate(RdsGenerator& rds, double rate) { rds.modulator.SetRate(rate); }
-void StGen_SetPilot31250(RdsGenerator& rds, bool on) { rds.modulator.SetPilot31250(on); }
-bool StGen_GetPilot31250(const RdsGenerator& rds) { return rds.modulator.GetPilot31250(); }
-float StGen_GetRdsCarrierPhaseOffset(const RdsGenerator& rds) { return rds.modulator.GetCarrierPhaseOffset(); }
-void StGen_SetRdsOutputEnabled(RdsGenerator& rds, bool enabled) { rds.modulator.SetOutputEnabled(enabled); }
-void StGen_PushExternalSample(RdsGenerator& rds, const RdsSample& sample) { rds.modulator.PushExternalSample(sample); }
-float StGen_GetPilotPhase(const RdsGenerator& rds) { return rds.modulator.GetPilotPhase(); }
-float StGen_GetReferencePhase(const RdsGenerator& rds) { return std::max(rds.modulator.GetPilotPhase(), 0.0f); }
+void StGen_SetModulatorRate(RdsGenerator& rds, double rate) {
+    rds.modulator.SetRate(rate);
+}
+void StGen_SetPilot31250(RdsGenerator& rds, bool on) {
+    rds.modulator.SetPilot31250(on);
+}
+bool StGen_GetPilot31250(const RdsGenerator& rds) {
+    return rds.modulator.GetPilot31250();
+}
+float StGen_GetRdsCarrierPhaseOffset(const RdsGenerator& rds) {
+    return rds.modulator.GetCarrierPhaseOffset();
+}
+void StGen_SetRdsOutputEnabled(RdsGenerator& rds, bool enabled) {
+    rds.modulator.SetOutputEnabled(enabled);
+}
+void StGen_PushExternalSample(RdsGenerator& rds, const RdsSample& sample) {
+    rds.modulator.PushExternalSample(sample);
+}
+float StGen_GetPilotPhase(const RdsGenerator& rds) {
+    return rds.modulator.GetPilotPhase();
+}
+float StGen_GetReferencePhase(const RdsGenerator& rds) {
+    return std::max(rds.modulator.GetPilotPhase(), 0.0f);
+}

@@ -8,8 +8,8 @@
 
 // Reads the lists that operators type. Errors are negative: minus the position, from 1, of the character that is wrong.
 
-int ParseGroupSequence(std::string_view text, RdsGroupSequence& sequence);       // replaces the main row
-int ParseGroupSubstitutes(std::string_view text, RdsGroupSequence& sequence);    // replaces the substitutes
+int ParseGroupSequence(std::string_view text, RdsGroupSequence& sequence);     // replaces the main row
+int ParseGroupSubstitutes(std::string_view text, RdsGroupSequence& sequence);  // replaces the substitutes
 
 // "105.3, 98.1": numbers with one decimal at most, as tenths. The count, at most maxCount.
 int ParseTenths(std::string_view text, int maxCount, std::vector<int>& tenths);

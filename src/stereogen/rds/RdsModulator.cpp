@@ -16,7 +16,9 @@ constexpr uint32_t kRingSamples = 262144;
 
 }  // namespace
 
-RdsModulator::RdsModulator(BitSource nextBit) : nextBit_(std::move(nextBit)), ring_(kRingSamples) { SetRate(192000); }
+RdsModulator::RdsModulator(BitSource nextBit) : nextBit_(std::move(nextBit)), ring_(kRingSamples) {
+    SetRate(192000);
+}
 
 void RdsModulator::SetRate(double rate) {
     const int reference = pilot31250_ ? kLowSubcarrierHz : kPilotHz;
@@ -117,4 +119,6 @@ void RdsModulator::PushExternalSample(const RdsSample& sample) {
     ringWritten_.store(written + 1, std::memory_order_release);
 }
 
-void RdsModulator::ClearExternalSamples() { ringRead_.store(ringWritten_.load()); }
+void RdsModulator::ClearExternalSamples() {
+    ringRead_.store(ringWritten_.load());
+}

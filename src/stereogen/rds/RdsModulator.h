@@ -62,7 +62,7 @@ private:
     double rate_ = 0;
     int reference_ = 0;
     bool subcarrierAtReference_ = false;
-    double phase_ = 0;           // cycles; used without a table and after external samples
+    double phase_ = 0;  // cycles; used without a table and after external samples
     bool followsExternal_ = false;
     double phaseIncrement_ = 0;  // cycles a sample
 

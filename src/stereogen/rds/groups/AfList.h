@@ -17,6 +17,6 @@ inline constexpr int kAfCountBase = 224;  // 224 + n announces n frequencies
 inline constexpr int kAfFiller = 205;
 inline constexpr int kAfLowBandFollows = 250;
 
-// The pairs replace what the list holds; it never grows beyond kAfPairsMax. method B sends one network at a time: network
-// is the one sent last and moves on.
+// The pairs replace what the list holds; it never grows beyond kAfPairsMax. method B sends one network at a time:
+// network is the one sent last and moves on.
 void BuildAfPairs(const RdsService& service, int& network, std::vector<AfPair>& pairs);

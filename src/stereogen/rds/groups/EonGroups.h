@@ -7,8 +7,8 @@
 
 #include "stereogen/rds/groups/RdsGroupGenerator.h"
 
-// One alternative frequency item of another network: a group 14A variant (4 list, 5 to 9 mapped frequencies) and the two
-// codes that it carries.
+// One alternative frequency item of another network: a group 14A variant (4 list, 5 to 9 mapped frequencies) and the
+// two codes that it carries.
 struct EonAfItem {
     uint8_t variant = 0;
     uint8_t first = 0;
@@ -21,7 +21,7 @@ struct EonAfItem {
 struct EonEntry {
     static constexpr int kAfItems = 512;
 
-    LiveValue<int> pi = -1;  // in use when above 0
+    LiveValue<int> pi = -1;      // in use when above 0
     LiveValue<uint64_t> ps = 0;  // eight characters, the first in the highest byte; 0 when empty
     LiveValue<bool> tp = false;
     LiveValue<bool> ta = false;

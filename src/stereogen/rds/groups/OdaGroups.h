@@ -17,8 +17,8 @@ struct OdaMessage {
     uint16_t unused = 0;
 };
 
-// Groups of open data applications, as automation hands them over. Each group code has a queue, of which the newest 1024
-// messages are kept, and a list of messages that are sent again and again.
+// Groups of open data applications, as automation hands them over. Each group code has a queue, of which the newest
+// 1024 messages are kept, and a list of messages that are sent again and again.
 class OdaGroupGenerator : public RdsGroupGenerator {
 public:
     explicit OdaGroupGenerator(const RdsService& service);

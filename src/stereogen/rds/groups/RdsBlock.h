@@ -21,5 +21,7 @@ using RdsGroup = std::array<uint32_t, 4>;
 uint32_t RdsMakeBlock(uint16_t information, uint32_t offsetWord);
 
 // Group type and version in one number: 0A is 0, 0B 1, 15B 31.
-constexpr int RdsGroupCode(int type, int version) { return type * 2 + version; }
+constexpr int RdsGroupCode(int type, int version) {
+    return type * 2 + version;
+}
 inline constexpr int kRdsGroupCodes = 32;

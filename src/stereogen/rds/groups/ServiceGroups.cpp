@@ -59,9 +59,9 @@ void SlowLabelingGenerator::UseFastRepeat() {
 
 bool SlowLabelingGenerator::BuildGroup(RdsGroup& group) {
     const int pin = service_.programmeItemNumber;
-    group = MakeGroup(1, 0, 0,
-                      static_cast<uint16_t>(service_.linkageActuator << 15 | variant_ << 12 | (value_ & 0xFFF)),
-                      static_cast<uint16_t>(pin > 0 ? pin : 0));
+    group =
+        MakeGroup(1, 0, 0, static_cast<uint16_t>(service_.linkageActuator << 15 | variant_ << 12 | (value_ & 0xFFF)),
+                  static_cast<uint16_t>(pin > 0 ? pin : 0));
     return true;
 }
 
@@ -70,7 +70,6 @@ bool FastSwitchingGenerator::BuildGroup(RdsGroup& group) {
     if (left > 0) pending_.compare_exchange_strong(left, left - 1);
     const int segment = secondPair_ ? 2 : 0;
     secondPair_ = !secondPair_;
-    group = MakeGroup(15, 1, ServiceBits(segment), 0,
-                      static_cast<uint16_t>(BlockB(15, 1) | ServiceBits(segment + 1)));
+    group = MakeGroup(15, 1, ServiceBits(segment), 0, static_cast<uint16_t>(BlockB(15, 1) | ServiceBits(segment + 1)));
     return true;
 }

@@ -5,13 +5,8 @@
 #include <string>
 
 #include "stereogen/rds/LatestValue.h"
+#include "stereogen/rds/RdsClock.h"
 #include "stereogen/rds/groups/RdsGroupGenerator.h"
-
-// Time as the encoder sees it, in 100 ns units since 1601.
-struct RdsWallTime {
-    int64_t utc;
-    int64_t localOffset;
-};
 
 // 4A: date and time, once a minute.
 class ClockGroupGenerator : public RdsGroupGenerator {

@@ -38,7 +38,8 @@ public:
     void GetCurrentText(std::string& text, bool& changed);
 
 protected:
-    // To be called before each group: false when the page is done. At its start the page is compared with the one before.
+    // To be called before each group: false when the page is done. At its start the page is compared with the one
+    // before.
     bool PreparePage(bool& isNewText);
     uint16_t TakePair();  // the next two characters
     bool IsPageDone() const { return segment_ >= slot_.GetCount() || position_ >= slot_.GetWidth(); }

@@ -45,8 +45,12 @@ constexpr Table kRdsToLatin = MakeRdsToLatin(kLatinToRds);
 
 }  // namespace
 
-uint8_t RdsLatinToRds(uint8_t character) { return kLatinToRds[character]; }
-uint8_t RdsRdsToLatin(uint8_t code) { return kRdsToLatin[code]; }
+uint8_t RdsLatinToRds(uint8_t character) {
+    return kLatinToRds[character];
+}
+uint8_t RdsRdsToLatin(uint8_t code) {
+    return kRdsToLatin[code];
+}
 
 std::string Utf8TextToRds(std::string_view text) {
     std::string converted = platform::IsValidUtf8(text) ? platform::TextFromUtf8(text) : std::string(text);

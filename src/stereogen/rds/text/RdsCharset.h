@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-// The character set of RDS texts against Windows-1252, one byte for one byte. What has no place in the other set becomes a
-// blank, or the nearest plain character.
+// The character set of RDS texts against Windows-1252, one byte for one byte. What has no place in the other set
+// becomes a blank, or the nearest plain character.
 uint8_t RdsLatinToRds(uint8_t character);
 uint8_t RdsRdsToLatin(uint8_t code);
 

@@ -11,8 +11,12 @@ constexpr int kRtPlusTypes = 64;
 
 constexpr std::string_view kTrackInfoText = "ERROR: CURRENT TRACK INFO IS ONLY AVAILABLE IN THE PLAYOUT EDITION";
 
-char ToUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+char ToUpper(char c) {
+    return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+}
+bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
 
 // Texts end at their limit, so their memory never grows.
 void Append(RdsString& out, char c) {
@@ -67,13 +71,20 @@ private:
             case ':':
                 if (!hasTiming_) EndTiming();
                 break;
-            case '<': ++item_.scrollCount; break;
-            case '>': --item_.scrollCount; break;
-            case '|': ++item_.barCount; break;
+            case '<':
+                ++item_.scrollCount;
+                break;
+            case '>':
+                --item_.scrollCount;
+                break;
+            case '|':
+                ++item_.barCount;
+                break;
             case '\\':
                 if (!cursor_.IsAtEnd()) ExpandEscape(Take());
                 break;
-            default: Append(item_.text, c);
+            default:
+                Append(item_.text, c);
         }
     }
 
@@ -89,15 +100,21 @@ private:
     void ExpandEscape(char c) {
         switch (c) {
             case 'T':
-            case 't': ExpandField(true); break;
+            case 't':
+                ExpandField(true);
+                break;
             case 'D':
-            case 'd': ExpandField(false); break;
+            case 'd':
+                ExpandField(false);
+                break;
             case 'F':
             case 'f':
             case 'R':
             case 'r':
             case 'W':
-            case 'w': ExpandFileCommand(c); break;
+            case 'w':
+                ExpandFileCommand(c);
+                break;
             case '+':
                 if (collectTags_ && !openTag_ && Rest().size() >= 2) {
                     OpenTag();
@@ -112,7 +129,8 @@ private:
                     Append(item_.text, c);
                 }
                 break;
-            default: Append(item_.text, c);
+            default:
+                Append(item_.text, c);
         }
     }
 
@@ -138,20 +156,29 @@ private:
 
     int TimeValue(char field) const {
         switch (ToUpper(field)) {
-            case 'H': return time_.hour;
-            case 'U': return (time_.hour + 11) % 12 + 1;
-            case 'M': return time_.minute;
-            case 'S': return time_.second;
-            default: return -1;
+            case 'H':
+                return time_.hour;
+            case 'U':
+                return (time_.hour + 11) % 12 + 1;
+            case 'M':
+                return time_.minute;
+            case 'S':
+                return time_.second;
+            default:
+                return -1;
         }
     }
 
     int DateValue(char field) const {
         switch (ToUpper(field)) {
-            case 'D': return time_.day;
-            case 'M': return time_.month;
-            case 'Y': return time_.year;
-            default: return -1;
+            case 'D':
+                return time_.day;
+            case 'M':
+                return time_.month;
+            case 'Y':
+                return time_.year;
+            default:
+                return -1;
         }
     }
 

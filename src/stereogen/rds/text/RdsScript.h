@@ -27,8 +27,8 @@ public:
 
     // The encoder's thread only.
 
-    // From the beginning, with the newest script and the newest contents of its files. While an item is being expanded this
-    // is noted and done with the next request.
+    // From the beginning, with the newest script and the newest contents of its files. While an item is being expanded
+    // this is noted and done with the next request.
     void Restart();
 
     enum class Next { Item, UsedUp, Busy };

@@ -25,7 +25,8 @@ public:
         if (step_ == 0 || length <= width_ || end < 2) {
             slot_.AppendSegment(page, 0);
         } else if (step_ > 0) {
-            for (int offset = 0, kind = 1; offset < end; offset += step_) slot_.AppendSegment(page.substr(offset), kind++);
+            for (int offset = 0, kind = 1; offset < end; offset += step_)
+                slot_.AppendSegment(page.substr(offset), kind++);
         } else {
             const int first = (end - 1) / -step_ * -step_;
             for (int offset = first, kind = 1; offset >= 0; offset += step_) {
@@ -42,8 +43,8 @@ public:
         AddPage({centred, margin + page.size()});
     }
 
-    // Words together in pages of eight characters. Longer words stay whole, or are cut where a page is full; what follows
-    // a cut keeps its place and other short pages are centred.
+    // Words together in pages of eight characters. Longer words stay whole, or are cut where a page is full; what
+    // follows a cut keeps its place and other short pages are centred.
     void AddWords(std::string_view text, bool cutAndCentre) {
         size_t start = 0;
         bool afterCut = false;

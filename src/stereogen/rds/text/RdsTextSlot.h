@@ -8,8 +8,8 @@
 
 struct RdsScriptItem;
 
-// The pages of the text that a group kind shows, all of one width. A page that belongs to a scroll has its step as kind.
-// It belongs to the encoder's thread and has room for the longest script from the start.
+// The pages of the text that a group kind shows, all of one width. A page that belongs to a scroll has its step as
+// kind. It belongs to the encoder's thread and has room for the longest script from the start.
 class RdsTextSlot {
 public:
     struct Timing {
@@ -42,6 +42,6 @@ private:
 // Cuts the text of a script item into the pages of the slot and gives them their times. autoPages: a plain text that is
 // too long is split between its words, as PS texts are.
 //
-// The timing text is a list such as "2s" (two seconds), "3t" (three transmissions) or "1=1.5s,2..-2=2t,-1=1.5s", where the
-// pages of a scroll are counted from 1 or, below 0, from the end.
+// The timing text is a list such as "2s" (two seconds), "3t" (three transmissions) or "1=1.5s,2..-2=2t,-1=1.5s", where
+// the pages of a scroll are counted from 1 or, below 0, from the end.
 void RdsBuildSegments(RdsTextSlot& slot, const RdsScriptItem& item, float defaultMinimumSeconds, bool autoPages);

@@ -4,12 +4,13 @@
 #include <array>
 #include <string_view>
 
-// A stretch of a RadioText that receivers may pick out: the title, the artist ... Content type is the index in RtPlusTags.
+// A stretch of a RadioText that receivers may pick out: the title, the artist ... Content type is the index in
+// RtPlusTags.
 struct RtPlusTag {
     static constexpr int kMaxLength = 64;
 
-    int start = -1;   // character position in the message
-    int length = -1;  // characters
+    int start = -1;        // character position in the message
+    int length = -1;       // characters
     bool changed = false;  // since it was last sent
     bool valid = false;
     std::array<char, kMaxLength> characters{};
