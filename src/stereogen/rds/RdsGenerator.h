@@ -1,10 +1,11 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 
 #include "stereogen/rds/LiveValue.h"
+#include "stereogen/rds/RdsClock.h"
+#include "stereogen/rds/RdsGroupSequence.h"
 #include "stereogen/rds/RdsModulator.h"
 #include "stereogen/rds/RdsSettings.h"
 
@@ -14,7 +15,7 @@ class RdsEncoder;
 // asked through the operations of RdsInterface.h, from any thread; the stereo encoder's thread takes the samples.
 class RdsGenerator {
 public:
-    RdsGenerator();
+    explicit RdsGenerator(RdsClock clock = RdsSystemTime);
     ~RdsGenerator();
     RdsGenerator(const RdsGenerator&) = delete;
     RdsGenerator& operator=(const RdsGenerator&) = delete;
@@ -34,8 +35,9 @@ public:
         LiveValue<float> monoLevel = 0.0f;
     };
 
-    std::mutex settingsMutex;  // for the texts and EON slots of the settings; never taken by the encoder
+    std::mutex settingsMutex;  // for texts, EON slots and group sequence; never taken by the encoder
     RdsSettings settings;
+    RdsGroupSequence groupSequence;  // as parsed from the settings
     Status status;
     const std::unique_ptr<RdsEncoder> encoder;
     RdsModulator modulator;

@@ -62,7 +62,8 @@ private:
     double rate_ = 0;
     int reference_ = 0;
     bool subcarrierAtReference_ = false;
-    double phase_ = 0;           // cycles
+    double phase_ = 0;  // cycles; used without a table and after external samples
+    bool followsExternal_ = false;
     double phaseIncrement_ = 0;  // cycles a sample
 
     // One exact repeat period of the carriers; empty when the rate has none that is short enough.
