@@ -1,4 +1,6 @@
+#include <atomic>
 #include <set>
+#include <thread>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -266,4 +268,41 @@ TEST(RdsEncoder, IgnoresValuesThatDoNotFit) {
     StGen_SetAfMethodBList(rds, 20, 0, "100");
     StGen_SetPsText(rds, "", true);
     EXPECT_EQ(TextOf(bench.Next()), "FFFF 0008 E0CD 2020");
+}
+
+// Has its use under the thread sanitizer.
+TEST(RdsEncoder, IsChangedWhileItSends) {
+    RdsTestBench bench;
+    SetUpDemoStation(bench.rds);
+    std::atomic<bool> stop{false};
+    std::thread operatorThread([&] {
+        for (int i = 0; !stop; ++i) {
+            const std::string text = i % 2 ? "1s:ONE/1s:TWO" : "SOMETHING ELSE";
+            StGen_SetPsText(bench.rds, text, i % 3);
+            StGen_SetRtText(bench.rds, "\\+TI" + text + "\\-", i % 5);
+            StGen_SetTa(bench.rds, i % 2);
+            StGen_SetEonPs(bench.rds, 0, text);
+            StGen_SetEonAfList(bench.rds, 0, i % 2 ? "4 100.1 100.2 100.3" : "5 100.1 100.2");
+            StGen_SetEonSlotPsn(bench.rds, 0, i % 4);
+            StGen_SetGroupSequence(bench.rds, i % 2 ? "0A 2A 11A" : "0A 14A");
+            StGen_SetCustomGroupSequence(bench.rds, i % 7);
+            StGen_SetAfMethodBList(bench.rds, 0, 1, "99.1 99.2");
+            bool changed;
+            std::string shown;
+            StGen_GetCurrentRtText(bench.rds, shown, changed);
+        }
+    });
+    std::thread automationThread([&] {
+        for (int i = 0; !stop; ++i) StGen_QueueOdaGroup(bench.rds, 11, 0, i % 4, 1, i, ~i);
+    });
+    int built = 0;
+    for (int i = 0; i < 20000; ++i) {
+        const RdsGroup group = bench.Next();
+        built += WordOf(group, 0) == 0xD314;
+        ASSERT_TRUE(TypeOf(group) != k11A || WordOf(group, 2) == (WordOf(group, 3) ^ 0xFFFF));
+    }
+    stop = true;
+    operatorThread.join();
+    automationThread.join();
+    EXPECT_EQ(built, 20000);
 }
