@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/Event.h"
+
+namespace platform {
+
+enum class FolderChangeKind { Added = 1, Removed = 2, Modified = 3, RenamedFrom = 4, RenamedTo = 5, Overflow = 6 };
+
+struct FolderChange {
+    FolderChangeKind kind;
+    std::string name;  // relative to the watched folder; empty for Overflow: anything may have changed
+};
+
+// Reports what happens in one folder, and below it when asked.
+class CFolderWatch {
+public:
+    CFolderWatch();
+    ~CFolderWatch();
+
+    // The event is signalled when changes wait to be taken.
+    [[nodiscard]] bool Start(const std::string& folder, bool withSubFolders, CEvent& changed);
+    void Stop();
+    std::vector<FolderChange> TakeChanges();  // never waits
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace platform
