@@ -21,7 +21,9 @@ struct CClientListMgr::Impl {
     std::unique_ptr<const List> list = std::make_unique<List>();
 };
 
-CClientListMgr::CClientListMgr() : impl_(std::make_unique<Impl>()) { current_ = impl_->list.get(); }
+CClientListMgr::CClientListMgr() : impl_(std::make_unique<Impl>()) {
+    current_ = impl_->list.get();
+}
 
 CClientListMgr::~CClientListMgr() = default;
 

@@ -85,7 +85,8 @@ bool CFifo::OpenShared(size_t blockBytes, SharedKind kind, const std::string& na
         const bool hasHeader = section.GetSize() >= kHeaderBytes;
         const uint32_t capacity = hasHeader ? Word(kCapacity).load() : 0;
         neededBytes = size_t{kHeaderBytes} + capacity;
-        if (capacity == 0 || capacity > INT32_MAX || Word(kStart) != 0 || Word(kEnd) != capacity) neededBytes = SIZE_MAX;
+        if (capacity == 0 || capacity > INT32_MAX || Word(kStart) != 0 || Word(kEnd) != capacity)
+            neededBytes = SIZE_MAX;
     }
     if (section.GetSize() >= neededBytes) return true;
     DebugPrintf("File Mapping Error %i   %s   (size: %i)\n", platform::kErrorInvalidParameter,
@@ -94,7 +95,9 @@ bool CFifo::OpenShared(size_t blockBytes, SharedKind kind, const std::string& na
     return false;
 }
 
-std::atomic_ref<uint32_t> CFifo::Word(int offset) const { return std::atomic_ref<uint32_t>(block_[offset / 4]); }
+std::atomic_ref<uint32_t> CFifo::Word(int offset) const {
+    return std::atomic_ref<uint32_t>(block_[offset / 4]);
+}
 
 // The other process owns one of the positions; a value outside the ring must not lead out of it here.
 uint32_t CFifo::LoadPosition(int offset) const {
@@ -117,10 +120,18 @@ uint32_t CFifo::Free() const {
     return taken < capacity_ ? static_cast<uint32_t>(capacity_ - taken) : 0;
 }
 
-int CFifo::GetUsed() const { return block_ ? static_cast<int>(Used()) : 0; }
-int CFifo::GetFree() const { return block_ ? static_cast<int>(Free()) : 0; }
-int CFifo::GetEvents() const { return block_ ? static_cast<int>(Word(kEvents).load(std::memory_order_relaxed)) : 0; }
-int CFifo::GetBalance() const { return block_ ? static_cast<int>(Word(kBalance).load(std::memory_order_relaxed)) : 0; }
+int CFifo::GetUsed() const {
+    return block_ ? static_cast<int>(Used()) : 0;
+}
+int CFifo::GetFree() const {
+    return block_ ? static_cast<int>(Free()) : 0;
+}
+int CFifo::GetEvents() const {
+    return block_ ? static_cast<int>(Word(kEvents).load(std::memory_order_relaxed)) : 0;
+}
+int CFifo::GetBalance() const {
+    return block_ ? static_cast<int>(Word(kBalance).load(std::memory_order_relaxed)) : 0;
+}
 
 void CFifo::CountEvent(int32_t bytes) {
     Word(kEvents).fetch_add(1, std::memory_order_relaxed);
@@ -200,7 +211,8 @@ int CFifo::BeginGet(Transfer& transfer, int n, bool repeatOnUnderrun, bool isPee
     if (wanted <= used) return static_cast<int>(WholeFrames(wanted));
     if (!repeatOnUnderrun) return static_cast<int>(WholeFrames(used));
 
-    // The bytes before the waiting ones were delivered once already; they are repeated as far as the ring still has them.
+    // The bytes before the waiting ones were delivered once already; they are repeated as far as the ring still has
+    // them.
     if (!isPeek) CountEvent(static_cast<int32_t>(used - wanted));
     wanted = WholeFrames(std::min(wanted, capacity_ - 1));
     if (wanted > used) transfer.position = Moved(transfer.position, capacity_ - (wanted - used));
@@ -256,7 +268,8 @@ int CFifo::GetNewest(void* dest, int n) {
 void CFifo::Discard(uint32_t n) {
     // A frame that is only partly in the way goes whole.
     const uint32_t frames = (n + frameBytes_ - 1) / frameBytes_;
-    const uint32_t step = WholeFrames(static_cast<uint32_t>(std::min(uint64_t{frames} * frameBytes_, uint64_t{Used()})));
+    const uint32_t step =
+        WholeFrames(static_cast<uint32_t>(std::min(uint64_t{frames} * frameBytes_, uint64_t{Used()})));
     Word(kRead).store(Moved(LoadPosition(kRead), step), std::memory_order_release);
 }
 

@@ -49,15 +49,15 @@ public:
     // 0: keep the present FIFO (which may be null), else the size to make a new one with.
     static int ComputeNewSize(const CFifo* fifo, int wanted, bool force, int granularity);
 
-    // As Put and Get, for data that isn't in one piece. source(bytes, offset, n) fills and sink(bytes, offset, n) takes
-    // n bytes that stand at this offset of the whole; pieces have at most pieceBytes and at least one frame.
+    // As Put and Get, for data that doesn't lie in one piece: source(offset, n) fills the piece, sink(offset, n) takes
+    // it; n is at most pieceBytes, a multiple of the frame.
     template <class Source>
     int PutPieces(int n, bool discardOldest, int pieceBytes, void* piece, Source&& source) {
         Transfer transfer(*this);
         const int accepted = BeginPut(transfer, n, discardOldest);
         for (int offset = 0, k; offset < accepted; offset += k) {
             k = accepted - offset < pieceBytes ? accepted - offset : pieceBytes;
-            source(piece, offset, k);
+            source(offset, k);
             CopyIn(transfer, piece, k);
         }
         return EndPut(transfer, accepted);
@@ -69,7 +69,7 @@ public:
         for (int offset = 0, k; offset < delivered; offset += k) {
             k = delivered - offset < pieceBytes ? delivered - offset : pieceBytes;
             CopyOut(transfer, piece, k);
-            sink(piece, offset, k);
+            sink(offset, k);
         }
         return EndGet(transfer, delivered);
     }

@@ -32,7 +32,9 @@ int32_t ExtendSign(uint32_t value, int type) {
 
 }  // namespace
 
-void CSerialize::Clear() { written_.clear(); }
+void CSerialize::Clear() {
+    written_.clear();
+}
 
 void CSerialize::WriteNumber(uint32_t value, int width) {
     for (int i = 0; i < width; i++) written_.push_back(static_cast<uint8_t>(value >> (8 * i)));
@@ -158,9 +160,15 @@ void CSerialize::ReadRawInteger(int width) {
     EndRawRead(State::Integer);
 }
 
-void CSerialize::ReadRawInt32() { ReadRawInteger(4); }
-void CSerialize::ReadRawUInt16() { ReadRawInteger(2); }
-void CSerialize::ReadRawByte() { ReadRawInteger(1); }
+void CSerialize::ReadRawInt32() {
+    ReadRawInteger(4);
+}
+void CSerialize::ReadRawUInt16() {
+    ReadRawInteger(2);
+}
+void CSerialize::ReadRawByte() {
+    ReadRawInteger(1);
+}
 
 const uint8_t* CSerialize::ReadRawBlock(int n) {
     if (!Fits(n)) {

@@ -11,7 +11,9 @@
 
 namespace {
 
-bool HasOneLine(const std::string& text) { return text.find('\n') == std::string::npos; }
+bool HasOneLine(const std::string& text) {
+    return text.find('\n') == std::string::npos;
+}
 
 }  // namespace
 

@@ -141,6 +141,7 @@ public:
 
 private:
     struct Server {
+        Server(int period, int resolution) : periodMs(period), resolutionMs(resolution) {}
         CTimer timer;
         int periodMs;
         int resolutionMs;

@@ -1,9 +1,9 @@
 #include "nfcommonlib/timers/UtilityTimer.h"
 
 #include <algorithm>
-#include <array>
 #include <mutex>
 #include <set>
+#include <utility>
 
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
@@ -25,11 +25,33 @@ const char* KeepText(const std::string& name) {
     return texts.Get().insert(name.substr(0, kMaxActivityText)).first->c_str();
 }
 
+// In the order of UtilityTimerGroup.
+constexpr struct {
+    const char* name;
+    int freezeLimitMs, freezeGraceMs;
+} kSingletons[] = {
+    {"global utilityTimerSingleton", 0, 0},
+    {"global utilityTimerSingleton_SlowInit", 60000, 60000},
+    {"utilityTimerSingleton_ReadMetadataNf", 300000, 300000},
+    {"utilityTimerSingleton_RemovableMedia", 60000, 0},
+    {"g_UtilityTimerSingleton_Kantar", 0, 0},
+    {"utsTestStream", 30000, 0},
+};
+
+std::vector<std::unique_ptr<CUtilityTimerSingleton>> MakeSingletons() {
+    std::vector<std::unique_ptr<CUtilityTimerSingleton>> singletons;
+    for (const auto& [name, freezeLimitMs, freezeGraceMs] : kSingletons)
+        singletons.push_back(std::make_unique<CUtilityTimerSingleton>(name, freezeLimitMs, freezeGraceMs));
+    return singletons;
+}
+
 }  // namespace
 
 CUtilityTimer::CUtilityTimer() : singleton_(&GetUtilityTimerSingleton()) {}
 
-CUtilityTimer::~CUtilityTimer() { Stop(); }
+CUtilityTimer::~CUtilityTimer() {
+    Stop();
+}
 
 void CUtilityTimer::SetName(const std::string& name) {
     name_ = name;
@@ -55,8 +77,12 @@ void CUtilityTimer::Stop() {
     registered_ = false;
 }
 
-void CUtilityTimer::Suspend() { active_ = false; }
-void CUtilityTimer::Trigger() { triggered_ = true; }
+void CUtilityTimer::Suspend() {
+    active_ = false;
+}
+void CUtilityTimer::Trigger() {
+    triggered_ = true;
+}
 
 struct CUtilityTimerSingleton::Impl : CSimpleThreadHandler {
     explicit Impl(const std::string& name) : thread((name + " thread").c_str(), this) {}
@@ -189,14 +215,6 @@ void CUtilityTimerSingleton::Impl::Call(CUtilityTimer& timer) {
 }
 
 CUtilityTimerSingleton& GetUtilityTimerSingleton(UtilityTimerGroup group) {
-    // In the order of UtilityTimerGroup.
-    static CNeverDestroyed<std::array<CUtilityTimerSingleton, 6>> singletons{
-        CUtilityTimerSingleton("global utilityTimerSingleton"),
-        CUtilityTimerSingleton("global utilityTimerSingleton_SlowInit", 60000, 60000),
-        CUtilityTimerSingleton("utilityTimerSingleton_ReadMetadataNf", 300000, 300000),
-        CUtilityTimerSingleton("utilityTimerSingleton_RemovableMedia", 60000),
-        CUtilityTimerSingleton("g_UtilityTimerSingleton_Kantar"),
-        CUtilityTimerSingleton("utsTestStream", 30000),
-    };
-    return singletons.Get()[static_cast<size_t>(group)];
+    static CNeverDestroyed<std::vector<std::unique_ptr<CUtilityTimerSingleton>>> singletons{MakeSingletons()};
+    return *singletons.Get()[static_cast<size_t>(group)];
 }
