@@ -498,6 +498,14 @@ std::optional<DiskSpace> GetDiskSpace(std::string_view path) {
     return DiskSpace{uint64_t{info.f_bavail} * info.f_frsize, uint64_t{info.f_blocks} * info.f_frsize};
 }
 
+bool FlushDisk(std::string_view path) {
+    const int fd = open(Resolve(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (fd < 0) return Fail(errno);
+    const bool isFlushed = Succeeded(syncfs(fd));
+    close(fd);
+    return isFlushed;
+}
+
 std::string ProgramPath() {
     std::error_code error;
     std::string path = fs::read_symlink("/proc/self/exe", error).native();

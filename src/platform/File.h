@@ -88,6 +88,9 @@ struct DiskSpace {
 };
 std::optional<DiskSpace> GetDiskSpace(std::string_view path);
 
+// Everything that waits to be written to the file system that holds this path.
+[[nodiscard]] bool FlushDisk(std::string_view path);
+
 std::string ProgramPath();     // of the running program
 std::string TempFolder();      // of this user, ends without "/"
 std::string UserDataFolder();  // settings and state of this user (of the service when run as one)
