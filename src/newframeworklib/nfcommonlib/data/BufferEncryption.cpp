@@ -1,9 +1,9 @@
 #include "nfcommonlib/data/BufferEncryption.h"
 
-#include <mbedtls/aes.h>
-
 #include <array>
 #include <cstring>
+
+#include <mbedtls/aes.h>
 
 #include "platform/Secrets.h"
 
@@ -76,7 +76,8 @@ bool CEncryption::Decrypt(const void* data, size_t length) {
     size_t dataBytes = 0;
     for (size_t i = 0; i < kLengthBytes; i++) dataBytes |= size_t{plain[kRandomBytes + i]} << (8 * i);
     const bool valid = dataBytes <= kMaxDataBytes && dataBytes <= length - headBytes;
-    if (valid) decrypted_.assign(plain.begin() + headBytes, plain.begin() + headBytes + static_cast<ptrdiff_t>(dataBytes));
+    if (valid)
+        decrypted_.assign(plain.begin() + headBytes, plain.begin() + headBytes + static_cast<ptrdiff_t>(dataBytes));
     platform::WipeMemory(plain);
     return valid;
 }

@@ -12,9 +12,13 @@ namespace {
 
 constexpr int kMaxMultiplier = 64;
 
-std::atomic_ref<int32_t> Shared(int32_t& word) { return std::atomic_ref<int32_t>(word); }
+std::atomic_ref<int32_t> Shared(int32_t& word) {
+    return std::atomic_ref<int32_t>(word);
+}
 
-int RoundUp(int frames, int block) { return (frames + block - 1) / block * block; }
+int RoundUp(int frames, int block) {
+    return (frames + block - 1) / block * block;
+}
 
 bool IsValid(const CCircularBufferSettings& settings) {
     const auto isMultiplier = [](int value) { return value >= 1 && value <= kMaxMultiplier; };
@@ -34,9 +38,8 @@ bool CCircularBuffer::Create(const CCircularBufferSettings& settings) {
     deviceBlock_ = settings.deviceBlock;
     latency_ = settings.latency;
     errorHoldoff_ = settings.errorHoldoff;
-    const CommonMultiple ring =
-        FindCommonMultipleFrom(processBlock_, deviceBlock_, settings.wantedLength / processBlock_,
-                               settings.wantedLength / deviceBlock_);
+    const CommonMultiple ring = FindCommonMultipleFrom(
+        processBlock_, deviceBlock_, settings.wantedLength / processBlock_, settings.wantedLength / deviceBlock_);
     if (latency_ >= ring.length) return false;
 
     int64_t slots = 0;
@@ -61,7 +64,8 @@ bool CCircularBuffer::Create(const CCircularBufferSettings& settings) {
     void* block = nullptr;
     if (settings.shared) {
         const std::string sectionName = "CCircularBuffer_SharedMemory_" + settings.name;
-        shared_ = std::make_unique<CSharedMemory>(static_cast<int>(totalBytes), SharedKind::Create, sectionName.c_str());
+        shared_ =
+            std::make_unique<CSharedMemory>(static_cast<int>(totalBytes), SharedKind::Create, sectionName.c_str());
         block = shared_->Lock();
         shared_->Unlock();
         if (!block || !event_.Create("CircularBuffer::Event_" + settings.name)) {
@@ -153,8 +157,8 @@ bool CCircularBuffer::BeginFill(int frames) {
     const int outputPos = (fillPos_ - RoundUp(latency_, frames) + ringLength_) % ringLength_;
     Shared(header_->outputPos) = outputPos;
     const int32_t threshold = Shared(header_->startThreshold);
-    const bool advances = threshold == 0 ? Shared(header_->processingStarted) != 0
-                                         : Shared(header_->startCounter) >= threshold;
+    const bool advances =
+        threshold == 0 ? Shared(header_->processingStarted) != 0 : Shared(header_->startCounter) >= threshold;
     Shared(header_->nextFill) = advances ? (fillPos_ + frames) % ringLength_ : fillPos_;
     for (int channel = 0; channel < ringChannels_; channel++) {
         fillPointers_[channel] = GetRingFrame(channel, fillPos_);
@@ -188,8 +192,8 @@ bool CCircularBuffer::BeginProcess() {
     const int fillBegin = Shared(header_->fillPos).load(std::memory_order_acquire);
     const int fillEnd = fillBegin + deviceBlock_;
     const int processEnd = processPos_ + processBlock_;
-    const bool overlaps = (processPos_ < fillEnd && fillEnd <= processEnd) ||
-                          (fillBegin < processEnd && processEnd <= fillEnd);
+    const bool overlaps =
+        (processPos_ < fillEnd && fillEnd <= processEnd) || (fillBegin < processEnd && processEnd <= fillEnd);
     if (overlaps) return false;
 
     lastProcessPos_ = processPos_;

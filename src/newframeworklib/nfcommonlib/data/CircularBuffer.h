@@ -22,8 +22,8 @@ struct CCircularBufferSettings {
     int errorHoldoff = 12000;  // frames during which further errors aren't counted again
 };
 
-// First words of the block; other programs read it, so it never changes. After it stand the multipliers, a fill flag and
-// a process flag for each slot, the ring channels and the block channels.
+// First words of the block; other programs read it, so it never changes. After it stand the multipliers, a fill flag
+// and a process flag for each slot, the ring channels and the block channels.
 struct CCircularBufferHeader {
     int32_t totalBytes;
     int32_t processBlock;
@@ -44,9 +44,9 @@ struct CCircularBufferHeader {
     int32_t blockUnitBytes;  // of a block channel
     char description[64];
     int32_t lastProcessPos;
-    int32_t outputErrors;  // device blocks taken out that weren't processed exactly once
-    int32_t fillErrors;    // device blocks filled into slots that weren't processed since
-    int32_t errorEvents;   // the same, at most once in errorHoldoff frames
+    int32_t outputErrors;    // device blocks taken out that weren't processed exactly once
+    int32_t fillErrors;      // device blocks filled into slots that weren't processed since
+    int32_t errorEvents;     // the same, at most once in errorHoldoff frames
     int32_t startThreshold;  // 0: filling advances once processing has started; else once startCounter reaches it
     int32_t startCounter;    // the owner's
 };

@@ -1,10 +1,10 @@
 #include "nfcommonlib/data/Compression.h"
 
 #define ZLIB_CONST
-#include <zlib.h>
-
 #include <algorithm>
 #include <bit>
+
+#include <zlib.h>
 
 #include "platform/Clock.h"
 
@@ -47,7 +47,8 @@ bool ZlibUtility::Run(Stream& stream, const void* data, int length, int64_t capa
             outputLength_ = static_cast<int>(produced);
             return true;
         }
-        // Z_BUF_ERROR only says that there was nothing to do; it is fatal when there is neither input nor a full output.
+        // Z_BUF_ERROR only says that there was nothing to do; it is fatal when there is neither input nor a full
+        // output.
         const bool isStuck = result == Z_BUF_ERROR && consumed == length && stream.avail_out > 0;
         if (isStuck || (result != Z_OK && result != Z_BUF_ERROR)) return false;
         if (stream.avail_out == 0) capacity *= 2;
@@ -70,11 +71,11 @@ bool ZlibUtility::Decompress(const void* data, int length) {
     z_stream stream{};
     if (length < 0 || inflateInit(&stream) != Z_OK) return false;
     const int64_t limit = maxOutput_;
-    const bool done = Run(stream, data, length, PowerOfTwo(int64_t{length} * 2, kFirstDecompressed),
-                          [limit](z_stream& s, bool) {
-                              const int result = inflate(&s, Z_NO_FLUSH);
-                              return static_cast<int64_t>(s.total_out) > limit ? Z_DATA_ERROR : result;
-                          });
+    const bool done =
+        Run(stream, data, length, PowerOfTwo(int64_t{length} * 2, kFirstDecompressed), [limit](z_stream& s, bool) {
+            const int result = inflate(&s, Z_NO_FLUSH);
+            return static_cast<int64_t>(s.total_out) > limit ? Z_DATA_ERROR : result;
+        });
     inflateEnd(&stream);
     return done;
 }

@@ -40,12 +40,14 @@ CSharedMemory::CSharedMemory(int size, SharedKind kind, const char* name) {
 bool CSharedMemory::OpenSection(size_t blockBytes, SharedKind kind, const std::string& name) {
     for (const char* prefix : {"Global", "Local"}) {
         const std::string sectionName = std::string(prefix) + "\\SharedMemory_" + name;
-        const bool found = kind == SharedKind::Create ? section_.Create(sectionName, blockBytes) : section_.Open(sectionName);
+        const bool found =
+            kind == SharedKind::Create ? section_.Create(sectionName, blockBytes) : section_.Open(sectionName);
         if (!found) continue;
         if (section_.GetSize() < blockBytes) return false;
         const bool hasMutex = mutex_.Create(sectionName + "_mutex");
         if (kind == SharedKind::Open)
-            DebugPrintf(hasMutex ? "CSharedMemory::Created Mutex.\n" : "CSharedMemory::Could not create mutex object.\n");
+            DebugPrintf(hasMutex ? "CSharedMemory::Created Mutex.\n"
+                                 : "CSharedMemory::Could not create mutex object.\n");
         else if (!hasMutex)
             DebugPrintf("Could not create mutex object.\n");
         return true;

@@ -18,7 +18,7 @@ public:
     CStdStringKeyValueVector();
     virtual ~CStdStringKeyValueVector() = default;
 
-    int Parse(std::string_view query);  // replaces the contents; returns the number of pairs
+    int Parse(std::string_view query);      // replaces the contents; returns the number of pairs
     std::string GetValue(const char* key);  // "" when there is none
     int GetCount() override { return static_cast<int>(pairs_.size()); }
     CStdStringKeyValue* GetItem(int i) override { return &pairs_[i]; }
