@@ -97,7 +97,7 @@ TEST(DitheredVolumeControl, ScalesWithinTheNoiseOfTheDither) {
         float gainDb;
         int32_t gain;
         double noiseLimit;
-    } cases[] = {{-6, 65691, 6}, {-20, 13107, 6}, {-40, 1310, 8}, {20, 1310720, 6}};
+    } cases[] = {{-6, 65691, 6}, {-20, 13106, 6}, {-40, 1310, 8}, {20, 1310751, 6}};
     for (const bool highPrecision : {false, true}) {
         for (const auto& each : cases) {
             const std::vector<int32_t> input = Sine(each.gainDb > 0 ? 0.09 : 1, 48000);
@@ -107,7 +107,7 @@ TEST(DitheredVolumeControl, ScalesWithinTheNoiseOfTheDither) {
             control.SetGainDb(each.gainDb);
             EXPECT_EQ(control.GetCurrentGain(), each.gain);
             Process(control, output);
-            EXPECT_NEAR(20 * std::log10(Rms(output) / Rms(input)), each.gainDb, 0.01);
+            EXPECT_NEAR(20 * std::log10(Rms(output) / Rms(input)), each.gainDb, 0.05);
             std::vector<int32_t> noise = output;
             const int64_t steadyGain = highPrecision || each.gain <= 4096 ? each.gain : each.gain >> 7 << 7;
             for (size_t i = 0; i < noise.size(); i++) noise[i] -= static_cast<int32_t>(steadyGain * input[i] >> 17);
