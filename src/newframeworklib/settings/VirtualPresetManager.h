@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "newframeworklib/settings/VirtualPreset.h"
+
+// The settings files of one folder, which it owns. Names ignore case; one with a path separator is refused (null).
+class CVirtualPresetManager {
+public:
+    explicit CVirtualPresetManager(const char* folder);
+    ~CVirtualPresetManager();
+
+    CVirtualPreset_file* FindFile(const char* name);  // among those that are open
+    CVirtualPreset_file* OpenFile(const char* name);  // finds or makes the object; does not read it
+    CVirtualPreset_file* AddFile(const char* name);   // opens and reads, null when it cannot be read
+    CVirtualPreset_file* NewFile(const char* name);   // always an empty one, which takes the old one's name
+    void DeleteFile(const char* name);                // from the disk; the object stays until the end
+    void Remove(CVirtualPreset_file* file);
+    void Detach(CVirtualPreset_file* file);  // the caller owns it then
+
+    bool SaveAll();  // true when a file was written
+    bool IsUnsaved();
+    uint32_t GetChangeTime();  // tick count of the oldest change that is not saved, 0: none
+    const std::string& GetFolder() const { return folder_; }
+
+private:
+    struct Entry {
+        std::string name;
+        std::unique_ptr<CVirtualPreset_file> file;
+        bool deleted = false;
+    };
+    Entry* Find(const std::string& name);
+    CVirtualPreset_file* Create(const std::string& name);
+
+    const std::string folder_;  // ends with "/" unless empty
+    std::unique_ptr<CSimpleCritSec> lock_;
+    std::vector<std::unique_ptr<Entry>> entries_;
+};
