@@ -6,7 +6,7 @@
 
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/params/NfParameterFields.h"
-#include "newframeworklib/params/NfValueCurves.h"
+#include "newframeworklib/texts/NfValueCurves.h"
 
 class CNfObjectMgr;
 class CNfParameterTree;

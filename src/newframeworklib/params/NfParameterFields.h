@@ -8,7 +8,7 @@
 #include "newframeworklib/params/NfGrayList.h"
 #include "newframeworklib/params/NfMultistring.h"
 #include "newframeworklib/params/NfShared.h"
-#include "newframeworklib/params/NfTitle.h"
+#include "newframeworklib/texts/NfTitle.h"
 
 class CNfParameter;
 

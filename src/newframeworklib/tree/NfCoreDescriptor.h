@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
+#include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
-#include "newframeworklib/params/NfParameterList.h"
-#include "newframeworklib/params/NfTitle.h"
+#include "newframeworklib/texts/NfTitle.h"
 
 class CNfCoreDescriptor;
 class CNfObjectServer;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "newframeworklib/params/NfParameterCallback.h"
-#include "newframeworklib/params/NfTitle.h"
+#include "newframeworklib/texts/NfTitle.h"
 
 class CNfAudioSet;
 class CNfVis;

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "newframeworklib/params/NfParameterList.h"
-#include "newframeworklib/params/NfTitle.h"
+#include "newframeworklib/groups/NfParameterList.h"
+#include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfHoldings.h"
 #include "newframeworklib/tree/NfProductInfo.h"
 
