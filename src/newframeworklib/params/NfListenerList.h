@@ -45,10 +45,13 @@ protected:
     };
 
     bool AddEntry(void* listener);
-    bool RemoveEntry(void* listener);
+    bool RemoveEntry(void* listener, bool wait);
     std::shared_ptr<const Entries> Snapshot() const;
 
 private:
+    static int CountOwnVisits(const Entry& entry);
+    std::shared_ptr<Entry> TakeOut(void* listener);
+
     CRWLock* const lock_;  // guards entries_, shared by many lists
     std::shared_ptr<const Entries> entries_;
     std::atomic<int> count_{0};
@@ -60,7 +63,9 @@ public:
     explicit CNfListenerList(CRWLock& lock) : CNfListenerListBase(lock) {}
 
     bool Add(T* listener) { return AddEntry(listener); }        // false when it is there already or null
-    bool Remove(T* listener) { return RemoveEntry(listener); }  // false when it was not there
+    bool Remove(T* listener) { return RemoveEntry(listener, true); }  // false when it was not there
+    // For listeners that live on: does not wait, one last call may still be running.
+    bool Forget(T* listener) { return RemoveEntry(listener, false); }
 
     // Calls everyone who is in the list now, in the order of joining.
     template <class Call>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -191,8 +192,7 @@ public:
 
     // CNfParameterCallback: a link hears its master.
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
-    const char* GetCallbackName() override;
-    bool CountsAsClient() override;
+    const char* GetCallbackName() override { return "CNfParameter"; }
 
 private:
     friend class CNfParameterReader;  // sets a parameter up from its serialised form
@@ -200,20 +200,68 @@ private:
     friend class CNfBuilder;
     friend class CNfProxyParameter;
 
-    struct TextValue;
-
     void Notify(CNfParameterCallback* sender, int kind, void* data = nullptr);
     void OnClientCountChanged() override;
+
+    // The steps that every change of a value takes; store does the change itself.
+    struct Change {
+        bool changes;       // the value will differ
+        bool movesStored;   // the stored value will differ, by NF_KEEP_OLD
+    };
+    template <class Store>
+    bool Apply(CNfParameterCallback* sender, int setFlags, Change change, Store&& store);
+    void TellChanged(CNfParameterCallback* sender, int kind);
+    bool ApplyMark(int setFlags, bool byDefault);
+    bool SetTextValue(CNfParameterCallback* sender, const std::string& text, int setFlags);
+    bool SetChoiceByText(CNfParameterCallback* sender, const std::string& text, int setFlags);
+    // What a text means for a number or choice; none when it means nothing.
+    std::optional<int32_t> RawFromText(const std::string& text) const;
+    std::optional<int32_t> ChoiceFromText(const std::string& text) const;
+    void LoadText(const std::string& text);  // as SetValueText, but silent
+
+    bool HoldsText() const { return dataType == nfstring || dataType == nfasciiz; }
+    bool HoldsNumber() const { return dataType >= nfi8 && dataType <= nffloat; }
+    bool IsPresetParameter() const;
+    int32_t ReadRaw() const;
+    void WriteRaw(int32_t raw);
+    int32_t Clamp(int32_t raw) const;
+    // Under the text lock.
+    std::string ReadText() const;
+    void WriteText(const std::string& text);
+    std::string CutText(const std::string& text) const;
+
+    std::string FormatRaw(int32_t raw) const;
+    std::string ShownText(int32_t raw) const;
+    std::string FillTitle(const std::string& variant, size_t from, int32_t raw, const std::string& text) const;
+
+    std::string IdentifierOf(int32_t raw) const;
+    std::string ChosenIdentifier() const;
+    void KeepIdentifier(const std::string& identifier, int32_t raw);
+    void WidenRangeToItems();
+    void CompileGrayConditions();
+    bool EvaluateGray();  // true when a state changed
+    void ReevaluateGray();
+    void ForgetGraySource(CNfParameter* source);
+
+    bool SetLinkMaster(CNfParameter* master);  // false when that would close a ring
+    void CopyFromMaster();
+    void DetachLinks();
 
     CNfParameterCallback* owner_ = nullptr;
     CNfParameterTree* tree_ = nullptr;
     CNfParameter* linkMaster_ = nullptr;
+    std::vector<CNfParameter*> links_;  // whose master this is
+    int linksMade_ = 0;
+    bool hasOwnTitle_ = false;        // a link whose title was set
+    CNfShared<bool> countsAtMaster_ = false;  // a link with clients of its own
 
     void* bound_ = nullptr;
     int boundLength_ = 0;
     CNfShared<int32_t> raw_ = 0, stored_ = 0;
     std::string text_, storedText_;
-    std::string pendingIdentifier_;  // chosen before the list had it
+    // With StoreByIdentifier: which choice is meant, also while the list does not have it, and the raw value then.
+    std::string identifier_;
+    int32_t identifierRaw_ = 0;
     CNfMultistringList items_;
 
     CNfShared<bool> modified_ = false;
@@ -223,4 +271,5 @@ private:
 
     CNfListenerList<CNfParameter> dependents_;  // whose grey conditions name this one
     std::vector<CNfParameter*> graySources_;    // in whose dependents_ this one stands
+    CNfShared<uint64_t> itemGrayStates_ = 0;    // digest of the grey flags of all items
 };

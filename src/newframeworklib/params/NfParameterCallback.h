@@ -48,6 +48,7 @@ protected:
     CNfParameterCallbackList();
     ~CNfParameterCallbackList() = default;
 
+    void ChangeClientCount(int by);
     // A callback that counts as a client came or went.
     virtual void OnClientCountChanged() {}
 
