@@ -39,13 +39,17 @@ int64_t MonotonicNs() {
     return now.tv_sec * kNsPerSecond + now.tv_nsec;
 }
 
-int64_t MonotonicUs() { return MonotonicNs() / 1000; }
+int64_t MonotonicUs() {
+    return MonotonicNs() / 1000;
+}
 
 TickMs TickCount() {
     return static_cast<TickMs>(MonotonicNs() / 1'000'000) + tickOffset.load(std::memory_order_relaxed);
 }
 
-void SetTickOffsetForTest(TickMs offset) { tickOffset = offset; }
+void SetTickOffsetForTest(TickMs offset) {
+    tickOffset = offset;
+}
 
 int64_t FileTimeNow() {
     timespec now;
@@ -57,9 +61,13 @@ int64_t LocalOffsetFileTime() {
     return LocalOffsetSeconds((FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond) * kFileTimePerSecond;
 }
 
-SystemTime UtcTimeNow() { return FileTimeToSystemTime(FileTimeNow()); }
+SystemTime UtcTimeNow() {
+    return FileTimeToSystemTime(FileTimeNow());
+}
 
-SystemTime LocalTimeNow() { return FileTimeToSystemTime(FileTimeNow() + LocalOffsetFileTime()); }
+SystemTime LocalTimeNow() {
+    return FileTimeToSystemTime(FileTimeNow() + LocalOffsetFileTime());
+}
 
 SystemTime FileTimeToSystemTime(int64_t fileTime) {
     using namespace std::chrono;
@@ -86,7 +94,9 @@ int64_t SystemTimeToFileTime(const SystemTime& time) {
     return sinceEpoch.count() * kFileTimePerMs;
 }
 
-void SleepMs(uint32_t ms) { SleepUntilNs(MonotonicNs() + ms * int64_t{1'000'000}); }
+void SleepMs(uint32_t ms) {
+    SleepUntilNs(MonotonicNs() + ms * int64_t{1'000'000});
+}
 
 void SleepUntilNs(int64_t monotonicNs) {
     const timespec until = {monotonicNs / kNsPerSecond, monotonicNs % kNsPerSecond};

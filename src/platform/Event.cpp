@@ -105,9 +105,13 @@ bool CEvent::Wait(uint32_t timeoutMs) {
     return WaitAny({&self, 1}, timeoutMs) == 0;
 }
 
-void CEvent::Attach(const CSocket& socket, unsigned interest) { AttachDescriptor(socket.GetDescriptor(), interest); }
+void CEvent::Attach(const CSocket& socket, unsigned interest) {
+    AttachDescriptor(socket.GetDescriptor(), interest);
+}
 
-void CEvent::Detach(const CSocket& socket) { DetachDescriptor(socket.GetDescriptor()); }
+void CEvent::Detach(const CSocket& socket) {
+    DetachDescriptor(socket.GetDescriptor());
+}
 
 bool CEvent::MakePollSet() {
     if (pollFd_ >= 0 || eventFd_ < 0) return false;

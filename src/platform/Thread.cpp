@@ -30,20 +30,30 @@ constexpr size_t kShownNameLength = 15;
 
 std::atomic<bool> priorityRefused{false};
 
-int NiceOfLevel(int level) { return std::clamp(level * kNicePerLevel, kHighestNice, kLowestNice); }
+int NiceOfLevel(int level) {
+    return std::clamp(level * kNicePerLevel, kHighestNice, kLowestNice);
+}
 
-int GetNice(uint32_t threadId) { return getpriority(PRIO_PROCESS, threadId); }
+int GetNice(uint32_t threadId) {
+    return getpriority(PRIO_PROCESS, threadId);
+}
 
-bool SetNice(uint32_t threadId, int nice) { return setpriority(PRIO_PROCESS, threadId, nice) == 0; }
+bool SetNice(uint32_t threadId, int nice) {
+    return setpriority(PRIO_PROCESS, threadId, nice) == 0;
+}
 
 bool SetScheduler(uint32_t threadId, int policy, int priority) {
     const sched_param parameters = {.sched_priority = priority};
     return sched_setscheduler(static_cast<pid_t>(threadId), policy, &parameters) == 0;
 }
 
-int GetPolicy(uint32_t threadId) { return sched_getscheduler(static_cast<pid_t>(threadId)) & ~SCHED_RESET_ON_FORK; }
+int GetPolicy(uint32_t threadId) {
+    return sched_getscheduler(static_cast<pid_t>(threadId)) & ~SCHED_RESET_ON_FORK;
+}
 
-bool IsRealtimePolicy(int policy) { return policy == SCHED_RR || policy == SCHED_FIFO; }
+bool IsRealtimePolicy(int policy) {
+    return policy == SCHED_RR || policy == SCHED_FIFO;
+}
 
 // The system lets everybody lower a thread, but only some raise it again. Tried on a thread that is thrown away.
 bool MayRaisePriorities() {
@@ -161,9 +171,13 @@ int GetThreadPriority(uint32_t threadId) {
     return nice >= kLowestNice ? -kRealtimeLevel : nice / kNicePerLevel;
 }
 
-bool WasPriorityRefused() { return priorityRefused; }
+bool WasPriorityRefused() {
+    return priorityRefused;
+}
 
-bool IsRealtimeProcess() { return IsRealtimePolicy(GetPolicy(static_cast<uint32_t>(getpid()))); }
+bool IsRealtimeProcess() {
+    return IsRealtimePolicy(GetPolicy(static_cast<uint32_t>(getpid())));
+}
 
 bool SetThreadAffinity(uint32_t threadId, uint64_t mask) {
     cpu_set_t processors;
@@ -184,7 +198,9 @@ uint64_t GetThreadAffinity(uint32_t threadId) {
     return mask;
 }
 
-int ProcessorCount() { return std::max(1, static_cast<int>(sysconf(_SC_NPROCESSORS_ONLN))); }
+int ProcessorCount() {
+    return std::max(1, static_cast<int>(sysconf(_SC_NPROCESSORS_ONLN)));
+}
 
 std::vector<ThreadInfo> ListProcessThreads(uint32_t processId) {
     const std::string folder = "/proc/" + (processId ? std::to_string(processId) : "self") + "/task/";

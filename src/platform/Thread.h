@@ -9,8 +9,8 @@
 namespace platform {
 
 // An operating-system thread. It begins with the priority and processors of the process, not those of the thread that
-// started it. Priorities, affinity and names that the system refuses are ignored: the thread then runs with what it has,
-// and WasPriorityRefused tells the status page.
+// started it. Priorities, affinity and names that the system refuses are ignored: the thread then runs with what it
+// has, and WasPriorityRefused tells the status page.
 class CThread {
 public:
     CThread() = default;

@@ -74,6 +74,7 @@ private:
     void WriteNumber(uint32_t value, int width);
     bool ReadNumber(int width, uint32_t& value);
     bool Fits(int64_t n) const { return n >= 0 && position_ + n <= static_cast<int64_t>(data_.size()); }
+    void ReadRawInteger(int width);
     void EndRawRead(State state);
     void ReadString();
     void ReadBlob();

@@ -25,6 +25,7 @@ public:
     CStringAbbr& operator=(const char* text);
     CStringAbbr& operator=(const std::string& text);
     CStringAbbr& operator+=(const CStringAbbr& other);
+    void CopyIfNotEmpty(const CStringAbbr& other);
 
     // Compares the values and the variants, not the identifier.
     bool operator==(const CStringAbbr& other) const;
@@ -44,8 +45,8 @@ public:
     void ClearStrings();  // keeps the values
     // Leaves exactly one variant and returns it for the caller to fill.
     std::string* SinglePtr();
-    void sprintf(const char* format, ...);
-    void sprintf_add(const char* format, ...);
+    void sprintf(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    void sprintf_add(const char* format, ...) __attribute__((format(printf, 2, 3)));  // one more variant
     void SortByLength();  // longest first; texts of equal length keep their order
 
     std::string Get(int i) const;  // empty when there is no variant i
@@ -75,4 +76,5 @@ public:
 private:
     void SetTexts(int n, std::initializer_list<const char*> texts);
     void ReplaceBy(std::vector<std::string> variants);
+    void CopyFrom(const CStringAbbr& other);
 };

@@ -30,10 +30,11 @@ public:
     const char* GetTitle() const { return title_; }
 
     // What the freeze watchdog asks from its own thread; a value may be a moment old.
-    const char* GetOwnerWhere() const { return ownerWhere_.load(std::memory_order_relaxed); }      // "" when free
-    const char* GetWaitingWhere() const { return waitingWhere_.load(std::memory_order_relaxed); }  // or null
-    bool IsWaiting() const { return waiting_.load(std::memory_order_relaxed); }
-    uint32_t GetWaitTime() const;  // ms since the earliest pending wait began
+    const char* GetOwnerWhere() const { return ownerWhere_.load(std::memory_order_relaxed); }  // "" when free
+    const char* GetWaitingWhere() const;                                                       // of the latest, or null
+    bool IsWaiting() const { return waiterCount_.load(std::memory_order_relaxed) > 0; }
+    // How long threads have been waiting without any of them getting the lock, in ms.
+    uint32_t GetWaitTime() const;
 
     uint32_t reportCounter = 0;  // of the freeze watchdog, for its current episode
 
@@ -50,8 +51,8 @@ private:
     char title_[256] = "";
     std::atomic<const char*> ownerWhere_{""};
     std::atomic<const char*> waitingWhere_{nullptr};
-    std::atomic<uint32_t> waitStart_{0};  // tick; 0 is none
-    std::atomic<bool> waiting_{false};
+    std::atomic<uint32_t> waitStart_{0};  // tick
+    std::atomic<int> waiterCount_{0};
     std::list<CSimpleMutexBase*>::iterator registryEntry_;
 };
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <cstdint>
 #include <list>
 #include <memory>
@@ -9,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "nfcommonlib/threads/ThreadPriority.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
 #include "platform/Event.h"
 #include "platform/Thread.h"
@@ -61,8 +61,8 @@ public:
     // The event behind WaitForStop. Sockets attached to it and whoever sets it wake the body.
     platform::CEvent& GetStopEvent() { return stopEvent_; }
 
-    // -15 IDLE, -2 to 2, 15 TIME_CRITICAL, 4096 + n for a base priority n of 0 to 31, 65536 to 65543 the audio classes.
-    // What the system refuses is ignored.
+    // A code of ThreadPriority.h. What the system refuses is ignored. A base priority given to a running thread holds
+    // for this run only.
     void SetPriority(int code);
     void SetAffinityMask(uint64_t mask);  // 0 is ignored
     void SetIdealProcessor(int processor) { idealProcessor_ = processor; }
@@ -86,8 +86,8 @@ public:
     const char* GetStateText() const { return stateText_; }        // or null
     const char* GetActivityText() const { return activityText_; }  // or null
 
-    bool IsActive() const { return activeCount_ > 0; }  // the body runs
-    bool HasFaulted() const { return faulted_; }        // an exception ended the last body
+    bool IsActive() const { return isActive_; }   // the body runs
+    bool HasFaulted() const { return faulted_; }  // an exception ended the last body
     bool IsStopping() const { return stopping_; }
     uint32_t GetStopElapsed() const;  // ms since Stop was called
     bool IsInWait() const { return inWait_; }
@@ -111,16 +111,18 @@ private:
     void RunBody();
     void Beat();
     void WaitForEnd();
+    void ApplyPriority(int code);
 
     std::string name_;
     std::atomic<CSimpleThreadHandler*> handler_;
     platform::CEvent stopEvent_;
     std::mutex startStopMutex_;
+    platform::CThread thread_;
     std::shared_ptr<Life> life_;  // of the current or last body
     size_t stackBytes_;
 
     std::atomic<bool> keepRunning_{false};
-    std::atomic<int> activeCount_{0};
+    std::atomic<bool> isActive_{false};
     std::atomic<bool> faulted_{false};
     std::atomic<uint32_t> threadId_{0};
     std::atomic<int> priorityCode_{0};
@@ -178,11 +180,9 @@ void SetThreadActivity(const char* text);
 // The thread object whose body runs on the calling thread, or null. Safe in a signal handler.
 const CSimpleThread* GetCurrentSimpleThread();
 
-std::string ThreadPriorityName(int code);
-int WindowsPriorityLevel(int code);  // -15 to 15
-
 // Defaults for threads built later; 0 is the system's.
 void SetDefaultThreadAffinity(uint64_t mask);
+uint64_t GetDefaultThreadAffinity();
 void SetDefaultThreadStackSize(size_t bytes);
 
 void PrimeKillAllThreads();
@@ -193,15 +193,3 @@ void SetProcessDetaching();
 // Called on the thread whose body an exception has left, before the thread counts as ended.
 using ThreadFaultHook = void (*)(const char* threadName, const char* activity, const char* what);
 void SetThreadFaultHook(ThreadFaultHook hook);
-
-// Sets base priorities directly, 0 to 31. Needs rights that a plain user does not have.
-class CActualThreadPriority {
-public:
-    static const CActualThreadPriority& Get();
-    CActualThreadPriority();
-    bool IsSupported() const { return supported_; }
-    bool SetActual(uint32_t threadId, int basePriority) const;
-
-private:
-    bool supported_ = false;
-};

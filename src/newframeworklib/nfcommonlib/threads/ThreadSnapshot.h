@@ -23,7 +23,7 @@ void RegisterExternalThreadName(uint32_t threadId, const std::string& name);
 // The threads of a process with their registered names. False, and an empty list, when they cannot be read.
 [[nodiscard]] bool ListProcessThreads(uint32_t processId, std::vector<ThreadListEntry>& out);
 
-// Threads that begin between the two calls get the name. Others that want to begin wait until the end.
+// Threads that begin between the two calls get the name. Other snapshots wait until the end.
 void ThreadSnapshotBegin(const char* name);
 void ThreadSnapshotEnd();
 
@@ -36,4 +36,5 @@ private:
     CSimpleMutex mutex_{"CListProcessThreadSnapshot::pMutex"};
     std::string name_;
     std::vector<ThreadListEntry> before_;
+    bool isValid_ = false;
 };

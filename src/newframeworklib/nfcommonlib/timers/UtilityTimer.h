@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -56,11 +57,9 @@ public:
 
 private:
     friend class CUtilityTimerSingleton;
-    static constexpr int kActivityTextSize = 64;
-
     CUtilityTimerSingleton* singleton_;
     std::string name_;
-    char activityText_[kActivityTextSize] = {};
+    std::atomic<const char*> activityText_{""};  // the name as the freeze watchdog may read it at any time
     std::atomic<CUtilityTimerCallback*> callback_{nullptr};
     std::atomic<int> intervalMs_{0};
     std::atomic<bool> active_{false};
@@ -69,14 +68,14 @@ private:
     std::atomic<uint32_t> userTag_{0};
     // Owned by the singleton's thread.
     CUtilityTimerStatistics statistics_;
-    platform::TickMs dueBase_ = 0;  // 0: not seen yet
+    std::optional<platform::TickMs> dueBase_;  // from where the next interval counts; none when not seen yet
 };
 
 // One thread and the timers that it serves. It starts with its first timer and must outlive all of them.
 class CUtilityTimerSingleton {
 public:
     // Freeze limit and grace are those of the freeze watchdog, 0 for its defaults.
-    CUtilityTimerSingleton(int priorityCode, const std::string& name, int freezeLimitMs, int freezeGraceMs);
+    explicit CUtilityTimerSingleton(const std::string& name, int freezeLimitMs = 0, int freezeGraceMs = 0);
     virtual ~CUtilityTimerSingleton();
     CUtilityTimerSingleton(const CUtilityTimerSingleton&) = delete;
     CUtilityTimerSingleton& operator=(const CUtilityTimerSingleton&) = delete;
