@@ -13,8 +13,9 @@ public:
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfProxyParameter"; }
-    void OnValueChanged() override;
 
 private:
-    CNfParameter* source_;
+    void CopyShape();
+
+    CNfParameter* const source_;
 };

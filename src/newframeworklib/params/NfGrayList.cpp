@@ -23,13 +23,20 @@ bool CNfParameterAutoGrayList::Holds(const Condition& condition) const {
     // "Off" of a toggle is written as -1 in some sets.
     if (value == -1 && source.controlType == nftoggle) value = 0;
     switch (condition.op) {
-        case NfGray::Equal: return raw == value;
-        case NfGray::NotEqual: return raw != value;
-        case NfGray::Greater: return raw > value;
-        case NfGray::Less: return raw < value;
-        case NfGray::AtLeast: return raw >= value;
-        case NfGray::AtMost: return raw <= value;
-        default: return false;
+        case NfGray::Equal:
+            return raw == value;
+        case NfGray::NotEqual:
+            return raw != value;
+        case NfGray::Greater:
+            return raw > value;
+        case NfGray::Less:
+            return raw < value;
+        case NfGray::AtLeast:
+            return raw >= value;
+        case NfGray::AtMost:
+            return raw <= value;
+        default:
+            return false;
     }
 }
 

@@ -62,7 +62,7 @@ class CNfListenerList : public CNfListenerListBase {
 public:
     explicit CNfListenerList(CRWLock& lock) : CNfListenerListBase(lock) {}
 
-    bool Add(T* listener) { return AddEntry(listener); }        // false when it is there already or null
+    bool Add(T* listener) { return AddEntry(listener); }              // false when it is there already or null
     bool Remove(T* listener) { return RemoveEntry(listener, true); }  // false when it was not there
     // For listeners that live on: does not wait, one last call may still be running.
     bool Forget(T* listener) { return RemoveEntry(listener, false); }

@@ -5,9 +5,9 @@
 
 // Locks that all parameters share. None of them is held while a callback or an object client runs.
 
-CSimpleCritSec& NfTextLock();      // value texts, titles, aux bytes, option texts, grey conditions
+CSimpleCritSec& NfTextLock();       // value texts, titles, aux bytes, option texts, grey conditions
 CSimpleMutex& NfMultistringLock();  // which item list a parameter has
-CRWLock& NfCallbackListLock();     // who is in the callback lists
+CRWLock& NfCallbackListLock();      // who is in the callback lists
 
 class CNfTextGuard : public CGrabSimpleCritSec {
 public:

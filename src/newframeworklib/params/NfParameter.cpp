@@ -74,7 +74,14 @@ CNfParameter::~CNfParameter() {
     if (tree_) tree_->OnParameterDestroyed(this);
 }
 
-// --- Declaring ---------------------------------------------------------------------------------------------------------
+void CNfParameter::LeaveOwner() {
+    owner_ = nullptr;
+    bound_ = nullptr;
+    boundLength_ = 0;
+}
+
+// --- Declaring
+// ---------------------------------------------------------------------------------------------------------
 
 void CNfParameter::InitAsLabel(const char* labelKey) {
     key = labelKey;
@@ -145,7 +152,9 @@ bool CNfParameter::Has(NfFlag flag) const {
     return ((bit < 32 ? flags.load() : flags2.load()) >> (bit & 31) & 1) != 0;
 }
 
-void CNfParameter::Set(NfFlag flag, bool on) { Set(CNfFlagSet(flag), on); }
+void CNfParameter::Set(NfFlag flag, bool on) {
+    Set(CNfFlagSet(flag), on);
+}
 
 void CNfParameter::Set(CNfFlagSet set, bool on) {
     if (on) {
@@ -192,18 +201,25 @@ void CNfParameter::Finalize() {
     EvaluateGray();
 }
 
-// --- The store ---------------------------------------------------------------------------------------------------------
+// --- The store
+// ---------------------------------------------------------------------------------------------------------
 
 int32_t CNfParameter::ReadRaw() const {
     if (!HoldsNumber()) return 0;
     if (!bound_) return raw_;
     switch (dataType) {
-        case nfi8: return LoadBound<int8_t>(bound_);
-        case nfu8: return LoadBound<uint8_t>(bound_);
-        case nfi16: return LoadBound<int16_t>(bound_);
-        case nfu16: return LoadBound<uint16_t>(bound_);
-        case nffloat: return ClampToInt32((LoadBound<float>(bound_) - offset) * scale);
-        default: return LoadBound<int32_t>(bound_);
+        case nfi8:
+            return LoadBound<int8_t>(bound_);
+        case nfu8:
+            return LoadBound<uint8_t>(bound_);
+        case nfi16:
+            return LoadBound<int16_t>(bound_);
+        case nfu16:
+            return LoadBound<uint16_t>(bound_);
+        case nffloat:
+            return ClampToInt32((LoadBound<float>(bound_) - offset) * scale);
+        default:
+            return LoadBound<int32_t>(bound_);
     }
 }
 
@@ -211,12 +227,18 @@ void CNfParameter::WriteRaw(int32_t raw) {
     raw_ = raw;
     if (!bound_) return;
     switch (dataType) {
-        case nfi8: return StoreBound(bound_, static_cast<int8_t>(raw));
-        case nfu8: return StoreBound(bound_, static_cast<uint8_t>(raw));
-        case nfi16: return StoreBound(bound_, static_cast<int16_t>(raw));
-        case nfu16: return StoreBound(bound_, static_cast<uint16_t>(raw));
-        case nffloat: return StoreBound(bound_, static_cast<float>(raw / static_cast<double>(scale) + offset));
-        default: return StoreBound(bound_, raw);
+        case nfi8:
+            return StoreBound(bound_, static_cast<int8_t>(raw));
+        case nfu8:
+            return StoreBound(bound_, static_cast<uint8_t>(raw));
+        case nfi16:
+            return StoreBound(bound_, static_cast<int16_t>(raw));
+        case nfu16:
+            return StoreBound(bound_, static_cast<uint16_t>(raw));
+        case nffloat:
+            return StoreBound(bound_, static_cast<float>(raw / static_cast<double>(scale) + offset));
+        default:
+            return StoreBound(bound_, raw);
     }
 }
 
@@ -249,28 +271,38 @@ int32_t CNfParameter::Clamp(int32_t raw) const {
     return std::clamp(raw, std::min(a, b), std::max(a, b));
 }
 
-// --- Reading -----------------------------------------------------------------------------------------------------------
+// --- Reading
+// -----------------------------------------------------------------------------------------------------------
 
-int32_t CNfParameter::GetValue() const { return GetTopMaster()->ReadRaw(); }
+int32_t CNfParameter::GetValue() const {
+    return GetTopMaster()->ReadRaw();
+}
 
 double CNfParameter::GetFloatValue() const {
     const CNfParameter& p = *GetTopMaster();
     return p.ReadRaw() / static_cast<double>(p.scale) + p.offset;
 }
 
-double CNfParameter::GetDisplayValue() const { return ParameterCurveToDisplay(GetFloatValue(), curve, curveArg); }
+double CNfParameter::GetDisplayValue() const {
+    return ParameterCurveToDisplay(GetFloatValue(), curve, curveArg);
+}
 
 int CNfParameter::GetSize() const {
     switch (dataType) {
         case nfi8:
-        case nfu8: return 1;
+        case nfu8:
+            return 1;
         case nfi16:
-        case nfu16: return 2;
+        case nfu16:
+            return 2;
         case nfint:
-        case nffloat: return 4;
+        case nffloat:
+            return 4;
         case nfstring:
-        case nfasciiz: return maxTextLength;
-        default: return 0;
+        case nfasciiz:
+            return maxTextLength;
+        default:
+            return 0;
     }
 }
 
@@ -297,7 +329,9 @@ std::string CNfParameter::GetValueText() const {
     return p.FormatRaw(p.ReadRaw());
 }
 
-int32_t CNfParameter::GetStoredValue() const { return GetTopMaster()->stored_; }
+int32_t CNfParameter::GetStoredValue() const {
+    return GetTopMaster()->stored_;
+}
 
 std::string CNfParameter::GetStoredValueText() const {
     const CNfParameter& p = *GetTopMaster();
@@ -310,7 +344,9 @@ std::string CNfParameter::GetStoredValueText() const {
     return p.FormatRaw(p.stored_);
 }
 
-void CNfParameter::SetStoredValue(int32_t raw) { GetTopMaster()->stored_ = raw; }
+void CNfParameter::SetStoredValue(int32_t raw) {
+    GetTopMaster()->stored_ = raw;
+}
 
 void CNfParameter::SetStoredText(const std::string& text) {
     CNfParameter& p = *GetTopMaster();
@@ -318,11 +354,26 @@ void CNfParameter::SetStoredText(const std::string& text) {
     p.storedText_ = p.CutText(text);
 }
 
+bool CNfParameter::MoveToBackup() {
+    if (linkMaster_) return false;  // its master does it
+    if (HoldsNumber()) {
+        const int32_t raw = ReadRaw();
+        return stored_.exchange(raw) != raw;
+    }
+    const CNfTextGuard guard("MoveToBackup");
+    const std::string text = ReadText();
+    if (storedText_ == text) return false;
+    storedText_ = text;
+    return true;
+}
+
 bool CNfParameter::IsPresetParameter() const {
     return !Has(NfFlag::xPreset) && !Has(NfFlag::ReadOnly) && dataType != nfnodata;
 }
 
-bool CNfParameter::KeepsBackup() const { return IsPresetParameter() && !Has(NfFlag::NoStored); }
+bool CNfParameter::KeepsBackup() const {
+    return IsPresetParameter() && !Has(NfFlag::NoStored);
+}
 
 std::string CNfParameter::GetPublishedText(int level) const {
     if (IsProtected() || EqualNoCase(key, "pp_password") || EqualNoCase(key, "pp_unlock")) return {};
@@ -336,10 +387,15 @@ std::string CNfParameter::GetPublishedStoredText(int level) const {
     return IsProtected() ? std::string() : GetStoredValueText();
 }
 
-int32_t CNfParameter::GetPublishedValue(int) const { return IsProtected() ? minValue.load() : GetValue(); }
-int32_t CNfParameter::GetPublishedStored(int) const { return IsProtected() ? minValue.load() : GetStoredValue(); }
+int32_t CNfParameter::GetPublishedValue(int) const {
+    return IsProtected() ? minValue.load() : GetValue();
+}
+int32_t CNfParameter::GetPublishedStored(int) const {
+    return IsProtected() ? minValue.load() : GetStoredValue();
+}
 
-// --- Changing ----------------------------------------------------------------------------------------------------------
+// --- Changing
+// ----------------------------------------------------------------------------------------------------------
 
 void CNfParameter::Notify(CNfParameterCallback* sender, int kind, void* data) {
     if (owner_ && owner_ != sender) owner_->NfParameterCallback(sender, this, kind, data);
@@ -459,6 +515,12 @@ void CNfParameter::LoadText(const std::string& text) {
     }
 }
 
+void CNfParameter::SettleLoadedValue() {
+    MoveToBackup();
+    modified_ = false;
+    EvaluateGray();
+}
+
 std::optional<int32_t> CNfParameter::RawFromText(const std::string& text) const {
     if (controlType == nfmultistring) return ChoiceFromText(text);
     if (controlType == nftoggle && EqualNoCase(text, "On")) return 1;
@@ -491,9 +553,12 @@ void CNfParameter::TriggerCommand(CNfParameterCallback* sender, const char* text
     if (runs(*p)) p->Notify(sender, NfKind::Command, const_cast<char*>(text));
 }
 
-// --- Colour, protection, aux bytes -------------------------------------------------------------------------------------
+// --- Colour, protection, aux bytes
+// -------------------------------------------------------------------------------------
 
-uint32_t CNfParameter::GetColour() const { return GetTopMaster()->colour; }
+uint32_t CNfParameter::GetColour() const {
+    return GetTopMaster()->colour;
+}
 
 void CNfParameter::SetColour(CNfParameterCallback* sender, uint32_t newColour) {
     CNfParameter& p = *GetTopMaster();
@@ -533,7 +598,9 @@ void CNfParameter::SetProtected(bool on) {
     if (!on) Notify(nullptr, NfKind::Changed);  // the value was hidden
 }
 
-bool CNfParameter::IsEditable() const { return !Has(NfFlag::ReadOnly) && !restricted_; }
+bool CNfParameter::IsEditable() const {
+    return !Has(NfFlag::ReadOnly) && !restricted_;
+}
 
 bool CNfParameter::MayChange(int level) const {
     if (level == 0) return true;
@@ -546,5 +613,9 @@ bool CNfParameter::IsAlarmActive() const {
     return item && item->alarm;
 }
 
-const char* CNfParameter::GetControlTypeName() const { return NameOf(kControlTypeNames, controlType); }
-const char* CNfParameter::GetDataTypeName() const { return NameOf(kDataTypeNames, dataType); }
+const char* CNfParameter::GetControlTypeName() const {
+    return NameOf(kControlTypeNames, controlType);
+}
+const char* CNfParameter::GetDataTypeName() const {
+    return NameOf(kDataTypeNames, dataType);
+}

@@ -111,13 +111,17 @@ public:
     double GetDisplayValue() const;             // x on the value curve
     std::string GetValueText() const override;  // for files, scripts and transfers; reads back with SetValueText
     int GetSize() const;                        // bytes of the data type
+    bool HoldsText() const { return dataType == nfstring || dataType == nfasciiz; }
+    bool HoldsNumber() const { return dataType >= nfi8 && dataType <= nffloat; }
 
     // The same of the backup preset. Setting it notifies nobody.
     int32_t GetStoredValue() const override;
     std::string GetStoredValueText() const override;
     void SetStoredValue(int32_t raw);
     void SetStoredText(const std::string& text);
+    bool IsPresetParameter() const;  // presets hold it
     bool KeepsBackup() const;
+    bool MoveToBackup();  // stored := current; true when that was a change
 
     bool IsModified() const override;
     void SetModified(CNfParameterCallback* sender, bool on) override;
@@ -205,8 +209,8 @@ private:
 
     // The steps that every change of a value takes; store does the change itself.
     struct Change {
-        bool changes;       // the value will differ
-        bool movesStored;   // the stored value will differ, by NF_KEEP_OLD
+        bool changes;      // the value will differ
+        bool movesStored;  // the stored value will differ, by NF_KEEP_OLD
     };
     template <class Store>
     bool Apply(CNfParameterCallback* sender, int setFlags, Change change, Store&& store);
@@ -218,10 +222,14 @@ private:
     std::optional<int32_t> RawFromText(const std::string& text) const;
     std::optional<int32_t> ChoiceFromText(const std::string& text) const;
     void LoadText(const std::string& text);  // as SetValueText, but silent
+    void SettleLoadedValue();                // the value in use is the stored one, and nothing is modified
+    template <class Note>
+    void TellLoaded(Note&& note) {
+        note(owner_);
+        Notify(nullptr, NfKind::Loaded);
+        listeners_.ForEach(note);
+    }
 
-    bool HoldsText() const { return dataType == nfstring || dataType == nfasciiz; }
-    bool HoldsNumber() const { return dataType >= nfi8 && dataType <= nffloat; }
-    bool IsPresetParameter() const;
     int32_t ReadRaw() const;
     void WriteRaw(int32_t raw);
     int32_t Clamp(int32_t raw) const;
@@ -243,6 +251,7 @@ private:
     void ReevaluateGray();
     void ForgetGraySource(CNfParameter* source);
 
+    void LeaveOwner();                         // the owner and its variable are gone: the value stays here
     bool SetLinkMaster(CNfParameter* master);  // false when that would close a ring
     void CopyFromMaster();
     void DetachLinks();
@@ -252,7 +261,7 @@ private:
     CNfParameter* linkMaster_ = nullptr;
     std::vector<CNfParameter*> links_;  // whose master this is
     int linksMade_ = 0;
-    bool hasOwnTitle_ = false;        // a link whose title was set
+    bool hasOwnTitle_ = false;                // a link whose title was set
     CNfShared<bool> countsAtMaster_ = false;  // a link with clients of its own
 
     void* bound_ = nullptr;

@@ -15,7 +15,8 @@ const Items& ItemsOf(const CNfMultistringList& list) {
 }
 
 const CNfParameterMultistringItem* FindByValue(const Items& items, int32_t value) {
-    const auto found = std::find_if(items.begin(), items.end(), [value](const auto& item) { return item.Value1 == value; });
+    const auto found =
+        std::find_if(items.begin(), items.end(), [value](const auto& item) { return item.Value1 == value; });
     return found != items.end() ? &*found : nullptr;
 }
 
@@ -63,7 +64,9 @@ void CNfParameter::AddValueTitle(int value, const CStringAbbr& valueTitle) {
     valueTitles.push_back({value, valueTitle});
 }
 
-void CNfParameter::RemoveAllMultistringItems() { SetMultistringList(nullptr); }
+void CNfParameter::RemoveAllMultistringItems() {
+    SetMultistringList(nullptr);
+}
 
 CNfMultistringList CNfParameter::GetMultistringList() const {
     const CNfParameter& p = *GetTopMaster();
@@ -77,7 +80,9 @@ void CNfParameter::SetMultistringList(CNfMultistringList list) {
     std::swap(p.items_, list);  // the old one goes outside the lock
 }
 
-int CNfParameter::GetMultistringItemCount() const { return static_cast<int>(ItemsOf(GetMultistringList()).size()); }
+int CNfParameter::GetMultistringItemCount() const {
+    return static_cast<int>(ItemsOf(GetMultistringList()).size());
+}
 
 CNfMultistringItemPtr CNfParameter::GetMultistringItem(int i) const {
     const CNfMultistringList list = GetMultistringList();
@@ -128,13 +133,14 @@ std::optional<int32_t> CNfParameter::ChoiceFromText(const std::string& text) con
         });
         return found != items.end() ? &*found : nullptr;
     };
-    if (!item) item = findByTitle(-2);  // a whole variant
+    if (!item) item = findByTitle(-2);                    // a whole variant
     if (!item && number && !byIdentifier) return number;  // the list may come later
-    if (!item) item = findByTitle(-1);  // the beginning of one
+    if (!item) item = findByTitle(-1);                    // the beginning of one
     return item ? std::optional(item->Value1) : std::nullopt;
 }
 
-// --- The choice by identifier ------------------------------------------------------------------------------------------
+// --- The choice by identifier
+// ------------------------------------------------------------------------------------------
 
 std::string CNfParameter::IdentifierOf(int32_t raw) const {
     const CNfMultistringList list = GetMultistringList();
@@ -157,7 +163,8 @@ void CNfParameter::KeepIdentifier(const std::string& identifier, int32_t raw) {
     identifierRaw_ = raw;
 }
 
-// --- Changes of the list -----------------------------------------------------------------------------------------------
+// --- Changes of the list
+// -----------------------------------------------------------------------------------------------
 
 void CNfParameter::WidenRangeToItems() {
     if (controlType != nfmultistring && controlType != nfalarm) return;

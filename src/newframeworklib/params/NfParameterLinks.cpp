@@ -17,19 +17,23 @@ std::mutex& RelationLock() {
 }
 
 // A link stands in its own place and is shown or hidden there; all other flags are its master's.
-constexpr CNfFlagSet kOwnFlagsOfLink = NfFlag::BreakBefore | NfFlag::BreakAfter | NfFlag::GroupBreak | NfFlag::Visible |
-                                       NfFlag::ServerLink | NfFlag::FrontPanelOnly | NfFlag::NotOnFrontPanel |
-                                       NfFlag::SameHostOnly | NfFlag::WebHidden | NfFlag::Internal |
-                                       NfFlag::SubCategoryEnd | NfFlag::ShowSectionTitle | NfFlag::KeepFlat |
-                                       NfFlag::NotInMenu;
+constexpr CNfFlagSet kOwnFlagsOfLink =
+    NfFlag::BreakBefore | NfFlag::BreakAfter | NfFlag::GroupBreak | NfFlag::Visible | NfFlag::ServerLink |
+    NfFlag::FrontPanelOnly | NfFlag::NotOnFrontPanel | NfFlag::SameHostOnly | NfFlag::WebHidden | NfFlag::Internal |
+    NfFlag::SubCategoryEnd | NfFlag::ShowSectionTitle | NfFlag::KeepFlat | NfFlag::NotInMenu;
 
-uint32_t Mix(uint32_t own, uint32_t masters, uint32_t ownBits) { return (own & ownBits) | (masters & ~ownBits); }
+uint32_t Mix(uint32_t own, uint32_t masters, uint32_t ownBits) {
+    return (own & ownBits) | (masters & ~ownBits);
+}
 
-uint64_t Digest(uint64_t digest, bool state) { return (digest ^ (state ? 2 : 1)) * 1099511628211ULL; }
+uint64_t Digest(uint64_t digest, bool state) {
+    return (digest ^ (state ? 2 : 1)) * 1099511628211ULL;
+}
 
 }  // namespace
 
-// --- Links -------------------------------------------------------------------------------------------------------------
+// --- Links
+// -------------------------------------------------------------------------------------------------------------
 
 CNfParameter* CNfParameter::ConstructLinked(CNfParameterCallback* owner, CNfParameter* master, const char* suffix) {
     auto* const link = new CNfParameter(owner);
@@ -88,7 +92,8 @@ void CNfParameter::CopyFromMaster() {
 // The master tells its link as one of its callbacks; the link tells its own in its own name.
 void CNfParameter::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) {
     if (!linkMaster_ || parameter != linkMaster_) return;
-    const bool isPassedOn = kind <= NfKind::TitleChanged || (kind >= NfKind::ColourChanged && kind <= NfKind::AuxBytesChanged);
+    const bool isPassedOn =
+        kind <= NfKind::TitleChanged || (kind >= NfKind::ColourChanged && kind <= NfKind::AuxBytesChanged);
     if (kind < 0 || !isPassedOn) return;
     if (kind == NfKind::ListChanged || kind == NfKind::TitleChanged) {
         CopyFromMaster();
@@ -137,7 +142,8 @@ void CNfParameter::DetachLinks() {
     dependents_.ForEach([this](CNfParameter* dependent) { dependent->ForgetGraySource(this); });
 }
 
-// --- Grey states -------------------------------------------------------------------------------------------------------
+// --- Grey states
+// -------------------------------------------------------------------------------------------------------
 
 void CNfParameter::AddAutoGrayCondition(int op, CNfParameter* source, int value) {
     const CNfTextGuard guard("AddAutoGrayCondition");
@@ -215,7 +221,8 @@ void CNfParameter::SetForcedGray(bool on) {
     if (forcedGray_.exchange(on) != on) Notify(nullptr, NfKind::GrayChanged);
 }
 
-// --- Couplers ----------------------------------------------------------------------------------------------------------
+// --- Couplers
+// ----------------------------------------------------------------------------------------------------------
 
 void CNfParameter::AddGroupedParameter(CNfParameter* member) {
     if (member) members.push_back(member);

@@ -47,8 +47,7 @@ std::string CNfParameter::FillTitle(const std::string& variant, size_t from, int
     const std::optional<NfPlaceholder> place = FindPlaceholder(variant);
     if (!place) return WithoutEscapes(std::string_view(variant).substr(from));
     const std::string format = variant.substr(place->begin, place->end - place->begin);
-    const double display =
-        ParameterCurveToDisplay(raw / static_cast<double>(scale) + offset, curve, curveArg);
+    const double display = ParameterCurveToDisplay(raw / static_cast<double>(scale) + offset, curve, curveArg);
     std::string value;
     if (place->type == 's') {
         value = platform::FormatValue(format, std::string_view(HoldsText() ? text : ShownText(raw)));
@@ -119,7 +118,8 @@ void CNfParameter::GetTitleWithValue(CStringAbbr& out, int option) const {
         out = filled;
         return;
     }
-    const bool showsChoice = p.controlType == nfmultistring || (p.controlType == nfalarm && p.GetMultistringItemCount() > 0);
+    const bool showsChoice =
+        p.controlType == nfmultistring || (p.controlType == nfalarm && p.GetMultistringItemCount() > 0);
     if (!showsChoice && !holdsText && p.controlType != nftoggle && p.controlType != nfedit) {
         out = plain;
         return;
@@ -162,4 +162,6 @@ std::string CNfParameter::GetPath() const {
     return platform::FormatText("/i%i/c%i/%s", instance.load(), core.load(), key.c_str());
 }
 
-std::string CNfParameter::GetLookupName() const { return lookupName.empty() ? key : lookupName; }
+std::string CNfParameter::GetLookupName() const {
+    return lookupName.empty() ? key : lookupName;
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -21,7 +22,7 @@ public:
     void Detach(CVirtualPreset_file* file);  // the caller owns it then
 
     bool SaveAll();  // true when a file was written
-    bool IsUnsaved();
+    bool IsUnsaved() { return GetChangeTime() != 0; }
     uint32_t GetChangeTime();  // tick count of the oldest change that is not saved, 0: none
     const std::string& GetFolder() const { return folder_; }
 
@@ -29,12 +30,14 @@ private:
     struct Entry {
         std::string name;
         std::unique_ptr<CVirtualPreset_file> file;
-        bool deleted = false;
+        bool isDeleted = false;  // or its name was taken by a newer one
     };
-    Entry* Find(const std::string& name);
+    using Guard = std::lock_guard<std::recursive_mutex>;
+
+    Entry* Find(const std::string& name, bool withDeleted);
     CVirtualPreset_file* Create(const std::string& name);
 
-    const std::string folder_;  // ends with "/" unless empty
-    std::unique_ptr<CSimpleCritSec> lock_;
-    std::vector<std::unique_ptr<Entry>> entries_;
+    const std::string folder_;  // ends with a separator, unless empty
+    std::recursive_mutex lock_;
+    std::vector<Entry> entries_;
 };

@@ -1,12 +1,11 @@
 #include "newframeworklib/texts/NfExpression.h"
 
-#include <lua.hpp>
-
 #include <cstdlib>
+#include <lua.hpp>
 #include <mutex>
 #include <set>
 
-#include "nfcommonlib/threads/DebugPrintf.h"
+#include "newframeworklib/NfLog.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 
 namespace {
@@ -28,7 +27,9 @@ void* Allocate(void* userData, void* old, size_t oldSize, size_t newSize) {
     return block;
 }
 
-void StopRunaway(lua_State* lua, lua_Debug*) { luaL_error(lua, "takes too long"); }
+void StopRunaway(lua_State* lua, lua_Debug*) {
+    luaL_error(lua, "takes too long");
+}
 
 // A fresh interpreter for each expression: nothing that one leaves behind can reach another.
 class CInterpreter {
@@ -80,7 +81,8 @@ private:
         lua_pushinteger(lua, call.x);
         lua_setglobal(lua, "x");
 
-        if (luaL_loadbufferx(lua, call.chunk.data(), call.chunk.size(), "=expression", "t") != LUA_OK) return lua_error(lua);
+        if (luaL_loadbufferx(lua, call.chunk.data(), call.chunk.size(), "=expression", "t") != LUA_OK)
+            return lua_error(lua);
         lua_sethook(lua, StopRunaway, LUA_MASKCOUNT, kMaxInstructions);
         lua_call(lua, 0, 1);
         return 1;
@@ -100,7 +102,7 @@ void ReportOnce(const std::string& expression, lua_State* lua) {
     const std::lock_guard guard(reported.Get().lock);
     if (!reported.Get().expressions.insert(expression).second) return;
     const char* const reason = lua ? lua_tostring(lua, -1) : nullptr;
-    DebugPrintf("Expression \"%s\" failed: %s\n", expression.c_str(), reason ? reason : "no memory");
+    NfLog(kLogWarning, "Expression \"%s\" failed: %s", expression.c_str(), reason ? reason : "no memory");
 }
 
 }  // namespace

@@ -17,7 +17,9 @@ bool CNfTitle::operator==(const CNfTitle& other) const {
     return SameText(first, other.first) && SameText(second, other.second);
 }
 
-bool SameText(const CStringAbbr& a, const CStringAbbr& b) { return a == b && a.Identifier == b.Identifier; }
+bool SameText(const CStringAbbr& a, const CStringAbbr& b) {
+    return a == b && a.Identifier == b.Identifier;
+}
 
 CStringAbbr MakeTitle(const char* variants, const char* identifier, int value) {
     CStringAbbr title;

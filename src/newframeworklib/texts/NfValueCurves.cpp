@@ -10,7 +10,9 @@
 namespace {
 
 // Adding 0 turns a negative zero into a plain one, which reads better.
-double RoundTo(double value, double step) { return step > 0 ? std::round(value / step) * step + 0.0 : value; }
+double RoundTo(double value, double step) {
+    return step > 0 ? std::round(value / step) * step + 0.0 : value;
+}
 
 double RoundToDecimals(double value, int decimals) {
     const double factor = std::pow(10.0, std::clamp(decimals, 0, 12));
@@ -23,10 +25,10 @@ struct LinearCurve {
     double slope, offset, step;
 };
 constexpr LinearCurve kLinearCurves[] = {
-    {1, 0.24, -12, 0.25}, {2, -0.24, 12, 0.25}, {3, 0.12, -6, 0.25},  {5, 0.24, 0, 0.25}, {6, 0.36, 0, 0.5},
-    {8, 0.12, 0, 0},      {14, 0.18, -18, 0.25}, {16, -1, 0, 0},       {25, 0.36, -36, 0.5}, {27, 0.24, -24, 0},
-    {30, 0.48, -36, 0},   {37, 0.36, -18, 0.5}, {42, 0.1, 0, 0.01},   {50, -0.18, 18, 0.25}, {52, 0.06, -6, 0.1},
-    {58, 0.01, 0, 0},     {64, 0.1, 0, 0},      {71, 25, 0, 0},       {94, 0.1, 0, 0},
+    {1, 0.24, -12, 0.25}, {2, -0.24, 12, 0.25},  {3, 0.12, -6, 0.25}, {5, 0.24, 0, 0.25},    {6, 0.36, 0, 0.5},
+    {8, 0.12, 0, 0},      {14, 0.18, -18, 0.25}, {16, -1, 0, 0},      {25, 0.36, -36, 0.5},  {27, 0.24, -24, 0},
+    {30, 0.48, -36, 0},   {37, 0.36, -18, 0.5},  {42, 0.1, 0, 0.01},  {50, -0.18, 18, 0.25}, {52, 0.06, -6, 0.1},
+    {58, 0.01, 0, 0},     {64, 0.1, 0, 0},       {71, 25, 0, 0},      {94, 0.1, 0, 0},
 };
 
 // display = factor * base ^ (x / divisor).
@@ -35,8 +37,14 @@ struct PowerCurve {
     double factor, base, divisor;
 };
 constexpr PowerCurve kPowerCurves[] = {
-    {44, 1, 1.0399991273253064, 1}, {45, 20, 1.0725654076059268, 1}, {47, 0.05, 200, 255}, {60, 10, 9600, 5000},
-    {65, 5, 100, 100},              {66, 100, 4, 100},               {79, 10, 9600, 1000}, {84, 1, 2, 10},
+    {44, 1, 1.0399991273253064, 1},
+    {45, 20, 1.0725654076059268, 1},
+    {47, 0.05, 200, 255},
+    {60, 10, 9600, 5000},
+    {65, 5, 100, 100},
+    {66, 100, 4, 100},
+    {79, 10, 9600, 1000},
+    {84, 1, 2, 10},
     {92, 1, 10, 50},
 };
 
@@ -48,21 +56,30 @@ double MixLevelDb(double x) {
     return RoundToDecimals(20 * std::log10(gain), x > 50 ? 2 : 1);
 }
 
-double HighPassHz(double code) { return code < 64 ? code : 64 * std::pow(16.0, (code - 64) / 192); }
+double HighPassHz(double code) {
+    return code < 64 ? code : 64 * std::pow(16.0, (code - 64) / 192);
+}
 
 double LowPassHz(double code) {
     return code < 192 ? 16 * std::pow(192.0, code / 192) : 3072 * std::pow(4096.0 / 3072.0, (code - 192) / 64);
 }
 
-double Ratio(double x) { return x == 100 ? 0 : 100 / (100 - x); }
+double Ratio(double x) {
+    return x == 100 ? 0 : 100 / (100 - x);
+}
 
 double Display(double x, int curve) {
     switch (curve) {
-        case kMixLevelCurve: return MixLevelDb(x);
-        case kLowPassCurve: return LowPassHz(x);
-        case kHighPassCurve: return HighPassHz(x);
-        case NfCurve::RatioText: return Ratio(x);
-        default: break;
+        case kMixLevelCurve:
+            return MixLevelDb(x);
+        case kLowPassCurve:
+            return LowPassHz(x);
+        case kHighPassCurve:
+            return HighPassHz(x);
+        case NfCurve::RatioText:
+            return Ratio(x);
+        default:
+            break;
     }
     for (const LinearCurve& c : kLinearCurves) {
         if (c.curve == curve) return RoundTo(c.slope * x + c.offset, c.step);
@@ -120,15 +137,22 @@ int ParameterCurveToRaw(double display, int curve, int decimals) {
 
 std::string ParameterCurveText(double x, int curve) {
     switch (curve) {
-        case NfCurve::RatioText: return x == 100 ? "Inf:1" : platform::FormatText("%.1f:1", Ratio(x));
-        case NfCurve::SamplesAsMs: return x == 0 ? "Off" : platform::FormatText("%.02f ms", x / 48);
+        case NfCurve::RatioText:
+            return x == 100 ? "Inf:1" : platform::FormatText("%.1f:1", Ratio(x));
+        case NfCurve::SamplesAsMs:
+            return x == 0 ? "Off" : platform::FormatText("%.02f ms", x / 48);
         case NfCurve::MinutesSeconds: {
             const auto seconds = static_cast<int>(x);
             return platform::FormatText("%.02i:%.02i", seconds / 60, seconds % 60);
         }
-        default: return {};
+        default:
+            return {};
     }
 }
 
-double HighPassCodeToHz(int code) { return HighPassHz(code); }
-double LowPassCodeToHz(int code) { return LowPassHz(code); }
+double HighPassCodeToHz(int code) {
+    return HighPassHz(code);
+}
+double LowPassCodeToHz(int code) {
+    return LowPassHz(code);
+}

@@ -13,7 +13,8 @@ constexpr int kMaxWidth = 20;
 
 size_t SkipNumber(std::string_view text, size_t at, bool& fits) {
     int number = 0;
-    for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at) number = std::min(number * 10 + text[at] - '0', 999);
+    for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at)
+        number = std::min(number * 10 + text[at] - '0', 999);
     fits = fits && number <= kMaxWidth;
     return at;
 }

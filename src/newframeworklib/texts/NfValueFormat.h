@@ -8,7 +8,7 @@
 // format text for printf.
 struct NfPlaceholder {
     size_t begin = 0, end = 0;
-    char type = 0;       // f, i, d or s
+    char type = 0;        // f, i, d or s
     bool isBare = false;  // "%f": whoever shows the value chooses the decimals
 };
 

@@ -10,6 +10,7 @@
 class CLogMgrClient;
 class CNfBuilder;
 class CNfParameterCopyPasteMgr;
+class CNfTreeSettings;
 class CVirtualPreset_file;
 class CVirtualPreset_section;
 
@@ -85,12 +86,16 @@ public:
     CNfParameterCopyPasteMgr* CreateCopyPasteMgr(const CStringAbbr& title, const char* key);
     void AddPresetManager(CNfPresetManager* owned);       // for the current core
     void AssignPresetManager(CNfPresetManager* manager);  // for further ones
+    void AssignPresetProtection(CNfPresetProtection* protection);
     void SetProductInfo(const CNfProductInfo& info);
 
     void Finalize();
     void StartVisProcessing();
     CNfAudioList* GetCurrentAudioList();
-    void AddVis(CNfVis* owned);
+    using CNfModelHoldings::AddVis;
+    void AddVis(CNfVis* owned) {  // at the current place
+        CNfModelHoldings::AddVis(owned, context_.audioList, context_.instance, context_.core);
+    }
 
     // Settings. SaveState writes the values into the settings files; whoever owns those writes them to disk.
     void SaveState();
@@ -129,6 +134,8 @@ protected:
 private:
     struct Declared;  // what only matters while the tree is built, and the copy and paste managers
 
+    CNfTreeSettings GetSettings() const;
+    std::string SettingsSectionOf(const CNfParameter& parameter) const;
     void LoadSettings();
     void DescribeCores();
     void SendLoadedNotices();

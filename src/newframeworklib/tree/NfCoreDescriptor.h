@@ -1,6 +1,7 @@
 #pragma once
 
-#include <atomic>
+#include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -72,6 +73,16 @@ public:
 
     void Notify(CNfParameterCallback* source, int kind);
 
+    // For the tree.
+    void FindParameters();  // when the core's list is complete
+    // Before an operator changes a preset parameter. With the first change since a preset was loaded the settings in
+    // use become the backup preset; answers the parameters whose stored value that changed.
+    std::vector<CNfParameter*> KeepBackup();
+    void MarkName();  // after such a change
+    void OnPresetNameChanged();
+    std::unique_ptr<CNfParameter> CreateTagFilter();  // clients
+    void RenewTagFilter();
+
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfCoreDescriptor"; }
 
@@ -88,11 +99,10 @@ public:
     CNfParameter* tagFilter = nullptr;  // clients only
 
 private:
-    friend class CNfObjectServer;
-
     CNfObjectServer& tree_;
     const int instance_, core_;
-    std::atomic<bool> touched_{false};  // an operator has changed something since the preset was loaded
+    std::mutex backupLock_;
+    bool touched_ = false;  // an operator has changed something since the preset was loaded
 };
 
 void ReleasePresetEntryList(std::vector<CNfPresetEntry>* list);

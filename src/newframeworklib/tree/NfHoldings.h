@@ -34,8 +34,12 @@ public:
     CNfAudioList* GetMasterAudioList();  // owns every audio set of the tree
     int GetAudioListCount() const;
     CNfAudioList* GetAudioList(int n);
+    bool HasAudioSetOfKind(int kind);
     // Makes the audio and vis lists up to this number; a title that is not empty is given to the last.
     void NeedLists(int number, const CStringAbbr& title);
+
+    bool SetAudioListTitle(int n, const CStringAbbr& title);  // false out of range
+    bool SetVisListTitle(int n, const CStringAbbr& title);
 
     int GetVisCount() const;
     CNfVis* GetVis(int i);

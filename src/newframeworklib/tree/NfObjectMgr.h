@@ -11,6 +11,7 @@
 
 class CNfCoreDescriptor;
 class CNfPresetManager;
+class CNfPresetProtection;
 
 struct CNfInstanceDescriptor {
     int instance = 0;
@@ -76,6 +77,7 @@ protected:
         CNfParameterList parameters;
         std::unique_ptr<CNfCoreDescriptor> descriptor;
         CNfPresetManager* presetManager = nullptr;
+        CNfPresetProtection* presetProtection = nullptr;
     };
     struct Instance {
         CNfInstanceDescriptor descriptor;
@@ -85,7 +87,8 @@ protected:
     Instance* FindInstance(int instance) const;
     Core* FindCore(int instance, int core) const;
     Core& NeedCore(int instance, int core);  // makes it, and all before it
-    void BuildIndexes();                     // lookup names and the look-ups by text
+    void EnterByKey(CNfParameter* parameter);
+    void BuildIndexes();  // lookup names and the look-ups by text
 
     std::vector<CNfParameter*> parameters_;  // an entry is null when its parameter has been deleted
     std::vector<std::unique_ptr<Instance>> instances_;

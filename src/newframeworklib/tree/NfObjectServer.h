@@ -88,14 +88,20 @@ protected:
     void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) override;
     void OnParameterDestroyed(CNfParameter* parameter) override;
 
-    void AttachToTree(CNfParameter& parameter, int index);
+    void Append(CNfParameter* parameter, bool owned);
+    std::unique_ptr<CNfParameter> Release(CNfParameter* parameter);  // null for one that the tree does not own
+
+    std::atomic<bool> noticesOpen_{false};  // owners have been told that their settings are loaded
 
 private:
+    void AttachToTree(CNfParameter& parameter, int index);
+
     class Maintenance;
     std::unique_ptr<Maintenance> maintenance_;
     CNfListenerList<CNfObjectClient> clients_;
     std::vector<std::unique_ptr<CNfParameter>> owned_;
     std::atomic<uint32_t> timeOffset_;
+    bool isDestroying_ = false;
 };
 
 // One change on its way to a remote client.
