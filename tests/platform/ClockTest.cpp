@@ -27,7 +27,7 @@ TEST(Clock, ConvertsCalendarTimes) {
         {0, {1601, 1, 1, 1, 0, 0, 0, 0}},
         {116'444'736'000'000'000, {1970, 1, 4, 1, 0, 0, 0, 0}},
         {125'963'423'999'990'000, {2000, 2, 2, 29, 23, 59, 59, 999}},
-        {133800768000000000, {2024, 12, 3, 31, 0, 0, 0, 0}},
+        {133'800'768'000'000'000, {2024, 12, 2, 31, 0, 0, 0, 0}},
     };
     for (const Case& test : cases) {
         EXPECT_EQ(FileTimeToSystemTime(test.fileTime), test.time) << test.fileTime;

@@ -54,7 +54,8 @@ TYPED_TEST(SimpleMutexKinds, IsRecursiveAndNamesItsUsers) {
 }
 
 TYPED_TEST(SimpleMutexKinds, DestructorWaitsForTheHolder) {
-    auto lock = std::make_unique<TypeParam>("going");
+    auto owner = std::make_unique<TypeParam>("going");
+    TypeParam* const lock = owner.get();
     std::atomic<bool> held{false};
     std::atomic<bool> released{false};
     std::thread holder([&] {
@@ -65,7 +66,7 @@ TYPED_TEST(SimpleMutexKinds, DestructorWaitsForTheHolder) {
         lock->Unlock();
     });
     while (!held) std::this_thread::yield();
-    lock.reset();
+    owner.reset();
     EXPECT_TRUE(released);
     holder.join();
 }
@@ -102,12 +103,16 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     silent.Lock("holder");
     std::thread waiter([&] { CGrabSimpleMutex grab(&monitored, "waiter"); });
     std::thread silentWaiter([&] { CGrabSimpleMutex grab(&silent, "waiter"); });
-    platform::SleepMs(2400);
+    while (!monitored.IsWaiting() || !silent.IsWaiting()) platform::SleepMs(1);
+    platform::SleepMs(5);
+    platform::SetTickOffsetForTest(2000);
+    platform::SleepMs(300);
     monitored.Unlock();
     silent.Unlock();
     waiter.join();
     silentWaiter.join();
     SetDeadlockMonitoring(false, false);
+    platform::SetTickOffsetForTest(0);
     ASSERT_GT(StallRing::GetCounter(), before);
     for (uint32_t i = before + 1; i <= StallRing::GetCounter(); ++i) {
         EXPECT_THAT(StallRing::GetText(static_cast<int>(i % 10)),

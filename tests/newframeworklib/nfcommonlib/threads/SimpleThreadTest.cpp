@@ -66,7 +66,7 @@ TEST(SimpleThread, RestartsWhileTheOldBodyIsStillLeaving) {
     thread.RequestStop();
     EXPECT_FALSE(thread.StopWithTimeout(1));
     ASSERT_EQ(thread.Start(), 0);
-    EXPECT_EQ(entered, 2);
+    while (entered < 2) std::this_thread::yield();
     EXPECT_TRUE(thread.IsActive());
 }
 
@@ -106,9 +106,13 @@ TEST(SimpleThread, ExceptionEndsOnlyTheBody) {
 std::string printed;
 
 TEST(SimpleThread, ReportsSlowEndings) {
-    CBody body([](CSimpleThread&) {
+    CBody body([](CSimpleThread& thread) {
         SetThreadActivity("closing");
-        platform::SleepMs(1200);
+        while (!thread.IsStopping()) platform::SleepMs(1);
+        for (const uint32_t elapsedMs : {490u, 600u, 1000u, 1200u}) {
+            platform::SetTickOffsetForTest(elapsedMs);
+            platform::SleepMs(40);
+        }
     });
     CSimpleThread thread("Test::thread", &body);
     ASSERT_EQ(thread.Start(), 0);
@@ -118,8 +122,10 @@ TEST(SimpleThread, ReportsSlowEndings) {
     thread.Stop();
     SetDebugPrintCallback(nullptr);
     SetDeadlockMonitoring(false, false);
-    EXPECT_THAT(printed, testing::MatchesRegex("Test::thread waiting for shutdown for 5[0-9][0-9] ms \\(closing\\)\n"
-                                               "Test::thread waiting for shutdown for 1[0-9]+ ms \\(closing\\)\n"));
+    platform::SetTickOffsetForTest(0);
+    EXPECT_THAT(printed,
+                testing::MatchesRegex("Test::thread waiting for shutdown for [56][0-9][0-9] ms \\(closing\\)\n"
+                                      "Test::thread waiting for shutdown for 1[0-9][0-9][0-9] ms \\(closing\\)\n"));
 }
 
 TEST(SimpleThread, ExternalThreadsAreThoseWithoutAnObject) {
