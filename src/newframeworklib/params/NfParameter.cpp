@@ -169,7 +169,7 @@ void CNfParameter::Set(CNfFlagSet set, bool on) {
 void CNfParameter::Finalize() {
     if (linkMaster_) {
         if (!linkMaster_->finalized_) linkMaster_->Finalize();
-        if (!finalized_) hasOwnTitle_ = !title.first.IsEmpty();
+        if (!finalized_) hasOwnTitle_ = !title.first.IsEmpty() && !(title == linkMaster_->title);
         CopyFromMaster();
     }
     if (controlType == nftoggle) {
@@ -177,7 +177,7 @@ void CNfParameter::Finalize() {
         maxValue = 1;
     }
     WidenRangeToItems();
-    if (controlType == nfcoupler && !finalized_) {
+    if (controlType == nfcoupler && !finalized_ && !described_) {
         CStringAbbr atRest;
         for (const std::string& variant : title.first.Variants) atRest.Add(variant.substr(0, variant.find(": ")));
         AddValueTitle(0, atRest);
@@ -502,6 +502,17 @@ bool CNfParameter::SetChoiceByText(CNfParameterCallback* sender, const std::stri
         KeepIdentifier(text, ReadRaw());
         return true;
     });
+}
+
+void CNfParameter::SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags) {
+    const bool byIdentifier = Has(NfFlag::StoreByIdentifier) && !HoldsText();
+    if (text && (HoldsText() || RawFromText(*text) || (byIdentifier && !text->empty()))) {
+        SetValueText(sender, *text, setFlags);
+    } else if (HoldsText() || (byIdentifier && !defaultText.empty())) {
+        SetValueText(sender, defaultText, setFlags);
+    } else {
+        SetValue(sender, defaultValue, setFlags);
+    }
 }
 
 void CNfParameter::LoadText(const std::string& text) {

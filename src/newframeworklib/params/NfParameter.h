@@ -103,6 +103,8 @@ public:
     bool SetValueFloat(CNfParameterCallback* sender, double x, int setFlags = 0);
     // A choice by identifier, number or title; "On", "Off"; a number; a text.
     bool SetValueText(CNfParameterCallback* sender, const std::string& text, int setFlags = 0);
+    // What a file holds. Without a text, or with one that means nothing, the default.
+    void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
     bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }
     bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
 
@@ -277,6 +279,10 @@ private:
     CNfShared<bool> grayed_ = false, forcedGray_ = false, restricted_ = false;
     bool finalized_ = false;
     bool described_ = false;  // came from a descriptor: default and stored values are the engine's
+
+    // References of a descriptor that was read: numbers, until the whole tree is there.
+    int32_t masterIndex_ = -1;
+    std::vector<int32_t> memberIndexes_, memberIndexes2_;
 
     CNfListenerList<CNfParameter> dependents_;  // whose grey conditions name this one
     std::vector<CNfParameter*> graySources_;    // in whose dependents_ this one stands

@@ -17,5 +17,6 @@ public:
     virtual void BeforeClientChange(CNfParameter* parameter, CNfParameterCallback* sender, int setFlags) = 0;
     // A value has changed and everyone was told; kind 2 or 3.
     virtual void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) = 0;
+    virtual CNfParameter* FindByIndex(int index) = 0;
     virtual void OnParameterDestroyed(CNfParameter* parameter) = 0;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -64,13 +65,14 @@ public:
     // The factory flag allows to write and delete factory presets, and makes one.
     virtual bool SavePreset(const std::string& /*name*/, bool /*factory*/, CNfParameterList&) { return false; }
     virtual bool DeletePreset(const std::string& /*name*/, bool /*factory*/) { return false; }
-    virtual void BackgroundStep() {}  // every 2 s, on the tree's thread
+    virtual void BackgroundStep() {}     // every 2 s, on the tree's thread
+    virtual void OnPasswordChanged() {}  // other protected presets may be readable now
 
     std::string GetName() const { return title.GetIdentifier(); }
     std::vector<CNfPresetEntry> GetEntries() const;
     std::vector<CNfCoreDescriptor*> GetCores() const;
 
-    // Replaces the list and tells who watches it; false when it is the same.
+    // False when the list was the same. Whoever replaces it tells the others.
     bool SetEntries(std::vector<CNfPresetEntry> entries);
     void Notify(CNfParameterCallback* source, int event);
 
@@ -85,5 +87,6 @@ protected:
 
 private:
     using Entries = std::vector<CNfPresetEntry>;
+    mutable std::mutex entriesLock_;  // readers do not wait for a load
     std::shared_ptr<const Entries> entries_;
 };

@@ -1,22 +1,20 @@
 #pragma once
 
-#include <memory>
+#include <atomic>
+#include <mutex>
 #include <string>
 
 #include "newframeworklib/params/NfParameterCallback.h"
 
 class CNfBuilder;
-class CVirtualPreset_file;
 
-// Lets an operator give presets away whose settings others can use but not see. A protected preset is stored encrypted
-// with the password of the core; while it is loaded its values are neither shown, sent nor changed.
+// Lets an operator give presets away whose settings others can use but not see. A preset saved with protection is
+// encrypted with the password of the core. While such a one is loaded its values are neither shown, sent nor changed,
+// until somebody enters the password.
 //
-// The builder's tree owns the parameters, the declaring block this object.
+// The declaring block owns this object, the tree its parameters.
 class CNfPresetProtection : public CNfParameterCallback {
 public:
-    CNfPresetProtection();
-    ~CNfPresetProtection() override;
-
     void AddParameters(CNfBuilder* builder);  // for the current core
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
@@ -25,20 +23,17 @@ public:
     // For the preset manager.
     bool IsProtectionWanted() const;  // the next save is to be protected
     std::string GetPassword() const;
-    void SetLocked(bool locked);
+    void SetLocked(bool locked);  // before the values of a protected preset are set, and after those of any other
 
 private:
-    struct Parameters;
-    std::unique_ptr<Parameters> parameters_;
+    void OnProtect();
+    void OnPassword();
+    void OnUnlock();
+
+    CNfBuilder* tree_ = nullptr;
+    int instance_ = 0, core_ = 0;
+    CNfParameter *protect_ = nullptr, *locked_ = nullptr, *passwordEntry_ = nullptr, *unlockEntry_ = nullptr;
+    mutable std::mutex lock_;
+    std::string password_;
+    uint32_t lastWrongTime_ = 0;  // tick count, 0: none
 };
-
-// The protected form of a preset section. The head items stay readable.
-namespace NfProtectedPreset {
-
-bool IsEncrypted(CVirtualPreset_file& file, const char* section);
-// Moves the items of the section, but for the head, into its encrypted part; false when they are too large.
-[[nodiscard]] bool Encrypt(CVirtualPreset_file& file, const char* section, const std::string& password);
-// The reverse; false, and nothing changed, when the password is another or anything was tampered with.
-[[nodiscard]] bool Decrypt(CVirtualPreset_file& file, const char* section, const std::string& password);
-
-}  // namespace NfProtectedPreset

@@ -276,17 +276,15 @@ CNfTreeSettings CNfBuilder::GetSettings() const {
 }
 
 std::string CNfBuilder::SettingsSectionOf(const CNfParameter& parameter) const {
-    return CNfTreeSettings::SectionName(FindInstance(parameter.instance)->descriptor.title.first.GetIdentifier(),
-                                        FindCore(parameter.instance, parameter.core)->title.first.GetIdentifier());
+    return FindInstance(parameter.instance)->descriptor.title.first.GetIdentifier() + ": " +
+           FindCore(parameter.instance, parameter.core)->title.first.GetIdentifier();
 }
 
 void CNfBuilder::LoadSettings() {
     const CNfTreeSettings settings = GetSettings();
-    std::string text;
     for (CNfParameter* const parameter : parameters_) {
-        if (CNfTreeSettings::IsLoaded(*parameter) && settings.Load(SettingsSectionOf(*parameter), *parameter, text)) {
-            parameter->LoadText(text);
-        }
+        if (!CNfTreeSettings::IsLoaded(*parameter)) continue;
+        if (const auto text = settings.Load(SettingsSectionOf(*parameter), *parameter)) parameter->LoadText(*text);
     }
     for (CNfParameter* const parameter : parameters_) parameter->SettleLoadedValue();
     for (int i = 0; i < GetInstanceCount(); ++i) {

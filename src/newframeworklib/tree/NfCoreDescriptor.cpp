@@ -8,6 +8,7 @@
 #include "newframeworklib/presets/NfPresetIO.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/presets/NfPresetProtection.h"
+#include "newframeworklib/presets/NfProtectedPreset.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"

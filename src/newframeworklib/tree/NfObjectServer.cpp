@@ -320,6 +320,7 @@ void CNfObjectServer::CompleteMirror() {
     }
     for (const auto& instance : instances_) {
         for (const auto& core : instance->cores) {
+            if (core->parameters.GetCount() == 0) core->descriptor.reset();
             if (!core->descriptor) continue;
             core->descriptor->FindParameters();
             if (core->descriptor->flags & CNfCoreDescriptor::TagFilter) {

@@ -73,7 +73,7 @@ protected:
     // For a client that rebuilds an engine's tree: parameters in the order of their indexes, cores and descriptors,
     // then everything is put in its place and the thread started.
     CNfParameter* AppendMirroredParameter(std::unique_ptr<CNfParameter> parameter);
-    CNfCoreDescriptor& NeedCoreDescriptor(int instance, int core);
+    CNfCoreDescriptor& NeedCoreDescriptor(int instance, int core);  // those that stay without parameters go again
     void CompleteMirror();
     void AddLocalParameter(std::unique_ptr<CNfParameter> parameter);
 
@@ -86,6 +86,7 @@ protected:
     void NotifyObjectClients(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void BeforeClientChange(CNfParameter* parameter, CNfParameterCallback* sender, int setFlags) override;
     void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) override;
+    CNfParameter* FindByIndex(int index) override { return GetParameter(index); }
     void OnParameterDestroyed(CNfParameter* parameter) override;
 
     void Append(CNfParameter* parameter, bool owned);

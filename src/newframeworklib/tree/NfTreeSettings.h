@@ -1,10 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
-#include <vector>
 
 class CNfParameter;
-class CVirtualPreset_file;
 class CVirtualPreset_SectionContainer;
 
 // The settings of a tree in its files: one section for each core, one item for each parameter that is kept.
@@ -16,10 +15,8 @@ public:
 
     static bool IsSaved(const CNfParameter& parameter);
     static bool IsLoaded(const CNfParameter& parameter);
-    static std::string SectionName(const std::string& instanceName, const std::string& coreName);
 
-    // The stored text; false when there is none.
-    bool Load(const std::string& section, const CNfParameter& parameter, std::string& text) const;
+    std::optional<std::string> Load(const std::string& section, const CNfParameter& parameter) const;
     void Save(const std::string& section, const CNfParameter& parameter) const;
 
 private:

@@ -2,6 +2,7 @@
 
 class CNfCoreDescriptor;
 class CNfObjectMgr;
+class CNfObjectServer;
 class CNfParameter;
 class CNfParameterCallback;
 class CNfParameterList;
@@ -23,7 +24,9 @@ void NfWrite(CSerialize& out, const CNfCoreDescriptor& descriptor);
 [[nodiscard]] bool NfRead(const void* bytes, int size, CNfTitle& title);
 [[nodiscard]] bool NfRead(const void* bytes, int size, CNfProductInfo& info);
 [[nodiscard]] bool NfRead(const void* bytes, int size, CNfPresetManager& manager);
-[[nodiscard]] bool NfRead(const void* bytes, int size, CNfCoreDescriptor& descriptor, CNfObjectMgr* tree);
+// Into the descriptor that the tree has for this core; null when it has none. Parameters and preset managers come
+// first.
+[[nodiscard]] CNfCoreDescriptor* NfReadCore(const void* bytes, int size, CNfObjectServer& tree);
 
 // A parameter with everything a client shows. Level: the access level that it is written for (0 on a client).
 void NfWriteParameter(CSerialize& out, const CNfParameter& parameter, int level);
@@ -36,6 +39,7 @@ void NfResolveReferences(CNfParameter& parameter, CNfObjectMgr& tree);
 
 // The values that go with a request to load or save a preset: one item that is added to a run.
 void NfWriteParameterValues(CSerialize& out, const CNfParameterList& list);
-// Collects the parameters; with applyAs it also sets what differs, as far as the level may change it.
+// Reads the content of that item. Collects the parameters; with applyAs it also sets what differs, as far as the level
+// may change it.
 [[nodiscard]] bool NfReadParameterValues(const void* bytes, int size, CNfObjectMgr* tree, CNfParameterList& list,
                                          CNfParameterCallback* applyAs, int level);
