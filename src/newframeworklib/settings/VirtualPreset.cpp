@@ -230,7 +230,7 @@ CVirtualPreset_section* CVirtualPreset_SectionContainer::GetSection(int i) {
 
 CVirtualPreset_item* CVirtualPreset_SectionContainer::FindItem(const char* key) {
     const CVirtualPreset_file::Guard guard(file_.lock_);
-    const auto found = allItems_.find(ToLowerString(Text(key)));
+    const auto found = allItems_.find(ToLowerString(TrimmedCopy(Text(key))));
     return found != allItems_.end() && found->second->isPresent_ ? found->second.get() : nullptr;
 }
 

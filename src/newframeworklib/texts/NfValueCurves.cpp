@@ -129,7 +129,8 @@ int ParameterCurveToRaw(double display, int curve, int decimals) {
         return from;
     };
     const int64_t above = reach(display);
-    if (above == low) return static_cast<int>(above);
+    const bool isReached = falls ? at(above) <= display : at(above) >= display;
+    if (above == low || !isReached) return static_cast<int>(above);
     const double below = at(above - 1);
     const bool belowIsNearer = std::abs(display - below) <= std::abs(at(above) - display);
     return static_cast<int>(belowIsNearer ? reach(below) : above);
