@@ -69,7 +69,7 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
         case kLocked:
             return SetLocked(locked_->GetValue() != 0);  // the settings are loaded
         case kPassword:
-            return OnPassword();
+            return OnPassword(kind == NfKind::Loaded);
         case kUnlock:
             return OnUnlock();
         default:
@@ -82,8 +82,8 @@ void CNfPresetProtection::OnProtect() {
     if (protect_->GetValue() != 0 && GetPassword().empty() && locked_->GetValue() == 0) protect_->SetValue(this, 0);
 }
 
-void CNfPresetProtection::OnPassword() {
-    if (locked_->GetValue() != 0) {
+void CNfPresetProtection::OnPassword(bool isLoaded) {
+    if (!isLoaded && locked_->GetValue() != 0) {
         passwordEntry_->SetValueText(this, GetPassword());  // stays as it is until the preset is unlocked
         return;
     }

@@ -27,7 +27,7 @@ public:
 
 private:
     void OnProtect();
-    void OnPassword();
+    void OnPassword(bool isLoaded);
     void OnUnlock();
 
     CNfBuilder* tree_ = nullptr;
