@@ -1,16 +1,7 @@
 #pragma once
 
-#include <array>
-#include <cstdint>
-
 #include "stereogen/chain/ChainSettings.h"
-
-// Processors that the generator's threads may use, as bit masks; 0 leaves a thread where it is.
-struct StGenAffinity {
-    uint64_t all = 0;  // feeding thread, collecting thread, and workers without a mask of their own
-    std::array<uint64_t, 7> workers = {};
-    bool operator==(const StGenAffinity&) const = default;
-};
+#include "stereogen/framework/StGenAffinity.h"
 
 // Decided once, when the engine starts.
 struct StGenSetup {
