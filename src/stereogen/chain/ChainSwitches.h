@@ -25,9 +25,9 @@ struct ChainSwitches {
     float bass_protect_drive = 0;  // gain into the clipper, less 1
 
     // Emphasis filters: as in the settings, 75 us with a shelf, or a time constant of their own.
-    bool emphasis_by_mode = false;  // of pre-emphasis for receivers
-    bool eq_mode_b = false;         // shelf
-    bool eq_mode_a = false;         // own time constant
+    bool eq_bypass_mode = false;  // as in the settings: a receiver takes the pre-emphasis back
+    bool eq_mode_b = false;       // shelf
+    bool eq_mode_a = false;       // own time constant
     float eq_hold = 15;             // us
     bool eq_sum_on = false;
     bool side_eq_on = false;  // before the clipper

@@ -45,24 +45,18 @@ struct StGenCreateInfo {
     QuillonExternalCallbacks* callbacks = nullptr;
 };
 
-struct StGenInstance {
-    ~StGenInstance();
-
-    std::unique_ptr<StGenState> state;
-    bool reconfigure = true;  // take the settings over before the next block
-};
-
 struct StGenHandle {
-    std::unique_ptr<StGenInstance> instance;
+    ~StGenHandle();
+    std::unique_ptr<StGenState> state;
 };
 
-// False when memory or threads are missing; the handle stays empty and StGenLastError says more.
+// False when memory is missing; the handle stays empty.
 [[nodiscard]] bool StGen_CreateInstance(StGenHandle& handle, const StGenCreateInfo& info);
 StGenState& StGen_GetState(const StGenHandle& handle);
 void StGen_InitBlock(StGenBlock& block);
 
-// force: take changed settings over, else they wait for a block with it.
-void StGen_ProcessBlock(StGenHandle& handle, StGenBlock& block, bool force);
+// Takes changed settings over first.
+void StGen_ProcessBlock(StGenHandle& handle, StGenBlock& block);
 
 // Waits until the blocks that are under way are done and delivered.
 void StGen_DestroyInstance(StGenHandle& handle);

@@ -30,6 +30,7 @@ struct StGenSettings {
     float gainD = 1;             // into the clipper
     float compositeScale = 1;    // before the peak limiter when the composite is not clipped; on above 1.01
     float levelTrim = 0;         // relative drive into the clipper
+    float trimFactor = 1;        // on top of it
     bool levelLock = false, levelLockB = false;  // idle: less effort in the clipper, and none for the RF mask
     bool levelOn = false;                        // idle: own emphasis of an output without composite
     float levelValue = 15;                       // us

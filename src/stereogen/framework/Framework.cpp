@@ -300,6 +300,7 @@ void Framework::Collect(Slot& slot) {
         }
     }
     slot.collected = true;
+    delivered_slot_ = slot.block.slot;
     if (slot.block.settings.output_on) {
         chain_.MeterOutput(slot.block, slot.output_frame.data(), slot.output_frame.data() + kRowFloats,
                            slot.output.hop);

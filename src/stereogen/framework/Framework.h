@@ -51,6 +51,9 @@ public:
     // A frame of programme in, one from behind the chain out.
     std::complex<float> PushFrame(std::complex<float> frame);
 
+    // The slot whose block is being delivered or was delivered last. Inside OnOutputBlock, or without workers.
+    int GetDeliveredSlot() const { return delivered_slot_; }
+
     BlockSettings next_settings;   // of the blocks that begin from now on
     CompositeRing composite_ring;  // composite and pilot reference, when output_to_ring is set in them
 
@@ -95,6 +98,7 @@ private:
     std::array<OverlapAdder, 2> output_adders_, feed_adders_;
     std::vector<std::complex<float>> frames_;
     std::vector<float> pilot_;
+    int delivered_slot_ = 0;
 
     std::array<std::unique_ptr<Slot>, kMaxWorkers> slots_;
     platform::CThread collect_thread_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <complex>
 
 #include "stereogen/modules/ModuleSettings.h"
@@ -24,5 +25,5 @@ public:
     void add_output_pair(float left, float right);
 
     bool preemph_measure = false;  // limit_block limits what is pre-emphasised later
-    float gain = 1;                // last applied by regulate_block
+    std::atomic<float> gain = 1;   // last applied by regulate_block
 };
