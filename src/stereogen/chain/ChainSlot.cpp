@@ -62,8 +62,10 @@ void ProcessingChain::Slot::BeginBlock() {
     const BandFilterSettings& low_pass = settings.lowpass;
     const bool first = on.lowpass_alt1_on && low_pass.alt1_valid, second = on.lowpass_alt2_on && low_pass.alt2_valid;
     alternative_low_pass = first || second;
-    low_pass_hz = first ? low_pass.alt1_hz
-                        : second ? low_pass.alt2_hz : on.lowpass_on ? low_pass.cut_off_hz : kNoLowPassHz;
+    low_pass_hz = first           ? low_pass.alt1_hz
+                  : second        ? low_pass.alt2_hz
+                  : on.lowpass_on ? low_pass.cut_off_hz
+                                  : kNoLowPassHz;
     low_pass_in_use = low_pass_hz < kNoLowPassHz;
     sum_and_difference = on.ms_sum_diff_on;
     composite_clipped = false;

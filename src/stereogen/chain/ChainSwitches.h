@@ -28,7 +28,7 @@ struct ChainSwitches {
     bool eq_bypass_mode = false;  // as in the settings: a receiver takes the pre-emphasis back
     bool eq_mode_b = false;       // shelf
     bool eq_mode_a = false;       // own time constant
-    float eq_hold = 15;             // us
+    float eq_hold = 15;           // us
     bool eq_sum_on = false;
     bool side_eq_on = false;  // before the clipper
     bool alt_eq_on = false;   // around the clipper only

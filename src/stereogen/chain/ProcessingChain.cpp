@@ -50,10 +50,9 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
     const ScratchBuffer copy(block.pool, "incoming_copy");
     float* const incoming_copy = slot.needs_incoming_copy() ? copy.get() : nullptr;
     if (incoming_copy) {
-        const float gain = on.bs412_on ? power_limiter_.gain.load()
-                           : on.multipath_on && on.bass_protect_on
-                               ? BassProtection::boost_gain(slot.settings.bass)
-                               : 1;
+        const float gain = on.bs412_on                             ? power_limiter_.gain.load()
+                           : on.multipath_on && on.bass_protect_on ? BassProtection::boost_gain(slot.settings.bass)
+                                                                   : 1;
         std::transform(slot.rows(), slot.rows() + 2 * ScratchPool::kRowFloats, incoming_copy,
                        [gain](float x) { return x * gain * kIncomingCopyGain; });
     }

@@ -209,5 +209,8 @@ void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, con
     block.output_on = flags.outputActive;
     block.synthesis_level = composite ? 1 : flags.compositeShare;
     block.feed_gain = s.gainB;
+    block.correct_output = s.shapeOn;
+    block.output_emphasis = s.shapeFlag && s.shapeValue > 0;
+    block.output_emphasis_us = s.shapeValue;
     block.affinity = s.affinity;
 }

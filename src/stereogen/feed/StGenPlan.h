@@ -8,8 +8,8 @@
 
 // What the settings mean together.
 struct StGenFlags {
-    bool outputActive = false;     // somebody takes the output, and there is one
-    bool altActive = false;        // the output is left and right
+    bool outputActive = false;  // somebody takes the output, and there is one
+    bool altActive = false;     // the output is left and right
     bool pilotActive = false;
     bool rdsActive = false;
     bool rdsInjected = false;      // there is room above the audio for it

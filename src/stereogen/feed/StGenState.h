@@ -17,8 +17,8 @@ public:
     StGenState(const StGenState&) = delete;
     StGenState& operator=(const StGenState&) = delete;
 
-    // Calls change (StGenSettings&). All that one call changes comes into effect together, with the next block. From any
-    // thread but audio threads; don't wait for anything inside.
+    // Calls change (StGenSettings&). All that one call changes comes into effect together, with the next block. From
+    // any thread but audio threads; don't wait for anything inside.
     template <class Change>
     void EditSettings(Change&& change) {
         std::lock_guard lock(settingsMutex_);

@@ -258,13 +258,29 @@ void Framework::RunStages(Slot& slot) {
     SetUpEncoders(slot);
     chain_.ProcessMain(block);
     block.enter(FrameworkChain::kOutputStage, "Framework");
-    if (!settings.output_on) return;
+    if (settings.output_on) MakeOutput(slot);
+}
+
+void Framework::MakeOutput(Slot& slot) {
+    const BlockSettings& settings = slot.block.settings;
+    test_signal_settings_ = settings.settings.test_signal;
+    output_emphasis_settings_ = settings.settings.output_stage;
+    output_emphasis_.custom_tau = output_emphasis_.iir_wanted = true;
+    output_emphasis_.tau_us = settings.output_emphasis_us;
     const DftResampler::OutputStage stage{
-        .encoder = settings.encoder_on ? &block.encoder : nullptr,
+        .encoder = settings.encoder_on ? &slot.block.encoder : nullptr,
         .use_quadrature = settings.settings.clip.composite_rotation && settings.encoder.rotate_allowed,
-        .gain = settings.synthesis_level};
-    slot.to_output.resample_out(block.record, slot.decimated, slot.oversampled, slot.output, block.rows.data(),
-                                slot.output_frame.data(), nullptr, 2, stage);
+        .gain = settings.synthesis_level,
+        .test_signals = settings.correct_output ? &test_signals_ : nullptr,
+        .correct_response = settings.correct_output,
+        .emphasis = settings.output_emphasis ? &output_emphasis_ : nullptr};
+    float* const corrected = slot.input_frame.data();  // no longer needed
+    slot.to_output.resample_out(slot.block.record, slot.decimated, slot.oversampled, slot.output,
+                                slot.block.rows.data(), slot.output_frame.data(), corrected, 2, stage);
+    const bool same_length = slot.output.block_total == slot.oversampled.block_total;
+    if (same_length && (stage.correct_response || stage.emphasis)) {
+        std::copy_n(corrected, slot.output_frame.size(), slot.output_frame.data());
+    }
 }
 
 void Framework::SetUpEncoders(Slot& slot) {

@@ -13,6 +13,8 @@
 #include "stereogen/framework/FrameworkGeometry.h"
 #include "stereogen/framework/OverlapAdder.h"
 #include "stereogen/framework/StGenStage.h"
+#include "stereogen/modules/EmphasisFilter.h"
+#include "stereogen/modules/TestSignalGenerator.h"
 
 class FrameworkChain;
 class QuillonExternalCallbacks;
@@ -69,6 +71,7 @@ private:
     void RunSlot(Slot& slot);
     void RunStages(Slot& slot);
     void SetUpEncoders(Slot& slot);
+    void MakeOutput(Slot& slot);
 
     void CollectLoop();
     void Collect(Slot& slot);
@@ -93,6 +96,10 @@ private:
     // Processing threads, one after the other.
     StGenStage stages_;
     StereoEncoder encoder_;  // makes the carriers
+    TestSignalSettings test_signal_settings_;
+    TestSignalGenerator test_signals_{test_signal_settings_};
+    EmphasisSettings output_emphasis_settings_;
+    EmphasisFilter128k output_emphasis_{true, output_emphasis_settings_};
 
     // Collecting thread.
     std::array<OverlapAdder, 2> output_adders_, feed_adders_;
