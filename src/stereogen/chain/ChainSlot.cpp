@@ -128,8 +128,8 @@ void ProcessingChain::Slot::FilterBeforeClipper() {
 
 void ProcessingChain::Slot::ClipChannels() {
     if (on.stereo_pre_on) {
-        early_image.process(block.scratch[0], samples.data(), block.record, spectrum.data(), rows(),
-                            on.stereo_pre_copy && !on.stereo_pre_nocopy, direction, 0);
+        early_image.process(block.scratch[0], samples.data(), block.record, spectrum.data(), rows(), false, direction,
+                            0);
     }
     if (on.alt_eq_on && alternative_low_pass) FilterClipEmphasis(clip_pre_emphasis);
     if (!on.multipath_on) {

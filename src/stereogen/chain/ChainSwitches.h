@@ -2,8 +2,7 @@
 
 // What the processing chain does with a block. Derived from the settings when the block is handed over.
 struct ChainSwitches {
-    bool deemph_on = false;  // nothing switches it on
-    int deemph_curve = 0;
+    bool deemph_on = false;  // for programme with pre-emphasis; no setting
 
     float input_gain = 1;
     bool phase_rotator_on = false;  // before the dynamics
@@ -34,7 +33,7 @@ struct ChainSwitches {
     bool alt_eq_on = false;   // around the clipper only
     float alt_eq_hold = 0;    // us
 
-    bool stereo_pre_on = false, stereo_pre_copy = false, stereo_pre_nocopy = false;
+    bool stereo_pre_on = false;     // stereo image for an output without composite
     bool multipath_pre_on = false;  // stereo image by the operator's settings
     bool multipath_on = false;      // final clipper
     float multipath_gain = 1;

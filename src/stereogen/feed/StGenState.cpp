@@ -29,11 +29,8 @@ StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, in
 
 bool StGenState::Configure(float inputRate, bool outputWanted) {
     const auto take_over = [this](const StGenSettings& settings) { active_ = settings; };
-    const bool running = outputRate_ > 0;
-    if (!running) EditSettings(take_over);
-    if (running && !TryEditSettings(take_over)) {
-        // The settings are just being changed; the next block gets them.
-    }
+    if (!TryEditSettings(take_over) && outputRate_ < 0) EditSettings(take_over);  // later on the next block will do
+
     const int workers = std::clamp(active_.workerThreads, 0, Framework::kMaxWorkers);
     const StGenFlags flags = StGen_DeriveFlags(active_, inputRate, outputWanted || workers > 0);
     const FrameworkGeometry geometry = StGen_PlanRates(active_, flags, inputRate);

@@ -18,9 +18,6 @@ public:
     void Write(std::span<const Frame> frames);                // one thread
     [[nodiscard]] size_t Read(std::span<Frame> destination);  // another one; returns the number of frames
 
-    // While neither thread is at it.
-    void Clear() { read_ = written_.load(); }
-
 private:
     std::vector<Frame> frames_;
     std::atomic<uint32_t> written_{0}, read_{0};

@@ -93,14 +93,14 @@ struct Framework::Slot {
         state.notify_all();
     }
 
-    // Returns the state that ended the wait: one of these two.
-    int wait_for(State wanted, State other) {
+    // False when it is time to quit.
+    bool wait_for(State wanted) {
         int now = state;
-        while (now != wanted && now != other) {
+        while (now != wanted && now != kQuit) {
             state.wait(now);
             now = state;
         }
-        return now;
+        return now == wanted;
     }
 };
 
@@ -170,7 +170,7 @@ void Framework::AllocateSlot(int index) {
 
 void Framework::WaitUntilFree() {
     for (const auto& slot : slots_) {
-        if (slot) slot->wait_for(kFree, kFree);
+        if (slot) slot->wait_for(kFree);
     }
 }
 
@@ -208,7 +208,7 @@ void Framework::DispatchBlock() {
     }
     // The slot that comes next holds the oldest result and isn't touched before it is filled again.
     Slot& oldest = *slots_[next_slot_];
-    oldest.wait_for(kFree, kFree);
+    oldest.wait_for(kFree);
     feed_output_ = oldest.collected ? oldest.feed_frame.data() : nullptr;
     feed_position_ = 0;
 }
@@ -216,7 +216,7 @@ void Framework::DispatchBlock() {
 void Framework::WorkerLoop(Slot& slot) {
     platform::SetThreadPriority(platform::CurrentThreadId(), kWorkerPriority);
     uint64_t mask = 0;
-    while (slot.wait_for(kFilled, kQuit) != kQuit) {
+    while (slot.wait_for(kFilled)) {
         const StGenAffinity& affinity = slot.block.settings.affinity;
         const uint64_t own = affinity.workers[slot.block.slot];
         keep_affinity(mask, own ? own : affinity.all);
@@ -250,6 +250,7 @@ void Framework::RunStages(Slot& slot) {
         FrameworkBlock& block;
     } finisher{block};
 
+    block.stage_label = "Framework";
     block.pool.release_all();
     block.feed_rows = block.rows.data();
     slot.to_chain.resample_in(slot.input, slot.decimated, block.record, slot.input_frame.data(), 2, block.rows.data());
@@ -296,7 +297,7 @@ void Framework::CollectLoop() {
     platform::SetThreadPriority(platform::CurrentThreadId(), kCollectPriority);
     uint64_t mask = 0;
     int index = 0;
-    while (slots_[index]->wait_for(kProcessed, kQuit) != kQuit) {
+    while (slots_[index]->wait_for(kProcessed)) {
         Slot& slot = *slots_[index];
         index = (index + 1) % run_.workers;
         keep_affinity(mask, slot.block.settings.affinity.all);
@@ -317,10 +318,13 @@ void Framework::Collect(Slot& slot) {
     }
     slot.collected = true;
     delivered_slot_ = slot.block.slot;
-    if (slot.block.settings.output_on) {
+    if (!slot.block.settings.output_on) return;
+    try {
         chain_.MeterOutput(slot.block, slot.output_frame.data(), slot.output_frame.data() + kRowFloats,
                            slot.output.hop);
         Deliver(slot, slot.output.hop);
+    } catch (...) {
+        StGenAssert(false, "exception while the composite was delivered, a part of it is lost");
     }
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <thread>
 
+#include "stereogen/AllocationCounter.h"
 #include "stereogen/feed/GeneratorBench.h"
 #include "stereogen/feed/StGenAssert.h"
 
@@ -192,11 +193,84 @@ TEST(Generator, TakesSettingsFromOtherThreadsWhileItRuns) {
 }
 
 TEST(Generator, FinishesWhatIsUnderWayWhenItIsDestroyed) {
-    for (int i = 0; i < 10; ++i) {
-        Collector collector;
-        GeneratorBench(1 + i % 7, 48000, &collector).Run(0.05 * i);
-        const int frames = 1024 * static_cast<int>(std::ceil(2400 * i / 1024.0));
-        EXPECT_EQ(collector.frames.size(), frames / 2560 * 10240) << i;
+    for (const int workers : {1, 2, 7}) {
+        for (const int blocks : {0, 3, 30}) {
+            Collector collector;
+            GeneratorBench(workers, 48000, &collector).Run(blocks * 1024 / 48000.0);
+            EXPECT_EQ(collector.frames.size(), blocks * 1024 / 2560 * 10240) << workers << ", " << blocks;
+        }
+    }
+}
+
+TEST(Generator, SurvivesAnOwnerThatThrows) {
+    struct Thrower : Collector {
+        void OnOutputBlock(const StereoFrame* block, const float* pilot, float rate, int count) override {
+            if (++calls == 3) throw std::runtime_error("broken owner");
+            Collector::OnOutputBlock(block, pilot, rate, count);
+        }
+        int calls = 0;
+    } thrower;
+    GeneratorBench(2, 48000, &thrower).Run(1);
+    EXPECT_EQ(thrower.frames.size(), (thrower.calls - 1) * 10240);
+    EXPECT_GT(thrower.calls, 10);
+}
+
+// What has no operator setting. A quiet tone shows that the signal finds its way.
+TEST(Generator, KeepsAQuietToneThroughStagesThatAreNormallyOff) {
+    struct Case {
+        const char* name;
+        std::function<void(StGenSettings&)> change;
+        double tone = 0.05, pilot = 0.09;
+        float rate = 48000;
+    };
+    const Case cases[] = {
+        {"rotator", [](auto& s) { s.chain.rotator.on = true; }},
+        {"late rotator", [](auto& s) { s.chain.rotator.on = true, s.switchP = false; }},
+        {"power limiter", [](auto& s) { s.chain.mode.bs412On = true; }},
+        {"bass protection", [](auto& s) { s.chain.bass.on = true; }},
+        {"spectrum limiter", [](auto& s) { s.chain.clip.chain_end_limiter = true; }},
+        {"assist threads", [](auto& s) { s.multiCoreOk = true; }},
+        {"main low-pass", [](auto& s) { s.lowpassOn = true; }},
+        {"removed treble", [](auto& s) { s.chain.lowpass.lp_diff_listen = true; }, 0},
+        {"no carriers", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 1}); }, 0.05, 0},
+        {"left and right", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}); }, 0.05, 0},
+        {"test tone",
+         [](auto& s) { s.shapeOn = s.chain.test_signal.osc_on = true, s.chain.test_signal.osc_freq = 1000; }, 1, 0},
+        {"output emphasis",
+         [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}), s.shapeFlag = true, s.shapeValue = 50; }, 0.0524, 0,
+         32000},
+    };
+    for (const Case& c : cases) {
+        GeneratorBench bench(0, c.rate);
+        bench.Change(c.change);
+        const auto output = bench.Run(1.3, Tone(1000, 0.1, 0));
+        const int rate = static_cast<int>(bench.outputRate);
+        EXPECT_NEAR(std::abs(Line(output, rate, 1000)), c.tone, 0.0005) << c.name;
+        EXPECT_NEAR(std::abs(Line(output, rate, 19000)), c.pilot, 0.0005) << c.name;
+    }
+}
+
+TEST(Generator, TakesPreEmphasisOutOfTheProgramme) {
+    GeneratorBench bench;
+    bench.Change([](StGenSettings& settings) { settings.chain.mode.demodClipOn = true; });
+    ASSERT_TRUE(bench.State().Configure(48000, true));
+    Framework& framework = bench.State().GetFramework();
+    framework.next_settings.switches.deemph_on = true;
+    const auto programme = Tone(10000, 0.02, 0);
+    for (int i = 0; i < 60000; ++i) framework.PushFrame(programme(i / 48000.0) * 32768.0f);
+    std::vector<StereoFrame> output(CompositeRing::kFrames);
+    output.resize(framework.composite_ring.Read(output));
+    EXPECT_NEAR(std::abs(Line(output, 192000, 10000)), 0.01, 0.0001);
+}
+
+TEST(Generator, AllocatesNothingOnceItRuns) {
+    std::vector<StereoFrame> input(1024, 1000), output(16384);
+    for (const int workers : {0, 2}) {
+        GeneratorBench bench(workers);
+        for (int i = 0; i < 20; ++i) bench.Process(input, output);
+        const long before = AllocationCount();
+        for (int i = 0; i < 200; ++i) bench.Process(input, output);
+        EXPECT_EQ(AllocationCount(), before) << workers << " workers";
     }
 }
 
