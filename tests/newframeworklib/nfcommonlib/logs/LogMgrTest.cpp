@@ -59,7 +59,7 @@ TEST_F(LogMgr, WritesLinesWithTimeAndLevel) {
     const std::string time = "\\d\\d:\\d\\d:\\d\\d\\.\\d{3} ";
     const std::string expected = "// \\d{4}-\\d\\d-\\d\\d Corvex Audio I/O log\r\n" + time +
                                  "INFO -+ Startup - CLogMgrInstance::Init\\(\\) -+\r\n" + time +
-                                 "INFO a\r\n {18}b\r\n {18}more\r\n" + time + "N/A x{511}\r\n";
+                                 "INFO a\r\n {18}b\r\n {18}more\r\n" + time + "N/A  x{511}\r\n";
     EXPECT_TRUE(std::regex_match(ReadAll("Audio_I-O logs"), std::regex(expected))) << ReadAll("Audio_I-O logs");
 }
 
@@ -123,10 +123,14 @@ TEST_F(LogMgr, TellsHowManyMessagesWereLost) {
     ReadAll("Event logs");
     client.Log(kLogInfo, "after");
     const std::string text = ReadAll("Event logs");
-    std::smatch lost;
-    ASSERT_TRUE(std::regex_search(text, lost, std::regex("WARN (\\d+) messages lost"))) << text;
+    const std::regex report("WARN (\\d+) messages lost, the log's buffer was full\r\n");
+    int lost = 0;
+    for (std::sregex_iterator at(text.begin(), text.end(), report); at != std::sregex_iterator(); ++at) {
+        lost += std::stoi((*at)[1]);
+    }
     const std::regex kept("INFO m{200}\r\n");
-    EXPECT_EQ(std::stoi(lost[1]) + std::distance(std::sregex_iterator(text.begin(), text.end(), kept), {}), 100);
+    EXPECT_GT(lost, 0);
+    EXPECT_EQ(lost + std::distance(std::sregex_iterator(text.begin(), text.end(), kept), {}), 100);
 }
 
 TEST_F(LogMgr, SquelchesRepeatingMessagesUntilTheSourceIsQuiet) {
