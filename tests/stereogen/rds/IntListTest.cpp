@@ -1,6 +1,6 @@
-#include "stereogen/rds/IntList.h"
-
 #include <gtest/gtest.h>
+
+#include "stereogen/rds/IntList.h"
 
 TEST(IntList, GrowsAndKeepsItsMemory) {
     IntList list(256);
