@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "newframeworklib/params/NfGrayList.h"
-#include "newframeworklib/params/NfShared.h"
+#include "newframeworklib/sync/NfShared.h"
 #include "nfcommonlib/text/StringAbbr.h"
 
 // One choice of a multistring parameter: Value1 is its value, Identifier the key under which it is saved.

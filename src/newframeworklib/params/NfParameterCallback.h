@@ -1,6 +1,6 @@
 #pragma once
 
-#include "newframeworklib/params/NfListenerList.h"
+#include "newframeworklib/sync/NfListenerList.h"
 
 class CNfParameter;
 

@@ -7,7 +7,7 @@
 
 #include "newframeworklib/params/NfGrayList.h"
 #include "newframeworklib/params/NfMultistring.h"
-#include "newframeworklib/params/NfShared.h"
+#include "newframeworklib/sync/NfShared.h"
 #include "newframeworklib/texts/NfTitle.h"
 
 class CNfParameter;

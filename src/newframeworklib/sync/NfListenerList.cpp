@@ -1,4 +1,4 @@
-#include "newframeworklib/params/NfListenerList.h"
+#include "newframeworklib/sync/NfListenerList.h"
 
 #include <algorithm>
 #include <chrono>

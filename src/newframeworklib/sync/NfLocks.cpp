@@ -1,4 +1,4 @@
-#include "newframeworklib/params/NfLocks.h"
+#include "newframeworklib/sync/NfLocks.h"
 
 #include "nfcommonlib/threads/NeverDestroyed.h"
 
