@@ -5,6 +5,8 @@
 #include <string>
 #include <utility>
 
+#include "platform/Thread.h"
+
 namespace platform {
 
 namespace {
@@ -35,10 +37,9 @@ CpuInfo ReadCpuInfo() {
         ++processors;
         cores.emplace(ReadNumber(topology + "physical_package_id"), core);
     }
-    if (processors > 0) {
-        info.logicalProcessors = processors;
-        info.physicalCores = static_cast<int>(cores.size());
-    }
+    // Containers may hide the topology.
+    info.logicalProcessors = processors > 0 ? processors : ProcessorCount();
+    info.physicalCores = processors > 0 ? static_cast<int>(cores.size()) : info.logicalProcessors;
     return info;
 }
 

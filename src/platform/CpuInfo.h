@@ -5,8 +5,8 @@ namespace platform {
 struct CpuInfo {
     bool avx2 = false;  // usable: the operating system keeps the wide registers too
     bool sse2 = false;
-    int physicalCores = -1;  // -1: unknown
-    int logicalProcessors = -1;
+    int physicalCores = 0;
+    int logicalProcessors = 0;
 };
 
 CpuInfo ReadCpuInfo();
