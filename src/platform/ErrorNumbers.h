@@ -9,14 +9,16 @@ inline constexpr int kErrorFileNotFound = 2, kErrorPathNotFound = 3, kErrorAcces
                      kErrorFileExists = 80, kErrorInvalidParameter = 87, kErrorDiskFull = 112,
                      kErrorModuleNotFound = 126, kErrorAlreadyExists = 183, kErrorMoreData = 234, kWaitTimeout = 258;
 
-// Number of an errno value of this system.
+// Number of an errno value of this system. A few have another number when a socket reports them ("invalid" is 87, or
+// 10022).
 int ErrorFromErrno(int errnoValue);
+int SocketErrorFromErrno(int errnoValue);
 
 // Number of the last failed call of the platform layer on this thread.
 int LastError();
 void SetLastError(int error);
 
-// "The system cannot find the file specified." and so on; "Unknown error %i" for others.
+// "The system cannot find the file specified." and so on, without a line end; "Unknown error %i" for others.
 std::string ErrorText(int error);
 
 }  // namespace platform

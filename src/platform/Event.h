@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -23,27 +24,39 @@ public:
     CEvent(const CEvent&) = delete;
     CEvent& operator=(const CEvent&) = delete;
 
+    // False when the process had no descriptor left for it; it then never signals.
+    bool IsValid() const { return eventFd_ >= 0; }
+
     void Set();
     void Reset();
 
     // True when the event was signalled or an attached socket is ready, false after the time.
     bool Wait(uint32_t timeoutMs = kForever);
 
-    // Wait also returns true while the socket is ready for what is asked (SocketInterest bits). Detach before the socket
-    // closes. Both may be called while another thread waits.
+    // Wait also returns true while the socket is ready for what is asked (SocketInterest bits); attaching again changes
+    // that. Detach before the socket closes. Both may be called while another thread waits.
+    // A socket whose connection has ended stays ready until it is detached.
     void Attach(const CSocket& socket, unsigned interest);
     void Detach(const CSocket& socket);
+
+    // The same for other descriptors of the platform layer.
+    void AttachDescriptor(int descriptor, unsigned interest);
+    void DetachDescriptor(int descriptor);
 
 private:
     friend int WaitAny(std::span<CEvent* const> events, uint32_t timeoutMs);
     bool TryTake();
+    bool MakePollSet();  // true when this call made it
+    bool IsSocketReady() const;
+    int GetPollDescriptor() const;
 
     const ResetMode mode_;
     int eventFd_ = -1;
-    int pollFd_ = -1;  // epoll set of the event and its sockets
+    std::atomic<int> pollFd_{-1};  // epoll set of the event and its sockets, made for the first socket
 };
 
 // Index of the first signalled event, -1 after the time. An auto-reset event is taken only when it is the one returned.
+// At most 64 events.
 int WaitAny(std::span<CEvent* const> events, uint32_t timeoutMs = kForever);
 
 }  // namespace platform

@@ -68,7 +68,7 @@ std::optional<std::string> ReadWholeFile(std::string_view path, uint64_t maxByte
 [[nodiscard]] bool WriteWholeFile(std::string_view path, std::string_view content);
 
 std::optional<FileInfo> GetFileInfo(std::string_view path);
-bool FileExists(std::string_view path);    // not a folder
+bool FileExists(std::string_view path);  // not a folder
 bool FolderExists(std::string_view path);
 
 // Sorted by name as Windows lists them, without "." and "..". Links that lead back up are not followed.
@@ -78,8 +78,8 @@ std::vector<FileInfo> ListFolder(std::string_view path);
 [[nodiscard]] bool RenameFile(std::string_view from, std::string_view to, bool replace);
 [[nodiscard]] bool CopyFile(std::string_view from, std::string_view to);
 [[nodiscard]] bool DeleteFile(std::string_view path);
-[[nodiscard]] bool RemoveFolder(std::string_view path);       // only an empty one
-[[nodiscard]] bool RemoveFolderTree(std::string_view path);   // with everything below; links are removed, not followed
+[[nodiscard]] bool RemoveFolder(std::string_view path);      // only an empty one
+[[nodiscard]] bool RemoveFolderTree(std::string_view path);  // with everything below; links are removed, not followed
 [[nodiscard]] bool SetFileTimes(std::string_view path, int64_t writeTime);
 
 struct DiskSpace {
@@ -88,9 +88,12 @@ struct DiskSpace {
 };
 std::optional<DiskSpace> GetDiskSpace(std::string_view path);
 
-std::string ProgramPath();        // of the running program
-std::string TempFolder();         // of this user, ends without "/"
-std::string UserDataFolder();     // settings and state of this user (of the service when run as one)
+// Everything that waits to be written to the file system that holds this path.
+[[nodiscard]] bool FlushDisk(std::string_view path);
+
+std::string ProgramPath();     // of the running program
+std::string TempFolder();      // of this user, ends without "/"
+std::string UserDataFolder();  // settings and state of this user (of the service when run as one)
 
 // Excludes other processes and other holders in this one while a file is changed in several steps.
 class CFileLock {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdarg>
 #include <cstdint>
 #include <string>
@@ -21,5 +22,9 @@ int FormatBufferV(char* buffer, size_t size, const char* format, va_list argumen
 std::string FormatValue(std::string_view format, double value);
 std::string FormatValue(std::string_view format, int64_t value);
 std::string FormatValue(std::string_view format, std::string_view text);
+template <std::integral Integer>
+std::string FormatValue(std::string_view format, Integer value) {
+    return FormatValue(format, static_cast<int64_t>(value));
+}
 
 }  // namespace platform

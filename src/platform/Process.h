@@ -11,14 +11,14 @@
 namespace platform {
 
 struct ProcessStart {
-    std::vector<std::string> arguments;  // the first is the program; no shell is involved
-    std::string workingFolder;           // empty: this program's
+    std::vector<std::string> arguments;    // the first is the program; no shell is involved
+    std::string workingFolder;             // empty: this program's
     std::vector<std::string> environment;  // "NAME=value", added to this program's own
-    int priority = 0;                    // thread level -15 to 15
-    uint64_t affinityMask = 0;           // 0 = none
-    bool captureOutput = false;          // stdout and stderr together
+    int priority = 0;                      // thread level -15 to 15
+    uint64_t affinityMask = 0;             // 0 = none
+    bool captureOutput = false;            // stdout and stderr together
     bool inheritHandles = false;
-    bool newSession = false;             // lives on when this program ends
+    bool newSession = false;  // lives on when this program ends
 };
 
 // A program that was started. It is reaped when it ends, whether or not this object still exists.

@@ -14,8 +14,7 @@ namespace platform {
 
 enum class RegistryRoot { LocalMachine, CurrentUser };
 
-using RegistryValue =
-    std::variant<uint32_t, uint64_t, std::string, std::vector<std::string>, std::vector<uint8_t>>;
+using RegistryValue = std::variant<uint32_t, uint64_t, std::string, std::vector<std::string>, std::vector<uint8_t>>;
 
 struct RegistryKey {
     RegistryRoot root = RegistryRoot::CurrentUser;

@@ -21,8 +21,8 @@ namespace socket_error {
 inline constexpr int kInterrupted = 10004, kAccess = 10013, kInvalid = 10022, kTooManyOpen = 10024, kWouldBlock = 10035,
                      kInProgress = 10036, kMessageSize = 10040, kAddressInUse = 10048, kAddressNotAvailable = 10049,
                      kNetworkDown = 10050, kNetworkUnreachable = 10051, kAborted = 10053, kReset = 10054,
-                     kNoBuffers = 10055, kNotConnected = 10057, kShutDown = 10058, kTimedOut = 10060,
-                     kRefused = 10061, kHostUnreachable = 10065, kHostNotFound = 11001;
+                     kNoBuffers = 10055, kNotConnected = 10057, kShutDown = 10058, kTimedOut = 10060, kRefused = 10061,
+                     kHostUnreachable = 10065, kHostNotFound = 11001;
 }
 
 // A TCP or UDP socket. Descriptors are never inherited by other programs, a closed peer never raises a signal, and a
@@ -58,6 +58,9 @@ public:
     int Receive(std::span<uint8_t> buffer);
     int SendTo(std::span<const uint8_t> data, NetAddress peer);
     int ReceiveFrom(std::span<uint8_t> buffer, NetAddress* peer);
+    // True when something can be received or accepted, or the connection has ended.
+    bool WaitReadable(uint32_t timeoutMs) const;
+    int GetReadableBytes() const;
 
     void SetBlocking(bool blocking);
     void SetTimeouts(uint32_t sendMs, uint32_t receiveMs);  // 0 is no limit
@@ -77,6 +80,8 @@ public:
 
 private:
     bool Fail();
+    int Finish(int64_t result);
+    bool ChangeMembership(int option, uint32_t group, uint32_t interfaceIp);
     int fd_ = -1;
     int lastError_ = 0;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -7,21 +8,23 @@
 
 namespace platform {
 
-// An operating-system thread. Priorities, affinity and names that the system refuses are ignored: the thread then runs
-// with what it has, and PriorityRefused tells the status page.
+// An operating-system thread. It begins with the priority and processors of the process, not those of the thread that
+// started it. Priorities, affinity and names that the system refuses are ignored: the thread then runs with what it
+// has, and WasPriorityRefused tells the status page.
 class CThread {
 public:
     CThread() = default;
-    ~CThread();  // joins
+    ~CThread() { Join(); }
     CThread(const CThread&) = delete;
     CThread& operator=(const CThread&) = delete;
 
     // False when the system has no room for another thread. stackBytes 0 is the system's default.
     [[nodiscard]] bool Start(const std::string& name, std::function<void()> body, size_t stackBytes = 0);
     void Join();
+    void Detach();  // nobody will join it
     bool IsJoinable() const { return started_; }
 
-    uint32_t GetId() const { return id_; }  // system thread id, 0 before it runs
+    uint32_t GetId() const { return id_; }  // system thread id, 0 before it was started
 
 private:
     uintptr_t handle_ = 0;
@@ -32,12 +35,17 @@ private:
 uint32_t CurrentThreadId();
 
 // level -15 to 15 (15 and above: real-time round robin, with the audio order in realtimePriority 1 to 99; else nice).
-// False when refused. The thread id is the system's.
+// False when refused. The thread id is the system's. A program that may not raise priorities does not lower them
+// either, since the thread could never come back.
 bool SetThreadPriority(uint32_t threadId, int level, int realtimePriority = 20);
-int GetThreadPriority(uint32_t threadId);
+int GetThreadPriority(uint32_t threadId);  // the level
+bool WasPriorityRefused();                 // at least once in this process
+
+// The program was started with real-time priority, so all its threads have it.
+bool IsRealtimeProcess();
 
 bool SetThreadAffinity(uint32_t threadId, uint64_t mask);
-uint64_t GetThreadAffinity(uint32_t threadId);
+uint64_t GetThreadAffinity(uint32_t threadId);  // 0 when unknown
 int ProcessorCount();
 
 struct ThreadInfo {
@@ -45,12 +53,17 @@ struct ThreadInfo {
     int priority;
     std::string name;
 };
-std::vector<ThreadInfo> ListProcessThreads();
+// Of this process or another one, in the order of their ids; empty when it cannot be read.
+std::vector<ThreadInfo> ListProcessThreads(uint32_t processId = 0);
 
 // Denormal numbers count as zero on the calling thread. Every thread that processes audio calls it once.
 void SetFlushToZero();
 
-// Locks all memory of the process now and later, so that audio threads meet no page faults. False when not allowed.
+// For loops that wait a moment for another processor.
+void SpinPause();
+
+// Locks all memory of the process once it was touched, now and later, so that audio threads never wait for swapped
+// pages. False when not allowed.
 bool LockProcessMemory();
 
 }  // namespace platform

@@ -1,0 +1,225 @@
+#include "nfcommonlib/threads/DebugPrintf.h"
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+
+#include "nfcommonlib/threads/NeverDestroyed.h"
+#include "nfcommonlib/threads/ThreadSnapshot.h"
+#include "platform/Console.h"
+#include "platform/File.h"
+#include "platform/Format.h"
+#include "platform/Process.h"
+#include "platform/Thread.h"
+
+namespace {
+
+constexpr size_t kTextSize = 1024;
+constexpr size_t kMaxQueuedTexts = 1000;
+constexpr uint32_t kConsoleWaitMs = 100;
+constexpr uint32_t kWriterWaitMs = 1000;
+constexpr std::chrono::milliseconds kQueueWait{50};
+
+// Writes to the console and tells how many texts it refused before.
+class CConsoleWriter {
+public:
+    void Write(const std::string& text, uint32_t timeoutMs) {
+        const std::lock_guard guard(mutex_);
+        if (lostCount_ > 0) {
+            const std::string notice = platform::FormatText("## %i texts lost\n", lostCount_);
+            if (!platform::WriteConsole(notice, timeoutMs)) {
+                ++lostCount_;
+                return;
+            }
+            lostCount_ = 0;
+        }
+        if (!platform::WriteConsole(text, timeoutMs)) ++lostCount_;
+    }
+
+    void AddLost(int count) {
+        const std::lock_guard guard(mutex_);
+        lostCount_ += count;
+    }
+
+private:
+    std::mutex mutex_;
+    int lostCount_ = 0;
+};
+
+// Hands texts to a thread that writes them, in the order in which they came.
+class CConsoleQueue {
+public:
+    explicit CConsoleQueue(CConsoleWriter& writer) : writer_(writer) {}
+
+    bool Start() {
+        const bool started = thread_.Start("Console", [this] { Run(); });
+        if (started) RegisterExternalThreadName(thread_.GetId(), "Console");
+        return started;
+    }
+
+    void Add(const std::string& text) {
+        std::unique_lock lock(mutex_);
+        const auto hasRoom = [this] { return texts_.size() < kMaxQueuedTexts; };
+        // Only the first one waits for a console that hangs.
+        if (!hasRoom() && !isStalled_) isStalled_ = !room_.wait_for(lock, kQueueWait, hasRoom);
+        if (!hasRoom()) {
+            ++lostCount_;
+            return;
+        }
+        texts_.push_back(text);
+        filled_.notify_one();
+    }
+
+private:
+    void Run() {
+        for (;;) {
+            std::unique_lock lock(mutex_);
+            filled_.wait(lock, [this] { return !texts_.empty(); });
+            const std::string text = std::move(texts_.front());
+            texts_.pop_front();
+            const int lostCount = std::exchange(lostCount_, 0);
+            isStalled_ = false;
+            lock.unlock();
+            room_.notify_all();
+            if (lostCount > 0) writer_.AddLost(lostCount);
+            writer_.Write(text, kWriterWaitMs);
+        }
+    }
+
+    CConsoleWriter& writer_;
+    platform::CThread thread_;
+    std::mutex mutex_;
+    std::condition_variable filled_;
+    std::condition_variable room_;
+    std::deque<std::string> texts_;
+    int lostCount_ = 0;
+    bool isStalled_ = false;
+};
+
+// Text files of the system end their lines with CR LF.
+class CPrintFile {
+public:
+    void SetPath(const std::string& path) {
+        const std::lock_guard guard(mutex_);
+        file_.Close();
+        isOn_ = !path.empty() && file_.Open(path, platform::CFile::Mode::Append);
+    }
+
+    bool IsOn() const { return isOn_.load(std::memory_order_relaxed); }
+
+    void Write(const std::string& text) {
+        std::string line;
+        for (const char character : text) {
+            if (character == '\n') line += '\r';
+            line += character;
+        }
+        const std::lock_guard guard(mutex_);
+        // A full disk must not hinder whoever prints.
+        if (file_.IsOpen()) (void)!file_.Write(line);
+    }
+
+private:
+    std::mutex mutex_;
+    platform::CFile file_;
+    std::atomic<bool> isOn_{false};
+};
+
+struct Outputs {
+    std::atomic<DebugPrintCallback> callback{nullptr};
+    std::atomic<bool> toStdout{false};
+    std::atomic<bool> hasConsole{false};
+    std::atomic<bool> isThreaded{false};
+    CPrintFile file;
+    CConsoleWriter console;
+    CConsoleQueue queue{console};
+    std::mutex creationMutex;
+};
+
+Outputs& GetOutputs() {
+    static CNeverDestroyed<Outputs> outputs;
+    return outputs.Get();
+}
+
+bool IsAnyOutputOn(const Outputs& outputs) {
+    return outputs.callback.load(std::memory_order_relaxed) || outputs.toStdout.load(std::memory_order_relaxed) ||
+           outputs.hasConsole.load(std::memory_order_relaxed) || outputs.file.IsOn();
+}
+
+void Print(Outputs& outputs, const std::string& text) {
+    if (const DebugPrintCallback callback = outputs.callback) callback(text.c_str(), static_cast<int>(text.size()));
+    if (outputs.file.IsOn()) outputs.file.Write(text);
+    if (outputs.isThreaded) {
+        outputs.queue.Add(text);
+        return;
+    }
+    if (outputs.hasConsole) outputs.console.Write(text, kConsoleWaitMs);
+    if (outputs.toStdout) platform::WriteStandardOutput(text);
+}
+
+std::string ConsoleTitle(const char* name, bool threaded) {
+    return platform::FormatText("%s%s [%i]", name, threaded ? " Threaded" : " Unthreaded",
+                                static_cast<int>(platform::CurrentProcessId()));
+}
+
+}  // namespace
+
+void DebugPrintf(const char* fmt, ...) {
+    if (!IsAnyOutputOn(GetOutputs())) return;
+    va_list args;
+    va_start(args, fmt);
+    DebugPrintV(fmt, args);
+    va_end(args);
+}
+
+void DebugPrintV(const char* fmt, va_list args) {
+    char buffer[kTextSize];
+    platform::FormatBufferV(buffer, sizeof buffer, fmt, args);
+    Print(GetOutputs(), buffer);
+}
+
+void DebugPrintLine(const char* fmt, ...) {
+    va_list args;
+    va_start(args, fmt);
+    DebugPrintV(fmt, args);
+    va_end(args);
+    DebugPrintf("\n");
+}
+
+void SetDebugPrintCallback(DebugPrintCallback callback) {
+    GetOutputs().callback = callback;
+}
+
+void SetDebugPrintStdout(bool on) {
+    GetOutputs().toStdout = on;
+}
+
+void SetDebugPrintFile(const std::string& path) {
+    GetOutputs().file.SetPath(path);
+}
+
+bool CreateDebugConsole(const char* name, int, int, int, int) {
+    Outputs& outputs = GetOutputs();
+    const std::string title = ConsoleTitle(name, outputs.isThreaded);
+    if (outputs.hasConsole.exchange(true)) {
+        DebugPrintf("## Superfluous console: \"%s\" - not created\n", title.c_str());
+        return true;
+    }
+    platform::SetConsoleTitle(title);
+    DebugPrintf("## %sConsole \"%s\" created.\n", outputs.isThreaded ? "Threaded " : "", title.c_str());
+    return true;
+}
+
+bool CreateThreadedDebugConsole(const char* name, int x, int y, int cx, int cy) {
+    Outputs& outputs = GetOutputs();
+    {
+        const std::lock_guard guard(outputs.creationMutex);
+        if (!outputs.hasConsole && !outputs.isThreaded) outputs.isThreaded = outputs.queue.Start();
+    }
+    return CreateDebugConsole(name, x, y, cx, cy);
+}
+
+bool HasDebugConsole() {
+    return GetOutputs().hasConsole;
+}

@@ -1,0 +1,65 @@
+#include <array>
+
+#include <gtest/gtest.h>
+
+#include "nfcommonlib/data/BitUtilities.h"
+#include "nfcommonlib/data/BlockSplit.h"
+#include "nfcommonlib/data/Colours.h"
+#include "nfcommonlib/data/MathHelpers.h"
+
+TEST(BitUtilities, WordsAndPowers) {
+    static_assert(CountSetBits(0xF0F0, 8) == 4 && CountSetBits(0xFFFFFFFF, 32) == 32 && CountSetBits(~0u, 40) == 40);
+    static_assert(ExtractBits(0x12345678, 8, 8) == 0x56 && TestBit(0x80000000, 31) == 1);
+    static_assert(BitIndex(0x300) == -1 && BitIndex(0x200) == 9 && BitIndex(0) == -1 && BitIndex(0x80000000) == 31);
+    static_assert(NextPowerOfTwo(5) == 8 && NextPowerOfTwo(8) == 8 && NextPowerOfTwo(0) == 1);
+    uint32_t word = 5;
+    SetBit(word, 33, true);
+    SetBit(word, 0, false);
+    EXPECT_EQ(word, 6u);
+}
+
+TEST(Colours, Blend) {
+    EXPECT_EQ(BlendColours(0xFF102030, 0xFF405060, 0.0f), 0x405060u);
+    EXPECT_EQ(BlendColours(0xFF102030, 0xFF405060, 1.0f), 0x102030u);
+    EXPECT_EQ(SwapRedBlue(0xFF102030), 0xFF302010u);
+}
+
+// However a length is cut, the blocks lie end to end, cover it all and never exceed the maximum.
+TEST(BlockSplit, CoversTheTotal) {
+    const struct {
+        int total, maximum, fixedLength, count;
+    } kCases[] = {
+        {300, 128, 64, 3},   {1000, 128, 64, 8}, {256, 128, 64, 2},  {10, 128, 64, 1},   {0, 128, 64, 0},
+        {7691, 768, 64, 11}, {600, 256, 256, 0}, {512, 256, 256, 2}, {100, 256, 256, 0}, {5, 0, 0, 0},
+    };
+    for (const auto& entry : kCases) {
+        CBlockSplit split;
+        split.Init(entry.total, entry.maximum, entry.fixedLength);
+        int covered = 0, count = 0;
+        while (split.Next()) {
+            EXPECT_EQ(split.offset, covered);
+            EXPECT_LE(split.length, entry.maximum);
+            covered += split.length;
+            ++count;
+        }
+        EXPECT_EQ(count, entry.count) << entry.total;
+        EXPECT_EQ(covered, entry.count ? entry.total : 0);
+    }
+}
+
+TEST(MathHelpers, Values) {
+    constexpr std::array<double, 3> kCoefficients = {2, 3, 4};
+    EXPECT_DOUBLE_EQ(EvaluatePolynomial(kCoefficients.data(), 2, 10), 234);
+    EXPECT_DOUBLE_EQ(NthRoot(3, 27), 3);
+    EXPECT_NEAR(SolvePowerEquation(64, 1024, 192), 1.0145453349, 1e-10);
+    EXPECT_EQ(PositiveModulo(-1, 5), 4);
+    EXPECT_EQ(PositiveModulo(-5, 5), 0);
+    EXPECT_EQ(PositiveModulo(7, 5), 2);
+    EXPECT_DOUBLE_EQ(RoundSignificant(123.456, 3), 123);
+    EXPECT_DOUBLE_EQ(RoundSignificant(0.0123, 2), 0.012);
+    EXPECT_DOUBLE_EQ(RoundSignificant(2.5, 1), 3);
+    EXPECT_DOUBLE_EQ(RoundSignificant(-100, 3), -100);
+    EXPECT_EQ(RoundSignificant(0, 3), 0);
+    EXPECT_EQ(ShiftSigned(1, -1), 0u);
+    EXPECT_EQ(ShiftSigned(1, 65), 2u);
+}

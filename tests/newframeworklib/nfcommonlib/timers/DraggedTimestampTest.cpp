@@ -1,0 +1,31 @@
+#include <gtest/gtest.h>
+
+#include "nfcommonlib/timers/DraggedTimestamp.h"
+#include "platform/Clock.h"
+
+TEST(DraggedTimestamp, AgesAndDrags) {
+    CDraggedTimestamp stamp;
+    EXPECT_EQ(stamp.GetAge(1), 0x40000000);
+    EXPECT_FALSE(stamp.IsYoungerThan(1, INT32_MAX));
+    stamp.Set(0);
+    EXPECT_TRUE(stamp.IsSet());
+
+    constexpr uint32_t kStart = 0xFFFFFF00;  // ages cross the wrap
+    stamp.Set(kStart);
+    EXPECT_EQ(stamp.GetAge(kStart + 1000), 950);
+    EXPECT_EQ(stamp.GetAge(kStart + 10), -40);
+    EXPECT_TRUE(stamp.IsYoungerThan(kStart + 1000, 951));
+    const uint32_t late = kStart + 0x40000000 + 100;
+    EXPECT_EQ(stamp.GetAge(late), 0x40000000 + 50);
+    EXPECT_EQ(stamp.GetAge(late + 1000), 0x20000000 + 950);
+}
+
+TEST(TickElapsed64, GoesOnAcrossTheWrap) {
+    constexpr uint32_t kStep = 0x60000000;
+    CTickElapsed64 elapsed;
+    for (uint32_t i = 1; i <= 6; ++i) {
+        platform::SetTickOffsetForTest(i * kStep);
+        EXPECT_NEAR(static_cast<double>(elapsed.GetElapsedMs()), static_cast<double>(uint64_t{i} * kStep), 1000);
+    }
+    platform::SetTickOffsetForTest(0);
+}

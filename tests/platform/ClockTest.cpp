@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include "platform/Clock.h"
+
+namespace platform {
+namespace {
+
+TEST(Clock, TicksWrap) {
+    const TickMs now = TickCount();
+    SetTickOffsetForTest(0xFFFFFFFF - now - 5);
+    const TickMs before = TickCount();
+    SleepMs(20);
+    const TickMs after = TickCount();
+    SetTickOffsetForTest(0);
+    EXPECT_GT(before, after);
+    EXPECT_GE(after - before, 19u);
+    EXPECT_LT(after - before, 1000u);
+}
+
+TEST(Clock, ConvertsCalendarTimes) {
+    struct Case {
+        int64_t fileTime;
+        SystemTime time;
+    };
+    // The first three are known from other systems: the epochs and a leap day.
+    const Case cases[] = {
+        {0, {1601, 1, 1, 1, 0, 0, 0, 0}},
+        {116'444'736'000'000'000, {1970, 1, 4, 1, 0, 0, 0, 0}},
+        {125'963'423'999'990'000, {2000, 2, 2, 29, 23, 59, 59, 999}},
+        {133'800'768'000'000'000, {2024, 12, 2, 31, 0, 0, 0, 0}},
+    };
+    for (const Case& test : cases) {
+        EXPECT_EQ(FileTimeToSystemTime(test.fileTime), test.time) << test.fileTime;
+        EXPECT_EQ(SystemTimeToFileTime(test.time), test.fileTime);
+    }
+    EXPECT_EQ(SystemTimeToFileTime({.year = 2023, .month = 2, .day = 29}), 0);
+}
+
+TEST(Clock, SleepsUntilAGivenTime) {
+    const int64_t end = MonotonicNs() + 10'000'000;
+    SleepUntilNs(end);
+    EXPECT_GE(MonotonicNs(), end);
+    SleepUntilNs(end);  // has passed
+    EXPECT_LT(MonotonicNs(), end + 1'000'000'000);
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "platform/File.h"
+
+// A folder of its own for each test, which is also the home folder meanwhile.
+class CTempFolderTest : public testing::Test {
+protected:
+    CTempFolderTest() {
+        const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+        folder_ = platform::TempFolder() + "/corvex-" + test->name() + "-" + std::to_string(getpid());
+        EXPECT_TRUE(platform::MakeFolders(folder_));
+        platform::SetHomeFolder(folder_);
+    }
+    ~CTempFolderTest() override {
+        platform::SetHomeFolder("");
+        EXPECT_TRUE(platform::RemoveFolderTree(folder_));
+    }
+
+    std::string folder_;
+};
