@@ -22,3 +22,11 @@ constexpr uint32_t BlendColours(uint32_t a, uint32_t b, float x) {
     }
     return out;
 }
+
+// Dims or brightens; alpha becomes 0.
+constexpr uint32_t ScaleRgbColour(uint32_t colour, float factor) {
+    uint32_t out = 0;
+    for (const int shift : {0, 8, 16})
+        out |= static_cast<uint32_t>(std::clamp(static_cast<float>(colour >> shift & 0xFF) * factor, 0.0f, 255.0f)) << shift;
+    return out;
+}

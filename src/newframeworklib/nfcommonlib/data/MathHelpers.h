@@ -21,3 +21,8 @@ double RoundSignificant(double x, int digits);
 
 // To the left for positive shifts, else to the right; the count is taken modulo 64.
 uint64_t ShiftSigned(uint64_t value, int shift);
+
+// a times a gain in 8.24 fixed point, where 0x1000000 is unity.
+constexpr int32_t MulQ24(int32_t a, int32_t b) {
+    return static_cast<int32_t>(int64_t{a} * b >> 24);
+}

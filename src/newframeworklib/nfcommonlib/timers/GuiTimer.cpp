@@ -1,0 +1,55 @@
+#include "nfcommonlib/timers/GuiTimer.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/Clock.h"
+#include "platform/Event.h"
+
+namespace {
+
+struct RunningTimer {
+    CGuiTimer* timer;
+    uint32_t id;
+    int64_t periodUs;
+    int64_t dueUs;
+};
+
+// Each thread serves its own, so no lock is needed.
+thread_local std::vector<RunningTimer> runningTimers;
+thread_local uint32_t lastId = 0;
+
+}  // namespace
+
+void CGuiTimer::Start(int periodMs) {
+    Stop();
+    if (!handler_) return;
+    if (++lastId == 0) ++lastId;
+    id_ = lastId;
+    const int64_t periodUs = int64_t{std::max(periodMs, 1)} * 1000;
+    runningTimers.push_back({this, id_, periodUs, platform::MonotonicUs() + periodUs});
+}
+
+void CGuiTimer::Stop() {
+    if (id_ == 0) return;
+    std::erase_if(runningTimers, [this](const RunningTimer& entry) { return entry.timer == this; });
+    id_ = 0;
+}
+
+uint32_t ServeGuiTimers() {
+    const int64_t nowUs = platform::MonotonicUs();
+    std::vector<uint32_t> dueIds;
+    for (RunningTimer& entry : runningTimers) {
+        if (nowUs < entry.dueUs) continue;
+        entry.dueUs = nowUs + entry.periodUs;
+        dueIds.push_back(entry.id);
+    }
+    for (const uint32_t id : dueIds) {
+        // A handler before this one may have stopped it.
+        const auto entry = std::ranges::find(runningTimers, id, &RunningTimer::id);
+        if (entry != runningTimers.end()) entry->timer->handler_->OnGuiTimer(entry->timer);
+    }
+    if (runningTimers.empty()) return platform::kForever;
+    const int64_t nextUs = std::ranges::min(runningTimers, {}, &RunningTimer::dueUs).dueUs;
+    return static_cast<uint32_t>(std::max<int64_t>(0, (nextUs - platform::MonotonicUs() + 999) / 1000));
+}
