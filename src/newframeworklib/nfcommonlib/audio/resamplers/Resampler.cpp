@@ -63,7 +63,7 @@ struct CResampler::Impl {
     int workLength = 0;
     uint32_t noiseSeed = 1;
 
-    int ConvertAndFilter(const void* const* arrays, int offset, int frames, SampleType kind, bool interleaved, );
+    int ConvertAndFilter(const void* const* arrays, int offset, int frames, SampleType kind, bool interleaved);
     int Filter();
 };
 
