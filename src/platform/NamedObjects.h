@@ -2,13 +2,14 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
 #include "platform/Event.h"
 
 // Objects that several processes find by name. They vanish with their last holder, also when that one crashed, and
-// creating one that exists attaches to it.
+// creating one that exists attaches to it. Users of one group share them.
 namespace platform {
 
 // Shared memory. A new section is all zero.
@@ -19,8 +20,10 @@ public:
     CSharedSection(const CSharedSection&) = delete;
     CSharedSection& operator=(const CSharedSection&) = delete;
 
-    // An existing section keeps its size: check GetSize before trusting offsets found inside.
-    [[nodiscard]] bool Create(const std::string& name, size_t bytes);
+    // An existing section keeps its size: check GetSize before trusting offsets found inside. A new one is given to
+    // initialise before anybody else sees it.
+    [[nodiscard]] bool Create(const std::string& name, size_t bytes,
+                              const std::function<void(uint8_t* data)>& initialise = {});
     [[nodiscard]] bool Open(const std::string& name);  // false when nobody holds it
     void Close();
 
@@ -29,10 +32,13 @@ public:
     bool WasCreated() const { return created_; }  // this call made it new
 
 private:
+    bool Map();
+
     uint8_t* data_ = nullptr;
     size_t size_ = 0;
     int fd_ = -1;
     bool created_ = false;
+    std::string path_;
 };
 
 // A lock between processes. When its holder dies the next one gets it.
@@ -41,7 +47,7 @@ public:
     CNamedMutex();
     ~CNamedMutex();
     [[nodiscard]] bool Create(const std::string& name);
-    void Close();
+    void Close();  // not while another thread holds it
     bool IsOpen() const;
     bool Lock(uint32_t timeoutMs = kForever);  // recursive on one thread
     void Unlock();
@@ -51,7 +57,7 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// An event between processes, auto or manual reset.
+// An event between processes, auto or manual reset. Whoever made it first decides which.
 class CNamedEvent {
 public:
     CNamedEvent();
@@ -81,6 +87,7 @@ public:
 
 private:
     int fd_ = -1;
+    std::string path_;
 };
 
 }  // namespace platform

@@ -11,12 +11,12 @@
 namespace platform {
 
 struct ProcessStart {
-    std::vector<std::string> arguments;    // the first is the program; no shell is involved
-    std::string workingFolder;             // empty: this program's
-    std::vector<std::string> environment;  // "NAME=value", added to this program's own
-    int priority = 0;                      // thread level -15 to 15
-    uint64_t affinityMask = 0;             // 0 = none
-    bool captureOutput = false;            // stdout and stderr together
+    std::vector<std::string> arguments = {};    // the first is the program; no shell is involved
+    std::string workingFolder = {};             // empty: this program's
+    std::vector<std::string> environment = {};  // "NAME=value", added to this program's own
+    int priority = 0;                           // thread level -15 to 15
+    uint64_t affinityMask = 0;                  // 0 = none
+    bool captureOutput = false;                 // stdout and stderr together
     bool inheritHandles = false;
     bool newSession = false;  // lives on when this program ends
 };
@@ -40,7 +40,7 @@ public:
 
 private:
     struct State;
-    std::unique_ptr<State> state_;
+    std::shared_ptr<State> state_;
 };
 
 struct ProcessInfo {
@@ -49,6 +49,10 @@ struct ProcessInfo {
     std::string name;  // of the program file, whole
 };
 std::vector<ProcessInfo> ListProcesses();
+
+// Full path of a program along the search path; empty when there is none.
+std::string FindProgram(const std::string& name);
+
 uint32_t CurrentProcessId();
 bool IsProcessRunning(uint32_t id);
 

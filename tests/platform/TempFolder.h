@@ -3,16 +3,17 @@
 #include <string>
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "platform/File.h"
+#include "platform/Process.h"
 
 // A folder of its own for each test, which is also the home folder meanwhile.
 class CTempFolderTest : public testing::Test {
 protected:
     CTempFolderTest() {
         const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-        folder_ = platform::TempFolder() + "/corvex-" + test->name() + "-" + std::to_string(getpid());
+        folder_ =
+            platform::TempFolder() + "/corvex-" + test->name() + "-" + std::to_string(platform::CurrentProcessId());
         EXPECT_TRUE(platform::MakeFolders(folder_));
         platform::SetHomeFolder(folder_);
     }

@@ -123,9 +123,7 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
 TEST(RWLock, WriterGoesBeforeNewReaders) {
     CRWLock lock("rw");
     lock.LockShared();
-    {
-        const CGrabRWLock second(lock, true);  // readers share
-    }
+    std::thread([&lock] { const CGrabRWLock second(lock, true); }).join();  // readers share
     std::atomic<bool> written{false};
     std::atomic<bool> sawWrite{false};
     std::thread writer([&] {

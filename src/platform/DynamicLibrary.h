@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+// A library that is found by name at run time. Failures leave their number in LastError (126: no such library).
+class CDynamicLibrary {
+public:
+    CDynamicLibrary() = default;
+    ~CDynamicLibrary() { Close(); }
+    CDynamicLibrary(const CDynamicLibrary&) = delete;
+    CDynamicLibrary& operator=(const CDynamicLibrary&) = delete;
+
+    [[nodiscard]] bool Open(const std::string& name);
+    void Close();
+    bool IsOpen() const { return handle_ != nullptr; }
+    void* Find(const char* function) const;  // or null
+
+private:
+    void* handle_ = nullptr;
+};
+
+}  // namespace platform
