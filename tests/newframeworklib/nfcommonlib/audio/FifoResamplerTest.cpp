@@ -1,0 +1,142 @@
+#include "nfcommonlib/audio/resamplers/FifoResampler.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
+
+namespace {
+
+constexpr int kBlock = 480;
+
+// The last part of two seconds of tone at 48 kHz, at the output rate, as floats.
+std::vector<double> Resample(int quality, double outputRate, double toneHz, SampleType feed, double fullScale) {
+    CFifoResamplerSettings settings;
+    settings.adaptive = false;
+    settings.quality = quality;
+    settings.channels = 1;
+    settings.inputRate = 48000;
+    settings.outputRate = outputRate;
+    settings.blockSize = kBlock;
+    settings.targetLatency = 4 * kBlock;
+    CFifoResampler resampler;
+    resampler.Init(settings);
+    const int outFrames = static_cast<int>(kBlock * outputRate / 48000);
+    std::vector<int32_t> block(kBlock);
+    std::vector<float> out(outFrames);
+    const void* in[] = {block.data()};
+    void* outs[] = {out.data()};
+    std::vector<double> result;
+    for (int first = 0; first < 96000; first += kBlock) {
+        for (int i = 0; i < kBlock; ++i) {
+            const double angle = 2.0 * std::numbers::pi * std::fmod(toneHz / 48000.0 * (first + i), 1.0);
+            block[i] = static_cast<int32_t>(std::lround(std::sin(angle) * fullScale));
+        }
+        resampler.Put(in, kBlock, feed);
+        resampler.Get(outs, outFrames, SampleType::Float32);
+        if (first > 48000) result.insert(result.end(), out.begin(), out.end());
+    }
+    EXPECT_EQ(resampler.GetUnderruns(), 0);
+    return result;
+}
+
+struct LoopResult {
+    double meanRatio = 0.0;  // after the first five minutes
+    int lowestFill = INT32_MAX, highestFill = 0;
+    int underruns = 0, overruns = 0;
+};
+
+// Two devices whose clocks differ: the producer's runs fast by this much.
+LoopResult RunLoop(double offsetPpm, int seconds) {
+    CFifoResamplerSettings settings;
+    settings.channels = 1;
+    settings.quality = -2;
+    settings.inputRate = settings.outputRate = 48000;
+    settings.blockSize = 2048;
+    CFifoResampler resampler;
+    resampler.Init(settings);
+    std::vector<int32_t> block(2048), out(1024);
+    const int32_t* in[] = {block.data()};
+    int32_t* outs[] = {out.data()};
+
+    LoopResult result;
+    int64_t puts = 0, gets = 0, measured = 0;
+    const double putSeconds = 2048 / (48000 * (1 + offsetPpm * 1e-6)), getSeconds = 1024 / 48000.0;
+    for (double now = 0; now < seconds;) {
+        const double nextPut = puts * putSeconds, nextGet = (gets + 0.37) * getSeconds;
+        now = std::min(nextPut, nextGet);
+        if (nextPut <= nextGet) {
+            resampler.PutSamples(in, 2048);
+            ++puts;
+            continue;
+        }
+        resampler.GetSamples(outs, 1024);
+        ++gets;
+        if (now < 300) continue;
+        result.meanRatio += resampler.GetRatio();
+        ++measured;
+        result.lowestFill = std::min(result.lowestFill, resampler.GetMarginLow());
+        result.highestFill = std::max(result.highestFill, 2 * 4096 - resampler.GetMarginHigh());
+    }
+    result.meanRatio /= measured;
+    result.underruns = resampler.GetUnderruns();
+    result.overruns = resampler.GetOverruns();
+    return result;
+}
+
+void CheckLoop(std::initializer_list<double> offsetsPpm, int seconds, double ratioTolerance) {
+    for (const double ppm : offsetsPpm) {
+        const LoopResult result = RunLoop(ppm, seconds);
+        SCOPED_TRACE(::testing::Message() << ppm << " ppm: ratio " << result.meanRatio << ", fill " << result.lowestFill
+                                          << " to " << result.highestFill);
+        EXPECT_EQ(result.underruns, 0);
+        EXPECT_EQ(result.overruns, 0);
+        EXPECT_NEAR(result.meanRatio, 1 / (1 + ppm * 1e-6), ratioTolerance);
+        // The target, less half a read and the swing of the blocks.
+        EXPECT_GE(result.lowestFill, 1700);
+        EXPECT_LE(result.highestFill, 5200 + 1024);
+    }
+}
+
+}  // namespace
+
+TEST(FifoResampler, PassBandAndImages) {
+    const struct {
+        int quality;
+        double toneHz, levelDb, toleranceDb, imageBelowDb;
+    } cases[] = {
+        {-1, 15000, 0.0, 0.01, -85},
+        {-1, 18000, -0.15, 0.05, -80},
+        {0, 20000, -0.26, 0.05, -50},
+        {2, 20000, 0.0, 0.01, -94.5},
+    };
+    for (const auto& c : cases) {
+        auto signal = Resample(c.quality, 192000, c.toneHz, SampleType::Int24In32, 8388607);
+        EXPECT_NEAR(ToDb(TakeOutTone(signal, c.toneHz / 192000)), c.levelDb, c.toleranceDb) << c.quality;
+        EXPECT_LT(ToDb(TakeOutTone(signal, (48000 - c.toneHz) / 192000)), c.imageBelowDb) << c.quality;
+    }
+}
+
+TEST(FifoResampler, NoiseStaysBelowTheStepsOfTheFeed) {
+    const struct {
+        SampleType feed;
+        double fullScale, noiseBelowDb;
+    } cases[] = {{SampleType::Int24In32, 8388607, -130}, {SampleType::Int16In32, 32767, -98}};
+    for (const auto& c : cases) {
+        auto signal = Resample(2, 96000, 997, c.feed, c.fullScale);
+        TakeOutTone(signal, 997 / 96000.0);
+        TakeOutTone(signal, 47003 / 96000.0);  // the image
+        std::printf("noise %f\n", ToDb(Rms(signal)));
+        EXPECT_LT(ToDb(Rms(signal)), c.noiseBelowDb);
+    }
+}
+
+TEST(FifoResampler, FollowsForeignClock) {
+    CheckLoop({200.0, -50.0}, 1200, 3e-5);
+}
+
+// By hand: an hour of each clock takes some ten seconds in all.
+TEST(FifoResampler, DISABLED_FollowsForeignClockForAnHour) {
+    CheckLoop({0.0, 50.0, -50.0, 200.0, -200.0, 400.0}, 3600, 1e-5);
+}
