@@ -3,12 +3,11 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "nfcommonlib/audio/rates/Averager.h"
-
-class CSimpleCritSec;
+#include "nfcommonlib/threads/SimpleMutex.h"
 
 // Told after every measured block.
 class IAsyncResamplerObserver {
@@ -33,7 +32,7 @@ public:
     static constexpr int kBlockLogSize = 256;
 
     CAsyncResampler_Measurement();
-    virtual ~CAsyncResampler_Measurement();
+    virtual ~CAsyncResampler_Measurement() = default;
 
     // Long windows are 4 x windowBase samples, short ones a quarter of it. Without a nominal rate (0) the first
     // estimate comes from the stream. With checkRate, a jump of the rate beyond the tolerance starts anew.
@@ -51,15 +50,27 @@ public:
     std::vector<Block> GetBlockLog() const;  // the newest blocks, oldest first
 
 private:
-    struct Window;
+    // Times a stretch of the stream again and again.
+    struct Window {
+        int length = 1;  // samples
+        int phase = 0;   // where it starts, so that the windows end one after another
+        int counted = 0;
+        int countedAtStart = 0;
+        int64_t startUs = 0;  // 0: not yet
 
-    void ResetLocked();
+        void Restart();
+        // The period of one sample in picoseconds, when the stretch ends with this block.
+        std::optional<int> Step(int samples, int64_t timestampUs);
+    };
+    static std::vector<Window> MakeWindows(int count, int length);
+
+    void LogBlock(int samples, int64_t timestampUs);
     void MeasureInterval(int samples, int64_t timestampUs);
     void MeasureSlow(int samples, int64_t timestampUs);
     void MeasureFast(int samples, int64_t timestampUs);
-    bool IsRateStable(double periodPs);
+    bool HasRateChanged(int periodPs);
 
-    std::unique_ptr<CSimpleCritSec> mutex_;
+    mutable CSimpleCritSec mutex_{"CAsyncResampler_Measurement::mutex"};
     std::vector<Window> slowWindows_;
     std::vector<Window> fastWindows_;
     CAverager slowPeriods_;

@@ -19,6 +19,7 @@ public:
     void Fill(int value);                                           // as if full of this value
     void KeepNewest(int count);
     int Reset();  // returns the number of values that will be skipped
+    void SkipNext(int count) { skip_ = count; }
 
     int GetAverage() const;  // 0 when empty
     double GetAverageDouble() const;
