@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <numeric>
 
-#include "platform/Clock.h"
 #include "platform/Format.h"
 
 namespace {
@@ -21,15 +20,15 @@ int64_t CBenchMark::GetFrequency() const {
     return kTicksPerSecond;
 }
 
-void CBenchMark::Start() {
-    startTicks_ = lastCheckpointTicks_ = platform::MonotonicNs();
+void CBenchMark::Start(int64_t nowNs) {
+    startTicks_ = lastCheckpointTicks_ = nowNs;
     started_ = true;
     checkpointIndex_ = 0;
 }
 
-void CBenchMark::Stop() {
+void CBenchMark::Stop(int64_t nowNs) {
     if (!started_) return;
-    const int64_t ticks = platform::MonotonicNs() - startTicks_;
+    const int64_t ticks = nowNs - startTicks_;
     lastTicks_ = ticks;
     totalTicks_ += ticks;
     total_.Store("Total", ticks);
@@ -51,11 +50,10 @@ void CBenchMark::SetUpStages(int stageCount, int passesKept) {
     stages_.assign(stageCount, total_);
 }
 
-void CBenchMark::Checkpoint(const char* stageName) {
+void CBenchMark::Checkpoint(const char* stageName, int64_t nowNs) {
     if (checkpointIndex_ >= stages_.size()) return;
-    const int64_t now = platform::MonotonicNs();
-    stages_[checkpointIndex_++].Store(stageName, now - lastCheckpointTicks_);
-    lastCheckpointTicks_ = now;
+    stages_[checkpointIndex_++].Store(stageName, nowNs - lastCheckpointTicks_);
+    lastCheckpointTicks_ = nowNs;
 }
 
 void CBenchMark::Stage::Store(const char* stageName, int64_t duration) {

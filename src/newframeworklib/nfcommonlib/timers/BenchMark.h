@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "nfcommonlib/audio/rates/Averager.h"
+#include "platform/Clock.h"
 
 // Times the passes of a processing routine: a smoothed load, and the number of passes that took far longer than usual.
 // Start, Checkpoint and Stop belong to the thread of the routine; the figures may be read from any thread.
@@ -18,8 +19,8 @@ public:
     double smoothing = 0.02;   // weight of a new load
     double scale = 1.0;        // of the load
 
-    void Start();
-    void Stop();
+    void Start(int64_t nowNs = platform::MonotonicNs());
+    void Stop(int64_t nowNs = platform::MonotonicNs());
 
     int64_t GetFrequency() const;  // ticks per second
     int64_t GetLastTicks() const { return lastTicks_; }
@@ -30,7 +31,7 @@ public:
 
     // Named stages inside a pass. Without this call checkpoints cost nothing and are ignored.
     void SetUpStages(int stageCount, int passesKept);
-    void Checkpoint(const char* stageName);  // a literal
+    void Checkpoint(const char* stageName, int64_t nowNs = platform::MonotonicNs());  // a literal
     // What a spike among the kept passes was made of; empty when there was none. A report may mix two passes.
     std::string MakeSpikeReport() const;
 

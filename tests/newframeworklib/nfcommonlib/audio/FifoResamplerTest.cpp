@@ -1,10 +1,10 @@
-#include "nfcommonlib/audio/resamplers/FifoResampler.h"
+#include <numbers>
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
+#include "nfcommonlib/audio/resamplers/FifoResampler.h"
+#include "nfcommonlib/text/StringAbbr.h"
 
 namespace {
 
@@ -127,7 +127,6 @@ TEST(FifoResampler, NoiseStaysBelowTheStepsOfTheFeed) {
         auto signal = Resample(2, 96000, 997, c.feed, c.fullScale);
         TakeOutTone(signal, 997 / 96000.0);
         TakeOutTone(signal, 47003 / 96000.0);  // the image
-        std::printf("noise %f\n", ToDb(Rms(signal)));
         EXPECT_LT(ToDb(Rms(signal)), c.noiseBelowDb);
     }
 }
@@ -139,4 +138,52 @@ TEST(FifoResampler, FollowsForeignClock) {
 // By hand: an hour of each clock takes some ten seconds in all.
 TEST(FifoResampler, DISABLED_FollowsForeignClockForAnHour) {
     CheckLoop({0.0, 50.0, -50.0, 200.0, -200.0, 400.0}, 3600, 1e-5);
+}
+
+TEST(FifoResampler, FixedEqualRatesPassUnchangedAndPrimeAgainAfterAnUnderrun) {
+    CFifoResamplerSettings settings;
+    settings.adaptive = false;
+    settings.inputRate = settings.outputRate = 48000;
+    settings.targetLatency = 1000;
+    settings.blockSize = 256;
+    CFifoResampler resampler;
+    resampler.Init(settings);
+    std::vector<int32_t> in(500), out(500), other(500);
+    const int32_t* ins[] = {in.data(), nullptr};
+    int32_t* outs[] = {out.data(), other.data()};
+    int next = 0, expected = 0;
+    const auto put = [&] {
+        for (int32_t& sample : in) sample = ++next * 7;
+        resampler.PutSamples(ins, 500);
+    };
+    const auto isSilent = [&] {
+        resampler.GetSamples(outs, 500);
+        return out == std::vector<int32_t>(500);
+    };
+    EXPECT_TRUE(isSilent());
+    put();
+    EXPECT_TRUE(isSilent());
+    for (int i = 0; i < 20; ++i) {
+        put();
+        resampler.GetSamples(outs, 500);
+        for (int32_t sample : out) ASSERT_EQ(sample, ++expected * 7);
+        ASSERT_EQ(other, std::vector<int32_t>(500));
+    }
+    resampler.GetSamples(outs, 500);
+    EXPECT_EQ(out[499], next * 7);
+    EXPECT_TRUE(isSilent());
+    EXPECT_EQ(resampler.GetUnderruns(), 1);
+    put();
+    EXPECT_TRUE(isSilent());
+    EXPECT_EQ(resampler.GetUnderruns(), 1);
+    put();
+    EXPECT_FALSE(isSilent());
+
+    for (int i = 0; i < 12; ++i) put();
+    EXPECT_GT(resampler.GetOverruns(), 0);
+    CStringAbbr text;
+    resampler.GetStatusText(text);
+    EXPECT_NE(text.Get(0).find("%, 1 underruns, "), std::string::npos) << text.Get(0);
+    resampler.SetTargetLatency(20000);
+    EXPECT_EQ(resampler.GetTargetLatency(), 10813);
 }

@@ -117,6 +117,9 @@ void CRtpBuffer::OnPacketEvent(const RtpPacketEvent& event) {
 }
 
 void CRtpBuffer::OnGapEvent(const RtpGapEvent& gap) {
+    // A gap that laps a slow reader must not leave it old samples to play.
+    const int count = std::min(static_cast<uint16_t>(gap.lastMissing - gap.firstMissing) + 1, length_ ? GetSlots() : 0);
+    for (int i = 1; i <= count; ++i) writes_[Mod(int64_t{GetNewestSlot()} + i, GetSlots())] = 0;
     if (owner) owner->OnGap(gap);
 }
 
