@@ -1,10 +1,12 @@
 #include <numbers>
+#include <thread>
 
 #include <gtest/gtest.h>
 
 #include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/text/StringAbbr.h"
+#include "platform/Clock.h"
 
 namespace {
 
@@ -186,4 +188,44 @@ TEST(FifoResampler, FixedEqualRatesPassUnchangedAndPrimeAgainAfterAnUnderrun) {
     EXPECT_NE(text.Get(0).find("%, 1 underruns, "), std::string::npos) << text.Get(0);
     resampler.SetTargetLatency(20000);
     EXPECT_EQ(resampler.GetTargetLatency(), 10813);
+}
+
+// The sides run as fast as they can, so shortages are part of it; the stream must come back after every change.
+TEST(FifoResampler, SurvivesChangesWhileBothSidesRun) {
+    CFifoResamplerSettings settings;
+    settings.channels = 1;
+    settings.targetLatency = 2000;
+    settings.blockSize = kBlock;
+    CFifoResampler resampler;
+    resampler.Init(settings);
+    std::atomic<bool> stop{false};
+    std::atomic<int> soundingBlocks{0};
+    std::thread producer([&] {
+        const std::vector<int32_t> block(kBlock, 1 << 20);
+        const int32_t* in[] = {block.data()};
+        while (!stop) {
+            resampler.PutSamples(in, kBlock);
+            std::this_thread::yield();
+        }
+    });
+    std::thread consumer([&] {
+        std::vector<int32_t> block(kBlock);
+        int32_t* out[] = {block.data()};
+        while (!stop) {
+            resampler.GetSamples(out, kBlock);
+            soundingBlocks += std::abs(block[kBlock / 2] - (1 << 20)) < 100;
+            std::this_thread::yield();
+        }
+    });
+    for (int change = 0; change < 20; ++change) {
+        resampler.SetRates(change % 2 ? 48000 : 32000, change % 3 ? 44100 : 96000);
+        resampler.SetTargetLatency(1000 + 100 * change);
+        soundingBlocks = 0;
+        for (int waitedMs = 0; soundingBlocks < 5 && waitedMs < 5000; ++waitedMs) platform::SleepMs(1);
+        EXPECT_GE(soundingBlocks, 5) << change;
+        EXPECT_GT(resampler.GetRatio(), 0.0);
+    }
+    stop = true;
+    producer.join();
+    consumer.join();
 }

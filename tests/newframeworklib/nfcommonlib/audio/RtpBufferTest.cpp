@@ -1,5 +1,6 @@
 #include <map>
 #include <random>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -160,4 +161,29 @@ TEST(RtpBuffer, NeverPlaysOldSamplesAfterALongGap) {
         }
     }
     EXPECT_GT(newest, 190 * 48);
+}
+
+TEST(RtpBuffer, NetworkAndAudioThreadMeetWithoutLock) {
+    constexpr int kPackets = 20000;
+    CNumberedReceiver receiver(48);
+    CRtpBuffer buffer;
+    StartBuffer(buffer, receiver, 48, 64, 4, 4800);
+    std::atomic<int64_t> samplesRead{0};
+    std::thread network([&] {
+        for (int64_t packet = 0; packet < kPackets; ++packet) {
+            while (packet * 48 - samplesRead > 2000) std::this_thread::yield();
+            buffer.CheckPacket(static_cast<uint16_t>(packet), static_cast<uint32_t>(packet * 48), &packet);
+        }
+    });
+    int64_t errors = 0;
+    while (samplesRead < int64_t{kPackets - 10} * 48) {
+        if (!buffer.ReadBlock()) {
+            std::this_thread::yield();
+            continue;
+        }
+        for (int i = 0; i < 64; ++i) errors += buffer.GetReadPointers()[0][i] != samplesRead + i + 1;
+        samplesRead += 64;
+    }
+    network.join();
+    EXPECT_EQ(errors, 0);
 }
