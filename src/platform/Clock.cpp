@@ -16,6 +16,7 @@ constexpr std::chrono::sys_days kFileTimeEpoch = std::chrono::year{1601} / 1 / 1
 constexpr int64_t kNsPerSecond = 1'000'000'000;
 
 std::atomic<TickMs> tickOffset{0};
+std::atomic<int64_t> calendarOffset{0};
 
 // Asks the system once a second, since that reads the time zone's file.
 int64_t LocalOffsetSeconds(int64_t unixSeconds) {
@@ -54,7 +55,12 @@ void SetTickOffsetForTest(TickMs offset) {
 int64_t FileTimeNow() {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    return kUnixEpochAsFileTime + now.tv_sec * kFileTimePerSecond + now.tv_nsec / 100;
+    return kUnixEpochAsFileTime + now.tv_sec * kFileTimePerSecond + now.tv_nsec / 100 +
+           calendarOffset.load(std::memory_order_relaxed);
+}
+
+void SetCalendarOffsetForTest(int64_t fileTime) {
+    calendarOffset = fileTime;
 }
 
 int64_t LocalOffsetFileTime() {

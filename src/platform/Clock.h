@@ -20,6 +20,9 @@ int64_t MonotonicNs();
 // 100 ns units since 1601-01-01 00:00 UTC, the form in which stored and sent times are kept.
 int64_t FileTimeNow();
 
+// Moves the calendar by this much, so that tests can live through weeks.
+void SetCalendarOffsetForTest(int64_t fileTime);
+
 // Broken-down calendar time with the fields that texts and stored forms use. dayOfWeek 0 is Sunday.
 struct SystemTime {
     int year = 1601, month = 1, dayOfWeek = 1, day = 1, hour = 0, minute = 0, second = 0, milliseconds = 0;

@@ -1,5 +1,6 @@
 #include "platform/Console.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <string>
 
@@ -7,7 +8,7 @@
 #include <poll.h>
 #include <unistd.h>
 
-#include "platform/Clock.h"
+#include "platform/Event.h"
 #include "platform/TextCodec.h"
 
 namespace platform {
@@ -16,19 +17,19 @@ namespace {
 // What a pipe takes without blocking once it is ready.
 constexpr size_t kPieceBytes = 512;
 
-bool IsConsoleReady(int64_t untilMs) {
-    pollfd request = {STDERR_FILENO, POLLOUT, 0};
-    const int64_t leftMs = untilMs - MonotonicNs() / 1'000'000;
-    return poll(&request, 1, leftMs > 0 ? static_cast<int>(leftMs) : 0) > 0 && (request.revents & POLLOUT);
+// False after the time, and where nobody reads any more: writing there would end the process by a signal.
+bool IsReady(int fd, uint32_t timeoutMs) {
+    pollfd request = {fd, POLLOUT, 0};
+    const int count = poll(&request, 1, timeoutMs == kForever ? -1 : static_cast<int>(timeoutMs));
+    return count > 0 && request.revents == POLLOUT;
 }
 
 }  // namespace
 
 bool WriteConsole(std::string_view text, uint32_t timeoutMs) {
     const std::string bytes = Utf8FromText(text);
-    const int64_t untilMs = MonotonicNs() / 1'000'000 + timeoutMs;
     for (std::string_view rest = bytes; !rest.empty();) {
-        if (!IsConsoleReady(untilMs)) return false;
+        if (!IsReady(STDERR_FILENO, timeoutMs)) return false;
         const ssize_t written = write(STDERR_FILENO, rest.data(), std::min(rest.size(), kPieceBytes));
         if (written < 0 && errno != EINTR && errno != EAGAIN) return false;
         if (written > 0) rest.remove_prefix(static_cast<size_t>(written));
@@ -37,6 +38,7 @@ bool WriteConsole(std::string_view text, uint32_t timeoutMs) {
 }
 
 void WriteStandardOutput(std::string_view text) {
+    if (!IsReady(STDOUT_FILENO, kForever)) return;
     const std::string bytes = Utf8FromText(text);
     std::fwrite(bytes.data(), 1, bytes.size(), stdout);
     std::fflush(stdout);

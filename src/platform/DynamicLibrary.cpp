@@ -19,6 +19,8 @@ void CDynamicLibrary::Close() {
     handle_ = nullptr;
 }
 
-void* CDynamicLibrary::Find(const char* function) const { return handle_ ? dlsym(handle_, function) : nullptr; }
+void* CDynamicLibrary::Find(const char* function) const {
+    return handle_ ? dlsym(handle_, function) : nullptr;
+}
 
 }  // namespace platform

@@ -132,14 +132,12 @@ ValueField ReadField(std::string_view format, size_t& at) {
 
 template <class Value>
 std::string PrintField(const ValueField& field, const char* length, char conversion, Value value) {
-    const std::string precision = field.precision >= 0 ? "." + std::to_string(field.precision) : "";
-    const std::string width = field.width > 0 ? std::to_string(field.width) : "";
-    const std::string format = "%" + field.flags + width + precision + length + conversion;
-    const int size = std::snprintf(nullptr, 0, format.c_str(), value);
-    std::string out(static_cast<size_t>(std::max(size, 0)) + 1, '\0');
-    std::snprintf(out.data(), out.size(), format.c_str(), value);
-    out.pop_back();
-    return out;
+    std::string format = "%";
+    format.append(field.flags).append("*.*").append(length) += conversion;
+    // The longest is the largest double with all digits behind the point.
+    std::array<char, std::numeric_limits<double>::max_exponent10 + kMaxFieldWidth + 16> buffer;
+    const int size = std::snprintf(buffer.data(), buffer.size(), format.c_str(), field.width, field.precision, value);
+    return std::string(buffer.data(), static_cast<size_t>(std::max(size, 0)));
 }
 
 bool IsIntegerConversion(char conversion) {

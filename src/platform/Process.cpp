@@ -200,7 +200,7 @@ bool CProcess::Start(const ProcessStart& start) {
 
     // A thread's own priority and processors are not meant for what it starts.
     const auto id = static_cast<uint32_t>(state->pid);
-    SetThreadPriority(id, start.priority);
+    if (GetThreadPriority(id) != start.priority) SetThreadPriority(id, start.priority);
     SetThreadAffinity(id, start.affinityMask ? start.affinityMask : GetThreadAffinity(CurrentProcessId()));
     try {
         std::thread([state] { state->WaitForEnd(); }).detach();

@@ -6,7 +6,8 @@
 
 // Transforms of real signals in single precision, the only ones of the system. A plan is made when the object is
 // built (slow, takes a lock, never on an audio thread); afterwards any number of threads may transform with one object
-// at once, without locks or allocation.
+// at once, without locks or allocation (lengths above 65536 do allocate). Working memory of up to 8 bytes a sample lies
+// on the caller's stack.
 //
 // Forward is unscaled, Inverse divides by the length. A spectrum has length / 2 + 1 bins. Input and output may be the
 // same memory (a spectrum then takes length + 2 floats); otherwise the input stays untouched.

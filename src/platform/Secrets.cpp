@@ -90,6 +90,7 @@ std::optional<std::string> ProtectText(std::string_view secret) {
 std::optional<std::string> UnprotectText(std::string_view stored) {
     if (!IsReady() || !IsProtectedText(stored)) return {};
     stored.remove_prefix(kMark.size());
+    if (stored.empty()) return {};
     std::vector<uint8_t> box(stored.size());
     size_t size = 0;
     const bool isDecoded = sodium_base642bin(box.data(), box.size(), stored.data(), stored.size(), nullptr, &size,

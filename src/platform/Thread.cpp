@@ -233,14 +233,6 @@ void SetFlushToZero() {
 #endif
 }
 
-void SpinPause() {
-#if defined(__x86_64__)
-    _mm_pause();
-#elif defined(__aarch64__)
-    asm volatile("yield");
-#endif
-}
-
 bool LockProcessMemory() {
     // With a limit in force, later allocations would fail instead.
     rlimit limit;

@@ -59,9 +59,6 @@ std::vector<ThreadInfo> ListProcessThreads(uint32_t processId = 0);
 // Denormal numbers count as zero on the calling thread. Every thread that processes audio calls it once.
 void SetFlushToZero();
 
-// For loops that wait a moment for another processor.
-void SpinPause();
-
 // Locks all memory of the process once it was touched, now and later, so that audio threads never wait for swapped
 // pages. False when not allowed.
 bool LockProcessMemory();

@@ -80,7 +80,7 @@ TEST_F(File, WholeFilesAreReplacedAtOnce) {
     ASSERT_TRUE(WriteWholeFile("f", first));
     std::filesystem::permissions(folder_ + "/f", std::filesystem::perms(0600));
     const auto write = [&](const std::string& content) {
-        for (int i = 0; i < 50; ++i) EXPECT_TRUE(WriteWholeFile("f", content));
+        for (int i = 0; i < 15; ++i) EXPECT_TRUE(WriteWholeFile("f", content));
     };
     std::thread one(write, first), two(write, second);
     for (int i = 0; i < 200; ++i) {

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gmock/gmock.h>
 
 #include "platform/FolderWatch.h"
@@ -18,7 +20,7 @@ protected:
             for (const FolderChange& change : watch_.TakeChanges()) {
                 out.push_back(std::to_string(static_cast<int>(change.kind)) + " " + change.name);
             }
-            if (!out.empty() && out.back() == last) break;
+            if (std::find(out.begin(), out.end(), last) != out.end()) break;
         }
         return out;
     }
@@ -41,8 +43,9 @@ TEST_F(FolderWatch, ReportsNamesAndRenames) {
 
 TEST_F(FolderWatch, NewFoldersAreWatchedToo) {
     ASSERT_TRUE(watch_.Start("", true, changed_));
-    ASSERT_TRUE(MakeFolders("x/y") && WriteWholeFile("x/y/f", "1"));
-    std::vector<std::string> changes = ChangesUntil("3 x/y/f");
-    EXPECT_THAT(changes, Contains("1 x/y"));
+    ASSERT_TRUE(MakeFolders("x/y"));
+    EXPECT_THAT(ChangesUntil("1 x/y"), Contains("1 x/y"));
+    ASSERT_TRUE(WriteWholeFile("x/y/f", "1"));
+    EXPECT_THAT(ChangesUntil("3 x/y/f"), Contains("3 x/y/f"));
     EXPECT_FALSE(watch_.Start("none", false, changed_));
 }

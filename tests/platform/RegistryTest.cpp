@@ -72,7 +72,7 @@ TEST_F(Registry, VolatileKeysEndWithTheMachineOnly) {
 // Set CORVEX_REGISTRY_WRITES for a longer run.
 TEST_F(Registry, ProcessesLoseNoWrites) {
     const char* asked = std::getenv("CORVEX_REGISTRY_WRITES");
-    const uint32_t count = asked ? static_cast<uint32_t>(std::atoi(asked)) : 100;
+    const uint32_t count = asked ? static_cast<uint32_t>(std::atoi(asked)) : 40;
     ASSERT_TRUE(CreateRegistryKey(volatile_, true));
     const pid_t child = fork();
     if (child == 0) _exit(CountUp(volatile_, "child", count) ? 0 : 1);

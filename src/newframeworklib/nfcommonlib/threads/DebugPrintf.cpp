@@ -9,6 +9,7 @@
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
 #include "platform/Console.h"
+#include "platform/Event.h"
 #include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Process.h"
@@ -19,17 +20,18 @@ namespace {
 constexpr size_t kTextSize = 1024;
 constexpr size_t kMaxQueuedTexts = 1000;
 constexpr uint32_t kConsoleWaitMs = 100;
-constexpr uint32_t kWriterWaitMs = 1000;
 constexpr std::chrono::milliseconds kQueueWait{50};
 
 // Writes to the console and tells how many texts it refused before.
 class CConsoleWriter {
 public:
+    // Waits that long for a console that hangs, and afterwards not again until it goes on.
     void Write(const std::string& text, uint32_t timeoutMs) {
         const std::lock_guard guard(mutex_);
         if (lostCount_ > 0) {
-            const std::string notice = platform::FormatText("## %i texts lost\n", lostCount_);
-            if (!platform::WriteConsole(notice, timeoutMs)) {
+            // The text before may have been cut.
+            const std::string notice = platform::FormatText("\n## %i texts lost\n", lostCount_);
+            if (!platform::WriteConsole(notice, timeoutMs == platform::kForever ? platform::kForever : 0)) {
                 ++lostCount_;
                 return;
             }
@@ -84,7 +86,7 @@ private:
             lock.unlock();
             room_.notify_all();
             if (lostCount > 0) writer_.AddLost(lostCount);
-            writer_.Write(text, kWriterWaitMs);
+            writer_.Write(text, platform::kForever);
         }
     }
 

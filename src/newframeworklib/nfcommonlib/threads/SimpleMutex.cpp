@@ -6,12 +6,10 @@
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "platform/Clock.h"
 #include "platform/Format.h"
-#include "platform/Thread.h"
 
 namespace {
 
 constexpr const char* kUnnamedPlace = "def";
-constexpr int kSpinCount = 4000;
 
 const char* PlaceText(const char* where) {
     return where ? where : kUnnamedPlace;
@@ -110,30 +108,19 @@ CSimpleCritSec::~CSimpleCritSec() {
 void CSimpleCritSec::Lock(const char* where) {
     if (!mutex_.try_lock()) {
         BeginWait(where);
-        Enter();
+        mutex_.lock();
         EndWait();
     }
-    held_.store(true, std::memory_order_relaxed);
     SetOwnerWhere(PlaceText(where));
-}
-
-void CSimpleCritSec::Enter() {
-    for (int i = 0; i < kSpinCount; ++i) {
-        if (!held_.load(std::memory_order_relaxed) && mutex_.try_lock()) return;
-        platform::SpinPause();
-    }
-    mutex_.lock();
 }
 
 bool CSimpleCritSec::TryLock(const char* where) {
     if (!mutex_.try_lock()) return false;
-    held_.store(true, std::memory_order_relaxed);
     SetOwnerWhere(PlaceText(where));
     return true;
 }
 
 void CSimpleCritSec::Unlock() {
-    held_.store(false, std::memory_order_relaxed);
     SetOwnerWhere("");
     mutex_.unlock();
 }

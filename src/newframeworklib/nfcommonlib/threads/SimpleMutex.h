@@ -77,7 +77,7 @@ private:
     std::atomic<bool> monitored_{true};
 };
 
-// For short, frequent sections: spins a moment before it sleeps, and never reports.
+// For short, frequent sections: never reports. Spinning before the sleep was measured and does not pay.
 class CSimpleCritSec : public CSimpleMutexBase {
 public:
     explicit CSimpleCritSec(const char* title = "");
@@ -88,10 +88,7 @@ public:
     void Unlock() override;
 
 private:
-    void Enter();
-
     std::recursive_mutex mutex_;
-    std::atomic<bool> held_{false};
 };
 
 // Hold a lock for a scope. The lock may be absent.

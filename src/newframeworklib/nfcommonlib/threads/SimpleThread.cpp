@@ -315,7 +315,9 @@ void SetDefaultThreadAffinity(uint64_t mask) {
     defaultAffinity = mask;
 }
 
-uint64_t GetDefaultThreadAffinity() { return defaultAffinity; }
+uint64_t GetDefaultThreadAffinity() {
+    return defaultAffinity;
+}
 
 void SetDefaultThreadStackSize(size_t bytes) {
     defaultStackBytes = bytes;
@@ -325,8 +327,8 @@ void PrimeKillAllThreads() {
     CSimpleThreadManager::Get().PrimeKill();
 }
 
-void SetProcessDetaching() {
-    processDetaching = true;
+void SetProcessDetaching(bool detaching) {
+    processDetaching = detaching;
 }
 
 void SetThreadFaultHook(ThreadFaultHook hook) {

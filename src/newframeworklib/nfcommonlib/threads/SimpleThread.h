@@ -188,7 +188,7 @@ void SetDefaultThreadStackSize(size_t bytes);
 void PrimeKillAllThreads();
 
 // Set by a library that is being unloaded: no Stop waits any more, since the threads are gone or held up.
-void SetProcessDetaching();
+void SetProcessDetaching(bool detaching);
 
 // Called on the thread whose body an exception has left, before the thread counts as ended.
 using ThreadFaultHook = void (*)(const char* threadName, const char* activity, const char* what);

@@ -1,4 +1,7 @@
+#include <algorithm>
+#include <atomic>
 #include <cstring>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -103,6 +106,42 @@ TEST_P(CircularBufferTest, ProcessesInPlaceAtAFixedLatency) {
     for (int block = 0; block < 5; block++) playBlock();
     EXPECT_GT(header.outputErrors, 0);
     EXPECT_EQ(header.errorEvents, 1);
+}
+
+// Both sides on threads of their own, kept in step by a counter that orders nothing else.
+TEST_P(CircularBufferTest, HandsSamplesBetweenThreads) {
+    constexpr int kBlocks = 300;
+    auto settings = Settings(256, 480, 1000);
+    settings.checkSlots = false;
+    CCircularBuffer buffer;
+    ASSERT_TRUE(buffer.Create(settings));
+    std::atomic<int> processed{0};
+    std::atomic<bool> running{true};
+    std::thread processing([&] {
+        while (running) {
+            if (!buffer.BeginProcess()) {
+                std::this_thread::yield();
+                continue;
+            }
+            for (int k = 0; k < 256; k++) buffer.GetProcessPointers()[0][k] *= 2;
+            buffer.EndProcess();
+            processed.fetch_add(256, std::memory_order_relaxed);
+        }
+    });
+    while (std::atomic_ref(buffer.GetHeader()->processingStarted) == 0) std::this_thread::yield();
+    int wrong = 0;
+    for (int played = 0; played < kBlocks * 480; played += 480) {
+        while (processed.load(std::memory_order_relaxed) < played - 960) std::this_thread::yield();
+        ASSERT_TRUE(buffer.BeginFill(480));
+        for (int k = 0; k < 480; k++) {
+            wrong += buffer.GetOutputPointers()[0][k] != std::max(0, 2 * (played - 1440 + k));
+            buffer.GetFillPointers()[0][k] = played + k;
+        }
+        buffer.CommitFill();
+    }
+    running = false;
+    processing.join();
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST_P(CircularBufferTest, RefusesWhatItCannotHold) {

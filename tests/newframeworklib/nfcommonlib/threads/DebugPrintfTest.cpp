@@ -1,6 +1,9 @@
+#include <cstdlib>
+
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/Clock.h"
 
 namespace {
 
@@ -23,6 +26,26 @@ TEST(DebugPrintf, CallbackGetsTheBytesAndAtMost1023) {
     SetDebugPrintCallback(nullptr);
     DebugPrintf("to nobody\n");
     EXPECT_EQ(received, "Sm\xF6rg\xE5sbord 7\n");
+}
+
+// In processes of their own, since a console stays for good.
+TEST(DebugPrintfDeathTest, ConsolesShowTheirTextsInOrder) {
+    const auto print = [](auto create) {
+        SetDebugPrintStdout(true);
+        create("Test", 100, 100, -1, -1);
+        DebugPrintf("Sm\xF6rg\xE5sbord\n");
+        CreateDebugConsole("Second", 0, 0, 0, 0);
+        platform::SleepMs(50);
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(print(CreateDebugConsole), testing::ExitedWithCode(0),
+                "^## Console \"Test Unthreaded .[0-9]+.\" created.\n"
+                "Sm\xC3\xB6rg\xC3\xA5sbord\n"
+                "## Superfluous console: \"Second Unthreaded .[0-9]+.\" - not created\n$");
+    EXPECT_EXIT(print(CreateThreadedDebugConsole), testing::ExitedWithCode(0),
+                "^## Threaded Console \"Test Threaded .[0-9]+.\" created.\n"
+                "Sm\xC3\xB6rg\xC3\xA5sbord\n"
+                "## Superfluous console: \"Second Threaded .[0-9]+.\" - not created\n$");
 }
 
 }  // namespace

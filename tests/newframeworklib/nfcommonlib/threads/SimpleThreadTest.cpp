@@ -83,6 +83,25 @@ TEST(SimpleThread, MayStopAndDestroyItself) {
     while (!done) std::this_thread::yield();
 }
 
+TEST(SimpleThread, NobodyWaitsForABodyThatWasGivenUp) {
+    std::atomic<bool> release{false};
+    std::atomic<bool> left{false};
+    CBody body([&](CSimpleThread&) {
+        while (!release) platform::SleepMs(1);
+        left = true;
+    });
+    {
+        CSimpleThread thread("Test::thread", &body);
+        ASSERT_EQ(thread.Start(), 0);
+        SetProcessDetaching(true);
+        thread.Stop();
+        EXPECT_FALSE(thread.IsActive());
+    }
+    SetProcessDetaching(false);
+    release = true;
+    while (!left) std::this_thread::yield();
+}
+
 std::string faultText;
 
 TEST(SimpleThread, ExceptionEndsOnlyTheBody) {

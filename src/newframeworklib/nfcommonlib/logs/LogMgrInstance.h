@@ -1,0 +1,98 @@
+#pragma once
+
+#include <atomic>
+#include <cstdarg>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
+#include "platform/Clock.h"
+#include "platform/File.h"
+
+class CLogMgr;
+class CLogThrottle;
+
+struct CLogMgrSettings {
+    int keepDays = 60;
+    int maxTotalMiB = 10;       // of this log's files
+    int maxFileBytes = 500000;  // then the day goes on in a new file
+    int fifoBytes = 65536;
+    bool raw = false;  // messages are written as they are, without time, level and line handling
+    std::string name;
+    std::string extension = ".log.txt";
+    bool customHeader = false;
+    std::string headerText;  // first line of a new file, with customHeader
+};
+
+// One log: a series of daily text files in a folder of its own. Any thread may log; the manager's thread writes.
+class CLogMgrInstance {
+public:
+    CLogMgrInstance(CLogMgr& manager, const CLogMgrSettings& settings);
+    virtual ~CLogMgrInstance();
+
+    void Logf(int level, const char* format, ...) __attribute__((format(printf, 3, 4)));
+    void Logv(int level, const char* format, va_list arguments, bool activate = true);
+
+    // Without activate the message waits until the log is used for the first time.
+    void Put(int level, std::string_view text, bool activate);
+
+    // Lines are written by whoever logs them, for a process that is about to end.
+    void SetSynchronous(bool on);
+    bool IsActive() const { return active_; }
+
+    // For the manager's thread.
+    int WriteOut();  // bytes written
+    bool TakeUrgent() { return urgent_.exchange(false); }
+    bool IsSynchronous() const { return synchronous_; }
+    void Unsquelch();
+
+    struct FoundFile {
+        std::string path;
+        std::string datePart;  // "2024-03-07_#02.log.txt"
+        uint64_t size;
+    };
+    // Deletes what is too old or too much by this log's own limits and returns the files that are left.
+    std::vector<FoundFile> ScanFiles(const platform::SystemTime& today);
+    bool DeleteOldFile(const FoundFile& file);  // never the one that is being written
+
+    const std::string& GetName() const { return settings_.name; }
+
+private:
+    friend class CLogThrottle;
+    friend class CLogMgrClient;
+
+    void ParsePiece(std::string_view piece);
+    void SetDay(int year, int month, int day);
+    void AppendText(std::string_view text);
+    bool OpenFile();
+    void ReleaseThrottles();
+    std::string FolderPath() const;
+
+    CLogMgr& manager_;
+    const CLogMgrSettings settings_;
+    const std::string filePrefix_;
+    const std::string startupLine_;
+
+    CSimpleCritSec bufferMutex_{"CLogMgrInstance::critsecBufferWrite"};
+    CFifo fifo_;
+    bool firstMessage_ = true;
+    int lostMessages_ = 0;
+    std::atomic<bool> active_{false};
+    std::atomic<bool> synchronous_{false};
+    std::atomic<bool> urgent_{false};
+
+    // Of whoever writes files, under the writer lock.
+    CSimpleCritSec writerMutex_{"CLogMgrInstance::writer"};
+    std::string record_;                      // as much of a day record as has been read
+    platform::SystemTime day_ = {.year = 0};  // of the text that follows
+    int rollIndex_ = 0;
+    platform::CFile file_;
+    std::string filePath_;  // the last one written
+    int writtenBytes_ = 0;
+
+    std::vector<CLogThrottle*> squelched_;
+};

@@ -1,0 +1,305 @@
+#include "stereogen/encoder/StereoEncoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "stereogen/framework/ChainBlockRecord.h"
+#include "stereogen/framework/WindowMasks.h"
+#include "stereogen/rds/RdsGenerator.h"
+#include "stereogen/rds/RdsInterface.h"
+
+namespace {
+
+// A percent of injection in the tables, before the factor 0.5 that they share with the window.
+constexpr float kPilotPerPercent = 327.66998f;
+constexpr float kRdsPerPercent = 317.8496f;
+constexpr float kRdsFeedPerPercent = 0.00485f;
+
+// Lowest rates that carry pilot, subcarrier and RDS.
+constexpr float kPilotRate = 38000, kSubcarrierRate = 114000, kRdsRate = 120000;
+
+constexpr float kRdsBandwidthHz = 2430;
+
+constexpr float kQuadratureFullScale = 46340.95f;  // 32768 * sqrt(2)
+constexpr float kQuadratureUnlimited = 0.707f;
+
+constexpr float kSubcarrierHz = 38000, kSidebandHz = 18000;
+constexpr int kSingleSideband = 4;
+
+}  // namespace
+
+StereoEncoder::StereoEncoder() {
+    set_fft_order(14);
+    rds_filter_.upper_edge_hz = kRdsBandwidthHz;
+}
+
+void StereoEncoder::Reset() {
+    StGenModule::Reset();
+    settings = {};
+    for (const AlignedFloats* table :
+         {&whole_.pilot_rds, &whole_.in_phase, &whole_.quadrature, &half_.pilot_rds, &half_.in_phase, &half_.quadrature,
+          &pilot_rds_sum_, &rds_feed_, &quadrature_, &quadrature_tail_, &quadrature_out_}) {
+        std::fill_n(table->data(), table->size(), 0.0f);
+    }
+}
+
+void StereoEncoder::start_block(const ChainBlockRecord& block) {
+    block_ = &block;
+    window_ = block.window_masks->window;
+    sample_rate = block.sample_rate;
+    set_fft_order(block.fft_order);
+    if (shapes_sidebands() && settings.shaping_mode != kSingleSideband) {
+        update_curve(whole_curve_, fft_size);
+        update_curve(half_curve_, half_size);
+    }
+    std::fill_n(quadrature_.data(), fft_size, 0.0f);
+    quad_used = false;
+}
+
+void StereoEncoder::PrepareBlock(const ChainBlockRecord& block, RdsGenerator& rds) {
+    start_block(block);
+    rds_filter_.sample_rate = sample_rate;
+    settings.generator_flag = StGen_GetRdsGeneratorFlag(rds);
+
+    const int added = fft_size - block.overlap_count;
+    for (const AlignedFloats* table : {&whole_.in_phase, &whole_.quadrature, &pilot_rds_sum_, &rds_feed_}) {
+        std::copy(table->data() + added, table->data() + fft_size, table->data());
+    }
+    make_new_samples(fft_size - added, rds);
+    pilot_phase_ = rds.modulator.GetPilotPhase();
+
+    for (int i = 0; i < fft_size; ++i) whole_.pilot_rds[i] = 0.5f * window_[i] * pilot_rds_sum_[i];
+    for (const auto table : {&Carriers::pilot_rds, &Carriers::in_phase, &Carriers::quadrature}) {
+        std::copy_n((whole_.*table).data(), fft_size, (half_.*table).data());
+        fade_half_ends((half_.*table).data());
+    }
+}
+
+// The carriers of a sample are those that the generator made one step before.
+void StereoEncoder::make_new_samples(int first, RdsGenerator& rds) {
+    const bool pilot = settings.pilot_enabled, data = settings.rds_enabled;
+    const float pilot_gate = pilot && sample_rate > kPilotRate ? 1.0f : 0.0f;
+    const float subcarrier_gate = pilot && sample_rate > kSubcarrierRate ? 1.0f : 0.0f;
+    const float carrier_gate = data && sample_rate > kRdsRate ? 1.0f : 0.0f;
+    if (!pilot) held_.pilot = held_.in_phase = held_.quadrature = 0;
+    if (!data) held_.carrier = held_.baseband = 0;
+
+    float level = last_pilot_level_ < 0 ? settings.pilot_level : last_pilot_level_;
+    const float level_step = (settings.pilot_level - level) / static_cast<float>(std::max(1, fft_size - first));
+    last_pilot_level_ = settings.pilot_level;
+
+    for (int i = first; i < fft_size; ++i, level += level_step) {
+        whole_.in_phase[i] = held_.in_phase;
+        whole_.quadrature[i] = held_.quadrature;
+        float sum = kPilotPerPercent * level * held_.pilot;
+        float feed = 0;
+        if (data) {
+            const float baseband = rds_filter_.Process(held_.baseband) * settings.rds_level;
+            sum += kRdsPerPercent * baseband * held_.carrier;
+            feed = kRdsFeedPerPercent * baseband;
+        }
+        pilot_rds_sum_[i] = sum;
+        rds_feed_[i] = feed;
+        if (!pilot && !data) continue;
+        const RdsSample next = rds.NextSample();
+        held_ = {.pilot = pilot_gate * next.pilot,
+                 .in_phase = subcarrier_gate * next.subcarrierSine,
+                 .quadrature = subcarrier_gate * next.subcarrierCosine,
+                 .carrier = carrier_gate * next.carrier,
+                 .baseband = next.baseband};
+    }
+}
+
+// Transforms are circular: the head of the first half is led over into what follows it in the middle of the block, and
+// the tail of the second half into what comes before that.
+void StereoEncoder::fade_half_ends(float* table) const {
+    const int base = fft_order <= 9 ? 16 : fft_order == 10 ? 24 : 32;
+    const int length = base * (shapes_sidebands() ? 8 : 4);
+    const int plateau = length / (shapes_sidebands() ? 2 : 4);
+    for (int i = 0; i < length; ++i) {
+        const float x = std::max(0.0f, static_cast<float>(i - plateau) / static_cast<float>(length - plateau));
+        const float fade = 0.5f + 0.5f * std::cos(std::numbers::pi_v<float> * x);
+        table[i] = std::lerp(table[i], table[half_size + i], fade);
+        table[fft_size - 1 - i] = std::lerp(table[fft_size - 1 - i], table[half_size - 1 - i], fade);
+    }
+}
+
+void StereoEncoder::CopyBlockTables(const ChainBlockRecord& block, const StereoEncoder& source) {
+    start_block(block);
+    settings.generator_flag = source.settings.generator_flag;
+    pilot_phase_ = source.pilot_phase_;
+    const auto copy = [this](const AlignedFloats& from, const AlignedFloats& to) {
+        std::copy_n(from.data(), fft_size, to.data());
+    };
+    for (const auto table : {&Carriers::pilot_rds, &Carriers::in_phase, &Carriers::quadrature}) {
+        copy(source.whole_.*table, whole_.*table);
+        copy(source.half_.*table, half_.*table);
+    }
+    copy(source.pilot_rds_sum_, pilot_rds_sum_);
+    copy(source.rds_feed_, rds_feed_);
+}
+
+StereoEncoder::Segment StereoEncoder::segment(int part, int length) {
+    if (part == 1) return {0, length / 2, fft_order - 1, spectra_[0].data(), half_, half_curve_};
+    if (part == 2) return {length / 2, length, fft_order - 1, spectra_[1].data(), half_, half_curve_};
+    return {0, length, fft_order, spectra_[0].data(), whole_, whole_curve_};
+}
+
+void StereoEncoder::ComposeMpx(int part, float* left_to_composite, float* right, int count, int factor,
+                               bool use_quadrature) {
+    const Segment s = segment(part, count * factor);
+    float* const __restrict x = left_to_composite;
+    const float* const __restrict y = right;
+    const float* const __restrict table = s.carriers.pilot_rds.data();
+    const float* const __restrict c = s.carriers.in_phase.data();
+    if (mono_only()) {
+        for (int i = s.begin; i < s.end; ++i) x[i] = x[i] + y[i] + table[i];
+    } else if (shapes_sidebands() && settings.shaping_mode == kSingleSideband) {
+        compose_single_sideband(s, x, y);
+    } else if (shapes_sidebands()) {
+        compose_vestigial_sideband(s, x, y);
+    } else if (use_quadrature) {
+        quad_used = true;
+        const float* const __restrict q = s.carriers.quadrature.data();
+        const float* const __restrict component = quadrature_.data();
+        for (int i = s.begin; i < s.end; ++i)
+            x[i] = x[i] + y[i] + (x[i] - y[i]) * c[i] + component[i] * q[i] + table[i];
+    } else {
+        for (int i = s.begin; i < s.end; ++i) x[i] = x[i] + y[i] + (x[i] - y[i]) * c[i] + table[i];
+    }
+}
+
+// The difference turned by 90 degrees, on the quadrature carrier, cancels the upper sideband.
+void StereoEncoder::compose_single_sideband(const Segment& s, float* x, const float* y) const {
+    const int size = s.end - s.begin;
+    float* const turned = s.spectrum;
+    for (int i = 0; i < size; ++i) turned[i] = x[s.begin + i] - y[s.begin + i];
+    ForwardFftInPlace(turned, s.order);
+    for (int k = 0; k < size / 2; ++k) {
+        const float re = turned[2 * k];
+        turned[2 * k] = turned[2 * k + 1];
+        turned[2 * k + 1] = -re;
+    }
+    InverseFftInPlace(turned, s.order);
+    const Carriers& carriers = s.carriers;
+    for (int i = s.begin; i < s.end; ++i) {
+        x[i] = x[i] + y[i] + (x[i] - y[i]) * carriers.in_phase[i] - turned[i - s.begin] * carriers.quadrature[i] +
+               carriers.pilot_rds[i];
+    }
+}
+
+void StereoEncoder::compose_vestigial_sideband(const Segment& s, float* x, const float* y) const {
+    for (int i = s.begin; i < s.end; ++i) x[i] = x[i] + y[i] + (x[i] - y[i]) * s.carriers.in_phase[i];
+    ForwardFft(x + s.begin, s.spectrum, s.order);
+    for (int k = 0; k <= s.curve.size / 2; ++k) {
+        s.spectrum[2 * k] *= s.curve.gains[k];
+        s.spectrum[2 * k + 1] *= s.curve.gains[k];
+    }
+    InverseFft(s.spectrum, x + s.begin, s.order);
+    for (int i = s.begin; i < s.end; ++i) x[i] += s.carriers.pilot_rds[i];
+}
+
+// Near the subcarrier both sidebands stay. Further away the upper one falls to nothing and the lower one rises to
+// twice its level, in such a way that a receiver gets the same sum.
+void StereoEncoder::update_curve(SidebandCurve& curve, int size) const {
+    if (curve.rate == sample_rate && curve.mode == settings.shaping_mode && curve.size == size) return;
+    curve.rate = sample_rate;
+    curve.mode = settings.shaping_mode;
+    curve.size = size;
+
+    const float kept_hz = curve.mode == 1 ? 250 : curve.mode == 3 ? 10000 : 500;
+    const float gone_hz = curve.mode == 3 ? kSubcarrierHz / 3 : 1000;
+    const float bins_per_hz = static_cast<float>(size) / sample_rate;
+    const auto bin = [bins_per_hz](float hz) { return hz * bins_per_hz; };
+    const float kept_above = bin(kSubcarrierHz + kept_hz), gone_above = bin(kSubcarrierHz + gone_hz);
+    const float kept_below = bin(kSubcarrierHz - kept_hz), gone_below = bin(kSubcarrierHz - gone_hz);
+    const auto highest = static_cast<int>(bin(kSubcarrierHz + kSidebandHz));
+    const auto lowest = static_cast<int>(bin(kSubcarrierHz - kSidebandHz));
+    for (int k = 0; k <= size / 2; ++k) {
+        float gain = 1;
+        if (k < lowest || k > highest) {
+            gain = 1;
+        } else if (k > static_cast<int>(gone_above)) {
+            gain = 0;
+        } else if (k > static_cast<int>(kept_above)) {
+            gain = std::pow(
+                std::clamp(1 - (static_cast<float>(k) - kept_above) / (gone_above - kept_above), 0.0f, 1.0f), 1.5f);
+        } else if (k < static_cast<int>(gone_below)) {
+            gain = 2;
+        } else if (k < static_cast<int>(kept_below)) {
+            gain = 2 - std::pow(static_cast<float>(k - static_cast<int>(gone_below)) / (kept_below - gone_below), 1.5f);
+        }
+        curve.gains[k] = gain;
+    }
+}
+
+void StereoEncoder::DemodulateMpx(int part, float* composite_to_left, float* right, int count, int factor,
+                                  bool use_quadrature, float quadrature_limit, bool quadrature_only) {
+    const Segment s = segment(part, count * factor);
+    float* const __restrict x = composite_to_left;
+    float* const __restrict y = right;
+    const float* const __restrict table = s.carriers.pilot_rds.data();
+    const float* const __restrict c = s.carriers.in_phase.data();
+    const bool measure = use_quadrature && !settings.mono;
+    if (measure) {
+        quad_used = true;
+        const float* const __restrict q = s.carriers.quadrature.data();
+        float* const __restrict component = quadrature_.data();
+        for (int i = s.begin; i < s.end; ++i) component[i] = 2 * (x[i] - table[i]) * q[i];
+    }
+    if (mono_only()) {
+        for (int i = s.begin; i < s.end; ++i) x[i] = y[i] = 0.5f * (x[i] - table[i]);
+    } else if (!measure || !quadrature_only) {
+        for (int i = s.begin; i < s.end; ++i) {
+            const float signal = x[i] - table[i];
+            x[i] = 0.5f * signal + c[i] * signal;
+            y[i] = 0.5f * signal - c[i] * signal;
+        }
+    }
+    if (!measure) return;
+    low_pass_quadrature(s);
+    if (quadrature_limit >= kQuadratureUnlimited) return;
+    const float level = kQuadratureFullScale / static_cast<float>(factor) * quadrature_limit;
+    for (int i = s.begin; i < s.end; ++i) {
+        const float limit = window_[i] * level;
+        quadrature_[i] = std::clamp(quadrature_[i], -limit, limit);
+    }
+    low_pass_quadrature(s);
+}
+
+void StereoEncoder::FilterQuadrature(int part) {
+    low_pass_quadrature(segment(part, fft_size));
+}
+
+void StereoEncoder::low_pass_quadrature(const Segment& s) {
+    const int size = s.end - s.begin;
+    const auto nearest = static_cast<int>(settings.quad_cutoff_hz / sample_rate * static_cast<float>(size) + 0.5f);
+    const int cut_off = std::clamp((nearest + 4) & ~7, 0, size / 2);
+    const int taper_start = std::max(0, cut_off - std::min(size / 128, 20));
+    float* const spectrum = s.spectrum;
+    ForwardFft(quadrature_.data() + s.begin, spectrum, s.order);
+    for (int k = taper_start; k < cut_off; ++k) {
+        const float rest = static_cast<float>(cut_off - k) / static_cast<float>(cut_off - taper_start + 1);
+        const float gain = std::sqrt(std::sqrt(rest));
+        spectrum[2 * k] *= gain;
+        spectrum[2 * k + 1] *= gain;
+    }
+    std::fill(spectrum + 2 * cut_off, spectrum + size + 2, 0.0f);
+    InverseFft(spectrum, quadrature_.data() + s.begin, s.order);
+}
+
+void StereoEncoder::FilterQuadratureOverlap() {
+    low_pass_quadrature(segment(3, fft_size));
+    const WindowMasks& masks = *block_->window_masks;
+    const int overlap = block_->overlap_count, tail = fft_size - overlap;
+    std::copy_n(quadrature_.data(), fft_size, quadrature_out_.data());
+    for (int i = 0; i < overlap; ++i) {
+        quadrature_out_[i] =
+            quadrature_tail_[i] * masks.shape_over_window[tail + i] + quadrature_[i] * masks.shape_over_window[i];
+    }
+    for (int i = 0; i < overlap; ++i) {
+        quadrature_tail_[i] = quadrature_[tail + i];
+        quadrature_out_[tail + i] = quadrature_[tail + i] * masks.inv_window[tail + i];
+    }
+}

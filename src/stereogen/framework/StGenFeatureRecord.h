@@ -1,0 +1,10 @@
+#pragma once
+
+#include "stereogen/modules/PhaseRotator.h"
+
+// Modules that the generator's state keeps beside those of the chain. No setting puts them to work.
+struct StGenFeatureRecord {
+    explicit StGenFeatureRecord(const PhaseRotatorSettings& settings) : rotator(settings) {}
+
+    PhaseRotator rotator;
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+
+// Bands of an equaliser curve.
+struct EqSettings {
+    bool enabled = false;    // off: the curve's grid is used as it stands
+    uint8_t shape_mode = 0;  // 0 bells, else raised-cosine bumps
+    float gain_db[13] = {};
+    float frequency_hz[13] = {10, 10, 10, 10, 10, 10, 10, 10, 10, 10, 16, 16000, 10};
+    float width[13] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0.5f, 0.5f, 1};
+    float extra_width = 6;  // width of the last band, times 6
+
+    bool operator==(const EqSettings&) const = default;
+};
+
+// A 13-band equaliser as a gain curve in dB over the bins of any FFT. The bands are drawn on a logarithmic grid from
+// 10 Hz to 24 kHz, which is then read at the bins. With the bands disabled the grid itself counts; owners write curves
+// of their own into it.
+//
+// The owner changes a curve between blocks only; any number of threads may evaluate it at once, each with a Cache of
+// its own.
+class EqCurve {
+public:
+    static constexpr int kGridPoints = 256;
+
+    // What a table was last made from. Every table that is kept up to date has one.
+    struct Cache {
+        const EqCurve* curve = nullptr;
+        const float* table = nullptr;
+        float rate = 0;
+        int size = 0;
+        bool floor_on = false;
+        int grid_version = 0;
+        int settings_version = 0;
+        EqSettings settings;
+        bool operator==(const Cache&) const = default;
+    };
+
+    explicit EqCurve(int grid_kind = 9, int select = -2, int grid_length = kGridPoints);
+
+    void configure(int length, int kind);
+    void clear();  // a flat grid
+
+    // Writes the curve in dB at the bins 0 to size / 2 - 1 of an FFT of size points into the table, unless nothing has
+    // changed since the last call with this cache. True when the table was written.
+    bool evaluate(float rate, int size, float* table, bool floor_on, Cache& cache, bool force = false) const;
+
+    EqSettings settings;
+    float grid[kGridPoints] = {};  // dB; grid_length points are read
+    int grid_version = 0;          // the owner raises it after writing to the grid
+    int settings_version = 0;      // the owner raises it after any other change
+    int grid_kind;
+    int grid_length;
+    float table_floor = 0;  // lowest value of a table with floor_on
+    int select;             // -1: a bin takes the smaller of its mean and centre value, 1: the larger, else the mean
+};

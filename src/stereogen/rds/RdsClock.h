@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+// Time as the encoder sees it, in 100 ns units since 1601. Asked once a group, on the thread that makes the composite.
+struct RdsWallTime {
+    int64_t utc;
+    int64_t localOffset;
+};
+
+using RdsClock = std::function<RdsWallTime()>;
+
+RdsWallTime RdsSystemTime();

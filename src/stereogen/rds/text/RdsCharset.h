@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// The character set of RDS texts against Windows-1252, one byte for one byte. What has no place in the other set
+// becomes a blank, or the nearest plain character.
+uint8_t RdsLatinToRds(uint8_t character);
+uint8_t RdsRdsToLatin(uint8_t code);
+
+// UTF-8 or, when it is not valid as such, Windows-1252.
+std::string Utf8TextToRds(std::string_view text);
+std::string RdsTextToLatin(std::string_view text);

@@ -1,0 +1,122 @@
+#include "stereogen/rds/text/RdsScript.h"
+
+#include <algorithm>
+
+#include "platform/File.h"
+#include "stereogen/feed/StGenLastError.h"
+
+RDS::RDS(bool collectTags) : collectTags_(collectTags) {
+    Restart();
+    // Without its thread a script goes on and reads no files.
+    if (!thread_.Start("RDS text", [this] { RunDecodeThread(); })) StGenSetLastError("RDS text thread not started");
+}
+
+RDS::~RDS() {
+    stop_ = true;
+    request_.Set();
+    thread_.Join();
+}
+
+void RDS::SetScript(std::string_view text) {
+    if (text.empty()) text = " ";
+    std::lock_guard lock(setMutex_);
+    Script& script = script_.Back();
+    script.length = static_cast<int>(std::min<size_t>(text.size(), kRdsScriptLength));
+    std::copy_n(text.begin(), script.length, script.text);
+    script_.Publish();
+}
+
+void RDS::SetFileGuard(FileGuard mayRead) {
+    std::lock_guard lock(guardMutex_);
+    mayRead_ = std::move(mayRead);
+}
+
+void RDS::Restart() {
+    if (state_ != State::Idle) {
+        restartRequested_ = true;
+        return;
+    }
+    restartRequested_ = false;
+    script_.Take();
+    const Script& script = script_.Front();
+    cursor_.text.Assign({script.text, static_cast<size_t>(script.length)});
+    cursor_.position = 0;
+    cursor_.moreItems = false;
+    moreItems_ = false;
+    startsAtFirstItem_ = true;
+}
+
+RDS::Next RDS::NextItem(const platform::SystemTime& localTime) {
+    const State state = state_.load(std::memory_order_acquire);
+    if (state == State::Expanding) return Next::Busy;
+    if (state == State::Expanded) {
+        FinishItem();
+        state_ = State::Idle;
+        return Next::Item;
+    }
+    if (restartRequested_ || (startsAtFirstItem_ && script_.IsFresh())) Restart();
+    if (cursor_.IsAtEnd()) return Next::UsedUp;
+
+    const int start = cursor_.position;
+    localTime_ = localTime;
+    cursor_.usedFiles = false;
+    if (RdsExpandItem(cursor_, item_, localTime_, collectTags_, nullptr) == RdsExpandResult::NeedsFile) {
+        cursor_.position = start;
+        if (thread_.IsJoinable()) {
+            state_.store(State::Expanding, std::memory_order_release);
+            request_.Set();
+            return Next::Busy;
+        }
+        const RdsFileReader noFiles = [](const std::string&, int) { return std::string(); };
+        RdsExpandItem(cursor_, item_, localTime_, collectTags_, &noFiles);
+    }
+    FinishItem();
+    return Next::Item;
+}
+
+void RDS::FinishItem() {
+    item_.isWholeScript = startsAtFirstItem_ && cursor_.IsAtEnd() && !cursor_.usedFiles;
+    startsAtFirstItem_ = false;
+    moreItems_ = cursor_.moreItems;
+    hasTags_ = item_.hasTags;
+    for (size_t type = 0; type < tags_.size(); ++type) {
+        const RtPlusTag& found = item_.tags[type];
+        RtPlusTag& tag = tags_[type];
+        const bool isSame = tag.valid && tag.start == found.start && tag.Text() == found.Text();
+        if (found.valid && !isSame) {
+            tag = found;
+            tag.changed = true;
+        }
+        tag.valid = found.valid;
+    }
+}
+
+void RDS::RunDecodeThread() {
+    while (!stop_) {
+        request_.Wait();
+        if (state_.load(std::memory_order_acquire) != State::Expanding) continue;
+        if (!StGenGuardThread("RDS::RunDecodeThread", [this] { ExpandWithFiles(); })) {
+            item_.Clear();
+            cursor_.position = cursor_.text.Length();
+        }
+        state_.store(State::Expanded, std::memory_order_release);
+    }
+}
+
+void RDS::ExpandWithFiles() {
+    const RdsFileReader reader = [this](const std::string& path, int maxBytes) { return ReadTextFile(path, maxBytes); };
+    RdsExpandItem(cursor_, item_, localTime_, collectTags_, &reader);
+}
+
+std::string RDS::ReadTextFile(const std::string& path, int maxBytes) {
+    {
+        std::lock_guard lock(guardMutex_);
+        if (mayRead_ && !mayRead_(path)) return {};
+    }
+    platform::CFile file;
+    if (!file.Open(path, platform::CFile::Mode::Read)) return {};
+    std::string text(maxBytes, '\0');
+    const int64_t length = file.Read({reinterpret_cast<uint8_t*>(text.data()), text.size()});
+    text.resize(std::max<int64_t>(length, 0));
+    return text;
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "platform/Event.h"
+#include "platform/Thread.h"
+#include "stereogen/rds/LatestValue.h"
+#include "stereogen/rds/text/RdsExpander.h"
+
+// One text script on its way to the air. The encoder takes it item by item and never waits: an item that names files is
+// expanded by a thread of the script, and the encoder asks again until it is there.
+class RDS {
+public:
+    explicit RDS(bool collectTags);
+    ~RDS();
+
+    // Any thread. The new script begins when the old one is used up, or at the next Restart. Empty text is one blank.
+    void SetScript(std::string_view text);
+
+    // Asked before a file is read; null allows all.
+    using FileGuard = std::function<bool(const std::string& path)>;
+    void SetFileGuard(FileGuard mayRead);
+
+    // The encoder's thread only.
+
+    // From the beginning, with the newest script and the newest contents of its files. While an item is being expanded
+    // this is noted and done with the next request.
+    void Restart();
+
+    enum class Next { Item, UsedUp, Busy };
+    Next NextItem(const platform::SystemTime& localTime);
+    const RdsScriptItem& GetItem() const { return item_; }  // after Next::Item, until the next request
+
+    bool HasMoreItems() const { return moreItems_; }  // the script has several
+    bool IsScriptChanged() const { return script_.IsFresh(); }
+
+    // Null when the last item had none. Who sends a tag clears its changed flag.
+    RtPlusTags* GetRtPlusTags() { return hasTags_ ? &tags_ : nullptr; }
+
+private:
+    enum class State { Idle, Expanding, Expanded };
+    struct Script {
+        int length = 1;
+        char text[kRdsScriptLength] = {' '};
+    };
+
+    void RunDecodeThread();
+    void ExpandWithFiles();
+    std::string ReadTextFile(const std::string& path, int maxBytes);
+    void FinishItem();
+
+    const bool collectTags_;
+    std::mutex setMutex_;  // between those who set a script
+    LatestValue<Script> script_;
+
+    // Those of the encoder, but of the thread while the state is Expanding.
+    RdsScriptCursor cursor_;
+    RdsScriptItem item_;
+    platform::SystemTime localTime_;
+
+    bool startsAtFirstItem_ = false;
+    bool restartRequested_ = false;
+    bool moreItems_ = false;
+    bool hasTags_ = false;
+    RtPlusTags tags_;
+
+    std::mutex guardMutex_;
+    FileGuard mayRead_;
+    std::atomic<State> state_{State::Idle};
+    std::atomic<bool> stop_{false};
+    platform::CEvent request_;
+    platform::CThread thread_;
+};

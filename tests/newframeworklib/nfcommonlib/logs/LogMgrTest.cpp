@@ -1,0 +1,173 @@
+#include <regex>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/logs/LogThrottle.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/File.h"
+#include "platform/TempFolder.h"
+
+namespace {
+
+constexpr int64_t kDay = int64_t{24 * 3600} * 10'000'000;
+
+class LogMgr : public CTempFolderTest {
+protected:
+    LogMgr() { config.programName = "Corvex"; }
+    ~LogMgr() override {
+        manager.Shutdown();
+        platform::SetCalendarOffsetForTest(0);
+        platform::SetTickOffsetForTest(0);
+    }
+
+    CLogMgrSettings& AddLog(const std::string& name) {
+        config.logs.push_back({});
+        config.logs.back().name = name;
+        return config.logs.back();
+    }
+
+    // With a writer that does nothing unless the test flushes.
+    void Start() {
+        config.periodMs = 1000000;
+        config.folder = folder_;
+        manager.Configure(config);
+        client.SetLogMgr(&manager, config.logs.front().name);
+    }
+
+    std::string ReadAll(const std::string& logFolder) {
+        manager.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder(folder_ + "/" + logFolder)) {
+            text += platform::ReadWholeFile(folder_ + "/" + logFolder + "/" + file.name).value_or("");
+        }
+        return text;
+    }
+
+    CLogMgrConfig config;
+    CLogMgr manager;
+    CLogMgrClient client;
+};
+
+TEST_F(LogMgr, WritesLinesWithTimeAndLevel) {
+    AddLog("Audio I/O");
+    Start();
+    client.Log(kLogInfo, "a\nb\n");
+    client.Log(kLogContinuation, "more");
+    client.Log(12, "%s", std::string(600, 'x').c_str());
+    const std::string time = "\\d\\d:\\d\\d:\\d\\d\\.\\d{3} ";
+    const std::string expected = "// \\d{4}-\\d\\d-\\d\\d Corvex Audio I/O log\r\n" + time +
+                                 "INFO -+ Startup - CLogMgrInstance::Init\\(\\) -+\r\n" + time +
+                                 "INFO a\r\n {18}b\r\n {18}more\r\n" + time + "N/A  x{511}\r\n";
+    EXPECT_TRUE(std::regex_match(ReadAll("Audio_I-O logs"), std::regex(expected))) << ReadAll("Audio_I-O logs");
+}
+
+TEST_F(LogMgr, KeepsItsLimitsOverWeeks) {
+    CLogMgrSettings& log = AddLog("Event");
+    log.keepDays = 3;
+    log.maxFileBytes = 20000;
+    log.fifoBytes = 1 << 20;
+    config.maxTotalMiB = 1;
+    config.cleanupAfterMiB = 0;
+    config.periodMs = 1;
+    config.folder = folder_;
+    manager.Configure(config);
+    client.SetLogMgr(&manager, "EVENT");
+    for (int day = 0; day < 14; ++day) {
+        platform::SetCalendarOffsetForTest(day * kDay);
+        for (int i = 0; i < 1500; ++i) {
+            client.Log(kLogInfo, "%s", std::string(200, 'e').c_str());
+            if (i % 100 == 99) manager.Flush();
+        }
+    }
+    manager.StopThread();
+    manager.StartThread(folder_);
+    manager.Wake();
+    uint64_t total = 0;
+    for (int tries = 0; tries < 100; ++tries) {
+        total = 0;
+        for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) total += file.size;
+        if (total <= 1 << 20) break;
+        platform::SleepMs(20);
+        manager.Wake();
+    }
+    EXPECT_LE(total, 1u << 20);
+    const auto files = platform::ListFolder(folder_ + "/Event logs");
+    ASSERT_FALSE(files.empty());
+    for (const auto& file : files) EXPECT_LT(file.size, 20000u + 100 * 230u) << file.name;
+    const platform::SystemTime today = platform::LocalTimeNow();
+    EXPECT_TRUE(
+        files.back().name.starts_with(FormatString("Event_%04i-%02i-%02i", today.year, today.month, today.day)));
+}
+
+TEST_F(LogMgr, KeepsLinesOfManyWritersWhole) {
+    AddLog("Event").fifoBytes = 1 << 20;
+    Start();
+    std::vector<std::thread> writers;
+    for (int writer = 0; writer < 8; ++writer) {
+        writers.emplace_back([this, writer] {
+            for (int i = 0; i < 500; ++i) client.Log(kLogInfo, "<%i:%i %s>", writer, i, std::string(40, 'w').c_str());
+        });
+    }
+    for (std::thread& writer : writers) writer.join();
+    const std::string text = ReadAll("Event logs");
+    const std::regex whole("INFO <\\d:\\d+ w{40}>\r\n");
+    EXPECT_EQ(std::distance(std::sregex_iterator(text.begin(), text.end(), whole), std::sregex_iterator()), 4000);
+}
+
+TEST_F(LogMgr, TellsHowManyMessagesWereLost) {
+    AddLog("Event").fifoBytes = 4096;
+    Start();
+    for (int i = 0; i < 100; ++i) client.Log(kLogInfo, "%s", std::string(200, 'm').c_str());
+    ReadAll("Event logs");
+    client.Log(kLogInfo, "after");
+    const std::string text = ReadAll("Event logs");
+    const std::regex report("WARN (\\d+) messages lost, the log's buffer was full\r\n");
+    int lost = 0;
+    for (std::sregex_iterator at(text.begin(), text.end(), report); at != std::sregex_iterator(); ++at) {
+        lost += std::stoi((*at)[1]);
+    }
+    const std::regex kept("INFO m{200}\r\n");
+    EXPECT_GT(lost, 0);
+    EXPECT_EQ(lost + std::distance(std::sregex_iterator(text.begin(), text.end(), kept), {}), 100);
+}
+
+TEST_F(LogMgr, SquelchesRepeatingMessagesUntilTheSourceIsQuiet) {
+    AddLog("Event");
+    Start();
+    CLogThrottle throttle("jitter", 5, 10000);
+    for (int i = 1; i <= 8; ++i) client.LogThrottled(throttle, kLogInfo, "late %i", i);
+    std::string text = ReadAll("Event logs");
+    EXPECT_NE(text.find("late 5\r\n                  ...jitter messages squelched, 5 in 10000 ms.\r\n"), text.npos);
+    EXPECT_EQ(text.find("late 6"), text.npos);
+    manager.GetInstance("event")->Unsquelch();
+    platform::SetTickOffsetForTest(10100);
+    manager.GetInstance("event")->Unsquelch();
+    client.LogThrottled(throttle, kLogInfo, "late 9");
+    text = ReadAll("Event logs");
+    EXPECT_TRUE(std::regex_search(text, std::regex("squelched, 5 in 10000 ms\\.\r\n.*INFO \\.\\.\\.jitter messages "
+                                                   "unsquelched\\.\r\n.*late 9\r\n$")))
+        << text;
+
+    CLogThrottle limited("", 5, 10000);
+    limited.maxTotal = 2;
+    for (int i = 1; i <= 4; ++i) client.LogThrottled(limited, kLogInfo, "few %i", i);
+    EXPECT_TRUE(ReadAll("Event logs")
+                    .ends_with("few 2\r\n                  ...messages turned off, maximum count 2 reached\r\n"));
+}
+
+TEST_F(LogMgr, ThrottlesAndLogsMayGoInAnyOrder) {
+    AddLog("Event");
+    Start();
+    CLogThrottle outlives("a", 1, 10000);
+    {
+        CLogThrottle goesFirst("b", 1, 10000);
+        client.LogThrottled(goesFirst, kLogInfo, "x");
+        client.LogThrottled(outlives, kLogInfo, "x");
+    }
+    manager.GetInstance("Event")->Unsquelch();
+    manager.Shutdown();
+}
+
+}  // namespace
