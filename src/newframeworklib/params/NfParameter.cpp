@@ -7,8 +7,8 @@
 #include <cstring>
 #include <limits>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterTree.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/Secrets.h"
 

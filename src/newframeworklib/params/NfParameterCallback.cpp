@@ -1,6 +1,6 @@
 #include "newframeworklib/params/NfParameterCallback.h"
 
-#include "newframeworklib/sync/NfLocks.h"
+#include "newframeworklib/params/NfLocks.h"
 
 CNfParameterCallbackList::CNfParameterCallbackList() : listeners_(NfCallbackListLock()) {}
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "newframeworklib/sync/NfListenerList.h"
+#include "newframeworklib/params/NfListenerList.h"
 
 class CNfParameter;
 

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "newframeworklib/params/NfGrayList.h"
-#include "newframeworklib/params/NfMultistring.h"
-#include "newframeworklib/sync/NfShared.h"
+#include "newframeworklib/choices/NfGrayList.h"
+#include "newframeworklib/choices/NfMultistring.h"
+#include "newframeworklib/params/NfShared.h"
 #include "newframeworklib/texts/NfTitle.h"
 
 class CNfParameter;

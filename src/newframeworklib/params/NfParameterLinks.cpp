@@ -2,8 +2,8 @@
 #include <mutex>
 #include <set>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 // How parameters depend on each other: links on their master, grey states on the values of others.

@@ -1,5 +1,5 @@
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "newframeworklib/texts/NfExpression.h"
 #include "newframeworklib/texts/NfValueFormat.h"
 #include "nfcommonlib/text/StringHelpers.h"

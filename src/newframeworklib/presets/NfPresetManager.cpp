@@ -1,6 +1,6 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 
-#include "newframeworklib/sync/NfLocks.h"
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <set>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetIO.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/presets/NfPresetProtection.h"
 #include "newframeworklib/presets/NfProtectedPreset.h"
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"

@@ -6,8 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/Clock.h"

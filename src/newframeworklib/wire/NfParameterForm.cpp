@@ -3,9 +3,9 @@
 #include <cstring>
 #include <span>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterTree.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "newframeworklib/tree/NfObjectMgr.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"

@@ -1,4 +1,4 @@
-#include "newframeworklib/sync/NfLocks.h"
+#include "newframeworklib/params/NfLocks.h"
 
 #include "nfcommonlib/threads/NeverDestroyed.h"
 

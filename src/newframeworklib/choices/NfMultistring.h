@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "newframeworklib/params/NfGrayList.h"
-#include "newframeworklib/sync/NfShared.h"
+#include "newframeworklib/choices/NfGrayList.h"
+#include "newframeworklib/params/NfShared.h"
 #include "nfcommonlib/text/StringAbbr.h"
 
 // One choice of a multistring parameter: Value1 is its value, Identifier the key under which it is saved.

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/sync/NfLocks.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace {

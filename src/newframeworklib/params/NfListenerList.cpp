@@ -1,4 +1,4 @@
-#include "newframeworklib/sync/NfListenerList.h"
+#include "newframeworklib/params/NfListenerList.h"
 
 #include <algorithm>
 #include <chrono>
