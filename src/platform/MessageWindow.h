@@ -33,9 +33,10 @@ public:
     void Destroy();  // on the thread that made it
     WindowHandle GetHandle() const;
 
-private:
     struct State;
-    std::unique_ptr<State> state_;
+
+private:
+    std::shared_ptr<State> state_;
 };
 
 // Answers messages to this thread's windows, waiting at most this long for the first. Part of a message loop.

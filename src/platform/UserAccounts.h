@@ -10,8 +10,6 @@ struct UserAccount {
     std::string name;
     uint32_t userId = 0;
     uint32_t groupId = 0;
-    std::string homeFolder;
-    std::string shell;
 };
 
 // The account when the password is right and the account may be used; wrong ones cost a moment. Needs the rules for

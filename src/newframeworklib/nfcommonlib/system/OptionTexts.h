@@ -34,6 +34,7 @@ std::string StripFirstOption(std::string_view text);
 // Command lines as one text and as a list, by the quoting rules that Windows programs share. No shell is involved, so
 // no character but blanks, quotes and backslashes before quotes means anything.
 std::vector<std::string> SplitCommandLine(std::string_view text);
+std::vector<std::string> SplitParameters(std::string_view text);  // what follows the program
 
 // Options with values stay readable for the functions above: name="two words".
 std::string JoinCommandLine(const std::vector<std::string>& arguments);

@@ -31,6 +31,10 @@ struct CreateProcessHelperInfo {
     uint64_t affinityMask = 0;  // 0 = all processors
     std::string userName;       // empty: the one that runs this program
     std::string password;       // checked before anything runs under that name
+
+protected:
+    friend bool CreateProcessHelper(CreateProcessHelperInfo& info);
+    bool captureOutput_ = false;
 };
 
 // Every program start of the system. False when the program was not found, runs already or could not be started.
@@ -51,8 +55,8 @@ public:
     int32_t maxOutput = 16777216;  // bytes; the rest is not read
 
 private:
-    bool Collect(uint32_t waitMs);  // false when nothing came
-    void CollectUntilEnd();
+    bool IsFull() const;
+    bool Collect(uint32_t waitMs);  // false when the output has ended
 };
 
 // A program file of this name runs, in any case of letters.

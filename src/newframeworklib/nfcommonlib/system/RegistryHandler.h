@@ -62,10 +62,9 @@ public:
                              std::string& out);
 
 private:
-    template <class Type>
-    std::optional<Type> Read(const std::string& name) const;
+    platform::RegistryKey KeyBelow(const CRegistryHandler* parent, const std::string& subKey) const;
+    bool OpenOrMake(const platform::RegistryKey& key, const std::string& subKey);
     bool Write(const std::string& name, const platform::RegistryValue& value);
-    std::string PathBelow(const CRegistryHandler* parent, const std::string& subKey) const;
 
     platform::RegistryRoot rootKey_ = platform::RegistryRoot::CurrentUser;
     std::optional<platform::RegistryKey> key_;
