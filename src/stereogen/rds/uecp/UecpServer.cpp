@@ -32,7 +32,13 @@ UecpServer::UecpServer(int slot, UecpTransport transport, uint16_t port, UecpLin
                        uint32_t affinityMask)
     : slot_(slot), transport_(transport), port_(port), affinityMask_(affinityMask), link_(link), rds_(rds) {
     const auto body = [this] {
-        if (!StGenGuardThread("UECP Server", [this] { Run(); })) link_.slots[slot_].connected = false;
+        // A fault costs the connection, not the server.
+        while (!StGenGuardThread("UECP Server", [this] { Run(); })) {
+            ClosePort();
+            link_.slots[slot_].connected = false;
+            wake_.Wait(kRetryMs);
+        }
+        ClosePort();
     };
     if (!thread_.Start("UECP Server", body)) StGenSetLastError("UECP server thread not started");
 }
@@ -53,7 +59,9 @@ void UecpServer::Stop() {
 
 void UecpServer::Close() {
     Stop();
+    const bool wasConnected = link_.slots[slot_].connected;
     link_.slots[slot_].connected = false;
+    if (wasConnected) ReturnToStoredSettings();
     link_.slots[slot_].messageCount = 0;
 }
 
@@ -71,8 +79,13 @@ void UecpServer::Run() {
             AcceptClient();
         }
     }
-    if (client_.IsOpen()) EndClient();
-    if (portSocket_.IsOpen()) wake_.Detach(portSocket_);
+}
+
+void UecpServer::ClosePort() {
+    for (platform::CSocket* socket : {&client_, &portSocket_}) {
+        if (socket->IsOpen()) wake_.Detach(*socket);
+        socket->Close();
+    }
 }
 
 bool UecpServer::OpenPort() {
@@ -133,6 +146,11 @@ void UecpServer::EndClient() {
     wake_.Detach(client_);
     client_.Close();
     link_.slots[slot_].connected = false;
+    ReturnToStoredSettings();
+}
+
+// When automation is gone altogether and the operator wants it so.
+void UecpServer::ReturnToStoredSettings() {
     const bool othersConnected = std::any_of(link_.slots.begin(), link_.slots.end(),
                                              [](const UecpLinkState::Slot& slot) { return slot.connected; });
     if (link_.useStoredOnDrop && !othersConnected) StGen_ApplyStoredSettings(rds_);

@@ -39,6 +39,8 @@ private:
     void ReceiveFromClient();
     void ReceiveDatagrams();
     void EndClient();
+    void ClosePort();
+    void ReturnToStoredSettings();
 
     void TakeBytes(std::span<const uint8_t> bytes);
     void TakeFrame(std::span<const uint8_t> stuffed);
