@@ -50,7 +50,13 @@ public:
 
 private:
     friend class CNfAudioSet;
-    void TellClientsChanged();
+    void ChangeUse(int change);
+    void BeginBlock(NfAudioPath path, const int32_t* buffer, int frames, uint32_t thread) {
+        buffers_[static_cast<size_t>(path)].store(buffer, std::memory_order_relaxed);
+        lastBlock_.store(frames, std::memory_order_relaxed);
+        lastThread_.store(thread, std::memory_order_relaxed);
+    }
+    void EndBlock(NfAudioPath path) { buffers_[static_cast<size_t>(path)].store(nullptr, std::memory_order_relaxed); }
 
     const CStringAbbr title_;
     std::atomic<int> ownRate_;

@@ -66,5 +66,5 @@ private:
     std::atomic<CNfAudioSet*> audioSet_{nullptr};
     std::atomic<CNfAudioChannel*> channel_{nullptr};
     std::atomic<bool> samples24_{false};
-    bool receivesBlocks_ = false;  // registered with its source
+    int connection_ = 0;  // counts changes, under the routing lock
 };

@@ -42,6 +42,7 @@ public:
 
 private:
     friend class CNfModelHoldings;
+    CNfAudioSet* Create(CNfAudioSetDescription description);  // with its final key
     void Finalize();
     int GroupNumber(const std::string& identifier);
 

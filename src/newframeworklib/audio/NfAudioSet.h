@@ -9,19 +9,16 @@
 
 #include "newframeworklib/audio/NfAudioChannel.h"
 #include "newframeworklib/audio/NfAudioKinds.h"
+#include "newframeworklib/audio/NfAudioMetadata.h"
 #include "newframeworklib/audio/NfAudioReceivers.h"
 #include "newframeworklib/params/NfShared.h"
 #include "newframeworklib/texts/NfTitle.h"
 
+class CNfAudioCallback;
 class CNfAudioClient;
 class CNfAudioDelay;
 class CNfAudioSet;
 class CNfObjectServer;
-class CSimpleCritSec;
-
-// Guards everything about routing but delivery: who is connected, who is told, titles and rates. One lock for all,
-// since a notice may lead a client to connect elsewhere. Audio threads never take it.
-CSimpleCritSec& NfRoutingLock();
 
 // Follows a whole set: whether somebody listens, and its blocks. Sets it is registered with outlive it, or it
 // unregisters first.
@@ -47,18 +44,6 @@ struct CNfAudioSetDescription {
     CNfAudioSet* linkedTo = nullptr;  // the set whose channels this one shows
 };
 
-struct CNfAudioMetadata {
-    uint16_t id = 0;  // not 0
-    int16_t value = 0;
-    bool operator==(const CNfAudioMetadata&) const = default;
-};
-
-enum NfAudioMetadataId : int {
-    kNfAudioPreEmphasis = 1,    // -1 NRSC, 0 none, else microseconds
-    kNfAudioSurroundPhase = 2,  // not 0: 90 degrees
-    kNfAudioScopeLevels = 1024  // to 1027: level lines of the oscilloscope
-};
-
 // A point where audio can be tapped: a producer pushes blocks in, and everyone who is connected to the set or to one of
 // its channels gets them at once, on the producer's thread. One thread at a time feeds a set.
 //
@@ -67,7 +52,6 @@ enum NfAudioMetadataId : int {
 class CNfAudioSet {
 public:
     static constexpr int kMaxBlockFrames = 16384;  // longer blocks arrive in pieces
-    static constexpr int kMaxMetadata = 32;
     static constexpr int kMaxDelaySeconds = 2;
 
     CNfAudioSet(CNfObjectServer* tree, const CNfAudioSetDescription& description);  // for CNfAudioList
@@ -145,13 +129,13 @@ private:
     void Deliver(const Route& route, const int32_t* const* buffers, int frames);
     void DeliverPiece(const Route& route, const int32_t* const* buffers, int offset, int frames);
 
-    // Under the routing lock.
+    // Under the routing lock, of a root set. No channel: all of them.
     void Attach(CNfAudioClient* client);
     void Detach(CNfAudioClient* client);
-    void CountClient(const CNfAudioChannel* channel, int change);
-    void TellClientsChanged();
-    template <class Call>
-    void TellClients(Call&& call);  // of this set, and of those that are linked to it
+    void ChangeUse(const CNfAudioChannel* channel, int change);
+    void TellUseChanged(const CNfAudioChannel* channel);
+    void ForgetCallbacks();
+    void TellClients(void (CNfAudioCallback::*notice)(), bool linkedToo);  // also clients of sets linked to this one
 
     CNfObjectServer* const tree_;  // null for a set outside a tree
     CNfTitle title_;
@@ -161,8 +145,7 @@ private:
     bool isFinalized_ = false;
 
     std::vector<std::unique_ptr<CNfAudioChannel>> channels_;
-    std::array<std::vector<const int32_t*>, 2>
-        tables_;  // one of each path: the buffers of a block, as clients get them
+    std::array<std::vector<const int32_t*>, 2> tables_;  // the buffers of a block as clients get them, for each path
     CNfAudioReceivers<CNfAudioClient> receivers_;
     CNfAudioReceivers<CNfAudioSetCallback> callbackReceivers_;
     std::vector<CNfAudioClient*> clients_;  // also those of channels
@@ -172,7 +155,7 @@ private:
     std::unique_ptr<CNfAudioDelay> ownedDelay_;
     std::atomic<CNfAudioDelay*> delayLines_{nullptr};
 
-    std::array<std::atomic<uint32_t>, kMaxMetadata> metadata_{};  // id in the high half, value in the low one; 0: free
+    CNfAudioMetadataTable metadata_;
     CNfShared<int> lastBlock_ = 0;
     CNfShared<uint32_t> lastTime_ = 0, lastThread_ = 0;
 };

@@ -61,17 +61,14 @@ public:
     bool changed = false;
 
     // Copies of an item share their extension, so what GetExt gives never changes. To change it, ask GetOrCreateExt
-    // each time anew: it gives one of the item's own. Null for kinds without extension.
+    // each time anew: it gives the item one of its own. Null for kinds without extension.
     const CNfMeterDataItemExt* GetExt() const { return ext_.get(); }
     CNfMeterDataItemExt* GetOrCreateExt();
-    std::shared_ptr<const CNfMeterDataItemExt> ShareExt() const { return ext_; }
-    void SetExt(std::shared_ptr<const CNfMeterDataItemExt> ext);
-
-    bool HasSameExt(const CNfMeterDataItemExt* ext) const;
+    const std::shared_ptr<const CNfMeterDataItemExt>& ShareExt() const { return ext_; }
+    void SetExt(std::shared_ptr<const CNfMeterDataItemExt> ext) { ext_ = std::move(ext); }
 
 private:
     std::shared_ptr<const CNfMeterDataItemExt> ext_;
-    std::shared_ptr<CNfMeterDataItemExt> own_;  // the same while the item alone has it
 };
 
 enum NfMeterType : int {
@@ -93,6 +90,7 @@ struct NfMeterTraits {
     int groupId = -1;                   // also chooses the cell of a layout grid
     int sizeShare = 100, gapShare = 0;  // percent: width in the row, gap after a group
     bool flag1 = false, plusSign = false;
+    bool operator==(const NfMeterTraits&) const = default;
 };
 
 struct CNfMeterSource : NfMeterTraits {

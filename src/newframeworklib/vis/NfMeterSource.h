@@ -38,7 +38,7 @@ public:
 
     // Shows (v + offset) * factor + base.
     void SetScaling(float offset, float factor, float base);
-    void ReadValue();
+    void ReadValue();  // constants stay
 
     int link = 0;       // for the owner
     float decay = 0;    // above 0 the value falls by this factor a refresh at most
@@ -49,6 +49,11 @@ private:
     struct Scaling {
         float offset, factor, base;
     };
+    void Take(std::monostate) {}
+    void Take(const CStringAbbr* text);
+    template <class Number>
+    void Take(const Number* number);
+
     Variable variable_;
     bool isScaled_ = false;
     Scaling scaling_{0, 1, 0};

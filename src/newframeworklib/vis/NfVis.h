@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "newframeworklib/groups/NfParameterList.h"
+#include "newframeworklib/params/NfListenerList.h"
 #include "nfcommonlib/text/StringAbbr.h"
-#include "nfcommonlib/threads/SimpleMutex.h"
 
-class CNfObjectMgr;
+class CNfObjectServer;
 class CNfVis;
 
 enum : int {
@@ -38,8 +38,8 @@ public:
 // CNfBuilder::AddVis; the remote client's tree has a copy.
 class CNfVis {
 public:
-    explicit CNfVis(const CStringAbbr& title = {}, const char* lockTitle = "CNfVis::visclientmutex");
-    virtual ~CNfVis() = default;
+    explicit CNfVis(const CStringAbbr& title = {});
+    virtual ~CNfVis();
     CNfVis(const CNfVis&) = delete;
     CNfVis& operator=(const CNfVis&) = delete;
 
@@ -60,8 +60,8 @@ public:
 
     std::string GetIdentifier() const { return title.GetIdentifier(); }
 
-    int index = -1;  // in the tree
-    CNfObjectMgr* owner = nullptr;
+    int index = -1;                    // in the tree
+    CNfObjectServer* owner = nullptr;  // the tree
     int instance = -1, core = -1;
     int attribute = -1;
     std::string helpName;
@@ -74,10 +74,7 @@ protected:
     void AddParameter(std::unique_ptr<CNfParameter> parameter);
 
 private:
-    bool IsRegistered(const CNfVisClient* client) const;
-
-    CSimpleCritSec clientLock_;
-    std::vector<CNfVisClient*> clients_;
+    CNfListenerList<CNfVisClient> clients_;
     std::vector<std::unique_ptr<CNfParameter>> ownedParameters_;
     CNfParameterList parameters_;
 };

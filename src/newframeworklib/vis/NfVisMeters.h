@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "newframeworklib/vis/NfMeterHistory.h"
 #include "newframeworklib/vis/NfMeterSource.h"
 #include "newframeworklib/vis/NfVis.h"
 
@@ -13,14 +14,13 @@ public:
     int GetVisKind() override { return eNfVis_Meters; }
     void ResetData();  // forgets where it was: the next reading starts afresh
 
-    CNfMeterData data;
+    CNfMeterData data;  // only read
     CNfMeterLayoutGridManager grids;
     bool sourcesChanged = false;  // set when other meters are shown than before; the reader clears it
 
 private:
     friend class CNfVisMeters;
-    int64_t lastFrame_ = -1;  // -1: none
-    uint32_t lastTime_ = 0;
+    CNfMeterReader reader_;
 };
 
 // The meters of one or several engine blocks. They are refreshed on the vis thread every 20 ms, and what they showed
@@ -44,11 +44,11 @@ public:
     bool GetMeterData(CNfVisClientMeters* client, uint32_t time);
 
     // For the remote link: the ring of frames, by position. In the client's tree the link fills it.
-    int GetRingSize() const;
-    int GetWritePosition() const;
-    uint32_t GetFrameTime(int position) const;  // 0 for an empty entry
-    bool CopyFrame(int position, CNfMeterData& out) const;
-    void ClearHistory();
+    int GetRingSize() const { return history_.GetSize(); }
+    int GetWritePosition() const { return history_.GetWritePosition(); }
+    uint32_t GetFrameTime(int position) const { return history_.GetFrameTime(position); }  // 0 for an empty entry
+    bool CopyFrame(int position, CNfMeterData& out) const { return history_.CopyFrame(position, out); }
+    void ClearHistory() { history_.Clear(); }
     void AppendFrame(const CNfMeterData& data);
 
     // CNfVis
@@ -59,15 +59,20 @@ public:
     void Finalize() override;
 
 private:
-    class History;
     struct Source;
+    Source& NeedSource(CNfMeterSourceCallback* callback);
     void RefreshItems();
     void RefreshVisibility();
 
     std::vector<std::unique_ptr<CNfMeterSourceDesc>> descriptions_;
-    std::vector<std::unique_ptr<Source>> sources_;
+    std::vector<std::unique_ptr<Source>> sources_;  // in the order of their first descriptions
     CNfMeterLayoutGridManager grids_;
-    std::unique_ptr<History> history_;
     bool isFinalized_ = false;
+
+    // Of the vis thread.
+    CNfMeterData current_;
+    std::vector<bool> isShown_;  // for each description
     bool skipsTick_ = false;
+
+    CNfMeterHistory history_;
 };
