@@ -129,10 +129,12 @@ TEST(NamedObjects, KilledHolderFreesEverything) {
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
     EXPECT_TRUE(own.Acquire(instance));
-    EXPECT_TRUE(mutex.Lock(1000));
+    EXPECT_TRUE(mutex.Lock());
     mutex.Unlock();
-    EXPECT_TRUE(mutex.Lock(1000));
-    mutex.Unlock();
+    std::thread([&mutex] {
+        EXPECT_TRUE(mutex.Lock(1000)) << "free again, though the dead holder had it twice";
+        mutex.Unlock();
+    }).join();
     CSharedSection shared;
     EXPECT_FALSE(shared.Open(section));
     ASSERT_TRUE(shared.Create(section, 10));

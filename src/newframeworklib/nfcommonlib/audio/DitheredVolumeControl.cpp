@@ -31,13 +31,10 @@ std::vector<int16_t> MakeShapedTable() {
     std::mt19937 random;
     std::normal_distribution<double> noise(0, kShapedDeviation * std::sqrt(1 - kShapedFeedback * kShapedFeedback));
     std::vector<int16_t> table(kBeginning.begin(), kBeginning.end());
-    double value = table.back(), sum = 0;
+    double value = table.back();
     while (table.size() < kShapedTableLength) {
         value = kShapedFeedback * value + noise(random);
-        // What rounding and limiting leave over goes into the next value, so that the mean stays 0.
-        const double wanted = value - std::clamp(sum, -1.0, 1.0);
-        table.push_back(static_cast<int16_t>(std::clamp(std::lround(wanted), long{kShapedMin}, long{kShapedMax})));
-        sum += table.back() - value;
+        table.push_back(static_cast<int16_t>(std::clamp(std::lround(value), long{kShapedMin}, long{kShapedMax})));
     }
     return table;
 }

@@ -1,0 +1,269 @@
+#include "newframeworklib/presets/NfPresetFileManager.h"
+
+#include <algorithm>
+
+#include "newframeworklib/NfLog.h"
+#include "newframeworklib/groups/NfParameterList.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/presets/NfPresetIO.h"
+#include "newframeworklib/presets/NfPresetProtection.h"
+#include "newframeworklib/presets/NfProtectedPreset.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr size_t kMaxNameBytes = 200;
+constexpr const char *kNameItem = "presetname", *kFactoryItem = "FactoryPreset", *kProtectedItem = "pp_protected";
+constexpr const char* kNotSaved = "ERROR - Preset not saved";
+
+std::string PlainName(std::string name) {
+    SetPresetNameModifiedMark(name, false);
+    return TrimmedCopy(name);
+}
+
+}  // namespace
+
+CNfPresetFileManager::CNfPresetFileManager(const CStringAbbr& managerTitle, const char* fileExtension,
+                                           const char* section, const char* presetFolder)
+    : CNfPresetManager(managerTitle), files_(std::make_unique<CVirtualPresetManager>(presetFolder)) {
+    extension = fileExtension;
+    sectionName = section;
+    folder = presetFolder;
+}
+
+CNfPresetFileManager::~CNfPresetFileManager() = default;
+
+void CNfPresetFileManager::SetUpFolder() {
+    if (!platform::MakeFolders(files_->GetFolder())) {
+        NfLog(kLogError, "The preset folder \"%s\" cannot be made", files_->GetFolder().c_str());
+    }
+}
+
+// --- Names and files
+// ---------------------------------------------------------------------------------------------------
+
+std::string CNfPresetFileManager::FileNameOf(const std::string& name) const {
+    const std::string safeName = MakeSafeFileName(name);
+    if (safeName.empty() || safeName == "." || safeName == ".." || safeName.size() > kMaxNameBytes) return {};
+    return safeName + "." + extension;
+}
+
+bool CNfPresetFileManager::FindEntry(const std::string& name, CNfPresetEntry& out) const {
+    const std::vector<CNfPresetEntry> entries = GetEntries();
+    const auto find = [&](auto&& matches) {
+        const auto found = std::find_if(entries.begin(), entries.end(), matches);
+        if (found != entries.end()) out = *found;
+        return found != entries.end();
+    };
+    const std::string safeName = MakeSafeFileName(name);
+    return find([&](const CNfPresetEntry& entry) { return entry.name == name; }) ||
+           find([&](const CNfPresetEntry& entry) { return EqualNoCase(entry.name, name); }) ||
+           find([&](const CNfPresetEntry& entry) { return EqualNoCase(MakeSafeFileName(entry.name), safeName); });
+}
+
+CNfCoreDescriptor* CNfPresetFileManager::FindCoreOf(const CNfParameterList& list) const {
+    const CNfParameter* const first = list.GetItem(0);
+    return tree && first ? tree->FindCoreDescriptor(first->instance, first->core) : nullptr;
+}
+
+bool CNfPresetFileManager::Unlock(CVirtualPreset_file& file) const {
+    const std::vector<CNfCoreDescriptor*> cores = GetCores();
+    return std::any_of(cores.begin(), cores.end(), [&](const CNfCoreDescriptor* core) {
+        return core->protection &&
+               NfProtectedPreset::Decrypt(file, sectionName.c_str(), core->protection->GetPassword());
+    });
+}
+
+bool CNfPresetFileManager::CanUnlock(CVirtualPreset_file& file) const {
+    const std::vector<CNfCoreDescriptor*> cores = GetCores();
+    return std::any_of(cores.begin(), cores.end(), [&](const CNfCoreDescriptor* core) {
+        return core->protection &&
+               NfProtectedPreset::CanDecrypt(file, sectionName.c_str(), core->protection->GetPassword());
+    });
+}
+
+// --- The list
+// ----------------------------------------------------------------------------------------------------------
+
+bool CNfPresetFileManager::ReadEntry(const std::string& fileName, CNfPresetEntry& out) const {
+    CVirtualPreset_file file;
+    file.ConstructFromPath((files_->GetFolder() + fileName).c_str());
+    CVirtualPreset_section* const section = file.Load() ? file.FindSection(sectionName.c_str()) : nullptr;
+    if (!section) return false;
+    const auto text = [section](const char* key) { return CVirtualPreset_item::GetValueText(section->FindItem(key)); };
+    out.fileName = StripExtension(fileName);
+    out.name = text(kNameItem).empty() ? out.fileName : text(kNameItem);
+    out.tags = text("preset_tags");
+    out.author = text("preset_author");
+    out.description = text("preset_description");
+    out.isFactory = CVirtualPreset_item::GetInt(section->FindItem(kFactoryItem)) != 0;
+    out.isProtected = CVirtualPreset_item::GetInt(section->FindItem(kProtectedItem)) != 0;
+    out.accessDenied = NfProtectedPreset::IsEncrypted(file, sectionName.c_str()) && !CanUnlock(file);
+    if (out.accessDenied) out.isProtected = false;
+    return true;
+}
+
+// Reads what is new or has changed; true when the list is another one now.
+bool CNfPresetFileManager::ReadFolder(bool isForced) {
+    Folder now;
+    for (const platform::FileInfo& info : platform::ListFolder(files_->GetFolder())) {
+        if (info.isFolder || !EqualNoCase(GetExtensionPart(info.name, 1), extension)) continue;
+        const auto old = known_.find(info.name);
+        if (!isForced && old != known_.end() && old->second.size == info.size &&
+            old->second.writeTime == info.writeTime) {
+            now.insert(*old);
+            continue;
+        }
+        KnownFile file{info.size, info.writeTime, false, {}};
+        file.isReadable = ReadEntry(info.name, file.entry);
+        if (!file.isReadable) NfLog(kLogWarning, "Preset file \"%s\" cannot be read", info.name.c_str());
+        files_->OpenFile(info.name.c_str());
+        now.emplace(info.name, std::move(file));
+    }
+    for (const auto& [name, file] : known_) {
+        if (!now.contains(name)) files_->Remove(files_->FindFile(name.c_str()));
+    }
+    known_ = std::move(now);
+
+    std::vector<CNfPresetEntry> entries;
+    for (const auto& [name, file] : known_) {
+        if (file.isReadable) entries.push_back(file.entry);
+    }
+    std::stable_sort(entries.begin(), entries.end(),
+                     [](const auto& a, const auto& b) { return CompareNoCase(a.name, b.name) < 0; });
+    return SetEntries(std::move(entries));
+}
+
+void CNfPresetFileManager::Refresh() {
+    {
+        const CGrabSimpleMutex guard(lock_.get(), "Refresh");
+        if (!ReadFolder(true)) return;
+    }
+    Notify(nullptr, CNfPresetManagerCallback::ListRead);
+    Notify(nullptr, CNfPresetManagerCallback::ListChanged);
+}
+
+void CNfPresetFileManager::BackgroundStep() {
+    if (!lock_->TryLock("BackgroundStep")) return;  // a long load; next time
+    const bool hasChanged = ReadFolder(isStale_.exchange(false));
+    lock_->Unlock();
+    if (!hasChanged) return;
+    Notify(nullptr, CNfPresetManagerCallback::ListRead);
+    Notify(nullptr, CNfPresetManagerCallback::ListChanged);
+}
+
+// --- Load, save, delete
+// ------------------------------------------------------------------------------------------------
+
+bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList& list) {
+    const CGrabSimpleMutex guard(lock_.get(), "LoadPreset");
+    CNfPresetEntry entry;
+    CNfCoreDescriptor* const core = FindCoreOf(list);
+    if (!core || !FindEntry(name, entry)) return false;
+    CVirtualPreset_file file;
+    file.ConstructFromPath((files_->GetFolder() + entry.fileName + "." + extension).c_str());
+    if (!file.Load() || !file.HasSection(sectionName.c_str())) return false;
+    const bool isLocked = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
+    if (isLocked && !Unlock(file)) return false;
+
+    Notify(core, CNfPresetManagerCallback::BeforeLoad);
+    if (core->protection && isLocked) core->protection->SetLocked(true);
+    const bool isRead = CNfPresetIO::Read(file, sectionName.c_str(), list, core);
+    if (core->protection && !isLocked) core->protection->SetLocked(false);
+    if (core->presetName) {
+        core->presetName->SetValueText(core, entry.name, NF_KEEP_OLD);
+        core->OnPresetNameChanged();
+    }
+    core->Notify(core, CNfCoreDescriptorCallback::PresetApplied);
+    Notify(core, CNfPresetManagerCallback::Loaded);
+    return isRead;
+}
+
+bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNfParameterList& list) {
+    CNfCoreDescriptor* const core = FindCoreOf(list);
+    const std::string plainName = PlainName(name);
+    const bool isSaved = WritePreset(plainName, factory, list, core);
+    if (core && core->presetName) core->presetName->SetValueText(core, isSaved ? plainName : kNotSaved);
+    if (!isSaved) return false;
+    for (CNfParameter* const parameter : list) parameter->SetModified(core, false);
+    Notify(core, CNfPresetManagerCallback::ListChanged);
+    return true;
+}
+
+bool CNfPresetFileManager::WritePreset(const std::string& name, bool factory, const CNfParameterList& list,
+                                       const CNfCoreDescriptor* core) {
+    const CGrabSimpleMutex guard(lock_.get(), "SavePreset");
+    CNfPresetEntry old;
+    const bool isKnown = FindEntry(name, old);
+    const std::string fileName = isKnown ? old.fileName + "." + extension : FileNameOf(name);
+    if (fileName.empty() || (old.isFactory && !factory)) return false;
+    CVirtualPreset_file file;
+    file.ConstructFromPath((files_->GetFolder() + fileName).c_str());
+    const char* const section = sectionName.c_str();
+    if (!CNfPresetIO::Write(file, section, list)) return false;
+    CVirtualPreset_item::SetValue(file.FindOrAddItem(section, kNameItem), name);
+    if (factory) CVirtualPreset_item::SetInt(file.FindOrAddItem(section, kFactoryItem), 1);
+    const CNfPresetProtection* const protection = core ? core->protection : nullptr;
+    if (protection && protection->IsProtectionWanted() &&
+        !NfProtectedPreset::Encrypt(file, section, protection->GetPassword())) {
+        return false;
+    }
+    if (!file.Save()) {
+        NfLog(kLogError, "Preset file \"%s\" cannot be written", fileName.c_str());
+        return false;
+    }
+    known_.erase(fileName);  // its time may read the same as before
+    ReadFolder(false);
+    return true;
+}
+
+bool CNfPresetFileManager::DeletePreset(const std::string& name, bool factory) {
+    {
+        const CGrabSimpleMutex guard(lock_.get(), "DeletePreset");
+        CNfPresetEntry entry;
+        if (!FindEntry(name, entry) || (entry.isFactory && !factory)) return false;
+        const std::string fileName = entry.fileName + "." + extension;
+        files_->DeleteFile(fileName.c_str());
+        if (platform::FileExists(files_->GetFolder() + fileName)) return false;
+        ReadFolder(false);
+    }
+    Notify(nullptr, CNfPresetManagerCallback::Deleted);
+    Notify(nullptr, CNfPresetManagerCallback::ListChanged);
+    return true;
+}
+
+int CNfPresetFileManager::StoreUploadedPreset(CVirtualPreset_file& file, const std::string& name, bool overwriteFactory,
+                                              bool& wasNew) {
+    {
+        const CGrabSimpleMutex guard(lock_.get(), "StoreUploadedPreset");
+        const std::string plainName = PlainName(name);
+        const char* const section = sectionName.c_str();
+        CNfPresetEntry old;
+        wasNew = !FindEntry(plainName, old);
+        const std::string fileName = wasNew ? FileNameOf(plainName) : old.fileName + "." + extension;
+        if (fileName.empty() || !file.HasSection(section)) return Failed;
+        if (NfProtectedPreset::IsEncrypted(file, section) && !CanUnlock(file)) return AccessDenied;
+        if (!wasNew && old.isFactory && !overwriteFactory) return IsFactory;
+
+        CVirtualPreset_file out;
+        out.ConstructFromPath((files_->GetFolder() + fileName).c_str());
+        CVirtualPreset_section* const from = file.FindSection(section);
+        CVirtualPreset_section* const to = out.FindOrAddSection(section);
+        for (int i = 0; i < from->GetItemCount(); ++i) {
+            const CVirtualPreset_item* const item = from->GetItem(i);
+            CVirtualPreset_item::SetValue(to->FindOrAddItem(item->GetKey().c_str()),
+                                          CVirtualPreset_item::GetValueText(item));
+        }
+        to->RemoveItem(kFactoryItem);
+        CVirtualPreset_item::SetValue(to->FindOrAddItem(kNameItem), plainName);
+        if (!out.Save()) return Failed;
+        known_.erase(fileName);
+        ReadFolder(false);
+    }
+    Notify(nullptr, CNfPresetManagerCallback::ListChanged);
+    return Stored;
+}

@@ -1,0 +1,57 @@
+#include "newframeworklib/presets/NfPresetManager.h"
+
+#include "newframeworklib/params/NfLocks.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/threads/NeverDestroyed.h"
+
+namespace {
+
+CRWLock& CallbackListLock() {
+    static CNeverDestroyed<CRWLock> lock("global mutexNfPresetManagerCbList");
+    return lock.Get();
+}
+
+}  // namespace
+
+CNfPresetManagerCallbackList::CNfPresetManagerCallbackList() : listeners_(CallbackListLock()) {}
+
+CNfPresetManager::CNfPresetManager(const CStringAbbr& managerTitle)
+    : title(managerTitle), lock_(std::make_unique<CSimpleMutex>("CNfPresetManager::lock")) {}
+CNfPresetManager::~CNfPresetManager() = default;
+
+std::vector<CNfPresetEntry> CNfPresetManager::GetEntries() const {
+    std::shared_ptr<const Entries> entries;
+    {
+        const std::lock_guard guard(entriesLock_);
+        entries = entries_;
+    }
+    return entries ? *entries : Entries();
+}
+
+bool CNfPresetManager::SetEntries(std::vector<CNfPresetEntry> entries) {
+    {
+        const std::lock_guard guard(entriesLock_);
+        if (entries_ ? *entries_ == entries : entries.empty()) return false;
+        entries_ = std::make_shared<const Entries>(std::move(entries));
+    }
+    return true;
+}
+
+std::vector<CNfCoreDescriptor*> CNfPresetManager::GetCores() const {
+    std::vector<CNfCoreDescriptor*> cores;
+    for (int i = 0; tree && i < tree->GetInstanceCount(); ++i) {
+        for (int c = 0; c < tree->GetCoreCount(i); ++c) {
+            CNfCoreDescriptor* const core = tree->FindCoreDescriptor(i, c);
+            if (core && core->manager == this) cores.push_back(core);
+        }
+    }
+    return cores;
+}
+
+void CNfPresetManager::Notify(CNfParameterCallback* source, int event) {
+    callbacks.listeners_.ForEach(
+        [&](CNfPresetManagerCallback* callback) { callback->OnPresetManagerEvent(source, this, event); });
+    if (event != CNfPresetManagerCallback::ListChanged) return;
+    for (CNfCoreDescriptor* const core : GetCores()) core->Notify(source, CNfCoreDescriptorCallback::PresetListChanged);
+}

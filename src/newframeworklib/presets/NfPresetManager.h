@@ -1,0 +1,92 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/text/StringAbbr.h"
+
+class CNfCoreDescriptor;
+class CNfObjectServer;
+class CNfParameterList;
+class CNfPresetManager;
+class CSimpleMutex;
+
+struct CNfPresetEntry {
+    std::string name, fileName;  // the file without its extension
+    std::string tags, author, description;
+    bool isFactory = false;
+    bool isProtected = false;   // by a password, and readable here
+    bool accessDenied = false;  // by a password that is not known here
+    bool operator==(const CNfPresetEntry&) const = default;
+};
+
+class CNfPresetManagerCallback {
+public:
+    enum : int {
+        ListChanged = 0,  // after every save, delete and refresh; clients are told
+        Deleted = 1,
+        BeforeLoad = 2,
+        ListRead = 3,  // again from the folder
+        Loaded = 4,    // into the parameters
+    };
+
+    virtual ~CNfPresetManagerCallback() = default;
+    virtual void OnPresetManagerEvent(CNfParameterCallback* source, CNfPresetManager* manager, int event) = 0;
+};
+
+class CNfPresetManagerCallbackList {
+public:
+    CNfPresetManagerCallbackList();
+    void AddCallback(CNfPresetManagerCallback* callback) { listeners_.Add(callback); }
+    void RemoveCallback(CNfPresetManagerCallback* callback) { listeners_.Remove(callback); }
+
+private:
+    friend class CNfPresetManager;
+    CNfListenerList<CNfPresetManagerCallback> listeners_;
+};
+
+// The presets of one kind of core. On the engine they are files (CNfPresetFileManager), on a client a list that the
+// engine sends, whose operations ask the engine. One manager may serve several cores.
+//
+// Load, save, delete and refresh run one after the other; what is called back during a load must not wait for another
+// thread that uses the same manager.
+class CNfPresetManager {
+public:
+    explicit CNfPresetManager(const CStringAbbr& title = {});
+    virtual ~CNfPresetManager();
+
+    virtual void SetUpFolder() {}
+    virtual bool IsFileManager() { return false; }
+    virtual void Refresh() {}
+    virtual bool LoadPreset(const std::string& /*name*/, CNfParameterList&) { return false; }
+    // The factory flag allows to write and delete factory presets, and makes one.
+    virtual bool SavePreset(const std::string& /*name*/, bool /*factory*/, CNfParameterList&) { return false; }
+    virtual bool DeletePreset(const std::string& /*name*/, bool /*factory*/) { return false; }
+    virtual void BackgroundStep() {}     // every 2 s, on the tree's thread
+    virtual void OnPasswordChanged() {}  // other protected presets may be readable now
+
+    std::string GetName() const { return title.GetIdentifier(); }
+    std::vector<CNfPresetEntry> GetEntries() const;
+    std::vector<CNfCoreDescriptor*> GetCores() const;
+
+    // False when the list was the same. Whoever replaces it tells the others.
+    bool SetEntries(std::vector<CNfPresetEntry> entries);
+    void Notify(CNfParameterCallback* source, int event);
+
+    CNfPresetManagerCallbackList callbacks;
+    CStringAbbr title;
+    int id = -1;  // position in the tree's list
+    std::string extension, sectionName, folder;
+    CNfObjectServer* tree = nullptr;
+
+protected:
+    const std::unique_ptr<CSimpleMutex> lock_;  // recursive, held through each operation
+
+private:
+    using Entries = std::vector<CNfPresetEntry>;
+    mutable std::mutex entriesLock_;  // readers do not wait for a load
+    std::shared_ptr<const Entries> entries_;
+};

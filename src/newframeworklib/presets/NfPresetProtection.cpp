@@ -1,0 +1,128 @@
+#include "newframeworklib/presets/NfPresetProtection.h"
+
+#include "newframeworklib/groups/NfParameterList.h"
+#include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr uint32_t kWaitAfterWrongMs = 1000;
+constexpr uint32_t kAccessClass = 4;  // not on web pages
+
+enum Id : int { kProtect, kLocked, kPassword, kUnlock };
+
+constexpr NfRow kRows[] = {
+    NfGroup("Prot", "Preset Protection|Preset Prot|Prot"),
+    {.key = "pp_protected", .title = "Protect Preset", .control = nftoggle},
+    {.key = "pp_locked",
+     .title = "Preset Locked",
+     .control = nftext,
+     .max = 1,
+     // Kept with the settings, or a restart would open every preset.
+     .set = NfFlag::ReadOnly | NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | NfFlag::KeepWithSettings,
+     .clear = NfFlag::Visible},
+    {.key = "pp_password", .title = "Preset Password", .control = nfedit, .type = nfstring, .set = NfFlag::xPreset},
+    {.key = "pp_unlock",
+     .title = "Unlock Preset",
+     .control = nfedit,
+     .type = nfstring,
+     .set = NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad},
+};
+
+// Takes the same time wherever the texts differ.
+bool SameSecret(const std::string& entered, const std::string& secret) {
+    unsigned difference = entered.size() == secret.size() ? 0 : 1;
+    for (size_t i = 0; i < entered.size(); ++i) {
+        difference |= static_cast<unsigned char>(entered[i] ^ (secret.empty() ? 0 : secret[i % secret.size()]));
+    }
+    return difference == 0 && !secret.empty();
+}
+
+}  // namespace
+
+void CNfPresetProtection::AddParameters(CNfBuilder* builder) {
+    tree_ = builder;
+    CNfParameter** const places[] = {&protect_, &locked_, &passwordEntry_, &unlockEntry_};
+    int id = 0;
+    CNfTableDeclarer(*builder, this)
+        .BeforeAdd([&](CNfParameter& parameter, const NfRow&, int) {
+            parameter.accessBits = kAccessClass;
+            if (parameter.dataType == nfstring) parameter.editStyle = kNfEditPassword;
+            parameter.callbackId = id;
+            *places[id++] = &parameter;
+        })
+        .Declare(kRows);
+    instance_ = protect_->instance;
+    core_ = protect_->core;
+    builder->AssignPresetProtection(this);
+}
+
+void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    const bool isValue = kind == NfKind::Changed || kind == NfKind::ClientChanged || kind == NfKind::Loaded;
+    if (!parameter || !isValue) return;
+    switch (parameter->callbackId) {
+        case kProtect:
+            return OnProtect();
+        case kLocked:
+            return SetLocked(locked_->GetValue() != 0);  // the settings are loaded
+        case kPassword:
+            return OnPassword(kind == NfKind::Loaded);
+        case kUnlock:
+            return OnUnlock();
+        default:
+            return;
+    }
+}
+
+// Without a password nobody could ever open the preset again.
+void CNfPresetProtection::OnProtect() {
+    if (protect_->GetValue() != 0 && GetPassword().empty() && locked_->GetValue() == 0) protect_->SetValue(this, 0);
+}
+
+void CNfPresetProtection::OnPassword(bool isLoaded) {
+    if (!isLoaded && locked_->GetValue() != 0) {
+        passwordEntry_->SetValueText(this, GetPassword());  // stays as it is until the preset is unlocked
+        return;
+    }
+    {
+        const std::lock_guard guard(lock_);
+        password_ = passwordEntry_->GetValueText();
+    }
+    const CNfCoreDescriptor* const core = tree_->FindCoreDescriptor(instance_, core_);
+    if (core && core->manager) core->manager->OnPasswordChanged();
+}
+
+void CNfPresetProtection::OnUnlock() {
+    const std::string entered = unlockEntry_->GetValueText();
+    if (entered.empty()) return;
+    unlockEntry_->SetValueText(this, "");
+    const uint32_t now = std::max(platform::TickCount(), 1U);
+    bool isRight = false;
+    {
+        const std::lock_guard guard(lock_);
+        const bool mustWait = lastWrongTime_ != 0 && now - lastWrongTime_ < kWaitAfterWrongMs;
+        isRight = SameSecret(entered, password_) && !mustWait;
+        lastWrongTime_ = isRight ? 0 : now;
+    }
+    if (isRight) SetLocked(false);
+}
+
+bool CNfPresetProtection::IsProtectionWanted() const {
+    return protect_->GetValue() != 0 || locked_->GetValue() != 0;
+}
+
+std::string CNfPresetProtection::GetPassword() const {
+    const std::lock_guard guard(lock_);
+    return password_;
+}
+
+void CNfPresetProtection::SetLocked(bool locked) {
+    locked_->SetValue(this, locked ? 1 : 0);
+    const CNfParameterList* const list = tree_->GetCoreParameterList(instance_, core_);
+    for (CNfParameter* const parameter : *list) {
+        if (parameter->IsPresetParameter()) parameter->SetProtected(locked);
+    }
+}

@@ -1,0 +1,177 @@
+#include "newframeworklib/presets/NfProtectedPreset.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include <mbedtls/md.h>
+#include <mbedtls/pkcs5.h>
+
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "nfcommonlib/data/BufferEncryption.h"
+#include "nfcommonlib/data/Compression.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/NeverDestroyed.h"
+#include "platform/Secrets.h"
+
+namespace {
+
+constexpr int kSaltBytes = 16, kCheckBytes = 32, kKeyBytes = 32, kRounds = 200000;
+constexpr int kMaxTextBytes = 16 << 20;
+constexpr size_t kMaxKnownKeys = 256;
+constexpr const char *kMark = "EncryptedSection", *kSalt = "Salt", *kData = "Data", *kCheck = "Check";
+constexpr const char* kHead[] = {"presetname",    "preset_tags",  "preset_author", "preset_description",
+                                 "FactoryPreset", "pp_protected", kMark,           kSalt,
+                                 kData,           kCheck};
+
+using Bytes = std::vector<uint8_t>;
+
+struct Keys {
+    std::array<uint8_t, kKeyBytes> encryption, check;
+};
+
+// Finding a key takes about a tenth of a second, and a folder is read again and again.
+struct KnownKeys {
+    std::mutex lock;
+    std::map<std::pair<std::string, Bytes>, Keys> keys;
+};
+
+std::optional<Keys> DeriveKeys(const std::string& password, const Bytes& salt) {
+    static CNeverDestroyed<KnownKeys> known;
+    const std::pair<std::string, Bytes> id(password, salt);
+    const std::lock_guard guard(known.Get().lock);
+    if (const auto found = known.Get().keys.find(id); found != known.Get().keys.end()) return found->second;
+
+    std::array<uint8_t, 2 * kKeyBytes> derived;
+    mbedtls_md_context_t context;
+    mbedtls_md_init(&context);
+    const bool isDone =
+        mbedtls_md_setup(&context, mbedtls_md_info_from_type(MBEDTLS_MD_SHA256), 1) == 0 &&
+        mbedtls_pkcs5_pbkdf2_hmac(&context, reinterpret_cast<const uint8_t*>(password.data()), password.size(),
+                                  salt.data(), salt.size(), kRounds, derived.size(), derived.data()) == 0;
+    mbedtls_md_free(&context);
+    if (!isDone) return std::nullopt;
+    Keys keys;
+    std::copy_n(derived.begin(), kKeyBytes, keys.encryption.begin());
+    std::copy_n(derived.begin() + kKeyBytes, kKeyBytes, keys.check.begin());
+    platform::WipeMemory(derived);
+    if (known.Get().keys.size() >= kMaxKnownKeys) known.Get().keys.clear();
+    known.Get().keys.emplace(id, keys);
+    return keys;
+}
+
+Bytes Sign(const Keys& keys, const Bytes& salt, const Bytes& data) {
+    Bytes signedBytes = salt;
+    signedBytes.insert(signedBytes.end(), data.begin(), data.end());
+    Bytes out(kCheckBytes);
+    const int result = mbedtls_md_hmac(mbedtls_md_info_from_type(MBEDTLS_MD_SHA256), keys.check.data(), kKeyBytes,
+                                       signedBytes.data(), signedBytes.size(), out.data());
+    return result == 0 ? out : Bytes();
+}
+
+bool SameSecret(const Bytes& a, const Bytes& b) {
+    uint8_t difference = a.size() == b.size() && !a.empty() ? 0 : 1;
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) difference |= a[i] ^ b[i];
+    return difference == 0;
+}
+
+Bytes ReadBinary(CVirtualPreset_section& section, const char* key) {
+    const CVirtualPreset_item* const item = section.FindItem(key);
+    Bytes bytes(CVirtualPreset_item::GetValueText(item).size() / 2);
+    return CVirtualPreset_item::GetBinary(item, bytes.data(), static_cast<int>(bytes.size())) ? bytes : Bytes();
+}
+
+void WriteBinary(CVirtualPreset_section& section, const char* key, const Bytes& bytes) {
+    CVirtualPreset_item::SetBinary(section.FindOrAddItem(key), bytes.data(), static_cast<int>(bytes.size()));
+}
+
+bool IsHead(const std::string& key) {
+    return std::any_of(std::begin(kHead), std::end(kHead), [&](const char* head) { return EqualNoCase(key, head); });
+}
+
+void CopyItems(CVirtualPreset_SectionContainer& from, CVirtualPreset_SectionContainer& to) {
+    for (int i = 0; i < from.GetItemCount(); ++i) {
+        const CVirtualPreset_item* const item = from.GetItem(i);
+        if (IsHead(item->GetKey())) continue;
+        CVirtualPreset_item::SetValue(to.FindOrAddItem(item->GetKey().c_str()),
+                                      CVirtualPreset_item::GetValueText(item));
+    }
+}
+
+// The keys, when the password is the right one and nothing was changed.
+std::optional<Keys> Verify(CVirtualPreset_section& section, const std::string& password) {
+    const Bytes salt = ReadBinary(section, kSalt);
+    if (password.empty() || salt.size() != kSaltBytes) return std::nullopt;
+    const std::optional<Keys> keys = DeriveKeys(password, salt);
+    if (!keys || !SameSecret(Sign(*keys, salt, ReadBinary(section, kData)), ReadBinary(section, kCheck))) {
+        return std::nullopt;
+    }
+    return keys;
+}
+
+}  // namespace
+
+namespace NfProtectedPreset {
+
+bool IsEncrypted(CVirtualPreset_file& file, const char* section) {
+    return CVirtualPreset_item::GetInt(file.FindItem(section, kMark)) != 0;
+}
+
+bool CanDecrypt(CVirtualPreset_file& file, const char* section, const std::string& password) {
+    CVirtualPreset_section* const found = file.FindSection(section);
+    return found && Verify(*found, password);
+}
+
+bool Encrypt(CVirtualPreset_file& file, const char* section, const std::string& password) {
+    CVirtualPreset_section* const found = file.FindSection(section);
+    if (!found || password.empty()) return false;
+    CVirtualPreset_file secret;
+    CopyItems(*found, secret);
+    const std::string text = secret.GetText();
+    ZlibUtility zlib;
+    if (!zlib.Compress(text.data(), static_cast<int>(text.size()))) return false;
+    if (zlib.GetOutputLength() > static_cast<int>(CEncryption::kMaxDataBytes)) return false;
+
+    Bytes salt(kSaltBytes);
+    platform::RandomBytes(salt);
+    const std::optional<Keys> keys = DeriveKeys(password, salt);
+    CEncryption encryption;
+    if (!keys || !encryption.SetKey(keys->encryption.data(), 8 * kKeyBytes) ||
+        !encryption.Encrypt(zlib.GetOutput(), static_cast<size_t>(zlib.GetOutputLength()))) {
+        return false;
+    }
+    const Bytes data(encryption.GetEncrypted(), encryption.GetEncrypted() + encryption.GetEncryptedLength());
+    for (int i = 0; i < secret.GetItemCount(); ++i) found->RemoveItem(secret.GetItem(i)->GetKey().c_str());
+    CVirtualPreset_item::SetInt(found->FindOrAddItem("pp_protected"), 1);
+    CVirtualPreset_item::SetInt(found->FindOrAddItem(kMark), 1);
+    WriteBinary(*found, kSalt, salt);
+    WriteBinary(*found, kData, data);
+    WriteBinary(*found, kCheck, Sign(*keys, salt, data));
+    return true;
+}
+
+bool Decrypt(CVirtualPreset_file& file, const char* section, const std::string& password) {
+    CVirtualPreset_section* const found = file.FindSection(section);
+    const std::optional<Keys> keys = found ? Verify(*found, password) : std::nullopt;
+    if (!keys) return false;
+    const Bytes data = ReadBinary(*found, kData);
+    CEncryption encryption;
+    ZlibUtility zlib;
+    zlib.SetMaxOutput(kMaxTextBytes);
+    CVirtualPreset_file secret;
+    if (!encryption.SetKey(keys->encryption.data(), 8 * kKeyBytes) || !encryption.Decrypt(data.data(), data.size()) ||
+        !zlib.Decompress(encryption.GetDecrypted(), static_cast<int>(encryption.GetDecryptedLength())) ||
+        !secret.LoadFromMemory(reinterpret_cast<const char*>(zlib.GetOutput()), zlib.GetOutputLength())) {
+        return false;
+    }
+    CopyItems(secret, *found);
+    for (const char* const key : {kMark, kSalt, kData, kCheck}) found->RemoveItem(key);
+    return true;
+}
+
+}  // namespace NfProtectedPreset

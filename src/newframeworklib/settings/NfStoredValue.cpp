@@ -1,0 +1,54 @@
+#include "newframeworklib/settings/NfStoredValue.h"
+
+#include "newframeworklib/NfLog.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "platform/Secrets.h"
+
+namespace {
+
+// Tells a protected password from an older clear one.
+constexpr std::string_view kProtectedMark = "{p1}";
+
+bool IsProtectedForm(const std::string& stored) {
+    return stored.starts_with(kProtectedMark);
+}
+std::optional<std::string> Unprotect(const std::string& stored) {
+    return platform::UnprotectText(std::string_view(stored).substr(kProtectedMark.size()));
+}
+
+void SavePassword(CVirtualPreset_item* item, const CNfParameter& parameter) {
+    const std::string password = parameter.GetValueText();
+    const std::string stored = CVirtualPreset_item::GetValueText(item);
+    const std::optional<std::string> known = IsProtectedForm(stored) ? Unprotect(stored) : std::nullopt;
+    // Each protection reads differently, so an unchanged password keeps its text; and what cannot be read here stays
+    // for the installation that can.
+    if (known == password || (password.empty() && IsProtectedForm(stored) && !known)) return;
+    const std::optional<std::string> text =
+        password.empty() ? std::optional(password) : platform::ProtectText(password);
+    if (text) {
+        CVirtualPreset_item::SetValue(item, password.empty() ? "" : std::string(kProtectedMark) + *text);
+    } else {
+        NfLog(kLogError, "The password \"%s\" cannot be protected and is not saved", parameter.key.c_str());
+    }
+}
+
+}  // namespace
+
+void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter) {
+    if (parameter.editStyle == kNfEditPassword) {
+        SavePassword(item, parameter);
+    } else {
+        CVirtualPreset_item::SetValue(item, parameter.GetValueText());
+    }
+}
+
+std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item, const CNfParameter& parameter) {
+    if (!item) return std::nullopt;
+    const std::string stored = CVirtualPreset_item::GetValueText(item);
+    if (parameter.editStyle != kNfEditPassword || !IsProtectedForm(stored)) return stored;
+    if (std::optional<std::string> password = Unprotect(stored)) return password;
+    NfLog(kLogAlert, "The stored password \"%s\" is not from this installation and counts as empty",
+          parameter.key.c_str());
+    return "";
+}

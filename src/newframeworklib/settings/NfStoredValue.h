@@ -1,0 +1,12 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+class CNfParameter;
+class CVirtualPreset_item;
+
+// The value of a parameter as files hold it: its value text, and a password so that it is worth nothing elsewhere.
+void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter);
+std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item,
+                                       const CNfParameter& parameter);  // none: no item

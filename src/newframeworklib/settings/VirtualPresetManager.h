@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "newframeworklib/settings/VirtualPreset.h"
+
+// The settings files of one folder, which it owns. Names ignore case; one with a path separator is refused (null).
+class CVirtualPresetManager {
+public:
+    explicit CVirtualPresetManager(const char* folder);
+    ~CVirtualPresetManager();
+
+    CVirtualPreset_file* FindFile(const char* name);  // among those that are open
+    CVirtualPreset_file* OpenFile(const char* name);  // finds or makes the object; does not read it
+    CVirtualPreset_file* AddFile(const char* name);   // opens and reads, null when it cannot be read
+    CVirtualPreset_file* NewFile(const char* name);   // always an empty one, which takes the old one's name
+    void DeleteFile(const char* name);                // from the disk; the object stays until the end
+    void Remove(CVirtualPreset_file* file);
+    void Detach(CVirtualPreset_file* file);  // the caller owns it then
+
+    bool SaveAll();  // true when a file was written
+    bool IsUnsaved() { return GetChangeTime() != 0; }
+    uint32_t GetChangeTime();  // tick count of the oldest change that is not saved, 0: none
+    const std::string& GetFolder() const { return folder_; }
+
+private:
+    struct Entry {
+        std::string name;
+        std::unique_ptr<CVirtualPreset_file> file;
+        bool isDeleted = false;  // or its name was taken by a newer one
+    };
+    using Guard = std::lock_guard<std::recursive_mutex>;
+
+    Entry* Find(const std::string& name, bool withDeleted);
+    CVirtualPreset_file* Create(const std::string& name);
+
+    const std::string folder_;  // ends with a separator, unless empty
+    std::recursive_mutex lock_;
+    std::vector<Entry> entries_;
+};

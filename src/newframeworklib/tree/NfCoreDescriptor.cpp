@@ -1,0 +1,309 @@
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+
+#include <algorithm>
+#include <set>
+
+#include "newframeworklib/params/NfLocks.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/presets/NfPresetIO.h"
+#include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/presets/NfPresetProtection.h"
+#include "newframeworklib/presets/NfProtectedPreset.h"
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/NeverDestroyed.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr std::string_view kModifiedMark = " (M)";
+constexpr const char* kNotSaved = "ERROR - Preset not saved";
+constexpr const char *kAllTags = "all", *kUserTag = "user", *kFactoryTag = "factory", *kProtectedTag = "protected";
+
+CRWLock& CallbackListLock() {
+    static CNeverDestroyed<CRWLock> lock("mutexNfCoreDescriptorCbList");
+    return lock.Get();
+}
+
+// Tags of an entry in the form in which they are compared.
+std::set<std::string> TagsOf(const CNfPresetEntry& entry) {
+    std::vector<std::string> tags;
+    SplitCommaList(entry.tags, tags);
+    std::set<std::string> out;
+    for (const std::string& tag : tags) {
+        const std::string name = MakeSafeFileNameLower(TrimmedCopy(tag));
+        if (!name.empty()) out.insert(name);
+    }
+    return out;
+}
+
+}  // namespace
+
+CNfCoreDescriptorCallbackList::CNfCoreDescriptorCallbackList() : listeners_(CallbackListLock()) {}
+
+bool PresetNameHasModifiedMark(const std::string& name) {
+    return name.size() >= kModifiedMark.size() && name.ends_with(kModifiedMark);
+}
+
+void SetPresetNameModifiedMark(std::string& name, bool on) {
+    if (PresetNameHasModifiedMark(name) == on) return;
+    if (on) {
+        name += kModifiedMark;
+    } else {
+        name.resize(name.size() - kModifiedMark.size());
+    }
+}
+
+void ReleasePresetEntryList(std::vector<CNfPresetEntry>* list) {
+    delete list;
+}
+
+CNfCoreDescriptor::CNfCoreDescriptor(CNfObjectServer& tree, int instance, int core)
+    : tree_(tree), instance_(instance), core_(core) {}
+CNfCoreDescriptor::~CNfCoreDescriptor() = default;
+
+void CNfCoreDescriptor::FindParameters() {
+    parameters = tree_.GetCoreParameterList(instance_, core_);
+    if (!parameters) return;
+    presetName = parameters->FindByName("presetname");
+    adjustmentLevel = parameters->FindByName("preset_adjustment_level");
+    description = parameters->FindByName("preset_description");
+    author = parameters->FindByName("preset_author");
+    tags = parameters->FindByName("preset_tags");
+    if (presetName) OnPresetNameChanged();
+}
+
+void CNfCoreDescriptor::Notify(CNfParameterCallback* source, int kind) {
+    callbacks.listeners_.ForEach(
+        [&](CNfCoreDescriptorCallback* callback) { callback->OnCoreDescriptorEvent(source, this, kind); });
+    if (kind == CNfCoreDescriptorCallback::PresetListChanged) RenewTagFilter();
+    if (kind == CNfCoreDescriptorCallback::PresetApplied) tree_.OnCoreDescriptorChanged(this);
+}
+
+void CNfCoreDescriptor::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
+    const bool isValue = kind == NfKind::Changed || kind == NfKind::ClientChanged;
+    if (parameter && parameter == tagFilter && isValue) Notify(source, CNfCoreDescriptorCallback::TagFilterChanged);
+}
+
+// --- The backup preset
+// -------------------------------------------------------------------------------------------------
+
+void CNfCoreDescriptor::GatherPresetParameters(CNfParameterList& out) const {
+    out.Clear();
+    if (!parameters) return;
+    for (CNfParameter* const parameter : *parameters) {
+        if (parameter == presetName || parameter->Has(NfFlag::xPreset) || parameter->Has(NfFlag::ReadOnly)) continue;
+        out.Add(parameter);
+    }
+}
+
+std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
+    std::vector<CNfParameter*> changed;
+    if (!presetName) return changed;
+    // Other changes wait meanwhile, so that the backup is the preset as it was before the first of them.
+    const std::lock_guard guard(backupLock_);
+    if (touched_) return changed;
+    touched_ = true;
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    list.Add(presetName);
+    for (CNfParameter* const parameter : list) {
+        if (parameter->MoveToBackup()) changed.push_back(parameter);
+    }
+    return changed;
+}
+
+void CNfCoreDescriptor::MarkName() {
+    if (!presetName) return;
+    std::string name = presetName->GetValueText();
+    if (name.empty() || PresetNameHasModifiedMark(name)) return;
+    SetPresetNameModifiedMark(name, true);
+    presetName->SetValueText(this, name);
+}
+
+void CNfCoreDescriptor::OnPresetNameChanged() {
+    const bool isMarked = PresetNameHasModifiedMark(presetName->GetValueText());
+    const std::lock_guard guard(backupLock_);
+    touched_ = isMarked;
+}
+
+bool CNfCoreDescriptor::IsBackupAvailable() const {
+    return presetName && !presetName->GetStoredValueText().empty();
+}
+
+void CNfCoreDescriptor::RecallBackup() {
+    if (!IsBackupAvailable()) return;
+    const std::string backupName = presetName->GetStoredValueText();
+    std::string modifiedName = presetName->GetValueText();
+    SetPresetNameModifiedMark(modifiedName, true);
+    const bool returnsToModified = modifiedName == backupName;
+
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    for (CNfParameter* const parameter : list) {
+        if (parameter->GetLinkMaster()) continue;
+        const std::string backup = parameter->GetStoredValueText();
+        const bool isMarked = returnsToModified && backup != parameter->GetValueText();
+        const int setFlags = NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
+        if (parameter->HoldsText()) {
+            parameter->SetValueText(this, backup, setFlags);
+        } else {
+            parameter->SetValue(this, parameter->GetStoredValue(), setFlags);
+        }
+    }
+    presetName->SetValueText(this, backupName, NF_KEEP_OLD);
+    Notify(this, CNfCoreDescriptorCallback::PresetApplied);
+}
+
+void CNfCoreDescriptor::ShowDiff() {
+    if (IsPresetProtected() || IsPresetLocked()) return;
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    for (CNfParameter* const parameter : list) {
+        if (!parameter->GetLinkMaster()) parameter->SetModified(this, true);
+    }
+}
+
+bool CNfCoreDescriptor::IsPresetProtected() const {
+    return parameters && parameters->GetInt("pp_protected") != 0;
+}
+bool CNfCoreDescriptor::IsPresetLocked() const {
+    return parameters && parameters->GetInt("pp_locked") != 0;
+}
+
+// --- Presets
+// -----------------------------------------------------------------------------------------------------------
+
+std::vector<CNfPresetEntry>* CNfCoreDescriptor::GetPresetList() {
+    return manager ? new std::vector<CNfPresetEntry>(manager->GetEntries()) : nullptr;
+}
+
+bool CNfCoreDescriptor::FindPresetName(const std::string& name, std::string& out) {
+    if (!manager) return false;
+    const std::string safeName = MakeSafeFileName(name);
+    for (const CNfPresetEntry& entry : manager->GetEntries()) {
+        if (!EqualNoCase(MakeSafeFileName(entry.name), safeName)) continue;
+        out = entry.name;
+        return true;
+    }
+    return false;
+}
+
+bool CNfCoreDescriptor::LoadPreset(const std::string& name) {
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    return manager && manager->LoadPreset(name, list);
+}
+
+bool CNfCoreDescriptor::SavePresetWithFlag(const std::string& name, bool factory) {
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    if (!manager || !manager->SavePreset(name, factory, list)) {
+        if (presetName) presetName->SetValueText(this, kNotSaved);
+        return false;
+    }
+    for (CNfParameter* const parameter : list) parameter->SetModified(this, false);
+    return true;
+}
+
+bool CNfCoreDescriptor::SaveCustomPreset() {
+    if (tags) tags->SetValueText(this, FormatString("custom_cat_%x", platform::TickCount()));
+    return SavePresetWithFlag(FormatString("custom_name_%x", platform::TickCount()), false);
+}
+
+bool CNfCoreDescriptor::DeletePreset(const std::string& name, bool factory) {
+    return manager && manager->DeletePreset(name, factory);
+}
+
+bool CNfCoreDescriptor::WritePresetFile(const char* path, std::string& error) {
+    if (IsPresetProtected() || IsPresetLocked()) {
+        error = "Cannot save protected preset";
+        return false;
+    }
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    CVirtualPreset_file file;
+    file.ConstructFromPath(path);
+    if (!manager || !CNfPresetIO::Write(file, manager->sectionName.c_str(), list)) {
+        error = "Unable to gather parameters";
+        return false;
+    }
+    CVirtualPreset_item::SetValue(file.FindOrAddItem(manager->sectionName.c_str(), "presetname"),
+                                  StripExtension(GetFileNamePart(path)));
+    if (file.Save()) return true;
+    error = "Unable to write file";
+    return false;
+}
+
+bool CNfCoreDescriptor::LoadPresetFile(const char* path, std::string& error) {
+    CVirtualPreset_file file;
+    file.ConstructFromPath(path);
+    if (!file.Load()) {
+        error = "Unable to read file";
+        return false;
+    }
+    const char* const section = manager ? manager->sectionName.c_str() : "";
+    if (!manager || !file.HasSection(section)) {
+        error = "No preset section";
+        return false;
+    }
+    const bool isReadable = !NfProtectedPreset::IsEncrypted(file, section) ||
+                            (protection && NfProtectedPreset::Decrypt(file, section, protection->GetPassword()));
+    CNfParameterList list;
+    GatherPresetParameters(list);
+    if (!isReadable || !CNfPresetIO::Read(file, section, list, this)) {
+        error = "Unable to read file";
+        return false;
+    }
+    if (!presetName) return true;
+    const std::string name = CVirtualPreset_item::GetValueText(file.FindItem(section, "presetname"));
+    presetName->SetValueText(this, name.empty() ? StripExtension(GetFileNamePart(path)) : name, NF_KEEP_OLD);
+    return true;
+}
+
+// --- The tag filter of a client
+// ----------------------------------------------------------------------------------------
+
+bool CNfCoreDescriptor::PresetMatchesTagFilter(const CNfPresetEntry& entry) {
+    if (!tagFilter || !(flags & TagFilter)) return true;
+    const std::string tag = tagFilter->GetValueText();
+    if (tag.empty() || tag == kAllTags) return true;
+    if (tag == kUserTag) return !entry.isFactory;
+    if (tag == kFactoryTag) return entry.isFactory;
+    if (tag == kProtectedTag) return entry.isProtected || entry.accessDenied;
+    return TagsOf(entry).contains(tag);
+}
+
+std::unique_ptr<CNfParameter> CNfCoreDescriptor::CreateTagFilter() {
+    auto parameter = std::make_unique<CNfParameter>(this);
+    parameter->key = "guipage_load_category";
+    parameter->title = MakeTitle("Category|Cat");
+    parameter->controlType = nfmultistring;
+    parameter->Set(NfFlag::StoreByIdentifier | NfFlag::NotInMenu);
+    tagFilter = parameter.get();
+    RenewTagFilter();
+    return parameter;
+}
+
+void CNfCoreDescriptor::RenewTagFilter() {
+    if (!tagFilter) return;
+    std::vector<CNfParameterMultistringItem> items = {{MakeTitle("All Presets|All"), 0, kAllTags},
+                                                      {MakeTitle("User"), 1, kUserTag},
+                                                      {MakeTitle("Factory"), 2, kFactoryTag},
+                                                      {MakeTitle("Protected"), 3, kProtectedTag}};
+    std::set<std::string> known = {kAllTags, kUserTag, kFactoryTag, kProtectedTag};
+    std::set<std::pair<std::string, std::string>> found;  // by title
+    for (const CNfPresetEntry& entry : manager ? manager->GetEntries() : std::vector<CNfPresetEntry>()) {
+        std::vector<std::string> texts;
+        SplitCommaList(entry.tags, texts);
+        for (const std::string& text : texts) {
+            const std::string tag = MakeSafeFileNameLower(TrimmedCopy(text));
+            if (!tag.empty() && known.insert(tag).second) found.emplace(TrimmedCopy(text), tag);
+        }
+    }
+    for (const auto& [text, tag] : found) {
+        items.emplace_back(MakeTitle(text.c_str()), static_cast<int>(items.size()), tag.c_str());
+    }
+    tagFilter->UpdateMultiStringListTo(&items, this);
+}

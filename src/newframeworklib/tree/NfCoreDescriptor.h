@@ -1,0 +1,112 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "newframeworklib/groups/NfParameterList.h"
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "newframeworklib/texts/NfTitle.h"
+
+class CNfCoreDescriptor;
+class CNfObjectServer;
+class CNfPresetManager;
+class CNfPresetProtection;
+struct CNfPresetEntry;
+
+// Hears about one core: its preset list, its tag filter, a preset that was applied.
+class CNfCoreDescriptorCallback {
+public:
+    enum : int { PresetListChanged = 0, TagFilterChanged = 2, PresetApplied = 3 };
+
+    virtual ~CNfCoreDescriptorCallback() = default;
+    virtual void OnCoreDescriptorEvent(CNfParameterCallback* source, CNfCoreDescriptor* descriptor, int kind) = 0;
+};
+
+class CNfCoreDescriptorCallbackList {
+public:
+    CNfCoreDescriptorCallbackList();
+    void AddCallback(CNfCoreDescriptorCallback* callback) { listeners_.Add(callback); }
+    void RemoveCallback(CNfCoreDescriptorCallback* callback) { listeners_.Remove(callback); }
+
+private:
+    friend class CNfCoreDescriptor;
+    CNfListenerList<CNfCoreDescriptorCallback> listeners_;
+};
+
+// One processing core as presets see it: its parameters, the preset in use and the backup preset, which are the
+// settings that were in use before. Made for every core that has parameters, on the engine and on its clients. What it
+// sets bears it as the sender.
+class CNfCoreDescriptor : public CNfParameterCallback {
+public:
+    enum : uint32_t { TagFilter = 1, DisplayPage = 2, LocalStatus = 4, HasDescriptions = 8, DiffAllowed = 16 };
+
+    CNfCoreDescriptor(CNfObjectServer& tree, int instance, int core);
+    ~CNfCoreDescriptor() override;
+
+    int GetInstance() const { return instance_; }
+    int GetCore() const { return core_; }
+    std::string GetName() const { return title.first.GetIdentifier(); }
+    CNfObjectServer& GetTree() const { return tree_; }
+
+    // The presets of the core.
+    bool HasPresets() const { return presetName != nullptr; }
+    std::vector<CNfPresetEntry>* GetPresetList();  // a copy, null without a manager; for ReleasePresetEntryList
+    bool FindPresetName(const std::string& name, std::string& out);
+    bool LoadPreset(const std::string& name);
+    bool SavePresetWithFlag(const std::string& name, bool factory);
+    bool SaveCustomPreset();  // under the name in use
+    bool DeletePreset(const std::string& name, bool factory);
+    bool WritePresetFile(const char* path, std::string& error);
+    bool LoadPresetFile(const char* path, std::string& error);
+    bool PresetMatchesTagFilter(const CNfPresetEntry& entry);
+    void GatherPresetParameters(CNfParameterList& out) const;  // without presetname
+
+    // The backup preset.
+    bool IsBackupAvailable() const;
+    void RecallBackup();  // current and backup settings change places
+    void ShowDiff();
+
+    bool IsPresetProtected() const;
+    bool IsPresetLocked() const;
+
+    void Notify(CNfParameterCallback* source, int kind);
+
+    // For the tree.
+    void FindParameters();  // when the core's list is complete
+    // Before an operator changes a preset parameter. With the first change since a preset was loaded the settings in
+    // use become the backup preset; answers the parameters whose stored value that changed.
+    std::vector<CNfParameter*> KeepBackup();
+    void MarkName();  // after such a change
+    void OnPresetNameChanged();
+    std::unique_ptr<CNfParameter> CreateTagFilter();  // clients
+    void RenewTagFilter();
+
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CNfCoreDescriptor"; }
+
+    CNfCoreDescriptorCallbackList callbacks;
+    CNfTitle title;
+    CNfParameterList* parameters = nullptr;  // of the core, owned by the tree
+    CNfParameter *presetName = nullptr, *adjustmentLevel = nullptr, *description = nullptr, *author = nullptr,
+                 *tags = nullptr;                           // null when the core has none
+    CNfParameter *enable = nullptr, *visibility = nullptr;  // set by the application after Finalize
+    int displayIndex = -1;
+    CNfPresetManager* manager = nullptr;
+    CNfPresetProtection* protection = nullptr;
+    uint32_t flags = DisplayPage | DiffAllowed;
+    CNfParameter* tagFilter = nullptr;  // clients only
+
+private:
+    CNfObjectServer& tree_;
+    const int instance_, core_;
+    std::mutex backupLock_;
+    bool touched_ = false;  // an operator has changed something since the preset was loaded
+};
+
+void ReleasePresetEntryList(std::vector<CNfPresetEntry>* list);
+
+// The mark " (M)" after the name of a preset whose settings were changed.
+bool PresetNameHasModifiedMark(const std::string& name);
+void SetPresetNameModifiedMark(std::string& name, bool on);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+class CNfParameter;
+class CVirtualPreset_SectionContainer;
+
+// The settings of a tree in its files: one section for each core, one item for each parameter that is kept.
+class CNfTreeSettings {
+public:
+    // Root: where everything goes. Second: has precedence for what it holds already. Both may be null.
+    CNfTreeSettings(CVirtualPreset_SectionContainer* root, CVirtualPreset_SectionContainer* second)
+        : root_(root), second_(second) {}
+
+    static bool IsSaved(const CNfParameter& parameter);
+    static bool IsLoaded(const CNfParameter& parameter);
+
+    std::optional<std::string> Load(const std::string& section, const CNfParameter& parameter) const;
+    void Save(const std::string& section, const CNfParameter& parameter) const;
+
+private:
+    CVirtualPreset_SectionContainer* const root_;
+    CVirtualPreset_SectionContainer* const second_;
+};

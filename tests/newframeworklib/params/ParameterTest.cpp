@@ -1,0 +1,307 @@
+#include "newframeworklib/params/NfParameter.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "newframeworklib/TestTools.h"
+#include "newframeworklib/groups/NfProxyParameter.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+std::string TitleOf(const CNfParameter& parameter) {
+    CStringAbbr title;
+    parameter.GetTitleWithValue(title);
+    return title.Get(0);
+}
+
+TEST(Parameter, TellsOwnerThenWatchersButNotWhoeverMadeTheChange) {
+    CRecorder owner, first, second;
+    CNfParameter p(&owner);
+    p.key = "gain";
+    p.minValue = 100;
+    p.maxValue = -33;  // turned round
+    p.Finalize();
+    p.AddCallback(&first);
+    p.AddCallback(&second);
+    p.AddCallback(&second);
+
+    EXPECT_TRUE(p.SetValue(&first, 200, NF_CLIENT));
+    EXPECT_EQ(p.GetValue(), 100);
+    EXPECT_THAT(owner.Take(), ElementsAre("1:gain", "3:gain"));
+    EXPECT_THAT(first.Take(), IsEmpty());
+    EXPECT_THAT(second.Take(), ElementsAre("1:gain", "3:gain"));
+
+    EXPECT_FALSE(p.SetValue(nullptr, 100));
+    EXPECT_THAT(owner.Take(), IsEmpty());
+    EXPECT_FALSE(p.SetValue(nullptr, 100, NF_FORCE));
+    EXPECT_THAT(owner.Take(), ElementsAre("0:gain", "2:gain"));
+    EXPECT_TRUE(p.IsModified());
+    p.SetValue(nullptr, 100, NF_CLEAR_MODIFIED);
+    EXPECT_THAT(owner.Take(), ElementsAre("5:gain"));
+}
+
+// The owner's variable is the store, in its own width, and every value text reads back to the same raw value.
+TEST(Parameter, BoundVariablesOfEveryType) {
+    int8_t i8 = 0;
+    uint8_t u8 = 0;
+    int16_t i16 = 0;
+    uint16_t u16 = 0;
+    int32_t i32 = 0;
+    float f = 0;
+    std::string text;
+    char name[6] = "";
+    struct {
+        std::function<void(CNfParameter&)> bind;
+        const char* set;
+        const char* expected;
+        std::function<bool()> holds;
+    } const kCases[] = {
+        {[&](CNfParameter& p) { p.Bind(&i8); }, "-100", "-100", [&] { return i8 == -100; }},
+        {[&](CNfParameter& p) { p.Bind(&u8); }, "200", "200", [&] { return u8 == 200; }},
+        {[&](CNfParameter& p) { p.Bind(&i16); }, " -3000 dB", "-3000", [&] { return i16 == -3000; }},
+        {[&](CNfParameter& p) { p.Bind(&u16); }, "60000", "60000", [&] { return u16 == 60000; }},
+        {[&](CNfParameter& p) { p.Bind(&i32); }, "99999999999", "2147483647", [&] { return i32 == 2147483647; }},
+        {[&](CNfParameter& p) { p.Bind(&f); p.scale = 100; }, "0.89", "0.89", [&] { return f == 0.89F; }},
+        {[&](CNfParameter& p) { p.Bind(&text); }, "a=b, c", "a=b, c", [&] { return text == "a=b, c"; }},
+        {[&](CNfParameter& p) { p.Bind(name, sizeof name); }, "too long", "too l", [&] { return std::string(name) == "too l"; }},
+    };
+    for (const auto& c : kCases) {
+        CNfParameter p(nullptr);
+        p.minValue = std::numeric_limits<int32_t>::min();
+        p.maxValue = std::numeric_limits<int32_t>::max();
+        c.bind(p);
+        p.Finalize();
+        EXPECT_TRUE(p.SetValueText(nullptr, c.set)) << c.set;
+        EXPECT_TRUE(c.holds()) << c.set;
+        EXPECT_EQ(p.GetValueText(), c.expected);
+        EXPECT_FALSE(p.SetValueText(nullptr, p.GetValueText())) << "reads back as another value: " << c.expected;
+    }
+}
+
+CNfParameter& MakeChoice(CNfParameter& p) {
+    p.key = "source";
+    p.title = MakeTitle("Source|Src");
+    p.controlType = nfmultistring;
+    p.AddMultistringItem(MakeTitle("1|one"), 7, "first");
+    p.AddMultistringItem(MakeTitle("Offline"), 8, "off");
+    p.AddMultistringItem(MakeTitle("On air"), 150, "on");
+    return p;
+}
+
+TEST(Parameter, ChoicesReadFromTexts) {
+    CNfParameter p(nullptr);
+    MakeChoice(p).Finalize();
+    const std::pair<const char*, int> kCases[] = {
+        {"8", 8}, {"FIRST", 7}, {"1", 7}, {"33", 33}, {"on", 150}, {"offl", 8}, {"one", 7}, {"nothing", 7}, {"", 7},
+    };
+    for (const auto& [text, value] : kCases) {
+        p.SetValueText(nullptr, text);
+        EXPECT_EQ(p.GetValue(), value) << text;
+    }
+    EXPECT_EQ(TitleOf(p), "Source: one");
+    p.SetValue(nullptr, 9);
+    EXPECT_EQ(TitleOf(p), "Source: INVALID");
+}
+
+// The operator's device stays chosen while it is unplugged and comes back under another number.
+TEST(Parameter, ChoiceByIdentifierOutlivesItsList) {
+    CRecorder owner;
+    CNfParameter p(&owner);
+    MakeChoice(p).Set(NfFlag::StoreByIdentifier);
+    p.Finalize();
+    EXPECT_TRUE(p.SetValueText(nullptr, "card 2"));
+    EXPECT_EQ(p.GetValueText(), "card 2");
+    owner.Take();
+
+    const std::vector<CNfParameterMultistringItem> other = {{MakeTitle("Card 1"), 1, "card 1"}, {MakeTitle("Card 2"), 9, "card 2"}};
+    p.UpdateMultiStringListTo(&other, nullptr);
+    EXPECT_EQ(p.GetValue(), 9);
+    EXPECT_THAT(owner.Take(), ElementsAre("6:source", "2:source"));
+
+    const std::vector<CNfParameterMultistringItem> none;
+    p.UpdateMultiStringListTo(&none, nullptr);
+    EXPECT_EQ(p.GetValueText(), "card 2");
+    p.UpdateMultiStringListTo(&other, nullptr);
+    EXPECT_EQ(p.GetValue(), 9);
+    p.SetValue(nullptr, 1);
+    EXPECT_EQ(p.GetValueText(), "card 1");
+}
+
+TEST(Parameter, TitlesWithValues) {
+    const struct {
+        const char* title;
+        int raw, curve;
+        const char* expected;
+    } kCases[] = {
+        {"Gain: %.02f dB", 51, 1, "Gain: 0.25 dB"},
+        {"Level: %+.0f%%", 30, 0, "Level: +30%"},
+        {"Ratio: %s", 50, 900001, "Ratio: 2.0:1"},
+        {"Ratio: %s", 100, 900001, "Ratio: Inf:1"},
+        {"Freq: %f Hz", 50, 45, "Freq: 664 Hz"},
+        {"Old code: %I64d", 7, 0, "Old code: 7"},
+        {"%n%s%s%s %n", 5, 0, "%n5%s%s %n"},           // a title from outside is no format text
+        {"Wide: %99999d", 5, 0, "Wide: %99999d"},
+        {"100% sure", 5, 0, "100% sure"},
+    };
+    for (const auto& c : kCases) {
+        CNfParameter p(nullptr);
+        p.title = MakeTitle(c.title);
+        p.curve = c.curve;
+        p.SetQuiet(c.raw);
+        p.Finalize();
+        EXPECT_EQ(TitleOf(p), c.expected) << c.title;
+    }
+    CNfParameter p(nullptr);
+    p.title = MakeTitle("Depth @ %.1f dB");
+    p.AddValueTitle(0, MakeTitle("Depth: Off"));
+    p.Finalize();
+    CStringAbbr plain;
+    p.GetTitleWithoutValue(plain);
+    EXPECT_EQ(plain.Get(0), "Depth");
+    EXPECT_EQ(TitleOf(p), "Depth: Off");
+    EXPECT_EQ(p.GetDisplayText().Get(0), "Off");
+    p.SetValue(nullptr, 3);
+    EXPECT_EQ(p.GetDisplayText().Get(0), "3.0 dB");
+}
+
+// A condition on a link looks at the master; toggles may be compared with -1 for off.
+TEST(Parameter, GreyConditions) {
+    CRecorder owner;
+    CNfParameter bands(nullptr), on(nullptr), threshold(&owner);
+    bands.key = "num_bands";
+    bands.title = MakeTitle("Bands: %.0f");
+    bands.SetQuiet(3);
+    on.controlType = nftoggle;
+    on.title = MakeTitle("Expander");
+    on.SetQuiet(1);
+    const std::unique_ptr<CNfParameter> link(CNfParameter::ConstructLinked(nullptr, &bands));
+    threshold.key = "threshold";
+    threshold.AddAutoGrayCondition(NfGray::Less, link.get(), 4);
+    threshold.AddAutoGrayCondition(NfGray::Equal, &on, -1);
+    for (CNfParameter* p : {&bands, &on, link.get(), &threshold}) p->Finalize();
+
+    EXPECT_TRUE(threshold.IsGrayed());
+    EXPECT_EQ(threshold.GetGrayExplanation(), "\nBands: 3");
+    bands.SetValue(nullptr, 5);
+    EXPECT_FALSE(threshold.IsGrayed());
+    EXPECT_THAT(owner.Take(), ElementsAre("4:threshold"));
+    on.SetValue(nullptr, 0);
+    EXPECT_EQ(threshold.GetGrayExplanation(), "\nExpander: Off");
+
+    CNfParameter byExpression(nullptr);
+    byExpression.grayList.AddCondition(NfGray::LuaArgument, &bands, 0, "a[1] > 2 and a[2] == 0");
+    byExpression.grayList.AddCondition(NfGray::LuaArgument, &on, 0);
+    byExpression.Finalize();
+    EXPECT_TRUE(byExpression.IsGrayed());
+    on.SetValue(nullptr, 1);
+    EXPECT_FALSE(byExpression.IsGrayed());
+    for (const char* const bad : {"while true do end", "(function() while true do end end)()", "os.exit(1)", "a[1", "('x'):rep(1e9)"}) {
+        CNfParameter p(nullptr);
+        p.grayList.AddCondition(NfGray::LuaArgument, &bands, 0, bad);
+        p.Finalize();
+        EXPECT_FALSE(p.IsGrayed()) << bad;
+    }
+}
+
+TEST(Parameter, LinksAreTheirMasterInAnotherPlace) {
+    struct CWidget : CRecorder {
+        bool CountsAsClient() override { return true; }
+    } widget;
+    CRecorder masterOwner, linkOwner;
+    auto master = std::make_unique<CNfParameter>(&masterOwner);
+    master->key = "freeze";
+    master->title = MakeTitle("Freeze: %.0f");
+    const std::unique_ptr<CNfParameter> link(CNfParameter::ConstructLinked(&linkOwner, master.get()));
+    const std::unique_ptr<CNfParameter> second(CNfParameter::ConstructLinked(nullptr, master.get()));
+    EXPECT_EQ(link->key, "freeze_link");
+    EXPECT_EQ(second->key, "freeze_link2");
+    link->Finalize();  // finalises the master first
+    second->Finalize();
+
+    link->AddCallback(&widget);
+    EXPECT_EQ(master->GetClientCount(), 1);
+    masterOwner.Take();
+    linkOwner.Take();
+    EXPECT_TRUE(link->SetValue(&widget, 12, NF_CLIENT));
+    EXPECT_EQ(master->GetValue(), 12);
+    EXPECT_EQ(TitleOf(*second), "Freeze: 12");
+    EXPECT_THAT(masterOwner.Take(), ElementsAre("1:freeze", "3:freeze"));
+    EXPECT_THAT(linkOwner.Take(), ElementsAre("1:freeze_link", "3:freeze_link"));
+    EXPECT_THAT(widget.Take(), IsEmpty());
+
+    master->SetTitle(nullptr, MakeTitle("Hold: %.0f"));
+    EXPECT_EQ(TitleOf(*link), "Hold: 12");
+    link->RemoveCallback(&widget);
+    EXPECT_EQ(master->GetClientCount(), 0);
+    master.reset();
+    EXPECT_EQ(link->GetValue(), 12);
+    EXPECT_TRUE(link->SetValue(nullptr, 13));
+}
+
+TEST(Parameter, ProxyFollowsInBothDirections) {
+    CRecorder proxyOwner;
+    CNfParameter source(nullptr);
+    source.key = "drive";
+    source.Finalize();
+    CNfProxyParameter proxy(&proxyOwner, &source);
+    proxy.Finalize();
+    source.SetValue(nullptr, 40, NF_CLIENT);
+    EXPECT_EQ(proxy.GetValue(), 40);
+    EXPECT_THAT(proxyOwner.Take(), ElementsAre("1:drive_proxy", "3:drive_proxy"));
+    proxy.SetValue(nullptr, 60);
+    EXPECT_EQ(source.GetValue(), 60);
+    EXPECT_THAT(proxyOwner.Take(), ElementsAre("0:drive_proxy", "2:drive_proxy"));
+}
+
+// A listener can be destroyed right after it was removed, whatever other threads are doing.
+TEST(Parameter, RemovingACallbackWaitsForOtherThreadsInIt) {
+    struct CSlow : CNfParameterCallback {
+        void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {
+            isInside = true;
+            while (!mayLeave) std::this_thread::yield();
+            isInside = false;
+        }
+        std::atomic<bool> isInside{false}, mayLeave{false};
+    } slow;
+    struct CSelfRemover : CNfParameterCallback {
+        void NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int, void*) override {
+            parameter->RemoveCallback(this);
+            parameter->RemoveCallback(next);
+            ++calls;
+        }
+        CNfParameterCallback* next = nullptr;
+        int calls = 0;
+    } remover;
+    CRecorder removedMeanwhile;
+    remover.next = &removedMeanwhile;
+
+    CNfParameter p(nullptr);
+    p.Finalize();
+    p.AddCallback(&remover);
+    p.AddCallback(&removedMeanwhile);
+    p.SetValue(nullptr, 1);
+    EXPECT_EQ(remover.calls, 1);
+    EXPECT_THAT(removedMeanwhile.Take(), IsEmpty());
+
+    p.AddCallback(&slow);
+    std::thread changes([&] { p.SetValue(nullptr, 2); });
+    while (!slow.isInside) std::this_thread::yield();
+    std::thread releases([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        slow.mayLeave = true;
+    });
+    p.RemoveCallback(&slow);
+    EXPECT_FALSE(slow.isInside);
+    changes.join();
+    releases.join();
+}
+
+}  // namespace

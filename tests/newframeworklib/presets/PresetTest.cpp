@@ -1,0 +1,207 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "newframeworklib/TestTools.h"
+#include "newframeworklib/presets/NfPresetFileManager.h"
+#include "newframeworklib/presets/NfPresetProtection.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "platform/TempFolder.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+struct Settings {
+    int16_t gain = 10, attack = 20;
+    std::string tags = "Main,User";
+};
+constexpr NfRow kRows[] = {
+    {.key = "presetname", .title = "Current Preset", .control = nftext, .type = nfstring, .set = NfFlag::xPreset},
+    {.key = "gain", .title = "Gain: %.0f", .field = NfField<&Settings::gain>},
+    {.key = "attack", .title = "Attack: %.0f", .field = NfField<&Settings::attack>},
+    {.key = "preset_tags", .title = "Tags", .control = nfedit, .field = NfField<&Settings::tags>},
+    {.key = "ip", .title = "Address", .control = nfedit, .type = nfstring, .text = "10.0.0.1", .set = NfFlag::xPreset},
+};
+
+// One engine with one core and its presets in a folder.
+class CEngine : public CNfPresetManagerCallback {
+public:
+    explicit CEngine(const std::string& folder, const char* password = nullptr, CVirtualPreset_file* file = nullptr) {
+        builder.usesVisualisation = false;
+        builder.primaryFile = file;
+        CNfTableDeclarer(builder, nullptr, settings).Declare(kRows);
+        if (password) protection.AddParameters(&builder);
+        manager = new CNfPresetFileManager(MakeTitle("Core Presets"), "amx", "core", folder.c_str());
+        builder.AddPresetManager(manager);
+        manager->callbacks.AddCallback(this);
+        builder.Finalize();
+        builder.StopMaintenanceThread();
+        core = builder.FindCoreDescriptor(0, 0);
+        if (password && !file) Get("pp_password")->SetValueText(nullptr, password);
+        manager->BackgroundStep();
+        events.clear();
+    }
+    void OnPresetManagerEvent(CNfParameterCallback*, CNfPresetManager*, int event) override { events.push_back(event); }
+
+    CNfParameter* Get(const char* key) { return builder.FindParameterByName(key); }
+    std::string Name() { return Get("presetname")->GetValueText(); }
+    std::vector<std::string> Names() {
+        std::vector<std::string> names;
+        for (const CNfPresetEntry& entry : manager->GetEntries()) {
+            names.push_back(entry.name + (entry.isFactory ? " F" : "") + (entry.isProtected ? " P" : "") +
+                            (entry.accessDenied ? " X" : ""));
+        }
+        return names;
+    }
+
+    Settings settings;
+    CNfPresetProtection protection;
+    CNfBuilder builder;
+    CNfPresetFileManager* manager = nullptr;
+    CNfCoreDescriptor* core = nullptr;
+    std::vector<int> events;
+};
+
+using Preset = CTempFolderTest;
+
+TEST_F(Preset, SaveChangeLoadRecall) {
+    CEngine engine(folder_ + "/presets");
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Rock", false));
+    EXPECT_THAT(engine.events, ElementsAre(0));
+    engine.Get("gain")->SetValue(nullptr, 50, NF_CLIENT);
+    EXPECT_EQ(engine.Name(), "Rock (M)");
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Pop (M)", false));
+    EXPECT_EQ(engine.Name(), "Pop");
+    EXPECT_FALSE(engine.Get("gain")->IsModified());
+    EXPECT_THAT(engine.Names(), ElementsAre("Pop", "Rock"));
+
+    engine.events.clear();
+    ASSERT_TRUE(engine.core->LoadPreset("rock"));
+    EXPECT_THAT(engine.events, ElementsAre(2, 4));
+    EXPECT_EQ(engine.settings.gain, 10);
+    EXPECT_EQ(engine.Get("gain")->GetStoredValue(), 50);  // what was in use is the backup
+
+    // The first change keeps the preset as it was, later ones do not.
+    engine.Get("gain")->SetValue(nullptr, 70, NF_CLIENT);
+    engine.Get("attack")->SetValue(nullptr, 5, NF_CLIENT);
+    EXPECT_EQ(engine.Name(), "Rock (M)");
+    for (int i = 0; i < 2; ++i) {
+        engine.core->RecallBackup();
+        EXPECT_EQ(engine.Name(), "Rock");
+        EXPECT_EQ(engine.settings.gain, 10);
+        EXPECT_EQ(engine.settings.attack, 20);
+        EXPECT_FALSE(engine.Get("gain")->IsModified());
+        engine.core->RecallBackup();
+        EXPECT_EQ(engine.Name(), "Rock (M)");
+        EXPECT_EQ(engine.settings.gain, 70);
+        EXPECT_TRUE(engine.Get("gain")->IsModified());
+        EXPECT_FALSE(engine.Get("preset_tags")->IsModified());
+    }
+    EXPECT_FALSE(engine.core->LoadPreset("Jazz"));
+    EXPECT_EQ(engine.settings.gain, 70);
+}
+
+TEST_F(Preset, FilesAndNames) {
+    const std::string folder = folder_ + "/presets/";
+    CEngine engine(folder);
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("A/B", true));
+    EXPECT_FALSE(engine.core->SavePresetWithFlag("a-b", false));  // the same file, and a factory preset
+    EXPECT_EQ(engine.Name(), "ERROR - Preset not saved");
+    for (const char* const bad : {"", " ", ".."}) EXPECT_FALSE(engine.core->SavePresetWithFlag(bad, false)) << bad;
+    EXPECT_FALSE(engine.core->SavePresetWithFlag(std::string(300, 'x'), false));
+    EXPECT_FALSE(engine.core->DeletePreset("A/B", false));
+    EXPECT_THAT(engine.Names(), ElementsAre("A/B F"));
+
+    // A file dropped into the folder, from an older version: what it does not name has its default.
+    engine.Get("gain")->SetValue(nullptr, 99);
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "old.amx", "[core]\r\nattack=33\r\ngone=1\r\ngain=?\r\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "damaged.amx", "[core\r\nattack=33\r\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "other.amx", "[speakers]\r\nattack=33\r\n"));
+    engine.events.clear();
+    engine.manager->BackgroundStep();
+    EXPECT_THAT(engine.events, ElementsAre(3, 0));
+    EXPECT_THAT(engine.Names(), ElementsAre("A/B F", "old"));
+    EXPECT_TRUE(engine.core->LoadPreset("old"));
+    EXPECT_EQ(engine.settings.attack, 33);
+    EXPECT_EQ(engine.settings.gain, 10);
+    EXPECT_EQ(engine.Get("ip")->GetValueText(), "10.0.0.1");
+    EXPECT_FALSE(engine.core->LoadPreset("other"));
+    EXPECT_TRUE(engine.core->DeletePreset("old", false));
+    EXPECT_THAT(engine.Names(), ElementsAre("A/B F"));
+    EXPECT_TRUE(platform::FileExists(folder + "damaged.amx"));
+}
+
+TEST_F(Preset, UploadsAreWrittenAnew) {
+    CEngine engine(folder_ + "/presets");
+    const std::string text = "[core]\r\ngain=44\r\nFactoryPreset=1\r\n[evil]\r\nx=1\r\n";
+    CVirtualPreset_file file;
+    ASSERT_TRUE(file.LoadFromMemory(text.data(), static_cast<int>(text.size())));
+    bool wasNew = false;
+    EXPECT_EQ(engine.manager->StoreUploadedPreset(file, "../New one", false, wasNew), CNfPresetFileManager::Stored);
+    EXPECT_TRUE(wasNew);
+    ASSERT_EQ(engine.manager->GetEntries().size(), 1U);
+    const CNfPresetEntry entry = engine.manager->GetEntries()[0];
+    EXPECT_FALSE(entry.isFactory);
+    EXPECT_THAT(*platform::ReadWholeFile(folder_ + "/presets/" + entry.fileName + ".amx"), Not(HasSubstr("evil")));
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Base", true));
+    EXPECT_EQ(engine.manager->StoreUploadedPreset(file, "Base", false, wasNew), CNfPresetFileManager::IsFactory);
+    EXPECT_EQ(engine.manager->StoreUploadedPreset(file, "", false, wasNew), CNfPresetFileManager::Failed);
+}
+
+// Who has the password can use a protected preset, and still not see it.
+TEST_F(Preset, ProtectedPresets) {
+    const std::string folder = folder_ + "/presets/";
+    CEngine maker(folder, "geheim");
+    maker.Get("pp_protected")->SetValue(nullptr, 1, NF_CLIENT);
+    maker.Get("gain")->SetValue(nullptr, 42, NF_CLIENT);
+    ASSERT_TRUE(maker.core->SavePresetWithFlag("Secret", false));
+    EXPECT_THAT(maker.Names(), ElementsAre("Secret P"));
+    EXPECT_THAT(*platform::ReadWholeFile(folder + "Secret.amx"), Not(HasSubstr("gain")));
+
+    CEngine stranger(folder, "other");
+    EXPECT_THAT(stranger.Names(), ElementsAre("Secret X"));
+    EXPECT_FALSE(stranger.core->LoadPreset("Secret"));
+    EXPECT_EQ(stranger.settings.gain, 10);
+    stranger.Get("pp_password")->SetValueText(nullptr, "");
+    EXPECT_FALSE(stranger.Get("pp_protected")->SetValue(nullptr, 1) && stranger.Get("pp_protected")->GetValue());
+
+    CEngine user(folder, "geheim");
+    ASSERT_TRUE(user.core->LoadPreset("Secret"));
+    EXPECT_EQ(user.settings.gain, 42);
+    EXPECT_TRUE(user.core->IsPresetLocked());
+    EXPECT_EQ(user.Get("gain")->GetPublishedValue(0), 0);
+    EXPECT_FALSE(user.Get("gain")->SetValue(nullptr, 1, NF_CLIENT));
+    std::string error;
+    EXPECT_FALSE(user.core->WritePresetFile((folder_ + "/out.amx").c_str(), error));
+    ASSERT_TRUE(user.core->SavePresetWithFlag("Copy", false));
+    EXPECT_THAT(*platform::ReadWholeFile(folder + "Copy.amx"), Not(HasSubstr("gain")));
+    user.Get("pp_password")->SetValueText(nullptr, "mine", NF_CLIENT);  // not before it is unlocked
+    EXPECT_EQ(user.Get("pp_password")->GetValueText(), "geheim");
+    user.Get("pp_unlock")->SetValueText(nullptr, "geheim", NF_CLIENT);
+    EXPECT_FALSE(user.core->IsPresetLocked());
+    EXPECT_EQ(user.Get("gain")->GetPublishedValue(0), 42);
+    EXPECT_EQ(user.Get("pp_unlock")->GetValueText(), "");
+
+    // A restart opens nothing.
+    CVirtualPreset_file file;
+    ASSERT_TRUE(user.core->LoadPreset("Secret"));
+    user.builder.primaryFile = &file;
+    user.builder.SaveState();
+    CEngine restarted(folder, "", &file);
+    EXPECT_TRUE(restarted.core->IsPresetLocked());
+    EXPECT_EQ(restarted.settings.gain, 42);
+    EXPECT_EQ(restarted.Get("gain")->GetPublishedValue(0), 0);
+    EXPECT_THAT(restarted.Names(), ElementsAre("Copy P", "Secret P"));
+
+    std::string text = *platform::ReadWholeFile(folder + "Secret.amx");
+    const size_t digit = text.find("Data=") + 40;
+    text[digit] = text[digit] == '0' ? '1' : '0';
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "Secret.amx", text));
+    EXPECT_FALSE(user.core->LoadPreset("Secret"));
+}
+
+}  // namespace
