@@ -19,6 +19,12 @@ struct SimulatedSoundSettings {
     int inputCount = 10, outputCount = 10;
     SoundSampleType sampleType = SoundSampleType::Int32;
     bool freeRunning = false;  // blocks follow each other without a clock
+
+    // Trouble that the device makes by itself.
+    double clockErrorPpm = 0;                             // above 0: it runs fast
+    int jitterUs = 0;                                     // every block comes up to this much too late
+    double stallEverySeconds = 0, resetEverySeconds = 0;  // of audio since the start; 0: never
+    int stallMs = 500;
 };
 
 // What is plugged into the device, from one start to the next stop. Runs on the driver's thread: for every block first
@@ -43,6 +49,7 @@ public:
 
 // For all simulated devices that are made from now on; must outlive them. Null: default settings and silence.
 void SetSimulatedSoundSetup(ISimulatedSoundSetup* setup);
+ISimulatedSoundSetup* GetSimulatedSoundSetup();
 
 // Trouble on demand, for tests and demonstrations. Acts on all simulated devices of the process, from any thread.
 struct SimulatedSoundTrouble {

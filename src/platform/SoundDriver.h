@@ -13,7 +13,7 @@ namespace platform {
 
 // Samples of this machine's byte order. Int32With24 holds 24 bits in the lower part of the word; the upper bits count
 // for nothing.
-enum class SoundSampleType { Int16, Int32, Int32With24, Float32 };
+enum class SoundSampleType { Int16, Int32, Int32With24 };
 
 struct SoundTimeInfo {
     int64_t samplePosition = 0;
@@ -43,10 +43,11 @@ struct SoundChannelInfo {
     SoundSampleType type = SoundSampleType::Int32;
 };
 
-// One channel that takes part; the driver fills the two buffer halves.
+// One channel that takes part; the driver fills in its type and the two halves.
 struct SoundBuffer {
     bool isInput = false;
     int channel = 0;
+    SoundSampleType type = SoundSampleType::Int32;
     void* halves[2] = {nullptr, nullptr};
 };
 
@@ -71,7 +72,10 @@ public:
     virtual SoundChannelInfo GetChannelInfo(bool isInput, int channel) const = 0;
     virtual SoundBufferSizes GetBufferSizes() const = 0;
     virtual double GetSampleRate() const = 0;
+
+    // While there are buffers, the new rate holds from the next CreateBuffers on, and OnSampleRateChanged asks for it.
     [[nodiscard]] virtual bool SetSampleRate(double rate) = 0;
+
     virtual std::vector<SoundClockSource> GetClockSources() const = 0;
     [[nodiscard]] virtual bool SetClockSource(int index) = 0;
 

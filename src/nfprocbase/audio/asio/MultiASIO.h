@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -19,7 +20,7 @@ public:
     ~CMultiASIO_V2() override;  // derived classes call UninitASIO in their own: blocks would find them half gone
 
     // What the next init uses.
-    void SetDriverName(const std::string& name) { driverName_ = name; }
+    void SetDriverName(const std::string& name);
     void SetSampleRate(int rateHz) { requestedRate_ = rateHz; }  // 0: leave the driver's
     void SetClockSourceName(const std::string& name) { clockSourceName_ = name; }
     void SetHostInfo(CMultiASIO_V2_host* channels) { channels_ = channels; }
@@ -68,8 +69,7 @@ protected:
 
     int GetPreferredSize() const { return bufferSizes_.preferred; }
     CMultiASIO_V2_host* GetHostInfo() const { return channels_; }
-    const std::vector<platform::SoundBuffer>& GetBuffers() const { return buffers_; }
-    platform::SoundSampleType GetSampleType() const { return sampleType_; }
+    const std::vector<platform::SoundBuffer>& GetBuffers() const { return buffers_; }  // of the channels in use
 
 private:
     void OnBufferSwitch(int index, const platform::SoundTimeInfo& time) override;
@@ -78,31 +78,33 @@ private:
     void OnResyncRequest() override;
     void OnLatenciesChanged() override;
 
-    bool InitDriver();
-    void ReadStaticData();
-    void LogChannelNames();
+    std::string GetDriverName() const;
+    bool InitDriver(const char* caller);
+    bool ReadStaticData();
+    void LogChannelNames(bool isInput, int count);
     void SetClockSourceByName();
+    void ConnectChannels();
     bool CreateBuffers();
-    void DoDryRun();
-    bool Fail(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    void DryRun();
+    bool Fail(const char* format);  // for the log, with the driver's name in place of %s
 
     CLogMgrClient log_;
     CMultiASIO_V2_host* channels_ = nullptr;
-    std::string driverName_;
+    mutable std::mutex nameMutex_;
+    std::string driverName_;  // guarded by nameMutex_
     std::string clockSourceName_;
     std::string errorText_;
     int requestedRate_ = 0;
 
     platform::SoundBufferSizes bufferSizes_;
     std::vector<platform::SoundBuffer> buffers_;
-    platform::SoundSampleType sampleType_ = platform::SoundSampleType::Int32;
     std::atomic<double> sampleRate_{0};
     std::atomic<int> inputCount_{0}, outputCount_{0};
     std::atomic<int> inputLatency_{0}, outputLatency_{0};
     std::atomic<int> currentBufferSize_{0};
     std::atomic<int> dryRunSamples_{0};
 
-    bool initialised_ = false;
+    bool initialised_ = false;  // there is something for UninitASIO to undo
     bool buffersCreated_ = false;
     std::atomic<bool> staticDataReady_{false};
     std::atomic<bool> started_{false};

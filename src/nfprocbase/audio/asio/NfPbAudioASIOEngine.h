@@ -5,10 +5,9 @@
 #include <vector>
 
 #include "nfcommonlib/data/MemoryBuffer.h"
+#include "nfprocbase/audio/asio/ASIOSampleConversion.h"
 #include "nfprocbase/audio/asio/MultiASIO.h"
 #include "platform/Clock.h"
-
-inline constexpr int kUnityChannelGain = 0x8000;
 
 // What the block converter needs of its device block.
 class CNfPbAudioASIO_EngineCallback {
@@ -19,7 +18,8 @@ public:
     virtual void ProcessBlock(int32_t* const* channels, int frames) = 0;
     virtual void OnBlockEnd() {}
 
-    // Gains of a channel of the host's list, kUnityChannelGain = 1. On the driver's thread, for every block.
+    // Gains of a channel of the host's list, kUnityChannelGain = 1; outputs are never raised. On the driver's thread,
+    // for every block.
     virtual int GetInputGain(int /*channel*/) const { return kUnityChannelGain; }
     virtual int GetOutputGain(int /*channel*/) const { return kUnityChannelGain; }
 
@@ -45,7 +45,7 @@ public:
     ~CNfPbAudioASIO_Engine() override { UninitASIO(); }
 
     // Before InitASIO.
-    void Set24BitScale(bool on) { is24Bit_ = on; }                        // full scale 2^23, else 2^15
+    void Set24BitScale(bool on) { scale_ = on ? ChannelScale::Bits24 : ChannelScale::Bits16; }
     void SetOversampling(int factor) { oversampling_ = factor; }          // of the fastest channel against the device
     platform::TickMs GetLastBlockTick() const { return lastBlockTick_; }  // 0 before the first block
 
@@ -58,11 +58,15 @@ private:
     void OnDryRunBegin() override { callback_.OnDryRunBegin(GetDryRunSamples()); }
     void OnDryRunEnd() override { callback_.OnDryRunEnd(); }
 
+    void ConvertInputs(int half, int frames);
+    void ConvertOutputs(int half, int frames);
+
     CNfPbAudioASIO_EngineCallback& callback_;
-    bool is24Bit_ = false;
+    ChannelScale scale_ = ChannelScale::Bits16;
     int oversampling_ = 1;
     CMemoryBufferSet buffers_;
-    std::vector<int32_t> rampStates_;  // output gain of each channel as it is now, 0x40000000 = 1
+    std::vector<int32_t*> channels_;   // rows of buffers_
+    std::vector<int32_t> rampStates_;  // output gain of each channel as it is now
     uint32_t ditherSeed_ = 1;
     std::atomic<platform::TickMs> lastBlockTick_{0};
 };
