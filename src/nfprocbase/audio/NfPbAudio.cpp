@@ -4,8 +4,8 @@
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
 #include "platform/Clock.h"
 
-CNfPbAudio::CNfPbAudio(CNfPbAudioCallback& owner, const CNfPbAudioSetup& setup) : 
-    owner_(owner), setup_(setup), parameters_(*this, setup.title, setup.keyPrefix) {}
+CNfPbAudio::CNfPbAudio(CNfPbAudioCallback& owner, const CNfPbAudioSetup& setup)
+    : owner_(owner), setup_(setup), parameters_(*this, setup.title, setup.keyPrefix) {}
 
 // --- Start and stop
 // ----------------------------------------------------------------------------------------------------

@@ -19,9 +19,9 @@ struct CNfPbAudioSetup {
     std::string keyPrefix;                        // begins the keys of its parameters: "asio"
     int lowestRate = 44100, highestRate = 48000;  // Hz, of those that the operator may choose
     bool allows44100Family = true;
-    bool isMaster = false;        // drives the processing
-    bool is24Bit = false;         // full scale of the channel buffers is 2^23, else 2^15
-    bool offersDisabled = true;   // the operator may do without a device
+    bool isMaster = false;       // drives the processing
+    bool is24Bit = false;        // full scale of the channel buffers is 2^23, else 2^15
+    bool offersDisabled = true;  // the operator may do without a device
     bool offersClockSource = false;
     bool offersThreadPriority = false;
 };

@@ -15,8 +15,8 @@ public:
     // On the audio thread, when a block of the master device is done; frames at the device's own rate.
     virtual void OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {}
 
-    // Before every start of the driver and after every dry run, never beside a block. Rate and block size are known; the
-    // device's tuning may be changed here.
+    // Before every start of the driver and after every dry run, never beside a block. Rate and block size are known;
+    // the device's tuning may be changed here.
     virtual void OnDeviceRestart(CNfPbAudio& /*device*/) {}
 
 protected:

@@ -18,7 +18,7 @@ public:
                             int blockFrames);
     void Clear();
 
-    int GetDeviceShift() const { return deviceShift_; }      // -1 before Init
+    int GetDeviceShift() const { return deviceShift_; }       // -1 before Init
     int GetOversampling() const { return 1 << extraShift_; }  // of the fastest channel against the device
 
     // One row for each channel of the list, frames at the device's rate.

@@ -28,6 +28,7 @@ void CNfPbAudioObjectList::Clear() {
     index_.Invalidate();
 }
 
+CNfPbAudioList::CNfPbAudioList(int number) : number_(number) {}
 CNfPbAudioList::~CNfPbAudioList() {
     Clear();
 }

@@ -34,7 +34,7 @@ private:
 // channels that are there. Afterwards the list does not change, and any thread may read it.
 class CNfPbAudioList {
 public:
-    explicit CNfPbAudioList(int number) : number_(number) {}
+    explicit CNfPbAudioList(int number);
     ~CNfPbAudioList();
     CNfPbAudioList(const CNfPbAudioList&) = delete;
     CNfPbAudioList& operator=(const CNfPbAudioList&) = delete;

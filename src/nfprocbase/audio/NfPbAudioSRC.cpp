@@ -43,12 +43,18 @@ CNfPbAudioASIO_SRC::CNfPbAudioASIO_SRC(int maxSamples, const CNfPbAudioSRC_Desig
 void CNfPbAudioASIO_SRC::Process(int32_t* buffer, int samples, int32_t* scratch) {
     if (shift_ < 0) {
         const int step = 1 << -shift_;
-        filter_.Process(&buffer, &scratch, samples);
+        Filter(buffer, scratch, samples);
         for (int i = 0; i < samples / step; ++i) buffer[i] = scratch[i * step];
     } else {
         const int step = 1 << shift_;
         std::fill_n(scratch, samples, 0);
         for (int i = 0; i < samples / step; ++i) scratch[i * step] = buffer[i];
-        filter_.Process(&scratch, &buffer, samples);
+        Filter(scratch, buffer, samples);
     }
+}
+
+void CNfPbAudioASIO_SRC::Filter(const int32_t* in, int32_t* out, int samples) {
+    const void* const input = in;
+    void* const output = out;
+    filter_.Process(&input, &output, samples);
 }

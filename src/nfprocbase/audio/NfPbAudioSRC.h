@@ -9,8 +9,8 @@
 // How to get from one rate to another that is two or four times as high or as low.
 struct CNfPbAudioSRC_Design {
     FftKernel kernel;
-    int shift = 0;  // above 0: up, by this power of two
-    int order = 0;  // of the filter
+    int shift = 0;                 // above 0: up, by this power of two
+    int order = 0;                 // of the filter
     int fromRate = 0, toRate = 0;  // Hz
 };
 
@@ -36,6 +36,8 @@ public:
     void Process(int32_t* buffer, int samples, int32_t* scratch);
 
 private:
+    void Filter(const int32_t* in, int32_t* out, int samples);
+
     const int shift_;
     CFFT_SimpleFilter filter_;
 };

@@ -40,8 +40,8 @@ struct CNfPbAudioSet {
     CStringAbbr title;
     std::string key;
 
-    int listIndex = -1;                  // set when it is added
-    CNfAudioSet* routingSet = nullptr;   // where its audio can be listened to, if the host made one
+    int listIndex = -1;                 // set when it is added
+    CNfAudioSet* routingSet = nullptr;  // where its audio can be listened to, if the host made one
     std::vector<CNfPbAudioCh*> channels;
 
     CNfPbAudioCh* GetChannel(int i) const {  // null out of range

@@ -15,14 +15,18 @@ constexpr int kPriority = -2;
 }  // namespace
 
 void CNfPbAudioWatchdog::SetDevices(const std::vector<CNfPbAudio*>& devices) {
+    Watch(devices);
+    passStamp_ = GetTickCountNonZero();
+    thread_.SetPriority(kPriority);
+    thread_.Start();
+}
+
+void CNfPbAudioWatchdog::Watch(const std::vector<CNfPbAudio*>& devices) {
     Stop();
     for (CNfPbAudio* const device : devices) {
         devices_.push_back({device});
         device->SetWatchdog(this);
     }
-    passStamp_ = GetTickCountNonZero();
-    thread_.SetPriority(kPriority);
-    thread_.Start();
 }
 
 void CNfPbAudioWatchdog::Stop() {

@@ -17,16 +17,17 @@ public:
 
     // Begins to look after these devices, which are running or about to. They must outlive the next stop.
     void SetDevices(const std::vector<CNfPbAudio*>& devices);
-    void Stop();                                           // and waits, for a restart under way too
+    void Stop();                                                 // and waits, for a restart under way too
     [[nodiscard]] bool StopAndWait(platform::TickMs timeoutMs);  // false when the thread is still busy
-    void SignalStop();                                     // does not wait
+    void SignalStop();                                           // does not wait
 
     void Wake() { thread_.Wake(); }  // a device has asked for its restart; any thread, audio threads too
 
     // The thread runs, but has not looked at the devices for this long.
     bool IsStalled(platform::TickMs limitMs) const;
 
-    // One look at all devices; the thread does it every 50 ms.
+    // What SetDevices and its thread do, for tests with a clock of their own.
+    void Watch(const std::vector<CNfPbAudio*>& devices);
     void CheckDevices(platform::TickMs now);
 
 private:

@@ -258,12 +258,13 @@ void CNfPbAudioASIO::OnChanged(const CNfParameter& parameter) {
 }
 
 void CNfPbAudioASIO::RunTest(bool on) {
-    testRuns_ = on;
     if (on) {
+        testRuns_ = true;
         StartDevice();
         choices_.status->SetValueText(this, GetStartStatus().GetLongestText());
     } else {
         StopDevice();
+        testRuns_ = false;
         choices_.status->SetValueText(this, "Idle");
         RequestRestart();
     }
@@ -293,8 +294,10 @@ void CNfPbAudioASIO::OnTimer500() {
 
 void CNfPbAudioASIO::ReportJitter() {
     const int jitter = worstJitterPercent_.exchange(0);
-    if (jitter == 0 || !tuning.jitterLog || lastRestart_.IsYoungerThan(platform::TickCount(), kJitterLogGraceMs)) return;
-    log_.LogThrottled(jitterThrottle_, kLogWarning, "NfPbAudioASIO %s: Jitter (%i %%)\n", GetKeyPrefix().c_str(), jitter);
+    if (jitter == 0 || !tuning.jitterLog || lastRestart_.IsYoungerThan(platform::TickCount(), kJitterLogGraceMs))
+        return;
+    log_.LogThrottled(jitterThrottle_, kLogWarning, "NfPbAudioASIO %s: Jitter (%i %%)\n", GetKeyPrefix().c_str(),
+                      jitter);
 }
 
 void CNfPbAudioASIO::ShowStatus() {

@@ -51,8 +51,7 @@ constexpr Row kRows[] = {
      nfnodata, 0, kGrayInTest | kGrayWithoutDevice},
     {&Parameters::reloadDriver, "reload_driver", "Reload Driver|Reload Drv|Reload", nfcommand, nfnodata, 0,
      kGrayInTest | kGrayWithoutDevice},
-    {&Parameters::test, "test", "Run Test|Run\nTest|Test", nftoggle, nfint, 1, kGrayWithoutDevice,
-     NfFlag::BreakBefore},
+    {&Parameters::test, "test", "Run Test|Run\nTest|Test", nftoggle, nfint, 1, kGrayWithoutDevice, NfFlag::BreakBefore},
     {&Parameters::status, "status", "Status|", nftext, nfstring},
     {&Parameters::error, "error", "", nfmultistring, nfint, 1},
 };

@@ -11,8 +11,8 @@ class CNfPbAudioList;
 class CNfPbAudioParameters;
 struct CNfPbAudioSetup;
 
-// What the operator sees and chooses of a sound card: the driver, its rate and clock, and which channel of the card each
-// channel of the engine is connected to. Choices stay while the card is absent.
+// What the operator sees and chooses of a sound card: the driver, its rate and clock, and which channel of the card
+// each channel of the engine is connected to. Choices stay while the card is absent.
 class CNfPbAudioASIO_Parameters {
 public:
     CNfPbAudioASIO_Parameters(CNfParameterCallback& owner, CNfPbAudioParameters& parameters)
