@@ -102,9 +102,8 @@ bool CAlsaSoundDriver::Init() {
     const int inputError = input_.Open(device_);
     if (inputError < 0 && !IsMissingDirection(inputError)) return Fail("Cannot open the inputs", inputError);
     const int outputError = output_.Open(device_);
-    if (outputError < 0 && (!input_.IsOpen() || !IsMissingDirection(outputError))) {
-        return Fail("Cannot open the outputs", outputError);
-    }
+    if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
+    if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
     rate_ = GetPacemaker().GetNearestRate(kUsualRate);
     return true;
 }
