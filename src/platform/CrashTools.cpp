@@ -147,11 +147,12 @@ CPreparedProgram::CPreparedProgram(const std::vector<std::string>& arguments) {
         texts_.push_back(texts_.empty() ? NativePath(argument) : Utf8FromText(argument));
     }
     for (std::string& text : texts_) arguments_.push_back(text.data());
-    arguments_.push_back(nullptr);
+    arguments_.resize(texts_.size() + 2);  // one more and the end
 }
 
-bool CPreparedProgram::Start() const {
+bool CPreparedProgram::Start(const char* nativeArgument) {
     if (texts_.empty()) return false;
+    arguments_[texts_.size()] = const_cast<char*>(nativeArgument);
     // The thread may be an idle worker or pinned to one processor.
     const pid_t process = getpid();
     const int nice = getpriority(PRIO_PROCESS, static_cast<id_t>(process));

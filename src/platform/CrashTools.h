@@ -55,7 +55,7 @@ public:
     CPreparedProgram& operator=(const CPreparedProgram&) = delete;
 
     bool IsSet() const { return !texts_.empty(); }
-    bool Start() const;
+    bool Start(const char* nativeArgument = nullptr);  // one more argument
 
 private:
     std::vector<std::string> texts_;  // native

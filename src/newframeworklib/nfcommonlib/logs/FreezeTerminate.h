@@ -1,12 +1,15 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <list>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
+#include "platform/Event.h"
 
 // Told just before a hung process is ended, on a thread of its own. What takes longer than ten seconds is cut off.
 class CFreezeTerminate_Callback {
@@ -26,7 +29,13 @@ struct FreezeTerminateSettings {
     CFreezeTerminate_Callback* callback = nullptr;
 };
 
-struct TimedOperation;
+struct TimedOperation {
+    uint32_t startTick;
+    int limitMs;
+    int graceMs;
+    char name[64];
+    uint32_t reportCounter;
+};
 
 // Ends a process that hangs, so that whoever supervises it can start it anew. Every two seconds it looks at all
 // threads, locks and announced operations and reports what exceeds its limit; after the grace period, and at least
@@ -49,15 +58,22 @@ public:
     void TimedOperationEnd(TimedOperation* operation);
 
 private:
-    struct Finding;
-    struct Watched;
+    // Something beyond its limit.
+    struct Finding {
+        std::string text;
+        int exceededMs;
+        int graceMs;
+        uint32_t reportCount;  // before this one, in its episode
+        bool isTerminating;
+    };
 
     void ThreadProc(CSimpleThread& thread) override;
-    void CheckThreads();
-    void CheckMutexes();
-    void CheckTimedOperations();
+    Finding MakeFinding(const std::string& text, int exceededMs, int graceMs, uint32_t reportCount) const;
+    void CheckThreads(std::vector<Finding>& findings);
+    void CheckThread(CSimpleThread& thread, std::vector<Finding>& findings) const;
+    void CheckMutexes(std::vector<Finding>& findings);
+    void CheckTimedOperations(std::vector<Finding>& findings);
     void Report(const std::vector<Finding>& findings);
-    void WriteLogLine(const Finding& finding, bool isTerminating) const;
     [[noreturn]] void Terminate();
 
     FreezeTerminateSettings settings_;
@@ -65,6 +81,7 @@ private:
     std::atomic<bool> enabled_{false};
     CSimpleMutex listMutex_{"CFreezeTerminate::mutexListTimedOperation"};
     std::list<TimedOperation> operations_;
+    std::shared_ptr<platform::CEvent> lastReport_;  // signalled when it has been written
     CSimpleThread thread_{"CFreezeTerminate::thread", this};
 };
 

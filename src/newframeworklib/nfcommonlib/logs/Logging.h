@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <string>
+#include <string_view>
 
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/File.h"
@@ -15,6 +16,7 @@ public:
     void Close() { file_.Close(); }
 
     // Nothing when no file is open. Lines end with CR LF in the file.
+    void Write(std::string_view text);
     void Printf(const char* format, ...) __attribute__((format(printf, 2, 3)));
     void PrintV(const char* format, va_list arguments);
     void WriteTimestamp();
@@ -41,6 +43,7 @@ public:
 
 private:
     void Echo(const char* format, va_list arguments) const;
+    void WriteV(bool isLine, const char* format, va_list arguments);
 
     CLogAppend appender_;
     std::string path_;
