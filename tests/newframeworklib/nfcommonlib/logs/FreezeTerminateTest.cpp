@@ -54,7 +54,9 @@ protected:
         watchdog.Stop();
         SetDebugPrintCallback(nullptr);
         platform::SetTickOffsetForTest(0);
-        if (!isHangingProgram_) (void)!platform::DeleteFile(settings.logFile);
+        if (isHangingProgram_) return;
+        unsetenv("CORVEX_FREEZE_LOG");
+        (void)!platform::DeleteFile(settings.logFile);
     }
 
     // What one pass, so many ms after the start, reports.
