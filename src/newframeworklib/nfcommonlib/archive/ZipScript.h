@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "nfcommonlib/archive/ZipHandle.h"
+
 // Collects files into one archive as a small text file tells. Each of its lines may hold:
 //
 //     in="%localappdata%\Corvex\log\*.txt" destfolder=logs/
@@ -40,6 +42,8 @@ private:
     std::string ReplaceVariables(std::string text) const;
     void ReadLine(std::string_view line, Script& script);
     bool WriteArchive(const Script& script);
+    void AddFiles(const ZipHandle& zip, const Source& source, const std::string& archive);
+    void OpenFolder(const std::string& folder);
 
     bool toDebugConsole_ = false;
     bool toStandardOutput_ = false;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdarg>
-#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <mutex>
@@ -20,6 +19,7 @@
 #include "platform/CoreFile.h"
 #include "platform/CrashTools.h"
 #include "platform/Format.h"
+#include "platform/KnownFolders.h"
 #include "platform/Process.h"
 #include "platform/UserAccounts.h"
 
@@ -68,8 +68,7 @@ struct Preparation {
     }
 
     static std::vector<std::string> ViewerArguments(const CrashReportSettings& from) {
-        const bool hasScreen = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
-        const std::string viewer = from.openReport && hasScreen ? platform::FindProgram("xdg-open") : "";
+        const std::string viewer = from.openReport && platform::HasDisplay() ? platform::FindProgram("xdg-open") : "";
         return viewer.empty() ? std::vector<std::string>() : std::vector{viewer};
     }
 };
