@@ -42,6 +42,10 @@ public:
     CLogMgrInstance* GetInstance(const std::string& name);  // in any case of letters; null when there is none
     void Flush();
     void Wake() { thread_.Wake(); }
+    void WakeAll();  // with the echo consoles
+
+    // Gives every log a TCP console that shows its lines as they come, one port after the other.
+    void StartEchoConsoles(int basePort);
     void SetSynchronous(bool on);
 
     // For the writer of a log line that concerns everybody. A log that nothing was written to yet keeps a queued line

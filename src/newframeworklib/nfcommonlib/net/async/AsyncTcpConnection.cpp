@@ -99,6 +99,7 @@ void CAsyncTcpConnection::Connect(const std::string& host, int port) {
     if (!resolver_) resolver_ = std::make_shared<CAsyncDns>();
     resolver_->SetWakeEvent(wakeEvent_);
     state_ = State::Resolving;
+    if (wakeEvent_) wakeEvent_->Set();
 }
 
 void CAsyncTcpConnection::Attach(platform::CSocket socket, platform::NetAddress peer) {

@@ -12,7 +12,8 @@
 namespace SimpleComm {
 namespace {
 
-constexpr int kBacklog = 10;
+// With a full queue the system ignores further clients for a second; a burst of them must not do that to others.
+constexpr int kBacklog = 128;
 constexpr uint32_t kAcceptWaitMs = 50;
 constexpr uint32_t kTimeoutMs = 30000;
 
