@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdint>
 #include <map>
@@ -64,7 +65,7 @@ private:
     CLogMgrConfig config_;
     std::map<std::string, std::unique_ptr<CLogMgrInstance>> logs_;  // by upper-case name
     CDraggedTimestamp lastCleanup_;
-    int64_t bytesWritten_ = 0;  // since start
+    std::atomic<int64_t> bytesWritten_{0};  // since start
 };
 
 // The process-wide manager, null until the process host sets it.

@@ -221,10 +221,9 @@ TEST(HttpGet, SendsTheWholeUrlToAProxy) {
 class SecureHttp : public CTempFolderTest {};
 
 TEST_F(SecureHttp, TrustsOnlyTheCertificateOfTheHost) {
-    const std::string trusted = folder_ + "/trusted.pem";
-    const auto localhost = MakeTlsServer("localhost", trusted);
-    const auto stranger = MakeTlsServer("localhost", folder_ + "/stranger.pem");
-    ASSERT_EQ(setenv("SSL_CERT_FILE", trusted.c_str(), 1), 0);
+    const auto localhost = MakeTlsServer("localhost", folder_);
+    const auto stranger = MakeTlsServer("localhost");
+    ASSERT_EQ(setenv("SSL_CERT_DIR", folder_.c_str(), 1), 0);
     const std::string content(100'000, 's');
 
     struct Case {

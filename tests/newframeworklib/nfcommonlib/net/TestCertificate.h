@@ -7,8 +7,12 @@
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 
-// A server's context with a new self-signed certificate for the host; the certificate is also written to the file.
-inline std::unique_ptr<SSL_CTX, void (*)(SSL_CTX*)> MakeTlsServer(const std::string& host, const std::string& path) {
+#include "platform/Format.h"
+
+// A server's context with a new self-signed certificate for the host. When a folder is given, the certificate is also
+// put there in the way in which the system keeps those that it trusts.
+inline std::unique_ptr<SSL_CTX, void (*)(SSL_CTX*)> MakeTlsServer(const std::string& host,
+                                                                  const std::string& trustFolder = "") {
     EVP_PKEY* const key = EVP_EC_gen("P-256");
     X509* const certificate = X509_new();
     X509_set_version(certificate, 2);
@@ -24,9 +28,12 @@ inline std::unique_ptr<SSL_CTX, void (*)(SSL_CTX*)> MakeTlsServer(const std::str
     X509_EXTENSION_free(names);
     X509_sign(certificate, key, EVP_sha256());
 
-    BIO* const file = BIO_new_file(path.c_str(), "w");
-    PEM_write_bio_X509(file, certificate);
-    BIO_free(file);
+    if (!trustFolder.empty()) {
+        const std::string path = platform::FormatText("%s/%08lx.0", trustFolder.c_str(), X509_NAME_hash(name));
+        BIO* const file = BIO_new_file(path.c_str(), "w");
+        PEM_write_bio_X509(file, certificate);
+        BIO_free(file);
+    }
     SSL_CTX* const context = SSL_CTX_new(TLS_server_method());
     SSL_CTX_use_certificate(context, certificate);
     SSL_CTX_use_PrivateKey(context, key);

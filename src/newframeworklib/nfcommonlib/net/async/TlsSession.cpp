@@ -38,9 +38,11 @@ BIO_METHOD* MakeSocketMethod() {
     return method;
 }
 
+// Made for each connection, so that certificates which the system renews over the years count at once. The folder costs
+// nothing until a certificate is looked up in it.
 SSL_CTX* MakeContext() {
     SSL_CTX* const context = SSL_CTX_new(TLS_client_method());
-    SSL_CTX_set_default_verify_paths(context);
+    SSL_CTX_set_default_verify_dir(context);
     SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
     SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
     SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
@@ -52,13 +54,14 @@ SSL_CTX* MakeContext() {
 }  // namespace
 
 struct CTlsSession::Ssl {
-    SSL* handle;
+    SSL_CTX* const context = MakeContext();
+    SSL* const handle = SSL_new(context);
 
-    Ssl() {
-        static SSL_CTX* const context = MakeContext();
-        handle = SSL_new(context);
+    Ssl() = default;
+    ~Ssl() {
+        SSL_free(handle);
+        SSL_CTX_free(context);
     }
-    ~Ssl() { SSL_free(handle); }
     Ssl(const Ssl&) = delete;
     Ssl& operator=(const Ssl&) = delete;
 };

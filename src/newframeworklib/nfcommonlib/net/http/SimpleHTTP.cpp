@@ -22,9 +22,8 @@ bool TakeBody(CHttpGet& client, int maxBytes, std::string& body) {
 }
 
 // The reason when the request failed, else an empty text.
-std::string Fetch(CHttpGet& client, const std::string& url, const CSimpleHTTP_Options& options, std::string& body) {
-    CNetWait wait(options.thread);
-    client.SetWakeEvent(&wait.GetEvent());
+std::string Fetch(CHttpGet& client, CNetWait& wait, const std::string& url, const CSimpleHTTP_Options& options,
+                  std::string& body) {
     client.Connect(url, 0, options.bHead ? "HEAD" : "GET");
     const platform::TickMs start = platform::TickCount();
     for (;;) {
@@ -53,13 +52,15 @@ bool CSimpleHTTP::Request(const std::string& url, std::string& body, CSimpleHTTP
     CSimpleHTTP_Options defaults;
     CSimpleHTTP_Options& used = options ? *options : defaults;
     body.clear();
+    CNetWait wait(used.thread);
     CHttpGet client(kReceiveRingBytes);
+    client.SetWakeEvent(&wait.GetEvent());
     client.SetBindAddress(used.iBindAddress);
     client.AddHeader("User-Agent:" + used.sUserAgent);
     client.AddHeader("Accept:*/*");
     for (const std::string& line : used.vHeaders) client.AddHeader(line);
 
-    const std::string error = Fetch(client, url, used, body);
+    const std::string error = Fetch(client, wait, url, used, body);
     used.iReplyCode = client.GetReplyCode();
     if (used.bKeepReplyLine) used.sReplyLine = client.GetReplyLine();
     if (used.bKeepHeaders) used.vReplyHeaders = client.GetHeaders();
