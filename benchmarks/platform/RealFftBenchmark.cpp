@@ -7,7 +7,7 @@
 
 #include "platform/RealFft.h"
 
-// Our transforms against FFTW's own real plans, whose inverse neither divides nor spares its input. Set FFT_PLANS to a
+// Our transforms against FFTW's own real plans, which don't divide by the length. Set FFT_PLANS to a
 // file of tools/measure-fft-plans to compare measured plans.
 namespace {
 
@@ -54,13 +54,20 @@ void BM_Forward(benchmark::State& state) {
     for (auto _ : state) fft.Forward(buffers.signal, buffers.spectrum);
 }
 
-void BM_InverseFftw(benchmark::State& state) {
+void InverseFftw(benchmark::State& state, unsigned flags) {
     LoadPlans();
     const int length = static_cast<int>(state.range(0));
     Buffers buffers(length);
-    fftwf_plan plan = fftwf_plan_dft_c2r_1d(length, buffers.Bins(), buffers.signal, FFTW_ESTIMATE);
+    fftwf_plan plan = fftwf_plan_dft_c2r_1d(length, buffers.Bins(), buffers.signal, FFTW_ESTIMATE | flags);
     for (auto _ : state) fftwf_execute_dft_c2r(plan, buffers.Bins(), buffers.signal);
     fftwf_destroy_plan(plan);
+}
+
+void BM_InverseFftw(benchmark::State& state) {
+    InverseFftw(state, FFTW_PRESERVE_INPUT);
+}
+void BM_InverseFftwSpoilingInput(benchmark::State& state) {
+    InverseFftw(state, 0);
 }
 
 void BM_Inverse(benchmark::State& state) {
@@ -77,6 +84,7 @@ void Lengths(benchmark::internal::Benchmark* benchmark) {
 BENCHMARK(BM_ForwardFftw)->Apply(Lengths);
 BENCHMARK(BM_Forward)->Apply(Lengths);
 BENCHMARK(BM_InverseFftw)->Apply(Lengths);
+BENCHMARK(BM_InverseFftwSpoilingInput)->Apply(Lengths);
 BENCHMARK(BM_Inverse)->Apply(Lengths);
 
 }  // namespace

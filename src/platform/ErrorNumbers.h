@@ -7,7 +7,9 @@ namespace platform {
 
 inline constexpr int kErrorFileNotFound = 2, kErrorPathNotFound = 3, kErrorAccessDenied = 5, kErrorSharing = 32,
                      kErrorFileExists = 80, kErrorInvalidParameter = 87, kErrorDiskFull = 112,
-                     kErrorModuleNotFound = 126, kErrorAlreadyExists = 183, kErrorMoreData = 234, kWaitTimeout = 258;
+                     kErrorModuleNotFound = 126, kErrorAlreadyExists = 183, kErrorNameTooLong = 206,
+                     kErrorMoreData = 234, kWaitTimeout = 258, kErrorCancelled = 1223, kErrorPrivilegeNotHeld = 1314,
+                     kErrorLogonFailure = 1326;
 
 // Number of an errno value of this system. A few have another number when a socket reports them ("invalid" is 87, or
 // 10022).

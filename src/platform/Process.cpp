@@ -92,6 +92,22 @@ std::vector<std::string> NativeTexts(const std::vector<std::string>& texts) {
     return out;
 }
 
+// The command that runs the program. Changing the user is left to a small system program: a copy of this process, which
+// could do it itself, would make audio threads wait for their memory.
+std::vector<std::string> MakeCommand(const ProcessStart& start, const std::string& program) {
+    std::vector<std::string> command = NativeTexts(start.arguments);
+    if (!start.account || start.account->userId == geteuid()) return command;
+    command[0] = NativePath(program);
+    const std::vector<std::string> changeUser = {"setpriv",
+                                                 "--reuid=" + std::to_string(start.account->userId),
+                                                 "--regid=" + std::to_string(start.account->groupId),
+                                                 "--init-groups",
+                                                 "--reset-env",
+                                                 "--"};
+    command.insert(command.begin(), changeUser.begin(), changeUser.end());
+    return command;
+}
+
 std::vector<std::string> MakeEnvironment(const std::vector<std::string>& added) {
     std::vector<std::string> out = NativeTexts(added);
     for (char** entry = environ; *entry; ++entry) {
@@ -191,10 +207,16 @@ bool CProcess::Start(const ProcessStart& start) {
 
     auto state = std::make_shared<State>();
     if (start.captureOutput && !state->output.Open()) return false;
+    const std::vector<std::string> command = MakeCommand(start, program);
+    const bool isOtherUser = command.size() > start.arguments.size();
+    if (isOtherUser && !IsAdministrator()) {
+        SetLastError(kErrorPrivilegeNotHeld);
+        return false;
+    }
     CSpawn spawn;
     spawn.Prepare(start, state->output.writeFd);
-    const int error =
-        spawn.Run(state->pid, NativePath(program), NativeTexts(start.arguments), MakeEnvironment(start.environment));
+    const int error = spawn.Run(state->pid, NativePath(isOtherUser ? FindProgram(command[0]) : program), command,
+                                MakeEnvironment(start.environment));
     if (error != 0) return Fail(error);
     state->output.CloseWriteEnd();
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/Event.h"
+#include "platform/UserAccounts.h"
 
 namespace platform {
 
@@ -19,6 +20,10 @@ struct ProcessStart {
     bool captureOutput = false;                 // stdout and stderr together
     bool inheritHandles = false;
     bool newSession = false;  // lives on when this program ends
+
+    // Run by this user, with that user's environment instead of the one above. Whether the user may run the program
+    // shows only in its exit status (126, 127).
+    std::optional<UserAccount> account = {};
 };
 
 // A program that was started. It is reaped when it ends, whether or not this object still exists.

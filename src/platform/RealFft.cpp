@@ -11,6 +11,8 @@
 
 #include <fftw3.h>
 
+#include "platform/TargetClones.h"
+
 namespace platform {
 
 namespace {
@@ -73,8 +75,7 @@ using LaneIndex = int __attribute__((vector_size(32)));
 // The step between a complex transform of `size` points and the real one of twice the length, for both directions:
 // with a = in[k] and b = conj(in[size - k]), out[k] = s + t and out[size - k] = conj(s - t), where s = (a + b) * scale
 // and t = (a - b) * factors[k]. Bins 0 and `size` are the caller's. In and out may be the same.
-__attribute__((target_clones("avx2", "default"))) void Fold(const Bin* in, Bin* out, const Bin* factors, int size,
-                                                            float scale) {
+CORVEX_TARGET_CLONES void Fold(const Bin* in, Bin* out, const Bin* factors, int size, float scale) {
     const LaneIndex swapBins = {6, 7, 4, 5, 2, 3, 0, 1};
     const LaneIndex swapParts = {1, 0, 3, 2, 5, 4, 7, 6};
     const LaneIndex realParts = {0, 0, 2, 2, 4, 4, 6, 6};

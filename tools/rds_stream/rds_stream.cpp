@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/File.h"
+#include "stereogen/rds/DemoStation.h"
 #include "stereogen/rds/RdsEncoder.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
@@ -16,35 +17,11 @@ constexpr int kRate = 192000;
 constexpr float kPilotLevel = 0.09f;
 constexpr float kRdsLevel = 0.04f;
 
-void SetUpStation(RdsGenerator& rds) {
-    StGen_SetRdsGroupOption(rds, false);
-    StGen_SetPi(rds, 0xD314);
-    StGen_SetPty(rds, 10);
-    StGen_SetTp(rds, true);
-    StGen_SetStereoFlag(rds, true);
-    StGen_SetPsText(rds, "CORVEX", true);
-    StGen_SetRtText(rds, "Now\\: \\+ARAda Quill\\- with \\+TIEvening Song\\-", true);
-    StGen_SetRtEnabled(rds, true);
-    StGen_SetPtyn(rds, "POP HITS");
-    StGen_SetPtynEnabled(rds, true);
-    StGen_SetAf(rds, 0, 178);
-    StGen_SetAf(rds, 1, 173);
-    StGen_SetAf(rds, 2, 25);
-    StGen_SetSlowLabeling(rds, 0, 0xE0);
-    StGen_SetSlowLabeling(rds, 3, 0x08);
-    StGen_SetEonPi(rds, 0, 0xD318);
-    StGen_SetEonPs(rds, 0, "OTHER FM");
-    StGen_SetEonPty(rds, 0, 1);
-    StGen_SetEonTp(rds, 0, true);
-    StGen_SetEonAfList(rds, 0, "4 105.3 104.8 95.0 5 105.3 99.9");
-    StGen_SetEonSlotEnabled(rds, 0, true);
-    StGen_SetEonEnabled(rds, true);
-}
-
 // Three bytes a block: low byte, high byte, position.
 std::vector<uint8_t> Blocks(RdsGenerator& rds, int seconds) {
     std::vector<uint8_t> out;
     for (int i = 0; i < seconds * 1187.5 / 104; ++i) {
+        if (i == seconds * 11 / 2) StartDemoTraffic(rds);
         RdsGroup group;
         if (!rds.encoder->NextGroup(group)) continue;
         for (int block = 0; block < 4; ++block) {
@@ -87,7 +64,7 @@ int main(int argc, char** argv) {
         now.utc += static_cast<int64_t>(kRdsGroupSeconds * 1e7);
         return now;
     });
-    SetUpStation(rds);
+    SetUpDemoStation(rds);
     const int seconds = std::atoi(argv[2]);
     const std::vector<uint8_t> data = kind == "blocks" ? Blocks(rds, seconds) : Composite(rds, seconds);
     platform::CFile file;

@@ -74,7 +74,10 @@ CNfParameter::~CNfParameter() {
     if (tree_) tree_->OnParameterDestroyed(this);
 }
 
-void CNfParameter::LeaveOwner() {
+void CNfParameter::LeaveTree(bool withOwner) {
+    tree_ = nullptr;
+    index = -1;
+    if (!withOwner) return;
     owner_ = nullptr;
     bound_ = nullptr;
     boundLength_ = 0;

@@ -253,7 +253,8 @@ private:
     void ReevaluateGray();
     void ForgetGraySource(CNfParameter* source);
 
-    void LeaveOwner();                         // the owner and its variable are gone: the value stays here
+    // The tree ends. With the owner: it and its variable are gone already, so nobody is told and nothing written.
+    void LeaveTree(bool withOwner);
     bool SetLinkMaster(CNfParameter* master);  // false when that would close a ring
     void CopyFromMaster();
     void DetachLinks();

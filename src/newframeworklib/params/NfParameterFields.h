@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "newframeworklib/params/NfGrayList.h"
-#include "newframeworklib/params/NfMultistring.h"
+#include "newframeworklib/choices/NfGrayList.h"
+#include "newframeworklib/choices/NfMultistring.h"
 #include "newframeworklib/params/NfShared.h"
 #include "newframeworklib/texts/NfTitle.h"
 

@@ -67,7 +67,8 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
         case kProtect:
             return OnProtect();
         case kLocked:
-            return SetLocked(locked_->GetValue() != 0);  // the settings are loaded
+            // Loaded with the settings, or set by somebody who has no business here.
+            return SetLocked(kind == NfKind::Loaded ? locked_->GetValue() != 0 : isLocked_.load());
         case kPassword:
             return OnPassword(kind == NfKind::Loaded);
         case kUnlock:
@@ -79,11 +80,11 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
 
 // Without a password nobody could ever open the preset again.
 void CNfPresetProtection::OnProtect() {
-    if (protect_->GetValue() != 0 && GetPassword().empty() && locked_->GetValue() == 0) protect_->SetValue(this, 0);
+    if (protect_->GetValue() != 0 && GetPassword().empty() && !isLocked_) protect_->SetValue(this, 0);
 }
 
 void CNfPresetProtection::OnPassword(bool isLoaded) {
-    if (!isLoaded && locked_->GetValue() != 0) {
+    if (!isLoaded && isLocked_) {
         passwordEntry_->SetValueText(this, GetPassword());  // stays as it is until the preset is unlocked
         return;
     }
@@ -111,7 +112,7 @@ void CNfPresetProtection::OnUnlock() {
 }
 
 bool CNfPresetProtection::IsProtectionWanted() const {
-    return protect_->GetValue() != 0 || locked_->GetValue() != 0;
+    return protect_->GetValue() != 0 || isLocked_;
 }
 
 std::string CNfPresetProtection::GetPassword() const {
@@ -120,6 +121,7 @@ std::string CNfPresetProtection::GetPassword() const {
 }
 
 void CNfPresetProtection::SetLocked(bool locked) {
+    isLocked_ = locked;
     locked_->SetValue(this, locked ? 1 : 0);
     const CNfParameterList* const list = tree_->GetCoreParameterList(instance_, core_);
     for (CNfParameter* const parameter : *list) {

@@ -33,6 +33,7 @@ private:
     CNfBuilder* tree_ = nullptr;
     int instance_ = 0, core_ = 0;
     CNfParameter *protect_ = nullptr, *locked_ = nullptr, *passwordEntry_ = nullptr, *unlockEntry_ = nullptr;
+    std::atomic<bool> isLocked_{false};
     mutable std::mutex lock_;
     std::string password_;
     uint32_t lastWrongTime_ = 0;  // tick count, 0: none

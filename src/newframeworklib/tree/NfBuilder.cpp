@@ -225,7 +225,7 @@ CNfAudioList* CNfBuilder::GetCurrentAudioList() {
 
 void CNfBuilder::Finalize() {
     if (!stillBuilding.exchange(false)) return;
-    for (CNfParameter* const parameter : parameters_) parameter->Finalize();
+    ForEachParameter([](CNfParameter& parameter) { parameter.Finalize(); });
     FinalizeLists();
     FinalizeHoldings();
     productInfo_.parameterCount = GetParameterCount();
@@ -282,11 +282,11 @@ std::string CNfBuilder::SettingsSectionOf(const CNfParameter& parameter) const {
 
 void CNfBuilder::LoadSettings() {
     const CNfTreeSettings settings = GetSettings();
-    for (CNfParameter* const parameter : parameters_) {
-        if (!CNfTreeSettings::IsLoaded(*parameter)) continue;
-        if (const auto text = settings.Load(SettingsSectionOf(*parameter), *parameter)) parameter->LoadText(*text);
-    }
-    for (CNfParameter* const parameter : parameters_) parameter->SettleLoadedValue();
+    ForEachParameter([&](CNfParameter& parameter) {
+        if (!CNfTreeSettings::IsLoaded(parameter)) return;
+        if (const auto text = settings.Load(SettingsSectionOf(parameter), parameter)) parameter.LoadText(*text);
+    });
+    ForEachParameter([](CNfParameter& parameter) { parameter.SettleLoadedValue(); });
     for (int i = 0; i < GetInstanceCount(); ++i) {
         for (int c = 0; c < GetCoreCount(i); ++c) {
             CNfCoreDescriptor* const descriptor = FindCoreDescriptor(i, c);
@@ -302,9 +302,7 @@ void CNfBuilder::SendLoadedNotices() {
     const auto note = [&](CNfParameterCallback* callback) {
         if (callback && seen.insert(callback).second) order.push_back(callback);
     };
-    for (CNfParameter* const parameter : parameters_) {
-        parameter->TellLoaded(note);
-    }
+    ForEachParameter([&](CNfParameter& parameter) { parameter.TellLoaded(note); });
     for (CNfParameterCallback* const callback : order) {
         callback->NfParameterCallback(nullptr, nullptr, NfKind::Loaded, nullptr);
     }
@@ -333,10 +331,9 @@ void CNfBuilder::SaveState() {
     {
         const CGrabSimpleCritSec guard(&declared_->saveLock, "SaveState");
         const CNfTreeSettings settings = GetSettings();
-        for (const CNfParameter* const parameter : parameters_) {
-            if (!parameter || !CNfTreeSettings::IsSaved(*parameter)) continue;
-            settings.Save(SettingsSectionOf(*parameter), *parameter);
-        }
+        ForEachParameter([&](const CNfParameter& parameter) {
+            if (CNfTreeSettings::IsSaved(parameter)) settings.Save(SettingsSectionOf(parameter), parameter);
+        });
         clients = declared_->saveStateClients;
     }
     for (CNfBuilderSaveState* const client : clients) client->OnSaveState(this);

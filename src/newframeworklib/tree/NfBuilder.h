@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "newframeworklib/params/NfMultistring.h"
+#include "newframeworklib/choices/NfMultistring.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 
 class CLogMgrClient;

@@ -333,11 +333,13 @@ void CNfObjectServer::CompleteMirror() {
 }
 
 void CNfObjectServer::OnParameterDestroyed(CNfParameter* parameter) {
-    if (isDestroying_) return;
     if (parameter->index >= 0 && parameter->index < GetParameterCount()) {
         parameters_[static_cast<size_t>(parameter->index)] = nullptr;
     }
-    if (Core* const core = FindCore(parameter->instance, parameter->core)) core->parameters.Remove(parameter);
+    if (Core* const core = FindCore(parameter->instance, parameter->core)) {
+        core->parameters.Remove(parameter);
+        if (core->descriptor) core->descriptor->FindParameters();
+    }
     localParameters_.Remove(parameter);
     BuildIndexes();
     (void)Release(parameter).release();  // somebody else is deleting it
@@ -347,18 +349,16 @@ void CNfObjectServer::OnParameterDestroyed(CNfParameter* parameter) {
 }
 
 void CNfObjectServer::DestroyParameters() {
-    isDestroying_ = true;
+    for (const auto& parameter : owned_) parameter->LeaveTree(true);
     for (CNfParameter* const parameter : parameters_) {
-        if (parameter) parameter->LeaveOwner();
+        if (parameter && parameter->GetTree()) parameter->LeaveTree(false);  // a member of something that lives on
     }
-    for (CNfParameter* const parameter : localParameters_) parameter->LeaveOwner();
     while (!owned_.empty()) owned_.pop_back();
     parameters_.clear();
     localParameters_.Clear();
     instances_.clear();
     presetManagers_.Clear();
     BuildIndexes();
-    isDestroying_ = false;
 }
 
 // --- The changes of a connection

@@ -90,6 +90,12 @@ protected:
     void OnParameterDestroyed(CNfParameter* parameter) override;
 
     void Append(CNfParameter* parameter, bool owned);
+    template <class Call>
+    void ForEachParameter(Call&& call) {
+        for (CNfParameter* const parameter : parameters_) {
+            if (parameter) call(*parameter);
+        }
+    }
     std::unique_ptr<CNfParameter> Release(CNfParameter* parameter);  // null for one that the tree does not own
 
     std::atomic<bool> noticesOpen_{false};  // owners have been told that their settings are loaded
@@ -102,7 +108,6 @@ private:
     CNfListenerList<CNfObjectClient> clients_;
     std::vector<std::unique_ptr<CNfParameter>> owned_;
     std::atomic<uint32_t> timeOffset_;
-    bool isDestroying_ = false;
 };
 
 // One change on its way to a remote client.

@@ -236,8 +236,8 @@ public:
             const CNfTextGuard guard("ApplyTo");
             static_cast<Place&>(p) = place_;
             static_cast<Traits&>(p) = traits_;
-            p.text_ = text_;
-            p.storedText_ = storedText_;
+            p.text_ = p.CutText(text_);
+            p.storedText_ = p.CutText(storedText_);
             p.callbackId = callbackId;
             p.callbackIndex = callbackIndex;
         }

@@ -235,10 +235,6 @@ bool RdsEncoder::GetCurrentClockText(std::string& text, bool& changed) {
     return clockTime_.GetCurrentText(text, changed);
 }
 
-void RdsEncoder::SetFileGuard(const RDS::FileGuard& mayRead) {
-    for (TextChannel& channel : texts_) channel.script.SetFileGuard(mayRead);
-}
-
 void RdsEncoder::SetGroupSequence(const RdsGroupSequence& sequence) {
     sequence_.Back() = sequence;
     sequence_.Publish();

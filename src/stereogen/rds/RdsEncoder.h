@@ -39,7 +39,6 @@ public:
     void SetText(TextKind kind, std::string_view script, bool immediate);
     void GetCurrentText(TextKind kind, std::string& text, bool& changed);
     bool GetCurrentClockText(std::string& text, bool& changed);
-    void SetFileGuard(const RDS::FileGuard& mayRead);
     void SetGroupSequence(const RdsGroupSequence& sequence);
 
     RdsService service;

@@ -265,10 +265,6 @@ bool StGen_GetCurrentCtText(RdsGenerator& rds, std::string& text, bool& changed)
     return rds.encoder->GetCurrentClockText(text, changed);
 }
 
-void StGen_SetScriptFileGuard(RdsGenerator& rds, std::function<bool(const std::string& path)> mayRead) {
-    rds.encoder->SetFileGuard(mayRead);
-}
-
 // Alternative frequencies.
 
 void StGen_SetAf(RdsGenerator& rds, int index, int code, RdsCaller caller) {

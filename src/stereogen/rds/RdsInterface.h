@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 
@@ -95,9 +94,6 @@ void StGen_SetClockTimeLead(RdsGenerator& rds, int milliseconds);
 bool StGen_GetCurrentPsText(RdsGenerator& rds, std::string& text, bool& changed);
 bool StGen_GetCurrentRtText(RdsGenerator& rds, std::string& text, bool& changed);
 bool StGen_GetCurrentCtText(RdsGenerator& rds, std::string& text, bool& changed);
-
-// Folders whose files no script may show; asked with the path as it stands in the script, on a thread of its own.
-void StGen_SetScriptFileGuard(RdsGenerator& rds, std::function<bool(const std::string& path)> mayRead);
 
 // Alternative frequencies. Codes: 1 to 204 are 87.6 to 107.9 MHz, 205 and up LF and MF channels, -1 none.
 

@@ -1,9 +1,8 @@
-#include "newframeworklib/groups/NfAdjLevels.h"
+#include <random>
 
 #include <gtest/gtest.h>
 
-#include <random>
-
+#include "newframeworklib/groups/NfAdjLevels.h"
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameter.h"
 

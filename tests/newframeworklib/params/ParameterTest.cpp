@@ -1,13 +1,12 @@
-#include "newframeworklib/params/NfParameter.h"
+#include <atomic>
+#include <thread>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <atomic>
-#include <thread>
-
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/groups/NfProxyParameter.h"
+#include "newframeworklib/params/NfParameter.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -69,9 +68,14 @@ TEST(Parameter, BoundVariablesOfEveryType) {
         {[&](CNfParameter& p) { p.Bind(&i16); }, " -3000 dB", "-3000", [&] { return i16 == -3000; }},
         {[&](CNfParameter& p) { p.Bind(&u16); }, "60000", "60000", [&] { return u16 == 60000; }},
         {[&](CNfParameter& p) { p.Bind(&i32); }, "99999999999", "2147483647", [&] { return i32 == 2147483647; }},
-        {[&](CNfParameter& p) { p.Bind(&f); p.scale = 100; }, "0.89", "0.89", [&] { return f == 0.89F; }},
+        {[&](CNfParameter& p) {
+             p.Bind(&f);
+             p.scale = 100;
+         },
+         "0.89", "0.89", [&] { return f == 0.89F; }},
         {[&](CNfParameter& p) { p.Bind(&text); }, "a=b, c", "a=b, c", [&] { return text == "a=b, c"; }},
-        {[&](CNfParameter& p) { p.Bind(name, sizeof name); }, "too long", "too l", [&] { return std::string(name) == "too l"; }},
+        {[&](CNfParameter& p) { p.Bind(name, sizeof name); }, "too long", "too l",
+         [&] { return std::string(name) == "too l"; }},
     };
     for (const auto& c : kCases) {
         CNfParameter p(nullptr);
@@ -121,7 +125,8 @@ TEST(Parameter, ChoiceByIdentifierOutlivesItsList) {
     EXPECT_EQ(p.GetValueText(), "card 2");
     owner.Take();
 
-    const std::vector<CNfParameterMultistringItem> other = {{MakeTitle("Card 1"), 1, "card 1"}, {MakeTitle("Card 2"), 9, "card 2"}};
+    const std::vector<CNfParameterMultistringItem> other = {{MakeTitle("Card 1"), 1, "card 1"},
+                                                            {MakeTitle("Card 2"), 9, "card 2"}};
     p.UpdateMultiStringListTo(&other, nullptr);
     EXPECT_EQ(p.GetValue(), 9);
     EXPECT_THAT(owner.Take(), ElementsAre("6:source", "2:source"));
@@ -141,15 +146,11 @@ TEST(Parameter, TitlesWithValues) {
         int raw, curve;
         const char* expected;
     } kCases[] = {
-        {"Gain: %.02f dB", 51, 1, "Gain: 0.25 dB"},
-        {"Level: %+.0f%%", 30, 0, "Level: +30%"},
-        {"Ratio: %s", 50, 900001, "Ratio: 2.0:1"},
-        {"Ratio: %s", 100, 900001, "Ratio: Inf:1"},
-        {"Freq: %f Hz", 50, 45, "Freq: 664 Hz"},
-        {"Old code: %I64d", 7, 0, "Old code: 7"},
-        {"%n%s%s%s %n", 5, 0, "%n5%s%s %n"},           // a title from outside is no format text
-        {"Wide: %99999d", 5, 0, "Wide: %99999d"},
-        {"100% sure", 5, 0, "100% sure"},
+        {"Gain: %.02f dB", 51, 1, "Gain: 0.25 dB"}, {"Level: %+.0f%%", 30, 0, "Level: +30%"},
+        {"Ratio: %s", 50, 900001, "Ratio: 2.0:1"},  {"Ratio: %s", 100, 900001, "Ratio: Inf:1"},
+        {"Freq: %f Hz", 50, 45, "Freq: 664 Hz"},    {"Old code: %I64d", 7, 0, "Old code: 7"},
+        {"%n%s%s%s %n", 5, 0, "%n5%s%s %n"},  // a title from outside is no format text
+        {"Wide: %99999d", 5, 0, "Wide: %99999d"},   {"100% sure", 5, 0, "100% sure"},
     };
     for (const auto& c : kCases) {
         CNfParameter p(nullptr);
@@ -203,7 +204,8 @@ TEST(Parameter, GreyConditions) {
     EXPECT_TRUE(byExpression.IsGrayed());
     on.SetValue(nullptr, 1);
     EXPECT_FALSE(byExpression.IsGrayed());
-    for (const char* const bad : {"while true do end", "(function() while true do end end)()", "os.exit(1)", "a[1", "('x'):rep(1e9)"}) {
+    for (const char* const bad :
+         {"while true do end", "(function() while true do end end)()", "os.exit(1)", "a[1", "('x'):rep(1e9)"}) {
         CNfParameter p(nullptr);
         p.grayList.AddCondition(NfGray::LuaArgument, &bands, 0, bad);
         p.Finalize();

@@ -174,6 +174,7 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_EQ(user.settings.gain, 42);
     EXPECT_TRUE(user.core->IsPresetLocked());
     EXPECT_EQ(user.Get("gain")->GetPublishedValue(0), 0);
+    user.Get("pp_locked")->SetValue(nullptr, 0, NF_CLIENT);  // no way round
     EXPECT_FALSE(user.Get("gain")->SetValue(nullptr, 1, NF_CLIENT));
     std::string error;
     EXPECT_FALSE(user.core->WritePresetFile((folder_ + "/out.amx").c_str(), error));

@@ -1,7 +1,8 @@
-#include "newframeworklib/settings/VirtualPreset.h"
+#include <random>
 
 #include <gtest/gtest.h>
 
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/settings/VirtualPresetManager.h"
 #include "platform/TempFolder.h"
 
@@ -50,7 +51,8 @@ TEST_F(VirtualPreset, KeepsWhatItDoesNotKnow) {
 }
 
 TEST_F(VirtualPreset, EveryNameAndValueComesBack) {
-    const std::string texts[] = {" a=b ", "[x]", ";", "%41", "a*", "\n", "a\\nb", "\xE4\xF6", "ng_threshold[0]", "=", "a]b["};
+    const std::string texts[] = {" a=b ",           "[x]", ";",   "%41", "a*", "\n", "a\\nb", "\xE4\xF6",
+                                 "ng_threshold[0]", "=",   "a]b["};
     CVirtualPreset_file file, again;
     for (const std::string& section : texts) {
         for (const std::string& key : texts) {
@@ -74,6 +76,28 @@ TEST_F(VirtualPreset, EveryNameAndValueComesBack) {
     EXPECT_EQ(back[2], 0xAB);
     EXPECT_FALSE(Item::GetBinary(item, back, 2));
     EXPECT_FALSE(Item::GetBinary(nullptr, back, 0));
+}
+
+// Whatever is in a file: it is refused, or what was understood of it comes back the same.
+TEST_F(VirtualPreset, DamagedTexts) {
+    const std::string text = "a=1\r\n[S][T]\r\nb*=x\\n%41\r\n;c\r\n%5Bq%2A=\xE4\r\n[S]\r\n\r\nd";
+    const std::string_view pieces = "[]=%*;\\\r\n\0A2 ";
+    std::minstd_rand random(7);
+    int readable = 0;
+    for (int i = 0; i < 5000; ++i) {
+        std::string damaged = text;
+        for (unsigned changes = random() % 6; changes > 0; --changes) {
+            const size_t at = random() % damaged.size();
+            damaged.replace(at, random() % 3, 1, pieces[random() % pieces.size()]);
+        }
+        CVirtualPreset_file file, again;
+        if (!Read(file, damaged)) continue;
+        ++readable;
+        const std::string written = file.GetText();
+        ASSERT_TRUE(Read(again, written)) << damaged;
+        ASSERT_EQ(again.GetText(), written) << damaged;
+    }
+    EXPECT_GT(readable, 1000);
 }
 
 // No damaged file costs the operator anything: it is put aside, never overwritten.
@@ -120,7 +144,8 @@ TEST_F(VirtualPreset, IsDirtyOnlyAfterAChange) {
 
 TEST_F(VirtualPreset, ManagerOfAFolder) {
     CVirtualPresetManager files(folder_.c_str());
-    for (const char* const bad : {"../a", "a/b", "a\\b", "c:a", "..", ""}) EXPECT_EQ(files.OpenFile(bad), nullptr) << bad;
+    for (const char* const bad : {"../a", "a/b", "a\\b", "c:a", "..", ""})
+        EXPECT_EQ(files.OpenFile(bad), nullptr) << bad;
     CVirtualPreset_file* const file = files.OpenFile("Main.txt");
     EXPECT_EQ(files.FindFile("MAIN.TXT"), file);
     EXPECT_FALSE(files.SaveAll());

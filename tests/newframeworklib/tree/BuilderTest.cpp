@@ -1,11 +1,10 @@
-#include "newframeworklib/tree/NfBuilder.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/groups/NfCopyPaste.h"
 #include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "platform/TempFolder.h"
 
@@ -131,7 +130,8 @@ TEST_F(Builder, SettingsOfALargeTreeComeBack) {
         builder.usesVisualisation = false;
         for (int i = 0; i < kCount; ++i) {
             if (i % 1000 == 0) SetPlace(builder, "Inst 1", ("Core " + std::to_string(i / 1000)).c_str(), 0, i / 1000);
-            const int control = std::vector<int>{nfslider, nftoggle, nfmultistring, nfedit, nfslider, nfslider, nfmultistring, nfcommand}[i % 8];
+            const int control = std::vector<int>{nfslider, nftoggle, nfmultistring, nfedit,
+                                                 nfslider, nfslider, nfmultistring, nfcommand}[i % 8];
             CNfParameter* const p = Make(nullptr, "p[" + std::to_string(i) + "]", control);
             const auto n = static_cast<size_t>(i);
             p->minValue = -1000;
@@ -144,7 +144,9 @@ TEST_F(Builder, SettingsOfALargeTreeComeBack) {
                 p->scale = 100;
             }
             if (control == nfmultistring) {
-                for (int c = 0; c < 5; ++c) p->AddMultistringItem(MakeTitle(("T" + std::to_string(c)).c_str()), c, ("id" + std::to_string(c)).c_str());
+                for (int c = 0; c < 5; ++c)
+                    p->AddMultistringItem(MakeTitle(("T" + std::to_string(c)).c_str()), c,
+                                          ("id" + std::to_string(c)).c_str());
                 if (i % 8 == 6) p->Set(NfFlag::StoreByIdentifier);
             }
             builder.AddParameter(p);
@@ -228,6 +230,28 @@ TEST_F(Builder, PasswordsAndTheSecondFile) {
     EXPECT_EQ(password->GetPublishedText(0), "s3cret");
     EXPECT_EQ(password->GetPublishedText(2), "s3cret");
     EXPECT_THAT(password->GetPublishedText(1), AllOf(Not("s3cret"), Not("")));
+}
+
+// Parameters may be members of something that lives longer than the tree, or shorter.
+TEST_F(Builder, ParametersOfOthers) {
+    CNfParameter outlives(nullptr);
+    outlives.key = "outlives";
+    {
+        CNfBuilder builder;
+        builder.usesVisualisation = false;
+        {
+            CNfParameter early(nullptr);
+            early.key = "early";
+            builder.AddParameter(&early, false);
+            builder.AddParameter(&outlives, false);
+        }
+        builder.AddParameter(Make(nullptr, "own"));
+        builder.Finalize();
+        EXPECT_EQ(builder.FindParameterByName("early"), nullptr);
+        EXPECT_EQ(builder.GetParameter(1), &outlives);
+        builder.SaveState();
+    }
+    EXPECT_TRUE(outlives.SetValue(nullptr, 5));
 }
 
 TEST_F(Builder, CopyAndPasteBetweenGroups) {

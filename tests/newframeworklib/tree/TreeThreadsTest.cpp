@@ -1,10 +1,10 @@
-#include <gtest/gtest.h>
-
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <random>
 #include <thread>
+
+#include <gtest/gtest.h>
 
 #include "newframeworklib/groups/NfProxyParameter.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
@@ -119,8 +119,8 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
             NfWriteParameter(out, *p, 0);
         },
         [&](auto& random) {
-            const std::vector<CNfParameterMultistringItem> items = {{MakeTitle("B"), static_cast<int>(random() % 5), "b"},
-                                                                    {MakeTitle("A"), 9, "a"}};
+            const std::vector<CNfParameterMultistringItem> items = {
+                {MakeTitle("B"), static_cast<int>(random() % 5), "b"}, {MakeTitle("A"), 9, "a"}};
             parameters[1]->UpdateMultiStringListTo(&items, nullptr);
             parameters[8]->SetTitle(nullptr, MakeTitle(random() % 2 ? "X: %.0f" : "Y"));
             (void)parameters[8]->SetAuxBytes(nullptr, &items, static_cast<int>(random() % 8));

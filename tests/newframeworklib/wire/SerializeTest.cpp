@@ -1,5 +1,3 @@
-#include "newframeworklib/wire/NfSerialize.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -7,6 +5,7 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/data/Serialize.h"
 
 using testing::ElementsAre;
@@ -29,7 +28,9 @@ Bytes Describe(const CNfParameter& parameter) {
     return Bytes(out.GetWritten().begin(), out.GetWritten().end());
 }
 
-int Size(const Bytes& bytes) { return static_cast<int>(bytes.size()); }
+int Size(const Bytes& bytes) {
+    return static_cast<int>(bytes.size());
+}
 
 std::string Hex(const Bytes& bytes) {
     std::string out;
@@ -140,11 +141,21 @@ void DeclareAll(CNfBuilder& builder) {
 
 TEST(Serialize, GoldenBytes) {
     CStringAbbr text = MakeTitle("In|I", "in", 7);
-    const std::string plain = "59a207000000" "5aa200000000" "5b020300000069" "6e00" "580203000000496e00" "5802020000004900";
+    const std::string plain =
+        "59a207000000"
+        "5aa200000000"
+        "5b020300000069"
+        "6e00"
+        "580203000000496e00"
+        "5802020000004900";
     EXPECT_EQ(Hex(Write(text)), plain);
     CNfTitle title = text;
     title.second = "2";
-    EXPECT_EQ(Hex(Write(title)), plain + "5ce214000000" "59a200000000" "5aa200000000" "5802020000003200");
+    EXPECT_EQ(Hex(Write(title)), plain +
+                                     "5ce214000000"
+                                     "59a200000000"
+                                     "5aa200000000"
+                                     "5802020000003200");
 
     CNfParameter p(nullptr);
     p.key = "a";
@@ -154,8 +165,15 @@ TEST(Serialize, GoldenBytes) {
     p.scale = 2;
     p.SetQuiet(5);
     EXPECT_EQ(Hex(Describe(p)),
-              "02a0ffffffff" "1700020000006100" "032000" "062003" "07a064000000" "08a0ffffffff" "0fa010000000"
-              "0be00400000000000040" "0da005000000");
+              "02a0ffffffff"
+              "1700020000006100"
+              "032000"
+              "062003"
+              "07a064000000"
+              "08a0ffffffff"
+              "0fa010000000"
+              "0be00400000000000040"
+              "0da005000000");
 
     CNfPresetManager manager(MakeTitle("M"));
     manager.id = 1;
@@ -167,35 +185,89 @@ TEST(Serialize, GoldenBytes) {
     entry.isFactory = entry.accessDenied = true;
     manager.SetEntries({entry});
     EXPECT_EQ(Hex(Write(manager)),
-              "c8a001000000" "1ae014000000" "59a200000000" "5aa200000000" "5802020000004d00" "cf0004000000616d7800"
-              "d00005000000636f726500" "d1000d000000636f72655f7072657365747300" "dce02a000000" "ce00020000004100"
-              "d3000100000000" "d4000100000000" "d5000100000000" "d7000100000000" "0fa005000000");
+              "c8a001000000"
+              "1ae014000000"
+              "59a200000000"
+              "5aa200000000"
+              "5802020000004d00"
+              "cf0004000000616d7800"
+              "d00005000000636f726500"
+              "d1000d000000636f72655f7072657365747300"
+              "dce02a000000"
+              "ce00020000004100"
+              "d3000100000000"
+              "d4000100000000"
+              "d5000100000000"
+              "d7000100000000"
+              "0fa005000000");
 
     CNfBuilder builder;
     builder.usesVisualisation = false;
     CNfCoreDescriptor core(builder, 1, 2);
     core.title.first = "FM";
     EXPECT_EQ(Hex(Write(core)),
-              "04a001000000" "05a002000000" "1ae015000000" "59a200000000" "5aa200000000" "580203000000464d00"
-              "c8a0ffffffff" "0fa012000000" "15a0ffffffff" "01a0ffffffff" "02a0ffffffff");
+              "04a001000000"
+              "05a002000000"
+              "1ae015000000"
+              "59a200000000"
+              "5aa200000000"
+              "580203000000464d00"
+              "c8a0ffffffff"
+              "0fa012000000"
+              "15a0ffffffff"
+              "01a0ffffffff"
+              "02a0ffffffff");
 
     CSerialize values;
     CNfParameterList list;
     list.Add(&p);
     values.Clear();
     NfWriteParameterValues(values, list);
-    EXPECT_EQ(Hex(Bytes(values.GetWritten().begin(), values.GetWritten().end())), "cde00c000000" "02a0ffffffff" "0da005000000");
+    EXPECT_EQ(Hex(Bytes(values.GetWritten().begin(), values.GetWritten().end())),
+              "cde00c000000"
+              "02a0ffffffff"
+              "0da005000000");
 
     CNfProductInfo info;
     info.version = "1.0";
     info.userNames = {MakeTitle("DJ")};
     EXPECT_EQ(Hex(Write(info)),
-              "5de20c000000" "59a200000000" "5aa200000000" "5e020a000000486f7374204e616d6500" "5f0204000000312e3000"
-              "64020100000000" "65020100000000" "69020100000000" "6a020400000078363400"
-              "66e20c000000" "59a200000000" "5aa200000000" "67e215000000" "59a200000000" "5aa200000000" "580203000000444a00"
-              "64a000000000" "65a000000000" "66a000000000" "bda200000000" "6ba00a000000" "6ca201000000" "6da200000000"
-              "72a203000000" "73a208000000" "74a201000000" "75a208000000" "76a201000000" "77a21e000000" "79a203000000"
-              "0fa000000000" "6ea2ffffffff" "6fa2ffffffff" "78a200000000" "70a200000000" "71a200000000");
+              "5de20c000000"
+              "59a200000000"
+              "5aa200000000"
+              "5e020a000000486f7374204e616d6500"
+              "5f0204000000312e3000"
+              "64020100000000"
+              "65020100000000"
+              "69020100000000"
+              "6a020400000078363400"
+              "66e20c000000"
+              "59a200000000"
+              "5aa200000000"
+              "67e215000000"
+              "59a200000000"
+              "5aa200000000"
+              "580203000000444a00"
+              "64a000000000"
+              "65a000000000"
+              "66a000000000"
+              "bda200000000"
+              "6ba00a000000"
+              "6ca201000000"
+              "6da200000000"
+              "72a203000000"
+              "73a208000000"
+              "74a201000000"
+              "75a208000000"
+              "76a201000000"
+              "77a21e000000"
+              "79a203000000"
+              "0fa000000000"
+              "6ea2ffffffff"
+              "6fa2ffffffff"
+              "78a200000000"
+              "70a200000000"
+              "71a200000000");
 }
 
 TEST(Serialize, ProductInformationComesBack) {
@@ -239,6 +311,48 @@ TEST(Serialize, MirrorIsTheSameTree) {
     EXPECT_EQ(mirror.GetParameter(5)->GetDisplayText().Get(0), "0!");
 }
 
+// A client offers the tags of the presets that the engine lists.
+TEST(Serialize, PresetListsReachTheTagFilter) {
+    CNfPresetManager onEngine(MakeTitle("Presets"));
+    onEngine.id = 0;
+    CNfPresetEntry rock, jazz;
+    rock.name = "A";
+    rock.tags = "Hard Rock, Loud";
+    jazz.name = "B";
+    jazz.tags = "Jazz";
+    jazz.isFactory = true;
+    onEngine.SetEntries({rock, jazz});
+
+    struct CClientTree : CMirror {
+        CClientTree() {
+            CNfPresetManager* const manager = presetManagers_.Add(std::make_unique<CNfPresetManager>());
+            manager->tree = this;
+            CNfCoreDescriptor& core = NeedCoreDescriptor(0, 0);
+            core.manager = manager;
+            core.flags |= CNfCoreDescriptor::TagFilter;
+            auto name = std::make_unique<CNfParameter>(&owner);
+            name->key = "presetname";
+            name->instance = name->core = 0;
+            AppendMirroredParameter(std::move(name));
+            CompleteMirror();
+        }
+    } client;
+    CNfPresetManager& manager = *client.GetPresetManagers().GetItem(0);
+    const Bytes bytes = Write(onEngine);
+    ASSERT_TRUE(NfRead(bytes.data(), Size(bytes), manager));
+    EXPECT_EQ(Write(manager), bytes);
+    manager.Notify(nullptr, CNfPresetManagerCallback::ListChanged);
+    CNfCoreDescriptor& core = *client.FindCoreDescriptor(0, 0);
+    EXPECT_EQ(core.tagFilter->GetMultistringItemCount(), 7);
+    EXPECT_TRUE(core.PresetMatchesTagFilter(jazz));
+    for (const auto& [tag, matchesRock] :
+         {std::pair("hard_rock", true), {"jazz", false}, {"user", true}, {"factory", false}}) {
+        core.tagFilter->SetValueText(nullptr, tag);
+        EXPECT_EQ(core.PresetMatchesTagFilter(rock), matchesRock) << tag;
+        EXPECT_EQ(core.PresetMatchesTagFilter(jazz), !matchesRock) << tag;
+    }
+}
+
 TEST(Serialize, DamagedDescriptorsChangeNothing) {
     CNfBuilder engine;
     DeclareAll(engine);
@@ -255,6 +369,9 @@ TEST(Serialize, DamagedDescriptorsChangeNothing) {
             changed[static_cast<size_t>(cut)] ^= 0xFF;
             (void)NfReadParameter(changed.data(), Size(changed), fresh, nullptr);
             fresh.Finalize();
+            CStringAbbr title;
+            fresh.GetTitleWithValue(title);
+            (void)Describe(fresh);
         }
         Bytes half(bytes.begin(), bytes.end() - 1);
         EXPECT_FALSE(NfReadParameter(half.data(), Size(half), p, nullptr));

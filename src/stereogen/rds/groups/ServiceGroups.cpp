@@ -32,6 +32,7 @@ bool ClockGroupGenerator::BuildGroup(RdsGroup& group) {
 }
 
 bool ClockGroupGenerator::GetCurrentText(std::string& text, bool& changed) {
+    std::lock_guard lock(shownMutex_);
     changed = shown_.Take();
     text = shown_.Front().characters;
     return !text.empty();

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <string>
 
 #include "stereogen/rds/LatestValue.h"
@@ -15,7 +16,7 @@ public:
     void SetTime(const RdsWallTime& time) { time_ = time; }
     bool BuildGroup(RdsGroup& group) override;
 
-    // The time sent last, for display; empty before the first. One thread at a time.
+    // The time sent last, for display; empty before the first. Any thread.
     bool GetCurrentText(std::string& text, bool& changed);
 
 private:
@@ -23,6 +24,7 @@ private:
         char characters[48] = "";
     };
     RdsWallTime time_{};
+    std::mutex shownMutex_;  // between those who ask
     LatestValue<Text> shown_;
 };
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/File.h"
+#include "platform/ForeignFile.h"
 #include "stereogen/feed/StGenLastError.h"
 
 RDS::RDS(bool collectTags) : collectTags_(collectTags) {
@@ -24,11 +24,6 @@ void RDS::SetScript(std::string_view text) {
     script.length = static_cast<int>(std::min<size_t>(text.size(), kRdsScriptLength));
     std::copy_n(text.begin(), script.length, script.text);
     script_.Publish();
-}
-
-void RDS::SetFileGuard(FileGuard mayRead) {
-    std::lock_guard lock(guardMutex_);
-    mayRead_ = std::move(mayRead);
 }
 
 void RDS::Restart() {
@@ -104,19 +99,8 @@ void RDS::RunDecodeThread() {
 }
 
 void RDS::ExpandWithFiles() {
-    const RdsFileReader reader = [this](const std::string& path, int maxBytes) { return ReadTextFile(path, maxBytes); };
+    const RdsFileReader reader = [](const std::string& path, int maxBytes) {
+        return platform::ReadForeignFile(path, maxBytes).value_or("");
+    };
     RdsExpandItem(cursor_, item_, localTime_, collectTags_, &reader);
-}
-
-std::string RDS::ReadTextFile(const std::string& path, int maxBytes) {
-    {
-        std::lock_guard lock(guardMutex_);
-        if (mayRead_ && !mayRead_(path)) return {};
-    }
-    platform::CFile file;
-    if (!file.Open(path, platform::CFile::Mode::Read)) return {};
-    std::string text(maxBytes, '\0');
-    const int64_t length = file.Read({reinterpret_cast<uint8_t*>(text.data()), text.size()});
-    text.resize(std::max<int64_t>(length, 0));
-    return text;
 }

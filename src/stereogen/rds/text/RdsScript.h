@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <functional>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -20,10 +19,6 @@ public:
 
     // Any thread. The new script begins when the old one is used up, or at the next Restart. Empty text is one blank.
     void SetScript(std::string_view text);
-
-    // Asked before a file is read; null allows all.
-    using FileGuard = std::function<bool(const std::string& path)>;
-    void SetFileGuard(FileGuard mayRead);
 
     // The encoder's thread only.
 
@@ -50,7 +45,6 @@ private:
 
     void RunDecodeThread();
     void ExpandWithFiles();
-    std::string ReadTextFile(const std::string& path, int maxBytes);
     void FinishItem();
 
     const bool collectTags_;
@@ -68,8 +62,6 @@ private:
     bool hasTags_ = false;
     RtPlusTags tags_;
 
-    std::mutex guardMutex_;
-    FileGuard mayRead_;
     std::atomic<State> state_{State::Idle};
     std::atomic<bool> stop_{false};
     platform::CEvent request_;

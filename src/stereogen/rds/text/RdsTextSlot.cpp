@@ -24,14 +24,13 @@ public:
         const int end = std::abs(step_) + length - width_;
         if (step_ == 0 || length <= width_ || end < 2) {
             slot_.AppendSegment(page, 0);
-        } else if (step_ > 0) {
-            for (int offset = 0, kind = 1; offset < end; offset += step_)
-                slot_.AppendSegment(page.substr(offset), kind++);
-        } else {
-            const int first = (end - 1) / -step_ * -step_;
-            for (int offset = first, kind = 1; offset >= 0; offset += step_) {
-                slot_.AppendSegment(page.substr(offset), kind++);
-            }
+            return;
+        }
+        // A step wider than the page would end in blank ones.
+        const int stride = std::abs(step_);
+        const int last = std::min(end - 1, length - 1) / stride * stride;
+        for (int offset = 0, kind = 1; offset <= last; offset += stride) {
+            slot_.AppendSegment(page.substr(step_ > 0 ? offset : last - offset), kind++);
         }
     }
 

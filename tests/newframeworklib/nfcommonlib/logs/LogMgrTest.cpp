@@ -28,11 +28,11 @@ protected:
         return config.logs.back();
     }
 
-    // With a writer that does nothing unless the test flushes.
+    // Without the writer's thread: the test flushes.
     void Start() {
-        config.periodMs = 1000000;
         config.folder = folder_;
         manager.Configure(config);
+        manager.StopThread();
         client.SetLogMgr(&manager, config.logs.front().name);
     }
 

@@ -1,6 +1,6 @@
-#include "nfcommonlib/system/LibraryLoader.h"
-
 #include <gtest/gtest.h>
+
+#include "nfcommonlib/system/LibraryLoader.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "newframeworklib/params/NfGrayList.h"
+#include "newframeworklib/choices/NfGrayList.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "newframeworklib/params/NfGrayList.h"
+#include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/params/NfShared.h"
 #include "nfcommonlib/text/StringAbbr.h"
 

@@ -1,4 +1,4 @@
-#include "newframeworklib/params/NfMultistring.h"
+#include "newframeworklib/choices/NfMultistring.h"
 
 CNfParameterMultistringItem::CNfParameterMultistringItem(const CStringAbbr& titles, int value, const char* identifier)
     : CStringAbbr(titles) {

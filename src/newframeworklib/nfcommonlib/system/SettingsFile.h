@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+// The program's own settings file: the program's path with the extension ".ini", unless another one was chosen. A null
+// section means "Default".
+
+int ReadIniInt(int defaultValue, const char* section, const char* key);
+std::string ReadIniString(const std::string& defaultText, const char* section, const char* key);
+
+// False when the file could not be written and is as it was. A null text deletes the key, which brings the default
+// back.
+bool WriteIniInt(int value, const char* section, const char* key);
+bool WriteIniString(const char* text, const char* section, const char* key);
+
+// For the whole process, before other threads use settings. An installed program cannot write beside itself and chooses
+// a file in its state folder.
+void SetIniFile(const std::string& path);
+void SetIniSectionSuffix(const std::string& suffix);  // added to every section name
+
+std::string GetIniFile();                            // the one in use
+std::string GetIniSectionName(const char* section);  // as it stands in the file

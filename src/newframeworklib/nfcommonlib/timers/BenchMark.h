@@ -1,0 +1,64 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "nfcommonlib/audio/rates/Averager.h"
+#include "platform/Clock.h"
+
+// Times the passes of a processing routine: a smoothed load, and the number of passes that took far longer than usual.
+// Start, Checkpoint and Stop belong to the thread of the routine; the figures may be read from any thread.
+class CBenchMark {
+public:
+    CBenchMark();
+    virtual ~CBenchMark() = default;
+
+    float spikeFactor = 3.0f;  // times the average that a pass must take to count as a spike
+    double smoothing = 0.02;   // weight of a new load
+    double scale = 1.0;        // of the load
+
+    void Start(int64_t nowNs = platform::MonotonicNs());
+    void Stop(int64_t nowNs = platform::MonotonicNs());
+
+    int64_t GetFrequency() const;  // ticks per second
+    int64_t GetLastTicks() const { return lastTicks_; }
+    int64_t GetTotalTicks() const { return totalTicks_; }
+    double GetLoad() const { return load_; }  // of the last pass: seconds x 10000 x scale
+    double GetSmoothedLoad() const { return smoothedLoad_; }
+    int GetSpikeCount() const { return spikeCount_; }
+
+    // Named stages inside a pass. Without this call checkpoints cost nothing and are ignored.
+    void SetUpStages(int stageCount, int passesKept);
+    void Checkpoint(const char* stageName, int64_t nowNs = platform::MonotonicNs());  // a literal
+    // What a spike among the kept passes was made of; empty when there was none. A report may mix two passes.
+    std::string MakeSpikeReport() const;
+
+private:
+    struct Stage {
+        const char* name = nullptr;  // null when the last pass didn't get that far
+        std::vector<int> ticks;
+        int next = 0;
+        int filled = 0;
+
+        void Store(const char* stageName, int64_t duration);
+        bool IsFull() const { return !ticks.empty() && filled == static_cast<int>(ticks.size()); }
+        int GetAverage() const;
+        int GetMax() const;
+        int GetMin() const;
+    };
+
+    bool started_ = false;
+    int64_t startTicks_ = 0;
+    int64_t lastCheckpointTicks_ = 0;
+    std::atomic<int64_t> lastTicks_{0};
+    std::atomic<int64_t> totalTicks_{0};
+    std::atomic<double> load_{0.0};
+    std::atomic<double> smoothedLoad_{0.0};
+    std::atomic<int> spikeCount_{0};
+    CAverager durationsUs_;
+    Stage total_;
+    std::vector<Stage> stages_;
+    size_t checkpointIndex_ = 0;
+};

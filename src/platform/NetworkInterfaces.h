@@ -1,0 +1,24 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+struct NetworkInterface {
+    std::string name;
+    std::string description;                // its kind in words, then its driver
+    std::vector<uint8_t> address;           // of the hardware; empty for loopback and tunnels
+    std::vector<uint8_t> permanentAddress;  // as made; empty when the driver does not tell
+    bool isAddressSetByHand = false;
+    bool isUp = false;  // and connected
+    std::vector<std::string> ipv4;
+};
+
+// In the system's order; none when the system gives no list.
+std::optional<std::vector<NetworkInterface>> ListNetworkInterfaces();
+
+}  // namespace platform

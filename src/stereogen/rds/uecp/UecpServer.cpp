@@ -1,0 +1,218 @@
+#include "stereogen/rds/uecp/UecpServer.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "stereogen/feed/StGenLastError.h"
+#include "stereogen/rds/RdsInterface.h"
+#include "stereogen/rds/uecp/UecpElements.h"
+#include "stereogen/rds/uecp/UecpLinkState.h"
+
+namespace {
+
+constexpr uint32_t kRetryMs = 5000;
+constexpr uint32_t kUnendedLineMs = 200;  // for clients that send no line ends
+constexpr size_t kChunkBytes = 65536;     // a whole datagram
+constexpr size_t kLongestLine = 8300;
+
+bool Matches(const std::array<UecpLinkState::Address, kUecpAddresses>& own, int sent) {
+    bool anyUsed = false;
+    for (const auto& [used, address] : own) {
+        if (!used) continue;
+        anyUsed = true;
+        if (address == 0 || sent == 0 || address == sent) return true;
+    }
+    return !anyUsed;
+}
+
+}  // namespace
+
+UecpServer::UecpServer(int slot, UecpTransport transport, uint16_t port, UecpLinkState& link, RdsGenerator& rds,
+                       uint32_t affinityMask)
+    : slot_(slot), transport_(transport), port_(port), affinityMask_(affinityMask), link_(link), rds_(rds) {
+    const auto body = [this] {
+        // A fault costs the connection, not the server.
+        while (!StGenGuardThread("UECP Server", [this] { Run(); })) {
+            ClosePort();
+            link_.slots[slot_].connected = false;
+            wake_.Wait(kRetryMs);
+        }
+        ClosePort();
+    };
+    if (!thread_.Start("UECP Server", body)) StGenSetLastError("UECP server thread not started");
+}
+
+UecpServer::~UecpServer() {
+    Stop();
+}
+
+void UecpServer::SignalStop() {
+    stop_ = true;
+    wake_.Set();
+}
+
+void UecpServer::Stop() {
+    SignalStop();
+    thread_.Join();
+}
+
+void UecpServer::Close() {
+    Stop();
+    const bool wasConnected = link_.slots[slot_].connected;
+    link_.slots[slot_].connected = false;
+    if (wasConnected) ReturnToStoredSettings();
+    link_.slots[slot_].messageCount = 0;
+}
+
+void UecpServer::Run() {
+    if (affinityMask_ != kAllProcessors) platform::SetThreadAffinity(platform::CurrentThreadId(), affinityMask_);
+    while (!stop_ && !OpenPort()) wake_.Wait(kRetryMs);
+    while (!stop_) {
+        const bool woken = wake_.Wait(lines_.empty() ? platform::kForever : kUnendedLineMs);
+        if (stop_) break;
+        if (!woken) TakeLines(true);
+        if (transport_ == UecpTransport::Udp) {
+            ReceiveDatagrams();
+        } else {
+            if (client_.IsOpen()) ReceiveFromClient();
+            AcceptClient();
+        }
+    }
+}
+
+void UecpServer::ClosePort() {
+    for (platform::CSocket* socket : {&client_, &portSocket_}) {
+        if (socket->IsOpen()) wake_.Detach(*socket);
+        socket->Close();
+    }
+}
+
+bool UecpServer::OpenPort() {
+    const bool isUdp = transport_ == UecpTransport::Udp;
+    platform::CSocket socket;
+    const bool ok = socket.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp) &&
+                    socket.Bind({.ip = 0, .port = port_}, isUdp) && (isUdp || socket.Listen(4));
+    if (!ok) {
+        StGenSetLastError("UECP port not opened");
+        return false;
+    }
+    if (isUdp) socket.SetBroadcast(true);
+    socket.SetBlocking(false);
+    portSocket_ = std::move(socket);
+    wake_.Attach(portSocket_, platform::kReadable);
+    return true;
+}
+
+void UecpServer::AcceptClient() {
+    platform::NetAddress peer;
+    platform::CSocket newest = portSocket_.Accept(&peer);
+    if (!newest.IsOpen() || (link_.mayConnect && !link_.mayConnect(peer.ip))) return;
+    if (client_.IsOpen()) {
+        wake_.Detach(client_);
+        client_.Close();
+    }
+    newest.SetBlocking(false);
+    newest.SetKeepAlive(true);
+    client_ = std::move(newest);
+    frames_.Reset();
+    lines_.clear();
+    wake_.Attach(client_, platform::kReadable);
+    link_.slots[slot_].connected = true;
+}
+
+void UecpServer::ReceiveFromClient() {
+    uint8_t buffer[4096];
+    const int received = client_.Receive(buffer);
+    if (received > 0) {
+        TakeBytes({buffer, static_cast<size_t>(received)});
+    } else if (received == 0 || client_.GetLastError() != platform::socket_error::kWouldBlock) {
+        TakeLines(true);
+        EndClient();
+    }
+}
+
+void UecpServer::ReceiveDatagrams() {
+    std::vector<uint8_t> buffer(kChunkBytes);
+    platform::NetAddress peer;
+    for (int received; !stop_ && (received = portSocket_.ReceiveFrom(buffer, &peer)) >= 0;) {
+        if (link_.mayConnect && !link_.mayConnect(peer.ip)) continue;
+        TakeBytes(std::span(buffer).first(received));
+        TakeLines(true);
+    }
+}
+
+void UecpServer::EndClient() {
+    wake_.Detach(client_);
+    client_.Close();
+    link_.slots[slot_].connected = false;
+    ReturnToStoredSettings();
+}
+
+// When automation is gone altogether and the operator wants it so.
+void UecpServer::ReturnToStoredSettings() {
+    const bool othersConnected = std::any_of(link_.slots.begin(), link_.slots.end(),
+                                             [](const UecpLinkState::Slot& slot) { return slot.connected; });
+    if (link_.useStoredOnDrop && !othersConnected) StGen_ApplyStoredSettings(rds_);
+}
+
+void UecpServer::TakeBytes(std::span<const uint8_t> bytes) {
+    if (link_.slots[slot_].textMode) {
+        lines_.append(bytes.begin(), bytes.end());
+        TakeLines(false);
+    } else {
+        frames_.Read(bytes, [this](std::span<const uint8_t> stuffed) { TakeFrame(stuffed); });
+    }
+}
+
+void UecpServer::CountMessage() {
+    auto& count = link_.slots[slot_].messageCount;
+    count = count + 1;
+}
+
+void UecpServer::TakeLines(bool isComplete) {
+    size_t start = 0;
+    while (start < lines_.size()) {
+        size_t end = lines_.find_first_of("\r\n", start);
+        if (end == std::string::npos) {
+            if (!isComplete && lines_.size() - start < kLongestLine) break;
+            end = lines_.size();
+        }
+        if (end > start) {
+            CountMessage();
+            commands_.Apply(rds_, std::string_view(lines_).substr(start, end - start));
+        }
+        start = end + 1;
+    }
+    lines_.erase(0, start);
+}
+
+void UecpServer::TakeFrame(std::span<const uint8_t> stuffed) {
+    const std::optional<UecpFrame> frame = DecodeUecpFrame(stuffed);
+    if (!frame) return;
+    if (link_.filterOn && !(Matches(link_.sites, frame->site) && Matches(link_.encoders, frame->encoder))) return;
+    std::span<const uint8_t> rest = frame->message;
+    while (!rest.empty()) {
+        CountMessage();
+        const int length = UecpApplyElement(rds_, link_, rest);
+        if (length == 0) break;
+        rest = rest.subspan(length);
+    }
+}
+
+std::unique_ptr<UecpServer> StGen_UecpStart(int slot, UecpTransport transport, uint16_t port, UecpLinkState& link,
+                                            RdsGenerator& rds, uint32_t affinityMask) {
+    return std::make_unique<UecpServer>(slot, transport, port, link, rds, affinityMask);
+}
+
+void StGen_UecpSignalStop(UecpServer& server) {
+    server.SignalStop();
+}
+void StGen_UecpStop(UecpServer& server) {
+    server.Stop();
+}
+
+void StGen_UecpClose(std::unique_ptr<UecpServer>& server) {
+    if (server) server->Close();
+    server.reset();
+}

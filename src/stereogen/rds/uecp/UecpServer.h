@@ -1,0 +1,75 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+
+#include "platform/Event.h"
+#include "platform/Socket.h"
+#include "platform/Thread.h"
+#include "stereogen/rds/uecp/UecpFrame.h"
+#include "stereogen/rds/uecp/UecpTextCommands.h"
+
+class RdsGenerator;
+struct UecpLinkState;
+
+enum class UecpTransport { Tcp, Udp };
+
+// Takes RDS data from station automation on one port, as binary UECP frames or as command lines. It never answers. One
+// TCP client is served at a time, and the newest replaces the one before it.
+class UecpServer {
+public:
+    static constexpr uint32_t kAllProcessors = 0xFFFFFFFF;
+
+    // Link state and RDS unit must outlive the server. A port that is taken is tried again until it is free.
+    UecpServer(int slot, UecpTransport transport, uint16_t port, UecpLinkState& link, RdsGenerator& rds,
+               uint32_t affinityMask = kAllProcessors);
+    ~UecpServer();
+
+    void SignalStop();  // does not wait
+    void Stop();
+    void Close();  // also clears the status of its slot
+
+private:
+    void Run();
+    bool OpenPort();
+    void AcceptClient();
+    void ReceiveFromClient();
+    void ReceiveDatagrams();
+    void EndClient();
+    void ClosePort();
+    void ReturnToStoredSettings();
+
+    void TakeBytes(std::span<const uint8_t> bytes);
+    void TakeFrame(std::span<const uint8_t> stuffed);
+    void TakeLines(bool isComplete);
+    void CountMessage();
+
+    const int slot_;
+    const UecpTransport transport_;
+    const uint16_t port_;
+    const uint32_t affinityMask_;
+    UecpLinkState& link_;
+    RdsGenerator& rds_;
+
+    std::atomic<bool> stop_{false};
+    platform::CEvent wake_;  // also stands for the sockets
+    platform::CSocket portSocket_;
+    platform::CSocket client_;
+    UecpFrameReader frames_;
+    std::string lines_;  // received, not yet ended
+    UecpTextCommands commands_;
+    platform::CThread thread_;
+};
+
+std::unique_ptr<UecpServer> StGen_UecpStart(int slot, UecpTransport transport, uint16_t port, UecpLinkState& link,
+                                            RdsGenerator& rds, uint32_t affinityMask = UecpServer::kAllProcessors);
+
+// At shutdown: first tell all servers, then stop them one by one.
+void StGen_UecpSignalStop(UecpServer& server);
+void StGen_UecpStop(UecpServer& server);
+
+// While the engine goes on: also clears the slot's status and frees the server.
+void StGen_UecpClose(std::unique_ptr<UecpServer>& server);

@@ -1,0 +1,62 @@
+#include <condition_variable>
+#include <mutex>
+
+#include <gtest/gtest.h>
+
+#include "nfcommonlib/system/DirectoryWatcher.h"
+#include "nfcommonlib/system/ReadDirectory.h"
+#include "platform/TempFolder.h"
+
+using Folders = CTempFolderTest;
+
+TEST_F(Folders, ListsLevelByLevel) {
+    ASSERT_TRUE(platform::MakeFolders("b/deep"));
+    for (const char* name : {"z.log.txt", "B.txt", "a", "b/1.txt", "b/deep/0.TXT"}) {
+        ASSERT_TRUE(platform::WriteWholeFile(name, "x"));
+    }
+    std::vector<std::string> paths;
+    CReadDirectory reader;
+    reader.ReadFiles(&paths, folder_, "*.*");
+    const auto full = [this](const std::string& name) { return folder_ + '/' + name; };
+    EXPECT_EQ(paths, (std::vector<std::string>{full("a"), full("B.txt"), full("z.log.txt"), full("b/1.txt"),
+                                               full("b/deep/0.TXT")}));
+
+    std::vector<DirectoryEntry> entries;
+    reader.paths = nullptr;
+    reader.patterns = {"*.txt", "?"};
+    EXPECT_EQ(reader.Read(), 5);
+    reader.recurse = false;
+    reader.entryVector = &entries;
+    EXPECT_EQ(reader.Read(), 3);
+    SortFileEntries(entries, entries, CompareFileNameDescending);
+    EXPECT_EQ(entries[0].findData.name, "z.log.txt");
+    EXPECT_EQ(entries[2].path, full("B.txt"));
+    reader.folder = "none";
+    EXPECT_EQ(reader.Read(), 0);
+}
+
+TEST_F(Folders, WatcherReportsChangesOnItsThread) {
+    struct Callback : CDirectoryWatcherCallback {
+        void OnDirectoryChange(const DirectoryChange& change) override {
+            const std::scoped_lock lock(mutex);
+            names.push_back(change.name);
+            arrived.notify_all();
+        }
+        std::mutex mutex;
+        std::condition_variable arrived;
+        std::vector<std::string> names;
+    } callback;
+    CDirectoryWatcher watcher;
+    EXPECT_FALSE(watcher.Start({.folder = "none", .notifyFileName = true, .callback = &callback}));
+    ASSERT_TRUE(watcher.Start({.folder = folder_, .notifyFileName = true, .callback = &callback}));
+    ASSERT_TRUE(platform::MakeFolders("ignored"));
+    ASSERT_TRUE(platform::WriteWholeFile("new.amx", "x"));
+    {
+        std::unique_lock lock(callback.mutex);
+        EXPECT_TRUE(callback.arrived.wait_for(lock, std::chrono::seconds(5), [&] { return !callback.names.empty(); }));
+        EXPECT_EQ(callback.names, std::vector<std::string>{"new.amx"});
+    }
+    watcher.Stop();
+    ASSERT_TRUE(platform::DeleteFile("new.amx"));
+    EXPECT_EQ(callback.names.size(), 1u);
+}

@@ -1,0 +1,279 @@
+#include <functional>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "stereogen/rds/RdsTestBench.h"
+#include "stereogen/rds/uecp/UecpElements.h"
+#include "stereogen/rds/uecp/UecpLinkState.h"
+#include "stereogen/rds/uecp/UecpServer.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+constexpr uint32_t kLocalhost = 0x7F000001;
+
+Bytes Frame(const Bytes& message, uint16_t address = 0) {
+    Bytes plain = {static_cast<uint8_t>(address >> 8), static_cast<uint8_t>(address), 0,
+                   static_cast<uint8_t>(message.size())};
+    plain.insert(plain.end(), message.begin(), message.end());
+    const uint16_t checksum = ~UecpChecksum(plain);
+    plain.push_back(checksum >> 8);
+    plain.push_back(checksum & 0xFF);
+    Bytes frame = {0xFE};
+    for (uint8_t byte : plain) {
+        if (byte >= 0xFD) frame.push_back(0xFD);
+        frame.push_back(byte >= 0xFD ? byte - 0xFD : byte);
+    }
+    frame.push_back(0xFF);
+    return frame;
+}
+
+bool Eventually(const std::function<bool()>& condition) {
+    for (int i = 0; i < 3000 && !condition(); ++i) platform::SleepMs(1);
+    return condition();
+}
+
+std::string CurrentText(RdsTestBench& bench, bool radioText) {
+    std::string text;
+    bool changed;
+    bench.Take(40);
+    (radioText ? StGen_GetCurrentRtText : StGen_GetCurrentPsText)(bench.rds, text, changed);
+    return text.substr(0, text.find('\r'));
+}
+
+class UecpServerTest : public testing::Test {
+protected:
+    void Start(UecpTransport transport, bool textMode) {
+        platform::CSocket probe;
+        const auto kind = transport == UecpTransport::Udp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp;
+        ASSERT_TRUE(probe.Open(kind) && probe.Bind({kLocalhost, 0}));
+        port = probe.GetLocalAddress().port;
+        probe.Close();
+        link.slots[2].textMode = textMode;
+        server = StGen_UecpStart(2, transport, port, link, bench.rds);
+    }
+    platform::CSocket Connect() {
+        platform::CSocket client;
+        EXPECT_TRUE(Eventually([&] {
+            return client.Open(platform::CSocket::Kind::Tcp) && client.Connect({kLocalhost, port}, 100);
+        }));
+        return client;
+    }
+    static void Send(platform::CSocket& socket, std::string_view text) {
+        socket.Send({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    }
+    int Pi() const { return bench.rds.encoder->service.pi; }
+    int Pty() const { return bench.rds.encoder->service.pty; }
+
+    RdsTestBench bench;
+    UecpLinkState link;
+    uint16_t port = 0;
+    std::unique_ptr<UecpServer> server;
+};
+
+}  // namespace
+
+TEST(UecpFrame, TakesOnlySoundFrames) {
+    EXPECT_EQ(UecpChecksum(Bytes{'1', '2', '3', '4', '5', '6', '7', '8', '9'}), 0x29B1);
+    const Bytes pi = {0xFE, 0, 0, 0, 5, 1, 0, 0, 0x12, 0x34, 0x1D, 0x1B, 0xFF};
+    ASSERT_EQ(Frame({1, 0, 0, 0x12, 0x34}), pi);
+
+    int frames = 0;
+    int sound = 0;
+    Bytes last;
+    const auto take = [&](std::span<const uint8_t> stuffed) {
+        ++frames;
+        if (const auto frame = DecodeUecpFrame(stuffed)) {
+            ++sound;
+            last = frame->message;
+        }
+    };
+    UecpFrameReader reader;
+    for (uint8_t byte : pi) reader.Read({&byte, 1}, take);
+    EXPECT_EQ(sound, 1);
+
+    Bytes wrong = pi;
+    wrong[10] ^= 1;
+    const Bytes shortLength = {0xFE, 0, 0, 0, 0, 0xFF};
+    Bytes stream;
+    for (const Bytes& part : {Bytes{0x00, 0xFF}, wrong, shortLength, Frame({1, 0, 0, 0xFE, 0xFD}, 0xFFFF)}) {
+        stream.insert(stream.end(), part.begin(), part.end());
+    }
+    reader.Read(stream, take);
+    EXPECT_EQ(frames, 4);
+    EXPECT_EQ(sound, 2);
+    EXPECT_EQ(last, (Bytes{1, 0, 0, 0xFE, 0xFD}));
+}
+
+TEST(UecpElements, ChangeWhatIsSent) {
+    struct Case {
+        const char* name;
+        Bytes element;
+        int length;
+        std::function<bool(RdsTestBench&)> holds;
+    };
+    const auto service = [](RdsTestBench& bench) -> RdsService& { return bench.rds.encoder->service; };
+    const auto network = [](RdsTestBench& bench, int entry) -> EonEntry& {
+        return bench.rds.encoder->eon.GetEntry(entry);
+    };
+    const Case cases[] = {
+        {"PI", {1, 0, 0, 0xC2, 1}, 5, [&](auto& b) { return service(b).pi == 0xC201; }},
+        {"PI of another service", {1, 0, 5, 0xC2, 2}, 5, [&](auto& b) { return network(b, 5).pi == 0xC202; }},
+        {"PI of another data set", {1, 9, 3, 0xC2, 3}, 5, [&](auto& b) { return service(b).pi == 0xFFFF; }},
+        {"PI cut short", {1, 0, 0, 0xC2}, 0, [&](auto& b) { return service(b).pi == 0xFFFF; }},
+        {"PS",
+         {2, 0, 0, 'A', ':', 'B', ' ', ' ', ' ', ' ', ' ', 7},
+         11,
+         [&](auto& b) { return CurrentText(b, false) == "A:B     "; }},
+        {"TA and TP", {3, 0, 0, 3}, 4, [&](auto& b) { return service(b).ta && service(b).tp; }},
+        {"TA elsewhere", {3, 0, 5, 1}, 4, [&](auto& b) { return network(b, 5).ta && !service(b).ta; }},
+        {"DI", {4, 0, 0, 0x0B}, 4, [&](auto& b) { return service(b).stereo && !service(b).compressed; }},
+        {"PTY too large", {7, 0, 0, 32}, 4, [&](auto& b) { return service(b).pty == 0; }},
+        {"RT",
+         {0x0A, 0, 0, 5, 2, 'a', ':', 'b', 'c'},
+         9,
+         [&](auto& b) { return b.rds.encoder->rtEnabled && CurrentText(b, true) == "a:bc"; }},
+        {"RT off", {0x0A, 0, 0, 0}, 4, [&](auto& b) { return !b.rds.encoder->rtEnabled; }},
+        {"RT too long", {0x0A, 0, 0, 9, 2, 'a'}, 0, [&](auto& b) { return CurrentText(b, true) == "  "; }},
+        {"AF",
+         {0x13, 0, 0, 6, 0, 0, 226, 10, 250, 16},
+         10,
+         [&](auto& b) {
+             return service(b).uecpAfListActive && service(b).uecpAfList[0] == 226 && service(b).uecpAfList[4] == 0 &&
+                    service(b).af[0] == 10 && service(b).af[1] == 220 && service(b).af[2] == -1;
+         }},
+        {"language", {0x1A, 0, 0x30, 0x08}, 4, [&](auto& b) { return service(b).slowLabeling[3] == 8; }},
+        {"country code, restricted",
+         {0x1A, 0, 0x00, 0xE0},
+         4,
+         [&](auto& b) { return service(b).slowLabeling[0] == -1; }},
+        {"free format",
+         {0x24, 11 << 1, 0x11, 1, 2, 3, 4},
+         7,
+         [](auto& b) { return TextOf(b.NextOfType(22, 20)) == "FFFF B011 0102 0304"; }},
+        {"group 9",
+         {0x2B, 0x12, 1, 2, 3, 4},
+         6,
+         [](auto& b) { return TextOf(b.NextOfType(18, 20)) == "FFFF 9012 0102 0304"; }},
+        {"ODA registration",
+         {0x40, 22, 0xCD, 0x46, 0, 0, 7, 0},
+         8,
+         [](auto& b) { return TextOf(b.NextOfType(6, 20)) == "FFFF 3016 0007 CD46"; }},
+        {"flags of another network",
+         {0x3F, 0, 3, 0x81, 0, 9},
+         5,
+         [&](auto& b) { return network(b, 3).sendPs && !network(b, 3).sendAf && !network(b, 3).burst14b; }},
+        {"linkage elsewhere", {0x2E, 0, 5, 0x81, 0x23}, 5, [&](auto& b) { return network(b, 5).linkage == 0x8123; }},
+        {"skipped", {0x14, 0, 0, 2, 8, 8, 9}, 6, [](auto&) { return true; }},
+        {"unknown", {0x21, 0, 0, 0, 0}, 0, [](auto&) { return true; }},
+    };
+    UecpLinkState link;
+    link.filterOn = true;
+    link.dataSet = 1;
+    link.programmeService = 3;
+    link.slowLabelingRestricted = true;
+    for (const Case& test : cases) {
+        RdsTestBench bench;
+        StGen_SetPsText(bench.rds, "X", true);
+        EXPECT_EQ(UecpApplyElement(bench.rds, link, test.element), test.length) << test.name;
+        EXPECT_TRUE(test.holds(bench)) << test.name;
+    }
+}
+
+TEST(UecpTextCommands, ChangeWhatIsSent) {
+    RdsTestBench bench;
+    UecpTextCommands commands;
+    const RdsService& service = bench.rds.encoder->service;
+    const auto apply = [&](std::initializer_list<const char*> lines) {
+        for (const char* line : lines) commands.Apply(bench.rds, line);
+    };
+
+    apply({"pty=10", "PTYX=11", "PTY", "PTY=32", "PI:c2 01", "TP 1", "MS=0", "DI=1"});
+    EXPECT_EQ(service.pty, 10);
+    EXPECT_EQ(service.pi, 0xC201);
+    EXPECT_TRUE(service.tp && !service.music && service.stereo);
+    apply({"AFCH=100,120 7a9"});
+    EXPECT_EQ(service.af[1], 120);
+    EXPECT_EQ(service.af[2], 7);
+    EXPECT_EQ(service.af[3], -1);
+
+    apply({"PS=AB/CD"});
+    EXPECT_EQ(CurrentText(bench, false), " AB/CD  ");
+    apply({"QUILLONPS=\\R\"/etc/hostname\"OK"});
+    EXPECT_EQ(CurrentText(bench, false), "   OK   ");
+
+    const auto tags = [&] { return TextOf(bench.NextOfType(24, 200)).substr(10); };
+    apply({"TEXT=Now playing", "RT+=1,4,6"});
+    EXPECT_EQ(CurrentText(bench, true), "Now playing ");
+    EXPECT_EQ(tags(), "220C 0000") << "title, from 4 on, 6 more";
+    apply({"RT+=1,60,10"});
+    bench.Take(60);
+    EXPECT_EQ(tags(), "0000 0000");
+    apply({"RT+=1,0,2,4,1,2"});
+    bench.Take(60);
+    EXPECT_EQ(tags(), "2004 0000") << "the tags overlap";
+    apply({"RTPRUN=0", "PARSE=1", "DPS=Hello World"});
+    bench.Take(60);
+    EXPECT_EQ(tags(), "0000 0000");
+    EXPECT_THAT(CurrentText(bench, false), testing::AnyOf("Hello Wo", "ello Wor", "llo Worl", "lo World"));
+}
+
+TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
+    link.useStoredOnDrop = true;
+    StGen_SetPi(bench.rds, 0x1000);
+    Start(UecpTransport::Tcp, false);
+    platform::CSocket first = Connect();
+    const Bytes frame = Frame({1, 0, 0, 0x12, 0x34, 7, 0, 0, 9});
+    first.Send(std::span(frame).first(7));
+    platform::SleepMs(5);
+    first.Send(std::span(frame).subspan(7));
+    EXPECT_TRUE(Eventually([&] { return Pi() == 0x1234 && Pty() == 9; }));
+    EXPECT_TRUE(Eventually([&] { return link.slots[2].messageCount == 2; }));
+
+    platform::CSocket second = Connect();
+    uint8_t byte;
+    EXPECT_LE(first.Receive({&byte, 1}), 0) << "closed by the server";
+    second.Send(Frame({1, 0, 0, 0x56, 0x78}));
+    EXPECT_TRUE(Eventually([&] { return Pi() == 0x5678; }));
+    EXPECT_TRUE(link.slots[2].connected);
+
+    second.Close();
+    EXPECT_TRUE(Eventually([&] { return Pi() == 0x1000; })) << "the operator's value returns";
+    StGen_UecpClose(server);
+    EXPECT_FALSE(link.slots[2].connected);
+    EXPECT_EQ(link.slots[2].messageCount, 0);
+}
+
+TEST_F(UecpServerTest, ReadsLinesHoweverTheyArrive) {
+    Start(UecpTransport::Tcp, true);
+    platform::CSocket client = Connect();
+    client.SetNoDelay(true);
+    for (char c : std::string("PI=12AB\r\nPTY=10\r\n")) Send(client, {&c, 1});
+    EXPECT_TRUE(Eventually([&] { return Pi() == 0x12AB && Pty() == 10; }));
+    Send(client, "PTY=11");
+    EXPECT_TRUE(Eventually([&] { return Pty() == 11; })) << "without a line end, after a pause";
+    EXPECT_EQ(link.slots[2].messageCount, 3);
+}
+
+TEST_F(UecpServerTest, AsksWhoMayConnect) {
+    std::atomic<bool> open{false};
+    link.mayConnect = [&](uint32_t ip) { return ip == kLocalhost && open; };
+    Start(UecpTransport::Udp, true);
+    platform::CSocket client;
+    ASSERT_TRUE(client.Open(platform::CSocket::Kind::Udp));
+    const auto send = [&](std::string_view text) {
+        client.SendTo({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {kLocalhost, port});
+    };
+    for (int i = 0; i < 20; ++i) {
+        send("PTY=1");
+        platform::SleepMs(1);
+    }
+    EXPECT_EQ(Pty(), 0);
+    open = true;
+    EXPECT_TRUE(Eventually([&] {
+        send("PTY=3\r\nPI=77");
+        return Pty() == 3 && Pi() == 0x77;
+    }));
+}
