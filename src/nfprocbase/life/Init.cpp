@@ -1,0 +1,111 @@
+// Builds the framework of a running engine: tree, settings, the product's blocks, audio, timers and servers.
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPresetManager.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfProcBase.h"
+#include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/UserAccounts.h"
+
+bool CNfProcBase::ProcBaseInit() {
+    if (startedByService_) setup_.appModeOption = false;
+    builder_ = std::make_unique<CNfBuilder>();
+    builder_->AddBuilderCallback(this);
+    SetUpProductInfo();
+    settingsFile_ = OpenSettingsFile(place_.uniqueName + " - " + setup_.settingsCategory + ".ini", false);
+    builder_->primaryFile = settingsFile_;
+
+    LogStep("PBI: StatusInit");
+    for (const auto& list : audioLists_) OnStatusInit(*builder_, *list);
+
+    LogStep("PBI: OnInitFramework");
+    std::string errorText;
+    if (!OnInitFramework(*builder_, errorText)) {
+        log_.Log(kLogError, "OnInitFramework error: %s", errorText.c_str());
+        // Half a tree would overwrite the settings of the whole one.
+        DisableStateSaving();
+        ProcBaseQuit();
+        return false;
+    }
+    LogStep("PBI: OnInitFramework done.");
+    ApplyGlobalGrayCondition();
+    builder_->logClient = &log_;
+    LogStep("PBI: PreFinalize");
+    PreFinalize(*builder_);
+    LogStep("PBI: Finalize");
+    builder_->usesVisualisation = UsesVisTimer();
+    builder_->Finalize();
+    LogStep("PBI: PostFinalize");
+    uptime_.Start(platform::TickCount());
+    PostFinalize(*builder_);
+    uptime_.Start(platform::TickCount());
+    OnFinalized();
+
+    LogStep("PBI: StartAudio");
+    if (!ProductStartAudio() && IsAudioStartAllowed()) StartAudio();
+    LogStep("PBI: StartTimers");
+    if (UsesUtilityTimers()) StartUtilityTimers();
+    OnStartTimers(*builder_);
+    if (setup_.freezeWatchdog) StartFreezeWatchdog();
+    LogStep("PBI: done");
+    OnProcBaseInitDone();
+    return true;
+}
+
+void CNfProcBase::SetUpProductInfo() {
+    CNfProductInfo info;
+    info.productName = setup_.productName;
+    info.identityName = setup_.identityName;
+    info.version = setup_.version;
+    info.productCode = setup_.productCode;
+    info.productInfoValue = setup_.productInfoValue;
+    info.hostName = hostInfo_.hostName;
+    info.mainAdapterText = hostInfo_.mainAdapter;
+    info.audioAdapterText = hostInfo_.audioAdapter;
+    const std::pair<bool, uint32_t> flags[] = {{setup_.productInfoFlagA, NfProduct::FlagA},
+                                               {setup_.productInfoFlagB, NfProduct::FlagB},
+                                               {setup_.productInfoFlagC, NfProduct::FlagC},
+                                               {setup_.productInfoFlagD, NfProduct::FlagD},
+                                               {startedByService_, NfProduct::Service}};
+    for (const auto& [isSet, flag] : flags) {
+        if (isSet) info.flags |= flag;
+    }
+    OnProductInfo(info);
+    builder_->SetProductInfo(info);
+    log_.Log(kLogInfo, "CNfProductInfo initialized.");
+
+    LogToAll(logMgr_.get(), kLogInfo, "Product: %s version %s %s (%s) - host %s - compiled %s",
+             setup_.productName.GetLongestText().c_str(), setup_.version.c_str(), info.platformText.c_str(),
+             startedByService_ ? "svc" : "app", info.hostName.c_str(), GetBuildTimeText().GetLongestText().c_str());
+    log_.Log(kLogInfo, "Host...: %s", info.hostName.c_str());
+    log_.Log(kLogInfo, "User...: %s", platform::CurrentUserName().c_str());
+}
+
+void CNfProcBase::ApplyGlobalGrayCondition() {
+    const auto& [op, source, value, expression, sourceIndex] = globalGrayCondition_;
+    if (!source) return;
+    for (int i = 0; i < builder_->GetParameterCount(); ++i) {
+        CNfParameter* const parameter = builder_->GetParameter(i);
+        if (parameter && parameter != source && parameter->controlType != nftext) {
+            parameter->AddAutoGrayCondition(op, source, value);
+        }
+    }
+}
+
+void CNfProcBase::StartFreezeWatchdog() {
+    if (GetFreezeTerminate().IsRunning()) {
+        LogStep("PBI: FreezeTerminate is already running");
+        GetFreezeTerminate().SetCallback(this);
+        return;
+    }
+    LogStep("PBI: Starting FreezeTerminate");
+    const std::string program = GetFileNamePart(platform::ProgramPath());
+    GetFreezeTerminate().Start({.threadStopLimitMs = 5000,
+                                .threadStallLimitMs = 5000,
+                                .lockWaitLimitMs = 5000,
+                                .gracePeriodMs = 60000,
+                                .logFile = GetDumpFolder() + StripExtension(program) + "_freeze.log.txt",
+                                .callback = this});
+}
