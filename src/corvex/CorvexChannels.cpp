@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kCompositeShift = 2;  // four times the programme's rate
+constexpr double kCompositeRateHz = 44100 << kCompositeShift;
 
 struct ChannelRow {
     const char* key;
@@ -83,6 +84,9 @@ void WriteFirstAudioSettings(CVirtualPreset_file& options) {
     CAsio driver;
     const bool isReady = driver.LoadDriver(drivers.front()) && driver.ASIOInit();
     const auto [inputs, outputs] = isReady ? driver.ASIOGetChannels() : std::pair(0, 0);
+    // A card that runs this fast carries the whole composite; at the programme's rate it would lose all but the pilot.
+    const bool carriesComposite = isReady && driver.ASIOGetSampleRate() >= kCompositeRateHz;
+    CVirtualPreset_item::SetInt(section->FindOrAddItem("asio_allow_set_device_sr"), carriesComposite ? 0 : 1);
     CNfPbAudioList list(0);
     AddCorvexChannels(list);
     for (int i = 0; i < list.GetChannelCount(); ++i) {

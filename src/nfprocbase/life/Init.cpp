@@ -48,7 +48,10 @@ bool CNfProcBase::ProcBaseInit() {
     LogStep("PBI: StartTimers");
     if (UsesUtilityTimers()) StartUtilityTimers();
     OnStartTimers(*builder_);
-    if (setup_.freezeWatchdog) StartFreezeWatchdog();
+    if (setup_.freezeWatchdog) {
+        LogStep("PBI: Starting FreezeTerminate");
+        StartFreezeWatchdog();
+    }
     LogStep("PBI: done");
     OnProcBaseInitDone();
     return true;
@@ -95,12 +98,6 @@ void CNfProcBase::ApplyGlobalGrayCondition() {
 }
 
 void CNfProcBase::StartFreezeWatchdog() {
-    if (GetFreezeTerminate().IsRunning()) {
-        LogStep("PBI: FreezeTerminate is already running");
-        GetFreezeTerminate().SetCallback(this);
-        return;
-    }
-    LogStep("PBI: Starting FreezeTerminate");
     const std::string program = GetFileNamePart(platform::ProgramPath());
     GetFreezeTerminate().Start({.threadStopLimitMs = 5000,
                                 .threadStallLimitMs = 5000,

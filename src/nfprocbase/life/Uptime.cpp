@@ -36,8 +36,9 @@ bool CNfUptime::IsAtLeast(uint32_t nowTick, uint32_t ms, uint32_t& remainingMs) 
 
 int CNfUptime::CheckMilestone(uint32_t nowTick, int64_t nowFileTime) {
     if (!isStarted_) return 0;
+    const uint32_t elapsed = Elapsed(nowTick);  // also sees in time that it has become long
     if (milestone_ < std::ssize(kMilestonesMs)) {
-        if (Elapsed(nowTick) < kMilestonesMs[milestone_]) return 0;
+        if (elapsed < kMilestonesMs[milestone_]) return 0;
     } else if (nowFileTime - monthBase_ <= kMonth) {
         return 0;
     }
