@@ -13,6 +13,7 @@
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/system/UniqueNameMutex.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
+#include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudioCallback.h"
@@ -23,12 +24,6 @@ class CLogMgr;
 class CNfPbAudioList;
 class CVirtualPresetManager;
 class CVirtualPreset_file;
-
-// Names of this computer in its network.
-struct NfHostInfo {
-    std::string hostName, mainAddress, mainAdapter;
-    std::string audioAdapter;  // carries audio over IP; empty: none
-};
 
 // The engine process from its first step to its last: folders and logs, the single-instance lock, the parameter tree,
 // sound devices, timers, servers, and the ordered end of them all. A product derives from it and tells in its hooks
