@@ -44,7 +44,7 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
 // ----------------------------------------------------------------------------------------------------------
 
 bool CCorvex::OpenCfgOptionFile() {
-    if (!CNfProcBase::OpenCfgOptionFile()) WriteFirstAudioSettings(*GetOptionFile());
+    if (!CNfProcBase::OpenCfgOptionFile()) WriteFirstAudioSettings(*GetConfig().GetOptionFile());
     return true;
 }
 

@@ -2,7 +2,6 @@
 
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
-#include "nfprocbase/audio/NfPbAudioList.h"
 
 namespace {
 
@@ -47,21 +46,9 @@ void CCorvexHwWatchdog::ThreadProc(CSimpleThread& thread) {
     host_.StartAudio();
     CAudioSilenceRule rule;
     while (thread.WaitForStop(kPassMs)) {
-        const bool isFine = host_.IsAsleep() || IsAnyDeviceRunning();
+        const bool isFine = !host_.IsAudioExpected() || host_.IsAudioRunning();
         if (rule.NeedsRestart(platform::TickCount(), isFine)) RestartAudio();
     }
-}
-
-bool CCorvexHwWatchdog::IsAnyDeviceRunning() const {
-    bool isAnyWanted = false;
-    for (const auto& list : host_.GetAudioLists()) {
-        for (const CNfPbAudio* const device : list->GetDevices()) {
-            if (!device->IsEnabled()) continue;
-            if (device->IsRunning()) return true;
-            isAnyWanted = true;
-        }
-    }
-    return !isAnyWanted;
 }
 
 void CCorvexHwWatchdog::RestartAudio() {

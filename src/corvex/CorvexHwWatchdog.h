@@ -32,7 +32,6 @@ public:
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
-    bool IsAnyDeviceRunning() const;  // or none is wanted
     void RestartAudio();
 
     CNfProcBase& host_;

@@ -1,8 +1,6 @@
 #include "nfprocbase/NfProcBase.h"
 
 #include "newframeworklib/NfLog.h"
-#include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/settings/VirtualPresetManager.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/PreinitLog.h"
 #include "nfcommonlib/net/TcpConsole.h"
@@ -12,6 +10,8 @@
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "nfprocbase/life/HomePlace.h"
+#include "nftcp/web/NfHttp.h"
 #include "platform/File.h"
 
 namespace {
@@ -32,6 +32,9 @@ CNfProcBase::CNfProcBase() : constructed_(platform::LocalTimeNow()) {
     for (const PipelineInterfaceClass& interfaceClass : kPipelineClasses) {
         pipelineDevices_.push_back(OpenPipelineDevice(interfaceClass));
     }
+    process_.setup = &setup_;
+    process_.hooks = this;
+    process_.log = &log_;
     theProcBase = this;
     SetNfLogSink(LogOfObjectModel);
 }
@@ -53,13 +56,11 @@ CNfProcBase* CNfProcBase::Get() {
 }
 
 int CNfProcBase::GetCfgInt(const char* key, int defaultValue) const {
-    const CNfParameter* const parameter = configBuilder_ ? configBuilder_->FindParameterByName(key) : nullptr;
-    return parameter ? parameter->GetValue() : defaultValue;
+    return config_ ? config_->GetCfgInt(key, defaultValue) : defaultValue;
 }
 
 std::string CNfProcBase::GetCfgString(const char* key, const std::string& defaultText) const {
-    const CNfParameter* const parameter = configBuilder_ ? configBuilder_->FindParameterByName(key) : nullptr;
-    return parameter ? parameter->GetValueText() : defaultText;
+    return config_ ? config_->GetCfgString(key, defaultText) : defaultText;
 }
 
 int CNfProcBase::ReadMasterIniInt(const char* key, int defaultValue) const {
@@ -71,11 +72,7 @@ std::string CNfProcBase::ReadMasterIniString(const char* key, const std::string&
 }
 
 std::string CNfProcBase::GetVolatileRegistryKey() const {
-    return "SOFTWARE\\NfVolatile\\" + MakeSafeFileName(setup_.productName.GetIdentifier()) + "_" + place_.uniqueName;
-}
-
-std::string CNfProcBase::GetConfigOptionsPath() const {
-    return place_.folder + place_.uniqueName + " - " + setup_.optionsFileName;
+    return "SOFTWARE\\NfVolatile\\" + MakeSafeFileName(setup_.productName.GetIdentifier()) + "_" + process_.uniqueName;
 }
 
 std::string CNfProcBase::GetProgramBaseName() {

@@ -11,6 +11,7 @@ enum : int {
     ForceCrash = 92997,     // this and the other Force... provoke faults, to see how the system copes
     ForceCrashGui = 92998,  // the remote GUI's matter
     PanelMonitorPower = 92999,
+    DevUpdate = 93007,
     ForceTimerStall = 93008,
     ForceThreadStall = 93009,
     ForceHttpThreadStall = 93010,

@@ -1,24 +1,32 @@
 // Builds the framework of a running engine: tree, settings, the product's blocks, audio, timers and servers.
 
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/settings/VirtualPresetManager.h"
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "nftcp/web/NfHttp.h"
 #include "platform/UserAccounts.h"
 
 bool CNfProcBase::ProcBaseInit() {
     if (startedByService_) setup_.appModeOption = false;
     builder_ = std::make_unique<CNfBuilder>();
-    builder_->AddBuilderCallback(this);
+    pages_ = std::make_unique<Pages>(*this);
     SetUpProductInfo();
-    settingsFile_ = OpenSettingsFile(place_.uniqueName + " - " + setup_.settingsCategory + ".ini", false);
-    builder_->primaryFile = settingsFile_;
+    const std::string settingsName = process_.uniqueName + " - " + setup_.settingsCategory + ".ini";
+    builder_->primaryFile = config_->OpenSettingsFile(settingsName, false);
+    builder_->primaryFile->Load();
+    config_->SetMainBuilder(builder_.get());
 
     LogStep("PBI: StatusInit");
+    pages_->status.Start(*this, setup_.version, process_.homeFolder);
     for (const auto& list : audioLists_) OnStatusInit(*builder_, *list);
+    if (setup_.httpPort != 0) {
+        LogStep("PBI: NewHTTP");
+        http_ = std::make_unique<CNfHttp>();
+    }
 
     LogStep("PBI: OnInitFramework");
     std::string errorText;
@@ -37,6 +45,8 @@ bool CNfProcBase::ProcBaseInit() {
     LogStep("PBI: Finalize");
     builder_->usesVisualisation = UsesVisTimer();
     builder_->Finalize();
+    pages_->access.ApplyLevelAccessFiles(*builder_);
+    if (http_) pages_->access.ApplyHttpAccessFile(*builder_);
     LogStep("PBI: PostFinalize");
     uptime_.Start(platform::TickCount());
     PostFinalize(*builder_);
@@ -48,6 +58,7 @@ bool CNfProcBase::ProcBaseInit() {
     LogStep("PBI: StartTimers");
     if (UsesUtilityTimers()) StartUtilityTimers();
     OnStartTimers(*builder_);
+    if (http_) InitHttp();
     if (setup_.freezeWatchdog) {
         LogStep("PBI: Starting FreezeTerminate");
         StartFreezeWatchdog();
@@ -64,9 +75,9 @@ void CNfProcBase::SetUpProductInfo() {
     info.version = setup_.version;
     info.productCode = setup_.productCode;
     info.productInfoValue = setup_.productInfoValue;
-    info.hostName = hostInfo_.hostName;
-    info.mainAdapterText = hostInfo_.mainAdapter;
-    info.audioAdapterText = hostInfo_.audioAdapter;
+    info.hostName = process_.hostInfo.hostName;
+    info.mainAdapterText = process_.hostInfo.mainAdapter;
+    info.audioAdapterText = process_.hostInfo.audioAdapter;
     const std::pair<bool, uint32_t> flags[] = {{setup_.productInfoFlagA, NfProduct::FlagA},
                                                {setup_.productInfoFlagB, NfProduct::FlagB},
                                                {setup_.productInfoFlagC, NfProduct::FlagC},
@@ -76,6 +87,7 @@ void CNfProcBase::SetUpProductInfo() {
         if (isSet) info.flags |= flag;
     }
     OnProductInfo(info);
+    pages_->access.ReadCustomAccessLevels(info);
     builder_->SetProductInfo(info);
     log_.Log(kLogInfo, "CNfProductInfo initialized.");
 
@@ -84,6 +96,31 @@ void CNfProcBase::SetUpProductInfo() {
              startedByService_ ? "svc" : "app", info.hostName.c_str(), GetBuildTimeText().GetLongestText().c_str());
     log_.Log(kLogInfo, "Host...: %s", info.hostName.c_str());
     log_.Log(kLogInfo, "User...: %s", platform::CurrentUserName().c_str());
+}
+
+void CNfProcBase::InitHttp() {
+    LogStep("PBI: InitHTTP");
+    CNfHttpOptions options;
+    options.port = GetCfgInt("http_port", setup_.httpPort);
+    options.objectMgr = builder_.get();
+    options.domain = MakeSafeFileName(setup_.productName.GetLongestText());
+    options.whitelistOn = setup_.httpWhitelistSize != 0;
+    options.levelMask = setup_.httpOptionB;
+    options.shimCallback = setup_.httpOptionA;
+    OnHttpOptions(options);
+    if (!http_->Init(options)) {
+        log_.Log(kLogError, "No web pages: port %i and those after it are in use", options.port);
+    }
+    http_->RegisterCustomHandler(&pages_->startupLog);
+    if (setup_.httpStatusPage) {
+        CNfPbHttpStatusSetup status;
+        status.http = http_.get();
+        status.objectMgr = builder_.get();
+        status.status = &pages_->status;
+        OnHttpStatusOptions(status);
+        pages_->statusPage.Init(status);
+    }
+    pages_->access.ShowHttpPort(http_->GetPort());
 }
 
 void CNfProcBase::ApplyGlobalGrayCondition() {

@@ -56,7 +56,7 @@ void CNfProcBase::OnTimer(CUtilityTimer* timer) {
         OnMaintenanceTimerInternal(timer->GetInterval());
     } else if (timer->GetUserTag() == kSlowTag) {
         OnSlowMaintenanceTimer();
-        FlushConfig(false);
+        (void)config_->FlushConfig(false);  // tries again by itself
         if (systemInfoPending_.exchange(false)) LogSystemInfo(log_);
     } else {
         OnOtherUtilityTimer(*timer);
@@ -66,6 +66,7 @@ void CNfProcBase::OnTimer(CUtilityTimer* timer) {
 void CNfProcBase::OnMaintenanceTimerInternal(int intervalMs) {
     SetThreadActivity("NFPB OnMaintenanceTimer");
     OnMaintenanceTimer(intervalMs);
+    pages_->status.Update(intervalMs);
     const uint32_t now = platform::TickCount();
     switch (intervalMs) {
         case 250:
@@ -82,10 +83,7 @@ void CNfProcBase::OnMaintenanceTimerInternal(int intervalMs) {
             for (const auto& list : audioLists_) list->OnTimer500();
             break;
         case 1000:
-            SetThreadActivity("NFPB OMTI 1000.1");
-            CheckAudioWatchdog();
-            SetThreadActivity("NFPB OMTI 1000.6");
-            for (const auto& list : audioLists_) list->OnTimer1000();
+            OnSecond();
             break;
         case 2000:
             SetThreadActivity("NFPB OMTI 2000.3");
@@ -97,6 +95,15 @@ void CNfProcBase::OnMaintenanceTimerInternal(int intervalMs) {
             break;
     }
     SetThreadActivity(nullptr);
+}
+
+void CNfProcBase::OnSecond() {
+    constexpr int kHostIntervalMs = 5000;
+    SetThreadActivity("NFPB OMTI 1000.1");
+    CheckAudioWatchdog();
+    if (++secondCount_ % (kHostIntervalMs / 1000) == 0) pages_->status.Update(kHostIntervalMs);
+    SetThreadActivity("NFPB OMTI 1000.6");
+    for (const auto& list : audioLists_) list->OnTimer1000();
 }
 
 void CNfProcBase::CheckAudioWatchdog() {
@@ -113,13 +120,11 @@ void CNfProcBase::LogUptimeMilestone() {
     constexpr int kLastLongText = 5;
     const int milestone = uptime_.CheckMilestone(platform::TickCount(), platform::FileTimeNow());
     if (milestone == 0) return;
-    const CNfParameter* const upTime = builder_->FindParameterByName("status_uptime");
-    const CNfParameter* const load = builder_->FindParameterByName("status_cpu");
     CStringAbbr text;
-    if (upTime) upTime->GetTitleWithValue(text);
+    pages_->status.FindStatusParameter("status_uptime")->GetTitleWithValue(text);
     log_.Log(kLogInfo, "%s, CPU load: %i %%, Free RAM: %u MB",
              (milestone <= kLastLongText ? text.GetLongestText() : text.GetShortest()).c_str(),
-             load ? load->GetValue() : 0, static_cast<unsigned>(GetFreeMemoryMB()));
+             pages_->status.FindStatusParameter("status_cpu")->GetValue(), static_cast<unsigned>(GetFreeMemoryMB()));
 }
 
 // The new copy waits until this one is gone.
@@ -138,7 +143,7 @@ void CNfProcBase::PrepareCrashRelaunch() {
 void CNfProcBase::UpdateIPC() {
     using Block = NfProcBaseIpcBlock;
     if (!ipc_) return;
-    if (ipc_->GetByte(Block::kBlockConfigSave) != 0) configSavingBlocked_ = true;
+    if (ipc_->GetByte(Block::kBlockConfigSave) != 0) config_->BlockConfigSaving(true);
     if (ipc_->GetByte(Block::kPrimeKillNow) != 0) {
         ipc_->SetByte(Block::kPrimeKillNow, 0);
         log_.Log(kLogInfo, "UpdateIPC PrimeKillNow");

@@ -1,7 +1,6 @@
 // Saving, restarts, power and sleep, the host's commands, and the messages of a program that is no service.
 
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/settings/VirtualPresetManager.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/OptionTexts.h"
 #include "nfcommonlib/system/ProcessLaunch.h"
@@ -10,8 +9,10 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "nfprocbase/NfProcBase.h"
+#include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/life/Commands.h"
 #include "platform/File.h"
+#include "platform/FileRights.h"
 #include "platform/Process.h"
 
 namespace {
@@ -35,32 +36,13 @@ constexpr uint32_t kLoopMs = 250;
 // -----------------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::SaveState() {
-    const CGrabSimpleMutex guard(&autoSaveMutex_, "SaveState");
-    if (savingDisabled_ || isLockedOut_) return;
-    const bool savesConfig = setup_.configPresetWritable && !configSavingBlocked_;
-    // What changes while it is being saved is to be saved again, so the mark goes first.
-    const auto save = [this](const std::unique_ptr<CNfBuilder>& tree, const char* step) {
-        if (!tree) return;
-        log_.Log(kLogDebug, "%s", step);
-        tree->MarkSaved();
-        tree->SaveState();
-    };
-    save(builder_, "pNf->SaveState");
-    if (savesConfig) save(configBuilder_, "pNfCfg->SaveState");
-    if (presetFiles_) {
-        log_.Log(kLogDebug, "pVPM->WriteToDisk");
-        presetFiles_->SaveAll();
-    }
-    if (configFiles_ && savesConfig) {
-        log_.Log(kLogDebug, "pVPM_Config->WriteToDisk");
-        configFiles_->SaveAll();
-    }
+    if (!config_ || config_->IsSavingDisabled()) return;
+    log_.Log(kLogDebug, "Saving State...");
+    if (!config_->FlushConfig(true)) log_.Log(kLogError, "Settings could not be written to the disk");
 }
 
 void CNfProcBase::DisableStateSaving() {
-    const CGrabSimpleMutex guard(&autoSaveMutex_, "DisableStateSaving");
-    savingDisabled_ = true;
-    if (builder_) builder_->noAutoSave = true;
+    if (config_) config_->DisableStateSaving();
 }
 
 // --- Restarts
@@ -116,6 +98,7 @@ void CNfProcBase::PowerOff(bool restart, bool force) {
         return;
     }
     OnPowerOff();
+    if (CNfParameter* const signal = pages_ ? pages_->systemInfo.GetShutdownSignal() : nullptr) signal->SetValue(this, 1);
     log_.Log(kLogDebug, "Calling SystemShutdown");
     if (logMgr_) logMgr_->Flush();
     if (ShutdownWindows(restart, force) == 0) {
@@ -127,6 +110,7 @@ void CNfProcBase::PowerSleep() {
     if (isAsleep_.exchange(true)) return;
     eventLog_.Log(kLogInfo, "Sleep mode notification");
     log_.Log(kLogDebug, "PowerSleep() - Going to sleep!");
+    if (pages_) pages_->status.SetState("Sleep");
     StopAudio();
     if (builder_) builder_->PrepareSleep();
     OnPowerSleep();
@@ -136,6 +120,7 @@ void CNfProcBase::PowerWake() {
     if (!isAsleep_) return;
     eventLog_.Log(kLogInfo, "Resuming from sleep notification");
     log_.Log(kLogDebug, "PowerWake() - Resuming from sleep!");
+    if (pages_) pages_->status.SetState("On");
     if (IsAudioStartAllowed()) StartAudio();
     if (builder_) builder_->Resume();
     OnPowerWake();
@@ -173,6 +158,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
         case NfPbCommand::ApplyConfig:
             DoRestart();
             break;
+        case NfPbCommand::DevUpdate: RunDevUpdate(); break;
         case NfPbCommand::ForceCrashGui:
             log_.Log(kLogAlert, "pxForceCrashGUI command issued");
             break;
@@ -180,6 +166,21 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             forcedFaults_.Run(parameter->callbackId, log_);
             break;
     }
+}
+
+// A script of the station's own engineers. It runs with all rights of the engine, so nobody else may have written it.
+void CNfProcBase::RunDevUpdate() {
+    const std::string script = process_.homeFolder + "dev_update.bat";
+    if (platform::IsWritableByOthers(script)) {
+        log_.Log(kLogError, "%s does not run: others may write it", script.c_str());
+        return;
+    }
+    platform::CProcess process;
+    const std::vector<std::string> arguments = {platform::FindProgram("sh"), platform::NativePath(script),
+                                                platform::ProgramPath()};
+    const bool isStarted =
+        process.Start({.arguments = arguments, .workingFolder = process_.homeFolder, .newSession = true});
+    log_.Log(kLogInfo, isStarted ? "%s started" : "%s could not be started", script.c_str());
 }
 
 // --- As an application

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "newframeworklib/settings/VirtualPresetManager.h"
 #include "nfcommonlib/archive/ZipScript.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/logs/CrashReport.h"
@@ -23,6 +22,7 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "nfprocbase/life/HomePlace.h"
 #include "platform/Console.h"
 #include "platform/File.h"
 #include "platform/Process.h"
@@ -51,21 +51,21 @@ void PrintAndDebug(const std::string& text) {
 // ----------------------------------------------------------------------------------------------------------------
 
 int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
-    commandLine_ = JoinCommandLine(arguments);
-    if (const auto result = HandleCommandLine(commandLine_)) return *result;
-    if (HasOption(commandLine_, "zipscript")) {
+    process_.commandLine = JoinCommandLine(arguments);
+    if (const auto result = HandleCommandLine(process_.commandLine)) return *result;
+    if (HasOption(process_.commandLine, "zipscript")) {
         PrintAndDebug("NfProcBase - zipscript command line parameter found, handing off control to CZipScript\n");
         CZipScript script;
         script.SetOutput(true, true);
-        return script.RunFromCommandLine(commandLine_) ? 0 : 1;
+        return script.RunFromCommandLine(process_.commandLine) ? 0 : 1;
     }
-    if (HasOption(commandLine_, "primekill_running_instance")) return EntryPointInternal();
+    if (HasOption(process_.commandLine, "primekill_running_instance")) return EntryPointInternal();
     return Dispatch(arguments);
 }
 
 std::optional<int> CNfProcBase::HandleCommandLine(const std::string& commandLine) {
     if (!HasOption(commandLine, "identify")) return std::nullopt;
-    commandLine_ = commandLine;
+    process_.commandLine = commandLine;
     (void)EntryPointInternal();
     return kOk;
 }
@@ -82,14 +82,14 @@ int CNfProcBase::EntryPoint() {
     CrashReportSettings settings = GetCrashReportSettings();
     settings.openReport = false;
     SetCrashReportSettings(settings);
-    return EntryPointRecovery(commandLine_);
+    return EntryPointRecovery(process_.commandLine);
 }
 
 int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
     if (const auto result = HandleCommandLine(commandLine)) return *result;
     InitLogMgr();
     log_.Log(kLogDebug, "-------------------- Procbase EntryPoint -------------------");
-    commandLine_ = commandLine;
+    process_.commandLine = commandLine;
     log_.Log(kLogDebug, "Trying EntryPointInternal");
     const int result = EntryPointInternal();
     log_.Log(kLogDebug, "Post EntryPointInternal");
@@ -98,7 +98,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
 
 int CNfProcBase::EntryPointInternal() {
     SetDeadlockMonitoring(true, true);
-    if (const int waitMs = GetOptionInt(commandLine_, "wait", 0); waitMs > 0) {
+    if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
         platform::SleepMs(static_cast<uint32_t>(waitMs));
     }
     int result = kOk;
@@ -115,17 +115,17 @@ int CNfProcBase::RunPass() {
     ResetState();
     LogStep("EPI: CallSetupProcBase");
     if (!CallSetupProcBase()) return kSetupFailed;
-    if (HasOption(commandLine_, "identify")) {
+    if (HasOption(process_.commandLine, "identify")) {
         WriteIdentity();
         return kOk;
     }
     LogBanner();
-    if (HasOption(commandLine_, "console")) OpenConsoleWindow();
+    if (HasOption(process_.commandLine, "console")) OpenConsoleWindow();
     if (ReadMasterIniInt("placeholder", 0) == 0) WriteIniInt(1, GetMasterIniSection(), "placeholder");
 
     LogStep("EPI: InitHomeDir");
     FindPlace();
-    if (HasOption(commandLine_, "primekill_running_instance")) return PrimeKillRunningInstance();
+    if (HasOption(process_.commandLine, "primekill_running_instance")) return PrimeKillRunningInstance();
     if (isFirstPass_) {
         LogStep("EPI: InitTcpConsoles");
         CreateGlobalTcpConsole();
@@ -143,13 +143,15 @@ int CNfProcBase::RunPass() {
     InitHostInfo();
 
     LogStep("EPI: Create VPM");
-    presetFiles_ = std::make_unique<CVirtualPresetManager>(place_.folder.c_str());
-    if (UsesConfigPresetManager()) configFiles_ = std::make_unique<CVirtualPresetManager>(place_.folder.c_str());
+    config_ = std::make_unique<CNfPbConfig>(process_, *this);
     LogStep("EPI: CreateNfCfg");
-    const bool hasOptions = CreateNfCfg();
-    const bool wantsConfigMode = HasOption(commandLine_, "config") || !hasOptions;
-    isLockedOut_ = !AcquireUNM();
-    if (isLockedOut_ || (wantsConfigMode && setup_.configModeAllowed)) return kNotStarted;
+    const bool hasOptions = config_->CreateNfCfg();
+    const bool wantsConfigMode = HasOption(process_.commandLine, "config") || !hasOptions;
+    if (!AcquireUNM()) {
+        DisableStateSaving();  // the files are those of the other copy
+        return kNotStarted;
+    }
+    if (wantsConfigMode && setup_.configModeAllowed) return kNotStarted;
 
     if (ReadMasterIniInt("debug_console", 0) != 0) {
         if (IsCommandLineTest()) {
@@ -191,7 +193,7 @@ void CNfProcBase::WriteIdentity() const {
     std::string text = setup_.identityName.empty() ? setup_.productName.GetIdentifier() : setup_.identityName;
     text += " x64";
     if (!setup_.identityExtra.empty()) text += " " + setup_.identityExtra;
-    const std::string file = GetOptionString(commandLine_, "identify");
+    const std::string file = GetOptionString(process_.commandLine, "identify");
     if (!file.empty()) (void)platform::WriteWholeFile(file, text);
 }
 
@@ -208,11 +210,13 @@ void CNfProcBase::LogBanner() {
 void CNfProcBase::FindPlace() {
     std::string hostName;
     GetHostIpMac(&hostName, nullptr, nullptr);
-    place_ = FindHomePlace(setup_, {.commandLine = commandLine_,
+    const NfHomePlace place = FindHomePlace(setup_, {.commandLine = process_.commandLine,
                                     .iniFolder = ReadMasterIniString("ini_folder", ""),
                                     .programBaseName = GetProgramBaseName(),
                                     .hostName = hostName});
-    platform::SetHomeFolder(place_.folder);
+    process_.homeFolder = place.folder;
+    process_.uniqueName = place.uniqueName;
+    platform::SetHomeFolder(place.folder);
 }
 
 // --- Logs and crash reports
@@ -239,7 +243,7 @@ void CNfProcBase::InitLogMgr() {
 }
 
 void CNfProcBase::OpenLogFolder() {
-    const std::string trace = GetStartupTracePath();
+    const std::string trace = GetTracePath();
     if (const auto info = platform::GetFileInfo(trace); info && info->size > kLongestTrace) {
         RotateFiles(trace, "", kTracesKept, false);
     }
@@ -262,7 +266,7 @@ void CNfProcBase::OpenConsoleWindow() {
     settings.terminateAfterReport = false;
     SetCrashReportSettings(settings);
     const std::string title = GetConsoleName() + " console";
-    const bool isUnthreaded = HonourConsoleOption() && GetOptionString(commandLine_, "console") == "unthreaded";
+    const bool isUnthreaded = HonourConsoleOption() && GetOptionString(process_.commandLine, "console") == "unthreaded";
     const auto create = isUnthreaded ? CreateDebugConsole : CreateThreadedDebugConsole;
     create(title.c_str(), ReadMasterIniInt("debug_console_x", 100), ReadMasterIniInt("debug_console_y", 100),
            ReadMasterIniInt("debug_console_cx", -1), ReadMasterIniInt("debug_console_cy", -1));
@@ -272,13 +276,12 @@ void CNfProcBase::OpenConsoleWindow() {
 // ---------------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::InitHostInfo() {
-    hostInfo_ = {"WINSOCK DISABLED", "WINSOCK DISABLED", "WINSOCK DISABLED", ""};
+    NfHostInfo& info = process_.hostInfo;
+    info = {"WINSOCK DISABLED", "WINSOCK DISABLED", "WINSOCK DISABLED", ""};
     if (!UsesWinsock()) return;
-    GetHostIpMac(&hostInfo_.hostName, &hostInfo_.mainAddress, &hostInfo_.mainAdapter);
-    if (hostInfo_.mainAddress.empty()) hostInfo_.mainAddress = "N/A";
-    if (hostInfo_.hostName.empty()) hostInfo_ = {"error", hostInfo_.mainAddress, "unknown", ""};
+    GetHostIpMac(&info.hostName, &info.mainAddress, &info.mainAdapter);
     const auto audio = SelectAoipAdapter();
-    hostInfo_.audioAdapter = audio ? audio->friendlyName : "";
+    info.audioAdapter = audio ? audio->friendlyName : "";
 }
 
 // Gives network and sound cards time to appear; once for each start of the computer.
@@ -303,7 +306,7 @@ void CNfProcBase::PostBootWait() {
 // ----------------------------------------------------------------------------------------------
 
 bool CNfProcBase::TryAcquireUNM() {
-    return uniqueNameMutex_.IsOpen() || uniqueNameMutex_.Create("Global\\" + place_.uniqueName);
+    return uniqueNameMutex_.IsOpen() || uniqueNameMutex_.Create("Global\\" + process_.uniqueName);
 }
 
 bool CNfProcBase::AcquireUNM() {
@@ -343,7 +346,7 @@ bool CNfProcBase::CheckNotRunning(bool isInstalling) {
 }
 
 void CNfProcBase::CreateIpc() {
-    ipc_ = CreateNfProcBaseIpc({.uniqueName = place_.uniqueName,
+    ipc_ = CreateNfProcBaseIpc({.uniqueName = process_.uniqueName,
                                 .version = setup_.version,
                                 .programPath = platform::ProgramPath(),
                                 .commandLine = JoinCommandLine(platform::CurrentArguments()),
@@ -353,7 +356,7 @@ void CNfProcBase::CreateIpc() {
 }
 
 int CNfProcBase::PrimeKillRunningInstance() {
-    const auto running = OpenNfProcBaseIpc(place_.uniqueName, setup_.version);
+    const auto running = OpenNfProcBaseIpc(process_.uniqueName, setup_.version);
     if (running) running->SetByte(NfProcBaseIpcBlock::kPrimeKillNow, 1);
     platform::WriteStandardOutput(running ? "The running instance has been asked to stop its work.\n"
                                           : "No instance of this version is running.\n");

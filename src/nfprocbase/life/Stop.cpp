@@ -1,6 +1,5 @@
 // The ordered end: nothing new comes in, everything is saved, then audio, servers and blocks stop, whatever hangs.
 
-#include "newframeworklib/settings/VirtualPresetManager.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/OptionTexts.h"
 #include "nfcommonlib/system/ProcessLaunch.h"
@@ -9,6 +8,7 @@
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "nftcp/web/NfHttp.h"
 #include "platform/Process.h"
 
 namespace {
@@ -82,7 +82,6 @@ void CNfProcBase::ProcBaseQuit() {
     ipc_.reset();
 
     if (builder_) builder_->Stop();
-    if (configBuilder_) configBuilder_->Stop();
     SaveState();
     log_.Log(kLogDebug, "Save State completed");
     OnStateSaved();
@@ -90,17 +89,12 @@ void CNfProcBase::ProcBaseQuit() {
     log_.Log(kLogDebug, "OnShutdown");
     OnShutdown();
     log_.Log(kLogDebug, "OnShutdown done");
-    if (builder_) {
-        log_.Log(kLogDebug, "pNf->Destroy");
-        builder_->Destroy();
-        log_.Log(kLogDebug, "delete pNf");
-        builder_.reset();
+    DestroyTree();
+    if (config_) {
+        log_.Log(kLogDebug, "Destroy NfCfg");
+        config_->DestroyNfCfg();
+        config_.reset();
     }
-    log_.Log(kLogDebug, "Destroy NfCfg");
-    DestroyNfCfg();
-    settingsFile_ = nullptr;
-    presetFiles_.reset();
-    configFiles_.reset();
     OnAfterQuit();
 
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
@@ -109,6 +103,27 @@ void CNfProcBase::ProcBaseQuit() {
     WakeLogMgr(logMgr_.get());
     setupDone_ = false;
     DebugPrintf("%s!\n", end.c_str());
+}
+
+void CNfProcBase::DestroyTree() {
+    if (http_) {
+        log_.Log(kLogDebug, "HttpQuit");
+        const CTimedOperationGuard guard("HttpQuit", 5000, 10000);
+        http_->Stop();
+        pages_->access.ForgetHttp();
+        log_.Log(kLogDebug, "HttpQuit done");
+    }
+    if (pages_) pages_->systemInfo.Stop();
+    if (builder_) {
+        log_.Log(kLogDebug, "pNf->Destroy");
+        config_->SetMainBuilder(nullptr);
+        builder_->Destroy();
+        log_.Log(kLogDebug, "delete pNf");
+        builder_.reset();
+    }
+    if (pages_) pages_->status.Stop();
+    pages_.reset();
+    http_.reset();
 }
 
 // --- First phase
@@ -128,6 +143,11 @@ void CNfProcBase::SignalEnd() {
     log_.Log(kLogDebug, "PrimeKill");
     SuspendUtilityTimers();
     audioWatchdog_.SignalStop();
+    if (pages_) pages_->systemInfo.Wake();
+    if (http_) {
+        log_.Log(kLogDebug, "PrimeKill NfHttp");
+        http_->PrimeKill();
+    }
     OnPrimeKill();
     if (builder_) builder_->PrimeKill();
 }
@@ -183,15 +203,12 @@ void CNfProcBase::StopForUpdate() {
 }
 
 void CNfProcBase::ResetState() {
-    savingDisabled_ = false;
-    configSavingBlocked_ = false;
-    isLockedOut_ = false;
     isAsleep_ = false;
     quitInProgress_ = false;
     isInProcessRestart_ = false;
     restartDueTick_ = 0;
     audioStalls_ = 0;
-    lastSecondTick_ = 0;
+    lastSecondTick_ = secondCount_ = 0;
     uptime_.Reset();
     globalGrayCondition_ = {};
     SetLogSynchronous(logMgr_.get(), false);

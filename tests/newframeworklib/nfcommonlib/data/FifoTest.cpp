@@ -150,7 +150,7 @@ TEST(Fifo, SharesItsLayout) {
     fifo.Put(Count(0, 50).data(), 50);
     fifo.Get(nullptr, 20);
     platform::CSharedSection section;
-    ASSERT_TRUE(section.Open("CFifo_Mapping_FifoLayoutTest"));
+    ASSERT_TRUE(section.Open(UniqueName("CFifo_Mapping_FifoLayoutTest")));
     ASSERT_GE(section.GetSize(), 285u);
     int32_t header[11];
     memcpy(header, section.GetData(), sizeof(header));

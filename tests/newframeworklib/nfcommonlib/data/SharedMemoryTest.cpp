@@ -24,7 +24,7 @@ TEST(SharedMemory, IsOneBlockForAllWhoOpenIt) {
     opened.Unlock();
 
     platform::CSharedSection section;
-    ASSERT_TRUE(section.Open("Global\\SharedMemory_SharedMemoryTest"));
+    ASSERT_TRUE(section.Open(UniqueName("Global\\SharedMemory_SharedMemoryTest")));
     uint32_t sizeWord = 0;
     memcpy(&sizeWord, section.GetData(), 4);
     EXPECT_EQ(sizeWord, 1336u);

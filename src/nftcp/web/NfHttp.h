@@ -1,0 +1,151 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "newframeworklib/params/NfListenerList.h"
+#include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/threads/RWLock.h"
+#include "nftcp/web/NfHttpRequest.h"
+#include "nftcp/web/WebServer.h"
+
+class CNfBitmap;
+class CNfObjectMgr;
+class CNfParameter;
+class CStringAbbr;
+
+// A file served at a fixed path.
+struct CNfHttpDownload {
+    std::string filePath;
+    std::string urlPath;  // "/Farview.exe", in any case of letters
+    std::string title;    // of its link on the main page; empty: none
+};
+
+// Lets the application keep old addresses of parameters alive.
+class CNfHttpShimCallback {
+public:
+    virtual ~CNfHttpShimCallback() = default;
+    virtual void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) = 0;
+};
+
+// Draws pictures of the tree, which the web front itself cannot.
+class CNfHttpIconPainter {
+public:
+    virtual ~CNfHttpIconPainter() = default;
+    // Scaled into size x size pixels of four bytes (blue, green, red, alpha), top row first. False: no picture.
+    virtual bool DrawIcon(CNfBitmap& bitmap, int size, std::vector<uint8_t>& pixels) = 0;
+};
+
+struct CNfHttpOptions {
+    int32_t port = 7380;                    // the first one tried; 0: the system chooses
+    CNfObjectMgr* objectMgr = nullptr;      // its parameters are served
+    std::string domain = "default_domain";  // names the server to clients that ask for it
+    std::vector<CNfHttpDownload> downloads;
+    std::string whitelistHint;  // ends every refusal; empty: says where the addresses are set
+    bool whitelistOn = false;   // only addresses on the front's list are served
+    uint32_t levelMask = 0;     // parameters with other access bits are not shown
+    CNfHttpShimCallback* shimCallback = nullptr;
+    CNfHttpIconPainter* iconPainter = nullptr;
+    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
+};
+
+// One field of a posted form.
+struct CNfHttpFormItem {
+    std::string fileName, fieldName, contentType;
+    std::string data;  // as it came: with the line end before the next boundary
+};
+
+struct CNfHttpFormResult {
+    int32_t count = 0;
+    std::string error;  // empty on success
+    bool multipart = false;
+};
+
+// The engine in a browser: shows and sets parameters, serves downloads, and lends its frame to pages that others add.
+// Nobody logs in; the whitelist that it is (its base) tells who gets in, and parameters that the level mask hides do
+// not exist here.
+//
+// Pages run on the server's threads, several at a time, and take no lock of the front.
+class CNfHttp : public CIpWhitelist, private CWebRequestHandler {
+public:
+    CNfHttp();
+    ~CNfHttp() override;
+
+    // Takes the first free of 20 ports. False when there is none.
+    [[nodiscard]] bool Init(const CNfHttpOptions& options);
+    int32_t GetPort() const { return server_.GetPort(); }  // 0 while it does not run
+    void PrimeKill();                                      // accepts nothing new and waits for nothing; any thread
+    void Stop();                                           // waits for requests in progress and forgets all handlers
+
+    // Any time, any thread. A handler is entered once; Remove returns when no request is inside it any more.
+    void RegisterCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Add(handler); }
+    void RemoveCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Remove(handler); }
+    void AddDownload(const CNfHttpDownload& download) { options_.downloads.push_back(download); }  // before Init
+
+    const CNfHttpOptions& GetOptions() const { return options_; }
+    bool IsParameterVisible(const CNfParameter& parameter) const;
+
+    // --- The frame of a page; titles are texts, not markup ----------------------------------------------------------
+    void AppendPageHeader(std::string& page, std::string_view title) const;
+    void AppendPageHeaderWithHead(std::string& page, std::string_view headMarkup) const;
+    void AppendPageFooter(std::string& page) const;
+    void AppendTableStart(std::string& page) const;
+
+    // --- Forms -----------------------------------------------------------------------------------------------------
+    static std::string BuildUploadForm(std::string_view path, std::string_view hostPrefix, std::string_view label,
+                                       std::string_view button);
+    // A body above the limit (bytes) is read and thrown away.
+    static CNfHttpFormResult ReadFormData(CWebConnection& connection, int32_t limit,
+                                          std::vector<CNfHttpFormItem>& items);
+    static CNfHttpFormResult ReadRequestFormData(CNfHttpRequest& request, int32_t limit,
+                                                 std::vector<CNfHttpFormItem>& items);
+    static std::string ReadRequestBody(CNfHttpRequest& request, int32_t limit);  // empty when it is longer
+    using FormPairs = std::vector<std::pair<std::string, std::string>>;
+    static bool ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPairs& pairs);  // true: there are pairs
+
+    // True when the request comes from a page of this unit, from a script or from the operator's own address line.
+    bool MayChange(const CWebConnection& connection) const;
+
+    static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
+
+private:
+    enum class Filter { All, Alarms };
+    struct ParameterRequest;
+
+    void OnWebRequest(CWebConnection& connection) override { HandleRequest(connection); }
+    void HandleRequest(CWebConnection& connection);
+    bool HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix);
+    bool HandleDownload(CWebConnection& connection);
+    void SendRefusal(CWebConnection& connection) const;
+    std::string BuildMainPage(const std::string& hostPrefix);
+    std::string BuildAddressPage(const std::string& clientAddress) const;
+    std::string BuildUploadTestPage(const std::string& hostPrefix) const;
+    void BuildFavicon();
+
+    // Parameter pages.
+    void HandleParameterRequest(CWebConnection& connection, const std::string& hostPrefix, std::string path,
+                                bool isDirect);
+    void SendProtected(CWebConnection& connection) const;
+    void AppendParameterInfo(std::string& page, CNfParameter& parameter) const;
+    void AppendGetValueLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
+    void AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
+    std::string BuildParameterPage(const std::string& hostPrefix, CNfParameter& parameter,
+                                   const std::string& resultLine) const;
+    // The page, or the plain list when that is asked for.
+    std::string BuildPresetSelectionPage(CNfParameter& presetName, const std::string& loadName,
+                                         const std::string& hostPrefix, bool isPlain) const;
+    void SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter) const;
+    std::string BuildUrlList(const std::string& hostPrefix) const;
+    std::string BuildTitleList() const;
+    std::string BuildAlarmNames() const;
+
+    CRWLock handlersLock_{"CNfHttp::mutexCustomHandler"};
+    CNfListenerList<CNfHttpCustomHandler> handlers_{handlersLock_};
+    CNfHttpOptions options_;  // does not change while the server runs
+    std::vector<uint8_t> favicon_;
+    CWebServer server_;  // the last member: its threads use the others
+};
