@@ -38,11 +38,6 @@ CCorvex_Trevo::~CCorvex_Trevo() {
     Close();
 }
 
-template <class Change>
-void CCorvex_Trevo::Edit(Change&& change) {
-    if (state_) state_->EditSettings(change);
-}
-
 bool CCorvex_Trevo::Setup(const Corvex_Trevo_Setup& setup) {
     setup_ = setup;
     log_.SetLogMgr(GetLogMgr(), "Pellux");
@@ -61,7 +56,7 @@ bool CCorvex_Trevo::Setup(const Corvex_Trevo_Setup& setup) {
     bool isReady = StGen_CreateInstance(handle_, {.callbacks = this});
     if (isReady) {
         state_ = &StGen_GetState(handle_);
-        Edit([&](StGenSettings& settings) {
+        EditSettings([&](StGenSettings& settings) {
             settings.set_up(generator);
             settings.chain.mode.inputFlag2 = true;
         });
@@ -172,7 +167,8 @@ void CCorvex_Trevo::OnOutputBlock(const std::complex<float>* frames, const float
 
 void CCorvex_Trevo::SetQuadratureShare(float share) {
     const int warmUpPasses = setup_.bandLimitOn ? 2 : setup_.clipVariant ? 3 : 6;
-    EditClipSettings([=](GeneratorClipSettings& clip) {
+    EditSettings([=](StGenSettings& settings) {
+        GeneratorClipSettings& clip = settings.chain.clip;
         clip.quadrature_limit = share;
         clip.composite_rotation = share > 0;
         clip.warm_up_passes = warmUpPasses;
@@ -181,7 +177,7 @@ void CCorvex_Trevo::SetQuadratureShare(float share) {
 
 void CCorvex_Trevo::SetPhaseCorrection(float largestDelay) {
     constexpr float kSmallest = 20;
-    Edit([=](StGenSettings& settings) {
+    EditSettings([=](StGenSettings& settings) {
         MultipathSettings& multipath = settings.chain.multipath;
         multipath.max_offset = largestDelay;
         multipath.align_allowed = multipath.align_on = largestDelay >= kSmallest;
@@ -189,35 +185,36 @@ void CCorvex_Trevo::SetPhaseCorrection(float largestDelay) {
 }
 
 void CCorvex_Trevo::SetRfBandwidthControl(bool on) {
-    EditClipSettings([=](GeneratorClipSettings& clip) { clip.chain_end_limiter = on; });
+    EditSettings([=](StGenSettings& settings) { settings.chain.clip.chain_end_limiter = on; });
 }
 
 void CCorvex_Trevo::SetLevelB(float pilotPercent) {
-    Edit([=](StGenSettings& settings) { settings.chain.mode.pilotLevel = pilotPercent; });
+    EditSettings([=](StGenSettings& settings) { settings.chain.mode.pilotLevel = pilotPercent; });
 }
 
 void CCorvex_Trevo::SetDemodClip(int emphasisUs) {
     if (emphasisUs != 0 && emphasisUs != 50 && emphasisUs != 75) return;
-    Edit([=](StGenSettings& settings) {
+    EditSettings([=](StGenSettings& settings) {
         settings.chain.mode.demodClipOn = emphasisUs != 0;
         if (emphasisUs != 0) settings.chain.side.mode = emphasisUs == 75 ? 1 : 0;
     });
 }
 
 void CCorvex_Trevo::SetHighPass(int selection) {
-    Edit([=](StGenSettings& settings) {
+    EditSettings([=](StGenSettings& settings) {
         settings.chain.mode.hpfOn = selection > 0;
         settings.chain.mode.hpfSelect = selection;
     });
 }
 
 void CCorvex_Trevo::SetTestMode(bool fullComposite) {
-    Edit([=](StGenSettings& settings) { settings.chain.mode.testMode = fullComposite; });
+    EditSettings([=](StGenSettings& settings) { settings.chain.mode.testMode = fullComposite; });
 }
 
-void CCorvex_Trevo::EditClipSettings(const std::function<void(GeneratorClipSettings&)>& change) {
-    Edit([&](StGenSettings& settings) {
-        change(settings.chain.clip);
+void CCorvex_Trevo::EditSettings(const std::function<void(StGenSettings&)>& change) {
+    if (!state_) return;
+    state_->EditSettings([&](StGenSettings& settings) {
+        change(settings);
         meters_.SetBassProtection(settings.chain.clip.multiband_pass);
     });
 }

@@ -73,7 +73,7 @@ public:
     void SetDemodClip(int emphasisUs);  // 0, 50 or 75; the only pre-emphasis of the engine
     void SetHighPass(int selection);    // 0 off
     void SetTestMode(bool fullComposite);
-    void EditClipSettings(const std::function<void(GeneratorClipSettings&)>& change);
+    void EditSettings(const std::function<void(StGenSettings&)>& change);  // several at once
     void SetOutputLatency(int milliseconds);  // from ProcessBlock to the antenna
 
     CCorvex_Trevo_RDS& GetRds() { return rds_; }
@@ -89,8 +89,6 @@ private:
                        int frameCount) override;
     void OnTimer(CUtilityTimer* timer) override;
 
-    template <class Change>
-    void Edit(Change&& change);
     void MakeRoom(size_t frames);
     void DestroyGenerator();
     const float* ConvertExternal(const int32_t* const external[2], int frames);

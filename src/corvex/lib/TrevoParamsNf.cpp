@@ -130,7 +130,7 @@ void CTrevoParamsNf::OnValuesChanged(CTrevoClipParamsNf* set) {
 void CTrevoParamsNf::ApplyClipSet() {
     const std::lock_guard guard(applyMutex_);
     const TrevoClipValues values = (isLocalInUse_ ? local_ : main_).GetActive();
-    generator_.EditClipSettings([&](GeneratorClipSettings& clip) { CTrevoClipParamsNf::ApplyTo(values, clip); });
+    generator_.EditSettings([&](StGenSettings& settings) { CTrevoClipParamsNf::ApplyTo(values, settings.chain.clip); });
 }
 
 void CTrevoParamsNf::UpdateStatus(bool localProcessorInUse, platform::TickMs now) {

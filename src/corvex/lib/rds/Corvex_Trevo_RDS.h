@@ -28,6 +28,8 @@ public:
     void SetAutoStereo(bool isStereo) { isStereo_ = isStereo; }  // what the stereo detector says
     float GetInjectionLevel() const;                             // percent
 
+    const CRdsParameterSet& GetParameters() const { return parameters_; }
+
     void SignalStop();
     void Stop();  // waits for timers and servers
 
