@@ -195,7 +195,7 @@ void CTrevoClipParamsNf::NfParameterCallback(CNfParameterCallback*, CNfParameter
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
     {
         const std::lock_guard guard(activeMutex_);
-        active_ = edited_;
+        active_ = NfCopyBound(edited_);
     }
     context_.callback->OnValuesChanged(this);
 
@@ -212,14 +212,15 @@ void CTrevoClipParamsNf::OnCoreDescriptorEvent(CNfParameterCallback*, CNfCoreDes
 }
 
 void CTrevoClipParamsNf::ConvertOldPreset() {
-    if (!context_.readsOldPresets || old_.version >= kPresentVersion) return;
+    const OldValues old = NfCopyBound(old_);
+    if (!context_.readsOldPresets || old.version >= kPresentVersion) return;
     const auto find = [this](const char* key) { return context_.builder->FindParameter(instance_, core_, key); };
-    find("bass_protect_thresh")->SetValueFloat(nullptr, DbOfFactor(old_.bassClipAt));
-    find("bass_clip_thresh")->SetValueFloat(nullptr, DbOfFactor(old_.neverRaiseAbove));
-    find("bass_punch_thresh")->SetValueFloat(nullptr, DbOfFactor(old_.bassDelayMaxLevel));
-    find("bass_punch_duration")->SetValue(nullptr, CodeOfValue(old_.bassDelay * 1000));
-    find("bass_shape_strength_new")->SetValue(nullptr, static_cast<int32_t>(old_.shapeStrength * 100));
-    find("bass_shape_freq_code")->SetValue(nullptr, CodeOfValue(old_.shapeFrequency));
+    find("bass_protect_thresh")->SetValueFloat(nullptr, DbOfFactor(old.bassClipAt));
+    find("bass_clip_thresh")->SetValueFloat(nullptr, DbOfFactor(old.neverRaiseAbove));
+    find("bass_punch_thresh")->SetValueFloat(nullptr, DbOfFactor(old.bassDelayMaxLevel));
+    find("bass_punch_duration")->SetValue(nullptr, CodeOfValue(old.bassDelay * 1000));
+    find("bass_shape_strength_new")->SetValue(nullptr, static_cast<int32_t>(old.shapeStrength * 100));
+    find("bass_shape_freq_code")->SetValue(nullptr, CodeOfValue(old.shapeFrequency));
     find("clip_preset_version")->SetValue(nullptr, kPresentVersion);
 }
 

@@ -107,20 +107,21 @@ void CTrevoParamsNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* pa
     const bool isAllLoaded = !parameter && kind == NfKind::Loaded;
     if (!isOneValue && !isAllLoaded) return;
 
-    generator_.SetQuadratureShare(static_cast<float>(values_.allowQuadrature) / 100);
-    generator_.SetPhaseCorrection(static_cast<float>(values_.phaseCorrection));
-    generator_.SetRfBandwidthControl(values_.rfMaskOn != 0);
-    generator_.SetLevelB(values_.pilotLevel);
-    generator_.SetDemodClip(values_.clipDemodulatedPeaks);
-    generator_.SetHighPass(values_.hpf);
-    generator_.SetTestMode(values_.testMode != 0);
+    const Values values = NfCopyBound(values_);
+    generator_.SetQuadratureShare(static_cast<float>(values.allowQuadrature) / 100);
+    generator_.SetPhaseCorrection(static_cast<float>(values.phaseCorrection));
+    generator_.SetRfBandwidthControl(values.rfMaskOn != 0);
+    generator_.SetLevelB(values.pilotLevel);
+    generator_.SetDemodClip(values.clipDemodulatedPeaks);
+    generator_.SetHighPass(values.hpf);
+    generator_.SetTestMode(values.testMode != 0);
 
-    programme_.driveDb = values_.clipperDrive;
-    programme_.bassClipDb = values_.bassClipThreshold;
-    programme_.stereoMode = values_.stereoMode;
-    programme_.pilotOn = values_.pilotLevel > 0;
-    programme_.powerLimitOn = values_.powerLimitOn != 0;
-    programme_.powerLimitDbr = values_.powerLimit;
+    programme_.driveDb = values.clipperDrive;
+    programme_.bassClipDb = values.bassClipThreshold;
+    programme_.stereoMode = values.stereoMode;
+    programme_.pilotOn = values.pilotLevel > 0;
+    programme_.powerLimitOn = values.powerLimitOn != 0;
+    programme_.powerLimitDbr = values.powerLimit;
 }
 
 void CTrevoParamsNf::OnValuesChanged(CTrevoClipParamsNf* set) {

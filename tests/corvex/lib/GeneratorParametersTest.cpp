@@ -1,3 +1,6 @@
+#include <atomic>
+#include <thread>
+
 #include "EngineBench.h"
 #include "RdsReceiver.h"
 
@@ -94,6 +97,31 @@ TEST(GeneratorParameters, ActOnTheComposite) {
         engine.Play(0.8, 10000, 0.02);
         EXPECT_NEAR(engine.Line(c.hz), c.percent, 0.01) << c.key << " " << c.text;
     }
+}
+
+// Two operators, the housekeeping of the tree and the sound at once.
+TEST(GeneratorParameters, ChangeWhileTheGeneratorPlays) {
+    constexpr const char* kIoKeys[] = {"pilot_level", "allow_quadrature", "hpf", "bass_clip_thresh", "trevo_hf_edge"};
+    constexpr const char* kRdsKeys[] = {"rds_ps", "rds_rt", "rds_level", "rds_eon_1_pi", "rds_ta"};
+    CEngineBench engine;
+    engine.Set(kRds, "rds_enable", "1");
+    std::atomic<bool> isDone{false};
+    const auto operate = [&](Core core, std::span<const char* const> keys) {
+        for (int i = 0; !isDone; ++i) {
+            engine.Set(core, keys[static_cast<size_t>(i) % keys.size()], std::to_string(i % 7));
+            if (core == kIo) engine.params.UpdateStatus(i % 20 > 10, platform::TickCount());
+        }
+    };
+    std::thread first(operate, kIo, std::span(kIoKeys)), second(operate, kRds, std::span(kRdsKeys));
+    engine.Play(2, 1000, 0.1);
+    isDone = true;
+    first.join();
+    second.join();
+    for (const int32_t sample : engine.composite) ASSERT_LT(std::abs(sample), 0.3 * 8126464);
+    engine.params.UpdateStatus(false, 1);
+    engine.Set(kIo, "pilot_level", "9");
+    engine.Play(1);
+    EXPECT_NEAR(engine.Line(19000), 9, 0.01);
 }
 
 // The second set is that of the local processor.
