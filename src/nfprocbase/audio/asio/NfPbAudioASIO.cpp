@@ -57,10 +57,8 @@ CNfParameterMultistringItem CNfPbAudioASIO::GetInputItem(int channel) const {
 }
 
 CNfParameterMultistringItem CNfPbAudioASIO::GetCurrentDeviceItem() const {
-    if (const CNfMultistringItemPtr item = choices_.device->GetCurrentMultistringItem()) return *item;
-    CStringAbbr title;
-    title.Add(choices_.GetDriverName());
-    return {title, choices_.device->GetValue()};
+    const CNfMultistringItemPtr item = choices_.device->GetCurrentMultistringItem();
+    return item ? *item : CNfParameterMultistringItem();
 }
 
 // --- Start and stop
@@ -101,18 +99,7 @@ bool CNfPbAudioASIO::StartEngine(CStringAbbr& status) {
         return fail(FormatString("Blocks of %i samples at %i Hz are not supported\n", blockFrames, rate));
     }
 
-    holdOff_ = kHoldOffSamples;
-    ++restarts_;
-    jitterHighs_ = 0;
-    worstJitterPercent_ = 0;
-    isFirstBlock_ = true;
-    rateMeter_.Start(rate, rate);
-    timing_.Reset(rate, blockFrames);
-    tone_.SetFullScale24(setup_.is24Bit);
-    tone_.SetFrequency(kToneHz, rate);
-    tone_.SetAmplitude(kToneLevel);
-    toneRow_.resize(static_cast<size_t>(blockFrames));
-
+    ResetStream(rate, blockFrames);
     engine_.Set24BitScale(setup_.is24Bit);
     engine_.SetOversampling(rates_.GetOversampling());
     owner_.OnDeviceRestart(*this);
@@ -123,6 +110,25 @@ bool CNfPbAudioASIO::StartEngine(CStringAbbr& status) {
     choices_.bufferSize->SetValue(this, GetBufferSize());
     status = "OK";
     return true;
+}
+
+// What the driver's thread begins with.
+void CNfPbAudioASIO::ResetStream(int rate, int blockFrames) {
+    holdOff_ = kHoldOffSamples;
+    ++restarts_;
+    jitterHighs_ = 0;
+    worstJitterPercent_ = 0;
+    const int chosenPriority = choices_.threadPriority->GetValue();
+    const bool isChosen = chosenPriority != 0 && platform::IsRealtimeProcess();
+    threadPriority_ = isChosen ? chosenPriority - kRealtimeClassNormal : tuningPriority.load();
+    threadMask_ = tuningMask.load();
+    isFirstBlock_ = true;
+    rateMeter_.Start(rate, rate);
+    timing_.Reset(rate, blockFrames);
+    tone_.SetFullScale24(setup_.is24Bit);
+    tone_.SetFrequency(kToneHz, rate);
+    tone_.SetAmplitude(kToneLevel);
+    toneRow_.resize(static_cast<size_t>(blockFrames));
 }
 
 void CNfPbAudioASIO::OnStopAudio() {
@@ -405,13 +411,8 @@ void CNfPbAudioASIO::MeasureBlock(int frames) {
 void CNfPbAudioASIO::TuneThread() {
     platform::SetFlushToZero();
     const uint32_t thread = platform::CurrentThreadId();
-    int priority = tuningPriority;
-    const int chosen = choices_.threadPriority->GetValue();
-    if (chosen != 0 && platform::IsRealtimeProcess()) priority = chosen - kRealtimeClassNormal;
-    if (priority != 0) (void)SetThreadPriorityCode(thread, priority);
-    if (tuningMask != 0) (void)platform::SetThreadAffinity(thread, tuningMask);
-    threadPriority_ = priority;
-    threadMask_ = tuningMask.load();
+    if (threadPriority_ != 0) (void)SetThreadPriorityCode(thread, threadPriority_);
+    if (threadMask_ != 0) (void)platform::SetThreadAffinity(thread, threadMask_);
     threadId_ = thread;
 }
 

@@ -60,6 +60,7 @@ private:
     void ReadDeviceChannels();
     bool ConnectChannels();
     bool StartEngine(CStringAbbr& status);
+    void ResetStream(int rate, int blockFrames);
     void ShutDown();
     void OnChanged(const CNfParameter& parameter);
     void RunTest(bool on);

@@ -16,7 +16,7 @@ using Parameters = CNfPbAudioASIO_Parameters;
 
 // Values of the device parameter that are no installed driver.
 constexpr int kDisabled = -2;
-constexpr int kNotInstalled = -1;  // the identifier names it
+constexpr int kNotInstalled = -1;
 constexpr char kDisabledName[] = "Disabled";
 
 enum Gray : unsigned { kGrayWithoutDevice = 1, kGrayInTest = 2, kGrayWithDriversRate = 4 };
@@ -65,6 +65,13 @@ void AddRates(CNfParameter& parameter, const CNfPbAudioSetup& setup) {
     }
 }
 
+// A name that comes from outside, whatever characters it has.
+CStringAbbr AsTitle(const std::string& name) {
+    CStringAbbr title;
+    title.Add(name);
+    return title;
+}
+
 CStringAbbr TestToneTitle(const CStringAbbr& channel) {
     CStringAbbr title = channel;
     title.PrependToAll("Test Tone: ");
@@ -97,9 +104,10 @@ void CNfPbAudioASIO_Parameters::Build(const CNfPbAudioSetup& setup, const CNfPbA
 
     device->minValue = kDisabled;
     device->SetQuiet(offersDisabled_ ? kDisabled : 0);
-    SetDrivers(CAsio::GetDriverNames());
+    const std::vector<std::string> drivers = CAsio::GetDriverNames();
+    SetDrivers(drivers);
     all_.Keep(*device);
-    KeepDriverName(device->GetValueText());
+    SetDrivers(drivers);  // and the one that was chosen
 
     CStringAbbr defaultPriority = threadPriority->title.first;
     defaultPriority.SearchReplace("%.0f", "def");
@@ -203,20 +211,14 @@ void CNfPbAudioASIO_Parameters::SetDrivers(const std::vector<std::string>& names
     std::vector<CNfParameterMultistringItem> items;
     if (offersDisabled_) items.emplace_back(MakeTitle(kDisabledName), kDisabled, kDisabledName);
     for (const std::string& name : names) {
-        CStringAbbr title;
-        title.Add(name);
-        items.emplace_back(title, static_cast<int>(items.size()) - offersDisabled_, name.c_str());
+        items.emplace_back(AsTitle(name), static_cast<int>(items.size()) - offersDisabled_, name.c_str());
     }
+    const bool isInstalled = std::any_of(
+        items.begin(), items.end(),
+        [&chosen](const CNfParameterMultistringItem& item) { return EqualNoCase(item.Identifier, chosen); });
+    // Else the choice would pass to the driver that has its number now.
+    if (!isInstalled && !chosen.empty()) items.emplace_back(AsTitle(chosen), kNotInstalled, chosen.c_str());
     device->UpdateMultiStringListTo(&items, &owner_);
-    KeepDriverName(chosen);
-}
-
-// Without a value of its own a missing driver would pass for the one that has its old number now.
-void CNfPbAudioASIO_Parameters::KeepDriverName(const std::string& name) {
-    const CNfMultistringItemPtr item = device->GetCurrentMultistringItem();
-    if (name.empty() || (item && EqualNoCase(item->Identifier, name))) return;
-    device->SetQuiet(kNotInstalled);
-    device->SetValueText(&owner_, name);
 }
 
 void CNfPbAudioASIO_Parameters::SetDeviceChannels(bool isInput, const std::vector<std::string>& names) {
@@ -233,9 +235,7 @@ void CNfPbAudioASIO_Parameters::SetClockSources(const std::vector<platform::Soun
     int current = 0;
     for (const platform::SoundClockSource& source : sources) {
         if (source.isCurrent) current = static_cast<int>(items.size());
-        CStringAbbr title;
-        title.Add(source.name);
-        items.emplace_back(title, static_cast<int>(items.size()), source.name.c_str());
+        items.emplace_back(AsTitle(source.name), static_cast<int>(items.size()), source.name.c_str());
     }
     if (items.empty()) items.emplace_back(MakeTitle("Default"), 0, "Default");
     clockSource->UpdateMultiStringListTo(&items, &owner_);

@@ -49,7 +49,6 @@ public:
 private:
     void BuildTestTones(const CNfPbAudioList& channels);
     void BuildSelections(const CNfPbAudioList& channels, bool isInput);
-    void KeepDriverName(const std::string& name);
 
     CNfParameterCallback& owner_;
     CNfPbAudioParameters& all_;

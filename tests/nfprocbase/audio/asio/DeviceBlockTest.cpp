@@ -95,7 +95,9 @@ int OwnDelay() {
     struct CSilence : CNfPbAudioASIO_EngineCallback {
         void ProcessBlock(int32_t* const*, int) override {}
     } silence;
+    CMultiASIO_V2_host noChannels;
     CNfPbAudioASIO_Engine engine(silence);
+    engine.SetHostInfo(&noChannels);
     engine.SetDriverName(platform::kSimulatedSoundName);
     EXPECT_TRUE(engine.InitASIO());
     return engine.GetInputLatency() + engine.GetOutputLatency();
