@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/TargetClones.h"
 
 using platform::SoundSampleType;
 
