@@ -15,12 +15,18 @@ constexpr const char* kStreamName = "FifoBenchmark";
 constexpr uint32_t kStreamWords = 1u << 28;  // 1 GiB
 constexpr size_t kPieceWords = 4096;
 
+constexpr int64_t kPartnerWaitUs = 2000000;
+
 // A counted stream through a shared FIFO between two processes. Start the program twice at the same time, once with
-// --benchmark_filter=StreamOut and once with --benchmark_filter=StreamIn.
+// --benchmark_filter=StreamOut and once with --benchmark_filter=StreamIn; alone they give up.
 void StreamOut(benchmark::State& state) {
     CFifo fifo(1 << 20, 0, SharedKind::Create, kStreamName);
     fifo.SetFrameBytes(4);
     std::vector<uint32_t> words(kPieceWords);
+    const int64_t giveUpUs = platform::MonotonicUs() + kPartnerWaitUs;
+    fifo.Put(words.data(), 4);
+    while (fifo.GetUsed() > 0 && platform::MonotonicUs() < giveUpUs) platform::SleepMs(1);
+    if (fifo.GetUsed() > 0) return state.SkipWithError("nobody reads");
     for (auto _ : state) {
         for (uint32_t sent = 0; sent < kStreamWords;) {
             std::iota(words.begin(), words.end(), sent);
@@ -32,10 +38,13 @@ void StreamOut(benchmark::State& state) {
 
 void StreamIn(benchmark::State& state) {
     std::unique_ptr<CFifo> fifo;
+    const int64_t giveUpUs = platform::MonotonicUs() + kPartnerWaitUs;
     while (!fifo || fifo->GetSize() == 0) {
+        if (platform::MonotonicUs() > giveUpUs) return state.SkipWithError("nobody writes");
         platform::SleepMs(10);
         fifo = std::make_unique<CFifo>(0, 0, SharedKind::Open, kStreamName);
     }
+    while (fifo->Get(nullptr, 4) == 0) platform::SleepMs(1);  // tells the writer to begin
     std::vector<uint32_t> words(kPieceWords);
     uint32_t received = 0, gaps = 0;
     for (auto _ : state) {

@@ -59,7 +59,8 @@ TEST(ClientListMgr, NeverDeliversToARemovedClient) {
 
     std::array<Client, 8> clients;
     std::minstd_rand random;
-    for (int i = 0; i < 20000; i++) {
+    while (passes < 100) std::this_thread::yield();
+    for (int i = 0; i < 2000 || passes < 10000; i++) {
         Client& client = clients[random() % clients.size()];
         if (client.mayBeCalled) {
             ASSERT_TRUE(manager.RemoveClient(&client));
@@ -72,5 +73,4 @@ TEST(ClientListMgr, NeverDeliversToARemovedClient) {
     running = false;
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(wrongCalls, 0);
-    EXPECT_GT(passes, 1000);
 }

@@ -59,6 +59,7 @@ public:
     void GetSamples16(int32_t* const* channels, int frames);
     void Get(void* const* channels, int frames, SampleType kind);
 
+    // Starts the stream anew. The next put may build a new filter, which allocates.
     void SetRates(double inputRate, double outputRate);
     void SetTargetLatency(int samples);  // at most a third of the FIFO
     void SetAdaptive(bool adaptive);

@@ -26,7 +26,7 @@ public:
     // lowers the output rate clearly below what they were made for: that takes up to a millisecond and allocates.
     void SetRatio(double ratio);
 
-    // The ratio of two whole rates, kept exactly for ever and twice as fast, for streams that are never steered. Calls
+    // The ratio of two whole rates, kept exactly for ever and faster, for streams that are never steered. Calls
     // must start with a whole time and go on with the one returned; SetRatio may take over at any time, but not back.
     void SetExactRatio(int outputRate, int inputRate);
 

@@ -24,7 +24,7 @@ public:
     int GetFrames() const { return frames_; }
 
     int64_t position = -1;  // in the stream, in frames; -1: behind the block before it
-    int index = 0;
+    uint32_t index = 0;     // counts the blocks without a position of their own; wraps
 
 private:
     int frames_;
@@ -99,7 +99,7 @@ private:
     int64_t readPosition_ = -1;
     int64_t newestPosition_ = 0;
     int64_t nextPosition_ = 0;
-    int nextIndex_ = 0;
+    uint32_t nextIndex_ = 0;
     bool running_ = false;
     std::atomic<bool> ticking_{false};
     bool active_ = false;
