@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-
 using platform::SoundSampleType;
 
 namespace {
