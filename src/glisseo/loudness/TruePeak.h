@@ -18,10 +18,12 @@ public:
 private:
     void FinishBlock();
 
-    int block_ = 0;                           // in samples
-    int position_ = 0;                        // of the next sample in the block
-    std::vector<std::vector<float>> phases_;  // taps of the samples between two
-    std::vector<float> samples_;              // what the filter still needs, then the block
+    int block_ = 0;     // in samples
+    int position_ = 0;  // of the next sample in the block
+    // The filter's taps for the samples in between, four phases together: their first taps, their second taps ...
+    std::vector<std::vector<float>> phaseGroups_;
+    int tapsPerPhase_ = 0;
+    std::vector<float> samples_;  // what the filter still needs, then the block
     size_t history_ = 0;
     int32_t peak_ = 0;
     bool isFresh_ = false;
