@@ -28,5 +28,8 @@ private:
     std::vector<float> work_;
     std::array<std::vector<float>, kMaxBands> bandBuffers_;
     uint32_t noise_ = 0;
-    float heldTopSample_ = 0;  // the top band is a sample later than the others
+    // The top band comes a little later than the others: one sample at 44.1 and 48 kHz.
+    std::array<float, 4> heldTopSamples_{};
+    int topDelay_ = 1;
+    int topPosition_ = 0;
 };

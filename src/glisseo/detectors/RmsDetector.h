@@ -20,7 +20,7 @@ public:
 
 private:
     struct Signal {
-        int32_t dc = 0;
+        int64_t dc = 0;
         int32_t level = 0;
         int64_t sum = 0;
     };

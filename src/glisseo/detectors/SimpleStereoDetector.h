@@ -21,6 +21,7 @@ private:
         int score = 0;
         int monoCalls = 0;
         bool stereo = false;
+        bool mono = false;
         void Judge();
     };
     struct Splitter {  // one-pole filters

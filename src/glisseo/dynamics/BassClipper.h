@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "glisseo/mixing/Delay.h"
@@ -15,17 +16,13 @@ public:
 
     void Set(Kind kind, int32_t coefficient, int order);  // coefficient in 1/4096; what it holds of the signal stays
     void Process(int32_t* samples, int count);
+    void Reset() { states_ = {}; }
 
 private:
-    template <Kind kKind, int kOrder>
-    void Run(int32_t* samples, int count);
-    template <Kind kKind>
-    void RunOrder(int32_t* samples, int count);
-
     Kind kind_ = kLowPass;
     int32_t coefficient_ = 0;
     int order_ = 0;
-    std::array<int32_t, 6> states_{};
+    std::array<int64_t, 6> states_{};
 };
 
 // Clips bass only: what a clipper would take away passes a low-pass filter before it is taken away, so that no high
@@ -47,7 +44,7 @@ private:
     void ProcessPiece(const int32_t* input, int32_t* output, int count);
 
     int32_t level_ = 0;
-    int mode_ = 0;
+    int kind_ = 0;
     CBassClipperFilter filter_;
     CDelay mainDelay_;
     CDelay sideDelay_;

@@ -71,7 +71,8 @@ public:
 
     void Init(int channels, int maximumBlock);
     void SetListener(CWidebandComp_CallbackHandler* listener) { listener_ = listener; }
-    void SetLevelScale(float scale) { levelScale_ = scale; }
+    void SetLevelScale(float scale);
+    void SetSamples24(bool on);
     void ApplySettings(const WidebandCompSettings& settings);  // cheap when nothing changed
     void SetSampleRate(int rate);
 
@@ -85,7 +86,6 @@ public:
     WidebandCompStatus GetStatus() const;
     const WidebandCompSettings& GetSettings() const { return settings_; }
 
-    bool samples24 = false;
     bool preview = false;
 
 private:
@@ -101,6 +101,7 @@ private:
 
     WidebandCompSettings settings_;
     int sampleRate_ = 48000;
+    bool samples24_ = false;
     float levelScale_ = 1;
     CAgc agc_;
     std::vector<Channel> channels_;

@@ -26,4 +26,23 @@ public:
     void LtRt2Alt(const Channels& channels, int count);
     void LoRo(const Channels& channels, int count);
     void LoRo90(const Channels& channels, int count);
+
+private:
+    static constexpr int kReach = 639;  // of the phase shifter, to either side
+    static constexpr int kChunk = 256;  // samples
+
+    struct Matrix;
+    // What one output consists of, as far back as the phase shifter reaches.
+    struct Side {
+        std::array<int32_t, kReach + kChunk> front;
+        std::array<float, 2 * kReach + kChunk> surround;
+    };
+
+    void Mix(const Matrix& matrix, const Channels& channels, int count);
+    void MixSide(Side& side, const Matrix& matrix, const int32_t* weights, int32_t* output, const Channels& channels,
+                 int offset, int count) const;
+
+    std::vector<Side> sides_;
+    const Matrix* matrix_ = nullptr;
+    int32_t limit_ = 32767;
 };

@@ -6,7 +6,7 @@
 // Pink noise between about -1 and 1: the sum of rows of which each is renewed half as often as the one before.
 class PinkNoiseGenerator {
 public:
-    static constexpr int kMaxRows = 30;
+    static constexpr int kMaxRows = 32;
 
     void Init(int rows);
     float Next();
