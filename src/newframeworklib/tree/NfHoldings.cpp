@@ -1,36 +1,104 @@
 #include "newframeworklib/tree/NfHoldings.h"
 
-// A tree without audio lists and visualisation.
+#include "newframeworklib/NfLog.h"
+#include "newframeworklib/audio/NfAudioList.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/vis/NfVisList.h"
+#include "newframeworklib/vis/NfVisThread.h"
 
 struct CNfModelHoldings::Holdings {
+    explicit Holdings(CNfModelHoldings* tree) : masterAudioList(tree, -1) {}
+
     CStringAbbr patchPointTitle;
+    CNfAudioList masterAudioList;
+    std::vector<std::unique_ptr<CNfAudioList>> audioLists;
+    std::vector<std::unique_ptr<CNfVisList>> visLists;  // as many as audio lists
+    std::vector<std::unique_ptr<CNfVis>> visObjects;
+    CNfVisThread visThread{visObjects};
+    bool isFinalized = false;
 };
 
-CNfModelHoldings::CNfModelHoldings() : holdings_(std::make_unique<Holdings>()) {}
+CNfModelHoldings::CNfModelHoldings() : holdings_(std::make_unique<Holdings>(this)) {}
 CNfModelHoldings::~CNfModelHoldings() = default;
 
+// --- Lists
+// -------------------------------------------------------------------------------------------------------------
+
 CNfAudioList* CNfModelHoldings::GetMasterAudioList() {
-    return nullptr;
+    return &holdings_->masterAudioList;
 }
 int CNfModelHoldings::GetAudioListCount() const {
-    return 0;
+    return static_cast<int>(holdings_->audioLists.size());
 }
-CNfAudioList* CNfModelHoldings::GetAudioList(int) {
-    return nullptr;
+CNfAudioList* CNfModelHoldings::GetAudioList(int n) {
+    return n >= 0 && n < GetAudioListCount() ? holdings_->audioLists[static_cast<size_t>(n)].get() : nullptr;
 }
-bool CNfModelHoldings::HasAudioSetOfKind(int) {
-    return false;
+bool CNfModelHoldings::HasAudioSetOfKind(int kind) {
+    return holdings_->masterAudioList.HasKind(kind);
 }
-void CNfModelHoldings::NeedLists(int, const CStringAbbr&) {}
-bool CNfModelHoldings::SetAudioListTitle(int, const CStringAbbr&) {
-    return false;
+
+void CNfModelHoldings::NeedLists(int number, const CStringAbbr& title) {
+    while (GetAudioListCount() <= number) {
+        if (holdings_->isFinalized) {
+            NfLog(kLogError, "Audio list %i comes too late", number);
+            return;
+        }
+        const int next = GetAudioListCount();
+        holdings_->audioLists.push_back(std::make_unique<CNfAudioList>(this, next));
+        holdings_->visLists.push_back(std::make_unique<CNfVisList>());
+        holdings_->visLists.back()->number = next;
+    }
+    if (title.IsEmpty()) return;
+    SetAudioListTitle(number, title);
+    SetVisListTitle(number, title);
 }
-bool CNfModelHoldings::SetVisListTitle(int, const CStringAbbr&) {
-    return false;
+
+bool CNfModelHoldings::SetAudioListTitle(int n, const CStringAbbr& title) {
+    CNfAudioList* const list = GetAudioList(n);
+    if (list) list->SetTitle(title);
+    return list != nullptr;
 }
+bool CNfModelHoldings::SetVisListTitle(int n, const CStringAbbr& title) {
+    CNfVisList* const list = GetVisList(n);
+    if (list) list->SetTitle(title);
+    return list != nullptr;
+}
+
+// --- Visualisation
+// -----------------------------------------------------------------------------------------------------
+
 int CNfModelHoldings::GetVisCount() const {
-    return 0;
+    return static_cast<int>(holdings_->visObjects.size());
 }
+CNfVis* CNfModelHoldings::GetVis(int i) {
+    return i >= 0 && i < GetVisCount() ? holdings_->visObjects[static_cast<size_t>(i)].get() : nullptr;
+}
+int CNfModelHoldings::GetVisListCount() const {
+    return static_cast<int>(holdings_->visLists.size());
+}
+CNfVisList* CNfModelHoldings::GetVisList(int n) {
+    return n >= 0 && n < GetVisListCount() ? holdings_->visLists[static_cast<size_t>(n)].get() : nullptr;
+}
+
+void CNfModelHoldings::AddVis(CNfVis* owned, int list, int instance, int core) {
+    std::unique_ptr<CNfVis> vis(owned);
+    if (holdings_->isFinalized) {
+        NfLog(kLogError, "Vis object \"%s\" comes too late", vis->GetIdentifier().c_str());
+        return;
+    }
+    const int listNumber = list < 0 ? 0 : list;
+    NeedLists(listNumber, {});
+    vis->index = GetVisCount();
+    vis->owner = dynamic_cast<CNfObjectServer*>(this);
+    vis->instance = instance;
+    vis->core = core;
+    GetVisList(listNumber)->AddVis(vis.get());
+    holdings_->visObjects.push_back(std::move(vis));
+}
+
+// --- The rest
+// ----------------------------------------------------------------------------------------------------------
+
 CNfFileTransfer* CNfModelHoldings::GetFileTransfer() {
     return nullptr;
 }
@@ -42,8 +110,36 @@ const CStringAbbr& CNfModelHoldings::GetPatchPointTitle() const {
     return holdings_->patchPointTitle;
 }
 
-void CNfModelHoldings::FinalizeHoldings() {}
-void CNfModelHoldings::StartVis() {}
-void CNfModelHoldings::SignalVis() {}
-void CNfModelHoldings::StopVis() {}
-void CNfModelHoldings::DestroyHoldings() {}
+// --- Life
+// --------------------------------------------------------------------------------------------------------------
+
+void CNfModelHoldings::FinalizeHoldings() {
+    holdings_->isFinalized = true;
+    for (const auto& list : holdings_->audioLists) list->Finalize();
+    holdings_->masterAudioList.Finalize();
+    for (const auto& vis : holdings_->visObjects) vis->Finalize();
+    for (const auto& list : holdings_->visLists) {
+        const CNfVis* const first = list->GetVis(0);
+        list->instance = first ? first->instance : -1;
+        list->core = first ? first->core : -1;
+    }
+}
+
+void CNfModelHoldings::StartVis() {
+    const auto* const tree = dynamic_cast<const CNfObjectServer*>(this);
+    if (tree) holdings_->visThread.Start([tree] { return tree->GetSyncedTickCount(); });
+}
+void CNfModelHoldings::SignalVis() {
+    holdings_->visThread.Signal();
+}
+void CNfModelHoldings::StopVis() {
+    holdings_->visThread.Stop();
+}
+
+void CNfModelHoldings::DestroyHoldings() {
+    StopVis();
+    holdings_->visLists.clear();
+    holdings_->visObjects.clear();
+    holdings_->masterAudioList.RemoveAllSets();
+    holdings_->audioLists.clear();
+}

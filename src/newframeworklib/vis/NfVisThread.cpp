@@ -1,0 +1,34 @@
+#include "newframeworklib/vis/NfVisThread.h"
+
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr uint32_t kTickMs = 10;
+
+}  // namespace
+
+std::atomic<int> g_visThreadPriority{0};
+
+void CNfVisThread::Start(ObjectTime time) {
+    if (thread_.IsActive()) return;
+    time_ = std::move(time);
+    thread_.SetPriority(g_visThreadPriority);
+    thread_.Start();
+}
+
+void CNfVisThread::ThreadProc(CSimpleThread& thread) {
+    uint32_t due = platform::TickCount();
+    uint32_t wait = 0;
+    while (thread.WaitForStop(wait)) {
+        const uint32_t time = time_();
+        for (const auto& vis : objects_) {
+            if (vis->NeedsVisThread()) vis->OnVisTick(time);
+        }
+        due += kTickMs;
+        const uint32_t now = platform::TickCount();
+        const bool isLate = static_cast<int32_t>(now - due) > 0;
+        if (isLate) due = now;
+        wait = due - now;
+    }
+}
