@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/asio/NfPbAudioASIO.h"
+#include "nfprocbase/audio/device/NfPbAudioASIO.h"
 
 #include <algorithm>
 
@@ -7,8 +7,8 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/threads/ThreadPriority.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIOList.h"
-#include "nfprocbase/audio/asio/RestartDelay.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOList.h"
+#include "nfprocbase/audio/device/RestartDelay.h"
 #include "platform/Clock.h"
 #include "platform/Thread.h"
 
@@ -300,8 +300,8 @@ void CNfPbAudioASIO::OnTimer500() {
 
 void CNfPbAudioASIO::ReportJitter() {
     const int jitter = worstJitterPercent_.exchange(0);
-    if (jitter == 0 || !tuning.jitterLog || lastRestart_.IsYoungerThan(platform::TickCount(), kJitterLogGraceMs))
-        return;
+    const bool isSettling = lastRestart_.IsYoungerThan(platform::TickCount(), kJitterLogGraceMs);
+    if (jitter == 0 || !tuning.jitterLog || isSettling) return;
     log_.LogThrottled(jitterThrottle_, kLogWarning, "NfPbAudioASIO %s: Jitter (%i %%)\n", GetKeyPrefix().c_str(),
                       jitter);
 }

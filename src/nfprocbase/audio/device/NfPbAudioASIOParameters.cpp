@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/asio/NfPbAudioASIOParameters.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOParameters.h"
 
 #include <algorithm>
 #include <limits>
@@ -8,7 +8,7 @@
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/asio/Asio.h"
-#include "nfprocbase/audio/asio/DeviceChannelItems.h"
+#include "nfprocbase/audio/device/DeviceChannelItems.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "nfprocbase/audio/NfPbAudioSRC.h"
+#include "nfprocbase/audio/rates/NfPbAudioSRC.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "nfprocbase/audio/asio/NfPbAudioASIOList.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOList.h"
 
 #include <algorithm>
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/ThreadPriority.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIO.h"
+#include "nfprocbase/audio/device/NfPbAudioASIO.h"
 
 CNfPbAudioASIO_List& CNfPbAudioASIO_List::Get() {
     static CNeverDestroyed<CNfPbAudioASIO_List> list;

@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/NfPbAudioSRC.h"
+#include "nfprocbase/audio/rates/NfPbAudioSRC.h"
 
 #include <algorithm>
 

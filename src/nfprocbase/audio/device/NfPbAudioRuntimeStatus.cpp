@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/asio/NfPbAudioRuntimeStatus.h"
+#include "nfprocbase/audio/device/NfPbAudioRuntimeStatus.h"
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"

@@ -9,10 +9,10 @@
 #include "nfcommonlib/logs/LogThrottle.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "nfprocbase/audio/NfPbAudio.h"
-#include "nfprocbase/audio/NfPbAudioChannelRates.h"
 #include "nfprocbase/audio/asio/NfPbAudioASIOEngine.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIOParameters.h"
-#include "nfprocbase/audio/asio/NfPbAudioRuntimeStatus.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOParameters.h"
+#include "nfprocbase/audio/device/NfPbAudioRuntimeStatus.h"
+#include "nfprocbase/audio/rates/NfPbAudioChannelRates.h"
 
 // A sound card as the engine's device. What its owner writes into the outputs is heard one block later, besides what
 // the card itself takes.

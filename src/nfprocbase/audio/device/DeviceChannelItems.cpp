@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/asio/DeviceChannelItems.h"
+#include "nfprocbase/audio/device/DeviceChannelItems.h"
 
 #include <algorithm>
 #include <span>

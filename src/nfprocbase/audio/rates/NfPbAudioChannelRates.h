@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "nfprocbase/audio/NfPbAudioSRC.h"
+#include "nfprocbase/audio/rates/NfPbAudioSRC.h"
 
 class CMultiASIO_V2_host;
 class CNfPbAudioList;

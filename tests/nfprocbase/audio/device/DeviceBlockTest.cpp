@@ -14,8 +14,8 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIO.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIOList.h"
+#include "nfprocbase/audio/device/NfPbAudioASIO.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOList.h"
 #include "platform/Clock.h"
 #include "platform/Event.h"
 #include "platform/File.h"
@@ -281,7 +281,7 @@ TEST_F(DeviceBlock, SaysWhyItDoesNotStart) {
 }
 
 TEST_F(DeviceBlock, TestTonesTakeThePlaceOfTheProgramme) {
-    WriteFiles("rate=48000\nbuffer=480\nrecord0=tone.wav\nrecord0_channels=0 1\n",
+    WriteFiles("free_run=1\nrate=48000\nbuffer=480\nrecord0=tone.wav\nrecord0_channels=0 1\nrecord0_seconds=0.05\n",
                "asio_pgm_out_l=0\nasio_pgm_out_r=1\n");
     CStation station;
     station.Choose("asio_test_pgm_out_r", "1");

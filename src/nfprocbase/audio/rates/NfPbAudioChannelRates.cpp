@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/NfPbAudioChannelRates.h"
+#include "nfprocbase/audio/rates/NfPbAudioChannelRates.h"
 
 #include <algorithm>
 
