@@ -181,6 +181,14 @@ void CRealFft::Inverse(const std::complex<float>* spectrum, float* signal) const
     });
 }
 
+void CRealFft::Forward(const float* signal, float* spectrum) const {
+    Forward(signal, reinterpret_cast<Bin*>(spectrum));
+}
+
+void CRealFft::Inverse(const float* spectrum, float* signal) const {
+    Inverse(reinterpret_cast<const Bin*>(spectrum), signal);
+}
+
 bool CRealFft::LoadMeasuredPlans(const char* path) {
     const std::lock_guard lock(PlannerMutex());
     return fftwf_import_wisdom_from_filename(path) != 0;

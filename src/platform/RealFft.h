@@ -26,6 +26,10 @@ public:
     void Forward(const float* signal, std::complex<float>* spectrum) const;
     void Inverse(const std::complex<float>* spectrum, float* signal) const;
 
+    // The same for spectra kept as length + 2 plain floats: real and imaginary part of each bin in turn.
+    void Forward(const float* signal, float* spectrum) const;
+    void Inverse(const float* spectrum, float* signal) const;
+
     // Reads plans that tools/measure-fft-plans stored, which are up to a third faster. Call before the first plan is
     // made; false when there is no usable file.
     static bool LoadMeasuredPlans(const char* path);

@@ -45,25 +45,12 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
 
     block.leave(kConditionStage, "Chain_HQ PC PR ETC");
     slot.Condition();
-
-    // What the stages up to the clipper add to the spectrum is found by comparing with this copy.
-    const ScratchBuffer copy(block.pool, "incoming_copy");
-    float* const incoming_copy = slot.needs_incoming_copy() ? copy.get() : nullptr;
-    if (incoming_copy) {
-        const float gain = on.bs412_on                             ? power_limiter_.gain.load()
-                           : on.multipath_on && on.bass_protect_on ? BassProtection::boost_gain(slot.settings.bass)
-                                                                   : 1;
-        std::transform(slot.rows(), slot.rows() + 2 * ScratchPool::kRowFloats, incoming_copy,
-                       [gain](float x) { return x * gain * kIncomingCopyGain; });
-    }
-    slot.LowPass(incoming_copy);
-
-    block.enter(kDynamicsStage, "Chain_HQ PC 412-1");
-    if (on.bs412_on) LimitPower(slot);
-    if (on.bass_protect_on) ProtectBass(slot);
-    if (incoming_copy) {
-        cleaner_.spectral_pass(block.scratch.data(), slot.workers.data(), block.record, slot.spectrum.data(),
-                               slot.rows(), incoming_copy, false, 1.0f, 1.125f, 1.25f, 1, 2, -1, -1, -1.0f);
+    if (slot.needs_incoming_copy()) {
+        const ScratchBuffer copy(block.pool, "incoming_copy");
+        if (copy) CopyIncoming(slot, copy.get());
+        ProcessDynamics(slot, copy.get());
+    } else {
+        ProcessDynamics(slot, nullptr);
     }
 
     block.enter(kRegulationStage, "Chain_HQ PC 412-2");
@@ -83,6 +70,28 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
 
     block.leave(kEndStage, "Chain_HQ PC END");
     slot.Finish();
+}
+
+void ProcessingChain::CopyIncoming(const Slot& slot, float* copy) const {
+    float gain = kIncomingCopyGain;
+    if (slot.on.bs412_on) {
+        gain *= power_limiter_.gain;
+    } else if (slot.on.multipath_on && slot.on.bass_protect_on) {
+        gain *= BassProtection::boost_gain(slot.settings.bass);
+    }
+    std::transform(slot.rows(), slot.rows() + 2 * ScratchPool::kRowFloats, copy, [gain](float x) { return x * gain; });
+}
+
+// What these stages add to the spectrum is found by comparing with the copy, if there is one.
+void ProcessingChain::ProcessDynamics(Slot& slot, float* incoming_copy) {
+    FrameworkBlock& block = slot.block;
+    slot.LowPass(incoming_copy);
+    block.enter(kDynamicsStage, "Chain_HQ PC 412-1");
+    if (slot.on.bs412_on) LimitPower(slot);
+    if (slot.on.bass_protect_on) ProtectBass(slot);
+    if (!incoming_copy) return;
+    cleaner_.spectral_pass(block.scratch.data(), slot.workers.data(), block.record, slot.spectrum.data(), slot.rows(),
+                           incoming_copy, false, 1.0f, 1.125f, 1.25f, 1, 2, -1, -1, -1.0f);
 }
 
 void ProcessingChain::LimitPower(Slot& slot) {

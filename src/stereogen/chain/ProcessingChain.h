@@ -39,6 +39,8 @@ public:
 private:
     struct Slot;
 
+    void CopyIncoming(const Slot& slot, float* copy) const;
+    void ProcessDynamics(Slot& slot, float* incoming_copy);
     void LimitPower(Slot& slot);
     void ProtectBass(Slot& slot);
     void RegulatePower(Slot& slot);

@@ -19,6 +19,7 @@ constexpr std::string_view kDefaultRt =
 }  // namespace
 
 StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, info.callbacks) {
+    RdsSystemTime();  // the first call reads the time zone's file, which is nothing for an audio thread
     StGen_SetPsText(rds, kDefaultPs, true);
     StGen_SetRtText(rds, kDefaultRt, true);
 

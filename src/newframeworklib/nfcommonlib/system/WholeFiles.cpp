@@ -1,9 +1,12 @@
 #include "nfcommonlib/system/WholeFiles.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "nfcommonlib/data/MemoryBuffer.h"
 #include "nfcommonlib/system/ProgramFolders.h"

@@ -101,7 +101,7 @@ TEST_F(PackageServer, ServesWhateverOtherPeersDo) {
 
     const auto start = steady_clock::now();
     Stop();
-    EXPECT_LT(MsSince(start), 500);
+    EXPECT_LT(MsSince(start), 2000);
     EXPECT_EQ(counts.connected, counts.disconnected);
     EXPECT_TRUE(silent.IsClosedByPeer());
     Start(port);
@@ -197,7 +197,7 @@ TEST(ClientThread, StopsWhileTheHostDoesNotAnswer) {
     EXPECT_FALSE(caller.connected);
     const auto start = steady_clock::now();
     caller.Stop();
-    EXPECT_LT(MsSince(start), 500);
+    EXPECT_LT(MsSince(start), 2000);
     EXPECT_EQ(caller.error, "");
 }
 

@@ -44,9 +44,10 @@ TEST_F(FileVersion, TextsOfOwnProgramsAndWindowsFiles) {
     for (size_t i = 0; i < library.size(); i += 3) {
         std::string damaged = library.substr(0, i % 2 ? library.size() : i);
         if (i < damaged.size()) damaged[i] = static_cast<char>(0xFF);
-        platform::CFile file;  // without the care that WriteWholeFile takes
+        platform::CFile file;
         ASSERT_TRUE(file.Open("damaged.dll", platform::CFile::Mode::Write) && file.Write(damaged));
         (void)version.Load("damaged.dll");
+        ASSERT_TRUE(platform::DeleteFile("damaged.dll"));
     }
     EXPECT_FALSE(version.Load("none.dll"));
     EXPECT_EQ(version.GetString("ProductVersion"), "");

@@ -3,6 +3,7 @@
 #include <array>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"

@@ -36,7 +36,10 @@ public:
     // From any thread. Queues a copy when there is a send thread (see CPackage::SetHandOver), else sends at once. The
     // queue has no limit: watch it where the peer decides how fast it is emptied.
     bool sendPackage(CPackage& package);
-    bool sendPackage(CPackage&& package) { return sendPackage(package); }
+    bool sendPackage(CPackage&& package) {
+        package.SetHandOver(true);
+        return sendPackage(package);
+    }
     uint32_t GetQueuedBytes() const { return queuedBytes_; }  // of payload, with the package being sent
     int GetQueuedPackages() const { return queuedPackages_; }
 
