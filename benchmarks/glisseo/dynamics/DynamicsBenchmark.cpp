@@ -156,9 +156,10 @@ void BM_Delay(benchmark::State& state) {
 
 void BM_SeamlessMixer(benchmark::State& state) {
     CSeamlessMixer mixer;
-    mixer.SetStep(1);
-    mixer.SetTarget(CSeamlessMixer::kUnity);
-    Run(state, [&](Audio& a) { mixer.Process(a.stereo, a.sideChain, kBlock, 2); });
+    Run(state, [&](Audio& a) {
+        mixer.SetTarget(mixer.GetGain() == 0 ? CSeamlessMixer::kUnity : 0);  // fading all the time
+        mixer.Process(a.stereo, a.sideChain, kBlock, 2);
+    });
 }
 
 void BM_DownMixSurround2(benchmark::State& state) {
