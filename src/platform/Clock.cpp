@@ -67,6 +67,12 @@ int64_t LocalOffsetFileTime() {
     return LocalOffsetSeconds((FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond) * kFileTimePerSecond;
 }
 
+int64_t KnownLocalOffsetFileTime() {
+    const time_t now = (FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond;
+    tm local = {};
+    return localtime_r(&now, &local) ? local.tm_gmtoff * kFileTimePerSecond : 0;
+}
+
 SystemTime UtcTimeNow() {
     return FileTimeToSystemTime(FileTimeNow());
 }

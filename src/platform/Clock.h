@@ -37,6 +37,10 @@ int64_t SystemTimeToFileTime(const SystemTime& time);  // ignores dayOfWeek
 // Local time is UTC plus today's difference, also for past and coming days.
 int64_t LocalOffsetFileTime();
 
+// The same for audio threads: reads no file and allocates nothing, but for the first call. Another time zone counts
+// once any other thread has asked for local time.
+int64_t KnownLocalOffsetFileTime();
+
 void SleepMs(uint32_t ms);
 
 // Sleeps until the monotonic clock reads this value; returns at once when it has passed.
