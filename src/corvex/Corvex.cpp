@@ -6,7 +6,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIO.h"
+#include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "platform/SystemInfo.h"
 #include "platform/Thread.h"
 
@@ -70,7 +70,22 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
     const int rate = GetCfgInt("asio_samplerate", 48000) == 44100 ? 44100 : 48000;
-    return !instance_ || instance_->OnInitFramework(tree, rate, errorText);
+    const CCorvexInst::Setup setup{.sampleRate = rate, .webPort = GetCfgInt("http_port", GetSetup().httpPort)};
+    return !instance_ || instance_->OnInitFramework(tree, setup, errorText);
+}
+
+void CCorvex::PostFinalize(CNfBuilder& /*tree*/) {
+    if (instance_) instance_->StartThreads();
+}
+
+void CCorvex::OnMaintenanceTimer(int intervalMs) {
+    if (!instance_) return;
+    if (intervalMs == 250) instance_->UpdateStatus();
+    if (intervalMs == 1000) instance_->OnSecond();
+}
+
+void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
+    if (instance_) setup.extraItems = instance_->GetStatusItems();
 }
 
 void CCorvex::OnProcBaseInitDone() {
@@ -100,10 +115,12 @@ void CCorvex::OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int fr
 
 void CCorvex::OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {
     tcpPacing_.Set();
+    if (instance_) instance_->OnBlockEnd();
 }
 
 void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
     CCorvexHwWatchdog::TuneDevice(device);
+    if (instance_) instance_->OnDeviceRestart(device);
 }
 
 // --- End
@@ -114,5 +131,10 @@ void CCorvex::OnPrimeKill() {
 }
 
 void CCorvex::OnShutdown() {
+    if (instance_) instance_->OnShutdown();
+}
+
+// The tree refers to what belongs to the instance until it is gone itself.
+void CCorvex::OnAfterQuit() {
     instance_.reset();
 }

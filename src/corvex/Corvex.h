@@ -27,6 +27,10 @@ public:
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override;
     void OnProcBaseInitDone() override;
 
+    void PostFinalize(CNfBuilder& tree) override;
+    void OnMaintenanceTimer(int intervalMs) override;
+    void OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) override;
+
     int GetSampleRate() override;
     bool ProductStartAudio() override;
     bool ProductStopAudio() override;
@@ -36,6 +40,7 @@ public:
 
     void OnPrimeKill() override;
     void OnShutdown() override;
+    void OnAfterQuit() override;
 
 private:
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
