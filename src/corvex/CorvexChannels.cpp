@@ -56,6 +56,12 @@ const std::vector<SetRow>& GetSetRows() {
     return rows;
 }
 
+constexpr char kDeviceKey[] = "asio_device";
+
+CVirtualPreset_section& DeviceSection(CVirtualPreset_file& options) {
+    return *options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
+}
+
 }  // namespace
 
 void AddCorvexChannels(CNfPbAudioList& list) {
@@ -75,14 +81,20 @@ void AddCorvexChannels(CNfPbAudioList& list) {
     CreateStereoSet(list, false, MakeTitle("Aux Output|Aux Out", "aux_out"), "aux_out", common);
 }
 
-void WriteFirstAudioSettings(CVirtualPreset_file& options) {
+void ChangeAudioDevice(CVirtualPreset_file& options, const std::string& device) {
+    const CVirtualPreset_item* const present = DeviceSection(options).FindOrAddItem(kDeviceKey);
+    if (CVirtualPreset_item::GetValueText(present) != device) WriteFirstAudioSettings(options, device);
+}
+
+void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& device) {
     const std::vector<std::string> drivers = CAsio::GetDriverNames();
     if (drivers.empty()) return;
-    CVirtualPreset_section* const section = options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
-    CVirtualPreset_item::SetValue(section->FindOrAddItem("asio_device"), drivers.front());
+    const std::string& name = device.empty() ? drivers.front() : device;
+    CVirtualPreset_section* const section = &DeviceSection(options);
+    CVirtualPreset_item::SetValue(section->FindOrAddItem(kDeviceKey), name);
 
     CAsio driver;
-    const bool isReady = driver.LoadDriver(drivers.front()) && driver.ASIOInit();
+    const bool isReady = driver.LoadDriver(name) && driver.ASIOInit();
     const auto [inputs, outputs] = isReady ? driver.ASIOGetChannels() : std::pair(0, 0);
     // A card that runs this fast carries the whole composite; at the programme's rate it would lose all but the pilot.
     const bool carriesComposite = isReady && driver.ASIOGetSampleRate() >= kCompositeRateHz;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 class CNfPbAudioList;
 class CVirtualPreset_file;
 
@@ -7,6 +9,8 @@ class CVirtualPreset_file;
 // order.
 void AddCorvexChannels(CNfPbAudioList& list);
 
-// Settings with which a new system is on the air before anybody has set it up: the first sound card, and its channels
-// in the order of ours, as far as they go.
-void WriteFirstAudioSettings(CVirtualPreset_file& options);
+// Settings with which a new system is on the air before anybody has set it up: this sound card, or the first one, and
+// its channels in the order of ours, as far as they go.
+void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& device = {});
+// Those of another card do not fit. Nothing happens when the settings are for this one.
+void ChangeAudioDevice(CVirtualPreset_file& options, const std::string& device);

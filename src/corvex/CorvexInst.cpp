@@ -8,7 +8,6 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "platform/SimulatedSound.h"
 #include "platform/Thread.h"
 
 namespace {
@@ -41,12 +40,6 @@ int FindSource(const std::string& outputKey) {
     const auto* const found = std::find_if(std::begin(kConnections), std::end(kConnections),
                                            [&](const Connection& row) { return row.output == outputKey; });
     return found == std::end(kConnections) ? -1 : found->source;
-}
-
-bool RunsWithoutClock(const CNfPbAudio& device) {
-    platform::ISimulatedSoundSetup* const simulated = platform::GetSimulatedSoundSetup();
-    const bool isSimulated = device.GetCurrentDeviceItem().GetLongestText() == platform::kSimulatedSoundName;
-    return isSimulated && simulated && simulated->ReadSettings().freeRunning;
 }
 
 // The following parameters and objects belong to a new core of the instance.
@@ -172,7 +165,8 @@ void CCorvexInst::OnBlockEnd() {
 void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     if (!device.IsMaster()) return;
     device_ = &device;
-    deviceWaits_ = RunsWithoutClock(device);
+    deviceWaits_ = device.IsFreeRunning();
+    if (deviceWaits_) device.tuning.dryRunSamples = 0;  // how far it gets is chance, and such runs repeat exactly
     const COutputRing::Settings settings{.blockFrames = device.GetBufferSize() >> device.GetRateShift(),
                                          .generatorDelay = generator_.GetDelay(),
                                          .extraLatency = extraLatency_};

@@ -16,7 +16,7 @@ namespace {
 constexpr int kRate = 48000;
 constexpr double kBeatSeconds = 0.6;
 constexpr int kBeatsInBar = 4;
-constexpr double kPeak = 0.4;  // leaves room for the pre-emphasis of the highs
+constexpr double kPeak = 0.7;  // leaves room for the pre-emphasis of the highs
 
 struct Chord {
     int bass;
