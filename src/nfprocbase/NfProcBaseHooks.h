@@ -30,6 +30,10 @@ public:
     virtual std::string GetSelfDescription() { return {}; }  // for "identify dev_test"
     virtual bool SetupProcBase(CNfProcBaseInitStruct& /*setup*/) { return true; }
     virtual std::string GetProgramBaseName() = 0;
+    virtual bool UsesWinsock() { return true; }  // false: no part of a network, it has no name there
+    virtual std::string GetUtilityWindowNames() {
+        return "NfProcBase utility window";
+    }  // its title; no service has one
 
     // --- Logs and consoles
     // --------------------------------------------------------------------------------------------

@@ -12,7 +12,6 @@ struct ServiceDescription {
     std::string name, displayName, version;
 };
 
-// What ends a service's wait and what follows it.
 namespace ServiceStatus {
 // The unit file and the supervisor start the program again when it ends with this status.
 inline constexpr int kRestart = 75;
@@ -49,10 +48,13 @@ public:
     void RestartService();
     void HaltWhileProcess(uint32_t processId);  // restarts when that one has ended
 
+    bool IsStopRequested() const { return stop_; }
+
     [[nodiscard]] bool DeleteService();  // true when it is gone
 
 private:
-    int RunService();
+    int RunService(const std::vector<std::string>& arguments, bool isCommandLineTest);
+    int Supervise(const std::vector<std::string>& arguments);
     int Wait();
     int Install(bool start);
     int Uninstall();
@@ -60,6 +62,7 @@ private:
 
     ServiceDescription description_;
     std::atomic<bool> isCommandLineTest_{false};
+    std::atomic<bool> isService_{false};
     std::atomic<bool> stop_{false}, restart_{false};
     std::atomic<uint32_t> haltProcessId_{0};
     platform::CEvent wake_;

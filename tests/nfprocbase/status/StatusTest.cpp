@@ -144,7 +144,8 @@ TEST(ConsoleBackup, HoldsWhatConsolesShowed) {
     settings.name = "Event (log echo)";
     echo.Start(settings);
     console.Write("hello\n");
-    for (int i = 0; i < 200 && console.GetBackBuffer().empty(); ++i) platform::SleepMs(10);
+    const auto isTaken = [&console] { return console.GetBackBuffer().find("hello") != std::string::npos; };
+    for (int i = 0; i < 200 && !isTaken(); ++i) platform::SleepMs(10);
 
     ZipHandle archive = ZipWriterOpen(ZipMemory{4096});
     EXPECT_TRUE(CNfPbRemoteBackup_Consoles().AddTo(archive));
