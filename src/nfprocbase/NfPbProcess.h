@@ -3,8 +3,10 @@
 #include <string>
 
 class CLogMgrClient;
+class CNfBuilder;
 class CNfProcBaseHooks;
 class CNfProcBaseInitStruct;
+class CStringAbbr;
 
 // Names of this computer in its network.
 struct NfHostInfo {
@@ -32,3 +34,4 @@ struct CNfPbGroupPlacement {
     bool useSubGroup = false;  // a section of the present group instead of a group
     bool keepTitle = false;    // the product has titled the group already
 };
+void PlaceGroup(CNfBuilder& tree, const CNfPbGroupPlacement& placement, const CStringAbbr& title, const char* key);

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "newframeworklib/tree/NfProductInfo.h"
 #include "nftcp/web/NfHttpRequest.h"
 
 class CNfHttp;
@@ -47,8 +48,7 @@ public:
     bool NfHttp_GetMenuLink(std::string& title, std::string& path) override;
 
 private:
-    std::string BuildAlarms(int refresh, int cellIndex) const;
-
     CNfPbHttpStatusSetup setup_;
+    CNfProductInfo productInfo_;
     std::vector<CNfParameter*> items_;
 };

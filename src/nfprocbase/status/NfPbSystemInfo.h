@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/archive/ZipHandle.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/status/CpuCoresAltNf.h"
 
@@ -12,7 +13,6 @@ class CNfBuilder;
 class CNfParameter;
 class CNfPbAudio;
 class CNfProcBaseStatus;
-class CZipWriter;
 
 // Which status items of a monitor output stand where.
 struct CNfPbMonitorStatusOptions {
@@ -27,7 +27,7 @@ struct CNfPbMonitorOutput {
 
 // The system's own status pages in the engine's tree. The product calls what it wants to show, in its own order, while
 // it declares its tree. Commands are carried out by the process host, which owns them.
-class CNfPbSystemInfo {
+class CNfPbSystemInfo : private CNfParameterCallback {
 public:
     CNfPbSystemInfo(const CNfPbProcess& process, CNfProcBaseStatus& status, CNfParameterCallback& owner)
         : process_(process), status_(status), owner_(owner) {}
@@ -46,6 +46,9 @@ public:
     void Stop();
 
 private:
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CNfPbSystemInfo"; }
+
     void DeclareCommands(CNfBuilder& tree);
     void DeclareCpuCores(CNfBuilder& tree, const CNfPbGroupPlacement& placement);
     void DeclareNetworkInfo(CNfBuilder& tree, const CNfPbGroupPlacement& placement);
@@ -62,5 +65,5 @@ private:
 // What the debug consoles showed last, as "logs\console_dump\NAME.txt" in a backup.
 class CNfPbRemoteBackup_Consoles {
 public:
-    bool AddTo(CZipWriter& archive);
+    bool AddTo(const ZipHandle& archive);
 };

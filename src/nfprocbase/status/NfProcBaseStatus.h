@@ -31,18 +31,20 @@ class CNfProcBaseStatus : private CNfParameterCallback {
 public:
     // What the machine says; tests put their own in place.
     struct Machine {
-        std::function<int()> cpuLoad;       // per cent since the last call
-        std::function<int()> freeMemoryMB;  // also of the disk below
-        std::function<int64_t()> freeDiskMB;
+        std::function<int()> cpuLoad;  // per cent since the last call
+        std::function<int()> freeMemoryMB;
+        std::function<int64_t()> freeDiskMB;  // where settings and logs lie
     };
 
     CNfProcBaseStatus();
     ~CNfProcBaseStatus() override;
 
     void Start(CNfProcBaseStatus_Interface& process, const std::string& version, const std::string& homeFolder);
-    void AddToTree(CNfBuilder& tree);  // at its current place, not shown there: pages show links
-    void Update(int intervalMs);       // from the maintenance timers of 500, 1000 and 5000 ms
-    void Stop();                       // after the tree is gone
+    // At its current place, not shown there: pages show links. Without a key all but the system error.
+    void AddToTree(CNfBuilder& tree);
+    void AddToTree(CNfBuilder& tree, const char* key);
+    void Update(int intervalMs);  // from the maintenance timers of 500, 1000 and 5000 ms
+    void Stop();                  // after the tree is gone
 
     CNfParameter* FindStatusParameter(const char* key) const;  // null when there is none
     CNfParameter* GetSystemError() const { return FindStatusParameter("status_system_error"); }
@@ -51,8 +53,6 @@ public:
     void SetMachineForTest(const Machine& machine) { machine_ = machine; }
 
 private:
-    class Means;
-
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
     const char* GetCallbackName() override { return "CNfProcBaseStatus"; }
 

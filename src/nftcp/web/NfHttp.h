@@ -1,22 +1,21 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "newframeworklib/params/NfListenerList.h"
+#include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/threads/RWLock.h"
 #include "nftcp/web/NfHttpRequest.h"
 #include "nftcp/web/WebServer.h"
 
-class CNfBitmap;
-class CNfObjectMgr;
+class CNfObjectServer;
 class CNfParameter;
-class CStringAbbr;
 
 // A file served at a fixed path.
 struct CNfHttpDownload {
@@ -32,25 +31,17 @@ public:
     virtual void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) = 0;
 };
 
-// Draws pictures of the tree, which the web front itself cannot.
-class CNfHttpIconPainter {
-public:
-    virtual ~CNfHttpIconPainter() = default;
-    // Scaled into size x size pixels of four bytes (blue, green, red, alpha), top row first. False: no picture.
-    virtual bool DrawIcon(CNfBitmap& bitmap, int size, std::vector<uint8_t>& pixels) = 0;
-};
-
 struct CNfHttpOptions {
     int32_t port = 7380;                    // the first one tried; 0: the system chooses
-    CNfObjectMgr* objectMgr = nullptr;      // its parameters are served
+    CNfObjectServer* objectMgr = nullptr;   // its parameters are served
     std::string domain = "default_domain";  // names the server to clients that ask for it
     std::vector<CNfHttpDownload> downloads;
     std::string whitelistHint;  // ends every refusal; empty: says where the addresses are set
     bool whitelistOn = false;   // only addresses on the front's list are served
     uint32_t levelMask = 0;     // parameters with other access bits are not shown
     CNfHttpShimCallback* shimCallback = nullptr;
-    CNfHttpIconPainter* iconPainter = nullptr;
-    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
+    std::vector<uint8_t> iconPixels;  // of 16 x 16: blue, green, red, alpha, top row first; empty: no icon
+    int32_t remoteControlPort = 0;    // for the link that starts the remote GUI; 0: no link
 };
 
 // One field of a posted form.
@@ -79,14 +70,13 @@ public:
     [[nodiscard]] bool Init(const CNfHttpOptions& options);
     int32_t GetPort() const { return server_.GetPort(); }  // 0 while it does not run
     void PrimeKill();                                      // accepts nothing new and waits for nothing; any thread
-    void Stop();                                           // waits for requests in progress and forgets all handlers
+    void Stop();                                           // waits for requests in progress
 
     // Any time, any thread. A handler is entered once; Remove returns when no request is inside it any more.
     void RegisterCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Add(handler); }
     void RemoveCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Remove(handler); }
-    void AddDownload(const CNfHttpDownload& download) { options_.downloads.push_back(download); }  // before Init
+    void AddDownload(const CNfHttpDownload& download) { addedDownloads_.push_back(download); }  // before Init
 
-    const CNfHttpOptions& GetOptions() const { return options_; }
     bool IsParameterVisible(const CNfParameter& parameter) const;
 
     // --- The frame of a page; titles are texts, not markup ----------------------------------------------------------
@@ -114,7 +104,6 @@ public:
 
 private:
     enum class Filter { All, Alarms };
-    struct ParameterRequest;
 
     void OnWebRequest(CWebConnection& connection) override { HandleRequest(connection); }
     void HandleRequest(CWebConnection& connection);
@@ -129,23 +118,25 @@ private:
     // Parameter pages.
     void HandleParameterRequest(CWebConnection& connection, const std::string& hostPrefix, std::string path,
                                 bool isDirect);
-    void SendProtected(CWebConnection& connection) const;
-    void AppendParameterInfo(std::string& page, CNfParameter& parameter) const;
-    void AppendGetValueLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
-    void AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
-    std::string BuildParameterPage(const std::string& hostPrefix, CNfParameter& parameter,
-                                   const std::string& resultLine) const;
-    // The page, or the plain list when that is asked for.
-    std::string BuildPresetSelectionPage(CNfParameter& presetName, const std::string& loadName,
-                                         const std::string& hostPrefix, bool isPlain) const;
+    void HandlePresetRequest(CWebConnection& connection, const std::string& hostPrefix, CNfParameter& presetName,
+                             const std::optional<std::string>& loadName);
     void SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter) const;
+    std::string BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter,
+                                   const std::string& resultLine) const;
+    std::string BuildPresetSelectionPage(const std::string& hostPrefix, const CNfParameter& presetName,
+                                         const std::string& resultLine) const;
+    std::string BuildParameterInfo(const CNfParameter& parameter) const;
     std::string BuildUrlList(const std::string& hostPrefix) const;
     std::string BuildTitleList() const;
     std::string BuildAlarmNames() const;
+    void AppendGetValueLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
+    void AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
 
     CRWLock handlersLock_{"CNfHttp::mutexCustomHandler"};
     CNfListenerList<CNfHttpCustomHandler> handlers_{handlersLock_};
-    CNfHttpOptions options_;  // does not change while the server runs
+    std::vector<CNfHttpDownload> addedDownloads_;
+    CNfHttpOptions options_;      // does not change while the server runs
+    CNfProductInfo productInfo_;  // likewise
     std::vector<uint8_t> favicon_;
     CWebServer server_;  // the last member: its threads use the others
 };

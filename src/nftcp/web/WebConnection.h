@@ -37,8 +37,9 @@ public:
     void SendMemory(std::string_view contentType, std::string_view body, std::string_view extraHeaders = {});
     // The headers alone; the body follows through Write and ends with the connection.
     void SendStreamHeaders(std::string_view contentType);
-    [[nodiscard]] bool SendFile(const std::string& path);  // false, and nothing sent, when it cannot be opened
-    void SendError(int status, std::string_view text);     // the text is shown, never interpreted
+    // With the content type of its extension. False, and nothing sent, when there is no such file.
+    [[nodiscard]] virtual bool SendFile(const std::string& path) = 0;
+    void SendError(int status, std::string_view text);  // the text is shown, never interpreted
 
 private:
     void SendHeaders(int status, std::string_view contentType, std::optional<uint64_t> length, std::string_view extra);
