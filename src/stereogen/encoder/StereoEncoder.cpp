@@ -209,7 +209,7 @@ void StereoEncoder::update_curve(SidebandCurve& curve, int size) const {
     curve.size = size;
 
     const float kept_hz = curve.mode == 1 ? 250 : curve.mode == 3 ? 10000 : 500;
-    const float gone_hz = curve.mode == 3 ? kSubcarrierHz / 3 : 1000;
+    const float gone_hz = curve.mode == 1 ? 1000 : kSubcarrierHz / 3;
     const float bins_per_hz = static_cast<float>(size) / sample_rate;
     const auto bin = [bins_per_hz](float hz) { return hz * bins_per_hz; };
     const float kept_above = bin(kSubcarrierHz + kept_hz), gone_above = bin(kSubcarrierHz + gone_hz);
