@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr float kLowestRate = 8000, kHighestRate = 250000;
+
 // On air until the owner sets texts of his own.
 constexpr std::string_view kDefaultPs =
     "2s:CORVEX/2s:FM/<1=1.5s,2..-2=2t,-1=1.5s:www.corvex.example/1s:\\T2h\\:\\T02m\\:\\T02s/1s:\\T2h\\.\\T02m\\:\\T02s/"
@@ -29,6 +31,10 @@ StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, in
 }
 
 bool StGenState::Configure(float inputRate, bool outputWanted) {
+    const bool possible = inputRate >= kLowestRate && inputRate <= kHighestRate;
+    StGenAssert(possible, "impossible sample rate");
+    if (!possible) return false;
+
     const auto take_over = [this](const StGenSettings& settings) { active_ = settings; };
     if (!TryEditSettings(take_over) && outputRate_ < 0) EditSettings(take_over);  // later on the next block will do
 
