@@ -5,6 +5,7 @@
 
 #include "stereogen/feed/StGenAssert.h"
 #include "stereogen/feed/StGenPlan.h"
+#include "stereogen/framework/StGenCpuFlags.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {
@@ -28,6 +29,7 @@ StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, in
     ModeSettings& mode = settings_.chain.mode;
     mode.mpxOn = mode.demodClipOn = mode.pilotOn = mode.rdsOn = mode.compositeClipFlag = true;
     settings_.compositeGate = settings_.chain.composite.on = true;
+    settings_.multiCoreOk = StGenDetectCpu().logical_processors != 1;
 }
 
 bool StGenState::Configure(float inputRate, bool outputWanted) {
