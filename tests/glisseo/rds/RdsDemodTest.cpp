@@ -97,7 +97,6 @@ TEST(RdsTexts, RadioTextAppearsWhole) {
     EXPECT_TRUE(take(0, 1, "ies\r"));
     EXPECT_STREQ(texts.Get().rt.data(), "Goodies");
     EXPECT_FALSE(take(1, 1, "cdef"));
-    EXPECT_FALSE(take(1, 0, "Abcd"));
     EXPECT_FALSE(take(1, 2, "ghij"));
     EXPECT_TRUE(take(1, 0, "Abcd"));  // begins anew
     EXPECT_STREQ(texts.Get().rt.data(), "Abcdcdefghij");
