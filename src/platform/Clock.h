@@ -31,11 +31,16 @@ struct SystemTime {
 
 SystemTime UtcTimeNow();
 SystemTime LocalTimeNow();
+SystemTime LastKnownLocalTime();  // the same without a look at the time zone, which takes locks; for crash handlers
 SystemTime FileTimeToSystemTime(int64_t fileTime);
 int64_t SystemTimeToFileTime(const SystemTime& time);  // ignores dayOfWeek
 
 // Local time is UTC plus today's difference, also for past and coming days.
 int64_t LocalOffsetFileTime();
+
+// The same for audio threads: reads no file and allocates nothing, but for the first call. Another time zone counts
+// once any other thread has asked for local time.
+int64_t KnownLocalOffsetFileTime();
 
 void SleepMs(uint32_t ms);
 

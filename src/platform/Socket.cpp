@@ -244,6 +244,10 @@ bool CSocket::WaitReadable(uint32_t timeoutMs) const {
     return WaitReady(fd_, POLLIN, timeoutMs);
 }
 
+bool CSocket::WaitWritable(uint32_t timeoutMs) const {
+    return WaitReady(fd_, POLLOUT, timeoutMs);
+}
+
 void CSocket::SetBlocking(bool blocking) {
     const int flags = fcntl(fd_, F_GETFL);
     if (flags >= 0) fcntl(fd_, F_SETFL, blocking ? flags & ~O_NONBLOCK : flags | O_NONBLOCK);
@@ -264,7 +268,10 @@ void CSocket::SetNoDelay(bool on) {
 
 void CSocket::SetKeepAlive(bool on, int idleSeconds) {
     SetIntOption(fd_, SOL_SOCKET, SO_KEEPALIVE, on);
-    if (on) SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPIDLE, idleSeconds);
+    if (!on) return;
+    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPIDLE, idleSeconds);
+    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPINTVL, 10);
+    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPCNT, 6);
 }
 
 void CSocket::SetBufferSizes(int sendBytes, int receiveBytes) {
@@ -274,6 +281,10 @@ void CSocket::SetBufferSizes(int sendBytes, int receiveBytes) {
 
 void CSocket::SetTypeOfService(int dscp, int priority) {
     SetIntOption(fd_, IPPROTO_IP, IP_TOS, dscp << 2);
+    SetSendPriority(priority);
+}
+
+void CSocket::SetSendPriority(int priority) {
     SetIntOption(fd_, SOL_SOCKET, SO_PRIORITY, priority);
 }
 

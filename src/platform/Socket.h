@@ -60,14 +60,16 @@ public:
     int ReceiveFrom(std::span<uint8_t> buffer, NetAddress* peer);
     // True when something can be received or accepted, or the connection has ended.
     bool WaitReadable(uint32_t timeoutMs) const;
+    bool WaitWritable(uint32_t timeoutMs) const;  // or the connection has failed
     int GetReadableBytes() const;
 
     void SetBlocking(bool blocking);
     void SetTimeouts(uint32_t sendMs, uint32_t receiveMs);  // 0 is no limit
     void SetNoDelay(bool on);
-    void SetKeepAlive(bool on, int idleSeconds = 60);
+    void SetKeepAlive(bool on, int idleSeconds = 60);  // a peer that vanished is noticed a minute later
     void SetBufferSizes(int sendBytes, int receiveBytes);  // 0 leaves a size
     void SetTypeOfService(int dscp, int priority);
+    void SetSendPriority(int priority);  // 0 to 6, among all packets that leave this machine
     void SetBroadcast(bool on);
     [[nodiscard]] bool JoinMulticast(uint32_t group, uint32_t interfaceIp);
     [[nodiscard]] bool LeaveMulticast(uint32_t group, uint32_t interfaceIp);

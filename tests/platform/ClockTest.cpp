@@ -1,3 +1,6 @@
+#include <cstdlib>
+#include <ctime>
+
 #include <gtest/gtest.h>
 
 #include "platform/Clock.h"
@@ -34,6 +37,14 @@ TEST(Clock, ConvertsCalendarTimes) {
         EXPECT_EQ(SystemTimeToFileTime(test.time), test.fileTime);
     }
     EXPECT_EQ(SystemTimeToFileTime({.year = 2023, .month = 2, .day = 29}), 0);
+}
+
+TEST(Clock, KnowsTheLocalOffsetWithoutReadingFiles) {
+    setenv("TZ", "TST-5:45", 1);
+    tzset();
+    EXPECT_EQ(KnownLocalOffsetFileTime(), (5 * 60 + 45) * 60 * int64_t{10'000'000});
+    unsetenv("TZ");
+    tzset();
 }
 
 TEST(Clock, SleepsUntilAGivenTime) {

@@ -20,7 +20,7 @@ constexpr int kFastLabelingInterval = 4;
 }  // namespace
 
 RdsWallTime RdsSystemTime() {
-    return {platform::FileTimeNow(), platform::LocalOffsetFileTime()};
+    return {platform::FileTimeNow(), platform::KnownLocalOffsetFileTime()};
 }
 
 RdsEncoder::RdsEncoder(RdsClock clock)

@@ -44,7 +44,18 @@ void CLogMgr::StartThread(const std::string& folder) {
     thread_.Start();
 }
 
+void CLogMgr::WakeAll() {
+    Wake();
+    for (const auto& [name, log] : logs_) log->WakeEchoConsole();
+}
+
+void CLogMgr::StartEchoConsoles(int basePort) {
+    const CGrabSimpleCritSec guard(&mutex_, "StartEchoConsoles");
+    for (const auto& [name, log] : logs_) log->StartEchoConsole(basePort++);
+}
+
 void CLogMgr::StopThread() {
+    WakeAll();
     thread_.Stop();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdint>
 #include <map>
@@ -42,6 +43,10 @@ public:
     CLogMgrInstance* GetInstance(const std::string& name);  // in any case of letters; null when there is none
     void Flush();
     void Wake() { thread_.Wake(); }
+    void WakeAll();  // with the echo consoles
+
+    // Gives every log a TCP console that shows its lines as they come, one port after the other.
+    void StartEchoConsoles(int basePort);
     void SetSynchronous(bool on);
 
     // For the writer of a log line that concerns everybody. A log that nothing was written to yet keeps a queued line
@@ -60,7 +65,7 @@ private:
     CLogMgrConfig config_;
     std::map<std::string, std::unique_ptr<CLogMgrInstance>> logs_;  // by upper-case name
     CDraggedTimestamp lastCleanup_;
-    int64_t bytesWritten_ = 0;  // since start
+    std::atomic<int64_t> bytesWritten_{0};  // since start
 };
 
 // The process-wide manager, null until the process host sets it.

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/Format.h"
 
@@ -55,15 +56,23 @@ std::array<char, kRecordHeaderBytes + kDayPayloadBytes> MakeDayRecord(const plat
 }
 
 // Collects one message on the stack and moves it into the buffer in as few pieces as it takes. Whoever adds more than
-// one piece holds the lock in between, so that messages of several threads never mix.
+// one piece holds the lock in between, so that messages of several threads never mix. The text, but no record, also
+// goes to the echo console, if there is one.
 class CMessageWriter {
 public:
-    CMessageWriter(CFifo& fifo, CSimpleCritSec& mutex) : fifo_(fifo), mutex_(mutex) { mutex_.Lock("Put"); }
+    CMessageWriter(CFifo& fifo, const std::unique_ptr<CTcpConsole>& echo, CSimpleCritSec& mutex)
+        : fifo_(fifo), echo_(echo), mutex_(mutex) {
+        mutex_.Lock("Put");
+    }
     ~CMessageWriter() {
         Flush();
         mutex_.Unlock();
     }
 
+    void AddRecord(std::string_view record) {
+        Flush();
+        fifo_.Put(record.data(), static_cast<int>(record.size()));
+    }
     void Add(char c) {
         if (used_ == piece_.size()) Flush();
         piece_[used_++] = c;
@@ -74,11 +83,14 @@ public:
 
 private:
     void Flush() {
+        if (used_ == 0) return;
         fifo_.Put(piece_.data(), static_cast<int>(used_));
+        if (echo_) echo_->WriteRaw({piece_.data(), used_});
         used_ = 0;
     }
 
     CFifo& fifo_;
+    const std::unique_ptr<CTcpConsole>& echo_;
     CSimpleCritSec& mutex_;
     std::array<char, kPieceBytes> piece_;
     size_t used_ = 0;
@@ -137,13 +149,13 @@ void CLogMgrInstance::Put(int level, std::string_view text, bool activate) {
     const auto lineEnds = static_cast<size_t>(std::count(text.begin(), text.end(), '\n'));
     const size_t needed = std::max(kMinFreeBytes, text.size() + lineEnds * kIndent + kMinFreeBytes / 2);
     {
-        CMessageWriter writer(fifo_, bufferMutex_);
+        CMessageWriter writer(fifo_, echo_, bufferMutex_);
         if (static_cast<size_t>(fifo_.GetFree()) < needed) {
             ++lostMessages_;
             return;
         }
         const auto dayRecord = MakeDayRecord(now);
-        writer.Add({dayRecord.data(), dayRecord.size()});
+        writer.AddRecord({dayRecord.data(), dayRecord.size()});
         if (std::exchange(firstMessage_, false) && !settings_.raw) writer.Add(startupLine_);
         if (lostMessages_ > 0 && !settings_.raw) {
             std::array<char, 80> lost;
@@ -166,6 +178,21 @@ void CLogMgrInstance::Put(int level, std::string_view text, bool activate) {
     } else if (fifo_.GetUsed() > settings_.fifoBytes / 4 && !urgent_.exchange(true)) {
         manager_.Wake();
     }
+}
+
+void CLogMgrInstance::StartEchoConsole(int port) {
+    auto echo = std::make_unique<CTcpConsole>();
+    CTcpConsoleSettings settings;
+    settings.name = settings_.name + manager_.GetConfig().suffix + " (log echo)";
+    settings.basePort = port;
+    echo->Start(settings);
+    const CGrabSimpleCritSec guard(&bufferMutex_, "StartEchoConsole");
+    echo_.swap(echo);
+}
+
+void CLogMgrInstance::WakeEchoConsole() {
+    const CGrabSimpleCritSec guard(&bufferMutex_, "WakeEchoConsole");
+    if (echo_) echo_->Wake();
 }
 
 void CLogMgrInstance::SetSynchronous(bool on) {

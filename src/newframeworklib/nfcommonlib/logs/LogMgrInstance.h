@@ -15,6 +15,7 @@
 
 class CLogMgr;
 class CLogThrottle;
+class CTcpConsole;
 
 struct CLogMgrSettings {
     int keepDays = 60;
@@ -39,6 +40,10 @@ public:
 
     // Without activate the message waits until the log is used for the first time.
     void Put(int level, std::string_view text, bool activate);
+
+    // From now on every message also goes to a console of this log, on the first free port from this one on.
+    void StartEchoConsole(int port);
+    void WakeEchoConsole();
 
     // Lines are written by whoever logs them, for a process that is about to end.
     void SetSynchronous(bool on);
@@ -79,6 +84,7 @@ private:
 
     CSimpleCritSec bufferMutex_{"CLogMgrInstance::critsecBufferWrite"};
     CFifo fifo_;
+    std::unique_ptr<CTcpConsole> echo_;
     bool firstMessage_ = true;
     int lostMessages_ = 0;
     std::atomic<bool> active_{false};

@@ -9,6 +9,7 @@
 #include "nfcommonlib/data/Fifo.h"
 #include "nfcommonlib/data/MultiFifo.h"
 #include "platform/NamedObjects.h"
+#include "platform/UniqueName.h"
 
 using testing::ElementsAre;
 
@@ -135,7 +136,8 @@ TEST(Fifo, CarriesAStreamBetweenThreads) {
     CFifo heap(1001);
     heap.SetFrameBytes(4);
     run(heap, heap);
-    CFifo created(1001, 0, SharedKind::Create, "FifoTest"), opened(0, 0, SharedKind::Open, "FifoTest");
+    CFifo created(1001, 0, SharedKind::Create, UniqueName("FifoTest").c_str()),
+        opened(0, 0, SharedKind::Open, UniqueName("FifoTest").c_str());
     created.SetFrameBytes(4);
     ASSERT_EQ(opened.GetSize(), 1001);
     run(created, opened);
@@ -143,12 +145,12 @@ TEST(Fifo, CarriesAStreamBetweenThreads) {
 
 // Another program finds the section by its name and reads it word by word.
 TEST(Fifo, SharesItsLayout) {
-    CFifo fifo(100, 77, SharedKind::Create, "FifoLayoutTest");
+    CFifo fifo(100, 77, SharedKind::Create, UniqueName("FifoLayoutTest").c_str());
     fifo.Put(Count(10, 60).data(), 60);
     fifo.Put(Count(0, 50).data(), 50);
     fifo.Get(nullptr, 20);
     platform::CSharedSection section;
-    ASSERT_TRUE(section.Open("CFifo_Mapping_FifoLayoutTest"));
+    ASSERT_TRUE(section.Open(UniqueName("CFifo_Mapping_FifoLayoutTest")));
     ASSERT_GE(section.GetSize(), 285u);
     int32_t header[11];
     memcpy(header, section.GetData(), sizeof(header));
@@ -158,17 +160,17 @@ TEST(Fifo, SharesItsLayout) {
 
     // A damaged header leads nowhere.
     const auto setWord = [&](int offset, int32_t value) { memcpy(section.GetData() + offset, &value, 4); };
-    CFifo good(0, 0, SharedKind::Open, "FifoLayoutTest");
+    CFifo good(0, 0, SharedKind::Open, UniqueName("FifoLayoutTest").c_str());
     setWord(16, 1 << 30);
     setWord(20, -5);
     setWord(32, 1 << 30);
     uint8_t bytes[200];
     EXPECT_LE(good.Get(bytes, 200, true), 100);
     EXPECT_LE(good.Put(bytes, 200, true), 100);
-    CFifo bad(0, 0, SharedKind::Open, "FifoLayoutTest");
+    CFifo bad(0, 0, SharedKind::Open, UniqueName("FifoLayoutTest").c_str());
     EXPECT_EQ(bad.GetSize(), 0);
     EXPECT_EQ(bad.Put(bytes, 10), 0);
-    CFifo missing(100, 0, SharedKind::Open, "FifoMissingTest");
+    CFifo missing(100, 0, SharedKind::Open, UniqueName("FifoMissingTest").c_str());
     EXPECT_EQ(missing.Get(bytes, 10, true) + missing.GetFree() + missing.PutZeros(5), 0);
 }
 

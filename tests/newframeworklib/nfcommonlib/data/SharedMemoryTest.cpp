@@ -8,29 +8,30 @@
 #include "nfcommonlib/data/CircularBuffer.h"
 #include "nfcommonlib/data/CommonMultiple.h"
 #include "nfcommonlib/data/SharedMemory.h"
+#include "platform/UniqueName.h"
 
 TEST(SharedMemory, IsOneBlockForAllWhoOpenIt) {
-    CSharedMemory created(1328, SharedKind::Create, "SharedMemoryTest");
+    CSharedMemory created(1328, SharedKind::Create, UniqueName("SharedMemoryTest").c_str());
     uint8_t* data = created.Lock();
     ASSERT_NE(data, nullptr);
     memcpy(data + 1320, "restart", 8);
     created.Unlock();
 
-    CSharedMemory opened(1328, SharedKind::Open, "SharedMemoryTest");
+    CSharedMemory opened(1328, SharedKind::Open, UniqueName("SharedMemoryTest").c_str());
     ASSERT_TRUE(opened.IsValid());
     EXPECT_EQ(opened.GetSize(), 1328);
     EXPECT_STREQ(static_cast<const char*>(static_cast<void*>(opened.Lock() + 1320)), "restart");
     opened.Unlock();
 
     platform::CSharedSection section;
-    ASSERT_TRUE(section.Open("Global\\SharedMemory_SharedMemoryTest"));
+    ASSERT_TRUE(section.Open(UniqueName("Global\\SharedMemory_SharedMemoryTest")));
     uint32_t sizeWord = 0;
     memcpy(&sizeWord, section.GetData(), 4);
     EXPECT_EQ(sizeWord, 1336u);
 
-    EXPECT_FALSE(CSharedMemory(1329, SharedKind::Open, "SharedMemoryTest").IsValid());
+    EXPECT_FALSE(CSharedMemory(1329, SharedKind::Open, UniqueName("SharedMemoryTest").c_str()).IsValid());
     memset(section.GetData(), 0xFF, 4);
-    EXPECT_FALSE(CSharedMemory(0, SharedKind::Open, "SharedMemoryTest").IsValid());
+    EXPECT_FALSE(CSharedMemory(0, SharedKind::Open, UniqueName("SharedMemoryTest").c_str()).IsValid());
     CSharedMemory missing(10, SharedKind::Open, "SharedMemoryMissingTest");
     EXPECT_EQ(missing.Lock(), nullptr);
     missing.Unlock();
@@ -57,7 +58,7 @@ protected:
         settings.blockChannels = 1;
         settings.multipliers = {1, 2, 1};
         settings.checkSlots = true;
-        settings.name = "CircularBufferTest";
+        settings.name = UniqueName("CircularBufferTest");
         settings.shared = GetParam();
         return settings;
     }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+namespace platform {
+class CEvent;
+}
+
+// Resolves host names on a thread of its own and remembers the answers for a while. For one polling thread. A name
+// server that does not answer delays nobody: the resolver can be destroyed at any time.
+class CAsyncDns {
+public:
+    enum class Result { Resolved, Pending, Failed };
+
+    explicit CAsyncDns(int entries = 64);
+    ~CAsyncDns();
+    CAsyncDns(const CAsyncDns&) = delete;
+    CAsyncDns& operator=(const CAsyncDns&) = delete;
+
+    // Ask again while it is pending; the event is set when an answer has come. The address is in host order.
+    Result Resolve(const std::string& name, uint32_t& address);
+    void SetWakeEvent(platform::CEvent* event);
+
+private:
+    struct Table;
+    static void Work(const std::shared_ptr<Table>& table);
+
+    const std::shared_ptr<Table> table_;  // shared with the worker, which may be held up for long
+};

@@ -1,0 +1,124 @@
+#include "nfcommonlib/net/packages/Client.h"
+
+#include <array>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "nfcommonlib/net/TcpThrottle.h"
+#include "nfcommonlib/net/async/AsyncTcpConnection.h"
+#include "nfcommonlib/net/async/NetWait.h"
+#include "platform/Clock.h"
+#include "platform/ErrorNumbers.h"
+
+namespace SimpleComm {
+namespace {
+
+constexpr size_t kReceiveBytes = 16384;
+constexpr int kBacklog = 10;
+constexpr uint32_t kConnectLimitMs = 20000;
+constexpr uint32_t kConnectPollMs = 100;
+
+// A web browser that was pointed at a package port.
+bool IsHttpRequest(std::span<const uint8_t> data) {
+    const std::string text(data.begin(), data.end());
+    return text.size() > 10 && text.starts_with("GET ") && text.find("HTTP/1.1") != std::string::npos;
+}
+
+void SetText(std::string* text, int error) {
+    if (text) *text = platform::ErrorText(error);
+}
+
+}  // namespace
+
+CClient::CClient(platform::CSocket socket, std::string host, int port, HeaderForm form, Origin origin)
+    : socket_(std::move(socket)),
+      host_(std::move(host)),
+      port_(port),
+      form_(form),
+      parser_(form),
+      checkFirstData_(origin == Origin::Accepted) {
+    socket_.SetKeepAlive(true);
+}
+
+std::unique_ptr<CClient> CClient::Connect(const std::string& host, int port, HeaderForm form, std::string* error,
+                                          CSimpleThread* thread) {
+    CNetWait wait(thread);
+    CAsyncTcpConnection connection({.sendBytes = 1, .receiveBytes = 1});
+    connection.SetWakeEvent(&wait.GetEvent());
+    connection.Connect(host, port);
+    const platform::TickMs start = platform::TickCount();
+    for (;;) {
+        connection.Run(0, 0);
+        if (connection.GetState() == CAsyncTcpConnection::State::Connected) {
+            return std::make_unique<CClient>(connection.TakeSocket(), host, port, form, Origin::Outgoing);
+        }
+        if (connection.GetState() == CAsyncTcpConnection::State::Error) {
+            SetText(error, connection.GetErrorNumber());
+            return nullptr;
+        }
+        if (!wait.Wait(kConnectPollMs) || platform::TickCount() - start > kConnectLimitMs) {
+            SetText(error, platform::socket_error::kTimedOut);
+            return nullptr;
+        }
+    }
+}
+
+platform::CSocket CClient::CreateListener(const std::string& host, int port, std::string* error) {
+    platform::CSocket socket;
+    const std::vector<uint32_t> addresses = platform::ResolveHost(host);
+    if (addresses.empty() || port < 0 || port > 0xFFFF) {
+        SetText(error, platform::socket_error::kHostNotFound);
+    } else if (!socket.Open(platform::CSocket::Kind::Tcp) ||
+               !socket.Bind({addresses.front(), static_cast<uint16_t>(port)}) || !socket.Listen(kBacklog)) {
+        SetText(error, socket.GetLastError());
+        socket.Close();
+    } else {
+        socket.SetBlocking(false);
+    }
+    return socket;
+}
+
+std::unique_ptr<CPackage> CClient::EndStream() {
+    endOfStream_ = true;
+    return nullptr;
+}
+
+std::unique_ptr<CPackage> CClient::ReceivePackage(uint32_t waitMs) {
+    if (auto package = parser_.Pop()) return package;
+    if (!socket_.WaitReadable(waitMs)) return nullptr;
+    std::array<uint8_t, kReceiveBytes> buffer;
+    const int count = socket_.Receive(buffer);
+    if (count < 0) lastError_ = socket_.GetLastError();
+    if (count <= 0) return EndStream();
+    const std::span<const uint8_t> data(buffer.data(), static_cast<size_t>(count));
+    if (std::exchange(checkFirstData_, false) && IsHttpRequest(data)) return EndStream();
+    receivedBytes_ += static_cast<uint32_t>(count);
+    parser_.Feed(data);
+    auto package = parser_.Pop();
+    if (!package && parser_.IsStopped()) endOfStream_ = true;
+    return package;
+}
+
+bool CClient::SendPackage(CPackage& package) {
+    const auto frame = package.GetFrame(form_);
+    if (!frame) {
+        lastError_ = platform::socket_error::kMessageSize;
+        return false;
+    }
+    for (TcpThrottleCursor cursor(*frame); cursor.Next();) {
+        const int sent = socket_.Send(cursor.Current());
+        if (sent < 0) {
+            lastError_ = socket_.GetLastError();
+            return false;
+        }
+        cursor.Advance(sent);
+    }
+    return true;
+}
+
+std::string CClient::GetLastError() const {
+    return lastError_ != 0 ? platform::ErrorText(lastError_) : "";
+}
+
+}  // namespace SimpleComm

@@ -1,0 +1,182 @@
+#include "nfcommonlib/net/packages/ClientThread.h"
+
+#include <exception>
+#include <stdexcept>
+#include <utility>
+
+#include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/packages/TransportErrors.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfcommonlib/threads/ServerThreadSettings.h"
+
+namespace SimpleComm {
+namespace {
+
+constexpr uint32_t kCallerWaitMs = 50;
+constexpr uint32_t kPackageWaitMs = 100;
+constexpr uint32_t kQueueWaitMs = 100;
+constexpr int kSendFreezeLimitMs = 40000;
+constexpr int kSendFreezeGraceMs = 80000;
+
+}  // namespace
+
+CClientThread::CClientThread(std::unique_ptr<CClient> client)
+    : host_(client->GetHost()), port_(client->GetPort()), receiveThread_("CClientThread::simpleThread", this) {
+    SetClient(std::move(client));
+}
+
+CClientThread::CClientThread(std::string host, int port, HeaderForm form)
+    : host_(std::move(host)), port_(port), form_(form), receiveThread_("CClientThread::simpleThread", this) {}
+
+CClientThread::~CClientThread() {
+    Stop();
+}
+
+void CClientThread::SetClient(std::unique_ptr<CClient> client) {
+    ownedClient_ = std::move(client);
+    client_ = ownedClient_.get();
+}
+
+bool CClientThread::StartSimpleThread() {
+    receiveThread_.SetPriority(serverThreadSettings.transportPriority);
+    return receiveThread_.Start() == 0;
+}
+
+bool CClientThread::StartSendThread() {
+    sendThread_ = std::make_unique<CSimpleThread>("CClientThread::sendThread", this);
+    sendThread_->SetPriority(serverThreadSettings.transportPriority);
+    sendThread_->SetFreezeLimits(kSendFreezeLimitMs, kSendFreezeGraceMs);
+    return sendThread_->Start() == 0;
+}
+
+void CClientThread::RequestStop() {
+    receiveThread_.RequestStop();
+    if (sendThread_) sendThread_->RequestStop();
+    if (CClient* const client = client_) client->Shutdown();
+}
+
+void CClientThread::Stop() {
+    RequestStop();
+    receiveThread_.Stop();
+    // The receive thread may have connected just now.
+    RequestStop();
+    if (sendThread_) sendThread_->Stop();
+}
+
+bool CClientThread::sendPackage(CPackage& package) {
+    if (!sendThread_) {
+        CClient* const client = client_;
+        return client && client->SendPackage(package);
+    }
+    {
+        const CGrabSimpleMutex guard(&sendMutex_, "CClientThread::sendPackage");
+        queuedBytes_ += static_cast<uint32_t>(package.GetPayloadSize());
+        ++queuedPackages_;
+        queue_.emplace_back(package);
+    }
+    sendThread_->Wake();
+    return true;
+}
+
+void CClientThread::ThreadProc(CSimpleThread& thread) {
+    if (&thread == &receiveThread_) {
+        RunReceiveThread(thread);
+    } else {
+        RunSendThread(thread);
+    }
+}
+
+std::unique_ptr<CClient> CClientThread::WaitForCaller(CSimpleThread& thread, std::string& error) {
+    platform::CSocket listener = CClient::CreateListener("0.0.0.0", port_, &error);
+    if (!listener.IsOpen()) return nullptr;
+    while (thread.IsRunning()) {
+        platform::NetAddress peer;
+        if (!listener.WaitReadable(kCallerWaitMs)) continue;
+        platform::CSocket socket = listener.Accept(&peer);
+        const std::string host = FormatIpAddress(peer.ip);
+        if (!socket.IsOpen()) {
+            thread.WaitForStop(kCallerWaitMs);
+        } else if (IsClientAllowed(host, peer.port)) {
+            return std::make_unique<CClient>(std::move(socket), host, peer.port, form_, CClient::Origin::Accepted);
+        }
+    }
+    return nullptr;
+}
+
+bool CClientThread::MakeConnection(CSimpleThread& thread) {
+    std::string error;
+    SetClient(listens_ ? WaitForCaller(thread, error) : CClient::Connect(host_, port_, form_, &error, &thread));
+    // Whoever asked for the stop either found the client and shut it down, or is noticed here.
+    if (!thread.IsRunning()) return false;
+    if (!client_) {
+        OnConnectFailed(error);
+        return false;
+    }
+    if (sendThread_) sendThread_->Wake();
+    if (listens_) OnAccepted();
+    return true;
+}
+
+void CClientThread::Receive(CSimpleThread& thread) {
+    CClient& client = *client_;
+    while (thread.IsRunning()) {
+        const std::unique_ptr<CPackage> package = client.ReceivePackage(kPackageWaitMs);
+        if (package ? !HandlePackage(*package) : client.IsEndOfStream()) return;
+    }
+}
+
+// The connection ends in an orderly way whatever a derived class throws.
+template <class Step>
+void CClientThread::Guard(Step step) {
+    try {
+        step();
+    } catch (const std::exception& exception) {
+        PrintTransportError("Client %s error: %s\n", host_.c_str(), exception.what());
+    }
+}
+
+void CClientThread::RunReceiveThread(CSimpleThread& thread) {
+    bool isConnected = client_ != nullptr;
+    Guard([&] {
+        if (!isConnected) isConnected = MakeConnection(thread);
+        if (isConnected && OnConnected()) Receive(thread);
+    });
+    if (isConnected) Guard([this] { OnDisconnected(); });
+    if (sendThread_) sendThread_->RequestStop();
+    finished_ = true;
+}
+
+void CClientThread::SendQueue(CSimpleThread& thread) {
+    while (thread.IsRunning()) {
+        CPackage* package = nullptr;
+        {
+            const CGrabSimpleMutex guard(&sendMutex_, "CClientThread::sendThreadHandler FetchFront");
+            if (queue_.empty()) return;
+            package = &queue_.front();  // stays where it is while others are queued
+        }
+        const auto bytes = static_cast<uint32_t>(package->GetPayloadSize());
+        if (!client_.load()->SendPackage(*package)) throw std::runtime_error("sendPackage failed");
+        const CGrabSimpleMutex guard(&sendMutex_, "CClientThread::sendThreadHandler PopFront");
+        queuedBytes_ -= bytes;
+        --queuedPackages_;
+        queue_.pop_front();
+    }
+}
+
+void CClientThread::RunSendThread(CSimpleThread& thread) {
+    try {
+        while (thread.WaitForStop(kQueueWaitMs)) {
+            if (client_) SendQueue(thread);
+        }
+    } catch (const std::exception& exception) {
+        // A connection that is being ended cannot send.
+        if (!thread.IsRunning()) return;
+        PrintTransportError("Client %s send thread error: %s\n", host_.c_str(), exception.what());
+        DebugPrintf("CClientThread %s send thread error: %s\n%s\n", host_.c_str(), exception.what(),
+                    client_.load()->GetLastError().c_str());
+        receiveThread_.RequestStop();
+        OnSendError();
+    }
+}
+
+}  // namespace SimpleComm

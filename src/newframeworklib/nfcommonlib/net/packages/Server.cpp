@@ -1,0 +1,92 @@
+#include "nfcommonlib/net/packages/Server.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/packages/TransportErrors.h"
+#include "platform/Clock.h"
+#include "platform/ErrorNumbers.h"
+
+namespace SimpleComm {
+namespace {
+
+// With a full queue the system ignores further clients for a second; a burst of them must not do that to others.
+constexpr int kBacklog = 128;
+constexpr uint32_t kAcceptWaitMs = 50;
+constexpr uint32_t kTimeoutMs = 30000;
+
+// The listening socket itself is of no use any more. Everything else (a client that left early, no descriptors or
+// memory for the moment) passes.
+bool IsListenerBroken(int error) {
+    constexpr std::array kErrors = {10009, 10022, 10038};
+    return std::find(kErrors.begin(), kErrors.end(), error) != kErrors.end();
+}
+
+}  // namespace
+
+bool CServer::Fail(int error) {
+    errorNumber_ = error;
+    errorText_ = platform::ErrorText(error);
+    return false;
+}
+
+bool CServer::Bind(int port) {
+    if (port < 0 || port > 0xFFFF) return Fail(platform::socket_error::kInvalid);
+    if (!socket_.Open(platform::CSocket::Kind::Tcp) || !socket_.Bind({0, static_cast<uint16_t>(port)})) {
+        return Fail(socket_.GetLastError());
+    }
+    port_ = socket_.GetLocalAddress().port;
+    return true;
+}
+
+bool CServer::Listen() {
+    if (!socket_.Listen(kBacklog)) return Fail(socket_.GetLastError());
+    // A client may be gone again between the wait and the accept.
+    socket_.SetBlocking(false);
+    return true;
+}
+
+std::unique_ptr<CClient> CServer::AcceptClient(uint32_t waitMs) {
+    errorText_.clear();
+    if (waitMs != 0 && !socket_.WaitReadable(waitMs)) return nullptr;
+    platform::NetAddress peer;
+    platform::CSocket socket = socket_.Accept(&peer);
+    if (!socket.IsOpen()) {
+        if (socket_.GetLastError() != platform::socket_error::kWouldBlock) Fail(socket_.GetLastError());
+        return nullptr;
+    }
+    socket.SetTimeouts(kTimeoutMs, kTimeoutMs);
+    return std::make_unique<CClient>(std::move(socket), FormatIpAddress(peer.ip), peer.port, form_,
+                                     CClient::Origin::Accepted);
+}
+
+// False when the loop cannot go on.
+bool CServer::HandleAcceptError() {
+    const bool isBroken = IsListenerBroken(errorNumber_);
+    if (isBroken || !std::exchange(isErrorReported_, true)) {
+        PrintTransportError("CServer::run(): accept error: '%s'. %s\n", errorText_.c_str(),
+                            isBroken ? "Aborting" : "Trying again");
+    }
+    // The waiting client keeps the socket ready.
+    if (!isBroken) platform::SleepMs(kAcceptWaitMs);
+    return !isBroken;
+}
+
+void CServer::run(CSimpleThread& thread) {
+    thread.GetStopEvent().Attach(socket_, platform::kReadable);
+    while (thread.WaitForStop(kAcceptWaitMs)) {
+        if (auto client = AcceptClient(0)) {
+            isErrorReported_ = false;
+            connectionAccepted(std::move(client));
+        } else if (!errorText_.empty() && !HandleAcceptError()) {
+            break;
+        }
+        periodic();
+    }
+    thread.GetStopEvent().Detach(socket_);
+    cleanup();
+}
+
+}  // namespace SimpleComm

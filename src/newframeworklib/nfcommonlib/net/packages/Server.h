@@ -1,0 +1,54 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "nfcommonlib/net/packages/Client.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+
+namespace SimpleComm {
+
+// A listening socket and the loop that accepts clients, which its owner runs on a thread of its own:
+//
+//     server.Bind(7300) && server.Listen();
+//     thread.SetHandler(&server);
+//     thread.Start();
+//
+// The port is free for a new server as soon as this one is destroyed.
+class CServer : public CSimpleThreadHandler {
+public:
+    void SetHeaderForm(HeaderForm form) { form_ = form; }  // of all clients
+
+    // False, and the reason in the error text. Port 0 lets the system choose.
+    [[nodiscard]] bool Bind(int port);
+    [[nodiscard]] bool Listen();
+    int GetPort() const { return port_; }
+    const std::string& GetErrorText() const { return errorText_; }
+
+    // Null without an error text when nobody came.
+    std::unique_ptr<CClient> AcceptClient(uint32_t waitMs);
+
+    void run(CSimpleThread& thread);
+
+    virtual bool hasConnectionTo(const std::string& host, int port) = 0;
+    // False when the client was turned away.
+    virtual bool connectionAccepted(std::unique_ptr<CClient> client) = 0;
+
+protected:
+    virtual void periodic() {}  // after every wait for a client
+    virtual void cleanup() {}   // at the end of the loop
+
+private:
+    void ThreadProc(CSimpleThread& thread) override { run(thread); }
+    bool Fail(int error);
+    bool HandleAcceptError();
+
+    platform::CSocket socket_;
+    HeaderForm form_ = HeaderForm::Compact;
+    int port_ = 0;
+    std::string errorText_;
+    int errorNumber_ = 0;
+    bool isErrorReported_ = false;
+};
+
+}  // namespace SimpleComm

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+// A sound file as a stream of frames. WAV (integers of 16, 24 and 32 bits, 32-bit float, also beyond 4 GB) and FLAC.
+class CSoundFileReader {
+public:
+    virtual ~CSoundFileReader() = default;
+
+    int GetChannelCount() const { return channels_; }
+    int GetSampleRate() const { return sampleRate_; }
+
+    // Interleaved samples, full scale 2^31. Fewer frames than asked for only at the end.
+    virtual int Read(int32_t* samples, int frames) = 0;
+    [[nodiscard]] virtual bool Rewind() = 0;
+
+protected:
+    int channels_ = 0;
+    int sampleRate_ = 0;
+};
+
+// Null when the file can't be read or has another format. FLAC is told by its first bytes.
+std::unique_ptr<CSoundFileReader> OpenSoundFile(std::string_view path);

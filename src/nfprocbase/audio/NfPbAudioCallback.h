@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+class CNfPbAudio;
+
+// What the owner of sound devices hears from them.
+class CNfPbAudioCallback {
+public:
+    // On the device's audio thread, for every block. One row of samples for each channel of the device's list, in the
+    // list's order: reads the inputs and writes every output. A channel with a rate shift s has frames << s samples.
+    // The device hands on the outputs with its next block.
+    virtual void OnDeviceBlock(CNfPbAudio& /*device*/, int32_t* const* /*channels*/, int /*frames*/) {}
+
+    // On the audio thread, when a block of the master device is done; frames at the device's own rate.
+    virtual void OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {}
+
+    // Before every start of the driver and after every dry run, never beside a block. Rate and block size are known;
+    // the device's tuning may be changed here.
+    virtual void OnDeviceRestart(CNfPbAudio& /*device*/) {}
+
+protected:
+    ~CNfPbAudioCallback() = default;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <utility>
+
+#include <alsa/asoundlib.h>
+
+#include "platform/SoundDriver.h"
+
+namespace platform {
+
+// One direction of an ALSA device, moved in whole blocks between its own memory and one buffer for each channel.
+// Operations answer 0 or ALSA's negative error number.
+class CAlsaPcm {
+public:
+    explicit CAlsaPcm(snd_pcm_stream_t direction) : direction_(direction) {}
+    ~CAlsaPcm() { Close(); }
+    CAlsaPcm(const CAlsaPcm&) = delete;
+    CAlsaPcm& operator=(const CAlsaPcm&) = delete;
+
+    // Also finds out channels and sample format.
+    int Open(const std::string& device);
+    void Close();
+    bool IsOpen() const { return pcm_ != nullptr; }
+    bool IsInput() const { return direction_ == SND_PCM_STREAM_CAPTURE; }
+    snd_pcm_t* GetHandle() const { return pcm_; }
+
+    int GetChannelCount() const { return static_cast<int>(channels_); }
+    SoundSampleType GetSampleType() const;
+    bool IsRateSupported(double rate) const;
+    double GetNearestRate(double rate) const;
+    std::pair<int, int> GetBlockRange(double rate) const;  // frames; 0 when the device doesn't say
+
+    int Configure(double rate, int blockFrames);
+
+    // 1 when an input has a whole block, or an output no more than one block left to play; 0 after the time.
+    int Wait(int timeoutMs);
+
+    // One pointer for each channel of the device, null for those not in use. Outputs without one are silent.
+    int Read(std::span<void* const> channels, int frames);
+    int Write(std::span<void* const> channels, int frames);
+
+private:
+    int ChooseFormat(snd_pcm_hw_params_t* parameters);
+    int SetFormat(snd_pcm_hw_params_t* parameters) const;
+    template <class Copy>
+    int Transfer(int frames, Copy copy);
+
+    const snd_pcm_stream_t direction_;
+    snd_pcm_t* pcm_ = nullptr;
+    snd_pcm_access_t access_ = SND_PCM_ACCESS_MMAP_INTERLEAVED;
+    snd_pcm_format_t format_ = SND_PCM_FORMAT_UNKNOWN;
+    unsigned channels_ = 0;
+    snd_pcm_sframes_t wakeFrames_ = 0;
+};
+
+}  // namespace platform

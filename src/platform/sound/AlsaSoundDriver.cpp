@@ -1,0 +1,314 @@
+#include "platform/sound/AlsaSoundDriver.h"
+
+#include <algorithm>
+#include <bit>
+#include <cerrno>
+
+#include "platform/Clock.h"
+#include "platform/TextCodec.h"
+#include "platform/sound/AlsaPcm.h"
+#include "platform/sound/SoundThread.h"
+
+namespace platform {
+namespace {
+
+constexpr double kUsualRate = 48000;
+constexpr int kUsualFrames = 256;  // at up to 48 kHz, more at higher rates
+constexpr int kMinFrames = 16, kMaxFrames = 8192;
+constexpr int kBlocksAhead = 2;  // of silence before the start; one of them is left when the next block is written
+constexpr int kWaitMs = 100;
+constexpr int64_t kStallNs = 1'000'000'000;  // without a block the device is taken for dead
+constexpr int kMaxRecoveries = 10;           // without a good block between them
+
+void IgnoreError(const char*, int, const char*, int, const char*, ...) {}
+
+// The library writes its errors to the terminal, again and again while a missing device is looked for.
+void SilenceLibrary() {
+    static const int done = snd_lib_error_set_handler(IgnoreError);
+    (void)done;
+}
+
+bool IsMissingDirection(int error) {
+    return error == -ENOENT || error == -ENXIO || error == -EINVAL || error == -ENODEV;
+}
+
+// A sound card, or whatever ALSA makes of a device name. Inputs set the pace; a device without inputs is paced by its
+// outputs.
+class CAlsaSoundDriver : public ISoundDriver {
+public:
+    CAlsaSoundDriver(std::string name, std::string device) : name_(std::move(name)), device_(std::move(device)) {}
+    ~CAlsaSoundDriver() override { DisposeBuffers(); }
+
+    bool Init() override;
+    std::string GetName() const override { return name_; }
+    int GetVersion() const override { return SND_LIB_VERSION; }
+    std::string GetErrorText() const override { return errorText_; }
+
+    int GetInputCount() const override { return input_.GetChannelCount(); }
+    int GetOutputCount() const override { return output_.GetChannelCount(); }
+    SoundChannelInfo GetChannelInfo(bool isInput, int channel) const override;
+    SoundBufferSizes GetBufferSizes() const override;
+    double GetSampleRate() const override { return rate_; }
+    bool SetSampleRate(double rate) override;
+    std::vector<SoundClockSource> GetClockSources() const override { return {}; }
+    bool SetClockSource(int) override { return false; }
+
+    bool CreateBuffers(std::span<SoundBuffer> buffers, int frames, ISoundDriverCallback& callback) override;
+    void DisposeBuffers() override;
+    bool Start() override;
+    void Stop() override;
+    void OutputReady() override;
+
+    int GetInputLatency() const override { return frames_; }
+    int GetOutputLatency() const override { return (kBlocksAhead - 1) * frames_; }
+
+private:
+    // One pointer for each channel of the device and direction, for either buffer half.
+    using Halves = std::array<std::vector<void*>, 2>;
+
+    CAlsaPcm& GetPacemaker() { return input_.IsOpen() ? input_ : output_; }
+    bool Fail(const char* action, int error);
+    int StartDevice();
+    void StopDevice();
+    void Run();
+    int RunBlock();
+    int Recover(int error);
+
+    const std::string name_, device_;
+    std::string errorText_;
+    CAlsaPcm input_{SND_PCM_STREAM_CAPTURE}, output_{SND_PCM_STREAM_PLAYBACK};
+    double rate_ = kUsualRate;
+    bool linked_ = false;  // one start starts both directions in the same instant
+
+    ISoundDriverCallback* callback_ = nullptr;
+    int frames_ = 0;
+    std::vector<std::byte> memory_;
+    Halves inputHalves_, outputHalves_;
+
+    CSoundThread thread_;
+    int index_ = 0;
+    int64_t position_ = 0;
+    bool outputsTaken_ = false;
+    int outputError_ = 0;
+};
+
+bool CAlsaSoundDriver::Fail(const char* action, int error) {
+    errorText_ = std::string(action) + ": " + TextFromUtf8(snd_strerror(error));
+    return false;
+}
+
+bool CAlsaSoundDriver::Init() {
+    SilenceLibrary();
+    const int inputError = input_.Open(device_);
+    if (inputError < 0 && !IsMissingDirection(inputError)) return Fail("Cannot open the inputs", inputError);
+    const int outputError = output_.Open(device_);
+    if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
+    if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
+    rate_ = GetPacemaker().GetNearestRate(kUsualRate);
+    return true;
+}
+
+SoundChannelInfo CAlsaSoundDriver::GetChannelInfo(bool isInput, int channel) const {
+    return {(isInput ? "Input " : "Output ") + std::to_string(channel + 1),
+            (isInput ? input_ : output_).GetSampleType()};
+}
+
+SoundBufferSizes CAlsaSoundDriver::GetBufferSizes() const {
+    int smallest = kMinFrames, largest = kMaxFrames;
+    for (const CAlsaPcm* const pcm : {&input_, &output_}) {
+        if (!pcm->IsOpen()) continue;
+        const auto [minimum, maximum] = pcm->GetBlockRange(rate_);
+        smallest = std::max(smallest, minimum);
+        largest = std::min(largest, maximum);
+    }
+    smallest = static_cast<int>(std::bit_ceil(static_cast<unsigned>(smallest)));
+    largest = std::max(smallest, static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(largest, 1)))));
+    int preferred = kUsualFrames;
+    for (double rate = kUsualRate; rate < rate_; rate *= 2) preferred *= 2;
+    return {.minimum = smallest,
+            .maximum = largest,
+            .preferred = std::clamp(preferred, smallest, largest),
+            .granularity = -1};
+}
+
+bool CAlsaSoundDriver::SetSampleRate(double rate) {
+    for (const CAlsaPcm* const pcm : {&input_, &output_}) {
+        if (pcm->IsOpen() && !pcm->IsRateSupported(rate)) return Fail("Sample rate", -EINVAL);
+    }
+    if (rate == rate_) return true;
+    if (callback_) {
+        callback_->OnSampleRateChanged(rate);
+    } else {
+        rate_ = rate;
+    }
+    return true;
+}
+
+bool CAlsaSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int frames, ISoundDriverCallback& callback) {
+    DisposeBuffers();
+    for (CAlsaPcm* const pcm : {&input_, &output_}) {
+        const int error = pcm->IsOpen() ? pcm->Configure(rate_, frames) : 0;
+        if (error < 0) return Fail("Sample rate or buffer size", error);
+    }
+    linked_ = input_.IsOpen() && output_.IsOpen() && snd_pcm_link(input_.GetHandle(), output_.GetHandle()) == 0;
+
+    const size_t halfBytes = static_cast<size_t>(frames) * sizeof(int32_t);
+    memory_.assign(buffers.size() * 2 * halfBytes, std::byte{0});
+    std::byte* next = memory_.data();
+    for (size_t half = 0; half < 2; ++half) {
+        inputHalves_[half].assign(static_cast<size_t>(GetInputCount()), nullptr);
+        outputHalves_[half].assign(static_cast<size_t>(GetOutputCount()), nullptr);
+        for (SoundBuffer& buffer : buffers) {
+            Halves& halves = buffer.isInput ? inputHalves_ : outputHalves_;
+            halves[half].at(static_cast<size_t>(buffer.channel)) = next;
+            buffer.type = (buffer.isInput ? input_ : output_).GetSampleType();
+            buffer.halves[half] = next;
+            next += halfBytes;
+        }
+    }
+    frames_ = frames;
+    callback_ = &callback;
+    return true;
+}
+
+void CAlsaSoundDriver::DisposeBuffers() {
+    Stop();
+    if (linked_) snd_pcm_unlink(input_.GetHandle());
+    linked_ = false;
+    callback_ = nullptr;
+    memory_.clear();
+    frames_ = 0;
+}
+
+bool CAlsaSoundDriver::Start() {
+    if (!callback_) return false;
+    Stop();
+    index_ = 0;
+    position_ = 0;
+    const int error = StartDevice();
+    if (error < 0) {
+        StopDevice();
+        return Fail("Cannot start the device", error);
+    }
+    if (thread_.Start("ALSA audio", true, *callback_, [this] { Run(); })) return true;
+    StopDevice();
+    errorText_ = "No thread for the device";
+    return false;
+}
+
+void CAlsaSoundDriver::Stop() {
+    thread_.Stop();
+    StopDevice();
+}
+
+int CAlsaSoundDriver::StartDevice() {
+    StopDevice();
+    int error = 0;
+    for (CAlsaPcm* const pcm : {&input_, &output_}) {
+        if (error >= 0 && pcm->IsOpen()) error = snd_pcm_prepare(pcm->GetHandle());
+    }
+    for (int i = 0; error >= 0 && output_.IsOpen() && i < kBlocksAhead; ++i) error = output_.Write({}, frames_);
+    if (error >= 0 && output_.IsOpen()) error = snd_pcm_start(output_.GetHandle());
+    if (error >= 0 && input_.IsOpen() && !linked_) error = snd_pcm_start(input_.GetHandle());
+    return error;
+}
+
+void CAlsaSoundDriver::StopDevice() {
+    if (output_.IsOpen()) snd_pcm_drop(output_.GetHandle());
+    if (input_.IsOpen()) snd_pcm_drop(input_.GetHandle());
+}
+
+void CAlsaSoundDriver::Run() {
+    int recoveries = 0;
+    int64_t lastBlockNs = MonotonicNs();
+    while (!thread_.IsStopping()) {
+        int result = GetPacemaker().Wait(kWaitMs);
+        if (result > 0) {
+            result = RunBlock();
+            lastBlockNs = MonotonicNs();
+            if (result >= 0) recoveries = 0;
+        } else if (result == 0 && MonotonicNs() - lastBlockNs > kStallNs) {
+            result = -EIO;
+        }
+        if (result >= 0) continue;
+        if (++recoveries > kMaxRecoveries || Recover(result) < 0) {
+            callback_->OnResetRequest();
+            return;
+        }
+    }
+}
+
+int CAlsaSoundDriver::RunBlock() {
+    const auto half = static_cast<size_t>(index_);
+    const SoundTimeInfo time = {.samplePosition = position_, .systemTimeNs = MonotonicNs(), .sampleRate = rate_};
+    if (input_.IsOpen()) {
+        const int error = input_.Read(inputHalves_[half], frames_);
+        if (error < 0) return error;
+    }
+    outputsTaken_ = false;
+    callback_->OnBufferSwitch(index_, time);
+    OutputReady();
+    index_ ^= 1;
+    position_ += frames_;
+    return outputError_;
+}
+
+void CAlsaSoundDriver::OutputReady() {
+    if (!outputsTaken_) {
+        outputError_ = output_.IsOpen() ? output_.Write(outputHalves_[static_cast<size_t>(index_)], frames_) : 0;
+    }
+    outputsTaken_ = true;
+}
+
+// After lost blocks or a pause of the whole machine the device goes on; all other errors mean that it's gone.
+int CAlsaSoundDriver::Recover(int error) {
+    if (error == -ESTRPIPE) {
+        while (!thread_.IsStopping() && snd_pcm_resume(GetPacemaker().GetHandle()) == -EAGAIN)
+            thread_.WaitForStop(kWaitMs);
+    } else if (error != -EPIPE) {
+        return error;
+    }
+    error = StartDevice();
+    if (error >= 0) callback_->OnResyncRequest();
+    return error;
+}
+
+}  // namespace
+
+std::vector<std::string> ListAlsaSoundDrivers() {
+    SilenceLibrary();
+    snd_ctl_card_info_t* card;
+    snd_ctl_card_info_alloca(&card);
+    snd_pcm_info_t* info;
+    snd_pcm_info_alloca(&info);
+    std::vector<std::string> names;
+    for (int cardIndex = -1; snd_card_next(&cardIndex) == 0 && cardIndex >= 0;) {
+        snd_ctl_t* control = nullptr;
+        if (snd_ctl_open(&control, ("hw:" + std::to_string(cardIndex)).c_str(), 0) < 0) continue;
+        const bool hasCard = snd_ctl_card_info(control, card) >= 0;
+        for (int device = -1; hasCard && snd_ctl_pcm_next_device(control, &device) == 0 && device >= 0;) {
+            snd_pcm_info_set_device(info, static_cast<unsigned>(device));
+            snd_pcm_info_set_subdevice(info, 0);
+            snd_pcm_info_set_stream(info, SND_PCM_STREAM_PLAYBACK);
+            if (snd_ctl_pcm_info(control, info) < 0) {
+                snd_pcm_info_set_stream(info, SND_PCM_STREAM_CAPTURE);
+                if (snd_ctl_pcm_info(control, info) < 0) continue;
+            }
+            // Card numbers change when cards come and go, their ids hardly do.
+            names.push_back(TextFromUtf8(std::string(snd_ctl_card_info_get_name(card)) + ", " +
+                                         snd_pcm_info_get_name(info) + " (hw:CARD=" + snd_ctl_card_info_get_id(card) +
+                                         ",DEV=" + std::to_string(device) + ")"));
+        }
+        snd_ctl_close(control);
+    }
+    return names;
+}
+
+std::unique_ptr<ISoundDriver> CreateAlsaSoundDriver(const std::string& name) {
+    const size_t start = name.rfind(" (");
+    if (start == std::string::npos || name.back() != ')') return nullptr;
+    const std::string device = name.substr(start + 2, name.size() - start - 3);
+    return std::make_unique<CAlsaSoundDriver>(name, Utf8FromText(device));
+}
+
+}  // namespace platform

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/SoundDriver.h"
+
+namespace platform {
+
+// "HDA Intel PCH, ALC269 Analog (hw:CARD=PCH,DEV=0)": the part in brackets is what ALSA opens.
+std::vector<std::string> ListAlsaSoundDrivers();
+
+// Null when the name has no device in brackets. Whether the device is there shows in Init.
+std::unique_ptr<ISoundDriver> CreateAlsaSoundDriver(const std::string& name);
+
+}  // namespace platform

@@ -1,0 +1,247 @@
+#include "platform/sound/SimulatedSoundDriver.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "platform/Clock.h"
+
+namespace platform {
+namespace {
+
+constexpr int kMinFrames = 8, kMaxFrames = 8192;
+constexpr int kMaxChannels = 256;
+constexpr double kMinRate = 8000, kMaxRate = 768000;
+constexpr double kMaxClockErrorPpm = 100000;
+constexpr double kNsPerSecond = 1e9, kNsPerMs = 1e6;
+
+std::atomic<ISimulatedSoundSetup*> installedSetup{nullptr};
+
+int GetSampleBytes(SoundSampleType type) {
+    return type == SoundSampleType::Int16 ? 2 : 4;
+}
+
+template <class Sample, class Convert>
+void ConvertRow(const void* source, void* dest, int count, Convert convert) {
+    const auto* const from = static_cast<const Sample*>(source);
+    auto* const to = static_cast<decltype(convert(Sample{}))*>(dest);
+    std::transform(from, from + count, to, convert);
+}
+
+void FromSignal(const int32_t* row, void* half, SoundSampleType type, int count) {
+    switch (type) {
+        case SoundSampleType::Int16:
+            return ConvertRow<int32_t>(row, half, count, [](int32_t x) { return static_cast<int16_t>(x >> 16); });
+        case SoundSampleType::Int32:
+            return ConvertRow<int32_t>(row, half, count, [](int32_t x) { return x; });
+        case SoundSampleType::Int32With24:
+            return ConvertRow<int32_t>(row, half, count, [](int32_t x) { return x >> 8; });
+    }
+}
+
+void ToSignal(const void* half, int32_t* row, SoundSampleType type, int count) {
+    switch (type) {
+        case SoundSampleType::Int16:
+            return ConvertRow<int16_t>(half, row, count, [](int16_t x) { return int32_t{x} * 65536; });
+        case SoundSampleType::Int32:
+            return ConvertRow<int32_t>(half, row, count, [](int32_t x) { return x; });
+        case SoundSampleType::Int32With24:
+            return ConvertRow<uint32_t>(half, row, count, [](uint32_t x) { return static_cast<int32_t>(x << 8); });
+    }
+}
+
+std::vector<int32_t*> MakeRows(std::vector<std::vector<int32_t>>& rows, int channels, int frames) {
+    rows.assign(static_cast<size_t>(channels), std::vector<int32_t>(static_cast<size_t>(frames)));
+    std::vector<int32_t*> table;
+    for (auto& row : rows) table.push_back(row.data());
+    return table;
+}
+
+}  // namespace
+
+void SetSimulatedSoundSetup(ISimulatedSoundSetup* setup) {
+    installedSetup = setup;
+}
+
+ISimulatedSoundSetup* GetSimulatedSoundSetup() {
+    return installedSetup;
+}
+
+SimulatedSoundTrouble& GetSimulatedSoundTrouble() {
+    static SimulatedSoundTrouble trouble;
+    return trouble;
+}
+
+bool CSimulatedSoundDriver::Init() {
+    ISimulatedSoundSetup* const setup = installedSetup;
+    settings_ = setup ? setup->ReadSettings() : SimulatedSoundSettings();
+    settings_.sampleRate = std::clamp(settings_.sampleRate, kMinRate, kMaxRate);
+    settings_.bufferFrames = std::clamp(settings_.bufferFrames, kMinFrames, kMaxFrames);
+    settings_.inputCount = std::clamp(settings_.inputCount, 0, kMaxChannels);
+    settings_.outputCount = std::clamp(settings_.outputCount, 0, kMaxChannels);
+    settings_.clockErrorPpm = std::clamp(settings_.clockErrorPpm, -kMaxClockErrorPpm, kMaxClockErrorPpm);
+    return true;
+}
+
+SoundChannelInfo CSimulatedSoundDriver::GetChannelInfo(bool isInput, int channel) const {
+    return {(isInput ? "Input " : "Output ") + std::to_string(channel + 1), settings_.sampleType};
+}
+
+SoundBufferSizes CSimulatedSoundDriver::GetBufferSizes() const {
+    return {.minimum = kMinFrames, .maximum = kMaxFrames, .preferred = settings_.bufferFrames, .granularity = 1};
+}
+
+bool CSimulatedSoundDriver::SetSampleRate(double rate) {
+    if (!(rate >= kMinRate && rate <= kMaxRate)) {
+        errorText_ = "Sample rate not supported";
+        return false;
+    }
+    const bool changed = rate != settings_.sampleRate;
+    if (changed && callback_) {
+        callback_->OnSampleRateChanged(rate);
+    } else {
+        settings_.sampleRate = rate;
+    }
+    return true;
+}
+
+bool CSimulatedSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int frames, ISoundDriverCallback& callback) {
+    DisposeBuffers();
+    if (frames < kMinFrames || frames > kMaxFrames) {
+        errorText_ = "Buffer size not supported";
+        return false;
+    }
+    const size_t halfBytes = static_cast<size_t>(frames * GetSampleBytes(settings_.sampleType));
+    memory_.assign(buffers.size() * 2 * halfBytes, std::byte{0});
+    std::byte* next = memory_.data();
+    for (SoundBuffer& buffer : buffers) {
+        buffer.type = settings_.sampleType;
+        for (void*& half : buffer.halves) {
+            half = next;
+            next += halfBytes;
+        }
+    }
+    buffers_.assign(buffers.begin(), buffers.end());
+    inputRows_ = MakeRows(inputs_, settings_.inputCount, frames);
+    outputRows_ = MakeRows(outputs_, settings_.outputCount, frames);
+    frames_ = frames;
+    callback_ = &callback;
+    return true;
+}
+
+void CSimulatedSoundDriver::DisposeBuffers() {
+    Stop();
+    buffers_.clear();
+    memory_.clear();
+    callback_ = nullptr;
+    frames_ = 0;
+}
+
+bool CSimulatedSoundDriver::Start() {
+    if (!callback_) return false;
+    Stop();
+    if (ISimulatedSoundSetup* const setup = installedSetup) {
+        signals_ = setup->Connect(settings_, errorText_);
+        if (!signals_) return false;
+    }
+    index_ = 0;
+    position_ = 0;
+    nextStall_ = settings_.stallEverySeconds * settings_.sampleRate;
+    nextReset_ = settings_.resetEverySeconds * settings_.sampleRate;
+    random_.seed();
+    if (thread_.Start("Simulated Audio", !settings_.freeRunning, *callback_, [this] { Run(); })) return true;
+    errorText_ = "No thread for the simulated device";
+    return false;
+}
+
+void CSimulatedSoundDriver::Stop() {
+    thread_.Stop();
+    signals_.reset();
+}
+
+void CSimulatedSoundDriver::Run() {
+    dueNs_ = MonotonicNs();
+    while (!thread_.IsStopping() && MakeTrouble()) {
+        AdvanceClock(GetBlockNs());
+        const int64_t jitterNs = GetJitterNs();
+        if (!settings_.freeRunning) {
+            SleepUntilNs(dueNs_ + jitterNs);
+            // A block is too late when the next one is due.
+            SkipBlocks(static_cast<int64_t>(static_cast<double>(MonotonicNs() - dueNs_) / GetBlockNs()));
+        }
+        RunBlock(index_,
+                 {.samplePosition = position_, .systemTimeNs = dueNs_ + jitterNs, .sampleRate = settings_.sampleRate});
+        index_ ^= 1;
+        position_ += frames_;
+    }
+}
+
+void CSimulatedSoundDriver::RunBlock(int index, const SoundTimeInfo& time) {
+    if (signals_) signals_->ReadInputs(inputRows_.data(), frames_);
+    for (const SoundBuffer& buffer : buffers_) {
+        if (!buffer.isInput) continue;
+        FromSignal(inputRows_[static_cast<size_t>(buffer.channel)], buffer.halves[index], settings_.sampleType,
+                   frames_);
+    }
+    outputsTaken_ = false;
+    callback_->OnBufferSwitch(index, time);
+    OutputReady();
+}
+
+void CSimulatedSoundDriver::OutputReady() {
+    if (outputsTaken_ || !signals_) return;
+    for (const SoundBuffer& buffer : buffers_) {
+        if (buffer.isInput) continue;
+        ToSignal(buffer.halves[index_], outputRows_[static_cast<size_t>(buffer.channel)], settings_.sampleType,
+                 frames_);
+    }
+    signals_->WriteOutputs(outputRows_.data(), frames_);
+    outputsTaken_ = true;
+}
+
+bool CSimulatedSoundDriver::MakeTrouble() {
+    SimulatedSoundTrouble& trouble = GetSimulatedSoundTrouble();
+    const auto position = static_cast<double>(position_);
+    if (trouble.resetRequest.exchange(false) || (nextReset_ > 0 && position >= nextReset_)) {
+        callback_->OnResetRequest();
+        return false;
+    }
+    int stallMs = trouble.stallMs.exchange(0);
+    if (nextStall_ > 0 && position >= nextStall_) {
+        nextStall_ += settings_.stallEverySeconds * settings_.sampleRate;
+        stallMs = settings_.stallMs;
+    }
+    if (stallMs == 0) return true;
+    if (stallMs > 0 && settings_.freeRunning) {
+        SkipBlocks(std::llround(stallMs * kNsPerMs / GetBlockNs()));
+    } else {
+        thread_.WaitForStop(stallMs < 0 ? kForever : static_cast<uint32_t>(stallMs));
+    }
+    return !thread_.IsStopping();
+}
+
+double CSimulatedSoundDriver::GetBlockNs() const {
+    const double errorPpm = settings_.clockErrorPpm + GetSimulatedSoundTrouble().clockErrorPpm;
+    return frames_ / (settings_.sampleRate * (1 + errorPpm * 1e-6)) * kNsPerSecond;
+}
+
+int64_t CSimulatedSoundDriver::GetJitterNs() {
+    const int jitterUs = settings_.jitterUs + GetSimulatedSoundTrouble().jitterUs;
+    return jitterUs > 0 ? std::uniform_int_distribution<int64_t>(0, jitterUs * int64_t{1000})(random_) : 0;
+}
+
+void CSimulatedSoundDriver::AdvanceClock(double ns) {
+    dueRemainderNs_ += ns;
+    const double whole = std::floor(dueRemainderNs_);
+    dueNs_ += static_cast<int64_t>(whole);
+    dueRemainderNs_ -= whole;
+}
+
+void CSimulatedSoundDriver::SkipBlocks(int64_t blocks) {
+    if (blocks <= 0) return;
+    AdvanceClock(static_cast<double>(blocks) * GetBlockNs());
+    position_ += blocks * frames_;
+    callback_->OnResyncRequest();
+}
+
+}  // namespace platform

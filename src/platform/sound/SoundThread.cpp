@@ -1,0 +1,47 @@
+#include "platform/sound/SoundThread.h"
+
+#include <exception>
+
+#include "platform/Console.h"
+
+namespace platform {
+namespace {
+
+constexpr int kTimeCritical = 15;
+constexpr int kDriverOrder = 48;  // above the engine's own audio threads, below the system's interrupt threads
+
+void RunGuarded(const std::function<void()>& body, ISoundDriverCallback& callback) {
+    std::string reason;
+    try {
+        body();
+        return;
+    } catch (const std::exception& exception) {
+        reason = exception.what();
+    } catch (...) {
+        reason = "unknown exception";
+    }
+    (void)WriteConsole("Sound driver thread ended: " + reason + "\n", 0);
+    callback.OnResetRequest();
+}
+
+}  // namespace
+
+bool CSoundThread::Start(const std::string& name, bool isRealtime, ISoundDriverCallback& callback,
+                         std::function<void()> body) {
+    Stop();
+    stopping_ = false;
+    stopEvent_.Reset();
+    return thread_.Start(name, [isRealtime, &callback, body = std::move(body)] {
+        if (isRealtime) SetThreadPriority(CurrentThreadId(), kTimeCritical, kDriverOrder);
+        SetFlushToZero();
+        RunGuarded(body, callback);
+    });
+}
+
+void CSoundThread::Stop() {
+    stopping_ = true;
+    stopEvent_.Set();
+    thread_.Join();
+}
+
+}  // namespace platform

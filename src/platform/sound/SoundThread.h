@@ -1,0 +1,33 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <string>
+
+#include "platform/Event.h"
+#include "platform/SoundDriver.h"
+#include "platform/Thread.h"
+
+namespace platform {
+
+// The thread on which a sound driver calls back: with the highest priority that audio may have, where the system grants
+// it. When processing fails on it, the thread ends and asks for a restart of the device.
+class CSoundThread {
+public:
+    ~CSoundThread() { Stop(); }
+
+    [[nodiscard]] bool Start(const std::string& name, bool isRealtime, ISoundDriverCallback& callback,
+                             std::function<void()> body);
+    void Stop();  // returns when the body has
+
+    // For the body.
+    bool IsStopping() const { return stopping_; }
+    void WaitForStop(uint32_t timeoutMs) { stopEvent_.Wait(timeoutMs); }
+
+private:
+    CThread thread_;
+    std::atomic<bool> stopping_{false};
+    CEvent stopEvent_{ResetMode::Manual};
+};
+
+}  // namespace platform

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <atomic>
+#include <complex>
+#include <vector>
+
+#include "platform/Thread.h"
+#include "stereogen/chain/FrameworkWorkerRecord.h"
+#include "stereogen/chain/ProcessingChain.h"
+#include "stereogen/modules/DiffMus.h"
+#include "stereogen/modules/EmphasisFilter.h"
+#include "stereogen/modules/MultipathStereo.h"
+#include "stereogen/modules/PeakLevelLimiter.h"
+#include "stereogen/modules/PhaseRotator.h"
+#include "stereogen/modules/SpectralBandFilter.h"
+
+// What an assist thread may be asked to run.
+enum AssistCommand { kClipChannel = 40, kClipComposite = 41, kLimitSpectrum = 43 };
+
+// The modules of one slot, and the steps of the chain that need no others. They work on the slot's rows.
+struct ProcessingChain::Slot {
+    explicit Slot(FrameworkBlock& framework_block);
+    ~Slot();
+
+    void StartAssistThread(MpxClipper& spectrum_limiter);
+    void BeginBlock();
+
+    // The steps in their order.
+    void RemoveEmphasis();
+    void Condition();
+    void LowPass(float* incoming_copy);
+    void FilterBeforeClipper();
+    void ClipChannels();
+    void LowPassAgain();
+    void LimitPeaks();
+    void Guard();
+    void Finish();
+
+    void Scale(float gain);
+    void Matrix(float scale);  // sum and difference of the rows
+    void FilterBand(float* target, const BandFilterSettings& band);
+    void FilterEmphasis(EmphasisFilter& filter, const float* from, float* to);
+    void FilterClipEmphasis(EmphasisFilter& filter);
+    void ConfigureEmphasis(EmphasisFilter& filter) const;
+    void Rotate();
+    void RunClipper(bool final_run);
+    void RunPeakLimiter(float positive, float negative, bool composite, float frequency_hz);
+
+    float* rows() const { return block.rows.data(); }
+    int length() const { return block.record.block_total; }
+    bool needs_incoming_copy() const;
+
+    FrameworkBlock& block;
+    const ChainSettings& settings = block.settings.settings;
+    const ChainSwitches& on = block.settings.switches;
+
+    // Of the current block.
+    float low_pass_hz = 0;
+    bool low_pass_in_use = false;
+    bool alternative_low_pass = false;
+    bool sum_and_difference = false;  // the rows are that, while they are clipped
+    bool composite_clipped = false;
+    float pending_gain = 1;  // still to be applied to the output
+    bool direction = false;  // which channel the modules begin with
+
+    DiffMus listener;
+    SpectralBandFilter band_filter;
+    PhaseRotator rotator{settings.rotator};
+    EmphasisFilter4k de_emphasis{false, settings.deemphasis};
+    EmphasisFilter4k pre_emphasis{true, settings.side};
+    EmphasisFilter4k power_pre_emphasis{true, settings.side}, power_de_emphasis{false, settings.output};
+    const EmphasisSettings plain;
+    EmphasisFilter4k clip_pre_emphasis{true, plain}, clip_de_emphasis{false, plain};
+    EmphasisFilter32k output_filter{false, settings.output};
+    MultipathStereo image{settings.multipath};
+    const MultipathSettings early_settings{.phase_blend = 0, .level_spread = 0};
+    MultipathStereo early_image{early_settings};
+    Clip clip;
+    PeakLevelLimiter peak_limiter;
+
+    // Work memory of the modules.
+    AlignedFloats spectrum{2 * ScratchPool::kRowFloats};
+    std::vector<std::complex<float>> samples;
+
+    // The processing thread's own record, and that of the thread that helps it with the second channel.
+    std::array<FrameworkWorkerRecord, 2> workers;
+    platform::CThread assist_thread;
+    std::atomic<bool> stop_assist{false};
+};

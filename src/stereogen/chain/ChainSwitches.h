@@ -1,0 +1,61 @@
+#pragma once
+
+// What the processing chain does with a block. Derived from the settings when the block is handed over.
+struct ChainSwitches {
+    bool deemph_on = false;  // for programme with pre-emphasis; no setting
+
+    float input_gain = 1;
+    bool phase_rotator_on = false;  // before the dynamics
+    bool rotator_late_on = false;   // behind them
+    bool pre_filter_on = false;
+
+    // The low-pass: the main one, or an alternative that goes first.
+    bool lowpass_on = false;
+    bool lowpass_alt1_on = false, lowpass_alt2_on = false;
+    bool lowpass_copy_on = false;  // keep the unprocessed block for a clean-up
+    bool copy_triggers = false;    // the same for other reasons
+    bool lp_slope_a = true, lp_slope_c = true;
+    bool lp_copy_filter_on = false;  // second low-pass
+    bool end_filter_on = false;      // low-pass behind the clipper
+
+    bool bs412_on = false, bs412_variant = false;
+    float bs412_composite_share = 1;
+    bool bass_protect_on = false;
+    float bass_protect_drive = 0;  // gain into the clipper, less 1
+
+    // Emphasis filters: as in the settings, 75 us with a shelf, or a time constant of their own.
+    bool eq_bypass_mode = false;  // as in the settings: a receiver takes the pre-emphasis back
+    bool eq_mode_b = false;       // shelf
+    bool eq_mode_a = false;       // own time constant
+    float eq_hold = 15;           // us
+    bool eq_sum_on = false;
+    bool side_eq_on = false;  // before the clipper
+    bool alt_eq_on = false;   // around the clipper only
+    float alt_eq_hold = 0;    // us
+
+    bool stereo_pre_on = false;     // stereo image for an output without composite
+    bool multipath_pre_on = false;  // stereo image by the operator's settings
+    bool multipath_on = false;      // final clipper
+    float multipath_gain = 1;
+    bool ms_sum_diff_on = false, ms_double_on = false;
+
+    bool clip_composite_on = false;    // oversampled
+    bool clip_composite_mode = false;  // the composite is clipped as a whole
+    bool clip_multicore_on = false;
+    bool clip_trim_a = false;  // full form with RF mask
+    bool clip_trim_b = false;  // there is pre-emphasis
+    bool clip_drive = false;   // limit DC too
+    float clip_hold = 1;
+    float clip_reference = 0;  // amplitude of pilot and RDS together
+    float wl = 1, wr = 1;      // ceilings of positive and negative peaks
+    bool level_module_lock = false;
+
+    bool composite_on = false;  // peak limiter
+    bool composite_shaping = false;
+    float composite_mix = 0;  // share of pilot and RDS
+    bool composite_pre_gain_on = false;
+    float composite_pre_gain = 1;
+
+    float output_gain = 1;
+    bool output_filter_on = false, output_filter_keep_dry = false;
+};

@@ -1,0 +1,143 @@
+#include "stereogen/chain/ProcessingChain.h"
+
+#include <algorithm>
+
+#include "stereogen/chain/ChainSlot.h"
+#include "stereogen/modules/ChannelLayout.h"
+
+namespace {
+
+// Stages between those of the framework. A block waits for its turn at the start of a stage that is entered; a stage
+// that is left lets the next block into the one before.
+constexpr int kConditionStage = 14;
+constexpr int kDynamicsStage = 24;
+constexpr int kRegulationStage = 25;
+constexpr int kClipStage = 26;
+constexpr int kSpectrumLimitStage = 27;
+constexpr int kEndStage = 30;
+
+constexpr float kIncomingCopyGain = 1.125f;
+
+std::complex<float>* as_samples(float* pairs) {
+    return reinterpret_cast<std::complex<float>*>(pairs);
+}
+
+}  // namespace
+
+ProcessingChain::ProcessingChain() : cleaner_(cleaner_settings_, -1, false), spectrum_limiter_(kLimitSpectrum) {}
+ProcessingChain::~ProcessingChain() = default;
+
+void ProcessingChain::AllocateSlot(FrameworkBlock& block) {
+    std::unique_ptr<Slot>& slot = slots_[block.slot];
+    if (!slot) slot = std::make_unique<Slot>(block);
+    if (block.settings.switches.clip_multicore_on) slot->StartAssistThread(spectrum_limiter_);
+}
+
+void ProcessingChain::ProcessFront(FrameworkBlock& block) {
+    Slot& slot = *slots_[block.slot];
+    slot.BeginBlock();
+    slot.RemoveEmphasis();
+}
+
+void ProcessingChain::ProcessMain(FrameworkBlock& block) {
+    Slot& slot = *slots_[block.slot];
+    const ChainSwitches& on = slot.on;
+
+    block.leave(kConditionStage, "Chain_HQ PC PR ETC");
+    slot.Condition();
+    if (slot.needs_incoming_copy()) {
+        const ScratchBuffer copy(block.pool, "incoming_copy");
+        if (copy) CopyIncoming(slot, copy.get());
+        ProcessDynamics(slot, copy.get());
+    } else {
+        ProcessDynamics(slot, nullptr);
+    }
+
+    block.enter(kRegulationStage, "Chain_HQ PC 412-2");
+    slot.FilterBeforeClipper();
+    if (on.bs412_on) RegulatePower(slot);
+
+    block.leave(kClipStage, "Chain_HQ PC C/L");
+    slot.ClipChannels();
+    slot.LowPassAgain();
+    slot.LimitPeaks();
+    slot.Guard();
+    if (slot.settings.clip.chain_end_limiter && slot.composite_clipped && on.clip_trim_a && !on.level_module_lock) {
+        block.enter(kSpectrumLimitStage, "Chain_HQ PC C/L");
+        spectrum_limiter_.limit_rf_spectrum(slot.settings.clip, block.record, block.scratch[1], &slot.workers[1],
+                                            slot.rows(), block.encoder, slot.peak_limiter.rotate_flag);
+    }
+
+    block.leave(kEndStage, "Chain_HQ PC END");
+    slot.Finish();
+}
+
+void ProcessingChain::CopyIncoming(const Slot& slot, float* copy) const {
+    float gain = kIncomingCopyGain;
+    if (slot.on.bs412_on) {
+        gain *= power_limiter_.gain;
+    } else if (slot.on.multipath_on && slot.on.bass_protect_on) {
+        gain *= BassProtection::boost_gain(slot.settings.bass);
+    }
+    std::transform(slot.rows(), slot.rows() + 2 * ScratchPool::kRowFloats, copy, [gain](float x) { return x * gain; });
+}
+
+// What these stages add to the spectrum is found by comparing with the copy, if there is one.
+void ProcessingChain::ProcessDynamics(Slot& slot, float* incoming_copy) {
+    FrameworkBlock& block = slot.block;
+    slot.LowPass(incoming_copy);
+    block.enter(kDynamicsStage, "Chain_HQ PC 412-1");
+    if (slot.on.bs412_on) LimitPower(slot);
+    if (slot.on.bass_protect_on) ProtectBass(slot);
+    if (!incoming_copy) return;
+    cleaner_.spectral_pass(block.scratch.data(), slot.workers.data(), block.record, slot.spectrum.data(), slot.rows(),
+                           incoming_copy, false, 1.0f, 1.125f, 1.25f, 1, 2, -1, -1, -1.0f);
+}
+
+void ProcessingChain::LimitPower(Slot& slot) {
+    const ScratchBuffer pairs(slot.block.pool, "incoming");
+    if (!pairs) return;
+    interleave_pairs(slot.rows(), pairs.get(), 2, 2, slot.length());
+    slot.ConfigureEmphasis(slot.power_pre_emphasis);
+    slot.ConfigureEmphasis(slot.power_de_emphasis);
+    power_limiter_.preemph_measure = slot.on.bs412_variant;
+    power_limiter_.limit_block(slot.settings.mpx_power, slot.block.scratch[0], slot.samples.data(), slot.block.record,
+                               slot.spectrum.data(), as_samples(pairs.get()), slot.power_pre_emphasis,
+                               slot.power_de_emphasis);
+    deinterleave_pairs(pairs.get(), slot.rows(), 2, 2, slot.length());
+}
+
+void ProcessingChain::ProtectBass(Slot& slot) {
+    const ScratchBuffer in(slot.block.pool, "incoming"), out(slot.block.pool, "outgoing");
+    if (!in || !out) return;
+    interleave_pairs(slot.rows(), in.get(), 2, 2, slot.length());
+    bass_protection_.level_offset = slot.on.bass_protect_drive;
+    bass_protection_.process(slot.settings.bass, slot.block.scratch[0], slot.samples.data(), slot.block.record,
+                             slot.spectrum.data(), as_samples(in.get()), as_samples(out.get()));
+    deinterleave_pairs(out.get(), slot.rows(), 2, 2, slot.length());
+}
+
+void ProcessingChain::RegulatePower(Slot& slot) {
+    const ScratchBuffer pairs(slot.block.pool, "incoming");
+    if (!pairs) return;
+    interleave_pairs(slot.rows(), pairs.get(), 2, 2, slot.length());
+    power_limiter_.regulate_block(slot.settings.mpx_power, slot.block.record, as_samples(pairs.get()));
+    deinterleave_pairs(pairs.get(), slot.rows(), 2, 2, slot.length());
+}
+
+void ProcessingChain::MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) {
+    if (!block.settings.switches.bs412_on) return;
+    for (int i = 0; i < count; ++i) power_limiter_.add_output_pair(left[i], right[i]);
+}
+
+StGenClipLevels ProcessingChain::TakeClipLevels(int index) {
+    Clip& clip = slots_[index]->clip;
+    StGenClipLevels levels;
+    for (int c = 0; c < 2; ++c) {
+        levels.bassLow[c] = clip.stat_low[c];
+        levels.bassHigh[c] = clip.stat_high[c];
+        levels.reduction[c] = clip.stat_shown[c];
+        clip.stat_restart[c] = true;
+    }
+    return levels;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "stereogen/clip/Clip.h"
+#include "stereogen/clip/MpxClipper.h"
+#include "stereogen/framework/Framework.h"
+#include "stereogen/framework/FrameworkBlock.h"
+#include "stereogen/modules/BassProtection.h"
+#include "stereogen/modules/MpxPowerLimiter.h"
+
+// What the final clipper did since the last reading, for the left and the right channel. Factors; 1 is no reduction.
+struct StGenClipLevels {
+    float bassLow[2] = {1, 1};   // lowest ceiling of the bass
+    float bassHigh[2] = {0, 0};  // highest
+    float reduction[2] = {1, 1};
+};
+
+// The processing between the generator's input and its composite: low-pass, pre-emphasis, final clipper, peak limiter,
+// and around them stages that no operator setting switches on. This class is the order of the stages and the gains
+// between them; the work is done in modules.
+//
+// Most modules keep nothing from block to block. Each slot has its own, bound to its copy of the settings. The members
+// here do keep something, so they serve all slots, inside a stage that orders the blocks.
+class ProcessingChain : public FrameworkChain {
+public:
+    ProcessingChain();
+    ~ProcessingChain() override;
+
+    void AllocateSlot(FrameworkBlock& block) override;
+    void ProcessFront(FrameworkBlock& block) override;
+    void ProcessMain(FrameworkBlock& block) override;
+    void MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) override;
+
+    // While no block is in the slot, or the one in it is being delivered.
+    StGenClipLevels TakeClipLevels(int slot);
+
+private:
+    struct Slot;
+
+    void CopyIncoming(const Slot& slot, float* copy) const;
+    void ProcessDynamics(Slot& slot, float* incoming_copy);
+    void LimitPower(Slot& slot);
+    void ProtectBass(Slot& slot);
+    void RegulatePower(Slot& slot);
+    void ClipAndLimit(Slot& slot);
+
+    MpxPowerLimiter power_limiter_;
+    BassProtection bass_protection_;
+    const GeneratorClipSettings cleaner_settings_;
+    Clip cleaner_;                 // takes out what the stages before it have added to the spectrum
+    MpxClipper spectrum_limiter_;  // of the modulated carrier
+    std::array<std::unique_ptr<Slot>, Framework::kMaxWorkers> slots_;
+};

@@ -1,0 +1,49 @@
+#include "stereogen/feed/StGenState.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "stereogen/feed/StGenAssert.h"
+#include "stereogen/feed/StGenPlan.h"
+#include "stereogen/rds/RdsInterface.h"
+
+namespace {
+
+// On air until the owner sets texts of his own.
+constexpr std::string_view kDefaultPs =
+    "2s:CORVEX/2s:FM/<1=1.5s,2..-2=2t,-1=1.5s:www.corvex.example/1s:\\T2h\\:\\T02m\\:\\T02s/1s:\\T2h\\.\\T02m\\:\\T02s/"
+    "1s:\\T2h\\:\\T02m\\:\\T02s";
+constexpr std::string_view kDefaultRt =
+    "60s:Corvex broadcast audio processor - www.corvex.example/30s:Corvex - www.corvex.example";
+
+}  // namespace
+
+StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, info.callbacks) {
+    RdsSystemTime();  // the first call reads the time zone's file, which is nothing for an audio thread
+    StGen_SetPsText(rds, kDefaultPs, true);
+    StGen_SetRtText(rds, kDefaultRt, true);
+
+    ModeSettings& mode = settings_.chain.mode;
+    mode.mpxOn = mode.demodClipOn = mode.pilotOn = mode.rdsOn = mode.compositeClipFlag = true;
+    settings_.compositeGate = settings_.chain.composite.on = true;
+}
+
+bool StGenState::Configure(float inputRate, bool outputWanted) {
+    const auto take_over = [this](const StGenSettings& settings) { active_ = settings; };
+    if (!TryEditSettings(take_over) && outputRate_ < 0) EditSettings(take_over);  // later on the next block will do
+
+    const int workers = std::clamp(active_.workerThreads, 0, Framework::kMaxWorkers);
+    const StGenFlags flags = StGen_DeriveFlags(active_, inputRate, outputWanted || workers > 0);
+    const FrameworkGeometry geometry = StGen_PlanRates(active_, flags, inputRate);
+    StGen_TransferSettings(active_, flags, geometry, framework_.next_settings);
+    framework_.next_settings.output_to_ring = outputWanted;
+    StGen_SetRdsOutputEnabled(rds, flags.rdsActive);
+    outputRate_ = flags.outputRate;
+    try {
+        framework_.SetRunSettings({workers, geometry, framework_.next_settings.switches.clip_multicore_on});
+        return true;
+    } catch (const std::exception&) {
+        StGenAssert(false, "no memory or threads for the stereo generator");
+        return false;
+    }
+}

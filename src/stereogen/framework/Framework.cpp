@@ -1,0 +1,349 @@
+#include "stereogen/framework/Framework.h"
+
+#include <algorithm>
+#include <atomic>
+#include <bit>
+#include <cmath>
+#include <numbers>
+#include <stdexcept>
+
+#include "stereogen/feed/StGenAssert.h"
+#include "stereogen/feed/StGenHandle.h"
+#include "stereogen/feed/StGenLastError.h"
+#include "stereogen/framework/FrameworkBlock.h"
+#include "stereogen/framework/WindowMasks.h"
+#include "stereogen/modules/DftResampler.h"
+#include "stereogen/rds/RdsGenerator.h"
+#include "stereogen/rds/RdsInterface.h"
+
+namespace {
+
+constexpr int kRowFloats = DftResampler::kOutsideRowFloats;
+constexpr int kLongestChainFrame = 4096;
+constexpr float kFullScale = 32768;
+constexpr double kPilotHz = 19000;
+
+constexpr int kWorkerPriority = 1;  // above normal
+constexpr int kCollectPriority = 2;
+
+using Frame = FrameworkGeometry::Frame;
+
+Frame faster(const Frame& frame, int factor) {
+    return {frame.length * factor, frame.overlap * factor, frame.rate * static_cast<float>(factor)};
+}
+
+void configure(ChainBlockRecord& record, const Frame& frame, int order, bool wide) {
+    const float ratio = 2.0f * static_cast<float>(frame.overlap) / static_cast<float>(frame.length);
+    if (!record.configure(order, frame.length, frame.overlap, ratio, frame.rate, wide)) {
+        throw std::length_error("frame too long");
+    }
+}
+
+// The system is asked only when something changes.
+void keep_affinity(uint64_t& applied, uint64_t mask) {
+    if (mask == applied) return;
+    platform::SetThreadAffinity(platform::CurrentThreadId(), mask ? mask : ~uint64_t{0});
+    applied = mask;
+}
+
+}  // namespace
+
+struct Framework::Slot {
+    explicit Slot(StGenStage& stages) : block(stages) {
+        for (DftResampler* resampler : {&to_chain, &to_output, &to_feed}) resampler->bind(block.scratch[0]);
+        block.record.window_masks = &chain_masks;
+        input.window_masks = &input_masks;
+        oversampled.window_masks = &oversampled_masks;
+        output.window_masks = &output_masks;
+        for (ChainBlockRecord* record : {&block.record, &input, &decimated, &oversampled, &output}) {
+            record->pool = &block.pool;
+        }
+    }
+
+    void set_geometry(const FrameworkGeometry& g) {
+        const int input_order = g.order + std::countr_zero(static_cast<unsigned>(g.input_factor));
+        const int output_order = g.order + std::countr_zero(static_cast<unsigned>(g.output_factor));
+        configure(block.record, g.chain, g.order, g.wide);
+        configure(decimated, g.decimated, g.order, g.wide);
+        configure(input, faster(g.decimated, g.input_factor), input_order, g.wide);
+        configure(oversampled, faster(g.chain, g.output_factor), output_order, g.wide);
+        configure(output, faster(g.decimated, g.output_factor), output_order, g.wide);
+    }
+
+    FrameworkBlock block;
+    ChainBlockRecord input, decimated, oversampled, output;
+    WindowMasks chain_masks{WindowMasks::Kind::full, kLongestChainFrame};
+    WindowMasks input_masks{WindowMasks::Kind::small, kRowFloats};
+    WindowMasks oversampled_masks{WindowMasks::Kind::small, StereoEncoder::kMaxSamples};
+    WindowMasks output_masks{WindowMasks::Kind::small, kRowFloats};
+    DftResampler to_chain, to_output, to_feed;
+
+    // Planar frames, kRowFloats apart.
+    AlignedFloats input_frame{2 * kRowFloats};
+    AlignedFloats output_frame{2 * kRowFloats};
+    AlignedFloats feed_frame{2 * kRowFloats};
+    bool lost = false;
+    bool collected = false;  // feed_frame holds a block's result
+
+    std::atomic<int> state{kFree};
+    platform::CThread thread;
+
+    void pass_on(State next) {
+        state = next;
+        state.notify_all();
+    }
+
+    // False when it is time to quit.
+    bool wait_for(State wanted) {
+        int now = state;
+        while (now != wanted && now != kQuit) {
+            state.wait(now);
+            now = state;
+        }
+        return now == wanted;
+    }
+};
+
+Framework::Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCallbacks* callbacks)
+    : chain_(chain),
+      rds_(rds),
+      callbacks_(callbacks),
+      history_(2 * kRowFloats),
+      output_adders_{OverlapAdder(kRowFloats), OverlapAdder(kRowFloats)},
+      feed_adders_{OverlapAdder(kRowFloats), OverlapAdder(kRowFloats)},
+      frames_(kRowFloats),
+      pilot_(kRowFloats) {}
+
+Framework::~Framework() {
+    WaitUntilFree();
+    for (const auto& slot : slots_) {
+        if (slot) slot->pass_on(kQuit);
+    }
+    for (const auto& slot : slots_) {
+        if (slot) slot->thread.Join();
+    }
+    collect_thread_.Join();
+}
+
+void Framework::SetRunSettings(const RunSettings& wanted) {
+    if (running_ && wanted == run_) return;
+    WaitUntilFree();
+    running_ = false;
+    run_ = wanted;
+    const FrameworkGeometry& g = run_.geometry;
+
+    plans_.clear();
+    for (const int factor : {1, g.input_factor, g.output_factor}) plans_.emplace_back(g.decimated.length * factor);
+    for (int i = 0; i < kMaxWorkers; ++i) {
+        if (i < std::max(1, run_.workers) || slots_[i]) AllocateSlot(i);
+    }
+    if (run_.workers > 0 && !collect_thread_.IsJoinable() &&
+        !collect_thread_.Start("Framework<LQLL>::Collect thread", [this] { CollectLoop(); })) {
+        throw std::runtime_error("no thread to collect blocks");
+    }
+
+    StGen_SetModulatorRate(rds_, g.chain.rate * static_cast<float>(g.output_factor));
+    encoder_.Reset();
+    for (OverlapAdder* adder : {&output_adders_[0], &output_adders_[1], &feed_adders_[0], &feed_adders_[1]}) {
+        adder->reset();
+    }
+    std::fill_n(history_.data(), history_.size(), 0.0f);
+    pending_ = 0;
+    feed_output_ = nullptr;
+    running_ = true;
+}
+
+void Framework::AllocateSlot(int index) {
+    std::unique_ptr<Slot>& slot = slots_[index];
+    if (!slot) slot = std::make_unique<Slot>(stages_);
+    slot->block.slot = index;
+    slot->block.settings = next_settings;
+    slot->block.settings.switches.clip_multicore_on = run_.assist_threads;
+    slot->collected = false;
+    slot->set_geometry(run_.geometry);
+    chain_.AllocateSlot(slot->block);
+    if (run_.workers > 0 && !slot->thread.IsJoinable() &&
+        !slot->thread.Start("ProcessingChain Thread", [this, &slot = *slot] { WorkerLoop(slot); })) {
+        throw std::runtime_error("no thread to process blocks");
+    }
+}
+
+void Framework::WaitUntilFree() {
+    for (const auto& slot : slots_) {
+        if (slot) slot->wait_for(kFree);
+    }
+}
+
+std::complex<float> Framework::PushFrame(std::complex<float> frame) {
+    const Frame input = faster(run_.geometry.decimated, run_.geometry.input_factor);
+    float* const next = history_.data() + input.overlap + pending_;
+    next[0] = frame.real();
+    next[kRowFloats] = frame.imag();
+    if (++pending_ == input.length - input.overlap) DispatchBlock();
+
+    if (!feed_output_) return 0;
+    const float* const back = feed_output_ + feed_position_++;
+    return std::complex(back[0], back[kRowFloats]) * next_settings.feed_gain;
+}
+
+void Framework::DispatchBlock() {
+    const Frame input = faster(run_.geometry.decimated, run_.geometry.input_factor);
+    Slot& slot = *slots_[next_slot_];
+    for (int row = 0; row < 2 * kRowFloats; row += kRowFloats) {
+        float* const history = history_.data() + row;
+        std::copy_n(history, input.length, slot.input_frame.data() + row);
+        std::copy(history + input.length - input.overlap, history + input.length, history);
+    }
+    pending_ = 0;
+    slot.block.number = block_count_++;
+    slot.block.settings = next_settings;
+    keep_affinity(feed_mask_, next_settings.affinity.all);
+
+    if (run_.workers > 0) {
+        slot.pass_on(kFilled);
+        next_slot_ = (next_slot_ + 1) % run_.workers;
+    } else {
+        RunSlot(slot);
+        Collect(slot);
+    }
+    // The slot that comes next holds the oldest result and isn't touched before it is filled again.
+    Slot& oldest = *slots_[next_slot_];
+    oldest.wait_for(kFree);
+    feed_output_ = oldest.collected ? oldest.feed_frame.data() : nullptr;
+    feed_position_ = 0;
+}
+
+void Framework::WorkerLoop(Slot& slot) {
+    platform::SetThreadPriority(platform::CurrentThreadId(), kWorkerPriority);
+    uint64_t mask = 0;
+    while (slot.wait_for(kFilled)) {
+        const StGenAffinity& affinity = slot.block.settings.affinity;
+        const uint64_t own = affinity.workers[slot.block.slot];
+        keep_affinity(mask, own ? own : affinity.all);
+        RunSlot(slot);
+        slot.pass_on(kProcessed);
+    }
+}
+
+void Framework::RunSlot(Slot& slot) {
+    platform::SetFlushToZero();
+    try {
+        RunStages(slot);
+        slot.to_feed.resample_out(slot.block.record, slot.decimated, slot.oversampled, slot.input, slot.block.feed_rows,
+                                  slot.feed_frame.data(), nullptr, 2, {});
+        slot.lost = false;
+    } catch (...) {
+        StGenAssert(false, "exception on a processing thread, one block is lost");
+        StGenFaultFilter(slot.block.stage_label, {});
+        StGenFaultFlags();
+        std::fill_n(slot.output_frame.data(), slot.output_frame.size(), 0.0f);
+        std::fill_n(slot.feed_frame.data(), slot.feed_frame.size(), 0.0f);
+        slot.lost = true;
+    }
+}
+
+void Framework::RunStages(Slot& slot) {
+    FrameworkBlock& block = slot.block;
+    const BlockSettings& settings = block.settings;
+    const struct Finisher {
+        ~Finisher() { block.finish(); }
+        FrameworkBlock& block;
+    } finisher{block};
+
+    block.stage_label = "Framework";
+    block.pool.release_all();
+    block.feed_rows = block.rows.data();
+    slot.to_chain.resample_in(slot.input, slot.decimated, block.record, slot.input_frame.data(), 2, block.rows.data());
+    chain_.ProcessFront(block);
+    block.enter(FrameworkChain::kEncoderStage, "Chain_HQ PC FH");
+    SetUpEncoders(slot);
+    chain_.ProcessMain(block);
+    block.enter(FrameworkChain::kOutputStage, "Framework");
+    if (settings.output_on) MakeOutput(slot);
+}
+
+void Framework::MakeOutput(Slot& slot) {
+    const BlockSettings& settings = slot.block.settings;
+    test_signal_settings_ = settings.settings.test_signal;
+    output_emphasis_settings_ = settings.settings.output_stage;
+    output_emphasis_.custom_tau = output_emphasis_.iir_wanted = true;
+    output_emphasis_.tau_us = settings.output_emphasis_us;
+    const DftResampler::OutputStage stage{
+        .encoder = settings.encoder_on ? &slot.block.encoder : nullptr,
+        .use_quadrature = settings.settings.clip.composite_rotation && settings.encoder.rotate_allowed,
+        .gain = settings.synthesis_level,
+        .test_signals = settings.correct_output ? &test_signals_ : nullptr,
+        .correct_response = settings.correct_output,
+        .emphasis = settings.output_emphasis ? &output_emphasis_ : nullptr};
+    float* const corrected = slot.input_frame.data();  // no longer needed
+    slot.to_output.resample_out(slot.block.record, slot.decimated, slot.oversampled, slot.output,
+                                slot.block.rows.data(), slot.output_frame.data(), corrected, 2, stage);
+    const bool same_length = slot.output.block_total == slot.oversampled.block_total;
+    if (same_length && (stage.correct_response || stage.emphasis)) {
+        std::copy_n(corrected, slot.output_frame.size(), slot.output_frame.data());
+    }
+}
+
+void Framework::SetUpEncoders(Slot& slot) {
+    const BlockSettings& settings = slot.block.settings;
+    slot.block.encoder.settings = encoder_.settings = settings.encoder;
+    if (!settings.encoder_on) return;
+    encoder_.PrepareBlock(slot.oversampled, rds_);
+    slot.block.encoder.CopyBlockTables(slot.oversampled, encoder_);
+}
+
+void Framework::CollectLoop() {
+    platform::SetFlushToZero();
+    platform::SetThreadPriority(platform::CurrentThreadId(), kCollectPriority);
+    uint64_t mask = 0;
+    int index = 0;
+    while (slots_[index]->wait_for(kProcessed)) {
+        Slot& slot = *slots_[index];
+        index = (index + 1) % run_.workers;
+        keep_affinity(mask, slot.block.settings.affinity.all);
+        Collect(slot);
+        slot.pass_on(kFree);
+    }
+}
+
+void Framework::Collect(Slot& slot) {
+    for (int c = 0; c < 2; ++c) {
+        const int row = c * kRowFloats;
+        feed_adders_[c].add(slot.feed_frame.data() + row, slot.input.block_total, slot.input.overlap_count);
+        if (slot.block.settings.output_on) {
+            output_adders_[c].add(slot.output_frame.data() + row, slot.output.block_total, slot.output.overlap_count);
+        } else {
+            output_adders_[c].reset();
+        }
+    }
+    slot.collected = true;
+    delivered_slot_ = slot.block.slot;
+    if (!slot.block.settings.output_on) return;
+    try {
+        chain_.MeterOutput(slot.block, slot.output_frame.data(), slot.output_frame.data() + kRowFloats,
+                           slot.output.hop);
+        Deliver(slot, slot.output.hop);
+    } catch (...) {
+        StGenAssert(false, "exception while the composite was delivered, a part of it is lost");
+    }
+}
+
+void Framework::Deliver(const Slot& slot, int count) {
+    const float* const first = slot.output_frame.data();
+    for (int i = 0; i < count; ++i) frames_[i] = std::complex(first[i], first[i + kRowFloats]) / kFullScale;
+
+    // The carriers' phase is known at the end of the frame.
+    const bool pilot = slot.block.settings.encoder_on && slot.block.settings.encoder.pilot_enabled && !slot.lost;
+    const double frame_seconds = slot.output.block_total / static_cast<double>(slot.output.sample_rate);
+    const double start = slot.block.encoder.pilot_phase() - frame_seconds * kPilotHz;
+    const auto step = std::polar(1.0, 2 * std::numbers::pi * kPilotHz / slot.output.sample_rate);
+    auto phasor = std::polar(pilot ? 1.0 : 0.0, 2 * std::numbers::pi * (start - std::floor(start)));
+    for (int i = 0; i < count; ++i, phasor *= step) pilot_[i] = static_cast<float>(phasor.imag());
+
+    if (callbacks_ && run_.workers > 0) {
+        callbacks_->OnOutputBlock(frames_.data(), pilot_.data(), slot.output.sample_rate, count);
+    }
+    if (!slot.block.settings.output_to_ring) return;
+    for (int i = 0; i < count; ++i) frames_[i].imag(pilot_[i]);
+    composite_ring.Write({frames_.data(), static_cast<size_t>(count)});
+}

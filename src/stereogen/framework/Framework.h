@@ -1,0 +1,113 @@
+#pragma once
+
+#include <array>
+#include <complex>
+#include <memory>
+#include <vector>
+
+#include "platform/RealFft.h"
+#include "platform/Thread.h"
+#include "stereogen/encoder/StereoEncoder.h"
+#include "stereogen/framework/BlockSettings.h"
+#include "stereogen/framework/CompositeRing.h"
+#include "stereogen/framework/FrameworkGeometry.h"
+#include "stereogen/framework/OverlapAdder.h"
+#include "stereogen/framework/StGenStage.h"
+#include "stereogen/modules/EmphasisFilter.h"
+#include "stereogen/modules/TestSignalGenerator.h"
+
+class FrameworkChain;
+class QuillonExternalCallbacks;
+class RdsGenerator;
+
+// Makes overlapping blocks of the programme, runs them through the chain on up to seven threads at once, and joins the
+// results to the composite, in order.
+//
+// A block stands in a slot, which belongs to one thread after the other: the feeding thread fills it, its worker
+// processes the block, the collecting thread joins and delivers the result, and then the slot is free again. Slots take
+// turns. With T workers the feeding thread goes on while the last T - 1 blocks are under way. Without workers it does
+// everything itself. The samples are the same in every case; the feed gets its own back T - 1 blocks later.
+//
+// A block that ends with an exception is replaced by silence and leaves a line in the assert log.
+//
+// All operations belong to the feeding thread.
+class Framework {
+public:
+    static constexpr int kMaxWorkers = 7;
+
+    struct RunSettings {
+        int workers = 0;
+        FrameworkGeometry geometry;
+        bool assist_threads = false;  // for the second channel in the clipper
+        bool operator==(const RunSettings&) const = default;
+    };
+
+    // The callbacks may be null.
+    Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCallbacks* callbacks);
+    ~Framework();  // waits for the blocks under way
+
+    // A change waits for the blocks under way, allocates what is missing and begins again from silence. Throws when
+    // memory or threads are missing; the next call then tries again.
+    void SetRunSettings(const RunSettings& wanted);
+
+    // A frame of programme in, one from behind the chain out.
+    std::complex<float> PushFrame(std::complex<float> frame);
+
+    // The slot whose block is being delivered or was delivered last. Inside OnOutputBlock, or without workers.
+    int GetDeliveredSlot() const { return delivered_slot_; }
+
+    BlockSettings next_settings;   // of the blocks that begin from now on
+    CompositeRing composite_ring;  // composite and pilot reference, when output_to_ring is set in them
+
+private:
+    struct Slot;
+    enum State : int { kFree, kFilled, kProcessed, kQuit };
+
+    void AllocateSlot(int index);
+    void WaitUntilFree();
+    void DispatchBlock();
+
+    void WorkerLoop(Slot& slot);
+    void RunSlot(Slot& slot);
+    void RunStages(Slot& slot);
+    void SetUpEncoders(Slot& slot);
+    void MakeOutput(Slot& slot);
+
+    void CollectLoop();
+    void Collect(Slot& slot);
+    void Deliver(const Slot& slot, int count);
+
+    FrameworkChain& chain_;
+    RdsGenerator& rds_;
+    QuillonExternalCallbacks* const callbacks_;
+
+    RunSettings run_;  // changes only while no block is under way
+    bool running_ = false;
+    std::vector<platform::CRealFft> plans_;  // of the lengths in use, so that no block waits for the planner
+
+    // Feeding thread.
+    AlignedFloats history_;  // the input's last frame, planar
+    int pending_ = 0;        // samples that no block has had yet
+    uint32_t block_count_ = 0;
+    int next_slot_ = 0;
+    const float* feed_output_ = nullptr;  // in the next slot; null before its first block is back
+    int feed_position_ = 0;
+
+    // Processing threads, one after the other.
+    StGenStage stages_;
+    StereoEncoder encoder_;  // makes the carriers
+    TestSignalSettings test_signal_settings_;
+    TestSignalGenerator test_signals_{test_signal_settings_};
+    EmphasisSettings output_emphasis_settings_;
+    EmphasisFilter128k output_emphasis_{true, output_emphasis_settings_};
+
+    // Collecting thread.
+    std::array<OverlapAdder, 2> output_adders_, feed_adders_;
+    std::vector<std::complex<float>> frames_;
+    std::vector<float> pilot_;
+    int delivered_slot_ = 0;
+
+    std::array<std::unique_ptr<Slot>, kMaxWorkers> slots_;
+    platform::CThread collect_thread_;
+    uint64_t feed_mask_ = 0;
+};

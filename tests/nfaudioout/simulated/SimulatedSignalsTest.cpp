@@ -1,0 +1,29 @@
+#include <algorithm>
+#include <cmath>
+
+#include <gtest/gtest.h>
+
+#include "nfaudioout/simulated/SimulatedSignals.h"
+#include "platform/TempFolder.h"
+
+namespace {
+
+class SimulatedSignals : public CTempFolderTest {};
+
+TEST_F(SimulatedSignals, ToneHasItsLevelAndNonsenseIsRefused) {
+    CSimulatedSignals signals({.sampleRate = 48000, .inputCount = 2, .outputCount = 2});
+    ASSERT_TRUE(signals.ConnectInput(1, "sine 1000 -12", true));
+    std::vector<int32_t> silent(480, 1), tone(480);
+    int32_t* const rows[] = {silent.data(), tone.data()};
+    signals.ReadInputs(rows, 480);
+    EXPECT_EQ(std::count(silent.begin(), silent.end(), 0), 480);
+    EXPECT_NEAR(20 * std::log10(*std::max_element(tone.begin(), tone.end()) / 0x1p31), -12, 0.01);
+
+    for (const char* const source : {"sine", "output 2", "output -1", "missing.wav:0", "missing.wav"}) {
+        EXPECT_FALSE(signals.ConnectInput(0, source, true)) << source;
+    }
+    EXPECT_FALSE(signals.AddRecording("a.wav", {2}, 0));
+    EXPECT_FALSE(platform::FileExists("a.wav"));
+}
+
+}  // namespace

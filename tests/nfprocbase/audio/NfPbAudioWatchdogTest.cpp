@@ -1,0 +1,97 @@
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "newframeworklib/texts/NfTitle.h"
+#include "nfprocbase/audio/NfPbAudio.h"
+#include "nfprocbase/audio/NfPbAudioWatchdog.h"
+#include "nfprocbase/audio/device/RestartDelay.h"
+
+namespace {
+
+class CTestDevice : public CNfPbAudio, private CNfPbAudioCallback {
+public:
+    CTestDevice()
+        : CNfPbAudio(static_cast<CNfPbAudioCallback&>(*this), {.title = MakeTitle("Test"), .keyPrefix = "test"}) {}
+
+    bool Restart() override {
+        ++restarts;
+        restartRequested_ = false;
+        return false;
+    }
+    bool IsEnabled() const override { return isEnabled; }
+    bool IsRunning() const override { return isRunning && !IsRestartRequested(); }
+    int GetSampleRate() const override { return 48000; }
+    int GetBufferSize() const override { return 64; }
+    int GetRateShift() const override { return 0; }
+    int GetInputCount() const override { return 0; }
+    int GetOutputCount() const override { return 2; }
+    CNfParameterMultistringItem GetInputItem(int) const override { return {}; }
+    CNfParameterMultistringItem GetCurrentDeviceItem() const override { return {}; }
+    CNfParameter* GetDeviceParameter() const override { return nullptr; }
+    void DeclareRuntimeStatus(CNfBuilder&, bool) override {}
+    void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
+
+    bool isEnabled = true, isRunning = true;
+    int restarts = 0;
+
+private:
+    void BuildParameters() override {}
+    bool OnStartAudio(CStringAbbr&) override { return true; }
+    void OnStopAudio() override {}
+    int GetDeviceRate() const override { return 48000; }
+};
+
+// Times at which a device is restarted, when it is looked at every 50 ms.
+std::vector<int> RestartTimes(CTestDevice& device, int stopMs, int requestMs, int endMs) {
+    // Ticks wrap on the way.
+    constexpr platform::TickMs kStart = 0xFFFFFFFF - 700;
+    CNfPbAudioWatchdog watchdog;
+    watchdog.Watch({&device});
+    std::vector<int> times;
+    for (int ms = 0; ms <= endMs; ms += 50) {
+        if (ms == stopMs) device.isRunning = false;
+        if (ms == requestMs) device.RequestRestart();
+        const int before = device.restarts;
+        watchdog.CheckDevices(kStart + static_cast<platform::TickMs>(ms));
+        if (device.restarts > before) times.push_back(ms);
+    }
+    return times;
+}
+
+TEST(AudioWatchdog, GivesDevicesTimeToComeBack) {
+    constexpr int kNever = -1;
+    struct Case {
+        const char* what;
+        bool runsAtFirst, isEnabled;
+        int stopMs, requestMs;
+        std::vector<int> restarts;
+    };
+    for (const Case& c :
+         {Case{"runs", true, true, kNever, kNever, {}},
+          Case{"never came up", false, true, kNever, kNever, {0, 4050, 8100}},
+          Case{"stops", true, true, 500, kNever, {1500, 5550}}, Case{"asks", true, true, kNever, 500, {500}},
+          Case{"asks while it is given time", false, true, kNever, 2000, {0, 2000, 6050}},
+          Case{"is switched off", false, false, kNever, kNever, {}}}) {
+        CTestDevice device;
+        device.isRunning = c.runsAtFirst;
+        device.isEnabled = c.isEnabled;
+        EXPECT_EQ(RestartTimes(device, c.stopMs, c.requestMs, 9000), c.restarts) << c.what;
+    }
+}
+
+TEST(AudioWatchdog, RestartsWaitLongerAndLonger) {
+    std::vector<uint32_t> shortest;
+    for (int backOff = 0; backOff <= 60; backOff += 10) shortest.push_back(RestartDelayMs(backOff, 0));
+    EXPECT_EQ(shortest, (std::vector<uint32_t>{0, 100, 100, 500, 1000, 1000, 1000}));
+    EXPECT_EQ(RestartDelayMs(60, 1999), 1099U);
+}
+
+TEST(AudioDevice, TellsItsUpTime) {
+    const CStringAbbr text = UpTimeText(90061 + 365 * 86400);
+    EXPECT_EQ(text.Variants,
+              (std::vector<std::string>{"Up time: 1 years, 1 days, 01:01.01", "Up time: 1y, 1d, 01:01.01",
+                                        "Up: 1y, 1d, 01:01.01", "Up: 1y, 1d, 01:01"}));
+}
+
+}  // namespace

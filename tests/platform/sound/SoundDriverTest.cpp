@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+#include <stdexcept>
+
+#include <gtest/gtest.h>
+
+#include "platform/Clock.h"
+#include "platform/Event.h"
+#include "platform/SimulatedSound.h"
+#include "platform/SoundDriver.h"
+#include "platform/TempFolder.h"
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kPatienceMs = 20000;
+
+// Runs the test's function for every block and keeps what the driver tells.
+class CListener : public ISoundDriverCallback {
+public:
+    explicit CListener(std::function<void(int index, const SoundTimeInfo& time)> onBlock)
+        : onBlock_(std::move(onBlock)) {}
+    void OnBufferSwitch(int index, const SoundTimeInfo& time) override { onBlock_(index, time); }
+    void OnSampleRateChanged(double) override {}
+    void OnResetRequest() override { reset.Set(); }
+    void OnResyncRequest() override { ++resyncs; }
+    void OnLatenciesChanged() override {}
+
+    CEvent reset;
+    std::atomic<int> resyncs{0};
+
+private:
+    const std::function<void(int, const SoundTimeInfo&)> onBlock_;
+};
+
+// Gives the library a device that writes its outputs to a file.
+class AlsaDriver : public CTempFolderTest {
+protected:
+    AlsaDriver() {
+        EXPECT_TRUE(WriteWholeFile("alsa.conf",
+                                   "pcm.recorder { type asym capture.pcm null playback.pcm "
+                                   "{ type file slave.pcm null format raw file '" +
+                                       folder_ + "/out.raw' } }"));
+        setenv("ALSA_CONFIG_PATH", ("/usr/share/alsa/alsa.conf:" + folder_ + "/alsa.conf").c_str(), 1);
+    }
+    ~AlsaDriver() override { unsetenv("ALSA_CONFIG_PATH"); }
+};
+
+// Everything but the hardware: formats, buffer halves, the device's memory, channels without a buffer.
+TEST_F(AlsaDriver, WritesOutputsAsTheyAreGiven) {
+    constexpr int kFrames = 256, kBlocks = 20;
+    auto driver = CreateSoundDriver("Recorder (recorder)");
+    ASSERT_TRUE(driver && driver->Init()) << driver->GetErrorText();
+    ASSERT_EQ(driver->GetOutputCount(), 2);
+    SoundBuffer output = {.isInput = false, .channel = 1};
+    int32_t next = 1;
+    int blocks = 0;
+    CEvent done;
+    CListener listener([&](int index, const SoundTimeInfo&) {
+        if (blocks == kBlocks) return;
+        auto* const samples = static_cast<int32_t*>(output.halves[index]);
+        for (int i = 0; i < kFrames; ++i) samples[i] = next++;
+        driver->OutputReady();
+        std::fill_n(samples, kFrames, -1);  // too late to be heard
+        if (++blocks == kBlocks) done.Set();
+    });
+    ASSERT_TRUE(driver->CreateBuffers({&output, 1}, kFrames, listener)) << driver->GetErrorText();
+    ASSERT_EQ(output.type, SoundSampleType::Int32);
+    ASSERT_TRUE(driver->Start()) << driver->GetErrorText();
+    EXPECT_TRUE(done.Wait(kPatienceMs));
+    driver.reset();
+
+    const std::string written = ReadWholeFile("out.raw").value_or("");
+    std::vector<int32_t> samples(written.size() / 4);
+    memcpy(samples.data(), written.data(), samples.size() * 4);
+    const auto first = std::find(samples.begin(), samples.end(), 1);
+    ASSERT_GE(samples.end() - first, 2 * kFrames * kBlocks - 1);
+    EXPECT_EQ((first - samples.begin()) % 2, 1);
+    int wrong = 0;
+    for (int i = 0; i < kFrames * kBlocks; ++i) wrong += first[2 * i] != i + 1 || *(first + 2 * i - 1) != 0;
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(AlsaDriver, MissingDeviceIsAnErrorWithAText) {
+    EXPECT_EQ(CreateSoundDriver("Card without a device"), nullptr);
+    const auto driver = CreateSoundDriver("Sold Card, Analog (hw:CARD=Sold,DEV=0)");
+    ASSERT_TRUE(driver);
+    EXPECT_FALSE(driver->Init());
+    EXPECT_NE(driver->GetErrorText(), "");
+    EXPECT_EQ(ListSoundDrivers().back(), "Simulated Audio");
+}
+
+// A simulated device with one block every 10 ms and the trouble that the test asks for.
+class SimulatedDriver : public testing::Test, public ISimulatedSoundSetup {
+protected:
+    SimulatedDriver() { SetSimulatedSoundSetup(this); }
+    ~SimulatedDriver() override { SetSimulatedSoundSetup(nullptr); }
+    SimulatedSoundSettings ReadSettings() override {
+        return {.sampleRate = 48000, .bufferFrames = 480, .freeRunning = freeRunning};
+    }
+    std::unique_ptr<ISimulatedSoundSignals> Connect(const SimulatedSoundSettings&, std::string&) override {
+        struct CSilence : ISimulatedSoundSignals {
+            void ReadInputs(int32_t* const*, int) override {}
+            void WriteOutputs(const int32_t* const*, int) override {}
+        };
+        return std::make_unique<CSilence>();
+    }
+    std::unique_ptr<ISoundDriver> StartDriver(CListener& listener) {
+        auto driver = CreateSoundDriver(kSimulatedSoundName);
+        EXPECT_TRUE(driver->Init() && driver->CreateBuffers({}, 480, listener) && driver->Start());
+        return driver;
+    }
+    bool freeRunning = true;
+};
+
+TEST_F(SimulatedDriver, StallLosesBlocksAsACardDoes) {
+    std::vector<SoundTimeInfo> times;
+    CEvent done;
+    CListener listener([&](int, const SoundTimeInfo& time) {
+        if (times.size() == 20) return;
+        times.push_back(time);
+        if (times.size() == 10) GetSimulatedSoundTrouble().stallMs = 100;
+        if (times.size() == 20) done.Set();
+    });
+    const auto driver = StartDriver(listener);
+    ASSERT_TRUE(done.Wait(kPatienceMs));
+    driver->Stop();
+    EXPECT_EQ(listener.resyncs, 1);
+    EXPECT_EQ(times[9].samplePosition, 9 * 480);
+    EXPECT_EQ(times[10].samplePosition, 20 * 480);
+    EXPECT_EQ(times[10].systemTimeNs - times[9].systemTimeNs, 110'000'000);
+}
+
+TEST_F(SimulatedDriver, KeepsTimeByItsClock) {
+    freeRunning = false;
+    int blocks = 0;
+    int64_t startNs = 0, endNs = 0;
+    CEvent done;
+    CListener listener([&](int, const SoundTimeInfo& time) {
+        if (blocks++ == 0) startNs = MonotonicNs() - time.samplePosition * 1'000'000 / 48;
+        endNs = MonotonicNs();
+        if (time.samplePosition >= 20 * 480) done.Set();
+    });
+    const auto driver = StartDriver(listener);
+    ASSERT_TRUE(done.Wait(kPatienceMs));
+    driver->Stop();
+    EXPECT_GE(endNs - startNs, 190'000'000);  // less the lateness of the first block
+}
+
+// Processing that fails must not take the program with it.
+TEST_F(SimulatedDriver, ExceptionInABlockAsksForARestart) {
+    CListener listener([](int, const SoundTimeInfo&) { throw std::runtime_error("broken"); });
+    const auto driver = StartDriver(listener);
+    EXPECT_TRUE(listener.reset.Wait(kPatienceMs));
+    driver->Stop();
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,303 @@
+#include <algorithm>
+#include <atomic>
+#include <map>
+#include <string>
+#include <thread>
+
+#include "stereogen/AllocationCounter.h"
+#include "stereogen/feed/GeneratorBench.h"
+#include "stereogen/feed/StGenAssert.h"
+
+namespace {
+
+double Db(double ratio) {
+    return 20 * std::log10(ratio);
+}
+
+double PeakWithoutPilot(const std::vector<StereoFrame>& output, int rate) {
+    const std::complex<double> pilot = Line(output, rate, 19000);
+    const auto step = std::polar(1.0, 2 * std::numbers::pi * 19000 / rate);
+    double peak = 0;
+    std::complex<double> phasor = 1;
+    for (auto frame = output.end() - rate; frame != output.end(); ++frame, phasor *= step) {
+        peak = std::max(peak, std::abs(frame->real() - (pilot * phasor).real()));
+    }
+    return peak;
+}
+
+struct Collector : QuillonExternalCallbacks {
+    void OnLogMessage(uint32_t, const char*) override {}
+    void OnOutputBlock(const StereoFrame* block, const float* pilot, float rate, int count) override {
+        EXPECT_EQ(rate, 192000);
+        for (int i = 0; i < count; ++i) frames.emplace_back(block[i].real(), pilot[i]);
+    }
+    std::vector<StereoFrame> frames;
+};
+
+TEST(Generator, PutsPilotAndRdsIntoASilentCompositeAtEveryRate) {
+    const std::pair<float, int> rates[] = {
+        {32000, 128000}, {44100, 176400}, {48000, 192000}, {96000, 192000}, {192000, 192000}};
+    for (const auto& [input, output] : rates) {
+        GeneratorBench bench(0, input);
+        bench.Change([](StGenSettings& settings) { settings.chain.mode.rdsOn = false; });
+        const auto pilot_only = bench.Run(1.3);
+        EXPECT_EQ(bench.outputRate, output);
+        EXPECT_NEAR(std::abs(Line(pilot_only, output, 19000)), 0.09, 0.0001) << input;
+        EXPECT_LT(Db(PeakWithoutPilot(pilot_only, output)), -90) << input;
+
+        bench.Change([](StGenSettings& settings) {
+            settings.chain.mode.rdsOn = true;
+            settings.chain.mode.rdsLevel = 4;
+        });
+        EXPECT_NEAR(PeakWithoutPilot(bench.Run(1.3), output), 0.039, 0.001) << input;
+    }
+}
+
+TEST(Generator, ModulatesTheStereoDifferenceAndEmphasisesForReceivers) {
+    struct Case {
+        bool emphasis;
+        int mode;
+        double hz, gain_db;
+    };
+    const Case cases[] = {{false, 0, 1000, 0},  {true, 0, 1000, 0.41},   {true, 1, 1000, 0.87},
+                          {false, 0, 10000, 0}, {true, 0, 10000, 10.36}, {true, 1, 10000, 13.66}};
+    for (const Case& c : cases) {
+        GeneratorBench bench;
+        bench.Change([&](StGenSettings& settings) {
+            settings.chain.mode.demodClipOn = c.emphasis;
+            settings.chain.side.mode = c.mode;
+        });
+        const auto output = bench.Run(1.3, Tone(c.hz, 0.02, 0));
+        const double sum = std::abs(Line(output, 192000, c.hz));
+        EXPECT_NEAR(Db(sum / 0.01), c.gain_db, 0.02) << c.hz;
+        EXPECT_NEAR(Db(std::abs(Line(output, 192000, 38000 - c.hz)) / sum), -6.02, 0.01) << c.hz;
+        EXPECT_NEAR(Db(std::abs(Line(output, 192000, 38000 + c.hz)) / sum), -6.02, 0.01) << c.hz;
+        EXPECT_LT(Db(std::abs(Line(output, 192000, 38000)) / sum), -60) << c.hz;
+    }
+}
+
+// As a receiver does it: the subcarrier is twice the pilot, both through zero at once and upwards.
+TEST(Generator, KeepsTheChannelsApartForASynchronousReceiver) {
+    GeneratorBench bench;
+    const auto output = bench.Run(1.3, Tone(1000, 0.1, 0));
+    auto difference = output;
+    const double pilot_phase = std::arg(Line(output, 192000, 19000)) + std::numbers::pi / 2;  // of the sine
+    for (int i = 0; i < 192000; ++i) {
+        const double phase = pilot_phase + 2 * std::numbers::pi * 19000 * i / 192000;
+        difference[difference.size() - 192000 + i] *= static_cast<float>(2 * std::sin(2 * phase));
+    }
+    const std::complex<double> sum = Line(output, 192000, 1000), side = Line(difference, 192000, 1000);
+    EXPECT_NEAR(std::abs(sum + side), 0.1, 0.001);
+    EXPECT_LT(Db(std::abs(sum - side) / std::abs(sum + side)), -60);
+}
+
+TEST(Generator, PilotFollowsItsLevelTheProgrammeAndTheReference) {
+    constexpr int kHop = 10240;
+    GeneratorBench bench;
+    bench.Change([](StGenSettings& settings) { settings.chain.mode.rdsOn = false; });
+    const auto reference_error = [](const std::vector<StereoFrame>& output) {
+        double worst = 0;
+        for (size_t i = 2 * kHop; i < output.size(); ++i) {
+            worst = std::max(worst, std::abs(output[i].real() / 0.09 - output[i].imag()));
+        }
+        return worst;
+    };
+    EXPECT_LT(reference_error(bench.Run(3)), 0.002);  // 0.1 degrees
+
+    // A change is over two hops later: one to go round, one to fade.
+    const auto peak_after = [&](auto&& change) {
+        bench.Change(change);
+        const auto output = bench.Run(0.4);
+        double peak = 0;
+        for (size_t i = 2 * kHop; i < output.size(); ++i) peak = std::max<double>(peak, std::abs(output[i].real()));
+        return peak;
+    };
+    EXPECT_NEAR(peak_after([](StGenSettings& settings) { settings.chain.mode.pilotLevel = 5; }), 0.05, 0.0002);
+    EXPECT_LT(peak_after([](StGenSettings& settings) { settings.chain.mode.mono = true; }), 1e-5);
+    EXPECT_NEAR(peak_after([](StGenSettings& settings) { settings.chain.mode.mono = false; }), 0.05, 0.0002);
+}
+
+TEST(Generator, HighPassCutsOnlyTheLowestBass) {
+    GeneratorBench bench;
+    bench.Change([](StGenSettings& settings) { settings.chain.mode.hpfOn = true; });
+    for (const auto& [hz, db] : std::map<double, double>{{10, -21}, {40, 0}, {1000, 0}}) {
+        const auto output = bench.Run(1.5, Tone(hz, 0.1, 0));
+        EXPECT_NEAR(Db(std::abs(Line(output, 192000, hz)) / 0.05), db, 1) << hz;
+        EXPECT_NEAR(std::abs(Line(output, 192000, 38000 - hz)), std::abs(Line(output, 192000, 38000 + hz)), 1e-5) << hz;
+    }
+}
+
+TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
+    const auto programme = [](double seconds) {
+        return Tone(441.7, 0.5, 0.3)(seconds) + Tone(5123.4, 0.2, -0.4)(seconds);
+    };
+    const auto expected = GeneratorBench(0).Run(1, programme);
+    for (const int workers : {1, 2, 3, 7}) {
+        Collector collector;
+        std::vector<StereoFrame> fetched;
+        {
+            GeneratorBench bench(workers, 48000, &collector);
+            fetched = bench.Run(1, programme);
+        }
+        ASSERT_EQ(collector.frames.size(), expected.size());  // the last blocks are delivered before the threads end
+        EXPECT_EQ(collector.frames, expected) << workers << " workers";
+        ASSERT_GE(fetched.size(), expected.size() - workers * 10240);
+        EXPECT_TRUE(std::equal(fetched.begin(), fetched.end(), expected.begin())) << workers << " workers";
+    }
+}
+
+TEST(Generator, ChangesNothingWithEverythingOff) {
+    const auto programme = [](int i) { return Tone(1234.5, 0.6, 0.2)(i / 48000.0) * 32768.0f; };
+    constexpr int kDelay = 5119, kHop = 2560;
+    std::vector<StereoFrame> inline_run;
+    for (const int workers : {0, 1, 2, 3, 7}) {
+        GeneratorBench bench;
+        bench.Change([&](StGenSettings& settings) {
+            settings.workerThreads = workers;
+            settings.chain.mode.mpxOn = false;
+        });
+        ASSERT_TRUE(bench.State().Configure(48000, false));
+        std::vector<StereoFrame> run;
+        for (int i = 0; i < 48000; ++i) run.push_back(bench.State().GetFramework().PushFrame(programme(i)));
+        if (workers == 0) inline_run = run;
+        const int later = std::max(0, workers - 1) * kHop;
+        EXPECT_TRUE(std::equal(run.begin() + later, run.end(), inline_run.begin())) << workers;
+    }
+    double residue = 0;
+    for (int i = 2 * kDelay; i < 48000; ++i)
+        residue = std::max<double>(residue, std::abs(inline_run[i] - programme(i - kDelay)));
+    EXPECT_LT(Db(residue / 32768), -100);
+}
+
+TEST(Generator, TakesSettingsFromOtherThreadsWhileItRuns) {
+    GeneratorBench bench(2);
+    std::atomic<bool> done = false;
+    std::thread operating([&] {
+        for (int i = 0; !done; ++i) {
+            bench.Change([i](StGenSettings& settings) {
+                ModeSettings& mode = settings.chain.mode;
+                mode.pilotLevel = static_cast<float>(i % 10);
+                mode.demodClipOn = i % 2 != 0;
+                mode.hpfOn = i % 3 != 0;
+                settings.chain.side.mode = i / 2 % 2;
+                settings.chain.clip.hf_edge.grid[i % 64] = 1;
+                ++settings.chain.clip.hf_edge.grid_version;
+            });
+            std::this_thread::yield();
+        }
+    });
+    const auto output = bench.Run(1, Tone(997, 0.3, 0.3));
+    done = true;
+    operating.join();
+    for (const StereoFrame& frame : output) ASSERT_LT(std::abs(frame.real()), 0.6);
+}
+
+TEST(Generator, FinishesWhatIsUnderWayWhenItIsDestroyed) {
+    for (const int workers : {1, 2, 7}) {
+        for (const int blocks : {0, 3, 30}) {
+            Collector collector;
+            GeneratorBench(workers, 48000, &collector).Run(blocks * 1024 / 48000.0);
+            EXPECT_EQ(collector.frames.size(), blocks * 1024 / 2560 * 10240) << workers << ", " << blocks;
+        }
+    }
+}
+
+TEST(Generator, SurvivesAnOwnerThatThrows) {
+    struct Thrower : Collector {
+        void OnOutputBlock(const StereoFrame* block, const float* pilot, float rate, int count) override {
+            if (++calls == 3) throw std::runtime_error("broken owner");
+            Collector::OnOutputBlock(block, pilot, rate, count);
+        }
+        int calls = 0;
+    } thrower;
+    GeneratorBench(2, 48000, &thrower).Run(1);
+    EXPECT_EQ(thrower.frames.size(), (thrower.calls - 1) * 10240);
+    EXPECT_GT(thrower.calls, 10);
+}
+
+// What has no operator setting. A quiet tone shows that the signal finds its way.
+TEST(Generator, KeepsAQuietToneThroughStagesThatAreNormallyOff) {
+    struct Case {
+        const char* name;
+        std::function<void(StGenSettings&)> change;
+        double tone = 0.05, pilot = 0.09;
+        float rate = 48000;
+    };
+    const Case cases[] = {
+        {"rotator", [](auto& s) { s.chain.rotator.on = true; }},
+        {"late rotator", [](auto& s) { s.chain.rotator.on = true, s.switchP = false; }},
+        {"power limiter", [](auto& s) { s.chain.mode.bs412On = true; }},
+        {"bass protection", [](auto& s) { s.chain.bass.on = true; }},
+        {"spectrum limiter", [](auto& s) { s.chain.clip.chain_end_limiter = true; }},
+        {"assist threads", [](auto& s) { s.multiCoreOk = true; }},
+        {"main low-pass", [](auto& s) { s.lowpassOn = true; }},
+        {"removed treble", [](auto& s) { s.chain.lowpass.lp_diff_listen = true; }, 0},
+        {"no carriers", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 1}); }, 0.05, 0},
+        {"left and right", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}); }, 0.05, 0},
+        {"test tone",
+         [](auto& s) { s.shapeOn = s.chain.test_signal.osc_on = true, s.chain.test_signal.osc_freq = 1000; }, 1, 0},
+        {"output emphasis",
+         [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}), s.shapeFlag = true, s.shapeValue = 50; }, 0.0524, 0,
+         32000},
+    };
+    for (const Case& c : cases) {
+        GeneratorBench bench(0, c.rate);
+        bench.Change(c.change);
+        const auto output = bench.Run(1.3, Tone(1000, 0.1, 0));
+        const int rate = static_cast<int>(bench.outputRate);
+        EXPECT_NEAR(std::abs(Line(output, rate, 1000)), c.tone, 0.0005) << c.name;
+        EXPECT_NEAR(std::abs(Line(output, rate, 19000)), c.pilot, 0.0005) << c.name;
+    }
+}
+
+TEST(Generator, TakesPreEmphasisOutOfTheProgramme) {
+    GeneratorBench bench;
+    bench.Change([](StGenSettings& settings) { settings.chain.mode.demodClipOn = true; });
+    ASSERT_TRUE(bench.State().Configure(48000, true));
+    Framework& framework = bench.State().GetFramework();
+    framework.next_settings.switches.deemph_on = true;
+    const auto programme = Tone(10000, 0.02, 0);
+    for (int i = 0; i < 60000; ++i) framework.PushFrame(programme(i / 48000.0) * 32768.0f);
+    std::vector<StereoFrame> output(CompositeRing::kFrames);
+    output.resize(framework.composite_ring.Read(output));
+    EXPECT_NEAR(std::abs(Line(output, 192000, 10000)), 0.01, 0.0001);
+}
+
+TEST(Generator, AllocatesNothingOnceItRuns) {
+    std::vector<StereoFrame> input(1024, 1000), output(16384);
+    for (const int workers : {0, 2}) {
+        GeneratorBench bench(workers);
+        for (int i = 0; i < 20; ++i) bench.Process(input, output);
+        const long before = AllocationCount();
+        for (int i = 0; i < 200; ++i) bench.Process(input, output);
+        EXPECT_EQ(AllocationCount(), before) << workers << " workers";
+    }
+}
+
+TEST(Generator, GoesOnAfterAChangeOfRateAndWorkers) {
+    GeneratorBench bench(2);
+    bench.Run(0.5);
+    for (const int workers : {7, 0, 3, 1}) {
+        bench.Change([&](StGenSettings& settings) {
+            settings.workerThreads = workers;
+            settings.bandLimitOn = workers != 0;
+        });
+        EXPECT_NEAR(std::abs(Line(bench.Run(1.7), 192000, 19000)), 0.09, 0.0001) << workers;
+    }
+}
+
+TEST(Generator, DropsAnOutputThatNobodyFetches) {
+    StGenTakeFailedAsserts([](const std::string&) {});
+    GeneratorBench bench;
+    bench.Run(0.5);
+    std::vector<StereoFrame> input(1024), one(1);
+    for (int i = 0; i < 100; ++i) bench.Process(input, one);
+    bench.Run(0.1);
+    const auto output = bench.Run(1.2);
+    EXPECT_NEAR(std::abs(Line(output, 192000, 19000)), 0.09, 0.0001);
+    int lines = 0;
+    StGenTakeFailedAsserts([&](const std::string&) { ++lines; });
+    EXPECT_EQ(lines, 1);
+}
+
+}  // namespace
