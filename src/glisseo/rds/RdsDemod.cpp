@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 #include "glisseo/fft/FirDesign.h"
@@ -27,20 +28,24 @@ struct Complex {
     float re, im;
 };
 
-CORVEX_TARGET_CLONES Complex Filter(const float* __restrict re, const float* __restrict im,
-                                    const float* __restrict taps, int count) {
-    constexpr int kLanes = 16;
-    float sumsRe[kLanes] = {}, sumsIm[kLanes] = {};
+using Lanes = float __attribute__((vector_size(64)));
+constexpr int kLanes = sizeof(Lanes) / sizeof(float);
+
+// Counts are multiples of the lanes.
+CORVEX_TARGET_CLONES Complex Filter(const float* re, const float* im, const float* taps, int count) {
+    Lanes sumRe = {}, sumIm = {};
     for (int i = 0; i < count; i += kLanes) {
-        for (int k = 0; k < kLanes; ++k) {
-            sumsRe[k] += taps[i + k] * re[i + k];
-            sumsIm[k] += taps[i + k] * im[i + k];
-        }
+        Lanes tap, x, y;
+        std::memcpy(&tap, taps + i, sizeof(Lanes));
+        std::memcpy(&x, re + i, sizeof(Lanes));
+        std::memcpy(&y, im + i, sizeof(Lanes));
+        sumRe += tap * x;
+        sumIm += tap * y;
     }
     Complex sum{0, 0};
-    for (int k = 0; k < kLanes; ++k) {
-        sum.re += sumsRe[k];
-        sum.im += sumsIm[k];
+    for (int i = 0; i < kLanes; ++i) {
+        sum.re += sumRe[i];
+        sum.im += sumIm[i];
     }
     return sum;
 }
@@ -60,9 +65,9 @@ void CRdsDemod::SetRate(int rate) {
     decimation_ = static_cast<int>(std::lround(rate / kBasebandHz));
     nominalStep_ = static_cast<uint32_t>(kCarrierHz / rate * kCycle);
     // The stereo signal ends 4 kHz beside the carrier.
-    const std::vector<double> taps = DesignFir(FirKind::LowPass, 16 * decimation_ - 1, kBandHz / rate, 0);
+    const std::vector<double> taps = DesignFir(FirKind::LowPass, kLanes * decimation_ - 1, kBandHz / rate, 0);
     taps_.assign(taps.begin(), taps.end());
-    taps_.push_back(0);  // a multiple of 16
+    taps_.push_back(0);  // a multiple of the lanes
     for (auto* buffer : {&inPhase_, &quadrature_})
         buffer->assign(taps_.size() + kStoredOutputs * static_cast<size_t>(decimation_), 0.0f);
     fill_ = taps_.size();
