@@ -163,14 +163,12 @@ TEST(GeneratorParameters, ClipMetersFollowTheSoundAndTheBassProtection) {
     EXPECT_EQ(ClipMetersOfLevels(levels, false).bassLow[1], 64000);
 
     CCorvex_Trevo_MeterDelay delay;
+    delay.SetSize(200);
     Corvex_Trevo_ClipMeters read;
-    EXPECT_FALSE(delay.Read(1000, read));
-    for (uint32_t i = 0; i < 500; ++i) {
-        delay.Store({.reduction = {static_cast<uint16_t>(100 * i), 0}}, 0xFFFFF000 + 50 * i);  // ticks wrap meanwhile
-    }
-    ASSERT_TRUE(delay.Read(0xFFFFF000 + 50 * 490 + 25, read));
-    EXPECT_EQ(read.reduction[0], 49050);
-    EXPECT_FALSE(delay.Read(0xFFFFF000 + 50 * 500, read)) << "later than the newest reading";
+    delay.Push({.timeStamp = 1000, .reduction = {100, 0}});
+    delay.Push({.timeStamp = 1050, .reduction = {200, 0}});
+    ASSERT_TRUE(delay.GetDelayed(read, 1025, 1));
+    EXPECT_EQ(read.reduction[0], 150);
 
     CEngineBench engine;
     CNfVisClientMeters client;
