@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "EngineBench.h"
-#include "RdsReceiver.h"
+#include "newframeworklib/nfcommonlib/net/RawPeer.h"
 
 namespace {
 
@@ -209,6 +209,17 @@ TEST(Generator, DeliversTheSameCompositeFromItsOwnThreads) {
     collector.composite.resize(expected.size());
     EXPECT_EQ(collector.composite, expected);
     EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0) << "after the end";
+}
+
+TEST(Generator, TellsHowLongItTakes) {
+    CEngineBench engine;
+    CNfParameter shown(nullptr);
+    engine.generator.SetStatsParameter(&shown);
+    engine.Play(0.1);
+    EXPECT_TRUE(WaitUntil([&] { return shown.GetTitle().first.Get(1).starts_with("Min: "); }));
+    double average = 0;
+    EXPECT_EQ(std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average), 1);
+    EXPECT_TRUE(average > 0 && average < 100) << average;
 }
 
 TEST(Generator, CompositeSamplesStayIn24Bits) {
