@@ -59,37 +59,21 @@ Corvex_Trevo_ClipMeters ClipMetersOfLevels(const StGenClipLevels& levels, bool b
     return meters;
 }
 
-// The delay.
-
-void CCorvex_Trevo_MeterDelay::Store(const Corvex_Trevo_ClipMeters& meters, platform::TickMs now) {
-    const uint32_t number = written_;
-    Entry& entry = ring_[number % kLength];
-    const auto& [low, high, reduction] = meters;
-    const std::array<uint16_t, 6> values = {low[0], low[1], high[0], high[1], reduction[0], reduction[1]};
-    std::copy(values.begin(), values.end(), entry.values.begin());
-    entry.time = now;
-    written_ = number + 1;
-}
-
-bool CCorvex_Trevo_MeterDelay::Read(platform::TickMs time, Corvex_Trevo_ClipMeters& meters) const {
-    const uint32_t written = written_;
-    // Backwards to the first reading that is not later. The oldest ones may be overwritten meanwhile.
-    for (uint32_t back = 2; back <= std::min(written, kLength / 2); ++back) {
-        const Entry &before = ring_[(written - back) % kLength], &after = ring_[(written - back + 1) % kLength];
-        const platform::TickMs start = before.time, step = after.time - start, passed = time - start;
-        if (static_cast<int32_t>(passed) < 0) continue;
-        if (passed > step) return false;  // the newest reading is older than that
-        const float weight = step == 0 ? 1 : static_cast<float>(passed) / static_cast<float>(step);
-        const auto between = [&](size_t i) {
-            return static_cast<uint16_t>(std::lerp(before.values[i], after.values[i], weight));
-        };
-        meters = {{between(0), between(1)}, {between(2), between(3)}, {between(4), between(5)}};
-        return true;
+void CCorvex_Trevo_MeterDelay::Interpolate(const Corvex_Trevo_ClipMeters& earlier, const Corvex_Trevo_ClipMeters& later,
+                                           float weight, Corvex_Trevo_ClipMeters& out) {
+    for (const auto pair :
+         {&Corvex_Trevo_ClipMeters::bassLow, &Corvex_Trevo_ClipMeters::bassHigh, &Corvex_Trevo_ClipMeters::reduction}) {
+        for (size_t channel = 0; channel < 2; ++channel) {
+            const float from = (earlier.*pair)[channel], to = (later.*pair)[channel];
+            (out.*pair)[channel] = static_cast<uint16_t>(std::lerp(from, to, weight));
+        }
     }
-    return false;
 }
 
-// The meters.
+CClipMeters::CClipMeters() {
+    constexpr int kRecords = 200;  // some 10 s
+    delay_.SetSize(kRecords);
+}
 
 void CClipMeters::Define(CNfVisMeters& meters, int firstId) {
     constexpr int kBassGradient = 5, kReductionGradient = 29, kBassBackground = 28;
@@ -118,12 +102,15 @@ void CClipMeters::Define(CNfVisMeters& meters, int firstId) {
 }
 
 void CClipMeters::Store(const StGenClipLevels& levels) {
-    delay_.Store(ClipMetersOfLevels(levels, bassProtectionOn_), platform::TickCount());
+    Corvex_Trevo_ClipMeters meters = ClipMetersOfLevels(levels, bassProtectionOn_);
+    meters.timeStamp = GetTickCountNonZero();
+    delay_.Push(meters);
 }
 
 void CClipMeters::OnMeterRefresh(CNfVisMeters* meters, int) {
     if (shownBass_.Set(bassProtectionOn_)) meters->PublishMeterData(this);
-    (void)delay_.Read(platform::TickCount() - static_cast<platform::TickMs>(delayMs_), current_);
+    constexpr int kReader = 1;
+    (void)delay_.GetDelayed(current_, platform::TickCount() - static_cast<platform::TickMs>(delayMs_), kReader);
 }
 
 void CClipMeters::OnMeterVisibility(std::vector<CNfMeterVisibility>& list) {

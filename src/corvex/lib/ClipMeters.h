@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "newframeworklib/vis/NfMeterSource.h"
+#include "nfcommonlib/audio/MeterDelayManager.h"
 #include "nfcommonlib/data/StateHold.h"
 #include "platform/Clock.h"
 
@@ -12,6 +13,7 @@ struct StGenClipLevels;
 
 // What the clip meters show: 0 is the top of a scale, 64000 its bottom.
 struct Corvex_Trevo_ClipMeters {
+    platform::TickMs timeStamp = 0;
     std::array<uint16_t, 2> bassLow{}, bassHigh{};  // ceilings of the bass, +6 to -8 dB
     std::array<uint16_t, 2> reduction{};            // 0 to -10.5 dB
 };
@@ -19,26 +21,18 @@ struct Corvex_Trevo_ClipMeters {
 // Without the protection of the bass its meters are at rest.
 Corvex_Trevo_ClipMeters ClipMetersOfLevels(const StGenClipLevels& levels, bool bassProtectionOn);
 
-// Gives readings back when the audio that they belong to is heard. One thread stores while others read.
-class CCorvex_Trevo_MeterDelay {
-public:
-    void Store(const Corvex_Trevo_ClipMeters& meters, platform::TickMs now);
-    // Between the two readings around this time. False when there are none.
-    [[nodiscard]] bool Read(platform::TickMs time, Corvex_Trevo_ClipMeters& meters) const;
-
-private:
-    static constexpr uint32_t kLength = 200;  // some 10 s
-    struct Entry {
-        std::atomic<platform::TickMs> time{0};
-        std::array<std::atomic<uint16_t>, 6> values{};
-    };
-    std::array<Entry, kLength> ring_;
-    std::atomic<uint32_t> written_{0};
+// Gives readings back when the audio that they belong to is heard.
+class CCorvex_Trevo_MeterDelay : public CMeterDelayManager<Corvex_Trevo_ClipMeters> {
+    bool WantsInterpolation() const override { return true; }
+    void Interpolate(const Corvex_Trevo_ClipMeters& earlier, const Corvex_Trevo_ClipMeters& later, float weight,
+                     Corvex_Trevo_ClipMeters& out) override;
 };
 
 // The meters of the stereo generator's final clipper.
 class CClipMeters : public CNfMeterSourceCallback {
 public:
+    CClipMeters();
+
     void Define(CNfVisMeters& meters, int firstId);  // before the tree is finalised
     void SetDelay(int milliseconds) { delayMs_ = milliseconds; }
 

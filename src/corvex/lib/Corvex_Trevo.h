@@ -76,7 +76,7 @@ public:
     void SetHighPass(int selection);    // 0 off
     void SetTestMode(bool fullComposite);
     void EditSettings(const std::function<void(StGenSettings&)>& change);  // several at once
-    void SetOutputLatency(int milliseconds);  // from ProcessBlock to the antenna
+    void SetOutputLatency(int milliseconds);                               // from ProcessBlock to the antenna
 
     CCorvex_Trevo_RDS& GetRds() { return rds_; }
     // Its title then tells the processing time, in percent of real time. Only without worker threads.

@@ -8,7 +8,6 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/File.h"
@@ -203,7 +202,6 @@ void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
         if (http_) http_->Assign(changed);
         GetIpWhitelist().Assign(changed);
     }
-    if (process_.hooks) process_.hooks->OnHttpWhitelistChanged(changed);
     callback_.OnWhitelistChanged(changed);
 }
 

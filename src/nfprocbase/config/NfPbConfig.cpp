@@ -15,6 +15,7 @@
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "platform/Clock.h"
+#include "platform/File.h"
 
 namespace {
 
@@ -125,7 +126,8 @@ bool CNfPbConfig::CreateNfCfg() {
     config->logClient = process_.log;
     config->Finalize();
     // The first start leaves a file with the defaults behind.
-    if (!isRead && setup.configPresetWritable) config->SaveState();
+    const bool isFirst = optionFile_ && !platform::FileExists(optionFile_->GetPath());
+    if (isFirst && setup.configPresetWritable) config->SaveState();
 
     const CGrabSimpleMutex guard(&saveLock_, "CreateNfCfg");
     builder_ = std::move(config);

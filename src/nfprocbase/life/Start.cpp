@@ -143,7 +143,8 @@ int CNfProcBase::RunPass() {
     InitHostInfo();
 
     LogStep("EPI: Create VPM");
-    config_ = std::make_unique<CNfPbConfig>(process_, *this);
+    CNfPbConfigCallback& callback = *this;
+    config_ = std::make_unique<CNfPbConfig>(process_, callback);
     LogStep("EPI: CreateNfCfg");
     const bool hasOptions = config_->CreateNfCfg();
     const bool wantsConfigMode = HasOption(process_.commandLine, "config") || !hasOptions;
@@ -170,7 +171,6 @@ int CNfProcBase::RunPass() {
 
     LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
-    CreateIpc();
     if (startedByService_) return kOk;
     eventLog_.Log(kLogInfo, "Init Complete");
     return RunMessageLoop();
@@ -211,9 +211,9 @@ void CNfProcBase::FindPlace() {
     std::string hostName;
     GetHostIpMac(&hostName, nullptr, nullptr);
     const NfHomePlace place = FindHomePlace(setup_, {.commandLine = process_.commandLine,
-                                    .iniFolder = ReadMasterIniString("ini_folder", ""),
-                                    .programBaseName = GetProgramBaseName(),
-                                    .hostName = hostName});
+                                                     .iniFolder = ReadMasterIniString("ini_folder", ""),
+                                                     .programBaseName = GetProgramBaseName(),
+                                                     .hostName = hostName});
     process_.homeFolder = place.folder;
     process_.uniqueName = place.uniqueName;
     platform::SetHomeFolder(place.folder);

@@ -104,9 +104,8 @@ CNfHttp::~CNfHttp() {
 
 bool CNfHttp::Init(const CNfHttpOptions& options) {
     Stop();
-    std::vector<CNfHttpDownload> downloads = std::move(options_.downloads);
     options_ = options;
-    options_.downloads.insert(options_.downloads.begin(), downloads.begin(), downloads.end());
+    options_.downloads.insert(options_.downloads.end(), addedDownloads_.begin(), addedDownloads_.end());
     productInfo_ = options.objectMgr ? options.objectMgr->GetProductInfo() : CNfProductInfo();
     if (options_.whitelistHint.empty()) {
         CNfParameter* const label =
@@ -212,7 +211,7 @@ void CNfHttp::HandleRequest(CWebConnection& connection) {
     if (isPath("/")) return sendPage(BuildMainPage(hostPrefix));
     if (isPath("/upload")) return sendPage(BuildUploadTestPage(hostPrefix));
     if (isPath("/nowplaying_generator")) {
-        return sendPage(HtmlText(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0))));
+        return sendPage(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0)));
     }
     if (options_.objectMgr) {
         if (isPath("/listtitles")) return sendText(BuildTitleList());

@@ -70,14 +70,13 @@ public:
     [[nodiscard]] bool Init(const CNfHttpOptions& options);
     int32_t GetPort() const { return server_.GetPort(); }  // 0 while it does not run
     void PrimeKill();                                      // accepts nothing new and waits for nothing; any thread
-    void Stop();                                           // waits for requests in progress and forgets all handlers
+    void Stop();                                           // waits for requests in progress
 
     // Any time, any thread. A handler is entered once; Remove returns when no request is inside it any more.
     void RegisterCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Add(handler); }
     void RemoveCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Remove(handler); }
-    void AddDownload(const CNfHttpDownload& download) { options_.downloads.push_back(download); }  // before Init
+    void AddDownload(const CNfHttpDownload& download) { addedDownloads_.push_back(download); }  // before Init
 
-    const CNfHttpOptions& GetOptions() const { return options_; }
     bool IsParameterVisible(const CNfParameter& parameter) const;
 
     // --- The frame of a page; titles are texts, not markup ----------------------------------------------------------
@@ -135,6 +134,7 @@ private:
 
     CRWLock handlersLock_{"CNfHttp::mutexCustomHandler"};
     CNfListenerList<CNfHttpCustomHandler> handlers_{handlersLock_};
+    std::vector<CNfHttpDownload> addedDownloads_;
     CNfHttpOptions options_;      // does not change while the server runs
     CNfProductInfo productInfo_;  // likewise
     std::vector<uint8_t> favicon_;

@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "EngineBench.h"
-#include "RdsReceiver.h"
+#include "newframeworklib/nfcommonlib/net/RawPeer.h"
 
 namespace {
 
@@ -163,14 +163,12 @@ TEST(GeneratorParameters, ClipMetersFollowTheSoundAndTheBassProtection) {
     EXPECT_EQ(ClipMetersOfLevels(levels, false).bassLow[1], 64000);
 
     CCorvex_Trevo_MeterDelay delay;
+    delay.SetSize(200);
     Corvex_Trevo_ClipMeters read;
-    EXPECT_FALSE(delay.Read(1000, read));
-    for (uint32_t i = 0; i < 500; ++i) {
-        delay.Store({.reduction = {static_cast<uint16_t>(100 * i), 0}}, 0xFFFFF000 + 50 * i);  // ticks wrap meanwhile
-    }
-    ASSERT_TRUE(delay.Read(0xFFFFF000 + 50 * 490 + 25, read));
-    EXPECT_EQ(read.reduction[0], 49050);
-    EXPECT_FALSE(delay.Read(0xFFFFF000 + 50 * 500, read)) << "later than the newest reading";
+    delay.Push({.timeStamp = 1000, .reduction = {100, 0}});
+    delay.Push({.timeStamp = 1050, .reduction = {200, 0}});
+    ASSERT_TRUE(delay.GetDelayed(read, 1025, 1));
+    EXPECT_EQ(read.reduction[0], 150);
 
     CEngineBench engine;
     CNfVisClientMeters client;
@@ -211,6 +209,17 @@ TEST(Generator, DeliversTheSameCompositeFromItsOwnThreads) {
     collector.composite.resize(expected.size());
     EXPECT_EQ(collector.composite, expected);
     EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0) << "after the end";
+}
+
+TEST(Generator, TellsHowLongItTakes) {
+    CEngineBench engine;
+    CNfParameter shown(nullptr);
+    engine.generator.SetStatsParameter(&shown);
+    engine.Play(0.1);
+    EXPECT_TRUE(WaitUntil([&] { return shown.GetTitle().first.Get(1).starts_with("Min: "); }));
+    double average = 0;
+    EXPECT_EQ(std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average), 1);
+    EXPECT_TRUE(average > 0 && average < 100) << average;
 }
 
 TEST(Generator, CompositeSamplesStayIn24Bits) {

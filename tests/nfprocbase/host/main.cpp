@@ -61,7 +61,7 @@ public:
     void OnMaintenanceTimer(int intervalMs) override {
         const std::string order = GetHomeFolder() + "level.txt";
         if (intervalMs != 25) return;
-        FlushConfig(false);
+        (void)GetConfig().FlushConfig(false);  // sooner than the ten seconds of a station
         const auto text = platform::ReadWholeFile(order);
         if (!text || text->empty()) return;
         level_->SetValueText(nullptr, *text);

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "newframeworklib/TestTools.h"
+#include "newframeworklib/presets/NfPresetFileManager.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nftcp/web/WebTools.h"
+#include "platform/TempFolder.h"
 
 namespace {
 
@@ -138,6 +142,42 @@ TEST_F(ParameterPages, UrlListRestoresSettings) {
         EXPECT_EQ(Ask(line.substr(std::string("http://127.0.0.1").size())).status, 200) << line;
     }
     EXPECT_EQ(tree_.GetState(), before);
+}
+
+class PresetPages : public CTempFolderTest {};
+
+TEST_F(PresetPages, LoadPresetsByTheirNames) {
+    constexpr NfRow kRows[] = {
+        {.key = "presetname", .title = "Current Preset", .control = nftext, .type = nfstring, .set = NfFlag::xPreset},
+        {.key = "gain", .title = "Gain: %.0f", .value = 10},
+    };
+    CNfBuilder tree;
+    tree.usesVisualisation = false;
+    CNfTableDeclarer(tree, nullptr).Declare(kRows);
+    tree.AddPresetManager(
+        new CNfPresetFileManager(MakeTitle("Core Presets"), "amx", "core", (folder_ + "/presets").c_str()));
+    tree.Finalize();
+    CNfParameter& gain = *tree.FindParameterByName("gain");
+    ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag("Rock & Roll", false));
+    gain.SetValue(nullptr, 50);
+
+    CNfHttp http;
+    CNfHttpOptions options;
+    options.port = 0;
+    options.objectMgr = &tree;
+    ASSERT_TRUE(http.Init(options));
+    const std::string name = "/parameter" + tree.FindParameterByName("presetname")->GetLookupName();
+    const auto ask = [&](const std::string& address) { return Get(http.GetPort(), address).body; };
+    EXPECT_EQ(ask(name + "?plain_list"), "Current Preset: \"Rock & Roll\"\n\"Rock & Roll\",Rock%20%26%20Roll\n");
+    const std::string page = ask(name + "?set=Rock+%26+Roll");
+    EXPECT_EQ(gain.GetValue(), 50);
+    EXPECT_EQ(FindPageErrors(page), "");
+    EXPECT_NE(page.find(name + "=Rock%20%26%20Roll\">Rock &amp; Roll</a></td>\n<td bgcolor=\"#FFFF80\"> User</td>"),
+              std::string::npos)
+        << page;
+    EXPECT_NE(ask(name + "=Jazz").find("Error loading \"Jazz\""), std::string::npos);
+    EXPECT_NE(ask(name + "=Rock%20%26%20Roll").find("loaded successfully"), std::string::npos);
+    EXPECT_EQ(gain.GetValue(), 10);
 }
 
 }  // namespace
