@@ -140,9 +140,10 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 void CCorvex::OnProcBaseInitDone() {
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest() && GetHttp() && GetHttp()->GetPort() != 0) {
-        platform::WriteStandardOutput(FormatString("Status page: http://localhost:%i/status?refresh=15\n"
-                                                   "All settings: http://localhost:%i/parameter\n",
-                                                   GetHttp()->GetPort(), GetHttp()->GetPort()));
+        platform::WriteStandardOutput(
+            FormatString("Status page: http://localhost:%i/status?refresh=15\n"
+                         "All settings: http://localhost:%i/parameter\n",
+                         GetHttp()->GetPort(), GetHttp()->GetPort()));
     }
 }
 
