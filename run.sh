@@ -27,7 +27,7 @@ while [ $# -gt 0 ]; do
     case $1 in
         -h | --help) usage; exit ;;
         --record | --listen | --home | --seconds | --device)
-            [ -n "${2:-}" ] || fail "$1 needs a value; ./run.sh --help tells more."
+            [[ ${2:--} != -* ]] || fail "$1 needs a value; ./run.sh --help tells more."
             declare "${1#--}=$2"
             shift ;;
         -*) fail "Unknown option $1; ./run.sh --help lists them all." ;;
@@ -42,20 +42,26 @@ done
 [ -z "$device" ] || [ -z "$programme$record$listen" ] ||
     fail "With --device the sound card plays and listens; files go without it."
 mkdir -p "$home" 2>/dev/null || fail "The folder $home cannot be made."
-home=$(realpath "$home")
+home=$(realpath -- "$home")
+exec 9>"$home/run.lock" # held until the engine ends
+flock -n 9 || fail "An engine is running in $home already; --home starts another one elsewhere."
 for file in "$record" "$listen"; do
     [ -z "$file" ] || { : >"$file"; } 2>/dev/null || fail "$file cannot be written."
 done
 for name in programme record listen; do
-    [ -z "${!name}" ] || declare "$name=$(realpath "${!name}")"
+    [ -z "${!name}" ] || declare "$name=$(realpath -- "${!name}")"
 done
 
 cd "$(dirname "$0")"
 . cmake/install-packages.sh
 engine=build/release/src/corvex/Corvex helper=build/release/tools/run_helper/run_helper
-[ -x $engine ] || echo 'Building the engine. The first time takes a few minutes.'
-[ -f build/release/build.ninja ] || cmake --preset release >/dev/null
-ninja -C build/release --quiet Corvex run_helper
+if [ -x $engine ]; then
+    log=$(cmake --build --preset release --target Corvex run_helper 2>&1) || fail "$log"
+else
+    echo 'Building the engine. The first time takes a few minutes.'
+    cmake --preset release >/dev/null
+    cmake --build --preset release --target Corvex run_helper
+fi
 
 # The simulated sound device finds its files in the home folder, by links: theirs may have any name.
 if [ -z "$device" ]; then
@@ -84,7 +90,8 @@ else
     playing="the inputs of $device"
 fi
 # A new system has its RDS on; from then on it is as the operator leaves it.
-settings="$home/Corvex - Processing.ini"
+name=$(basename -- "$home") # engines of different names run side by side
+settings="$home/$name - Processing.ini"
 [ -f "$settings" ] || printf '[CVX: rds]\nrds_enable=1\n' >"$settings"
 
 echo "Playing: $playing"
@@ -94,6 +101,6 @@ echo "Settings and logs: $home"
 echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
-run=($engine run "ini_folder=$home" "device=${device:-Simulated Audio}")
+run=($engine run "ini_base=$home/$name" "device=${device:-Simulated Audio}")
 [ -z "$seconds" ] || run=(timeout --foreground --preserve-status "$seconds" "${run[@]}")
 exec "${run[@]}"
