@@ -45,7 +45,8 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
 // ----------------------------------------------------------------------------------------------------------
 
 bool CCorvex::OpenCfgOptionFile() {
-    if (!CNfProcBase::OpenCfgOptionFile()) WriteFirstAudioSettings(*GetConfig().GetOptionFile());
+    (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
+    WriteFirstAudioSettings(*GetConfig().GetOptionFile());
     return true;
 }
 

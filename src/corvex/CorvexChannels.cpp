@@ -76,9 +76,9 @@ void AddCorvexChannels(CNfPbAudioList& list) {
 }
 
 void WriteFirstAudioSettings(CVirtualPreset_file& options) {
-    const std::vector<std::string> drivers = CAsio::GetDriverNames();
-    if (drivers.empty()) return;
     CVirtualPreset_section* const section = options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
+    const std::vector<std::string> drivers = CAsio::GetDriverNames();
+    if (section->FindItem("asio_device") || drivers.empty()) return;
     CVirtualPreset_item::SetValue(section->FindOrAddItem("asio_device"), drivers.front());
 
     CAsio driver;

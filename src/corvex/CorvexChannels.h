@@ -8,5 +8,5 @@ class CVirtualPreset_file;
 void AddCorvexChannels(CNfPbAudioList& list);
 
 // Settings with which a new system is on the air before anybody has set it up: the first sound card, and its channels
-// in the order of ours, as far as they go.
+// in the order of ours, as far as they go. Nothing where a device was chosen before, be it "Disabled".
 void WriteFirstAudioSettings(CVirtualPreset_file& options);

@@ -31,10 +31,11 @@ protected:
     }
 };
 
-// What a newcomer meets: no file, no setting, and programme goes through within three seconds.
+// What a newcomer meets: no setting but perhaps those of an installer, and programme goes through within three seconds.
 TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                          "[Simulated Audio]\nin0=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nclose_gui=1\n"));
     const uint32_t start = platform::TickCount();
     platform::CProcess engine = Run();
     constexpr int64_t kHalf = int64_t{1} << 30;
