@@ -24,6 +24,7 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.productName = MakeTitle("Corvex", "corvex");
     setup.identityName = "Corvex";
     setup.version = kCorvexVersion;
+    setup.remotePort = 0;             // there is no remote control yet
     setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
@@ -70,7 +71,45 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
     const int rate = GetCfgInt("asio_samplerate", 48000) == 44100 ? 44100 : 48000;
-    return !instance_ || instance_->OnInitFramework(tree, rate, errorText);
+    if (instance_ && !instance_->OnInitFramework(tree, rate, errorText)) return false;
+    DeclareSystem(tree);
+    return true;
+}
+
+// Its settings stand in the section "Sys: system_config", where tools look for them.
+void CCorvex::DeclareSystem(CNfBuilder& tree) {
+    CNfBuilderContext context = tree.GetContext();
+    context.instance++;
+    context.core = 0;
+    context.instanceTitle = MakeTitle("System|Sys", "Sys");
+    context.coreTitle = MakeTitle("System Configuration|Sys Config", "system_config");
+    tree.SetContext(context);
+    GetSystemInfo().DeclareSystemInfo(tree);
+    GetAccess().DeclarePasswords(tree);
+    GetAccess().DeclareHttpAccess(tree, GetHttp());
+
+    context.core++;
+    context.coreTitle = MakeTitle("Status", "status");
+    tree.SetContext(context);
+    GetStatus().AddToTree(tree);
+}
+
+void CCorvex::OnSystemInfoAfterHost() {
+    std::vector<CNfPbAudio*> devices;
+    for (CNfPbAudioList* const list : GetAudioLists()) {
+        devices.insert(devices.end(), list->GetDevices().begin(), list->GetDevices().end());
+    }
+    GetSystemInfo().DeclareIoStatus(*GetBuilder(), devices, {.keepTitle = true});
+}
+
+void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
+    options.shimCallback = this;
+}
+
+// Automation systems of older installations know the RDS parameters by this address.
+void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::string& /*hostPrefix*/) {
+    constexpr std::string_view kOld = "/fm/rds/";
+    if (path.starts_with(kOld)) path.replace(0, kOld.size(), "/CVX/rds/");
 }
 
 void CCorvex::OnProcBaseInitDone() {

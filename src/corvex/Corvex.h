@@ -5,12 +5,13 @@
 #include "corvex/CorvexHwWatchdog.h"
 #include "corvex/CorvexInst.h"
 #include "nfprocbase/NfProcBase.h"
+#include "nftcp/web/NfHttp.h"
 #include "platform/Event.h"
 
 inline constexpr char kCorvexVersion[] = "3.30.73";
 
 // The engine: the process host with what is this product's own.
-class CCorvex final : public CNfProcBase {
+class CCorvex final : public CNfProcBase, private CNfHttpShimCallback {
 public:
     CCorvex();
     ~CCorvex() override;
@@ -25,6 +26,8 @@ public:
 
     void OnProductInfo(CNfProductInfo& info) override;
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override;
+    void OnSystemInfoAfterHost() override;
+    void OnHttpOptions(CNfHttpOptions& options) override;
     void OnProcBaseInitDone() override;
 
     int GetSampleRate() override;
@@ -38,6 +41,9 @@ public:
     void OnShutdown() override;
 
 private:
+    void DeclareSystem(CNfBuilder& tree);
+    void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
+
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
     CCorvexHwWatchdog hwWatchdog_{*this};
     platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests

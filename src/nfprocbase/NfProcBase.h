@@ -16,6 +16,7 @@
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/system/UniqueNameMutex.h"
 #include "nfcommonlib/system/WindowStuff.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseHooks.h"
@@ -56,7 +57,8 @@ public:
     ~CNfProcBase() override;
     static CNfProcBase* Get();  // null outside its life
 
-    // --- For blocks of the host and of the product ---------------------------------------------------------------------
+    // --- For blocks of the host and of the product
+    // ---------------------------------------------------------------------
     const CNfProcBaseInitStruct& GetSetup() const { return setup_; }
     const std::string& GetHomeFolder() const { return process_.homeFolder; }  // ends with a separator
     const std::string& GetUniqueName() const { return process_.uniqueName; }  // begins the names of its files
@@ -91,14 +93,16 @@ public:
         globalGrayCondition_ = {op, source, value, {}};
     }
 
-    // --- Audio devices -------------------------------------------------------------------------------------------------
+    // --- Audio devices
+    // -------------------------------------------------------------------------------------------------
     void StartAudio();
     void StopAudio();
     std::vector<CNfPbAudioList*> GetAudioLists() override;  // one for each instance
-    bool IsAudioExpected() override;  // a device is chosen, and the computer does not sleep
-    bool IsAudioRunning() override;   // blocks come
+    bool IsAudioExpected() override;                        // a device is chosen, and the computer does not sleep
+    bool IsAudioRunning() override;                         // blocks come
 
-    // --- Saving, restart and power: any thread ---------------------------------------------------------------------------
+    // --- Saving, restart and power: any thread
+    // ---------------------------------------------------------------------------
     void SaveState();
     void DisableStateSaving();  // for good: files that were just restored must not be overwritten
     void DoRestart();           // saves and restarts the service
@@ -111,7 +115,8 @@ public:
     void PowerWake();
     [[noreturn]] void ForceTerminate(const char* reason);
 
-    // --- Entry of the process --------------------------------------------------------------------------------------------
+    // --- Entry of the process
+    // --------------------------------------------------------------------------------------------
     int ServiceCmdLineMain(const std::vector<std::string>& arguments) override;
     int IdentifyMain(const std::string& commandLine);
     int EntryPointRecovery(const std::string& commandLine);
@@ -121,7 +126,8 @@ public:
     bool CanInstallService() override { return CheckNotRunning(true); }
     int OnServicePowerEvent(int event) override;
 
-    // --- Default bodies of hooks -----------------------------------------------------------------------------------------
+    // --- Default bodies of hooks
+    // -----------------------------------------------------------------------------------------
     std::optional<int> HandleCommandLine(const std::string& commandLine) override;
     std::string GetProgramBaseName() override;
     void CreateGlobalTcpConsole() override;
@@ -147,7 +153,8 @@ private:
         CNfPbStartupLog startupLog;
     };
 
-    // --- Start -----------------------------------------------------------------------------------------------------------
+    // --- Start
+    // -----------------------------------------------------------------------------------------------------------
     int EntryPointInternal();
     int RunPass();
     void ResetState();
@@ -179,7 +186,8 @@ private:
     void InitHttp();
     void StartFreezeWatchdog();
 
-    // --- Timers ----------------------------------------------------------------------------------------------------------
+    // --- Timers
+    // ----------------------------------------------------------------------------------------------------------
     void StartUtilityTimers();
     void SuspendUtilityTimers();
     void StopMaintenanceTimers();
@@ -191,12 +199,12 @@ private:
     void PrepareCrashRelaunch();
     void UpdateIPC();
 
-    // --- End -------------------------------------------------------------------------------------------------------------
+    // --- End
+    // -------------------------------------------------------------------------------------------------------------
     void ForceQuit();
     void ProcBaseQuit();
     void PrimeKill();
     void SignalEnd();
-    void StopDevices();
     void EndAllThreads();
     void StopAudioInTime();
     void DestroyTree();
@@ -209,7 +217,8 @@ private:
     bool HandleWindowMessage(platform::WindowHandle window, uint32_t message, int32_t wParam, int32_t lParam,
                              int32_t& result) override;
 
-    // --- What the blocks of the host ask for -----------------------------------------------------------------------------
+    // --- What the blocks of the host ask for
+    // -----------------------------------------------------------------------------
     void CreateAudioLists(CVirtualPreset_file& options) override;
     void DestroyAudioLists() override;
     void OnConfigCommand(CNfParameterCallback* source, CNfParameter* parameter, int kind) override {
@@ -236,6 +245,7 @@ private:
     std::vector<platform::CExclusiveDevice> pipelineDevices_;
 
     std::vector<std::unique_ptr<CNfPbAudioList>> audioLists_;
+    CSimpleMutex audioMutex_{"CNfProcBase::mutexAudio"};  // held while devices start or stop
     CNfPbAudioWatchdog audioWatchdog_;
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<Pages> pages_;

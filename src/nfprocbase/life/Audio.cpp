@@ -49,6 +49,7 @@ bool CNfProcBase::IsAudioRunning() {
 }
 
 void CNfProcBase::StartAudio() {
+    const CGrabSimpleMutex guard(&audioMutex_, "StartAudio");
     OnBeforeStartAudio();
     std::vector<CNfPbAudio*> watched;
     for (const auto& list : audioLists_) {
@@ -67,6 +68,7 @@ void CNfProcBase::StartAudio() {
 }
 
 void CNfProcBase::StopAudio() {
+    const CGrabSimpleMutex guard(&audioMutex_, "StopAudio");
     audioWatchdog_.Stop();
     for (const auto& list : audioLists_) {
         for (CNfPbAudio* const device : list->GetDevices()) device->StopDevice();

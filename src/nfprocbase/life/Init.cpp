@@ -55,6 +55,7 @@ bool CNfProcBase::ProcBaseInit() {
 
     LogStep("PBI: StartAudio");
     if (!ProductStartAudio() && IsAudioStartAllowed()) StartAudio();
+    CreateIpc();
     LogStep("PBI: StartTimers");
     if (UsesUtilityTimers()) StartUtilityTimers();
     OnStartTimers(*builder_);

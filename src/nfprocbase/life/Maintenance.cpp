@@ -148,7 +148,7 @@ void CNfProcBase::UpdateIPC() {
         ipc_->SetByte(Block::kPrimeKillNow, 0);
         log_.Log(kLogInfo, "UpdateIPC PrimeKillNow");
         PrimeKill();
-        if (!ProductStopAudio()) StopAudio();
+        if (!KeepDevicesOnPrimeKill() && !ProductStopAudio()) StopAudio();
     }
     if (!startedByService_) return;
     if (const uint32_t processId = ipc_->GetHaltWhilePID(); processId != 0) {

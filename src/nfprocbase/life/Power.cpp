@@ -98,7 +98,8 @@ void CNfProcBase::PowerOff(bool restart, bool force) {
         return;
     }
     OnPowerOff();
-    if (CNfParameter* const signal = pages_ ? pages_->systemInfo.GetShutdownSignal() : nullptr) signal->SetValue(this, 1);
+    if (CNfParameter* const signal = pages_ ? pages_->systemInfo.GetShutdownSignal() : nullptr)
+        signal->SetValue(this, 1);
     log_.Log(kLogDebug, "Calling SystemShutdown");
     if (logMgr_) logMgr_->Flush();
     if (ShutdownWindows(restart, force) == 0) {
@@ -158,7 +159,9 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
         case NfPbCommand::ApplyConfig:
             DoRestart();
             break;
-        case NfPbCommand::DevUpdate: RunDevUpdate(); break;
+        case NfPbCommand::DevUpdate:
+            RunDevUpdate();
+            break;
         case NfPbCommand::ForceCrashGui:
             log_.Log(kLogAlert, "pxForceCrashGUI command issued");
             break;

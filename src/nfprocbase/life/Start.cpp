@@ -171,7 +171,6 @@ int CNfProcBase::RunPass() {
 
     LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
-    CreateIpc();
     if (startedByService_) return kOk;
     eventLog_.Log(kLogInfo, "Init Complete");
     return RunMessageLoop();
@@ -212,9 +211,9 @@ void CNfProcBase::FindPlace() {
     std::string hostName;
     GetHostIpMac(&hostName, nullptr, nullptr);
     const NfHomePlace place = FindHomePlace(setup_, {.commandLine = process_.commandLine,
-                                    .iniFolder = ReadMasterIniString("ini_folder", ""),
-                                    .programBaseName = GetProgramBaseName(),
-                                    .hostName = hostName});
+                                                     .iniFolder = ReadMasterIniString("ini_folder", ""),
+                                                     .programBaseName = GetProgramBaseName(),
+                                                     .hostName = hostName});
     process_.homeFolder = place.folder;
     process_.uniqueName = place.uniqueName;
     platform::SetHomeFolder(place.folder);

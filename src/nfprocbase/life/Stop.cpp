@@ -132,7 +132,6 @@ void CNfProcBase::DestroyTree() {
 // Called by a visitor's request too, on the utility timers' thread, so it waits for no thread.
 void CNfProcBase::PrimeKill() {
     SignalEnd();
-    if (!KeepDevicesOnPrimeKill()) StopDevices();
     EndAllThreads();
     log_.Log(kLogDebug, "PrimeKill done");
 }
@@ -142,7 +141,6 @@ void CNfProcBase::SignalEnd() {
     SetLogSynchronous(logMgr_.get(), true);
     log_.Log(kLogDebug, "PrimeKill");
     SuspendUtilityTimers();
-    audioWatchdog_.SignalStop();
     if (pages_) pages_->systemInfo.Wake();
     if (http_) {
         log_.Log(kLogDebug, "PrimeKill NfHttp");
@@ -150,13 +148,6 @@ void CNfProcBase::SignalEnd() {
     }
     OnPrimeKill();
     if (builder_) builder_->PrimeKill();
-}
-
-void CNfProcBase::StopDevices() {
-    audioWatchdog_.SignalStop();
-    for (const auto& list : audioLists_) {
-        for (CNfPbAudio* const device : list->GetDevices()) device->StopDevice();
-    }
 }
 
 // The freeze watchdog's own thread is among them, yet it has to guard the rest of the way.

@@ -6,17 +6,15 @@
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/system/DiskDrives.h"
 #include "nfcommonlib/system/NetworkAdapters.h"
-#include "nfcommonlib/system/RegistryHandler.h"
 #include "nfcommonlib/system/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/SystemInfo.h"
 #include "platform/Thread.h"
 
 namespace {
 
 void LogProcessor(CLogMgrClient& log) {
-    std::string name;
-    CRegistryHandler::ReadStringAt(platform::RegistryRoot::LocalMachine,
-                                   "HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", "ProcessorNameString", name);
+    const std::string name = platform::ReadProcessorName();
     if (name.empty()) {
         log.Log(kLogInfo, "CPU....: %i cores", platform::ProcessorCount());
     } else {
