@@ -87,8 +87,8 @@ public:
     virtual void Stop() = 0;  // no callback runs after it has returned
 
     // Inside OnBufferSwitch: all outputs of this block are in their buffers, the device may have them while the caller
-    // goes on computing. False when the driver waits for the end of the call anyway.
-    virtual bool OutputReady() = 0;
+    // goes on computing.
+    virtual void OutputReady() = 0;
 
     // Blocks follow each other as fast as they are processed, without a clock: whoever is called may take his time.
     virtual bool IsFreeRunning() const { return false; }

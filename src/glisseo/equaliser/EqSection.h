@@ -4,8 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-// Kinds of equaliser sections, as settings store them.
-enum EqKind { kEqLowPass, kEqHighPass, kEqBandPass, kEqNotch, kEqPeaking, kEqLowShelf, kEqHighShelf, kEqKindCount };
+#include "glisseo/equaliser/EqKind.h"
 
 // Coefficients of one second-order section, divided by a0.
 template <class Real>
@@ -14,13 +13,15 @@ struct EqSection {
 };
 
 // The Audio EQ Cookbook's filters, with a bandwidth in octaves; shelves always have slope 1. The frequency is kept
-// below 0.4 of the sample rate (and above 0, where there is no filter). False for an unknown kind, which leaves the section alone.
+// below 0.4 of the sample rate (and above 0, where there is no filter). False for an unknown kind, which leaves the
+// section alone.
 template <class Real>
 [[nodiscard]] bool DesignEqSection(EqSection<Real>& section, int kind, double gainDb, double frequency,
                                    double sampleRate, double bandwidth, double minimumBandwidth) {
     if (kind < 0 || kind >= kEqKindCount) return false;
     const auto A = static_cast<Real>(std::pow(10.0, gainDb * 0.025));
-    const auto w0 = static_cast<Real>(2 * std::numbers::pi * std::clamp(frequency, 1e-3, 0.4 * sampleRate) / sampleRate);
+    const auto w0 =
+        static_cast<Real>(2 * std::numbers::pi * std::clamp(frequency, 1e-3, 0.4 * sampleRate) / sampleRate);
     const Real s = std::sin(w0), c = std::cos(w0);
     const double argument = std::numbers::ln2 / 2 * std::max(bandwidth, minimumBandwidth) * w0 / s;
     const Real alpha = s * static_cast<Real>(std::sinh(argument));

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "glisseo/fft/Windows.h"
+#include "glisseo/fft/FirDesign.h"
 
 void CFFT_Arbitrary_Filter_Generator::SetOrder(int order, int ringSize) {
     length_ = 1 << order;

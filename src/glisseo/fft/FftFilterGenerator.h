@@ -34,7 +34,7 @@ public:
     int GetTapCount() const { return (1 << order_) + 1; }
     int GetFftSize() const { return 2 << order_; }
 
-    enum Kind { kLowPass, kHighPass, kBandPass, kBandStop };
+    enum Kind { kLowPass, kHighPass, kBandPass, kBandStop };  // as FirKind
     // A low-pass uses the first frequency, a high-pass the second. None for an unknown kind.
     FftKernel DesignFilter(int kind, double frequency1, double frequency2, double sampleRate, double gain = 1);
     FftKernel DesignLowPass(double frequency, double sampleRate, double gain = 1);

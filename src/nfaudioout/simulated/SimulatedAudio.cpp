@@ -1,5 +1,6 @@
 #include "nfaudioout/simulated/SimulatedAudio.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <numeric>
 #include <sstream>
@@ -23,7 +24,8 @@ int ReadInt(const std::string& key, int defaultValue) {
 }
 
 double ReadNumber(const std::string& key) {
-    return std::strtod(ReadText(key).c_str(), nullptr);
+    const double number = std::strtod(ReadText(key).c_str(), nullptr);
+    return std::isfinite(number) ? number : 0;
 }
 
 std::vector<int> ReadChannels(const std::string& key, int count) {

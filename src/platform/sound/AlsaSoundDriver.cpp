@@ -57,7 +57,7 @@ public:
     void DisposeBuffers() override;
     bool Start() override;
     void Stop() override;
-    bool OutputReady() override;
+    void OutputReady() override;
 
     int GetInputLatency() const override { return frames_; }
     int GetOutputLatency() const override { return (kBlocksAhead - 1) * frames_; }
@@ -253,12 +253,11 @@ int CAlsaSoundDriver::RunBlock() {
     return outputError_;
 }
 
-bool CAlsaSoundDriver::OutputReady() {
+void CAlsaSoundDriver::OutputReady() {
     if (!outputsTaken_) {
         outputError_ = output_.IsOpen() ? output_.Write(outputHalves_[static_cast<size_t>(index_)], frames_) : 0;
     }
     outputsTaken_ = true;
-    return true;
 }
 
 // After lost blocks or a pause of the whole machine the device goes on; all other errors mean that it's gone.

@@ -12,6 +12,7 @@ namespace {
 constexpr int kMinFrames = 8, kMaxFrames = 8192;
 constexpr int kMaxChannels = 256;
 constexpr double kMinRate = 8000, kMaxRate = 768000;
+constexpr double kMaxClockErrorPpm = 100000;
 constexpr double kNsPerSecond = 1e9, kNsPerMs = 1e6;
 
 std::atomic<ISimulatedSoundSetup*> installedSetup{nullptr};
@@ -78,6 +79,7 @@ bool CSimulatedSoundDriver::Init() {
     settings_.bufferFrames = std::clamp(settings_.bufferFrames, kMinFrames, kMaxFrames);
     settings_.inputCount = std::clamp(settings_.inputCount, 0, kMaxChannels);
     settings_.outputCount = std::clamp(settings_.outputCount, 0, kMaxChannels);
+    settings_.clockErrorPpm = std::clamp(settings_.clockErrorPpm, -kMaxClockErrorPpm, kMaxClockErrorPpm);
     return true;
 }
 
@@ -186,8 +188,8 @@ void CSimulatedSoundDriver::RunBlock(int index, const SoundTimeInfo& time) {
     OutputReady();
 }
 
-bool CSimulatedSoundDriver::OutputReady() {
-    if (outputsTaken_ || !signals_) return true;
+void CSimulatedSoundDriver::OutputReady() {
+    if (outputsTaken_ || !signals_) return;
     for (const SoundBuffer& buffer : buffers_) {
         if (buffer.isInput) continue;
         ToSignal(buffer.halves[index_], outputRows_[static_cast<size_t>(buffer.channel)], settings_.sampleType,
@@ -195,7 +197,6 @@ bool CSimulatedSoundDriver::OutputReady() {
     }
     signals_->WriteOutputs(outputRows_.data(), frames_);
     outputsTaken_ = true;
-    return true;
 }
 
 bool CSimulatedSoundDriver::MakeTrouble() {

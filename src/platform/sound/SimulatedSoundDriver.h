@@ -34,7 +34,7 @@ public:
     void DisposeBuffers() override;
     bool Start() override;
     void Stop() override;
-    bool OutputReady() override;
+    void OutputReady() override;
     bool IsFreeRunning() const override { return settings_.freeRunning; }
 
     // A cable from an output to an input delays by one block.

@@ -2,7 +2,7 @@
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "nfprocbase/audio/asio/DeviceChannelItems.h"
+#include "nfprocbase/audio/device/DeviceChannelItems.h"
 
 namespace {
 

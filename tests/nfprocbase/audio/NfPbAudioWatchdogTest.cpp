@@ -5,7 +5,7 @@
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
-#include "nfprocbase/audio/asio/RestartDelay.h"
+#include "nfprocbase/audio/device/RestartDelay.h"
 
 namespace {
 

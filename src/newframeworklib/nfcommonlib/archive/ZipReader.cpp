@@ -177,7 +177,8 @@ void ReadUnixTimes(std::span<const uint8_t> extra, ZipItemInfo& info) {
     CZipRecordReader fields(extra);
     while (fields.GetLeft() >= 4) {
         const uint16_t id = fields.Take16();
-        const size_t size = std::min<size_t>(fields.Take16(), fields.GetLeft());
+        const size_t claimedBytes = fields.Take16();
+        const size_t size = std::min(claimedBytes, fields.GetLeft());
         if (id != kZipExtraUnixTimes) {
             fields.Skip(size);
             continue;

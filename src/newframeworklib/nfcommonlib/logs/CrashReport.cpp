@@ -272,16 +272,17 @@ void WriteCrashReport(const platform::CrashInfo& crash, const char* where, const
     Preparation* const prepared = preparation;
     if (!prepared || !isFirst.exchange(false)) return;
     const CrashFiles files;
-    if (!WriteText(*prepared, files, crash, where, fineText)) return;
     char path[4096];
-    files.GetNativePath(*prepared, ".dmp", path);
-    {
+    // Without a report, on a disk that fails for example, the station must be back on the air all the same.
+    const bool isWritten = WriteText(*prepared, files, crash, where, fineText);
+    if (isWritten) {
+        files.GetNativePath(*prepared, ".dmp", path);
         platform::CSafeFile dump;
         if (dump.Create(path)) (void)!platform::WriteCoreFile(dump, &crash);
     }
     GetCrashLogWriter().Write(files.timeText);
     files.GetNativePath(*prepared, ".txt", path);
-    prepared->viewer.Start(path);
+    if (isWritten) prepared->viewer.Start(path);
     if (prepared->restart.IsSet() || prepared->settings.terminateAfterReport) RestartAndEnd();
 }
 

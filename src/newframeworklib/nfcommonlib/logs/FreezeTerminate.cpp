@@ -7,6 +7,7 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/Logging.h"
+#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
@@ -24,8 +25,6 @@ constexpr uint32_t kCallbackLimitMs = 10000;
 constexpr uint32_t kFlushedPauseMs = 250;
 constexpr uint32_t kUnflushedPauseMs = 2000;
 constexpr int kExitStatus = 99;
-
-std::atomic<FlushConsolesHook> flushConsolesHook{nullptr};
 
 template <class Registry>
 class CRegistryGuard {
@@ -209,8 +208,7 @@ void CFreezeTerminate::Terminate() {
     };
     RunAside(writeLogs, kReportWaitMs);
     const auto flush = [] {
-        const FlushConsolesHook hook = flushConsolesHook;
-        const bool isFlushing = hook && hook();
+        const bool isFlushing = FlushAllConsoles();
         if (!isFlushing) DebugPrintf("unable to flush so we wait 2 seconds\n");
         platform::SleepMs(isFlushing ? kFlushedPauseMs : kUnflushedPauseMs);
     };
@@ -221,8 +219,4 @@ void CFreezeTerminate::Terminate() {
 CFreezeTerminate& GetFreezeTerminate() {
     static CNeverDestroyed<CFreezeTerminate> watchdog;
     return watchdog.Get();
-}
-
-void SetFlushConsolesHook(FlushConsolesHook hook) {
-    flushConsolesHook = hook;
 }

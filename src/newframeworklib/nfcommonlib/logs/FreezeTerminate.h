@@ -87,7 +87,3 @@ private:
 
 // The process's own. The process host starts it.
 CFreezeTerminate& GetFreezeTerminate();
-
-// The TCP debug consoles install this: it makes them send what they hold, and tells whether they will. Never waits.
-using FlushConsolesHook = bool (*)();
-void SetFlushConsolesHook(FlushConsolesHook hook);

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/TargetClones.h"
-
 using platform::SoundSampleType;
 
 namespace {

@@ -84,8 +84,8 @@ void CAsio::ASIODisposeBuffers() {
     if (driver_) driver_->DisposeBuffers();
 }
 
-bool CAsio::ASIOOutputReady() {
-    return driver_ && driver_->OutputReady();
+void CAsio::ASIOOutputReady() {
+    if (driver_) driver_->OutputReady();
 }
 
 bool CAsio::IsFreeRunning() const {

@@ -38,7 +38,7 @@ public:
     [[nodiscard]] bool ASIOCreateBuffers(std::span<platform::SoundBuffer> buffers, int frames,
                                          platform::ISoundDriverCallback& callback);
     void ASIODisposeBuffers();
-    bool ASIOOutputReady();      // on the driver's thread
+    void ASIOOutputReady();      // on the driver's thread
     bool IsFreeRunning() const;  // whoever is called for a block may take his time
 
 private:

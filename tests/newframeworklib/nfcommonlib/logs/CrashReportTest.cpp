@@ -85,7 +85,8 @@ void RunAsThread(void (*body)(CSimpleThread&)) {
     thread.Stop();
 }
 
-int* volatile nowhere = nullptr;
+// Not null, which a sanitizer would notice before the fault.
+int* volatile nowhere = reinterpret_cast<int*>(16);
 
 __attribute__((noinline)) void TouchNowhere() {
     *nowhere = 1;
@@ -137,7 +138,7 @@ TEST_F(CrashReport, NamesThePlaceAndShowsAllThreads) {
          .captureOutput = true}));
     std::string backtrace;
     for (std::string piece; debugger.ReadOutput(piece, 20000);) backtrace += piece;
-    EXPECT_THAT(backtrace, AllOf(ContainsRegex("#0  [^\n]*TouchNowhere"), ContainsRegex("in WaitQuietly"),
+    EXPECT_THAT(backtrace, AllOf(ContainsRegex("#0  [^\n]*TouchNowhere"), ContainsRegex("in [^\n]*WaitQuietly"),
                                  ContainsRegex("in main ")));
 }
 
@@ -164,20 +165,22 @@ TEST_F(CrashReport, KnowsWhatHappened) {
     }
 }
 
-TEST_F(CrashReport, StartsTheProgramAgain) {
+TEST_F(CrashReport, StartsTheProgramAgainEvenWithoutAReport) {
     const auto crash = [this] {
+        settings.reportBase = folder_ + "/missing/corvex";
         settings.restartProgram = platform::FindProgram("touch");
         settings.restartCommandLine = "touch \"" + folder_ + "/new start\" " + folder_ + "/second";
         SetCrashReportSettings(settings);
         TouchNowhere();
     };
-    EXPECT_EXIT(crash(), ExitedWithCode(255), "");
+    EXPECT_EXIT(crash(), ExitedWithCode(255), "Error creating exception report");
     for (int tries = 0; tries < 200 && !platform::FileExists(folder_ + "/second"); ++tries) platform::SleepMs(10);
     EXPECT_TRUE(platform::FileExists(folder_ + "/new start"));
 }
 
 TEST_F(CrashReport, LeavesTheEndToTheSystem) {
     const auto crash = [this] {
+        std::signal(SIGSEGV, SIG_DFL);  // a sanitizer has its own
         settings.terminateAfterReport = false;
         SetCrashReportSettings(settings);
         TouchNowhere();

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/logs/FreezeTerminate.h"
+#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/Clock.h"
 #include "platform/File.h"
@@ -90,7 +91,9 @@ TEST_F(FreezeTerminate, EndsAProcessThatHangs) {
     const auto hang = [this] {
         Farewell farewell;
         settings.callback = &farewell;
-        SetFlushConsolesHook([] { return true; });
+        CTcpConsoleSettings consoleSettings;
+        CTcpConsole console;  // whose output leaves first, for which a moment suffices
+        console.Start(consoleSettings);
         CBody body([](CSimpleThread& thread) {
             thread.SetStateText("busy");
             SetThreadActivity("reading a dead disk");

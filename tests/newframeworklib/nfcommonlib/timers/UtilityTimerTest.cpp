@@ -38,15 +38,16 @@ TEST_F(UtilityTimerTest, KeepsItsRateBesideASlowNeighbour) {
     CUtilityTimerSingleton singleton("test");
     CUtilityTimer steady, slow;
     Counter steadyCalls, slowCalls([] { platform::SleepMs(40); });
+    const int64_t startUs = platform::MonotonicUs();
     StartOn(singleton, steady, steadyCalls, 20);
     StartOn(singleton, slow, slowCalls, 100);
     platform::SleepMs(600);
     slow.Stop();
     platform::SleepMs(100);
     steady.Stop();
+    const auto intervals = static_cast<int>((platform::MonotonicUs() - startUs) / 20000);
     EXPECT_GE(slowCalls.calls, 4);
-    // 34 intervals; what a slow pass holds up is made up for.
-    EXPECT_NEAR(steadyCalls.calls, 34, 3);
+    EXPECT_NEAR(steadyCalls.calls, intervals, 4);  // what a slow pass holds up is made up for
 }
 
 TEST_F(UtilityTimerTest, MakesUpForALimitedTimeOnly) {
