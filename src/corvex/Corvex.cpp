@@ -6,7 +6,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "nfprocbase/audio/asio/NfPbAudioASIO.h"
+#include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "platform/SystemInfo.h"
 #include "platform/Thread.h"
 
