@@ -48,14 +48,8 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
 // ----------------------------------------------------------------------------------------------------------
 
 bool CCorvex::OpenCfgOptionFile() {
-    const bool isRead = CNfProcBase::OpenCfgOptionFile();
-    CVirtualPreset_file& options = *GetConfig().GetOptionFile();
-    const std::string device = GetOptionString(GetCommandLine(), "device");
-    if (!isRead) {
-        WriteFirstAudioSettings(options, device);
-    } else if (!device.empty()) {
-        ChangeAudioDevice(options, device);
-    }
+    (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
+    WriteFirstAudioSettings(*GetConfig().GetOptionFile(), GetOptionString(GetCommandLine(), "device"));
     return true;
 }
 

@@ -56,12 +56,6 @@ const std::vector<SetRow>& GetSetRows() {
     return rows;
 }
 
-constexpr char kDeviceKey[] = "asio_device";
-
-CVirtualPreset_section& DeviceSection(CVirtualPreset_file& options) {
-    return *options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
-}
-
 }  // namespace
 
 void AddCorvexChannels(CNfPbAudioList& list) {
@@ -81,17 +75,15 @@ void AddCorvexChannels(CNfPbAudioList& list) {
     CreateStereoSet(list, false, MakeTitle("Aux Output|Aux Out", "aux_out"), "aux_out", common);
 }
 
-void ChangeAudioDevice(CVirtualPreset_file& options, const std::string& device) {
-    const CVirtualPreset_item* const present = DeviceSection(options).FindOrAddItem(kDeviceKey);
-    if (CVirtualPreset_item::GetValueText(present) != device) WriteFirstAudioSettings(options, device);
-}
-
-void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& device) {
+void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& wantedDevice) {
+    CVirtualPreset_section* const section = options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
+    const CVirtualPreset_item* const chosen = section->FindItem("asio_device");
     const std::vector<std::string> drivers = CAsio::GetDriverNames();
-    if (drivers.empty()) return;
-    const std::string& name = device.empty() ? drivers.front() : device;
-    CVirtualPreset_section* const section = &DeviceSection(options);
-    CVirtualPreset_item::SetValue(section->FindOrAddItem(kDeviceKey), name);
+    const bool isSettled =
+        wantedDevice.empty() ? chosen || drivers.empty() : CVirtualPreset_item::GetValueText(chosen) == wantedDevice;
+    if (isSettled) return;
+    const std::string name = wantedDevice.empty() ? drivers.front() : wantedDevice;
+    CVirtualPreset_item::SetValue(section->FindOrAddItem("asio_device"), name);
 
     CAsio driver;
     const bool isReady = driver.LoadDriver(name) && driver.ASIOInit();

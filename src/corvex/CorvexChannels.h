@@ -9,8 +9,7 @@ class CVirtualPreset_file;
 // order.
 void AddCorvexChannels(CNfPbAudioList& list);
 
-// Settings with which a new system is on the air before anybody has set it up: this sound card, or the first one, and
-// its channels in the order of ours, as far as they go.
-void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& device = {});
-// Those of another card do not fit. Nothing happens when the settings are for this one.
-void ChangeAudioDevice(CVirtualPreset_file& options, const std::string& device);
+// Settings with which a new system is on the air before anybody has set it up: the first sound card, and its channels
+// in the order of ours, as far as they go. Nothing where a device was chosen before, be it "Disabled", unless another
+// one is wanted now.
+void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& wantedDevice);

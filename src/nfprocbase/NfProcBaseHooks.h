@@ -49,7 +49,6 @@ public:
     // --- Configuration tree
     // -------------------------------------------------------------------------------------------
     virtual void OnConfigOptionsFile(const std::string& /*path*/, const std::string& /*section*/) {}
-    virtual bool UsesConfigPresetManager() { return true; }
     virtual bool OpenCfgOptionFile() = 0;  // true when it was read
     virtual bool OpenAltCfgOptionFile() = 0;
     virtual void OnConfigTreeStart(CNfBuilder& /*config*/) {}

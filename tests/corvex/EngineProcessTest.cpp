@@ -12,7 +12,7 @@ namespace {
 
 class EngineProcess : public CRunningHostTest {
 protected:
-    platform::CProcess Run(std::vector<std::string> options = {}) const {
+    platform::CProcess& Run(std::vector<std::string> options = {}) {
         options.insert(options.begin(), "run");
         return Start(CORVEX_PROGRAM, std::move(options));
     }
@@ -52,12 +52,13 @@ protected:
     }
 };
 
-// What a newcomer meets: no file, no setting, and programme goes through within three seconds.
+// What a newcomer meets: no setting but perhaps those of an installer, and programme goes through within three seconds.
 TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                          "[Simulated Audio]\nin0=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nclose_gui=1\n"));
     const uint32_t start = platform::TickCount();
-    platform::CProcess engine = Run();
+    platform::CProcess& engine = Run();
     ASSERT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.495; }));
     EXPECT_LT(platform::TickCount() - start, 3000u);
     Stop(engine);
@@ -69,9 +70,9 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     ASSERT_NE(at, std::string::npos) << options;
     options.replace(at, simulated.size(), "asio_device=Disabled");
     ASSERT_TRUE(platform::WriteWholeFile(file, options));
-    engine = Run();
+    platform::CProcess& next = Run();
     ASSERT_TRUE(AwaitStart(2));
-    Stop(engine);
+    Stop(next);
     EXPECT_NE(platform::ReadWholeFile(file).value_or("").find("asio_device=Disabled"), std::string::npos);
 }
 
@@ -82,7 +83,7 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                          "[Simulated Audio]\nrate=192000\nbuffer=1024\nin0=sine 1000 -12\nfree_run=1\n"
                                          "record0=mpx.wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
-    platform::CProcess engine = Run();
+    platform::CProcess& engine = Run();
     const auto isComplete = [&] {
         const auto file = platform::GetFileInfo(folder_ + "/mpx.wav");
         return file && file->size >= 3 * kRate * kSeconds;
@@ -115,12 +116,12 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
 
 TEST_F(EngineProcess, OneEngineForEachPlace) {
     // This one looks at the lock, sees that it is free, and finds it taken when it comes back.
-    platform::CProcess late = Run({"wait=1000"});
+    platform::CProcess& late = Run({"wait=1000"});
     platform::SleepMs(300);
-    platform::CProcess engine = Run();
+    platform::CProcess& engine = Run();
     ASSERT_TRUE(AwaitStart());
 
-    platform::CProcess second = Run();
+    platform::CProcess& second = Run();
     EXPECT_EQ(second.Wait(kPatienceMs), 1);
     std::string output;
     EXPECT_TRUE(second.ReadOutput(output, kPatienceMs));
@@ -136,7 +137,7 @@ TEST_F(EngineProcess, OneEngineForEachPlace) {
 
 // Without systemd the program looks after itself.
 TEST_F(EngineProcess, ServiceComesBackAfterACrash) {
-    platform::CProcess supervisor = Start(CORVEX_PROGRAM, {"servicerun"});
+    platform::CProcess& supervisor = Start(CORVEX_PROGRAM, {"servicerun"});
     ASSERT_TRUE(AwaitStart());
     for (const platform::ProcessInfo& process : platform::ListProcesses()) {
         if (process.parentId != supervisor.GetId()) continue;
@@ -150,7 +151,7 @@ TEST_F(EngineProcess, ServiceComesBackAfterACrash) {
 }
 
 TEST_F(EngineProcess, IdentifyWritesNothingElse) {
-    platform::CProcess engine = Start(CORVEX_PROGRAM, {"identify=" + folder_ + "/identity.txt"});
+    platform::CProcess& engine = Start(CORVEX_PROGRAM, {"identify=" + folder_ + "/identity.txt"});
     EXPECT_EQ(engine.Wait(kPatienceMs), 0);
     EXPECT_EQ(ReadFile("identity.txt"), "Corvex x64");
     EXPECT_FALSE(platform::FolderExists(folder_ + "/log"));

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
-#include <optional>
+#include <list>
 #include <string>
 #include <vector>
 
@@ -19,14 +18,18 @@ protected:
     static constexpr uint32_t kPatienceMs = 30000;
 
     CRunningHostTest() : name_("unit-" + std::to_string(platform::CurrentProcessId())) {}
+    ~CRunningHostTest() override {
+        for (platform::CProcess& process : started_) {
+            if (process.IsRunning()) process.Terminate(true);  // a test has failed
+        }
+    }
 
-    platform::CProcess Start(const std::string& program, std::vector<std::string> options,
-                             std::vector<std::string> environment = {}) const {
+    platform::CProcess& Start(const std::string& program, std::vector<std::string> options) {
         options.insert(options.begin(), program);
         options.push_back("ini_base=" + folder_ + "/" + name_);
-        environment.push_back("XDG_DATA_HOME=" + folder_);
-        platform::CProcess process;
-        EXPECT_TRUE(process.Start({.arguments = options, .environment = environment, .captureOutput = true}));
+        platform::CProcess& process = started_.emplace_back();
+        EXPECT_TRUE(
+            process.Start({.arguments = options, .environment = {"XDG_DATA_HOME=" + folder_}, .captureOutput = true}));
         return process;
     }
 
@@ -62,4 +65,7 @@ protected:
     }
 
     const std::string name_;
+
+private:
+    std::list<platform::CProcess> started_;
 };

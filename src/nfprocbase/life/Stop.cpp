@@ -48,6 +48,7 @@ bool RunWithin(uint32_t limitMs, const std::function<void()>& work) {
 }  // namespace
 
 void CNfProcBase::ServiceQuit() {
+    if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     log_.Log(kLogDebug, "CNfProcBase::ServiceQuit()");
     ProcBaseQuit();
     log_.Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");

@@ -1,5 +1,6 @@
-// The process host with next to nothing on it: one setting, which follows the file "level.txt", and with the option
-// "hanging_driver" a sound device that never stops. "app" runs it without the service host.
+// The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
+// never stops. "app" runs it without the service host. It takes orders from the file "order.txt": a value for the
+// setting, or "sleep", "wake" and "reboot".
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
@@ -59,12 +60,20 @@ public:
         return !HasOption(GetCommandLine(), "failing_start");
     }
     void OnMaintenanceTimer(int intervalMs) override {
-        const std::string order = GetHomeFolder() + "level.txt";
+        const std::string order = GetHomeFolder() + "order.txt";
         if (intervalMs != 25) return;
         (void)GetConfig().FlushConfig(false);  // sooner than the ten seconds of a station
         const auto text = platform::ReadWholeFile(order);
         if (!text || text->empty()) return;
-        level_->SetValueText(nullptr, *text);
+        if (*text == "sleep") {
+            OnServicePowerEvent(4);
+        } else if (*text == "wake") {
+            OnServicePowerEvent(7);
+        } else if (*text == "reboot") {
+            PowerOff(true, true);
+        } else {
+            level_->SetValueText(nullptr, *text);
+        }
         (void)platform::DeleteFile(order);
     }
     std::string GetUtilityWindowNames() override { return GetUniqueName(); }

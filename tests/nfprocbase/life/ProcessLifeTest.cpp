@@ -8,11 +8,11 @@ namespace {
 class ProcessLife : public CRunningHostTest {
 protected:
     using CRunningHostTest::Start;
-    platform::CProcess Start(std::vector<std::string> options) const { return Start(TEST_HOST, std::move(options)); }
+    platform::CProcess& Start(std::vector<std::string> options) { return Start(TEST_HOST, std::move(options)); }
 
-    void SetLevel(const std::string& value) const {
-        const std::string order = folder_ + "/level.txt";
-        ASSERT_TRUE(platform::WriteWholeFile(order, value));
+    void Order(const std::string& what) const {
+        const std::string order = folder_ + "/order.txt";
+        ASSERT_TRUE(platform::WriteWholeFile(order, what));
         ASSERT_TRUE(Await([&] { return !platform::FileExists(order); }));
     }
     std::string GetSavedLevel() const {
@@ -23,9 +23,9 @@ protected:
 };
 
 TEST_F(ProcessLife, StopRequestKeepsTheLastChange) {
-    platform::CProcess host = Start({"run"});
+    platform::CProcess& host = Start({"run"});
     ASSERT_TRUE(AwaitStart());
-    SetLevel("42");
+    Order("42");
     host.Terminate(false);
     host.Terminate(false);  // an impatient operator
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
@@ -35,9 +35,9 @@ TEST_F(ProcessLife, StopRequestKeepsTheLastChange) {
 }
 
 TEST_F(ProcessLife, HangingDriverLosesNoChange) {
-    platform::CProcess host = Start({"run", "hanging_driver"});
+    platform::CProcess& host = Start({"run", "hanging_driver"});
     ASSERT_TRUE(AwaitStart());
-    SetLevel("43");
+    Order("43");
     host.Terminate(false);
     EXPECT_EQ(host.Wait(kPatienceMs), 692 & 0xFF);
     EXPECT_EQ(GetSavedLevel(), "43");
@@ -47,24 +47,24 @@ TEST_F(ProcessLife, HangingDriverLosesNoChange) {
 TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
     ASSERT_TRUE(
         platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nflush_delay=200\n"));
-    platform::CProcess host = Start({"run"});
+    platform::CProcess& host = Start({"run"});
     ASSERT_TRUE(AwaitStart());
-    SetLevel("44");
+    Order("44");
     ASSERT_TRUE(Await([&] { return GetSavedLevel() == "44"; }));
     host.Terminate(true);
     EXPECT_EQ(host.Wait(kPatienceMs), 128 + 9);
 
-    host = Start({"run"});  // the lock has gone with its holder
+    platform::CProcess& next = Start({"run"});  // the lock has gone with its holder
     ASSERT_TRUE(AwaitStart(2));
-    host.Terminate(false);
-    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    next.Terminate(false);
+    EXPECT_EQ(next.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "44");
 }
 
 TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
     const std::string settings = "[: ]\nlevel=7\nother=8\n";
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini", settings));
-    platform::CProcess host = Start({"run", "failing_start"});
+    platform::CProcess& host = Start({"run", "failing_start"});
     EXPECT_EQ(host.Wait(kPatienceMs), 5);
     EXPECT_EQ(Count(GetLog(), "OnInitFramework error: as ordered"), 1);
     EXPECT_EQ(ReadFile(name_ + " - Processing.ini"), settings);
@@ -72,7 +72,7 @@ TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
 
 TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
     using Block = NfProcBaseIpcBlock;
-    platform::CProcess host = Start({"run"});
+    platform::CProcess& host = Start({"run"});
     std::unique_ptr<CNfProcBaseIpcView> view;
     ASSERT_TRUE(Await([&] { return (view = OpenNfProcBaseIpc(name_, "1.2")) != nullptr; }));
     EXPECT_EQ(OpenNfProcBaseIpc(name_, "1.3"), nullptr);
@@ -88,7 +88,7 @@ TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
 }
 
 TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {
-    platform::CProcess host = Start({"run"});
+    platform::CProcess& host = Start({"run"});
     std::unique_ptr<CNfProcBaseIpcView> view;
     ASSERT_TRUE(Await([&] { return (view = OpenNfProcBaseIpc(name_, "1.2")) != nullptr; }));
     EXPECT_EQ(Start({"primekill_running_instance"}).Wait(kPatienceMs), 0);
@@ -99,8 +99,21 @@ TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
 }
 
+// The computer may not be switched off by a program that is not installed.
+TEST_F(ProcessLife, SleepsOnceAndOutlivesARefusedReboot) {
+    platform::CProcess& host = Start({"run"});
+    ASSERT_TRUE(AwaitStart());
+    for (const char* const order : {"sleep", "sleep", "wake", "wake", "reboot", "47"}) Order(order);
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "47");
+    EXPECT_EQ(Count(GetLog(), "Going to sleep!"), 1);
+    EXPECT_EQ(Count(GetLog(), "Resuming from sleep!"), 1);
+    EXPECT_EQ(Count(GetLog(), "The computer refuses to restart"), 1);
+}
+
 TEST_F(ProcessLife, ApplicationRestartsInItsProcess) {
-    platform::CProcess host = Start({"app"});
+    platform::CProcess& host = Start({"app"});
     platform::WindowHandle window = 0;
     const auto send = [&](uint32_t message) {
         const auto number = static_cast<int32_t>(message);
@@ -108,10 +121,10 @@ TEST_F(ProcessLife, ApplicationRestartsInItsProcess) {
         EXPECT_TRUE(platform::PostWindowMessage(window, {message, number, number}));
     };
     ASSERT_TRUE(AwaitStart(1));
-    SetLevel("45");
+    Order("45");
     send(5466);
     ASSERT_TRUE(AwaitStart(2));
-    SetLevel("46");  // timers and threads work again
+    Order("46");  // timers and threads work again
     send(3957);
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "46");

@@ -1,4 +1,7 @@
+#include <atomic>
+#include <memory>
 #include <random>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -102,6 +105,28 @@ TEST_F(WebFront, CustomHandlersReadPostedForms) {
     EXPECT_EQ(Exchange(http_.GetPort(), "POST /mine HTTP/1.1\r\nHost: x\r\n" + multipart + "\r\n").status, 411);
     http_.RemoveCustomHandler(&handler);
     EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 404);
+}
+
+// Pages read while settings change and handlers come and go; a removed handler is never entered again.
+TEST_F(WebFront, PagesRunSideBySide) {
+    ASSERT_TRUE(http_.Init(options_));
+    std::atomic<bool> isOver{false};
+    std::vector<std::thread> visitors;
+    std::atomic<int> answered{0};
+    for (const char* const page : {"/mine", "/listparams", "/", "/parameter/CVX/io/name"}) {
+        visitors.emplace_back([&, page] {
+            while (!isOver) answered += Get(http_.GetPort(), page).status != 0;
+        });
+    }
+    for (int i = 0; i < 100 || answered < 20; ++i) {
+        auto handler = std::make_unique<CEchoForm>();
+        http_.RegisterCustomHandler(handler.get());
+        tree_.name->SetValueText(nullptr, std::string(static_cast<size_t>(i % 50), 'x'));
+        tree_.gain->SetValue(nullptr, i % 100);
+        http_.RemoveCustomHandler(handler.get());
+    }
+    isOver = true;
+    for (std::thread& visitor : visitors) visitor.join();
 }
 
 // Requests as nobody should send them. Whatever they are, the settings stay and the next visitor is served.
