@@ -47,7 +47,10 @@ protected:
         };
         EXPECT_TRUE(Await(hasAddress)) << output;
         const size_t start = output.find("http://");
-        EXPECT_TRUE(CSimpleHTTP::Request(output.substr(start, output.find('\n', start) - start), page)) << output;
+        CSimpleHTTP_Options options;
+        options.iMaxSize = 65536;
+        EXPECT_TRUE(CSimpleHTTP::Request(output.substr(start, output.find('\n', start) - start), page, &options))
+            << options.sError;
         return page;
     }
 };
