@@ -97,6 +97,7 @@ settings="$home/$name - Processing.ini"
 echo "Playing: $playing"
 [ -z "$record" ] || echo "Composite: $record"
 [ -z "$listen" ] || echo "Processed programme: $listen"
+[ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
 echo "Settings and logs: $home"
 echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
