@@ -83,8 +83,7 @@ void CNfParameter::LeaveTree(bool withOwner) {
     boundLength_ = 0;
 }
 
-// --- Declaring
-// ---------------------------------------------------------------------------------------------------------
+// --- Declaring -------------------------------------------------------------------------------------------------------
 
 void CNfParameter::InitAsLabel(const char* labelKey) {
     key = labelKey;
@@ -204,8 +203,7 @@ void CNfParameter::Finalize() {
     EvaluateGray();
 }
 
-// --- The store
-// ---------------------------------------------------------------------------------------------------------
+// --- The store -------------------------------------------------------------------------------------------------------
 
 int32_t CNfParameter::ReadRaw() const {
     if (!HoldsNumber()) return 0;
@@ -274,8 +272,7 @@ int32_t CNfParameter::Clamp(int32_t raw) const {
     return std::clamp(raw, std::min(a, b), std::max(a, b));
 }
 
-// --- Reading
-// -----------------------------------------------------------------------------------------------------------
+// --- Reading ---------------------------------------------------------------------------------------------------------
 
 int32_t CNfParameter::GetValue() const {
     return GetTopMaster()->ReadRaw();
@@ -397,8 +394,7 @@ int32_t CNfParameter::GetPublishedStored(int) const {
     return IsProtected() ? minValue.load() : GetStoredValue();
 }
 
-// --- Changing
-// ----------------------------------------------------------------------------------------------------------
+// --- Changing --------------------------------------------------------------------------------------------------------
 
 void CNfParameter::Notify(CNfParameterCallback* sender, int kind, void* data) {
     if (owner_ && owner_ != sender) owner_->NfParameterCallback(sender, this, kind, data);
@@ -567,8 +563,7 @@ void CNfParameter::TriggerCommand(CNfParameterCallback* sender, const char* text
     if (runs(*p)) p->Notify(sender, NfKind::Command, const_cast<char*>(text));
 }
 
-// --- Colour, protection, aux bytes
-// -------------------------------------------------------------------------------------
+// --- Colour, protection, aux bytes -----------------------------------------------------------------------------------
 
 uint32_t CNfParameter::GetColour() const {
     return GetTopMaster()->colour;

@@ -32,8 +32,7 @@ uint64_t Digest(uint64_t digest, bool state) {
 
 }  // namespace
 
-// --- Links
-// -------------------------------------------------------------------------------------------------------------
+// --- Links -----------------------------------------------------------------------------------------------------------
 
 CNfParameter* CNfParameter::ConstructLinked(CNfParameterCallback* owner, CNfParameter* master, const char* suffix) {
     auto* const link = new CNfParameter(owner);
@@ -142,8 +141,7 @@ void CNfParameter::DetachLinks() {
     dependents_.ForEach([this](CNfParameter* dependent) { dependent->ForgetGraySource(this); });
 }
 
-// --- Grey states
-// -------------------------------------------------------------------------------------------------------
+// --- Grey states -----------------------------------------------------------------------------------------------------
 
 void CNfParameter::AddAutoGrayCondition(int op, CNfParameter* source, int value) {
     const CNfTextGuard guard("AddAutoGrayCondition");
@@ -221,8 +219,7 @@ void CNfParameter::SetForcedGray(bool on) {
     if (forcedGray_.exchange(on) != on) Notify(nullptr, NfKind::GrayChanged);
 }
 
-// --- Couplers
-// ----------------------------------------------------------------------------------------------------------
+// --- Couplers --------------------------------------------------------------------------------------------------------
 
 void CNfParameter::AddGroupedParameter(CNfParameter* member) {
     if (member) members.push_back(member);

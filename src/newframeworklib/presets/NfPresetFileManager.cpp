@@ -43,8 +43,7 @@ void CNfPresetFileManager::SetUpFolder() {
     }
 }
 
-// --- Names and files
-// ---------------------------------------------------------------------------------------------------
+// --- Names and files -------------------------------------------------------------------------------------------------
 
 std::string CNfPresetFileManager::FileNameOf(const std::string& name) const {
     const std::string safeName = MakeSafeFileName(name);
@@ -86,8 +85,7 @@ bool CNfPresetFileManager::CanUnlock(CVirtualPreset_file& file) const {
     });
 }
 
-// --- The list
-// ----------------------------------------------------------------------------------------------------------
+// --- The list --------------------------------------------------------------------------------------------------------
 
 bool CNfPresetFileManager::ReadEntry(const std::string& fileName, CNfPresetEntry& out) const {
     CVirtualPreset_file file;
@@ -156,8 +154,7 @@ void CNfPresetFileManager::BackgroundStep() {
     Notify(nullptr, CNfPresetManagerCallback::ListChanged);
 }
 
-// --- Load, save, delete
-// ------------------------------------------------------------------------------------------------
+// --- Load, save, delete ----------------------------------------------------------------------------------------------
 
 bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList& list) {
     const CGrabSimpleMutex guard(lock_.get(), "LoadPreset");

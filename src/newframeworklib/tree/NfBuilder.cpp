@@ -32,8 +32,7 @@ void SetKey(CNfTitle& title, const char* key) {
 
 }  // namespace
 
-// --- Columns
-// -----------------------------------------------------------------------------------------------------------
+// --- Columns ---------------------------------------------------------------------------------------------------------
 
 void CNfColumnSplitter::Init(int itemsPerColumn) {
     itemsPerColumn_ = itemsPerColumn;
@@ -50,8 +49,7 @@ void CNfColumnSplitter::Add(CNfParameter* parameter) {
     ++count_;
 }
 
-// --- Declaring
-// ---------------------------------------------------------------------------------------------------------
+// --- Declaring -------------------------------------------------------------------------------------------------------
 
 struct CNfBuilder::Declared {
     std::vector<std::unique_ptr<CNfParameterCopyPasteMgr>> copyPasteMgrs;
@@ -220,8 +218,7 @@ CNfAudioList* CNfBuilder::GetCurrentAudioList() {
     return GetAudioList(list);
 }
 
-// --- Finalisation
-// ------------------------------------------------------------------------------------------------------
+// --- Finalisation ----------------------------------------------------------------------------------------------------
 
 void CNfBuilder::Finalize() {
     if (!stillBuilding.exchange(false)) return;
@@ -312,8 +309,7 @@ void CNfBuilder::StartVisProcessing() {
     StartVis();
 }
 
-// --- Settings
-// ----------------------------------------------------------------------------------------------------------
+// --- Settings --------------------------------------------------------------------------------------------------------
 
 void CNfBuilder::AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) {
     CNfObjectServer::AfterChange(parameter, sender, kind);
@@ -364,8 +360,7 @@ void CNfBuilder::OnMaintenance() {
     for (int i = 0; i < presetManagers_.GetCount(); ++i) presetManagers_.GetItem(i)->BackgroundStep();
 }
 
-// --- The end
-// -----------------------------------------------------------------------------------------------------------
+// --- The end ---------------------------------------------------------------------------------------------------------
 
 void CNfBuilder::PrimeKill() {
     SignalMaintenanceThread();

@@ -86,8 +86,7 @@ void CNfCoreDescriptor::NfParameterCallback(CNfParameterCallback* source, CNfPar
     if (parameter && parameter == tagFilter && isValue) Notify(source, CNfCoreDescriptorCallback::TagFilterChanged);
 }
 
-// --- The backup preset
-// -------------------------------------------------------------------------------------------------
+// --- The backup preset -----------------------------------------------------------------------------------------------
 
 void CNfCoreDescriptor::GatherPresetParameters(CNfParameterList& out) const {
     out.Clear();
@@ -172,8 +171,7 @@ bool CNfCoreDescriptor::IsPresetLocked() const {
     return parameters && parameters->GetInt("pp_locked") != 0;
 }
 
-// --- Presets
-// -----------------------------------------------------------------------------------------------------------
+// --- Presets ---------------------------------------------------------------------------------------------------------
 
 std::vector<CNfPresetEntry>* CNfCoreDescriptor::GetPresetList() {
     return manager ? new std::vector<CNfPresetEntry>(manager->GetEntries()) : nullptr;
@@ -262,8 +260,7 @@ bool CNfCoreDescriptor::LoadPresetFile(const char* path, std::string& error) {
     return true;
 }
 
-// --- The tag filter of a client
-// ----------------------------------------------------------------------------------------
+// --- The tag filter of a client --------------------------------------------------------------------------------------
 
 bool CNfCoreDescriptor::PresetMatchesTagFilter(const CNfPresetEntry& entry) {
     if (!tagFilter || !(flags & TagFilter)) return true;

@@ -38,8 +38,7 @@ bool ParsePath(const char* text, ObjectPath& path) {
 
 }  // namespace
 
-// --- Preset managers
-// ---------------------------------------------------------------------------------------------------
+// --- Preset managers -------------------------------------------------------------------------------------------------
 
 CNfPresetManagerList::CNfPresetManagerList() = default;
 CNfPresetManagerList::~CNfPresetManagerList() = default;
@@ -63,8 +62,7 @@ void CNfPresetManagerList::Clear() {
     items_.clear();
 }
 
-// --- The tree
-// ----------------------------------------------------------------------------------------------------------
+// --- The tree --------------------------------------------------------------------------------------------------------
 
 struct CNfObjectMgr::Indexes {
     std::unordered_map<std::string, CNfParameter*> byKey, byLookupName;  // lower-case; the first has the name
@@ -161,8 +159,7 @@ int CNfObjectMgr::GetPairIndex(int instance, int core) const {
     return instance * static_cast<int>(widest) + core;
 }
 
-// --- Texts
-// -------------------------------------------------------------------------------------------------------------
+// --- Texts -----------------------------------------------------------------------------------------------------------
 
 CStringAbbr CNfObjectMgr::GetParameterFullTitle(const CNfParameter* parameter, bool withOwnTitle) {
     CStringAbbr out;

@@ -95,8 +95,7 @@ constexpr TitleField<Traits> kTraitTitles[] = {{NfParamTag::Title, &Traits::titl
 const Place kDefaultPlace;
 const Traits kDefaultTraits;
 
-// --- Writing
-// -----------------------------------------------------------------------------------------------------------
+// --- Writing ---------------------------------------------------------------------------------------------------------
 
 template <class Record, class T, size_t N>
 void AddNumbers(CSerialize& out, const Record& record, const Record& defaults, const Field<Record, T> (&fields)[N]) {
@@ -215,8 +214,7 @@ void NfWriteParameter(CSerialize& out, const CNfParameter& parameter, int level)
     AddChoices(out, parameter.GetLinkMaster() ? nullptr : parameter.GetMultistringList());
 }
 
-// --- Reading
-// -----------------------------------------------------------------------------------------------------------
+// --- Reading ---------------------------------------------------------------------------------------------------------
 
 class CNfParameterReader {
 public:

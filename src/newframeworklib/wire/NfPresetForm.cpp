@@ -50,8 +50,7 @@ int IndexOf(const CNfParameter* parameter) {
 
 }  // namespace
 
-// --- Preset managers
-// ---------------------------------------------------------------------------------------------------
+// --- Preset managers -------------------------------------------------------------------------------------------------
 
 void NfWrite(CSerialize& out, const CNfPresetManager& manager) {
     CSerialize part;
@@ -96,8 +95,7 @@ bool NfRead(const void* bytes, int size, CNfPresetManager& manager) {
     return true;
 }
 
-// --- Core descriptors
-// --------------------------------------------------------------------------------------------------
+// --- Core descriptors ------------------------------------------------------------------------------------------------
 
 void NfWrite(CSerialize& out, const CNfCoreDescriptor& descriptor) {
     CSerialize title;
@@ -159,8 +157,7 @@ CNfCoreDescriptor* NfReadCore(const void* bytes, int size, CNfObjectServer& tree
     return descriptor;
 }
 
-// --- Values that go with a preset
-// --------------------------------------------------------------------------------------
+// --- Values that go with a preset ------------------------------------------------------------------------------------
 
 void NfWriteParameterValues(CSerialize& out, const CNfParameterList& list) {
     CSerialize values;
