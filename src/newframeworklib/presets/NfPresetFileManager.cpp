@@ -20,7 +20,8 @@ constexpr size_t kMaxNameBytes = 200;
 constexpr const char *kNameItem = "presetname", *kFactoryItem = "FactoryPreset", *kProtectedItem = "pp_protected";
 constexpr const char* kNotSaved = "ERROR - Preset not saved";
 
-std::string PlainName(std::string name) {
+std::string PlainName(const std::string& typed) {
+    std::string name = TrimmedCopy(typed);
     SetPresetNameModifiedMark(name, false);
     return TrimmedCopy(name);
 }
@@ -164,20 +165,13 @@ bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList&
     CVirtualPreset_file file;
     file.ConstructFromPath((files_->GetFolder() + entry.fileName + "." + extension).c_str());
     if (!file.Load() || !file.HasSection(sectionName.c_str())) return false;
-    const bool isLocked = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
-    if (isLocked && !Unlock(file)) return false;
+    const bool isSecret = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
+    if (isSecret && (!core->protection || !Unlock(file))) return false;
 
     Notify(core, CNfPresetManagerCallback::BeforeLoad);
-    if (core->protection && isLocked) core->protection->SetLocked(true);
-    const bool isRead = CNfPresetIO::Read(file, sectionName.c_str(), list, core);
-    if (core->protection && !isLocked) core->protection->SetLocked(false);
-    if (core->presetName) {
-        core->presetName->SetValueText(core, entry.name, NF_KEEP_OLD);
-        core->OnPresetNameChanged();
-    }
-    core->Notify(core, CNfCoreDescriptorCallback::PresetApplied);
+    core->ApplyPreset(file, list, entry.name, isSecret);
     Notify(core, CNfPresetManagerCallback::Loaded);
-    return isRead;
+    return true;
 }
 
 bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNfParameterList& list) {

@@ -113,12 +113,21 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
     return changed;
 }
 
-void CNfCoreDescriptor::MarkName() {
-    if (!presetName) return;
+std::string CNfCoreDescriptor::GetMarkedName() const {
     std::string name = presetName->GetValueText();
-    if (name.empty() || PresetNameHasModifiedMark(name)) return;
+    if (PresetNameHasModifiedMark(name)) return name;
+    const int room = std::max(presetName->maxTextLength - static_cast<int>(kModifiedMark.size()), 0);
+    name.resize(std::min(name.size(), static_cast<size_t>(room)));
     SetPresetNameModifiedMark(name, true);
-    presetName->SetValueText(this, name);
+    return name;
+}
+
+void CNfCoreDescriptor::MarkName() {
+    {
+        const std::lock_guard guard(backupLock_);
+        if (!touched_) return;  // somebody set what was set already
+    }
+    if (!presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
 }
 
 void CNfCoreDescriptor::OnPresetNameChanged() {
@@ -134,9 +143,7 @@ bool CNfCoreDescriptor::IsBackupAvailable() const {
 void CNfCoreDescriptor::RecallBackup() {
     if (!IsBackupAvailable()) return;
     const std::string backupName = presetName->GetStoredValueText();
-    std::string modifiedName = presetName->GetValueText();
-    SetPresetNameModifiedMark(modifiedName, true);
-    const bool returnsToModified = modifiedName == backupName;
+    const bool returnsToModified = GetMarkedName() == backupName;
 
     CNfParameterList list;
     GatherPresetParameters(list);
@@ -178,8 +185,9 @@ std::vector<CNfPresetEntry>* CNfCoreDescriptor::GetPresetList() {
 }
 
 bool CNfCoreDescriptor::FindPresetName(const std::string& name, std::string& out) {
-    if (!manager) return false;
     const std::string safeName = MakeSafeFileName(name);
+    out.clear();
+    if (!manager) return false;
     for (const CNfPresetEntry& entry : manager->GetEntries()) {
         if (!EqualNoCase(MakeSafeFileName(entry.name), safeName)) continue;
         out = entry.name;
@@ -246,18 +254,38 @@ bool CNfCoreDescriptor::LoadPresetFile(const char* path, std::string& error) {
         error = "No preset section";
         return false;
     }
-    const bool isReadable = !NfProtectedPreset::IsEncrypted(file, section) ||
-                            (protection && NfProtectedPreset::Decrypt(file, section, protection->GetPassword()));
-    CNfParameterList list;
-    GatherPresetParameters(list);
-    if (!isReadable || !CNfPresetIO::Read(file, section, list, this)) {
+    const bool isSecret = NfProtectedPreset::IsEncrypted(file, section);
+    const bool isReadable =
+        !isSecret || (protection && NfProtectedPreset::Decrypt(file, section, protection->GetPassword()));
+    if (!isReadable) {
         error = "Unable to read file";
         return false;
     }
-    if (!presetName) return true;
+    CNfParameterList list;
+    GatherPresetParameters(list);
     const std::string name = CVirtualPreset_item::GetValueText(file.FindItem(section, "presetname"));
-    presetName->SetValueText(this, name.empty() ? StripExtension(GetFileNamePart(path)) : name, NF_KEEP_OLD);
+    ApplyPreset(file, list, name.empty() ? StripExtension(GetFileNamePart(path)) : name, isSecret);
     return true;
+}
+
+void CNfCoreDescriptor::ApplyPreset(CVirtualPreset_file& file, CNfParameterList& list, const std::string& name,
+                                    bool isSecret) {
+    const bool wasLocked = IsPresetLocked();
+    if (protection && isSecret) protection->SetLocked(true);
+    (void)CNfPresetIO::Read(file, manager->sectionName.c_str(), list, this);
+    if (presetName) {
+        presetName->SetValueText(this, name, NF_KEEP_OLD);
+        OnPresetNameChanged();
+    }
+    if (protection && !isSecret) {
+        // What was hidden must not come to light as the backup preset.
+        if (wasLocked) {
+            for (CNfParameter* const parameter : list) parameter->MoveToBackup();
+            if (presetName) presetName->MoveToBackup();
+        }
+        protection->SetLocked(false);
+    }
+    Notify(this, CNfCoreDescriptorCallback::PresetApplied);
 }
 
 // --- The tag filter of a client --------------------------------------------------------------------------------------
