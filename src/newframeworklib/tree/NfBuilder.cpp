@@ -8,6 +8,7 @@
 
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/groups/NfCopyPaste.h"
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/settings/VirtualPreset.h"
@@ -273,6 +274,7 @@ CNfTreeSettings CNfBuilder::GetSettings() const {
 }
 
 std::string CNfBuilder::SettingsSectionOf(const CNfParameter& parameter) const {
+    const CNfTextGuard guard("SettingsSectionOf");
     return FindInstance(parameter.instance)->descriptor.title.first.GetIdentifier() + ": " +
            FindCore(parameter.instance, parameter.core)->title.first.GetIdentifier();
 }

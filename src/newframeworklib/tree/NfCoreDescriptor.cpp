@@ -63,6 +63,11 @@ CNfCoreDescriptor::CNfCoreDescriptor(CNfObjectServer& tree, int instance, int co
     : tree_(tree), instance_(instance), core_(core) {}
 CNfCoreDescriptor::~CNfCoreDescriptor() = default;
 
+std::string CNfCoreDescriptor::GetName() const {
+    const CNfTextGuard guard("GetName");
+    return title.first.GetIdentifier();
+}
+
 void CNfCoreDescriptor::FindParameters() {
     parameters = tree_.GetCoreParameterList(instance_, core_);
     if (!parameters) return;

@@ -48,7 +48,7 @@ public:
 
     int GetInstance() const { return instance_; }
     int GetCore() const { return core_; }
-    std::string GetName() const { return title.first.GetIdentifier(); }
+    std::string GetName() const;
     CNfObjectServer& GetTree() const { return tree_; }
 
     // The presets of the core.

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
@@ -167,6 +168,7 @@ CStringAbbr CNfObjectMgr::GetParameterFullTitle(const CNfParameter* parameter, b
         out = "NULL Parameter";
         return out;
     }
+    const CNfTextGuard guard("GetParameterFullTitle");
     const Instance* const instance = FindInstance(parameter->instance);
     const Core* const core = FindCore(parameter->instance, parameter->core);
     if (!instance || !core) {

@@ -16,9 +16,11 @@ namespace {
 
 constexpr uint32_t kNoticeIntervalMs = 125;
 
-// Only the texts: identifier and values stay those of the object.
+// Only the texts: identifier and values stay those of the object. One without an identifier keeps the name by which
+// settings know it.
 void CopyTexts(CNfTitle& to, const CNfTitle& from) {
     const CNfTextGuard guard("CopyTexts");
+    to.first.Identifier = to.first.GetIdentifier();
     to.first.Variants = from.first.Variants;
     to.second.Variants = from.second.Variants;
 }
