@@ -16,20 +16,29 @@ enum Id : int { kProtect, kLocked, kPassword, kUnlock };
 
 constexpr NfRow kRows[] = {
     NfGroup("Prot", "Preset Protection|Preset Prot|Prot"),
-    {.key = "pp_protected", .title = "Protect Preset", .control = nftoggle},
+    {.key = "pp_protected", .title = "Protect Preset", .control = nftoggle, .id = kProtect},
     {.key = "pp_locked",
      .title = "Preset Locked",
      .control = nftext,
      .max = 1,
      // Kept with the settings, or a restart would open every preset.
      .set = NfFlag::ReadOnly | NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | NfFlag::KeepWithSettings,
-     .clear = NfFlag::Visible},
-    {.key = "pp_password", .title = "Preset Password", .control = nfedit, .type = nfstring, .set = NfFlag::xPreset},
+     .clear = NfFlag::Visible,
+     .id = kLocked},
+    {.key = "pp_password",
+     .title = "Preset Password",
+     .control = nfedit,
+     .type = nfstring,
+     .set = NfFlag::xPreset,
+     .id = kPassword,
+     .editStyle = kNfEditPassword},
     {.key = "pp_unlock",
      .title = "Unlock Preset",
      .control = nfedit,
      .type = nfstring,
-     .set = NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad},
+     .set = NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad,
+     .id = kUnlock,
+     .editStyle = kNfEditPassword},
 };
 
 // Takes the same time wherever the texts differ.
@@ -45,16 +54,13 @@ bool SameSecret(const std::string& entered, const std::string& secret) {
 
 void CNfPresetProtection::AddParameters(CNfBuilder* builder) {
     tree_ = builder;
-    CNfParameter** const places[] = {&protect_, &locked_, &passwordEntry_, &unlockEntry_};
-    int id = 0;
     CNfTableDeclarer(*builder, this)
-        .BeforeAdd([&](CNfParameter& parameter, const NfRow&, int) {
-            parameter.accessBits = kAccessClass;
-            if (parameter.dataType == nfstring) parameter.editStyle = kNfEditPassword;
-            parameter.callbackId = id;
-            *places[id++] = &parameter;
-        })
+        .BeforeAdd([](CNfParameter& parameter, const NfRow&, int) { parameter.accessBits = kAccessClass; })
         .Declare(kRows);
+    protect_ = builder->FindParameterInCurrentCore("pp_protected");
+    locked_ = builder->FindParameterInCurrentCore("pp_locked");
+    passwordEntry_ = builder->FindParameterInCurrentCore("pp_password");
+    unlockEntry_ = builder->FindParameterInCurrentCore("pp_unlock");
     instance_ = protect_->instance;
     core_ = protect_->core;
     builder->AssignPresetProtection(this);

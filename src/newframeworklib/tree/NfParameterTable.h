@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <memory>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -32,6 +33,7 @@ class CNfBuilder;
 struct NfFieldRef {
     int dataType = 0;  // 0: the parameter keeps its value itself
     int length = 0;    // of a char array
+    int count = 0;     // elements, 0 for a single variable
     void* (*find)(void* record, int i) = nullptr;
     const void* recordType = nullptr;
 };
@@ -46,6 +48,7 @@ struct MemberOf;
 template <class Record, class Field>
 struct MemberOf<Field Record::*> {
     using RecordType = Record;
+    using FieldType = Field;
 };
 
 template <class T>
@@ -75,6 +78,27 @@ decltype(auto) Element(T& member, int i) {
     }
 }
 
+template <class T>
+constexpr int CountOf() {
+    if constexpr (std::is_array_v<T> && !kIsCharArray<T>) {
+        return static_cast<int>(std::extent_v<T>);
+    } else if constexpr (requires { std::tuple_size<T>::value; }) {
+        return static_cast<int>(std::tuple_size_v<T>);
+    } else {
+        return 0;
+    }
+}
+
+// Of the shortest array on the way.
+template <auto... Members>
+constexpr int CountOnTheWay() {
+    int count = 0;
+    for (const int next : {CountOf<typename MemberOf<decltype(Members)>::FieldType>()...}) {
+        if (next > 0 && (count == 0 || next < count)) count = next;
+    }
+    return count;
+}
+
 template <auto First, auto... Rest, class Record>
 decltype(auto) Walk(Record& record, int i) {
     if constexpr (sizeof...(Rest) == 0) {
@@ -90,6 +114,7 @@ constexpr NfFieldRef MakeField() {
     using Target = std::remove_reference_t<decltype(Walk<First, Rest...>(std::declval<Record&>(), 0))>;
     static_assert(DataTypeOf<Target>() != 0, "a parameter cannot be bound to this type");
     return {DataTypeOf<Target>(), kIsCharArray<Target> ? static_cast<int>(sizeof(Target)) : 0,
+            CountOnTheWay<First, Rest...>(),
             [](void* record, int i) -> void* { return &Walk<First, Rest...>(*static_cast<Record*>(record), i); },
             &kRecordType<Record>};
 }
@@ -160,6 +185,11 @@ constexpr NfRow NfLabel(const char* key, const char* title, CNfFlagSet flags = {
             .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | flags};
 }
 
+// A parameter made from one row, for those that stand in no builder's tree. It has neither field nor grey conditions.
+std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCallback* owner = nullptr, int i = 0);
+
+// Declares tables in the builder's current core. A parameter that the owner needs later is found there by its key
+// (FindParameterInCurrentCore).
 class CNfTableDeclarer {
 public:
     CNfTableDeclarer(CNfBuilder& builder, CNfParameterCallback* owner) : builder_(builder), owner_(owner) {}
@@ -181,10 +211,12 @@ public:
     }
 
     void Declare(std::span<const NfRow> rows);
+    void Declare(const NfRow& row) { Declare(std::span(&row, 1)); }
     void DeclareItem(std::span<const NfRow> rows, int i);  // all rows once, as those of item i
 
 private:
     void DeclareParameter(const NfRow& row, int i, bool isItem);
+    void* FindVariable(const NfRow& row, int i) const;  // null where the parameter keeps its value itself
 
     CNfBuilder& builder_;
     CNfParameterCallback* const owner_;

@@ -221,6 +221,22 @@ constexpr NfRow kStageRows[] = {
      .repeat = true},
 };
 
+// A table that asks for more than its record has is a fault to be seen in the log, not in the memory behind the record.
+TEST(ParameterTable, KeepsWithinTheRecord) {
+    CoreSettings settings;
+    CNfBuilder builder;
+    builder.usesVisualisation = false;
+    constexpr NfRow rows[] = {
+        {.key = "outmix[{i}]", .field = NfField<&CoreSettings::mix>, .repeat = true},
+        {.key = "range[{i}]", .field = NfField<&CoreSettings::expanderRange>, .repeat = true},
+    };
+    CNfTableDeclarer(builder, nullptr, settings).Repeat(kMaxBands + 100).Declare(rows);
+    const auto isBound = [&](const std::string& key) { return builder.FindParameterByName(key.c_str())->IsBound(); };
+    EXPECT_TRUE(isBound("outmix[" + std::to_string(kMaxBands - 1) + "]"));
+    EXPECT_FALSE(isBound("outmix[" + std::to_string(kMaxBands) + "]"));
+    EXPECT_FALSE(isBound("range[0]"));  // one variable cannot be that of all
+}
+
 TEST(ParameterTable, DeclaresAWholeCore) {
     CoreSettings settings;
     CNfParameterList adjustable;
