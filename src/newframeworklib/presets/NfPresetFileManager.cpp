@@ -123,9 +123,6 @@ bool CNfPresetFileManager::ReadFolder(bool isForced) {
         files_->OpenFile(info.name.c_str());
         now.emplace(info.name, std::move(file));
     }
-    for (const auto& [name, file] : known_) {
-        if (!now.contains(name)) files_->Remove(files_->FindFile(name.c_str()));
-    }
     known_ = std::move(now);
 
     std::vector<CNfPresetEntry> entries;
