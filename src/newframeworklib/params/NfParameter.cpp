@@ -52,6 +52,11 @@ const std::string& UnknownPassword() {
     return text;
 }
 
+CNfParameterTraits TraitsOf(const CNfParameter& parameter) {
+    const CNfTextGuard guard("TraitsOf");
+    return parameter;
+}
+
 }  // namespace
 
 CNfParameter::CNfParameter(CNfParameterCallback* owner) : owner_(owner), dependents_(NfCallbackListLock()) {}
@@ -61,7 +66,7 @@ CNfParameter::CNfParameter(const CNfParameter& other)
       CNfParameterCallbackList(),
       CNfParameterCallback(),
       CNfParameterPlace(other),
-      CNfParameterTraits(other),
+      CNfParameterTraits(TraitsOf(other)),
       dependents_(NfCallbackListLock()) {
     index = -1;
     lookupName.clear();

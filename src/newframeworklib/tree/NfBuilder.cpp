@@ -226,13 +226,12 @@ void CNfBuilder::Finalize() {
     ForEachParameter([](CNfParameter& parameter) { parameter.Finalize(); });
     FinalizeLists();
     FinalizeHoldings();
-    productInfo_.parameterCount = GetParameterCount();
-    productInfo_.instanceCount = GetInstanceCount();
-    productInfo_.coreCount = 0;
-    for (int i = 0; i < GetInstanceCount(); ++i) {
-        productInfo_.coreCount = std::max(productInfo_.coreCount, GetCoreCount(i));
-    }
-    productInfo_.visCount = GetVisCount();
+    CNfProductInfo& info = GetProductInfo();
+    info.parameterCount = GetParameterCount();
+    info.instanceCount = GetInstanceCount();
+    info.coreCount = 0;
+    for (int i = 0; i < GetInstanceCount(); ++i) info.coreCount = std::max(info.coreCount, GetCoreCount(i));
+    info.visCount = GetVisCount();
 
     DescribeCores();
     LoadSettings();

@@ -195,14 +195,15 @@ std::string CNfObjectMgr::GetMenuLocation(const CNfParameter* parameter) {
     return section.empty() ? group : group + " - " + section;
 }
 
-// Which surround sets there are is only known to the audio lists.
+// Which surround sets there are is only known to the audio lists. That is settled when the tree is finalised; from then
+// on this only reads.
 CNfProductInfo& CNfObjectMgr::GetProductInfo() {
     constexpr struct {
         int kind;
         uint32_t flag;
     } kAudioSets[] = {{4, NfProduct::Has51Set}, {5, NfProduct::Has71Set}, {6, NfProduct::HasMpxSet}};
     for (const auto& set : kAudioSets) {
-        if (HasAudioSetOfKind(set.kind)) productInfo_.flags |= set.flag;
+        if (!(productInfo_.flags & set.flag) && HasAudioSetOfKind(set.kind)) productInfo_.flags |= set.flag;
     }
     return productInfo_;
 }
