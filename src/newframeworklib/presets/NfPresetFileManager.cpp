@@ -18,7 +18,6 @@ namespace {
 
 constexpr size_t kMaxNameBytes = 200;
 constexpr const char *kNameItem = "presetname", *kFactoryItem = "FactoryPreset", *kProtectedItem = "pp_protected";
-constexpr const char* kNotSaved = "ERROR - Preset not saved";
 
 std::string PlainName(const std::string& typed) {
     std::string name = TrimmedCopy(typed);
@@ -175,7 +174,7 @@ bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNf
     CNfCoreDescriptor* const core = FindCoreOf(list);
     const std::string plainName = PlainName(name);
     const bool isSaved = WritePreset(plainName, factory, list, core);
-    if (core && core->presetName) core->presetName->SetValueText(core, isSaved ? plainName : kNotSaved);
+    if (core && core->presetName) core->presetName->SetValueText(core, isSaved ? plainName : kNfPresetNotSaved);
     if (!isSaved) return false;
     for (CNfParameter* const parameter : list) parameter->SetModified(core, false);
     Notify(core, CNfPresetManagerCallback::ListChanged);

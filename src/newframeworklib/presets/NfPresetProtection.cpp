@@ -2,6 +2,7 @@
 
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/presets/NfProtectedPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -40,15 +41,6 @@ constexpr NfRow kRows[] = {
      .id = kUnlock,
      .editStyle = kNfEditPassword},
 };
-
-// Takes the same time wherever the texts differ.
-bool SameSecret(const std::string& entered, const std::string& secret) {
-    unsigned difference = entered.size() == secret.size() ? 0 : 1;
-    for (size_t i = 0; i < entered.size(); ++i) {
-        difference |= static_cast<unsigned char>(entered[i] ^ (secret.empty() ? 0 : secret[i % secret.size()]));
-    }
-    return difference == 0 && !secret.empty();
-}
 
 }  // namespace
 
@@ -111,7 +103,9 @@ void CNfPresetProtection::OnUnlock() {
     {
         const std::lock_guard guard(lock_);
         const bool mustWait = lastWrongTime_ != 0 && now - lastWrongTime_ < kWaitAfterWrongMs;
-        isRight = SameSecret(entered, password_) && !mustWait;
+        isRight =
+            NfProtectedPreset::SameSecret(std::as_bytes(std::span(entered)), std::as_bytes(std::span(password_))) &&
+            !mustWait;
         lastWrongTime_ = isRight ? 0 : now;
     }
     if (isRight) SetLocked(false);

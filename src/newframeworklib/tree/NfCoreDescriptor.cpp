@@ -18,7 +18,6 @@
 namespace {
 
 constexpr std::string_view kModifiedMark = " (M)";
-constexpr const char* kNotSaved = "ERROR - Preset not saved";
 constexpr const char *kAllTags = "all", *kUserTag = "user", *kFactoryTag = "factory", *kProtectedTag = "protected";
 
 CRWLock& CallbackListLock() {
@@ -211,7 +210,7 @@ bool CNfCoreDescriptor::SavePresetWithFlag(const std::string& name, bool factory
     CNfParameterList list;
     GatherPresetParameters(list);
     if (!manager || !manager->SavePreset(name, factory, list)) {
-        if (presetName) presetName->SetValueText(this, kNotSaved);
+        if (presetName) presetName->SetValueText(this, kNfPresetNotSaved);
         return false;
     }
     for (CNfParameter* const parameter : list) parameter->SetModified(this, false);
