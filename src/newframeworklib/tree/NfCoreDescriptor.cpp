@@ -131,7 +131,7 @@ void CNfCoreDescriptor::MarkName() {
         const std::lock_guard guard(backupLock_);
         if (!touched_) return;  // somebody set what was set already
     }
-    if (!presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
+    if (presetName && !presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
 }
 
 void CNfCoreDescriptor::OnPresetNameChanged() {

@@ -286,6 +286,7 @@ TEST(ParameterTable, DeclaresAWholeCore) {
 
     builder.FindParameterByName("wb2.peq_freq[1]")->SetValue(nullptr, 33);
     EXPECT_EQ(settings.stages[1].sidechain.freq[1], 33);
+    EXPECT_EQ(NfCopyBound(settings.stages[1]).sidechain.freq[1], 33);
     builder.FindParameterByName("final_drive")->SetValueText(nullptr, "3.5");
     EXPECT_EQ(settings.finalDriveDb, 3.5F);
     builder.FindParameterByName("presetname")->SetValueText(nullptr, "Rock");
