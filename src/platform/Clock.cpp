@@ -20,18 +20,19 @@ std::atomic<bool> areTicksStopped{false};
 std::atomic<TickMs> stoppedTick{0};
 std::atomic<int64_t> calendarOffset{0};
 
+std::atomic<int64_t> localOffsetSeconds{0};
+
 // Asks the system once a second, since that reads the time zone's file.
 int64_t LocalOffsetSeconds(int64_t unixSeconds) {
     static std::atomic<int64_t> askedAt{-1};
-    static std::atomic<int64_t> offset{0};
     if (askedAt.load(std::memory_order_acquire) != unixSeconds) {
         const time_t now = unixSeconds;
         tm local = {};
         tzset();
-        if (localtime_r(&now, &local)) offset.store(local.tm_gmtoff, std::memory_order_relaxed);
+        if (localtime_r(&now, &local)) localOffsetSeconds.store(local.tm_gmtoff, std::memory_order_relaxed);
         askedAt.store(unixSeconds, std::memory_order_release);
     }
-    return offset.load(std::memory_order_relaxed);
+    return localOffsetSeconds.load(std::memory_order_relaxed);
 }
 
 }  // namespace
@@ -89,6 +90,11 @@ SystemTime UtcTimeNow() {
 
 SystemTime LocalTimeNow() {
     return FileTimeToSystemTime(FileTimeNow() + LocalOffsetFileTime());
+}
+
+SystemTime LastKnownLocalTime() {
+    return FileTimeToSystemTime(FileTimeNow() +
+                                localOffsetSeconds.load(std::memory_order_relaxed) * kFileTimePerSecond);
 }
 
 SystemTime FileTimeToSystemTime(int64_t fileTime) {

@@ -34,6 +34,7 @@ struct SystemTime {
 
 SystemTime UtcTimeNow();
 SystemTime LocalTimeNow();
+SystemTime LastKnownLocalTime();  // the same without a look at the time zone, which takes locks; for crash handlers
 SystemTime FileTimeToSystemTime(int64_t fileTime);
 int64_t SystemTimeToFileTime(const SystemTime& time);  // ignores dayOfWeek
 

@@ -151,9 +151,11 @@ timespec TimespecFrom(int64_t fileTime) {
     return {.tv_sec = sinceEpoch / 10'000'000, .tv_nsec = sinceEpoch % 10'000'000 * 100};
 }
 
-std::optional<FileInfo> InfoOf(const std::string& nativePath) {
+// Of a file's name, or with an empty one of the descriptor.
+std::optional<FileInfo> InfoOf(const std::string& nativePath, int fd = AT_FDCWD) {
     struct statx info;
-    if (statx(AT_FDCWD, nativePath.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) {
+    const int flags = nativePath.empty() ? AT_EMPTY_PATH : 0;
+    if (statx(fd, nativePath.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) {
         Fail(errno);
         return {};
     }
@@ -358,6 +360,12 @@ uint64_t CFile::GetPosition() const {
 uint64_t CFile::GetSize() const {
     struct stat info;
     return fstat(fd_, &info) == 0 ? static_cast<uint64_t>(info.st_size) : 0;
+}
+
+std::optional<FileInfo> CFile::GetInfo() const {
+    struct stat info;
+    if (fd_ < 0 || fstat(fd_, &info) != 0 || !S_ISREG(info.st_mode)) return {};
+    return InfoOf("", fd_);
 }
 
 bool CFile::Truncate(uint64_t size) {

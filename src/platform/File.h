@@ -55,6 +55,7 @@ public:
     bool Seek(uint64_t position);
     uint64_t GetPosition() const;
     uint64_t GetSize() const;
+    std::optional<FileInfo> GetInfo() const;  // without name; none for pipes and devices
     bool Truncate(uint64_t size);
     [[nodiscard]] bool Flush();  // to the medium
 

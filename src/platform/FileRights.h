@@ -8,4 +8,11 @@ namespace platform {
 // WriteWholeFile.
 [[nodiscard]] bool MakePrivateFile(std::string_view path);
 
+// Takes the right to write from everybody, as the attribute of that name does. The administrator can write all the
+// same.
+[[nodiscard]] bool MakeReadOnly(std::string_view path);
+
+// Whether the path, with all links followed, lies below the folder. It need not exist yet.
+bool LiesBelow(std::string_view path, std::string_view folder);
+
 }  // namespace platform

@@ -303,6 +303,13 @@ uint32_t CurrentProcessId() {
     return static_cast<uint32_t>(getpid());
 }
 
+std::vector<std::string> CurrentArguments() {
+    std::vector<std::string> out;
+    const std::string text = ReadWholeFile("/proc/self/cmdline").value_or("");
+    for (size_t at = 0; at < text.size(); at = text.find('\0', at) + 1) out.push_back(TextFromUtf8(text.c_str() + at));
+    return out;
+}
+
 bool IsProcessRunning(uint32_t id) {
     const auto state = StateOfProcess(ProcessFolder(id));
     return state && state->state != 'Z';

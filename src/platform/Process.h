@@ -59,6 +59,7 @@ std::vector<ProcessInfo> ListProcesses();
 std::string FindProgram(const std::string& name);
 
 uint32_t CurrentProcessId();
+std::vector<std::string> CurrentArguments();  // of this process, its program first
 bool IsProcessRunning(uint32_t id);
 
 // Ends this process at once with this status, without running destructors.

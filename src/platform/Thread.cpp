@@ -19,6 +19,8 @@
 #include <immintrin.h>
 #endif
 
+#include "platform/CrashHandler.h"
+
 namespace platform {
 namespace {
 
@@ -108,6 +110,7 @@ void* RunThread(void* argument) {
     const std::function<void()> body = std::move(start->body);
     pthread_setname_np(pthread_self(), start->name.substr(0, kShownNameLength).c_str());
     TakeProcessDefaults();
+    const CCrashStack crashStack;
     start->id = CurrentThreadId();
     sem_post(&start->running);
     body();

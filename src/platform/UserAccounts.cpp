@@ -57,6 +57,12 @@ std::optional<UserAccount> ReadAccount(Lookup lookup) {
     return UserAccount{entry.pw_name, entry.pw_uid, entry.pw_gid};
 }
 
+std::optional<UserAccount> ReadOwnAccount() {
+    return ReadAccount([](passwd* entry, std::vector<char>& buffer, passwd** found) {
+        return getpwuid_r(getuid(), entry, buffer.data(), buffer.size(), found);
+    });
+}
+
 }  // namespace
 
 std::optional<UserAccount> CheckLogin(const std::string& name, const std::string& password) {
@@ -74,11 +80,14 @@ bool IsAdministrator() {
     return geteuid() == 0;
 }
 
+std::string CurrentUserName() {
+    const auto account = ReadOwnAccount();
+    return account ? account->name : "";
+}
+
 bool IsUserInAdminGroup() {
     if (getuid() == 0) return true;
-    const auto account = ReadAccount([](passwd* entry, std::vector<char>& buffer, passwd** found) {
-        return getpwuid_r(getuid(), entry, buffer.data(), buffer.size(), found);
-    });
+    const auto account = ReadOwnAccount();
     if (!account) return false;
     std::array<gid_t, 256> groups;
     int count = groups.size();

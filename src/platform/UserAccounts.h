@@ -16,8 +16,9 @@ struct UserAccount {
 // the service "corvex" in /etc/pam.d; without them the system's own for other services hold.
 std::optional<UserAccount> CheckLogin(const std::string& name, const std::string& password);
 
-bool IsAdministrator();     // this process has all rights
-bool IsUserInAdminGroup();  // its user can get them
+std::string CurrentUserName();  // of this process; empty when unknown
+bool IsAdministrator();         // this process has all rights
+bool IsUserInAdminGroup();      // its user can get them
 
 // Rules from another folder, for tests.
 void SetLoginRulesFolder(const std::string& folder);

@@ -42,7 +42,7 @@ const Band& GetBand(int bandCount, int band) {
     return kBands[bandCount - kFewestBands][band];
 }
 
-// The lowest band has always been tuned a little differently at this rate.
+// The lowest band is tuned a little differently at this rate.
 double LowestEdge(int bandCount, int sampleRate) {
     if (sampleRate == 44100 && bandCount >= 4) return bandCount <= 5 ? 36.3 : 33.5;
     return GetBand(bandCount, 0).highHz;

@@ -4,16 +4,45 @@
 #include <cstdlib>
 
 #include "glisseo/dynamics/GainCurve.h"
+#include "platform/TargetClones.h"
 
 void CNatlFilter::Set(const std::array<uint8_t, 4>& shifts, bool fourStages) {
     for (size_t i = 0; i < shifts_.size(); ++i) shifts_[i] = shifts[i % shifts.size()];
     fourStages_ = fourStages;
 }
 
-int32_t CNatlFilter::Smooth(int32_t gain) {
-    const size_t count = fourStages_ ? 4 : 8;
-    for (size_t i = 0; i < count; ++i) gain = stages_[i] += (gain - stages_[i]) >> shifts_[i];
-    return gain;
+namespace {
+
+template <size_t kStages>
+[[gnu::always_inline]] inline void SmoothStages(std::array<int32_t, 8>& stages, const std::array<uint8_t, 8>& shifts,
+                                                int32_t* gains, int count) {
+    std::array<int32_t, kStages> state;
+    std::copy_n(stages.begin(), kStages, state.begin());
+    const std::array<uint8_t, 8> shift = shifts;
+    for (int i = 0; i < count; ++i) {
+        int32_t gain = gains[i];
+        for (size_t k = 0; k < kStages; ++k) gain = state[k] += (gain - state[k]) >> shift[k];
+        gains[i] = gain;
+    }
+    std::copy_n(state.begin(), kStages, stages.begin());
+}
+
+CORVEX_TARGET_CLONES void SmoothAll(std::array<int32_t, 8>& stages, const std::array<uint8_t, 8>& shifts,
+                                    bool fourStages, int32_t* gains, int count) {
+    if (fourStages)
+        SmoothStages<4>(stages, shifts, gains, count);
+    else
+        SmoothStages<8>(stages, shifts, gains, count);
+}
+
+int32_t Magnitude(int32_t sample) {
+    return sample == INT32_MIN ? INT32_MAX : std::abs(sample);
+}
+
+}  // namespace
+
+void CNatlFilter::Smooth(int32_t* gains, int count) {
+    SmoothAll(stages_, shifts_, fourStages_, gains, count);
 }
 
 CNewNatl::LookaheadEntry CNewNatl::LookaheadTable(int lookahead, bool fourStages) {
@@ -42,7 +71,7 @@ void CNewNatl::Configure(int delay, int lookahead, int32_t threshold) {
     if (line_.size() < needed) line_.resize(needed);
     ClearHistory();
     smoother_.Settle(kUnityGain);
-    slots_ = {};
+    held_ = {};
     targetGain_ = minimumGain = releaseTarget = kUnityGain;
     releaseState = kUnityGain << 13;
     gainMeter = kUnityGain << 7;
@@ -71,60 +100,80 @@ void CNewNatl::ClearHistory() {
     std::fill(line_.begin(), line_.end(), 0);
 }
 
-// True when a peak's time is over.
-bool CNewNatl::ExpireSlots() {
-    bool changed = false;
-    for (HoldSlot& slot : slots_) {
-        if (slot.count > 0) --slot.count;
-        if (slot.count == 0 && slot.peak != 0) {
-            slot.peak = 0;
-            changed = true;
-        }
+void CNewNatl::HeldPeaks::Add(int32_t peak, int32_t duration) {
+    auto slot = std::find_if(peaks.begin(), peaks.end(), [peak](int32_t each) { return each < peak; });
+    if (slot == peaks.end()) slot = std::min_element(peaks.begin(), peaks.end());
+    *slot = std::max(*slot, peak);
+    ends[static_cast<size_t>(slot - peaks.begin())] = now + static_cast<uint32_t>(std::max(duration, 1));
+    Expire();
+}
+
+void CNewNatl::HeldPeaks::Expire() {
+    uint32_t soonest = UINT32_MAX;
+    for (size_t i = 0; i < peaks.size(); ++i) {
+        if (ends[i] == now) peaks[i] = 0;
+        if (peaks[i] != 0) soonest = std::min(soonest, ends[i] - now);
     }
-    return changed;
+    nextEnd = now + soonest;
 }
 
-void CNewNatl::HoldPeak(int32_t peak) {
-    auto slot = std::find_if(slots_.begin(), slots_.end(), [peak](const HoldSlot& each) { return each.peak < peak; });
-    if (slot == slots_.end())
-        slot = std::min_element(slots_.begin(), slots_.end(),
-                                [](const HoldSlot& a, const HoldSlot& b) { return a.peak < b.peak; });
-    *slot = {std::max(slot->peak, peak), lookahead_ + (lookahead_ >> 2)};
+int32_t CNewNatl::HeldPeaks::GetLargest() const {
+    return std::max({peaks[0], peaks[1], peaks[2], peaks[3]});
 }
 
-int32_t CNewNatl::GetReleasedTarget() {
-    if (releaseShiftFast_ == 0) return std::max(targetGain_, gainFloor);
-    const int32_t wanted = targetGain_ << 13;
-    if (wanted < releaseState)
-        releaseState += (wanted - releaseState) >> releaseShiftFast_;
-    else
-        releaseState += std::max((wanted - releaseState) >> releaseShiftSlow_, 1);
-    releaseTarget = std::max(std::min(targetGain_, releaseState >> 13), gainFloor);
-    return releaseTarget;
-}
-
-void CNewNatl::RunLimiter(const int32_t* audio, const int32_t* detector, int32_t* output, int count) {
+// The gain that each sample asks for after the peaks before it.
+void CNewNatl::FindTargets(const int32_t* detector, int32_t* targets, int count) {
     const int32_t threshold = bypass_ ? INT32_MAX : useAltThreshold_ ? altThreshold_ : threshold_;
-    std::array<int32_t, kChunk> gains;
+    const int32_t holdCount = lookahead_ + (lookahead_ >> 2);
+    HeldPeaks held = held_;
+    int32_t target = targetGain_;
     for (int i = 0; i < count; ++i) {
-        bool changed = ExpireSlots();
-        const int32_t gain = smoother_.Smooth(GetReleasedTarget());
-        minimumGain = std::min(minimumGain, gain);
-        gainMeter += ((gain << 7) - gainMeter) >> 8;
-        gains[static_cast<size_t>(i)] = gain;
-
-        const int32_t peak = detector[i] == INT32_MIN ? INT32_MAX : std::abs(detector[i]);
+        targets[i] = target;
+        bool changed = ++held.now == held.nextEnd;
+        if (changed) held.Expire();
+        const int32_t peak = Magnitude(detector[i]);
         if (peak > threshold) {
-            HoldPeak(peak);
+            held.Add(peak, holdCount);
             changed = true;
         }
         if (!changed) continue;
-        const int32_t largest =
-            std::max_element(slots_.begin(), slots_.end(), [](const HoldSlot& a, const HoldSlot& b) {
-                return a.peak < b.peak;
-            })->peak;
-        targetGain_ = largest > threshold ? static_cast<int32_t>((int64_t{threshold} << 17) / largest) : kUnityGain;
+        const int32_t largest = held.GetLargest();
+        target = largest > threshold ? static_cast<int32_t>((int64_t{threshold} << 17) / largest) : kUnityGain;
     }
+    held_ = held;
+    targetGain_ = target;
+}
+
+// Down fast and up slowly.
+void CNewNatl::FilterRelease(int32_t* targets, int count) {
+    const int fast = releaseShiftFast_, slow = releaseShiftSlow_;
+    int32_t state = releaseState;
+    for (int i = 0; i < count; ++i) {
+        const int32_t wanted = targets[i] << 13;
+        state += wanted < state ? (wanted - state) >> fast : std::max((wanted - state) >> slow, 1);
+        targets[i] = std::max(std::min(targets[i], state >> 13), gainFloor);
+    }
+    releaseState = state;
+    releaseTarget = targets[count - 1];
+}
+
+void CNewNatl::RunLimiter(const int32_t* audio, const int32_t* detector, int32_t* output, int count) {
+    std::array<int32_t, kChunk> gains;
+    FindTargets(detector, gains.data(), count);
+    if (releaseShiftFast_ != 0)
+        FilterRelease(gains.data(), count);
+    else
+        for (int i = 0; i < count; ++i)
+            gains[static_cast<size_t>(i)] = std::max(gains[static_cast<size_t>(i)], gainFloor);
+    smoother_.Smooth(gains.data(), count);
+    int32_t lowest = minimumGain, meter = gainMeter;
+    for (int i = 0; i < count; ++i) {
+        const int32_t gain = gains[static_cast<size_t>(i)];
+        lowest = std::min(lowest, gain);
+        meter += ((gain << 7) - meter) >> 8;
+    }
+    minimumGain = lowest;
+    gainMeter = meter;
     ApplyGainCurve(audio, gains.data(), output, count);
 }
 

@@ -11,7 +11,7 @@ class CNatlFilter {
 public:
     void Set(const std::array<uint8_t, 4>& shifts, bool fourStages);
     void Settle(int32_t gain) { stages_.fill(gain); }
-    int32_t Smooth(int32_t gain);
+    void Smooth(int32_t* gains, int count);
 
 private:
     std::array<int32_t, 8> stages_{};
@@ -66,20 +66,26 @@ public:
 private:
     static constexpr int kChunk = 256;  // samples
 
-    struct HoldSlot {
-        int32_t peak;
-        int32_t count;
+    // The four largest recent peaks, each for a time of its own. Times are counted in samples and wrap.
+    struct HeldPeaks {
+        std::array<int32_t, 4> peaks{};
+        std::array<uint32_t, 4> ends{};
+        uint32_t now = 0;
+        uint32_t nextEnd = 0;
+
+        void Add(int32_t peak, int32_t duration);
+        void Expire();
+        int32_t GetLargest() const;
     };
 
     void Fill(const int32_t* input, int count);
     void Advance(int count);
     void RunLimiter(const int32_t* audio, const int32_t* detector, int32_t* output, int count);
-    bool ExpireSlots();
-    void HoldPeak(int32_t peak);
-    int32_t GetReleasedTarget();
+    void FindTargets(const int32_t* detector, int32_t* targets, int count);
+    void FilterRelease(int32_t* targets, int count);
 
     CNatlFilter smoother_;
-    std::array<HoldSlot, 4> slots_{};
+    HeldPeaks held_;
     std::vector<int32_t> line_;  // the last samples, as many as the delay, and after them those in work
     int32_t targetGain_ = kUnityGain;
     int lookahead_ = 0;

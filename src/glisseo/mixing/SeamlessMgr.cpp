@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kLongestGrantMs = 10000;
+constexpr int32_t kLongestGrantMs = 10000;
 
 // Id of the holder in the upper half, tick of the grant in the lower one; 0 is free.
 std::atomic<uint64_t> grant{0};
@@ -24,7 +24,8 @@ bool CSeamlessMgr::Grant(CSeamlessClient& client) {
     const platform::TickMs now = platform::TickCount();
     uint64_t current = grant;
     while (HolderOf(current) != client.id_) {
-        if (current != 0 && now - static_cast<uint32_t>(current) <= kLongestGrantMs) return false;
+        const auto age = static_cast<int32_t>(now - static_cast<uint32_t>(current));  // below 0 if granted just now
+        if (current != 0 && age <= kLongestGrantMs) return false;
         client.useCount_ = 0;
         if (grant.compare_exchange_weak(current, uint64_t{client.id_} << 32 | now)) break;
     }

@@ -25,13 +25,17 @@ void CNfTableDeclarer::Declare(std::span<const NfRow> rows) {
                 builder_.SetSectionTitle(MakeTitle(row.title), row.key);
                 break;
             case NfRow::Kind::Parameter:
-                for (int i = 0; i < (row.repeat ? repeat_ : 1); ++i) DeclareParameter(row, i);
+                for (int i = 0; i < (row.repeat ? repeat_ : 1); ++i) DeclareParameter(row, i, row.repeat);
                 break;
         }
     }
 }
 
-void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i) {
+void CNfTableDeclarer::DeclareItem(std::span<const NfRow> rows, int i) {
+    for (const NfRow& row : rows) DeclareParameter(row, i, true);
+}
+
+void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i, bool isItem) {
     auto parameter = std::make_unique<CNfParameter>(owner_);
     parameter->key = Numbered(row.key, i);
     parameter->shortId = Numbered(row.shortId, i);
@@ -42,6 +46,11 @@ void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i) {
     parameter->curve = row.curve;
     parameter->scale = row.scale;
     parameter->helpId = row.helpId;
+    parameter->callbackId = row.id;
+    if (isItem) parameter->callbackIndex = i;
+    parameter->editStyle = row.editStyle;
+    parameter->maxTextLength = row.maxText;
+    if (row.atValue.titles) parameter->AddValueTitle(row.atValue.value, MakeTitle(row.atValue.titles));
     parameter->Set(row.set);
     parameter->Set(row.clear, false);
     for (const NfChoiceRow& choice : row.choices) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -110,8 +111,8 @@ struct NfGrayRows {
 };
 
 struct NfChoiceRow {
-    const char* titles;  // variants, longest first, with "|" between them
-    int value;
+    const char* titles = nullptr;  // variants, longest first, with "|" between them
+    int value = 0;
     const char* identifier = "";
 };
 
@@ -135,6 +136,9 @@ struct NfRow {
     CNfFlagSet set{}, clear{};
     NfGrayRows gray{};
     const char* helpId = "";
+    int id = -1;  // by which the owner's callback knows it; the item's number is callbackIndex
+    int editStyle = 0, maxText = 256;
+    NfChoiceRow atValue{};  // titles for one exact value
 };
 
 constexpr NfRow NfGroup(const char* key, const char* titles) {
@@ -143,6 +147,17 @@ constexpr NfRow NfGroup(const char* key, const char* titles) {
 // An empty key ends the section.
 constexpr NfRow NfSection(const char* key, const char* titles) {
     return {.kind = NfRow::Kind::Section, .key = key, .title = titles};
+}
+
+// A text between the parameters. It has no value.
+constexpr NfRow NfLabel(const char* key, const char* title, CNfFlagSet flags = {}) {
+    return {.key = key,
+            .title = title,
+            .control = nftext,
+            .type = nfnodata,
+            .min = std::numeric_limits<int>::min(),
+            .max = std::numeric_limits<int>::max(),
+            .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | flags};
 }
 
 class CNfTableDeclarer {
@@ -166,9 +181,10 @@ public:
     }
 
     void Declare(std::span<const NfRow> rows);
+    void DeclareItem(std::span<const NfRow> rows, int i);  // all rows once, as those of item i
 
 private:
-    void DeclareParameter(const NfRow& row, int i);
+    void DeclareParameter(const NfRow& row, int i, bool isItem);
 
     CNfBuilder& builder_;
     CNfParameterCallback* const owner_;

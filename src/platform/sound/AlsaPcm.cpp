@@ -1,8 +1,11 @@
 #include "platform/sound/AlsaPcm.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstring>
+
+#include <poll.h>
 
 namespace platform {
 namespace {
@@ -11,6 +14,8 @@ constexpr unsigned kMaxChannels = 256;  // more means that the device converts, 
 constexpr unsigned kUsualChannels = 2;
 constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input; outputs are kept two blocks full
 constexpr snd_pcm_uframes_t kMinBlocksInBuffer = 2;
+
+constexpr unsigned kMaxDescriptors = 16;
 
 constexpr snd_pcm_access_t kAccesses[] = {SND_PCM_ACCESS_MMAP_INTERLEAVED, SND_PCM_ACCESS_MMAP_NONINTERLEAVED,
                                           SND_PCM_ACCESS_MMAP_COMPLEX};
@@ -105,6 +110,8 @@ SoundSampleType CAlsaPcm::GetSampleType() const {
 
 int CAlsaPcm::SetFormat(snd_pcm_hw_params_t* parameters) const {
     int error = snd_pcm_hw_params_any(pcm_, parameters);
+    // Only the device's own rates: ALSA's converters are poor, and lose blocks between 44.1 and 48 kHz.
+    if (error >= 0) error = snd_pcm_hw_params_set_rate_resample(pcm_, parameters, 0);
     if (error >= 0) error = snd_pcm_hw_params_set_access(pcm_, parameters, access_);
     if (error >= 0) error = snd_pcm_hw_params_set_format(pcm_, parameters, format_);
     if (error >= 0) error = snd_pcm_hw_params_set_channels(pcm_, parameters, channels_);
@@ -171,11 +178,23 @@ int CAlsaPcm::Configure(double rate, int blockFrames) {
     return error;
 }
 
-int CAlsaPcm::Wait(int timeoutMs) {
-    const int result = snd_pcm_wait(pcm_, timeoutMs);
-    if (result < 0) return result;
+int CAlsaPcm::GetReadiness() const {
     const snd_pcm_sframes_t ready = snd_pcm_avail_update(pcm_);
     return ready < 0 ? static_cast<int>(ready) : ready >= wakeFrames_;
+}
+
+// In place of snd_pcm_wait, which crashes on devices that convert the sample rate (alsa-lib 1.2.8).
+int CAlsaPcm::Wait(int timeoutMs) {
+    if (const int readiness = GetReadiness(); readiness != 0) return readiness;
+    std::array<pollfd, kMaxDescriptors> descriptors;
+    const int count = snd_pcm_poll_descriptors(pcm_, descriptors.data(), kMaxDescriptors);
+    if (count < 0) return count;
+    if (poll(descriptors.data(), static_cast<nfds_t>(count), timeoutMs) > 0) {
+        // Some devices take the signal back here.
+        unsigned short events = 0;
+        snd_pcm_poll_descriptors_revents(pcm_, descriptors.data(), static_cast<unsigned>(count), &events);
+    }
+    return GetReadiness();
 }
 
 // copy(areas, offset in the device's memory, offset in the block, frames) for each piece that lies in one place.

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "glisseo/AnyBlocks.h"
 #include "glisseo/mixing/SeamlessMgr.h"
 #include "glisseo/mixing/SeamlessMixer.h"
@@ -47,4 +49,19 @@ TEST(SeamlessMgr, GrantsOneSwitchAtATime) {
     EXPECT_TRUE(CSeamlessMgr::Grant(b));
     CSeamlessMgr::Release(b);
     platform::SetTickOffsetForTest(0);
+}
+
+TEST(SeamlessMgr, NeverGrantsTwoThreadsAtOnce) {
+    int grants = 0;  // only the grant protects it
+    const auto work = [&grants] {
+        CSeamlessClient client;
+        for (int done = 0; done < 20000;) {
+            if (!CSeamlessMgr::Grant(client)) continue;
+            ++grants;
+            ++done;
+            CSeamlessMgr::Release(client);
+        }
+    };
+    { std::jthread first(work), second(work); }
+    EXPECT_EQ(grants, 40000);
 }

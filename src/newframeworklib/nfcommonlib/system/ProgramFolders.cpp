@@ -10,7 +10,13 @@ std::string GetModuleFolder() {
 }
 
 std::string GetModulePathWithSuffix(std::string_view suffix, std::string_view extension) {
-    return StripExtension(platform::ProgramPath()).append(suffix).append(extension);
+    return StripFileExtension(platform::ProgramPath()).append(suffix).append(extension);
+}
+
+std::string StripFileExtension(std::string_view path) {
+    std::string folder, name;
+    SplitPath(path, &folder, &name);
+    return folder + StripExtension(name);
 }
 
 std::string GetIniPath() {

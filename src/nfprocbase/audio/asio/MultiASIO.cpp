@@ -221,10 +221,6 @@ void CMultiASIO_V2::Stop() {
     if (started_.exchange(false)) ASIOStop();
 }
 
-void CMultiASIO_V2::ASIOControlPanel() {
-    log_.Log(kLogInfo, "%s has no control panel\n", GetDriverName().c_str());
-}
-
 void CMultiASIO_V2::UninitASIO() {
     if (!initialised_) return;
     initialised_ = false;

@@ -32,8 +32,6 @@ public:
     void UninitASIO();
     void Stop();  // keeps buffers and driver
 
-    void ASIOControlPanel();  // drivers of this system have none: it says so in the log
-
     // Writes what the driver's thread had to tell since the last call, as it must not log itself. To be called about
     // every half second; UninitASIO does it too.
     void ReportNotices();

@@ -1,12 +1,9 @@
-// The level stages, crossover, clippers and small blocks, in channels x real time on one core: stereo blocks of 512 at
-// 48 kHz with noise that keeps every stage at work.
+// The level stages, crossover, clippers and small blocks, on stereo noise that keeps every stage at work.
 
-#include <memory>
 #include <random>
 #include <vector>
 
-#include <benchmark/benchmark.h>
-
+#include "RealTime.h"
 #include "glisseo/crossovers/MultibandMixer.h"
 #include "glisseo/crossovers/XoverLowLatency.h"
 #include "glisseo/detectors/GetPeak.h"
@@ -25,7 +22,6 @@
 
 namespace {
 
-constexpr int kBlock = 512;
 constexpr int kRate = 48000;
 constexpr int kBands = 4;
 
@@ -57,15 +53,14 @@ void Run(benchmark::State& state, Process process) {
         process(audio);
         benchmark::ClobberMemory();
     }
-    const double seconds = static_cast<double>(state.iterations()) * kBlock / kRate;
-    state.counters["channels x real time"] = benchmark::Counter(seconds * 2, benchmark::Counter::kIsRate);
+    CountChannels(state, 2);
 }
 
-void BM_CopyOnly(benchmark::State& state) {
+void CopyOnly(benchmark::State& state) {
     Run(state, [](Audio&) {});
 }
 
-void BM_Agc(benchmark::State& state) {
+void Agc(benchmark::State& state) {
     CAgc agc;
     agc.attack = 600;
     agc.release = 1600;
@@ -74,12 +69,12 @@ void BM_Agc(benchmark::State& state) {
     Run(state, [&](Audio& a) { agc.Process(a.stereo, a.stereo, a.sideChain, 2, kBlock); });
 }
 
-void BM_NewAgc(benchmark::State& state) {
+void NewAgc(benchmark::State& state) {
     CNewAgc agc;
     Run(state, [&](Audio& a) { agc.Process(a.stereo, a.stereo, a.sideChain, 2, kBlock); });
 }
 
-void BM_WidebandComp(benchmark::State& state) {
+void WidebandComp(benchmark::State& state) {
     CWidebandComp comp;
     comp.Init(2, kBlock);
     comp.SetSamples24(true);
@@ -88,14 +83,14 @@ void BM_WidebandComp(benchmark::State& state) {
     Run(state, [&](Audio& a) { comp.Process(a.stereo, a.sideChain, kBlock, 2, 2, 8000000, 0); });
 }
 
-void BM_Noisegate(benchmark::State& state) {
+void Noisegate(benchmark::State& state) {
     CNoisegate gates[2];
     Run(state, [&](Audio& a) {
         for (int c = 0; c < 2; ++c) gates[c].Process(a.stereo + c, 1, a.stereo[c], 1024, kBlock);
     });
 }
 
-void BM_NewNatl(benchmark::State& state, int32_t threshold) {
+void NewNatl(benchmark::State& state, int32_t threshold) {
     CNewNatl limiters[2];
     for (CNewNatl& limiter : limiters) {
         limiter.ConfigureForLookahead(96, CNewNatl::LookaheadTable(96, false));
@@ -107,7 +102,7 @@ void BM_NewNatl(benchmark::State& state, int32_t threshold) {
     });
 }
 
-void BM_BassClipper(benchmark::State& state) {
+void BassClipper(benchmark::State& state) {
     CBassClipper clippers[2] = {CBassClipper(kBlock), CBassClipper(kBlock)};
     for (CBassClipper& clipper : clippers) clipper.SetMode(kRate, 3000000, 1);
     Run(state, [&](Audio& a) {
@@ -116,7 +111,7 @@ void BM_BassClipper(benchmark::State& state) {
     });
 }
 
-void BM_SoftClipper(benchmark::State& state) {
+void SoftClipper(benchmark::State& state) {
     CSoftClipper clipper;
     clipper.SetLevel(4000000);
     Run(state, [&](Audio& a) {
@@ -124,7 +119,7 @@ void BM_SoftClipper(benchmark::State& state) {
     });
 }
 
-void BM_XoverLowLatency(benchmark::State& state) {
+void XoverLowLatency(benchmark::State& state) {
     CXover_LowLatency crossovers[2];
     for (CXover_LowLatency& crossover : crossovers) {
         crossover.Init(kBlock);
@@ -135,33 +130,34 @@ void BM_XoverLowLatency(benchmark::State& state) {
     });
 }
 
-void BM_MultibandMixer(benchmark::State& state) {
+void MultibandMixer(benchmark::State& state) {
     CMultibandMixer mixer;
     Run(state, [&](Audio& a) {
         for (int c = 0; c < 2; ++c) mixer.Mix(a.pointers.data() + 5, a.stereo[c], 0, kBands, kBlock);
     });
 }
 
-void BM_VantorWidener(benchmark::State& state) {
+void VantorWidener(benchmark::State& state) {
     CVantorWidener widener;
     widener.Init(kRate, true);
     Run(state, [&](Audio& a) { widener.Process(a.stereo, kBlock); });
 }
 
-void BM_Delay(benchmark::State& state) {
+void Delay(benchmark::State& state) {
     CDelay delay;
     delay.SetSizeAndDelay(183, 2);
     Run(state, [&](Audio& a) { delay.ProcessInPlace(a.stereo, kBlock); });
 }
 
-void BM_SeamlessMixer(benchmark::State& state) {
+void SeamlessMixer(benchmark::State& state) {
     CSeamlessMixer mixer;
-    mixer.SetStep(1);
-    mixer.SetTarget(CSeamlessMixer::kUnity);
-    Run(state, [&](Audio& a) { mixer.Process(a.stereo, a.sideChain, kBlock, 2); });
+    Run(state, [&](Audio& a) {
+        mixer.SetTarget(mixer.GetGain() == 0 ? CSeamlessMixer::kUnity : 0);  // fading all the time
+        mixer.Process(a.stereo, a.sideChain, kBlock, 2);
+    });
 }
 
-void BM_DownMixSurround2(benchmark::State& state) {
+void DownMixSurround2(benchmark::State& state) {
     CDownMixSurround2 mixer;
     mixer.SetSampleWidth(24);
     Run(state, [&](Audio& a) {
@@ -169,14 +165,14 @@ void BM_DownMixSurround2(benchmark::State& state) {
     });
 }
 
-void BM_NoiseMaker(benchmark::State& state) {
+void NoiseMaker(benchmark::State& state) {
     CNoiseMaker noise;
     Run(state, [&](Audio& a) {
         for (int c = 0; c < 2; ++c) noise.AddNoiseInPlace(a.stereo[c], 1, kBlock);
     });
 }
 
-void BM_PinkNoiseGenerator(benchmark::State& state) {
+void PinkNoise(benchmark::State& state) {
     PinkNoiseGenerator noise;
     noise.Init(10);
     Run(state, [&](Audio&) {
@@ -184,25 +180,25 @@ void BM_PinkNoiseGenerator(benchmark::State& state) {
     });
 }
 
-void BM_GetPeak(benchmark::State& state) {
+void GetPeak(benchmark::State& state) {
     CGetPeak meters[2];
     Run(state, [&](Audio& a) {
         for (int c = 0; c < 2; ++c) meters[c].Measure(a.stereo[c], kBlock);
     });
 }
 
-void BM_RmsDetector(benchmark::State& state) {
+void RmsDetector(benchmark::State& state) {
     CRmsDetector detector;
     Run(state, [&](Audio& a) { detector.ProcessStereo(a.stereo[0], a.stereo[1], kBlock); });
 }
 
-void BM_SimpleStereoDetector(benchmark::State& state) {
+void SimpleStereoDetector(benchmark::State& state) {
     CSimpleStereoDetector detector;
     detector.Init(true, kRate, 2048);
     Run(state, [&](Audio& a) { detector.Process(a.stereo[0], a.stereo[1], kBlock); });
 }
 
-void BM_Gsad(benchmark::State& state) {
+void Gsad(benchmark::State& state) {
     CGSAD detector;
     detector.Init({});
     Run(state, [&](Audio& a) { detector.Process(a.stereo, kBlock); });
@@ -210,24 +206,24 @@ void BM_Gsad(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(BM_CopyOnly);
-BENCHMARK(BM_Agc);
-BENCHMARK(BM_NewAgc);
-BENCHMARK(BM_WidebandComp);
-BENCHMARK(BM_Noisegate);
-BENCHMARK_CAPTURE(BM_NewNatl, limiting, 2000000);
-BENCHMARK_CAPTURE(BM_NewNatl, idle, 8000000);
-BENCHMARK(BM_BassClipper);
-BENCHMARK(BM_SoftClipper);
-BENCHMARK(BM_XoverLowLatency);
-BENCHMARK(BM_MultibandMixer);
-BENCHMARK(BM_VantorWidener);
-BENCHMARK(BM_Delay);
-BENCHMARK(BM_SeamlessMixer);
-BENCHMARK(BM_DownMixSurround2);
-BENCHMARK(BM_NoiseMaker);
-BENCHMARK(BM_PinkNoiseGenerator);
-BENCHMARK(BM_GetPeak);
-BENCHMARK(BM_RmsDetector);
-BENCHMARK(BM_SimpleStereoDetector);
-BENCHMARK(BM_Gsad);
+BENCHMARK(CopyOnly);
+BENCHMARK(Agc);
+BENCHMARK(NewAgc);
+BENCHMARK(WidebandComp);
+BENCHMARK(Noisegate);
+BENCHMARK_CAPTURE(NewNatl, limiting, 2000000);
+BENCHMARK_CAPTURE(NewNatl, idle, 8000000);
+BENCHMARK(BassClipper);
+BENCHMARK(SoftClipper);
+BENCHMARK(XoverLowLatency);
+BENCHMARK(MultibandMixer);
+BENCHMARK(VantorWidener);
+BENCHMARK(Delay);
+BENCHMARK(SeamlessMixer);
+BENCHMARK(DownMixSurround2);
+BENCHMARK(NoiseMaker);
+BENCHMARK(PinkNoise);
+BENCHMARK(GetPeak);
+BENCHMARK(RmsDetector);
+BENCHMARK(SimpleStereoDetector);
+BENCHMARK(Gsad);

@@ -1,0 +1,144 @@
+#include "corvexlib/TrevoParamsNf.h"
+
+#include "corvexlib/Corvex_Trevo.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+
+namespace {
+
+constexpr NfChoiceRow kStereoModes[] = {{"Stereo", 0}, {"Mono", 1}, {"Auto", 2}};
+constexpr NfChoiceRow kEmphases[] = {{"Off", 0}, {"50 \xB5s", 50}, {"75 \xB5s", 75}};
+constexpr NfChoiceRow kHighPasses[] = {{"Off", 0}, {"30 Hz", 3}};
+constexpr NfChoiceRow kOutputModes[] = {{"Reduced", 0}, {"Full", 1}};
+
+}  // namespace
+
+void CTrevoParamsNf::Declare(CNfBuilder& builder) {
+    static constexpr NfRow kRows[] = {
+        NfGroup("fm", "FM"),
+        {.key = "stereo_mode",
+         .title = "Stereo Mode|Stereo",
+         .control = nfmultistring,
+         .field = NfField<&Values::stereoMode>,
+         .choices = kStereoModes},
+        {.key = "pilot_level",
+         .title = "Pilot Level: %.01f %%",
+         .max = 120,
+         .scale = 10,
+         .field = NfField<&Values::pilotLevel>,
+         .atValue = {"Pilot: Off", 0}},
+        {.key = "allow_quadrature",
+         .title = "Allow Quadrature: %.0f %%|Quad: %.0f",
+         .max = 150,
+         .field = NfField<&Values::allowQuadrature>},
+        {.key = "phase_correction",
+         .title = "Phase Correction: %.0f|Phase Corr: %.0f",
+         .field = NfField<&Values::phaseCorrection>},
+        {.key = "rf_mask_on",
+         .title = "RF Bandwidth Control|RF BW Ctrl",
+         .control = nftoggle,
+         .field = NfField<&Values::rfMaskOn>},
+        {.key = "clip_demodulated_peaks",
+         .title = "Clip Demodulated Peaks|Clip Demod",
+         .control = nfmultistring,
+         .field = NfField<&Values::clipDemodulatedPeaks>,
+         .choices = kEmphases},
+        {.key = "hpf",
+         .title = "High-pass Filter|HPF",
+         .control = nfmultistring,
+         .field = NfField<&Values::hpf>,
+         .choices = kHighPasses},
+        {.key = "fm_out_test_mode",
+         .title = "FM Output Mode|FM Out",
+         .control = nfmultistring,
+         .field = NfField<&Values::testMode>,
+         .choices = kOutputModes},
+        {.key = "mpx_power_limit_on",
+         .title = "MPX Power Limiter|MPX Pwr Lim",
+         .control = nftoggle,
+         .field = NfField<&Values::powerLimitOn>},
+        {.key = "mpx_power_limit",
+         .title = "MPX Power: %.01f dBr",
+         .min = -30,
+         .max = 120,
+         .scale = 10,
+         .field = NfField<&Values::powerLimit>},
+    };
+    builder_ = &builder;
+    CNfTableDeclarer(builder, this, values_).Declare(kRows);
+    main_.Declare({.callback = this, .builder = &builder, .readsOldPresets = true, .hasStatusLabels = true});
+}
+
+void CTrevoParamsNf::DeclareLocal(CNfBuilder& builder) {
+    local_.Declare({.callback = this, .builder = &builder, .hidesBassAtLevel0 = true});
+}
+
+// The core of the local processor has controls of its own for these.
+void CTrevoParamsNf::OnBeforeHighs(CTrevoClipParamsNf* set) {
+    if (set != &main_) return;
+    static constexpr NfRow kRows[] = {
+        {.key = "clipper_drive",
+         .title = "Clipper Drive: %+.01f dB|Clip Drv: %+.01f",
+         .min = -120,
+         .max = 120,
+         .scale = 10,
+         .field = NfField<&Values::clipperDrive>},
+    };
+    CNfTableDeclarer(*builder_, this, values_).Declare(kRows);
+}
+
+void CTrevoParamsNf::OnLows(CTrevoClipParamsNf* set) {
+    if (set != &main_) return;
+    static constexpr NfRow kRows[] = {
+        NfLabel("bass_clip_title", "Bass Clipper"),
+        {.key = "bass_clip_threshold",
+         .title = "Bass Clip Threshold: %.01f dB",
+         .min = -120,
+         .max = 0,
+         .scale = 10,
+         .field = NfField<&Values::bassClipThreshold>,
+         .atValue = {"Bass Clipper: Off", 0}},
+    };
+    CNfTableDeclarer(*builder_, this, values_).Declare(kRows);
+}
+
+void CTrevoParamsNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    const bool isOneValue = parameter && (kind == NfKind::Changed || kind == NfKind::ClientChanged);
+    const bool isAllLoaded = !parameter && kind == NfKind::Loaded;
+    if (!isOneValue && !isAllLoaded) return;
+
+    const Values values = NfCopyBound(values_);
+    generator_.SetQuadratureShare(static_cast<float>(values.allowQuadrature) / 100);
+    generator_.SetPhaseCorrection(static_cast<float>(values.phaseCorrection));
+    generator_.SetRfBandwidthControl(values.rfMaskOn != 0);
+    generator_.SetLevelB(values.pilotLevel);
+    generator_.SetDemodClip(values.clipDemodulatedPeaks);
+    generator_.SetHighPass(values.hpf);
+    generator_.SetTestMode(values.testMode != 0);
+
+    programme_.driveDb = values.clipperDrive;
+    programme_.bassClipDb = values.bassClipThreshold;
+    programme_.stereoMode = values.stereoMode;
+    programme_.pilotOn = values.pilotLevel > 0;
+    programme_.powerLimitOn = values.powerLimitOn != 0;
+    programme_.powerLimitDbr = values.powerLimit;
+}
+
+void CTrevoParamsNf::OnValuesChanged(CTrevoClipParamsNf* set) {
+    if (set == (isLocalInUse_ ? &local_ : &main_)) ApplyClipSet();
+}
+
+void CTrevoParamsNf::ApplyClipSet() {
+    const std::lock_guard guard(applyMutex_);
+    const TrevoClipValues values = (isLocalInUse_ ? local_ : main_).GetActive();
+    generator_.EditSettings([&](StGenSettings& settings) { CTrevoClipParamsNf::ApplyTo(values, settings.chain.clip); });
+}
+
+void CTrevoParamsNf::UpdateStatus(bool localProcessorInUse, platform::TickMs now) {
+    main_.SetSuppressBlink(!localProcessorInUse);
+    local_.SetSuppressBlink(localProcessorInUse);
+    main_.UpdateBlink(now);
+    local_.UpdateBlink(now);
+    main_.SetStatus(localProcessorInUse);
+    if (isLocalInUse_.exchange(localProcessorInUse) != localProcessorInUse) ApplyClipSet();
+}

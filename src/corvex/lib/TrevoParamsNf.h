@@ -1,0 +1,61 @@
+#pragma once
+
+#include <mutex>
+
+#include "corvexlib/TrevoClipParamsNf.h"
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "newframeworklib/params/NfShared.h"
+
+class CCorvex_Trevo;
+
+// The operator's settings of the stereo generator but for RDS, and which of the two sets of clipper parameters counts:
+// the first, or the second while the local processor is in use.
+class CTrevoParamsNf : public CNfParameterCallback, private CTrevoClipParamsNf_Callback {
+public:
+    explicit CTrevoParamsNf(CCorvex_Trevo& generator) : generator_(generator) {}
+
+    void Declare(CNfBuilder& builder);       // with the first clipper set
+    void DeclareLocal(CNfBuilder& builder);  // the second, in the core of the local processor
+
+    void UpdateStatus(bool localProcessorInUse, platform::TickMs now);  // every 250 ms
+
+    // What acts on the programme before the generator. The thread that processes audio may read it.
+    enum StereoMode : int { kStereo, kMono, kAuto };
+    struct Programme {
+        CNfShared<float> driveDb = 0;
+        CNfShared<float> bassClipDb = 0;  // 0: off
+        CNfShared<int> stereoMode = kStereo;
+        CNfShared<bool> pilotOn = true;
+        CNfShared<bool> powerLimitOn = false;
+        CNfShared<float> powerLimitDbr = 0;
+    };
+    const Programme& GetProgramme() const { return programme_; }
+
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CTrevoParamsNf"; }
+
+private:
+    struct Values {
+        int32_t stereoMode = kStereo;
+        float pilotLevel = 9;  // percent
+        int32_t allowQuadrature = 0, phaseCorrection = 0;
+        int32_t rfMaskOn = 0;
+        int32_t clipDemodulatedPeaks = 50, hpf = 0, testMode = 1;
+        int32_t powerLimitOn = 0;
+        float powerLimit = 0;
+        float clipperDrive = 0, bassClipThreshold = 0;  // dB
+    };
+
+    void OnBeforeHighs(CTrevoClipParamsNf* set) override;
+    void OnLows(CTrevoClipParamsNf* set) override;
+    void OnValuesChanged(CTrevoClipParamsNf* set) override;
+    void ApplyClipSet();
+
+    CCorvex_Trevo& generator_;
+    CNfBuilder* builder_ = nullptr;
+    Values values_;  // bound to the parameters
+    Programme programme_;
+    CTrevoClipParamsNf main_, local_;
+    std::mutex applyMutex_;  // the latest to come applies the set that counts by then
+    CNfShared<bool> isLocalInUse_ = false;
+};

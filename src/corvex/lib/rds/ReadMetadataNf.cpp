@@ -1,0 +1,144 @@
+#include "corvexlib/rds/ReadMetadataNf.h"
+
+#include <algorithm>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/net/http/SimpleHTTP.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/File.h"
+#include "platform/ForeignFile.h"
+#include "platform/TextCodec.h"
+#include "stereogen/rds/text/RdsExpander.h"
+
+namespace {
+
+enum Source : int { kEditBox, kLocation };
+
+constexpr int kLongestPage = 1024, kPageTimeoutMs = 5000;
+constexpr size_t kLongestLine = 255;
+constexpr int kShortestPeriodMs = 10, kLongestTimerMs = 500;
+constexpr int kLocationStyle = 3;
+constexpr std::string_view kPlaceOfTitle = "%title%", kByteOrderMark = "\xEF\xBB\xBF";
+
+bool IsUrl(const std::string& location) {
+    return EqualNoCase(location.substr(0, 7), "http://") || EqualNoCase(location.substr(0, 8), "https://");
+}
+
+}  // namespace
+
+void CReadMetadataNf::Init(const ReadMetadataSetup& setup) {
+    setup_ = setup;
+    setup_.filePeriod = std::max(setup.filePeriod, kShortestPeriodMs);
+    setup_.urlPeriod = std::max(setup.urlPeriod, kShortestPeriodMs);
+    const CNfProductInfo& product = setup.builder->GetProductInfo();
+    userAgent_ = MakeSafeFileNameLower(product.productName.GetLongestText()) + "_" + product.version;
+
+    const NfChoiceRow sources[] = {
+        {"Edit Box", kEditBox},
+        {setup.filesAllowed ? "File or URL|File/URL" : "Fetch from URL|Fetch URL|URL", kLocation}};
+    const std::string sourceKey = "read_md_file_enable" + setup.keySuffix;
+    const std::string locationKey = (setup.filesAllowed ? "read_md_file_name" : "read_md_url") + setup.keySuffix;
+    const std::string templateKey = "md_template" + setup.keySuffix;
+    const NfRow rows[] = {
+        {.key = sourceKey.c_str(),
+         .control = nfmultistring,
+         .value = setup.sourceOnByDefault ? kLocation : kEditBox,
+         .choices = sources,
+         .set = NfFlag::xPreset},
+        {.key = locationKey.c_str(),
+         .title = "Location",
+         .control = nfedit,
+         .type = nfstring,
+         .text = setup.defaultLocation.c_str(),
+         .set = NfFlag::xPreset,
+         .gray = {{NfGray::NotEqual, sourceKey.c_str(), kLocation}},
+         .editStyle = kLocationStyle},
+        {.key = templateKey.c_str(),
+         .title = "Template",
+         .control = nfedit,
+         .type = nfstring,
+         .text = setup.defaultTemplate.c_str(),
+         .gray = {{NfGray::Equal, sourceKey.c_str(), kEditBox}}},
+    };
+    CNfParameter** const places[] = {&source_, &location_, &template_};
+    int number = 0;
+    CNfTableDeclarer(*setup.builder, this)
+        .BeforeAdd([&](CNfParameter& parameter, const NfRow&, int) {
+            if (number == 0) parameter.title = setup.sourceTitle;
+            parameter.grayList.AppendConditionsFrom(setup.grayConditions);
+            *places[number++] = &parameter;
+        })
+        .Declare(std::span(rows).first(setup.withTemplate ? 3 : 2));
+    setup.target->AddAutoGrayCondition(NfGray::NotEqual, source_, kEditBox);
+
+    // A slow web server must not hold up other timers.
+    timer_.SetSingleton(GetUtilityTimerSingleton(UtilityTimerGroup::ReadMetadata));
+    timer_.SetName("CReadMetadataNf::timerMetadata");
+    timer_.Start(this, std::min({setup_.filePeriod, setup_.urlPeriod, kLongestTimerMs}));
+}
+
+void CReadMetadataNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    const bool isChange = kind == NfKind::Changed || kind == NfKind::ClientChanged || kind == NfKind::Loaded;
+    if (isChange && parameter && parameter != template_) startsAfresh_ = true;
+}
+
+void CReadMetadataNf::OnTimer(CUtilityTimer*) {
+    if (startsAfresh_.exchange(false)) {
+        hasPolled_ = hasLine_ = isPublished_ = false;
+        fileTime_ = 0;
+    }
+    if (source_->GetValue() != kLocation) return;
+
+    const std::string location = TrimmedCopy(location_->GetValueText());
+    const bool isUrl = IsUrl(location);
+    const platform::TickMs now = platform::TickCount();
+    const int period = isUrl ? setup_.urlPeriod : setup_.filePeriod;
+    if (!hasPolled_ || now - lastPoll_ >= static_cast<platform::TickMs>(period)) {
+        hasPolled_ = true;
+        lastPoll_ = now;
+        std::string line;
+        if (isUrl ? ReadUrl(location, line) : ReadFile(location, line)) {
+            CutAtLineEnd(line);
+            line_ = platform::IsValidUtf8(line) ? platform::TextFromUtf8(line) : line;
+            hasLine_ = true;
+        }
+    }
+    if (hasLine_ && !startsAfresh_) Publish(template_ ? TrimmedCopy(template_->GetValueText()) : "");
+}
+
+bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) const {
+    CSimpleHTTP_Options options;
+    options.sUserAgent = userAgent_;
+    options.iMaxSize = kLongestPage;
+    options.iTimeoutMs = kPageTimeoutMs;
+    return CSimpleHTTP::Request(url, line, &options);
+}
+
+// True when the file has changed since it was last read.
+bool CReadMetadataNf::ReadFile(const std::string& path, std::string& line) {
+    const auto info = setup_.filesAllowed ? platform::GetFileInfo(path) : std::nullopt;
+    if (!info || info->writeTime == fileTime_) return false;
+    const auto text = platform::ReadForeignFile(path, kLongestLine);
+    if (!text) return false;
+    line = text->substr(text->starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0);
+    fileTime_ = info->writeTime;
+    return true;
+}
+
+void CReadMetadataNf::Publish(const std::string& pattern) {
+    if (isPublished_ && line_ == publishedLine_ && pattern == publishedPattern_) return;
+    isPublished_ = true;
+    publishedLine_ = line_;
+    publishedPattern_ = pattern;
+    // A title stays a title within the operator's script. Without a template the line may be a script of its own, but
+    // one from outside, which must not put files of this machine on air.
+    std::string text = pattern;
+    if (pattern.empty()) {
+        text = RdsDropFileCommands(line_);
+    } else {
+        SearchReplace(text, kPlaceOfTitle, RdsEscapeText(line_, kRdsScriptCharacters));
+    }
+    setup_.target->SetValueText(nullptr, text);
+}

@@ -1,0 +1,79 @@
+#include "nfcommonlib/logs/Logging.h"
+
+#include "nfcommonlib/text/TimeTexts.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/Clock.h"
+#include "platform/Console.h"
+#include "platform/Format.h"
+
+bool CLogAppend::Open(const std::string& path) {
+    return file_.Open(path, platform::CFile::Mode::Append);
+}
+
+void CLogAppend::Printf(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    PrintV(format, arguments);
+    va_end(arguments);
+}
+
+void CLogAppend::PrintV(const char* format, va_list arguments) {
+    Write(platform::FormatTextV(format, arguments));
+}
+
+void CLogAppend::Write(std::string_view text) {
+    if (!file_.IsOpen()) return;
+    std::string stored;
+    for (const char c : text) {
+        if (c == '\n') stored += '\r';
+        stored += c;
+    }
+    // A full disk loses the line; whoever writes it has better things to do.
+    (void)!file_.Write(stored);
+}
+
+void CLogAppend::WriteTimestamp() {
+    Printf("%s", FormatSystemTimeMs(platform::LocalTimeNow()).c_str());
+}
+
+void CLogging::DeleteFile() {
+    if (!path_.empty()) (void)!platform::DeleteFile(path_);
+}
+
+void CLogging::Echo(const char* format, va_list arguments) const {
+    if (!echoStdout && !echoDebug) return;
+    const std::string line = platform::FormatTextV(format, arguments) + "\n";
+    if (echoStdout) platform::WriteStandardOutput(line);
+    if (echoDebug) DebugPrintf("%s", line.c_str());
+}
+
+void CLogging::LogLine(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    WriteV(true, format, arguments);
+    va_end(arguments);
+}
+
+void CLogging::Write(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    WriteV(false, format, arguments);
+    va_end(arguments);
+}
+
+void CLogging::WriteV(bool isLine, const char* format, va_list arguments) {
+    va_list forEcho;
+    va_copy(forEcho, arguments);
+    Echo(format, forEcho);
+    va_end(forEcho);
+    if (path_.empty()) return;
+    const CGrabSimpleMutex guard(&mutex_, "WriteV");
+    if (!appender_.Open(path_)) return;
+    if (isLine) {
+        appender_.WriteTimestamp();
+        appender_.Printf(" ");
+    }
+    appender_.PrintV(format, arguments);
+    if (isLine) appender_.Printf("\n");
+    appender_.Close();
+}
