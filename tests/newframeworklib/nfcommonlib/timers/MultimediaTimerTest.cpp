@@ -1,4 +1,5 @@
 #include <functional>
+#include <stdexcept>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -33,11 +34,16 @@ int CountTimersNamed(const std::string& name) {
 
 }  // namespace
 
-TEST(MultimediaTimer, LosesNoTickToASlowHandler) {
-    CTimer steady, slow;
+TEST(MultimediaTimer, LosesNoTickToASlowOrFaultyHandler) {
+    CTimer steady, slow, faulty;
     Ticks steadyTicks, slowTicks([] { platform::SleepMs(15); });
+    Ticks faultyTicks([here = std::this_thread::get_id()] {
+        if (std::this_thread::get_id() != here) throw std::runtime_error("broken");
+    });
     steady.SetHandler(&steadyTicks);
     slow.SetHandler(&slowTicks);
+    faulty.SetHandler(&faultyTicks);
+    faulty.Start(50, 1);
     slow.Start(100, 1);
     const int64_t beginUs = platform::MonotonicUs();
     steady.Start(5, 1);

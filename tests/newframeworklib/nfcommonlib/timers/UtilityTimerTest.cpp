@@ -1,4 +1,5 @@
 #include <functional>
+#include <stdexcept>
 
 #include <gmock/gmock.h>
 
@@ -130,6 +131,21 @@ TEST_F(UtilityTimerTest, StartsAnewAfterStopAndFiresWhenTriggered) {
     timer.Start(&counter, 5000);
     Pass(singleton, 2);
     EXPECT_EQ(counter.calls, 1);
+}
+
+TEST_F(UtilityTimerTest, AnExceptionCostsNoOtherTimerItsCalls) {
+    CUtilityTimerSingleton singleton("test");
+    CUtilityTimer faulty, next;
+    Counter faultyCalls([] { throw std::runtime_error("broken"); }), nextCalls;
+    StartOn(singleton, faulty, faultyCalls, 10);
+    StartOn(singleton, next, nextCalls, 10);
+    Pass(singleton);
+    Jump(15);
+    Pass(singleton);
+    EXPECT_EQ(nextCalls.calls, 1);
+    Jump(10);
+    Pass(singleton);
+    EXPECT_EQ(nextCalls.calls, 2);
 }
 
 TEST_F(UtilityTimerTest, StopWaitsForTheRunningCallback) {
