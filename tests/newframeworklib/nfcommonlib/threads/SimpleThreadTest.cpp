@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "newframeworklib/nfcommonlib/threads/Body.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleThread.h"
@@ -17,15 +18,6 @@ namespace {
 
 using testing::Contains;
 using testing::Not;
-
-class CBody : public CSimpleThreadHandler {
-public:
-    explicit CBody(std::function<void(CSimpleThread&)> body) : body_(std::move(body)) {}
-    void ThreadProc(CSimpleThread& thread) override { body_(thread); }
-
-private:
-    const std::function<void(CSimpleThread&)> body_;
-};
 
 TEST(SimpleThread, WakeContinuesAndStopEnds) {
     std::atomic<int> passes{0};
