@@ -116,6 +116,11 @@ void CTimerThread::Run() {
     }
 }
 
+void CTimerBase::SetName(const std::string& name) {
+    CGrabSimpleMutex grab(&CTimerManager::Get().mutex_, "SetName");
+    name_ = name;
+}
+
 CTimer::CTimer() {
     CTimerManager& manager = CTimerManager::Get();
     affinityMask_ = manager.defaultAffinity_.load();

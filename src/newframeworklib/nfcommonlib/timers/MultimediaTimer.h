@@ -32,7 +32,7 @@ public:
 
     void SetUserValue(int value) { userValue_ = value; }  // the owner's
     int GetUserValue() const { return userValue_; }
-    void SetName(const std::string& name) { name_ = name; }
+    void SetName(const std::string& name);
     const std::string& GetName() const { return name_; }
 
 private:
@@ -126,8 +126,9 @@ public:
 
 private:
     friend class CTimer;
+    friend class CTimerBase;
     friend class CTimerThread;
-    CSimpleMutex mutex_{"CTimerManager::mutex"};
+    CSimpleMutex mutex_{"CTimerManager::mutex"};  // of the list and of all names
     std::vector<CTimer*> timers_;
     std::atomic<uint64_t> defaultAffinity_{0};
     std::atomic<int> priorityCode_{15};

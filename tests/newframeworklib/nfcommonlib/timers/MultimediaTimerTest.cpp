@@ -114,6 +114,7 @@ TEST(MultimediaTimer, SharedTimersComeAndGoFromAllThreads) {
             std::atomic<bool> running{true};
             Ticks ticks([&] { ticksOfStopped += !running; });
             CSharedTimer timer;
+            timer.SetName("timer " + std::to_string(i));
             timer.SetHandler(&ticks);
             timer.Start(1, 1);
             timer.Stop();
@@ -122,6 +123,9 @@ TEST(MultimediaTimer, SharedTimersComeAndGoFromAllThreads) {
     };
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; i++) threads.emplace_back(work);
+    threads.emplace_back([] {  // a page that shows them
+        for (int i = 0; i < 200; i++) CTimerManager::Get().GetTimers();
+    });
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(ticksOfStopped, 0);
 }
