@@ -87,6 +87,7 @@ std::optional<int> StreamSines(CFftParametricEq& equaliser, int callLength, int 
     if (equaliser.GetDropCount() != drops) return {};
     const auto isSound = [](int32_t x) { return std::abs(x) > 10000; };
     const auto first = static_cast<int>(std::ranges::find_if(channels[0], isSound) - channels[0].begin());
+    if (first > kLength / 2) return {};
     for (const size_t channel : {0, 1}) {
         const std::vector<int32_t>& x = channels[channel];
         const double factor = 2 * std::cos(2 * std::numbers::pi * (channel == 0 ? 1000 : 3000) / kRate);
