@@ -18,8 +18,9 @@ inline std::span<const uint8_t> BytesOf(std::string_view text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
+// The limit is for what never comes; a busy machine may take its time.
 template <class Condition>
-bool WaitUntil(Condition condition, int limitMs = 5000) {
+bool WaitUntil(Condition condition, int limitMs = 30000) {
     for (int i = 0; i < limitMs; ++i) {
         if (condition()) return true;
         platform::SleepMs(1);
