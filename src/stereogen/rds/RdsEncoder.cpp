@@ -27,7 +27,9 @@ RdsWallTime RdsSystemTime() {
 RdsEncoder::RdsEncoder(RdsClock clock)
     : clock_(std::move(clock)),
       texts_{TextChannel(ps_, false, kNameSeconds, true), TextChannel(rt_, true, kRtSeconds, false),
-             TextChannel(ptyn_, false, kNameSeconds, false)} {}
+             TextChannel(ptyn_, false, kNameSeconds, false)} {
+    (void)platform::LocalOffsetFileTime();
+}
 
 bool RdsEncoder::NextBit(bool& bit) {
     CountDownTa();

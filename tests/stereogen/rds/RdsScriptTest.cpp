@@ -108,6 +108,16 @@ TEST(RdsScript, CollectsRadioTextPlusTags) {
     EXPECT_EQ(script.GetRtPlusTags(), nullptr);
 }
 
+TEST(RdsScript, DropsAnOldItemWhoseFilesCameTooLate) {
+    RDS script(false);
+    script.SetScript("OLD\\R\"/no/such/file\"");
+    ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Busy);
+    script.SetScript("NEW");
+    script.Restart();
+    ASSERT_EQ(WaitForItem(script), RDS::Next::Item);
+    EXPECT_EQ(script.GetItem().text.Text(), "NEW");
+}
+
 TEST(RdsScript, TakesANewTextAtItsEndOrWhenAsked) {
     RdsTestBench bench;
     StGen_SetRdsGroupOption(bench.rds, false);

@@ -46,9 +46,11 @@ RDS::Next RDS::NextItem(const platform::SystemTime& localTime, bool isLatin) {
     const State state = state_.load(std::memory_order_acquire);
     if (state == State::Expanding) return Next::Busy;
     if (state == State::Expanded) {
-        FinishItem();
         state_ = State::Idle;
-        return Next::Item;
+        if (!restartRequested_) {
+            FinishItem();
+            return Next::Item;
+        }
     }
     if (restartRequested_ || (startsAtFirstItem_ && script_.IsFresh())) Restart();
     if (cursor_.IsAtEnd()) return Next::UsedUp;
@@ -102,10 +104,8 @@ void RDS::RunDecodeThread() {
 
 void RDS::ExpandWithFiles() {
     const RdsFileReader reader = [this](const std::string& path, int maxBytes) {
-        constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-        std::string text = platform::ReadForeignFile(isLatin_ ? path : RdsTextToLatin(path), maxBytes).value_or("");
-        if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
-        return isLatin_ ? text : Utf8TextToRds(text);
+        if (isLatin_) return platform::ReadForeignFile(path, maxBytes).value_or("");
+        return Utf8TextToRds(platform::ReadForeignFile(RdsTextToLatin(path), maxBytes).value_or(""));
     };
     RdsExpandItem(cursor_, item_, localTime_, collectTags_, &reader);
 }

@@ -23,7 +23,7 @@ public:
     // The encoder's thread only.
 
     // From the beginning, with the newest script and the newest contents of its files. While an item is being expanded
-    // this is noted and done with the next request.
+    // this is noted; the item is dropped then.
     void Restart();
 
     // Scripts are in the RDS character set, or still in Windows-1252 when isLatin. Files are read accordingly.
