@@ -94,7 +94,7 @@ bool UecpServer::OpenPort() {
     const bool ok = socket.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp) &&
                     socket.Bind({.ip = 0, .port = port_}, isUdp) && (isUdp || socket.Listen(4));
     if (!ok) {
-        StGenSetLastError("UECP port not opened");
+        StGenSetLastError("A UECP port cannot be opened. Another program may use it; it is tried again.");
         return false;
     }
     if (isUdp) socket.SetBroadcast(true);
