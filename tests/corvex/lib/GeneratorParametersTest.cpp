@@ -3,6 +3,9 @@
 
 #include "EngineBench.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "platform/TempFolder.h"
+#include "stereogen/feed/StGenLastError.h"
 
 namespace {
 
@@ -215,10 +218,17 @@ TEST(Generator, DeliversTheSameCompositeFromItsOwnThreads) {
     EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0) << "after the end";
 }
 
-TEST(Generator, TellsHowLongItTakes) {
+using GeneratorReports = CTempFolderTest;
+
+TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Pellux"}}, .programName = "Corvex", .folder = folder_});
+    logs.StopThread();
+    SetGlobalLogMgr(&logs);
     CEngineBench engine;
     CNfParameter shown(nullptr);
     engine.generator.SetStatsParameter(&shown);
+    StGenSetLastError("A port is taken");
     const int64_t start = platform::MonotonicUs();
     engine.Play(0.1);
     const double percent = 100e-6 * static_cast<double>(platform::MonotonicUs() - start) / 0.1;
@@ -226,6 +236,19 @@ TEST(Generator, TellsHowLongItTakes) {
     double average = 0;
     EXPECT_EQ(std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average), 1);
     EXPECT_TRUE(average > 0 && average < percent + 0.1) << average << " of " << percent;
+
+    const auto readLog = [&] {
+        logs.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder(folder_ + "/Pellux logs")) {
+            text += platform::ReadWholeFile(folder_ + "/Pellux logs/" + file.name).value_or("");
+        }
+        return text;
+    };
+    EXPECT_TRUE(WaitUntil([&] { return readLog().find("EROR A port is taken") != std::string::npos; })) << readLog();
+    engine.generator.Close();
+    SetGlobalLogMgr(nullptr);
+    logs.Shutdown();
 }
 
 TEST(Generator, CompositeSamplesStayIn24Bits) {
