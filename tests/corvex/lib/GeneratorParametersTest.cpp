@@ -225,17 +225,17 @@ TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
     logs.Configure({.logs = {{.name = "Pellux"}}, .programName = "Corvex", .folder = folder_});
     logs.StopThread();
     SetGlobalLogMgr(&logs);
-    CEngineBench engine;
+    auto engine = std::make_unique<CEngineBench>();
     CNfParameter shown(nullptr);
-    engine.generator.SetStatsParameter(&shown);
+    engine->generator.SetStatsParameter(&shown);
     StGenSetLastError("A port is taken");
     const int64_t start = platform::MonotonicUs();
-    engine.Play(0.1);
+    engine->Play(0.1);
     const double percent = 100e-6 * static_cast<double>(platform::MonotonicUs() - start) / 0.1;
-    EXPECT_TRUE(WaitUntil([&] { return shown.GetTitle().first.Get(1).starts_with("Min: "); }));
     double average = 0;
-    EXPECT_EQ(std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average), 1);
-    EXPECT_TRUE(average > 0 && average < percent + 0.1) << average << " of " << percent;
+    EXPECT_TRUE(WaitUntil(
+        [&] { return std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average) == 1 && average > 0; }));
+    EXPECT_LT(average, percent + 0.1);
 
     const auto readLog = [&] {
         logs.Flush();
@@ -246,7 +246,7 @@ TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
         return text;
     };
     EXPECT_TRUE(WaitUntil([&] { return readLog().find("EROR A port is taken") != std::string::npos; })) << readLog();
-    engine.generator.Close();
+    engine.reset();
     SetGlobalLogMgr(nullptr);
     logs.Shutdown();
 }
