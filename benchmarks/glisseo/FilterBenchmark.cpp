@@ -1,6 +1,6 @@
-#include <memory>
-
 #include "RealTime.h"
+#include "glisseo/crossovers/UtilityCrossover1.h"
+#include "glisseo/crossovers/XoverPl.h"
 #include "glisseo/equaliser/FftParametricEq.h"
 #include "glisseo/equaliser/ParametricEQ.h"
 #include "glisseo/fft/FftArbitraryFilterGenerator.h"
@@ -86,5 +86,20 @@ void FilterFromMagnitude(benchmark::State& state) {
     CountChannels(state, 1, 1024);
 }
 BENCHMARK(FilterFromMagnitude);
+
+template <class Crossover>
+void Crossover4(benchmark::State& state) {
+    Crossover crossover;
+    crossover.Init(kBlock);
+    crossover.SetBands(4, 48000);
+    const std::vector<int32_t> samples = ProgrammeInt();
+    std::vector<std::vector<int32_t>> bands(CXoverTemplate::kMaxBands, samples);
+    std::vector<int32_t*> pointers;
+    for (auto& band : bands) pointers.push_back(band.data());
+    for (auto _ : state) crossover.ProcessInt(samples.data(), pointers.data(), kBlock);
+    CountChannels(state, 1);
+}
+BENCHMARK(Crossover4<CXover_PL>)->Name("PhaseLinearCrossover/4 bands");
+BENCHMARK(Crossover4<CUtilityCrossover1>)->Name("UtilityCrossover");
 
 }  // namespace

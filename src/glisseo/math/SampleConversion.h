@@ -7,7 +7,8 @@
 void IntToFloat(const int32_t* in, float* out, int count, float scale = 1);
 void FloatToInt(const float* in, int32_t* out, int count, float scale = 1);
 
-inline int32_t SaturateToInt32(float value) {
-    if (value >= 2147483648.0f) return INT32_MAX;
-    return value > -2147483648.0f ? static_cast<int32_t>(value) : INT32_MIN;
+template <class Real>
+int32_t SaturateToInt32(Real value) {
+    if (value >= Real{2147483648.0}) return INT32_MAX;
+    return value > Real{-2147483648.0} ? static_cast<int32_t>(value) : INT32_MIN;
 }

@@ -5,8 +5,7 @@
 #include "stereogen/clip/GeneratorClipSettings.h"
 #include "stereogen/modules/ModuleSettings.h"
 
-// Everything that the processing chain and its modules are set by. It may only be changed while no block is being
-// handed over.
+// Everything that the processing chain and its modules are set by. Each block gets a copy when it is handed over.
 struct ChainSettings {
     MultipathSettings multipath;
     PhaseRotatorSettings rotator;  // no operator setting

@@ -42,6 +42,7 @@ void ProcessingChain::Slot::StartAssistThread(MpxClipper& spectrum_limiter) {
     if (assist_thread.IsJoinable()) return;
     const auto run = [this, &spectrum_limiter] {
         platform::SetFlushToZero();
+        platform::SetThreadPriority(platform::CurrentThreadId(), FrameworkChain::kThreadPriority);
         FrameworkWorkerRecord& record = workers[1];
         while (record.start.Wait(), !stop_assist) {
             try {

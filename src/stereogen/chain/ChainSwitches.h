@@ -58,4 +58,6 @@ struct ChainSwitches {
 
     float output_gain = 1;
     bool output_filter_on = false, output_filter_keep_dry = false;
+
+    bool operator==(const ChainSwitches&) const = default;
 };

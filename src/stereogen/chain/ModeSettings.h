@@ -1,6 +1,6 @@
 #pragma once
 
-// What leaves the generator. Written by the owner between blocks, read at the start of the next.
+// What leaves the generator.
 struct ModeSettings {
     bool mpxOn = false;        // stereo composite
     bool demodClipOn = false;  // clip what a receiver hears: pre-emphasis is on

@@ -44,7 +44,6 @@ private:
     void LimitPower(Slot& slot);
     void ProtectBass(Slot& slot);
     void RegulatePower(Slot& slot);
-    void ClipAndLimit(Slot& slot);
 
     MpxPowerLimiter power_limiter_;
     BassProtection bass_protection_;

@@ -18,4 +18,6 @@ struct EncoderSettings {
     bool mono = false;
     bool keep_subcarrier = true;   // stereo paths stay although mono
     float quad_cutoff_hz = 16000;  // low-pass of the quadrature component
+
+    bool operator==(const EncoderSettings&) const = default;
 };

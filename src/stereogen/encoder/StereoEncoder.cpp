@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "stereogen/framework/ChainBlockRecord.h"
 #include "stereogen/framework/WindowMasks.h"
+#include "stereogen/framework/Windows.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -26,6 +26,7 @@ constexpr float kQuadratureUnlimited = 0.707f;
 
 constexpr float kSubcarrierHz = 38000, kSidebandHz = 18000;
 constexpr int kSingleSideband = 4;
+constexpr int kChainFactor = 4;  // rate of the composite over the chain's
 
 }  // namespace
 
@@ -72,7 +73,7 @@ void StereoEncoder::PrepareBlock(const ChainBlockRecord& block, RdsGenerator& rd
     for (int i = 0; i < fft_size; ++i) whole_.pilot_rds[i] = 0.5f * window_[i] * pilot_rds_sum_[i];
     for (const auto table : {&Carriers::pilot_rds, &Carriers::in_phase, &Carriers::quadrature}) {
         std::copy_n((whole_.*table).data(), fft_size, (half_.*table).data());
-        fade_half_ends((half_.*table).data());
+        fade_half_ends((half_.*table).data(), fft_size, fft_order, shapes_sidebands(), kChainFactor);
     }
 }
 
@@ -108,20 +109,6 @@ void StereoEncoder::make_new_samples(int first, RdsGenerator& rds) {
                  .quadrature = subcarrier_gate * next.subcarrierCosine,
                  .carrier = carrier_gate * next.carrier,
                  .baseband = next.baseband};
-    }
-}
-
-// Transforms are circular: the head of the first half is led over into what follows it in the middle of the block, and
-// the tail of the second half into what comes before that.
-void StereoEncoder::fade_half_ends(float* table) const {
-    const int base = fft_order <= 9 ? 16 : fft_order == 10 ? 24 : 32;
-    const int length = base * (shapes_sidebands() ? 8 : 4);
-    const int plateau = length / (shapes_sidebands() ? 2 : 4);
-    for (int i = 0; i < length; ++i) {
-        const float x = std::max(0.0f, static_cast<float>(i - plateau) / static_cast<float>(length - plateau));
-        const float fade = 0.5f + 0.5f * std::cos(std::numbers::pi_v<float> * x);
-        table[i] = std::lerp(table[i], table[half_size + i], fade);
-        table[fft_size - 1 - i] = std::lerp(table[fft_size - 1 - i], table[half_size - 1 - i], fade);
     }
 }
 
@@ -209,7 +196,7 @@ void StereoEncoder::update_curve(SidebandCurve& curve, int size) const {
     curve.size = size;
 
     const float kept_hz = curve.mode == 1 ? 250 : curve.mode == 3 ? 10000 : 500;
-    const float gone_hz = curve.mode == 3 ? kSubcarrierHz / 3 : 1000;
+    const float gone_hz = curve.mode == 1 ? 1000 : kSubcarrierHz / 3;
     const float bins_per_hz = static_cast<float>(size) / sample_rate;
     const auto bin = [bins_per_hz](float hz) { return hz * bins_per_hz; };
     const float kept_above = bin(kSubcarrierHz + kept_hz), gone_above = bin(kSubcarrierHz + gone_hz);

@@ -93,7 +93,6 @@ private:
     bool shapes_sidebands() const { return settings.shaping_allowed && settings.shaping_on; }
     void start_block(const ChainBlockRecord& block);
     void make_new_samples(int first, RdsGenerator& rds);
-    void fade_half_ends(float* table) const;
     void update_curve(SidebandCurve& curve, int size) const;
     void compose_single_sideband(const Segment& segment, float* x, const float* y) const;
     void compose_vestigial_sideband(const Segment& segment, float* x, const float* y) const;

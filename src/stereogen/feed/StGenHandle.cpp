@@ -6,12 +6,6 @@
 #include "stereogen/feed/StGenState.h"
 #include "stereogen/framework/FftSpecTable.h"
 
-namespace {
-
-constexpr float kLowestRate = 8000, kHighestRate = 250000;
-
-}  // namespace
-
 StGenHandle::~StGenHandle() = default;
 
 bool StGen_CreateInstance(StGenHandle& handle, const StGenCreateInfo& info) {
@@ -41,10 +35,6 @@ void StGen_ProcessBlock(StGenHandle& handle, StGenBlock& block) {
     StGenState& state = *handle.state;
     block.outputCount = 0;
     block.outputRate = -1;
-    if (!(block.inputRate >= kLowestRate && block.inputRate <= kHighestRate)) {
-        StGenAssert(false, "block with an impossible sample rate");
-        return;
-    }
     if (!state.Configure(block.inputRate, !block.output.empty())) return;
     Framework& framework = state.GetFramework();
     for (int i = 0; i < block.inputCount; ++i) framework.PushFrame(block.input[i]);

@@ -185,6 +185,7 @@ void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, con
     block.switches = on;
     block.settings = s.chain;
     block.settings.lowpass.hp_on = mode.hpfOn;
+    if (flags.demodClip) block.settings.output.mode = s.chain.side.mode;  // the output filters take that emphasis back
     block.settings.mpx_power.output_rate = flags.outputRate;
     const float carrier_power = std::hypot(flags.pilotActive ? pilot_level : 0, flags.rdsActive ? mode.rdsLevel : 0);
     const float programme_power =

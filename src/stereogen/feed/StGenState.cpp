@@ -5,9 +5,12 @@
 
 #include "stereogen/feed/StGenAssert.h"
 #include "stereogen/feed/StGenPlan.h"
+#include "stereogen/framework/StGenCpuFlags.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {
+
+constexpr float kLowestRate = 8000, kHighestRate = 250000;
 
 // On air until the owner sets texts of his own.
 constexpr std::string_view kDefaultPs =
@@ -26,9 +29,14 @@ StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, in
     ModeSettings& mode = settings_.chain.mode;
     mode.mpxOn = mode.demodClipOn = mode.pilotOn = mode.rdsOn = mode.compositeClipFlag = true;
     settings_.compositeGate = settings_.chain.composite.on = true;
+    settings_.multiCoreOk = StGenDetectCpu().logical_processors != 1;
 }
 
 bool StGenState::Configure(float inputRate, bool outputWanted) {
+    const bool possible = inputRate >= kLowestRate && inputRate <= kHighestRate;
+    StGenAssert(possible, "impossible sample rate");
+    if (!possible) return false;
+
     const auto take_over = [this](const StGenSettings& settings) { active_ = settings; };
     if (!TryEditSettings(take_over) && outputRate_ < 0) EditSettings(take_over);  // later on the next block will do
 

@@ -35,7 +35,8 @@ public:
     }
 
     // Takes the settings over for the blocks from now on. Call it once before the first block, with the rate that it
-    // will have: then that block need not wait for memory, threads and transforms. False when there aren't enough.
+    // will have: then that block need not wait for memory, threads and transforms. False when there aren't enough, or
+    // when the rate is impossible.
     [[nodiscard]] bool Configure(float inputRate, bool outputWanted);
 
     // Of the block that is being delivered. Inside OnOutputBlock, or after a block when there are no worker threads.

@@ -23,8 +23,7 @@ constexpr int kLongestChainFrame = 4096;
 constexpr float kFullScale = 32768;
 constexpr double kPilotHz = 19000;
 
-constexpr int kWorkerPriority = 1;  // above normal
-constexpr int kCollectPriority = 2;
+constexpr int kCollectPriority = FrameworkChain::kThreadPriority + 1;
 
 using Frame = FrameworkGeometry::Frame;
 
@@ -68,6 +67,10 @@ struct Framework::Slot {
         configure(input, faster(g.decimated, g.input_factor), input_order, g.wide);
         configure(oversampled, faster(g.chain, g.output_factor), output_order, g.wide);
         configure(output, faster(g.decimated, g.output_factor), output_order, g.wide);
+        if (!to_chain.plan(decimated.block_total) || !to_output.plan(output.block_total) ||
+            !to_feed.plan(input.block_total)) {
+            throw std::runtime_error("no transform for these frames");
+        }
     }
 
     FrameworkBlock block;
@@ -130,10 +133,6 @@ void Framework::SetRunSettings(const RunSettings& wanted) {
     WaitUntilFree();
     running_ = false;
     run_ = wanted;
-    const FrameworkGeometry& g = run_.geometry;
-
-    plans_.clear();
-    for (const int factor : {1, g.input_factor, g.output_factor}) plans_.emplace_back(g.decimated.length * factor);
     for (int i = 0; i < kMaxWorkers; ++i) {
         if (i < std::max(1, run_.workers) || slots_[i]) AllocateSlot(i);
     }
@@ -142,7 +141,7 @@ void Framework::SetRunSettings(const RunSettings& wanted) {
         throw std::runtime_error("no thread to collect blocks");
     }
 
-    StGen_SetModulatorRate(rds_, g.chain.rate * static_cast<float>(g.output_factor));
+    StGen_SetModulatorRate(rds_, faster(run_.geometry.chain, run_.geometry.output_factor).rate);
     encoder_.Reset();
     for (OverlapAdder* adder : {&output_adders_[0], &output_adders_[1], &feed_adders_[0], &feed_adders_[1]}) {
         adder->reset();
@@ -214,7 +213,7 @@ void Framework::DispatchBlock() {
 }
 
 void Framework::WorkerLoop(Slot& slot) {
-    platform::SetThreadPriority(platform::CurrentThreadId(), kWorkerPriority);
+    platform::SetThreadPriority(platform::CurrentThreadId(), FrameworkChain::kThreadPriority);
     uint64_t mask = 0;
     while (slot.wait_for(kFilled)) {
         const StGenAffinity& affinity = slot.block.settings.affinity;

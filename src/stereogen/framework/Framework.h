@@ -5,7 +5,6 @@
 #include <memory>
 #include <vector>
 
-#include "platform/RealFft.h"
 #include "platform/Thread.h"
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/framework/BlockSettings.h"
@@ -83,7 +82,6 @@ private:
 
     RunSettings run_;  // changes only while no block is under way
     bool running_ = false;
-    std::vector<platform::CRealFft> plans_;  // of the lengths in use, so that no block waits for the planner
 
     // Feeding thread.
     AlignedFloats history_;  // the input's last frame, planar

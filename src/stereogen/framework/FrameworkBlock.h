@@ -65,4 +65,5 @@ public:
 
     static constexpr int kEncoderStage = 11;
     static constexpr int kOutputStage = 31;
+    static constexpr int kThreadPriority = 1;  // of all threads that work on blocks: above normal
 };

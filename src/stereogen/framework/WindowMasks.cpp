@@ -146,24 +146,8 @@ void WindowMasks::update(const ChainBlockRecord& geometry, bool wide) {
     }
     window_sum = std::accumulate(window, window + n, 0.0f);
     if (!window_pairs) return;
-    fade_edges(n, geometry.fft_order, wide);
+    for (float* array : {window_edged, inv_window_edged}) fade_half_ends(array, n, geometry.fft_order, wide, 1);
     normalise_overlap(geometry, offset);
-}
-
-// The outermost samples take the values of the frame's centre, where the two halves of a split block meet.
-void WindowMasks::fade_edges(int length, int order, bool wide) {
-    const int base = order <= 9 ? 16 : order == 10 ? 24 : 32;
-    const int count = wide ? 2 * base : base;
-    const int start = wide ? base : base / 4;
-    const int half = length / 2;
-    for (int k = 0; k < count; ++k) {
-        const float x = std::clamp(static_cast<float>(k - start) / static_cast<float>(count - start), 0.0f, 1.0f);
-        const float centre = 0.5f + 0.5f * std::cos(std::numbers::pi_v<float> * x);
-        for (float* array : {window_edged, inv_window_edged}) {
-            array[k] += (array[half + k] - array[k]) * centre;
-            array[length - 1 - k] += (array[half - 1 - k] - array[length - 1 - k]) * centre;
-        }
-    }
 }
 
 void WindowMasks::normalise_overlap(const ChainBlockRecord& geometry, float offset) {

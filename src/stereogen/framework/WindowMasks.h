@@ -41,7 +41,6 @@ private:
         bool operator==(const Geometry&) const = default;
     };
 
-    void fade_edges(int length, int order, bool wide);
     void normalise_overlap(const ChainBlockRecord& geometry, float offset);
 
     AlignedFloats memory_;

@@ -44,3 +44,15 @@ void crossfade_window(float* w, int n, int c, bool squared) {
         w[2 * half - 1 - k] = w[n - 2 * half + k] = static_cast<float>(1 - low);
     }
 }
+
+void fade_half_ends(float* w, int n, int order, bool wide, int oversampling) {
+    const int base = oversampling * (order <= 9 ? 16 : order == 10 ? 24 : 32);
+    const int length = wide ? 2 * base : base, plateau = wide ? base : base / 4;
+    const int half = n / 2;
+    for (int i = 0; i < length; ++i) {
+        const float x = std::max(0.0f, static_cast<float>(i - plateau) / static_cast<float>(length - plateau));
+        const float fade = 0.5f + 0.5f * std::cos(std::numbers::pi_v<float> * x);
+        w[i] = std::lerp(w[i], w[half + i], fade);
+        w[n - 1 - i] = std::lerp(w[n - 1 - i], w[half - 1 - i], fade);
+    }
+}

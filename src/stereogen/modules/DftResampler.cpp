@@ -28,18 +28,17 @@ void DftResampler::bind(ScratchSet& scratch) {
     scratch_ = &scratch;
 }
 
-const platform::CRealFft* DftResampler::dft(int length) {
-    if (length != dft_length_) {
-        dft_length_ = length;
-        dft_.reset();
-        try {
-            dft_.emplace(length);
-        } catch (const std::exception&) {
-            StGenAssert(false, "ippsDFTInitAlloc_R_32f failed, unable to proceed.");
-            StGenFaultFlags();
-        }
+bool DftResampler::plan(int outside_length) {
+    if (is_planned(outside_length)) return true;
+    dft_.reset();
+    try {
+        dft_.emplace(outside_length);
+        return true;
+    } catch (const std::exception&) {
+        StGenAssert(false, "ippsDFTInitAlloc_R_32f failed, unable to proceed.");
+        StGenFaultFlags();
+        return false;
     }
-    return dft_ ? &*dft_ : nullptr;
 }
 
 // Through the spectrum, of which only the lower bins are kept. The amplitude is multiplied by the ratio of the lengths.
@@ -72,8 +71,8 @@ void DftResampler::resample_in(const ChainBlockRecord& input, const ChainBlockRe
         }
         if (decimated.block_total == size) {
             std::copy_n(samples, size, row);
-        } else if (const platform::CRealFft* const from = dft(decimated.block_total)) {
-            stretch(*from, samples, FftSpecTable::get(chain.fft_order), row, from->GetBinCount());
+        } else if (is_planned(decimated.block_total)) {
+            stretch(*dft_, samples, FftSpecTable::get(chain.fft_order), row, dft_->GetBinCount());
         } else {
             std::fill_n(row, size, 0.0f);
         }
@@ -105,11 +104,10 @@ void DftResampler::resample_out(const ChainBlockRecord& chain, const ChainBlockR
 
     const int signals = composite ? 1 : channels;
     if (own_length) {
-        const platform::CRealFft* const to = dft(length);
         for (int c = 0; c < signals; ++c) {
             float* const samples = working + c * kOutsideRowFloats;
-            if (to) {
-                stretch(FftSpecTable::get(order), samples, *to, samples, (1 << order) / 2);
+            if (is_planned(length)) {
+                stretch(FftSpecTable::get(order), samples, *dft_, samples, (1 << order) / 2);
             } else {
                 std::fill_n(samples, length, 0.0f);
             }

@@ -15,8 +15,7 @@ struct ChainBlockRecord;
 // samples at 48 kHz become 4096 at 38.4 kHz, and these 20,480 of the composite at 192 kHz. The windows of overlapped
 // frames are applied on the way, so the outgoing frames only need adding up.
 //
-// One object serves one processing thread. Whoever plans the rates keeps a platform::CRealFft of each outside length,
-// or the first block waits for the planner.
+// One object serves one processing thread and one direction.
 class DftResampler : public StGenModule {
 public:
     static constexpr int kOutsideRowFloats = TestSignalGenerator::kOutsideRowFloats;
@@ -35,6 +34,10 @@ public:
     void Reset() override {}
     void bind(ScratchSet& scratch);
 
+    // Before the first block and when the outside length changes, never on an audio thread. False when there is no
+    // memory for the plan; blocks that need it are silent then.
+    [[nodiscard]] bool plan(int outside_length);
+
     // From the framework's input, which is used up, to chain rows. The records are those of the input as it comes, of
     // the input at the chain's decimation, and of the chain.
     void resample_in(const ChainBlockRecord& input, const ChainBlockRecord& decimated, const ChainBlockRecord& chain,
@@ -48,7 +51,7 @@ public:
                       float* working, float* output, int channels, const OutputStage& stage);
 
 private:
-    const platform::CRealFft* dft(int length);  // null when there is no plan
+    bool is_planned(int outside_length) const { return dft_ && dft_->GetLength() == outside_length; }
     void stretch(const platform::CRealFft& from, const float* source, const platform::CRealFft& to, float* destination,
                  int kept_bins) const;
     void compose(const ChainBlockRecord& chain, const ChainBlockRecord& oversampled, float* working,
@@ -58,6 +61,5 @@ private:
 
     ScratchSet* scratch_ = nullptr;
     SpectralBandFilter order_changer_;
-    std::optional<platform::CRealFft> dft_;
-    int dft_length_ = 0;
+    std::optional<platform::CRealFft> dft_;  // of the outside length
 };

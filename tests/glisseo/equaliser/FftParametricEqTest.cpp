@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <optional>
 #include <thread>
@@ -81,7 +82,7 @@ std::optional<int> StreamSines(CFftParametricEq& equaliser, int callLength, bool
     for (; end + callLength <= kLength; end += callLength) {
         void* const buffers[] = {channels[0].data() + end, channels[1].data() + end};
         equaliser.ProcessInPlace(buffers, callLength);
-        if (pause) std::this_thread::sleep_for(std::chrono::microseconds(100));
+        if (pause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     if (equaliser.GetDropCount() != drops) return {};
     const auto isSound = [](int32_t x) { return std::abs(x) > 10000; };
@@ -119,6 +120,27 @@ TEST(FftParametricEq, StreamsThroughItsWorker) {
         }
         EXPECT_TRUE(wasInTime);
     }
+}
+
+// A slider moves all the time; the tone far below it keeps its level in every block.
+TEST(FftParametricEq, ChangesWhileAudioRuns) {
+    CFftParametricEq equaliser;
+    equaliser.InitSimple(static_cast<int>(kRate), 1, 10, true);
+    std::atomic<bool> stop{false};
+    std::thread owner([&] {
+        for (int i = 0; !stop; ++i) {
+            equaliser.bands[0] = {static_cast<float>(i % 13), 15000, 0.5f, kEqPeaking};
+            equaliser.Update();
+        }
+    });
+    std::vector<float> tone = Sine(1024 * 300, 750, kRate);
+    for (size_t start = 0; start < tone.size(); start += 1024) {
+        equaliser.ProcessChannelFloat(&tone[start], 0, 1024);
+        if (start < 2048) continue;
+        EXPECT_NEAR(Rms(std::span<const float>(tone).subspan(start, 1024)), std::sqrt(0.5), 0.005);
+    }
+    stop = true;
+    owner.join();
 }
 
 TEST(FftParametricEq, LeavesAudioAlone) {

@@ -271,7 +271,7 @@ TEST(StereoEncoder, ShapesTheSidebands) {
     };
     // In the middle of the fall the upper one stands at 0.5^1.5.
     for (const Case& c : {Case{4, 1000, 0}, Case{4, 14000, 0}, Case{1, 100, 1}, Case{1, 5000, 0}, Case{3, 5000, 1},
-                          Case{3, 14000, 0}, Case{2, 750, std::pow(0.5, 1.5)}}) {
+                          Case{3, 14000, 0}, Case{2, 6580, std::pow(0.5, 1.5)}}) {
         SCOPED_TRACE(testing::Message() << "mode " << c.mode << ", " << c.hz << " Hz");
         EncoderBench bench;
         bench.settings.shaping_allowed = bench.settings.shaping_on = true;

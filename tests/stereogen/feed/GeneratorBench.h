@@ -56,10 +56,12 @@ public:
     int Process(const std::vector<StereoFrame>& input, std::vector<StereoFrame>& output) {
         StGenBlock block{
             .inputCount = static_cast<int>(input.size()), .inputRate = rate_, .input = input.data(), .output = output};
-        StGen_ProcessBlock(handle_, block);
+        Process(block);
         outputRate = block.outputRate;
         return block.outputCount;
     }
+
+    void Process(StGenBlock& block) { StGen_ProcessBlock(handle_, block); }
 
     float outputRate = 0;
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <atomic>
+#include <limits>
 #include <map>
 #include <string>
 #include <thread>
@@ -233,6 +234,13 @@ TEST(Generator, KeepsAQuietToneThroughStagesThatAreNormallyOff) {
         {"main low-pass", [](auto& s) { s.lowpassOn = true; }},
         {"removed treble", [](auto& s) { s.chain.lowpass.lp_diff_listen = true; }, 0},
         {"no carriers", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 1}); }, 0.05, 0},
+        {"emphasis taken back",  // for a composite that is nothing but audio
+         [](auto& s) {
+             s.chain.mode.pilotOn = s.chain.mode.rdsOn = false;
+             s.chain.mode.demodClipOn = true;
+             s.chain.side.mode = 1;
+         },
+         0.05, 0},
         {"left and right", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}); }, 0.05, 0},
         {"test tone",
          [](auto& s) { s.shapeOn = s.chain.test_signal.osc_on = true, s.chain.test_signal.osc_freq = 1000; }, 1, 0},
@@ -284,6 +292,18 @@ TEST(Generator, GoesOnAfterAChangeOfRateAndWorkers) {
         });
         EXPECT_NEAR(std::abs(Line(bench.Run(1.7), 192000, 19000)), 0.09, 0.0001) << workers;
     }
+}
+
+TEST(Generator, RefusesImpossibleRatesAndGoesOn) {
+    GeneratorBench bench;
+    std::vector<StereoFrame> input(1024), output(16384);
+    for (const float rate : {-1.0f, 0.0f, 1e9f, std::numeric_limits<float>::quiet_NaN()}) {
+        EXPECT_FALSE(bench.State().Configure(rate, true)) << rate;
+        StGenBlock block{.inputCount = 1024, .inputRate = rate, .input = input.data(), .output = output};
+        bench.Process(block);
+        EXPECT_EQ(block.outputCount, 0) << rate;
+    }
+    EXPECT_NEAR(std::abs(Line(bench.Run(1.2), 192000, 19000)), 0.09, 0.0001);
 }
 
 TEST(Generator, DropsAnOutputThatNobodyFetches) {

@@ -106,6 +106,6 @@ TEST(Windows, HaveTheirShapes) {
     std::vector<float> frame(100);
     crossfade_window(frame.data(), 100, 20, false);
     for (int k = 0; k < 20; ++k) EXPECT_NEAR(frame[k] + frame[80 + k], 1, 1e-6) << k;
-    EXPECT_NEAR(frame[9] / frame[10], 0.5 / 0.5, 0.35);
+    EXPECT_NEAR(frame[5], 0.082961, 1e-6);
     EXPECT_EQ(frame[20], 1);
 }

@@ -70,6 +70,7 @@ protected:
         AlignedFloats working(2 * DftResampler::kOutsideRowFloats), output(2 * DftResampler::kOutsideRowFloats);
         std::array<std::vector<double>, 2> sum;
         for (auto& channel : sum) channel.resize((frames + 1) * outgoing.hop);
+        EXPECT_TRUE(in_.plan(decimated_.block_total) && out_.plan(outgoing.block_total));
         for (int frame = 0; frame < frames; ++frame) {
             for (int c = 0; c < 2; ++c) {
                 float* const samples = buffers.data() + c * DftResampler::kOutsideRowFloats;
