@@ -5,7 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "newframeworklib/nfcommonlib/net/RawPeer.h"
+#include "platform/WaitUntil.h"
 #include "stereogen/rds/DemoStation.h"
 #include "stereogen/rds/RdsEncoder.h"
 #include "stereogen/rds/RdsTestBench.h"
