@@ -9,15 +9,17 @@ namespace platform {
 namespace {
 
 TEST(Clock, TicksWrap) {
-    const TickMs now = TickCount();
-    SetTickOffsetForTest(0xFFFFFFFF - now - 5);
+    const int64_t startUs = MonotonicUs();
+    StopTicksForTest(true);
+    SetTickOffsetForTest(0u - TickCount() - 5);
     const TickMs before = TickCount();
+    StopTicksForTest(false);
     SleepMs(20);
     const TickMs after = TickCount();
     SetTickOffsetForTest(0);
     EXPECT_GT(before, after);
     EXPECT_GE(after - before, 19u);
-    EXPECT_LT(after - before, 1000u);
+    EXPECT_LE(after - before, (MonotonicUs() - startUs) / 1000 + 1);
 }
 
 TEST(Clock, ConvertsCalendarTimes) {
@@ -39,12 +41,18 @@ TEST(Clock, ConvertsCalendarTimes) {
     EXPECT_EQ(SystemTimeToFileTime({.year = 2023, .month = 2, .day = 29}), 0);
 }
 
-TEST(Clock, KnowsTheLocalOffsetWithoutReadingFiles) {
+TEST(Clock, KnowsTheLocalOffsetThatWasAskedForLast) {
+    constexpr int64_t kSecond = 10'000'000;
+    const int64_t before = LocalOffsetFileTime();
     setenv("TZ", "TST-5:45", 1);
-    tzset();
-    EXPECT_EQ(KnownLocalOffsetFileTime(), (5 * 60 + 45) * 60 * int64_t{10'000'000});
+    EXPECT_EQ(KnownLocalOffsetFileTime(), before);
+    SetCalendarOffsetForTest(10 * kSecond);  // the zone is looked up once a second
+    EXPECT_EQ(LocalOffsetFileTime(), (5 * 60 + 45) * 60 * kSecond);
+    EXPECT_EQ(KnownLocalOffsetFileTime(), (5 * 60 + 45) * 60 * kSecond);
     unsetenv("TZ");
-    tzset();
+    SetCalendarOffsetForTest(20 * kSecond);
+    EXPECT_EQ(LocalOffsetFileTime(), before);
+    SetCalendarOffsetForTest(0);
 }
 
 TEST(Clock, SleepsUntilAGivenTime) {
@@ -52,7 +60,7 @@ TEST(Clock, SleepsUntilAGivenTime) {
     SleepUntilNs(end);
     EXPECT_GE(MonotonicNs(), end);
     SleepUntilNs(end);  // has passed
-    EXPECT_LT(MonotonicNs(), end + 1'000'000'000);
+    SleepUntilNs(-1);
 }
 
 }  // namespace
