@@ -69,7 +69,6 @@ void CCorvexInst::SetChannels(const CNfPbAudioList& list) {
 }
 
 // --- Tree
-// -------------------------------------------------------------------------------------------------------------------
 
 bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText) {
     sampleRate_ = setup.sampleRate;
@@ -130,7 +129,6 @@ void CCorvexInst::DeclareRds(CNfBuilder& tree, int webPort) {
 }
 
 // --- Audio thread
-// -----------------------------------------------------------------------------------------------------------
 
 void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     const bool runs = !isStopping_ && ring_.BeginBlock(frames);
@@ -160,7 +158,6 @@ void CCorvexInst::OnBlockEnd() {
 }
 
 // --- Latency
-// -----------------------------------------------------------------------------------------------------------------
 
 void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     if (!device.IsMaster()) return;
@@ -193,7 +190,6 @@ void CCorvexInst::WatchLateness() {
 }
 
 // --- Processing thread and generator
-// --------------------------------------------------------------------------------------
 
 void CCorvexInst::StartThreads() {
     mainThread_.SetPriority(kMainThreadPriority);
@@ -220,7 +216,6 @@ void CCorvexInst::OnComposite(CCorvex_Trevo*, const std::complex<float>* frames,
 }
 
 // --- Maintenance timers
-// -----------------------------------------------------------------------------------------------------
 
 void CCorvexInst::UpdateStatus() {
     const platform::TickMs now = platform::TickCount();
@@ -239,7 +234,6 @@ void CCorvexInst::OnSecond() {
 }
 
 // --- The end
-// -----------------------------------------------------------------------------------------------------------------
 
 void CCorvexInst::RequestStop() {
     isStopping_ = true;

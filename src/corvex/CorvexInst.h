@@ -85,7 +85,6 @@ private:
     CSimpleThread mainThread_{"CCorvexInst::threadMainProc", this};
 
     std::atomic<CNfPbAudio*> device_{nullptr};
-    std::atomic<int> blockFrames_{0};
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete
     std::atomic<int64_t> frames_{0}, compositeSamples_{0};
 
