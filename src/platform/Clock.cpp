@@ -16,6 +16,8 @@ constexpr std::chrono::sys_days kFileTimeEpoch = std::chrono::year{1601} / 1 / 1
 constexpr int64_t kNsPerSecond = 1'000'000'000;
 
 std::atomic<TickMs> tickOffset{0};
+std::atomic<bool> areTicksStopped{false};
+std::atomic<TickMs> stoppedTick{0};
 std::atomic<int64_t> calendarOffset{0};
 
 std::atomic<int64_t> localOffsetSeconds{0};
@@ -46,11 +48,19 @@ int64_t MonotonicUs() {
 }
 
 TickMs TickCount() {
-    return static_cast<TickMs>(MonotonicNs() / 1'000'000) + tickOffset.load(std::memory_order_relaxed);
+    const TickMs tick = areTicksStopped.load(std::memory_order_acquire)
+                            ? stoppedTick.load(std::memory_order_relaxed)
+                            : static_cast<TickMs>(MonotonicNs() / 1'000'000);
+    return tick + tickOffset.load(std::memory_order_relaxed);
 }
 
 void SetTickOffsetForTest(TickMs offset) {
     tickOffset = offset;
+}
+
+void StopTicksForTest(bool stop) {
+    stoppedTick = static_cast<TickMs>(MonotonicNs() / 1'000'000);
+    areTicksStopped = stop;
 }
 
 int64_t FileTimeNow() {

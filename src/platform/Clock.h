@@ -13,6 +13,9 @@ TickMs TickCount();
 // Moves all ticks by this much, so that tests can cross the wrap.
 void SetTickOffsetForTest(TickMs offset);
 
+// Ticks stand still but for that offset, so that no test depends on how busy the machine is.
+void StopTicksForTest(bool stop);
+
 // Monotonic time, for measuring.
 int64_t MonotonicUs();
 int64_t MonotonicNs();

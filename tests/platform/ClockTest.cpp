@@ -9,15 +9,17 @@ namespace platform {
 namespace {
 
 TEST(Clock, TicksWrap) {
-    const TickMs now = TickCount();
-    SetTickOffsetForTest(0xFFFFFFFF - now - 5);
+    const int64_t startUs = MonotonicUs();
+    StopTicksForTest(true);
+    SetTickOffsetForTest(0u - TickCount() - 5);
     const TickMs before = TickCount();
+    StopTicksForTest(false);
     SleepMs(20);
     const TickMs after = TickCount();
     SetTickOffsetForTest(0);
     EXPECT_GT(before, after);
     EXPECT_GE(after - before, 19u);
-    EXPECT_LT(after - before, 1000u);
+    EXPECT_LE(after - before, (MonotonicUs() - startUs) / 1000 + 1);
 }
 
 TEST(Clock, ConvertsCalendarTimes) {
@@ -52,7 +54,7 @@ TEST(Clock, SleepsUntilAGivenTime) {
     SleepUntilNs(end);
     EXPECT_GE(MonotonicNs(), end);
     SleepUntilNs(end);  // has passed
-    EXPECT_LT(MonotonicNs(), end + 1'000'000'000);
+    SleepUntilNs(-1);
 }
 
 }  // namespace

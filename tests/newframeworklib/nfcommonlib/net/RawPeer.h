@@ -8,23 +8,14 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/Clock.h"
 #include "platform/Socket.h"
+#include "platform/WaitUntil.h"
 
 inline constexpr uint32_t kLoopback = 0x7F000001;
 inline constexpr uint32_t kForeign = 0x7F000002;  // also this machine, but no address that servers trust
 
 inline std::span<const uint8_t> BytesOf(std::string_view text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
-
-template <class Condition>
-bool WaitUntil(Condition condition, int limitMs = 5000) {
-    for (int i = 0; i < limitMs; ++i) {
-        if (condition()) return true;
-        platform::SleepMs(1);
-    }
-    return false;
 }
 
 // A plain socket as the other end of what is tested.
