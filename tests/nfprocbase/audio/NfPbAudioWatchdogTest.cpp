@@ -66,14 +66,17 @@ TEST(AudioWatchdog, GivesDevicesTimeToComeBack) {
         bool runsAtFirst, isEnabled;
         int stopMs, requestMs;
         std::vector<int> restarts;
+        bool isStarted = false;  // just before
     };
     for (const Case& c :
          {Case{"runs", true, true, kNever, kNever, {}},
           Case{"never came up", false, true, kNever, kNever, {0, 4050, 8100}},
           Case{"stops", true, true, 500, kNever, {1500, 5550}}, Case{"asks", true, true, kNever, 500, {500}},
           Case{"asks while it is given time", false, true, kNever, 2000, {0, 2000, 6050}},
+          Case{"its first block is late", false, true, kNever, kNever, {1050, 5100}, true},
           Case{"is switched off", false, false, kNever, kNever, {}}}) {
         CTestDevice device;
+        if (c.isStarted) device.StartDevice();
         device.isRunning = c.runsAtFirst;
         device.isEnabled = c.isEnabled;
         EXPECT_EQ(RestartTimes(device, c.stopMs, c.requestMs, 9000), c.restarts) << c.what;
