@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "nfcommonlib/audio/PeakHoldWindows.h"
@@ -13,6 +14,7 @@
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
 #include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 #include "nfcommonlib/data/BlockSplit.h"
+#include "nfcommonlib/net/ReportConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
 #include "platform/Format.h"
 
@@ -45,6 +47,7 @@ constexpr int kStartBlocks = 3;          // after a restart, before the balance 
 constexpr int kPeakOffset = 10'000'000;  // peak holds keep this less a fill, so that their peak is the lowest fill
 constexpr int kRatioSeconds = 10;
 constexpr int kSmallestBlock = 32;  // for which the ratio average has room without allocating
+constexpr int kConsoleMs = 100;
 
 // The noise is below a step of the integers that come in, and keeps the filter from running on digital silence.
 void ToFloat(const void* source, SampleType kind, bool withNoise, uint32_t seed, float* dest, int count) {
@@ -188,8 +191,13 @@ struct CFifoResampler::Impl {
     std::atomic<int> underruns{0};
     std::atomic<int> overruns{0};
     std::atomic<double> ratio{1.0};
+    std::atomic<double> step{1.0};
+    std::atomic<uint32_t> blockCount{0};
     std::atomic<int> highPeak{0};
     std::atomic<int> lowPeak{0};
+
+    uint32_t shownBlockCount = 0;
+    std::unique_ptr<CReportConsole> console;  // the last member: its timer reads the others
 
     void RewindFilter();
     void SetRatioWindow(int frames);
@@ -197,11 +205,12 @@ struct CFifoResampler::Impl {
     void Restart();
     double ChooseStep() const;
     double ChooseTrim() const;
-    void UpdateRatio(double step);
+    void UpdateRatio();
     int Filter();
-    int TakeCredit(int inputFrames, int outputFrames, double step);
+    int TakeCredit(int inputFrames, int outputFrames);
     int Deliver(const float* const* frames, int count, int credit);
     void Measure(int frames, int fill, int balanceNow);
+    std::string MakeConsoleLine();
 };
 
 CFifoResampler::CFifoResampler() : impl_(std::make_unique<Impl>()) {}
@@ -253,6 +262,10 @@ void CFifoResampler::Init(const CFifoResamplerSettings& settings) {
     my.ratioAverage.SetLength(static_cast<int>(used.inputRate * kRatioSeconds / kSmallestBlock), 0);
     my.SetRatioWindow(used.blockSize);
     my.initialised = true;
+    if (used.console) {
+        my.console = std::make_unique<CReportConsole>("FifoResampler_" + used.name, kConsoleMs,
+                                                      [&my] { return my.MakeConsoleLine(); });
+    }
 }
 
 // ---- Producer ----
@@ -320,16 +333,17 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
     }
     if (restarted) Restart();
 
-    const double step = ChooseStep();
-    UpdateRatio(step);
+    step = ChooseStep();
+    UpdateRatio();
     int count = frames;  // a restart writes a block of silence first
     if (!bypass && !restarted) count = Filter();
-    const int fill = Deliver(ready, count, TakeCredit(frames, count, step));
+    const int fill = Deliver(ready, count, TakeCredit(frames, count));
 
     highHold.Update(fill - 2 * targetLatency + kPeakOffset, frames);
     highPeak = highHold.max;
     firstBlock = false;
     producerHasRun = true;
+    ++blockCount;
 }
 
 void CFifoResampler::Impl::RewindFilter() {
@@ -354,10 +368,10 @@ double CFifoResampler::Impl::ChooseStep() const {
     const int fine = static_cast<int>(settings.pllThreshold * rateKhz);
     const int coarse = static_cast<int>(settings.pllCoarseThreshold * rateKhz);
     const int deviation = resetRequested ? 0 : averageBalanceDeviation.load();
-    float step = 1.0f;
-    if (std::abs(deviation) > 50 * fine) step = settings.pllStep;
-    if (targetLatency > 2 * coarse && std::abs(deviation) > 50 * coarse) step = settings.pllCoarseStep;
-    return deviation >= 0 ? 1.0 / step : step;
+    float factor = 1.0f;
+    if (std::abs(deviation) > 50 * fine) factor = settings.pllStep;
+    if (targetLatency > 2 * coarse && std::abs(deviation) > 50 * coarse) factor = settings.pllCoarseStep;
+    return deviation >= 0 ? 1.0 / factor : factor;
 }
 
 // Lets the real fill follow the balance, from which rounding and lost frames lead it away.
@@ -368,7 +382,7 @@ double CFifoResampler::Impl::ChooseTrim() const {
     return behind > 0 ? 1.00001 : 1.0 / 1.00001;
 }
 
-void CFifoResampler::Impl::UpdateRatio(double step) {
+void CFifoResampler::Impl::UpdateRatio() {
     const double nominal = outputRate / inputRate;
     if (adaptive) {
         constexpr double kScale = 1 << 24;
@@ -399,7 +413,7 @@ int CFifoResampler::Impl::Filter() {
     return count;
 }
 
-int CFifoResampler::Impl::TakeCredit(int inputFrames, int outputFrames, double step) {
+int CFifoResampler::Impl::TakeCredit(int inputFrames, int outputFrames) {
     if (startBlocks > 0) {
         --startBlocks;
         creditFraction = 0.0;
@@ -566,6 +580,12 @@ int CFifoResampler::GetMarginHigh() const {
 int CFifoResampler::GetMarginLow() const {
     const int peak = impl_->lowPeak;
     return peak == 0 ? 0 : kPeakOffset - peak;
+}
+
+std::string CFifoResampler::Impl::MakeConsoleLine() {
+    const uint32_t count = blockCount;
+    if (std::exchange(shownBlockCount, count) == count) return "";
+    return platform::FormatText("P=%.05f A=%.05f\n", step.load(), ratio.load());
 }
 
 void CFifoResampler::GetStatusText(CStringAbbr& text) const {
