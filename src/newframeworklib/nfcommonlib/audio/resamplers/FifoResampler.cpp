@@ -17,6 +17,7 @@
 #include "nfcommonlib/net/ReportConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
 #include "platform/Format.h"
+#include "platform/InheritPriority.h"
 
 namespace {
 
@@ -199,6 +200,7 @@ struct CFifoResampler::Impl {
     uint32_t shownBlockCount = 0;
     std::unique_ptr<CReportConsole> console;  // the last member: its timer reads the others
 
+    Impl() { platform::InheritPriority(exchange); }
     void RewindFilter();
     void SetRatioWindow(int frames);
     void PutBlock(const void* const* channels, int offset, int frames, SampleType kind);
