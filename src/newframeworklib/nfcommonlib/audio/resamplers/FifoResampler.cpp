@@ -10,9 +10,9 @@
 
 #include "nfcommonlib/audio/PeakHoldWindows.h"
 #include "nfcommonlib/audio/rates/Averager.h"
+#include "nfcommonlib/audio/resamplers/FilterStream.h"
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
-#include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 #include "nfcommonlib/data/BlockSplit.h"
 #include "nfcommonlib/net/ReportConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
@@ -162,12 +162,9 @@ struct CFifoResampler::Impl {
 
     // Producer.
     std::unique_ptr<CPolyphaseFilter> filter;
-    int history = 0;
     int outputRoom = 0;
-    std::vector<std::vector<float>> input;
-    std::vector<std::vector<float>> output;
-    int writePosition = 0;
-    double readTime = 0.0;
+    CFilterStream stream;
+    CFilterStream::Rows output;
     bool wasBypassed = false;
     CAverager ratioAverage;  // in 2^-24
     CPeakHoldWindows highHold;
@@ -201,14 +198,12 @@ struct CFifoResampler::Impl {
     std::unique_ptr<CReportConsole> console;  // the last member: its timer reads the others
 
     Impl() { platform::InheritPriority(exchange); }
-    void RewindFilter();
     void SetRatioWindow(int frames);
     void PutBlock(const void* const* channels, int offset, int frames, SampleType kind);
     void Restart();
     double ChooseStep() const;
     double ChooseTrim() const;
     void UpdateRatio();
-    int Filter();
     int TakeCredit(int inputFrames, int outputFrames);
     int Deliver(const float* const* frames, int count, int credit);
     void Measure(int frames, int fill, int balanceNow);
@@ -245,13 +240,12 @@ void CFifoResampler::Init(const CFifoResamplerSettings& settings) {
 
     const FilterChoice choice = ChooseFilter(used);
     const double ratio = used.outputRate / used.inputRate;
-    my.history = choice.historySamples;
     my.filter = std::make_unique<CPolyphaseFilter>(CPolyphaseFilter::Design{choice.windowSamples, choice.rollOff, 8.0},
                                                    choice.historySamples);
     my.filter->SetRatio(ratio);
     my.ratio = ratio;
     my.outputRoom = std::max(2 * used.blockSize, static_cast<int>(used.blockSize * ratio * 1.01) + 16);
-    my.input.assign(used.channels, std::vector<float>(2 * my.history + 2 + used.blockSize));
+    my.stream.Create(used.channels, choice.historySamples, used.blockSize);
     my.output.assign(used.channels, std::vector<float>(my.outputRoom));
     my.fifo.Create(used.channels, used.fifoSize, "FifoResampler");
 
@@ -306,11 +300,7 @@ void CFifoResampler::Impl::SetRatioWindow(int frames) {
 
 void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int frames, SampleType kind) {
     const bool bypass = !adaptive && inputRate == outputRate;
-    if (bypass) {
-        writePosition = 0;
-    } else if (wasBypassed) {
-        RewindFilter();
-    }
+    if (wasBypassed && !bypass) stream.Rewind();
     wasBypassed = bypass;
 
     const float* ready[CFrameFifo::kMaxChannels];
@@ -318,10 +308,9 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
         const void* source =
             channels[c] ? CSampleTypeConversion::GetSamplePointer(channels[c], kind, 1, offset, 0) : nullptr;
         noiseSeed = noiseSeed * 1664525 + 1013904223;
-        ToFloat(source, kind, !bypass, noiseSeed >> 16, &input[c][writePosition], frames);
-        ready[c] = bypass ? input[c].data() : output[c].data();
+        ToFloat(source, kind, !bypass, noiseSeed >> 16, bypass ? output[c].data() : stream.GetPlace(c), frames);
+        ready[c] = output[c].data();
     }
-    writePosition += frames;
 
     bool restarted = firstBlock;
     {
@@ -338,7 +327,7 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
     step = ChooseStep();
     UpdateRatio();
     int count = frames;  // a restart writes a block of silence first
-    if (!bypass && !restarted) count = Filter();
+    if (!bypass && !restarted) count = stream.Filter(*filter, frames, output);
     const int fill = Deliver(ready, count, TakeCredit(frames, count));
 
     highHold.Update(fill - 2 * targetLatency + kPeakOffset, frames);
@@ -348,18 +337,12 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
     ++blockCount;
 }
 
-void CFifoResampler::Impl::RewindFilter() {
-    for (auto& samples : input) std::fill(samples.begin(), samples.end(), 0.0f);
-    writePosition = history;
-    readTime = history;
-}
-
 void CFifoResampler::Impl::Restart() {
     ratioAverage.Reset();
     highHold.Reset();
     startBlocks = kStartBlocks;
     if (wasBypassed) return;
-    RewindFilter();
+    stream.Rewind();
     for (auto& samples : output) std::fill(samples.begin(), samples.end(), 0.0f);
 }
 
@@ -394,25 +377,6 @@ void CFifoResampler::Impl::UpdateRatio() {
         ratio = nominal;
     }
     filter->SetRatio(ratio);
-}
-
-// Runs the filter over all input but the look-ahead, then moves the rest to the front.
-int CFifoResampler::Impl::Filter() {
-    const float* in[CFrameFifo::kMaxChannels];
-    float* out[CFrameFifo::kMaxChannels];
-    for (int c = 0; c < settings.channels; ++c) {
-        in[c] = input[c].data();
-        out[c] = output[c].data();
-    }
-    const int count = filter->Process(in, out, settings.channels, readTime, writePosition - history, outputRoom);
-    const int passed = static_cast<int>(readTime) - history;
-    if (passed <= 0) return count;
-    for (auto& samples : input) {
-        std::memmove(samples.data(), samples.data() + passed, (writePosition - passed) * sizeof(float));
-    }
-    writePosition -= passed;
-    readTime -= passed;
-    return count;
 }
 
 int CFifoResampler::Impl::TakeCredit(int inputFrames, int outputFrames) {
