@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# Builds the release version and starts the engine.
+# Builds the release version and starts the engine; Ctrl+C stops it. Options follow: ./run.sh ini_base=/tmp/trial/unit1
 set -euo pipefail
 cd "$(dirname "$0")"
-if [ ! -d src/corvex ]; then
-    echo "There is no engine to start yet; ./test.sh builds and tests what exists."
-    exit 1
-fi
+. cmake/install-packages.sh
+cmake --preset release > /dev/null
+cmake --build --preset release --target Corvex
+exec build/release/src/corvex/Corvex run "$@"

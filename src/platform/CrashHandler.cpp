@@ -124,7 +124,8 @@ void OnFault(int signal, siginfo_t* info, void* context) {
 void SetCrashHandler(CrashHandler handler, void (*atEnd)()) {
     endHandler = atEnd;
     if (crashHandler.exchange(handler)) return;
-    [[maybe_unused]] static const auto* const stackOfThisThread = new CCrashStack;  // for its whole life
+    static std::atomic<const CCrashStack*> stackOfThisThread;  // for its whole life
+    stackOfThisThread = new CCrashStack;
     std::set_terminate(OnUncaughtException);
     for (size_t i = 0; i < kFaultSignals.size(); ++i) {
         struct sigaction action = {};

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "platform/File.h"
@@ -23,6 +24,13 @@ bool MakeReadOnly(std::string_view path) {
     constexpr fs::perms kWriters = fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write;
     fs::permissions(NativePath(path), kWriters, fs::perm_options::remove, error);
     return !error;
+}
+
+bool IsWritableByOthers(std::string_view path) {
+    struct stat info = {};
+    if (stat(NativePath(path).c_str(), &info) != 0) return true;
+    const bool isOurs = info.st_uid == geteuid() || info.st_uid == 0;
+    return !isOurs || (info.st_mode & (S_IWGRP | S_IWOTH)) != 0;
 }
 
 bool LiesBelow(std::string_view path, std::string_view folder) {

@@ -12,6 +12,9 @@ namespace platform {
 // same.
 [[nodiscard]] bool MakeReadOnly(std::string_view path);
 
+// Someone who is neither this program's user nor the administrator may change the file. True when it cannot be read.
+bool IsWritableByOthers(std::string_view path);
+
 // Whether the path, with all links followed, lies below the folder. It need not exist yet.
 bool LiesBelow(std::string_view path, std::string_view folder);
 

@@ -39,6 +39,10 @@ SystemVersion ReadSystemVersion() {
             release.substr(0, release.find_first_not_of("0123456789."))};
 }
 
+std::string ReadProcessorName() {
+    return TextFromUtf8(FindLine("/proc/cpuinfo", "model name\t: "));
+}
+
 MemoryInfo ReadMemoryInfo() {
     return {MemoryBytes("MemTotal"), MemoryBytes("MemAvailable")};
 }

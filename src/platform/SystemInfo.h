@@ -11,6 +11,8 @@ struct SystemVersion {
 };
 SystemVersion ReadSystemVersion();
 
+std::string ReadProcessorName();  // empty when the processor has none
+
 struct MemoryInfo {
     uint64_t totalBytes = 0;
     uint64_t freeBytes = 0;  // what programs can still have

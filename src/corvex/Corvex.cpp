@@ -1,0 +1,158 @@
+#include "corvex/Corvex.h"
+
+#include "corvex/CorvexChannels.h"
+#include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/tree/NfProductInfo.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/net/TcpThrottle.h"
+#include "nfprocbase/audio/NfPbAudioList.h"
+#include "nfprocbase/audio/device/NfPbAudioASIO.h"
+#include "platform/SystemInfo.h"
+#include "platform/Thread.h"
+
+CCorvex::CCorvex() {
+    constexpr int kLeastBytes = 512, kPieceBytes = 2048;
+    constexpr uint32_t kWaitMs = 1;
+    SetTcpThrottle(&tcpPacing_, kLeastBytes, kPieceBytes, kWaitMs, true);
+}
+
+CCorvex::~CCorvex() {
+    SetTcpThrottle(nullptr, 0, 0, 0, false);
+}
+
+bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
+    setup.productName = MakeTitle("Corvex", "corvex");
+    setup.identityName = "Corvex";
+    setup.version = kCorvexVersion;
+    setup.remotePort = 0;             // there is no remote control yet
+    setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
+    setup.ioStatusWithMonitorOut = false;
+    setup.cpuCoreThresholdA = 75;
+    setup.cpuCoreThresholdB = 90;
+    if (platform::ReadWriteFilterState() != platform::WriteFilterState::Disabled) {
+        instance_ = std::make_unique<CCorvexInst>();
+    }
+    return true;
+}
+
+void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
+    CLogMgrSettings log;
+    log.name = "ASIO";
+    settings.logs.push_back(log);
+}
+
+// --- Configuration
+// ----------------------------------------------------------------------------------------------------------
+
+bool CCorvex::OpenCfgOptionFile() {
+    (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
+    WriteFirstAudioSettings(*GetConfig().GetOptionFile());
+    return true;
+}
+
+void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
+    AddCorvexChannels(list);
+    list.AddDevice(std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
+                                                                           .keyPrefix = "asio",
+                                                                           .isMaster = true,
+                                                                           .is24Bit = true,
+                                                                           .offersClockSource = true}));
+    if (instance_) instance_->SetChannels(list);
+}
+
+// --- Tree
+// -------------------------------------------------------------------------------------------------------------------
+
+void CCorvex::OnProductInfo(CNfProductInfo& info) {
+    info.modelTitle = MakeTitle("Corvex");
+}
+
+bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
+    // On four processors one of them is the sound card's.
+    const bool hasFour = platform::ProcessorCount() == 4;
+    CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
+    const int rate = GetCfgInt("asio_samplerate", 48000) == 44100 ? 44100 : 48000;
+    if (instance_ && !instance_->OnInitFramework(tree, rate, errorText)) return false;
+    DeclareSystem(tree);
+    return true;
+}
+
+// Its settings stand in the section "Sys: system_config", where tools look for them.
+void CCorvex::DeclareSystem(CNfBuilder& tree) {
+    CNfBuilderContext context = tree.GetContext();
+    context.instance++;
+    context.core = 0;
+    context.instanceTitle = MakeTitle("System|Sys", "Sys");
+    context.coreTitle = MakeTitle("System Configuration|Sys Config", "system_config");
+    tree.SetContext(context);
+    GetSystemInfo().DeclareSystemInfo(tree);
+    GetAccess().DeclarePasswords(tree);
+    GetAccess().DeclareHttpAccess(tree, GetHttp());
+
+    context.core++;
+    context.coreTitle = MakeTitle("Status", "status");
+    tree.SetContext(context);
+    GetStatus().AddToTree(tree);
+}
+
+void CCorvex::OnSystemInfoAfterHost() {
+    std::vector<CNfPbAudio*> devices;
+    for (CNfPbAudioList* const list : GetAudioLists()) {
+        devices.insert(devices.end(), list->GetDevices().begin(), list->GetDevices().end());
+    }
+    GetSystemInfo().DeclareIoStatus(*GetBuilder(), devices, {.keepTitle = true});
+}
+
+void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
+    options.shimCallback = this;
+}
+
+// Automation systems of older installations know the RDS parameters by this address.
+void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::string& /*hostPrefix*/) {
+    constexpr std::string_view kOld = "/fm/rds/";
+    if (path.starts_with(kOld)) path.replace(0, kOld.size(), "/CVX/rds/");
+}
+
+void CCorvex::OnProcBaseInitDone() {
+    if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
+}
+
+// --- Audio
+// ------------------------------------------------------------------------------------------------------------------
+
+int CCorvex::GetSampleRate() {
+    return instance_ ? instance_->GetRate() : 48000;
+}
+
+bool CCorvex::ProductStartAudio() {
+    if (instance_) hwWatchdog_.Start();
+    return true;
+}
+
+bool CCorvex::ProductStopAudio() {
+    hwWatchdog_.Stop();
+    return true;
+}
+
+void CCorvex::OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) {
+    instance_->OnDeviceBlock(device, channels, frames);
+}
+
+void CCorvex::OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {
+    tcpPacing_.Set();
+}
+
+void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
+    CCorvexHwWatchdog::TuneDevice(device);
+}
+
+// --- End
+// --------------------------------------------------------------------------------------------------------------------
+
+void CCorvex::OnPrimeKill() {
+    if (instance_) instance_->RequestStop();
+}
+
+void CCorvex::OnShutdown() {
+    instance_.reset();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+
+#include "corvex/CorvexHwWatchdog.h"
+#include "corvex/CorvexInst.h"
+#include "nfprocbase/NfProcBase.h"
+#include "nftcp/web/NfHttp.h"
+#include "platform/Event.h"
+
+inline constexpr char kCorvexVersion[] = "3.30.73";
+
+// The engine: the process host with what is this product's own.
+class CCorvex final : public CNfProcBase, private CNfHttpShimCallback {
+public:
+    CCorvex();
+    ~CCorvex() override;
+
+    bool SetupProcBase(CNfProcBaseInitStruct& setup) override;
+    std::string GetConsoleName() override { return "Corvex"; }
+    std::string GetUtilityWindowNames() override { return "Corvex utility window"; }
+    void OnLogManagerSettings(CLogMgrConfig& settings) override;
+
+    bool OpenCfgOptionFile() override;
+    void OnAudioListCreated(CNfPbAudioList& list, int instance) override;
+
+    void OnProductInfo(CNfProductInfo& info) override;
+    bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override;
+    void OnSystemInfoAfterHost() override;
+    void OnHttpOptions(CNfHttpOptions& options) override;
+    void OnProcBaseInitDone() override;
+
+    int GetSampleRate() override;
+    bool ProductStartAudio() override;
+    bool ProductStopAudio() override;
+    void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override;
+    void OnBlockEnd(CNfPbAudio& device, int frames) override;
+    void OnDeviceRestart(CNfPbAudio& device) override;
+
+    void OnPrimeKill() override;
+    void OnShutdown() override;
+
+private:
+    void DeclareSystem(CNfBuilder& tree);
+    void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
+
+    std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
+    CCorvexHwWatchdog hwWatchdog_{*this};
+    platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests
+};

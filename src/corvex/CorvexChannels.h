@@ -1,0 +1,12 @@
+#pragma once
+
+class CNfPbAudioList;
+class CVirtualPreset_file;
+
+// The channels between the engine and its sound device, inputs before outputs. Blocks have one row for each, in this
+// order.
+void AddCorvexChannels(CNfPbAudioList& list);
+
+// Settings with which a new system is on the air before anybody has set it up: the first sound card, and its channels
+// in the order of ours, as far as they go. Nothing where a device was chosen before, be it "Disabled".
+void WriteFirstAudioSettings(CVirtualPreset_file& options);

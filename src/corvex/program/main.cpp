@@ -1,0 +1,35 @@
+#include "corvex/Corvex.h"
+#include "nfaudioout/simulated/SimulatedAudio.h"
+#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/system/ProgramFolders.h"
+#include "nfcommonlib/system/SettingsFile.h"
+#include "platform/File.h"
+#include "platform/Process.h"
+#include "platform/RealFft.h"
+#include "platform/SystemControl.h"
+
+namespace {
+
+// Programs in a build folder neither switch the computer off nor keep their settings with those of the station.
+bool IsInstalled() {
+    const std::string path = platform::ProgramPath();
+    return path.starts_with("/usr/") || path.starts_with("/opt/");
+}
+
+}  // namespace
+
+int main() {
+    if (IsInstalled()) {
+        platform::SetSystemControl(platform::MakeRealSystemControl());
+        SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");
+    }
+    platform::CRealFft::LoadMeasuredPlans((GetAppDataFolder("Corvex") + "fft.plans").c_str());
+    InstallSimulatedAudio();
+
+    CCorvex corvex;
+    corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    const std::string commandLine = JoinCommandLine(arguments);
+    if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
+    return corvex.ServiceCmdLineMain(arguments);
+}

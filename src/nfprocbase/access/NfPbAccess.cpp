@@ -1,0 +1,245 @@
+#include "nfprocbase/access/NfPbAccess.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/logs/LogMgrClient.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nftcp/web/NfHttp.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr int kPasswordId = 92995, kWhitelistId = 92996;  // callback ids, known to clients
+constexpr size_t kLongestLine = 254;
+constexpr size_t kMostLevels = 32;  // bits of a parameter's mask
+constexpr uint32_t kClosedClasses = 3, kHiddenFromWeb = 4;
+constexpr const char* kLocalhostEntry = "127.0.0.1/255.255.255.255";
+
+std::vector<std::string> ReadLines(const std::string& path) {
+    constexpr uint64_t kLargestFile = 4 << 20;
+    std::vector<std::string> lines;
+    const std::string text = platform::ReadWholeFile(path, kLargestFile).value_or("");
+    for (size_t start = 0; start < text.size();) {
+        const size_t end = std::min(text.find('\n', start), text.size());
+        lines.push_back(CutAtChar(text.substr(start, std::min(end - start, kLongestLine)), '\r'));
+        start = end + 1;
+    }
+    return lines;
+}
+
+// What a file may switch off for each parameter, and how it stands.
+struct AccessFile {
+    std::string path;
+    std::function<bool(const CNfParameter&)> isListed;
+    std::function<bool(const CNfParameter&)> isAllowed;
+    std::function<void(CNfParameter&, bool)> allow;
+};
+
+void WriteFullList(const AccessFile& file, const CNfBuilder& tree, const std::vector<bool>& isListed, bool asTemplate) {
+    std::string text;
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter* const parameter = tree.GetParameter(i);
+        if (!parameter || !isListed[static_cast<size_t>(i)]) continue;
+        text += asTemplate || file.isAllowed(*parameter) ? "1 " : "0 ";
+        text += parameter->GetLookupName() + "\n";
+    }
+    (void)platform::WriteWholeFile(file.path, text);  // what cannot be written stays as it was
+}
+
+void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
+    const std::vector<std::string> lines = ReadLines(file.path);
+    if (lines.empty()) return;
+    std::vector<bool> isListed;
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter* const parameter = tree.GetParameter(i);
+        isListed.push_back(parameter && file.isListed(*parameter));
+    }
+    const bool isTemplate = EqualNoCase(TrimmedCopy(lines.front()), "write_template");
+    for (const std::string& line : lines) {
+        if (isTemplate || line.size() < 3 || line[1] != ' ' || (line[0] != '0' && line[0] != '1')) continue;
+        if (CNfParameter* const parameter = tree.FindParameterByLookupName(TrimmedCopy(line.substr(2)).c_str())) {
+            file.allow(*parameter, line[0] == '1');
+        }
+    }
+    if (isTemplate || EqualNoCase(TrimmedCopy(lines.front()), "update_template")) {
+        WriteFullList(file, tree, isListed, isTemplate);
+    }
+}
+
+}  // namespace
+
+// --- Levels and passwords
+// ----------------------------------------------------------------------------------------------
+
+void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
+    levels_.clear();
+    info.userNames.clear();
+    for (const std::string& line : ReadLines(process_.GetFilePath("custom_access_levels.txt"))) {
+        std::vector<std::string> fields;
+        SplitCommaList(TrimmedCopy(line), fields);
+        std::erase(fields, "");
+        if (fields.empty()) continue;
+        if (levels_.size() == kMostLevels) {
+            if (process_.log) {
+                process_.log->Log(kLogWarning, "There can be %i custom access levels, the others are ignored",
+                                  static_cast<int>(kMostLevels));
+            }
+            break;
+        }
+        Level level;
+        level.key = MakeSafeFileNameLower(fields.front());
+        for (const std::string& field : fields) {
+            level.title.Add(field);
+            level.passwordTitle.Add(field + " Password");
+            level.passwordTitle.Add(field + "\nPassword");
+        }
+        level.passwordTitle.Add(fields.back() + " Pass");
+        if (fields.size() > 1) level.passwordTitle.Add(fields.back() + "\nPass");
+        level.passwordTitle.Identifier = level.key;
+        if (process_.log) process_.log->Log(kLogInfo, "Custom access level: %s", fields.front().c_str());
+        info.userNames.push_back(level.title);
+        levels_.push_back(std::move(level));
+    }
+}
+
+void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
+    passwords_.clear();
+    if (process_.setup->remotePort == 0) return;
+    const CStringAbbr admin = levels_.empty()
+                                  ? MakeTitle("Password|Pass-\nword|Pass|PW")
+                                  : MakeTitle("Admin Password|Admin\nPassword|Admin Pass|Admin\nPass|Adm Pass|Adm");
+    for (size_t i = 0; i <= levels_.size(); ++i) {
+        const CStringAbbr& title = i == 0 ? admin : levels_[i - 1].passwordTitle;
+        auto* const parameter = new CNfParameter(this);
+        parameter->key = i == 0 ? "security_password" : "security_password_" + levels_[i - 1].key;
+        parameter->title = title;
+        parameter->controlType = nfedit;
+        parameter->dataType = nfstring;
+        parameter->editStyle = kNfEditPassword;
+        parameter->callbackId = kPasswordId;
+        parameter->callbackIndex = static_cast<int32_t>(i);
+        tree.SetGroupTitle(title, FormatString("nfpb_pwd_%i", static_cast<int>(i)).c_str());
+        tree.AddParameter(parameter);
+        passwords_.push_back(parameter);
+    }
+    tree.groupTitle.first.Identifier.clear();
+}
+
+std::vector<std::string> CNfPbAccess::GetPasswords() const {
+    std::vector<std::string> out;
+    for (const CNfParameter* const parameter : passwords_) out.push_back(parameter->GetValueText());
+    return out;
+}
+
+// --- Web pages
+// ---------------------------------------------------------------------------------------------------------
+
+void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPbGroupPlacement& placement) {
+    const int size = process_.setup->httpWhitelistSize;
+    if (process_.setup->httpPort == 0 || size <= 0) return;
+    {
+        const CGrabSimpleMutex guard(&whitelistLock_, "DeclareHttpAccess");
+        http_ = http;
+        whitelist_.assign(static_cast<size_t>(size), IpWhitelistEntryFromText(""));
+        whitelist_.front() = IpWhitelistEntryFromText(kLocalhostEntry);
+    }
+    PlaceGroup(tree, placement, MakeTitle("HTTP Access|HTTP\nAccess|HT\nAcc|HTTP|HT"), "nfpb_http_access");
+    const auto addLabel = [&](const char* key, const char* title, bool isNumber) {
+        auto* const label = new CNfParameter(this);
+        label->InitAsLabel(key);
+        label->title = MakeTitle(title);
+        if (isNumber) {
+            label->dataType = nfint;
+            label->minValue = 0;
+            label->Set(NfFlag::ReadOnly);
+        }
+        tree.AddParameter(label);
+        return label;
+    };
+    addLabel("ip_whitelist_label", "HTTP Access IP whitelist|HTTP IP whitelist", false);
+    portLabel_ = addLabel("http_port_label", "HTTP port: %.0f", true);
+    addLabel("ip_mask_label",
+             "Format: IP/mask or wildcard|Fmt: IP/mask or wildcard|IP/mask or wildcard|IP/mask or wild", false);
+    addLabel("ip_mask_label2", "Ex: 192.168.*.*", false);
+    for (int i = 0; i < size; ++i) {
+        auto* const entry = new CNfParameter(this);
+        entry->key = FormatString("http_whitelist_%i", i);
+        entry->title = MakeTitle(FormatString("IP %i", i + 1).c_str());
+        entry->controlType = nfedit;
+        entry->dataType = nfstring;
+        entry->editStyle = 5;
+        entry->callbackId = kWhitelistId;
+        entry->callbackIndex = i;
+        if (i == 0) entry->SetQuiet(std::string(kLocalhostEntry));
+        entry->Set(NfFlag::BreakBefore, i % 4 == 0);
+        tree.AddParameter(entry);
+    }
+}
+
+void CNfPbAccess::ShowHttpPort(int port) {
+    if (portLabel_) portLabel_->SetValue(this, port);
+}
+
+void CNfPbAccess::ForgetHttp() {
+    const CGrabSimpleMutex guard(&whitelistLock_, "ForgetHttp");
+    http_ = nullptr;
+}
+
+// The list is kept here, so that two operators who change different entries at once both get what they typed.
+void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
+    CIpWhitelist changed;
+    {
+        const CGrabSimpleMutex guard(&whitelistLock_, "OnWhitelistEntryChanged");
+        const auto i = static_cast<size_t>(parameter.callbackIndex);
+        if (i >= whitelist_.size()) return;
+        whitelist_[i] = IpWhitelistEntryFromText(TrimmedCopy(parameter.GetValueText()));
+        changed.SetEntries(whitelist_);
+        if (http_) http_->Assign(changed);
+        GetIpWhitelist().Assign(changed);
+    }
+    callback_.OnWhitelistChanged(changed);
+}
+
+void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded)) return;
+    if (parameter->callbackId == kPasswordId) {
+        callback_.OnPasswordChanged(parameter->callbackIndex, parameter->GetValueText());
+    } else if (parameter->callbackId == kWhitelistId) {
+        OnWhitelistEntryChanged(*parameter);
+    }
+}
+
+// --- Access files
+// ------------------------------------------------------------------------------------------------------
+
+std::vector<std::string> CNfPbAccess::GetAccessFiles() const {
+    std::vector<std::string> files = {process_.GetFilePath("custom_access_levels.txt")};
+    for (const Level& level : levels_) files.push_back(process_.GetFilePath("custom_" + level.key + "_access.txt"));
+    files.push_back(process_.GetFilePath("custom_http_access.txt"));
+    return files;
+}
+
+void CNfPbAccess::ApplyLevelAccessFiles(CNfBuilder& tree) {
+    for (size_t i = 0; i < levels_.size(); ++i) {
+        const uint32_t bit = 1U << i;
+        ApplyFile({process_.GetFilePath("custom_" + levels_[i].key + "_access.txt"),
+                   [](const CNfParameter& p) { return (p.accessBits & kClosedClasses) == 0; },
+                   [bit](const CNfParameter& p) { return (p.userMask & bit) != 0; },
+                   [bit](CNfParameter& p, bool on) { p.userMask = on ? p.userMask | bit : p.userMask & ~bit; }},
+                  tree);
+    }
+}
+
+void CNfPbAccess::ApplyHttpAccessFile(CNfBuilder& tree) {
+    ApplyFile({process_.GetFilePath("custom_http_access.txt"), [](const CNfParameter& p) { return p.accessBits == 0; },
+               [](const CNfParameter& p) { return p.accessBits == 0; },
+               [](CNfParameter& p, bool on) {
+                   if (!on && p.accessBits == 0) p.accessBits = kHiddenFromWeb;
+               }},
+              tree);
+}

@@ -1,0 +1,389 @@
+#include "nfprocbase/config/NfPbConfig.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPresetManager.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/system/NetworkAdapters.h"
+#include "nfcommonlib/system/SettingsFile.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfprocbase/NfProcBaseHooks.h"
+#include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nfprocbase/audio/NfPbAudio.h"
+#include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/Clock.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr int kDefaultFlushDelayMs = 30000;
+constexpr const char* kMasterSection = "NfProcBase_Master";  // of the program's own settings file
+constexpr int32_t kHeaderListPriority = 1000;
+
+// Volatile values may wait this many times as long. Settings that somebody changes without a pause are saved all the
+// same once they have waited the other number of times.
+constexpr uint32_t kVolatileDelays = 200, kLongestWaitDelays = 10;
+
+constexpr NfChoiceRow kGuiModes[] = {
+    {"Mouse|M", 0, "mouse"},
+    {"VM/Remote Desktop|VM/RDP|VM", 3, "vm-rdp"},
+    {"Touch|T", 1, "touch"},
+    {"Touch (with mouse)|T+M", 2, "touch+mouse"},
+    {"Touch Screen (Presentation)|Touch Screen (Preso)|Touch (Preso)", 5, "preso"},
+};
+constexpr size_t kGuiModesWithoutTouch = 2;
+
+constexpr NfChoiceRow kCloseChoices[] = {
+    {"Run in background|Run in B/G|B/G", 0, "run_bg"},
+    {"Exit", 1, "exit"},
+};
+constexpr NfChoiceRow kFlushDelays[] = {
+    {"3 seconds|3 secs", 3000},      {"10 seconds|10 secs", 10000},   {"30 seconds|30 secs", 30000},
+    {"1 minutes|1 mins", 60000},     {"5 minutes|5 mins", 300000},    {"10 minutes|10 mins", 600000},
+    {"30 minutes|30 mins", 1800000}, {"60 minutes|60 mins", 3600000}, {"At Exit", 0},
+};
+
+// Names are shown in titles, which are formats.
+std::string TitleText(std::string text) {
+    SearchReplace(text, "%", "%%");
+    return text;
+}
+
+std::string MacText(const MacBytes& mac) {
+    return FormatString("%02X-%02X-%02X-%02X-%02X-%02X", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
+}
+
+bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
+    return since != 0 && now - since > delayMs && static_cast<int32_t>(now - since) > 0;
+}
+
+}  // namespace
+
+CNfPbConfig::CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback)
+    : process_(process),
+      callback_(callback),
+      presetFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())),
+      configFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())) {}
+
+CNfPbConfig::~CNfPbConfig() {
+    DestroyNfCfg();
+}
+
+// --- Files
+// -------------------------------------------------------------------------------------------------------------
+
+CVirtualPreset_file* CNfPbConfig::OpenSettingsFile(const std::string& name, bool isConfig) {
+    CVirtualPresetManager* const files = (isConfig ? configFiles_ : presetFiles_).get();
+    if (!files) return nullptr;
+    return process_.setup->freshSettingsFiles ? files->NewFile(name.c_str()) : files->OpenFile(name.c_str());
+}
+
+bool CNfPbConfig::OpenAndRead(const std::string& name, CVirtualPreset_file*& file) {
+    file = OpenSettingsFile(process_.uniqueName + " - " + name, true);
+    return file && file->Load();
+}
+
+bool CNfPbConfig::OpenCfgOptionFile() {
+    return OpenAndRead(process_.setup->optionsFileName, optionFile_);
+}
+
+bool CNfPbConfig::OpenAltCfgOptionFile() {
+    return OpenAndRead(process_.setup->extraOptionsFileName, altOptionFile_);
+}
+
+// --- The configuration tree
+// --------------------------------------------------------------------------------------------
+
+bool CNfPbConfig::CreateNfCfg() {
+    const CNfProcBaseInitStruct& setup = *process_.setup;
+    auto config = std::make_unique<CNfBuilder>();
+
+    CNfProductInfo info;
+    info.hostName = process_.hostInfo.hostName;
+    for (const std::string& variant : setup.productName.Variants) {
+        constexpr size_t kShortName = 6;
+        info.productName.Add(variant + (variant.size() > kShortName ? " config" : " cfg"));
+    }
+    info.version = setup.version;
+    info.productCode = setup.productCode;
+    if (setup.configInfoFlagA) info.flags |= NfProduct::FlagA;
+    if (setup.configInfoFlagB) info.flags |= NfProduct::FlagB;
+    config->SetProductInfo(info);
+
+    bool isRead = process_.hooks->OpenCfgOptionFile();
+    config->primaryFile = optionFile_;
+    if (!setup.extraOptionsFileName.empty()) {
+        isRead = process_.hooks->OpenAltCfgOptionFile() && isRead;
+        config->secondaryFile = altOptionFile_;
+    }
+    process_.hooks->OnConfigTreeStart(*config);
+    if (optionFile_) callback_.CreateAudioLists(*optionFile_);
+    BuildConfigTree(*config);
+    config->usesVisualisation = process_.hooks->UsesVisTimer();
+    config->logClient = process_.log;
+    config->Finalize();
+    // The first start leaves a file with the defaults behind.
+    const bool isFirst = optionFile_ && !platform::FileExists(optionFile_->GetPath());
+    if (isFirst && setup.configPresetWritable) config->SaveState();
+
+    const CGrabSimpleMutex guard(&saveLock_, "CreateNfCfg");
+    builder_ = std::move(config);
+    return isRead;
+}
+
+void CNfPbConfig::BuildConfigTree(CNfBuilder& config) {
+    CNfBuilderContext context = config.GetContext();
+    context.instanceTitle = process_.setup->instanceTitle;
+    ++context.instance;
+    ++context.core;
+    context.coreTitle = MakeTitle("Settings", "settings");
+    config.SetContext(context);
+
+    process_.hooks->OnBeforeConfigMenu(config);
+    process_.hooks->DeclareConfigMenu(config);
+    config.SetGroupTitle({});
+    process_.hooks->DeclareProductConfigParameters(config, *this);
+    config.SetGroupTitle({});
+    DeclareAudioDevices(config);
+    process_.hooks->OnAfterDeviceConfig(config, *this);
+    DeclareAboutPage(config);
+    config.SetGroupTitle({});
+}
+
+void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
+    const CNfProcBaseInitStruct& setup = *process_.setup;
+    process_.hooks->OnConfigMenuStart(config);
+    config.SetGroupTitle({});
+    CNfParameter* last = nullptr;
+    if (setup.showIniBase) {
+        last = new CNfParameter(this);
+        last->InitAsLabel("cfg_ini_base");
+        const std::string name = TitleText(process_.uniqueName);
+        last->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
+        last->priority = kHeaderListPriority;
+        config.AddParameter(last);
+    }
+    if (!setup.showMiscSettings) return;
+    config.SetGroupTitle(MakeTitle("Misc Settings|Misc"), "misc_settings");
+
+    const int debugConsole = ReadIniInt(0, kMasterSection, "debug_console");
+    const std::span<const NfChoiceRow> guiModes =
+        std::span(kGuiModes).first(setup.allowTouchGui ? std::size(kGuiModes) : kGuiModesWithoutTouch);
+    const struct {
+        bool isShown;
+        NfRow row;
+        int editStyle = 0;
+    } rows[] = {
+        {true,
+         {.key = "use_gui",
+          .title = "App GUI|GUI",
+          .control = nfmultistring,
+          .choices = guiModes,
+          .set = NfFlag::StoreByIdentifier}},
+        {true,
+         {.key = "close_gui",
+          .title = "On close app window|On close app",
+          .control = nfmultistring,
+          .value = 1,
+          .choices = kCloseChoices}},
+        {true,
+         {.key = "post_boot_delay",
+          .title = "Post-boot Delay: %.0f seconds|Post-boot Delay: %.0f secs|Boot Delay: %.0f secs|Boot Delay:\n%.0f "
+                   "secs|Boot Dly: %.0f",
+          .max = 30}},
+        {setup.showFlushDelay,
+         {.key = "flush_delay",
+          .title = "Auto-save after|Auto-save",
+          .control = nfmultistring,
+          .max = INT32_MAX,
+          .value = kDefaultFlushDelayMs,
+          .choices = kFlushDelays}},
+        {setup.showServicePriority,
+         {.key = "svc_realtime_prio",
+          .title = "Service Realtime Priority|Service Realtime Prio|Svc Realtime Prio|Svc r/t prio|Svc r/t\nPrio",
+          .control = nftoggle}},
+        {setup.showDebugConsole,
+         {.key = "debug_console",
+          .title = "Debug Console|Console",
+          .control = nftoggle,
+          .value = debugConsole,
+          .set = NfFlag::NoLoad | NfFlag::NoSave | NfFlag::BreakBefore}},
+        {setup.remotePort != 0 && setup.showRemotePortSetting,
+         {.key = "remote_port",
+          .title = "Remote TCP Port|Remote Port",
+          .control = nfedit,
+          .max = 65535,
+          .value = setup.remotePort},
+         5},
+        {setup.httpPort != 0 && setup.showHttpPortSetting,
+         {.key = "http_port", .title = "HTTP Port", .control = nfedit, .max = 65535, .value = setup.httpPort},
+         5},
+    };
+    for (const auto& entry : rows) {
+        if (!entry.isShown) continue;
+        CNfTableDeclarer(config, this)
+            .BeforeAdd([&](CNfParameter& parameter, const NfRow&, int) {
+                parameter.editStyle = entry.editStyle;
+                last = &parameter;
+            })
+            .Declare({&entry.row, 1});
+    }
+    last->Set(NfFlag::BreakAfter);
+}
+
+void CNfPbConfig::DeclareAudioDevices(CNfBuilder& config) {
+    for (CNfPbAudioList* const list : callback_.GetAudioLists()) {
+        if (list->GetDeviceCount() == 0) continue;
+        CNfBuilderContext context = config.GetContext();
+        ++context.core;
+        context.coreTitle = process_.setup->audioDevicesTitle;
+        config.SetContext(context);
+        for (CNfPbAudio* const device : list->GetDevices()) device->AddParametersTo(config);
+        config.SetGroupTitle({});
+    }
+}
+
+void CNfPbConfig::DeclareAboutPage(CNfBuilder& config) {
+    CNfBuilderContext context = config.GetContext();
+    ++context.core;
+    context.coreTitle = MakeTitle("About");
+    config.SetContext(context);
+    const auto add = [&](const char* key, const std::string& title, const std::string& value, bool hasValue = true) {
+        auto* const label = new CNfParameter(this);
+        label->InitAsLabel(key);
+        label->title = MakeTitle(title.c_str());
+        if (hasValue) {
+            label->dataType = nfstring;
+            label->SetQuiet(value);
+        }
+        config.AddParameter(label);
+    };
+
+    const CNfProductInfo& info = config.GetProductInfo();
+    config.SetGroupTitle(MakeTitle("About"), "about");
+    add("about1", TitleText(info.productName.GetLongestText()), "", false);
+    add("about2", "Version", info.version);
+    add("about3", "Host", info.hostName);
+    if (MacBytes mac; GetPrimaryMacBytes(mac)) add("about4", "MAC address", MacText(mac));
+    if (const auto adapter = SelectAoipAdapter()) add("about5", "MAC address", MacText(adapter->macBytes));
+
+    config.SetGroupTitle(MakeTitle("Info"), "info");
+    add("cfg_cmdl", "Cmdl", process_.commandLine);
+    add("cfg_path", "Ini Path", process_.homeFolder);
+    add("cfg_path2", "CfgOpt", optionFile_ ? optionFile_->GetFileName() : "");
+    if (altOptionFile_) add("cfg_path2b", "AltCfgOpt", altOptionFile_->GetFileName());
+    add("cfg_path3", "Proc", process_.uniqueName + " - " + process_.setup->settingsCategory + ".ini");
+}
+
+void CNfPbConfig::CloseNfCfg(bool save) {
+    if (builder_) process_.hooks->OnCloseNfCfg(*builder_);
+    if (save) SaveState();
+    DestroyNfCfg();
+    const CGrabSimpleMutex guard(&saveLock_, "CloseNfCfg");
+    optionFile_ = altOptionFile_ = nullptr;
+    presetFiles_.reset();
+    configFiles_.reset();
+}
+
+void CNfPbConfig::DestroyNfCfg() {
+    if (!builder_) return;
+    builder_->Stop();
+    callback_.DestroyAudioLists();
+    process_.hooks->OnBeforeDestroyNfCfg();
+    {
+        const CGrabSimpleMutex guard(&saveLock_, "DestroyNfCfg");
+        builder_.reset();
+    }
+    process_.hooks->OnAfterDestroyNfCfg();
+}
+
+void CNfPbConfig::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
+    // The console is opened before any tree exists, so its switch is kept where the program looks first.
+    const bool isChange = kind == NfKind::Changed || kind == NfKind::ClientChanged;
+    if (isChange && parameter && parameter->key == "debug_console") {
+        WriteIniInt(parameter->GetValue(), kMasterSection, "debug_console");
+    }
+    callback_.OnConfigCommand(source, parameter, kind);
+}
+
+int CNfPbConfig::GetCfgInt(const char* key, int defaultValue) const {
+    const CNfParameter* const parameter = builder_ ? builder_->FindParameterByName(key) : nullptr;
+    return parameter ? parameter->GetValue() : defaultValue;
+}
+
+std::string CNfPbConfig::GetCfgString(const char* key, const std::string& defaultText) const {
+    const CNfParameter* const parameter = builder_ ? builder_->FindParameterByName(key) : nullptr;
+    return parameter ? parameter->GetValueText() : defaultText;
+}
+
+// --- Saving
+// ------------------------------------------------------------------------------------------------------------
+
+void CNfPbConfig::SetMainBuilder(CNfBuilder* builder) {
+    const CGrabSimpleMutex guard(&saveLock_, "SetMainBuilder");
+    mainBuilder_ = builder;
+    mainUnsaved_ = {};
+}
+
+void CNfPbConfig::DisableStateSaving() {
+    const CGrabSimpleMutex guard(&saveLock_, "DisableStateSaving");
+    savingDisabled_ = true;
+    if (mainBuilder_) mainBuilder_->noAutoSave = true;
+}
+
+bool CNfPbConfig::Unsaved::IsDue(uint32_t changeTime, uint32_t now, uint32_t delayMs) {
+    if (changeTime == 0) isPending = false;
+    if (changeTime != 0 && !std::exchange(isPending, true)) since = changeTime;
+    return isPending && (HasPassed(changeTime, now, delayMs) || HasPassed(since, now, kLongestWaitDelays * delayMs));
+}
+
+// A change that comes while the values are being written marks the tree again, and is written next time.
+void CNfPbConfig::WriteTree(CNfBuilder& tree) const {
+    tree.MarkSaved();
+    tree.SaveState();
+}
+
+bool CNfPbConfig::FlushConfig(bool force) {
+    const CGrabSimpleMutex guard(&saveLock_, "FlushConfig");
+    if (savingDisabled_) return false;
+    const auto delayMs = static_cast<uint32_t>(GetCfgInt("flush_delay", kDefaultFlushDelayMs));
+    const bool isPeriodic = delayMs != 0;  // else only an orderly end and whoever asks for it
+    if (!force && !isPeriodic) return true;
+    const bool mayWriteConfig = process_.setup->configPresetWritable;
+    const uint32_t now = platform::TickCount();
+
+    bool wasWritten = force;
+    if (mainBuilder_) {
+        const bool isDue = mainUnsaved_.IsDue(mainBuilder_->GetChangeTime(), now, delayMs) ||
+                           HasPassed(mainBuilder_->GetVolatileTime(), now, kVolatileDelays * delayMs);
+        if (force || isDue) {
+            WriteTree(*mainBuilder_);
+            wasWritten = true;
+        }
+    }
+    if (builder_ && mayWriteConfig && (force || configUnsaved_.IsDue(builder_->GetChangeTime(), now, delayMs))) {
+        DebugPrintf("NfCfg Flush...\n");
+        WriteTree(*builder_);
+        wasWritten = true;
+    }
+
+    // A disk that refuses is asked again after the same delay.
+    const bool mayRetry = now - lastAttempt_ > delayMs;
+    const auto isDue = [&](CVirtualPresetManager& files) {
+        return wasWritten || (mayRetry && HasPassed(files.GetChangeTime(), now, delayMs));
+    };
+    bool isOnDisk = true;
+    const auto save = [&](CVirtualPresetManager& files) {
+        lastAttempt_ = now;
+        files.SaveAll();
+        isOnDisk = isOnDisk && !files.IsUnsaved();
+    };
+    if (presetFiles_ && isDue(*presetFiles_)) save(*presetFiles_);
+    if (configFiles_ && mayWriteConfig && (wasWritten || !configSavingBlocked_) && isDue(*configFiles_)) {
+        save(*configFiles_);
+    }
+    return isOnDisk;
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
+#include "nfprocbase/NfPbProcess.h"
+
+class CNfPbAudioList;
+class CVirtualPresetManager;
+class CVirtualPreset_file;
+
+// The host's side of the configuration.
+class CNfPbConfigCallback {
+public:
+    virtual ~CNfPbConfigCallback() = default;
+    virtual void CreateAudioLists(CVirtualPreset_file& /*options*/) {}  // one for each instance
+    virtual void DestroyAudioLists() {}
+    virtual std::vector<CNfPbAudioList*> GetAudioLists() { return {}; }
+    // A parameter of the configuration tree was run or changed.
+    virtual void OnConfigCommand(CNfParameterCallback* /*source*/, CNfParameter* /*parameter*/, int /*kind*/) {}
+};
+
+// All that the process remembers, and when it is written to the disk: the settings of the engine's tree, and a second,
+// small tree ("NfCfg") of what must be known before the engine is built or belongs to the computer: ports, sound
+// devices, when settings are saved. That one lies in the option file, "NAME - CfgOpt.ini".
+class CNfPbConfig : private CNfParameterCallback {
+public:
+    CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback);
+    ~CNfPbConfig() override;
+
+    // --- Settings files of the home folder; this object owns them ---------------------------------------------------
+    CVirtualPreset_file* OpenSettingsFile(const std::string& name, bool isConfig);  // does not read it
+    CVirtualPresetManager* GetPresetFiles() const { return presetFiles_.get(); }    // of the engine's tree
+    CVirtualPresetManager* GetConfigFiles() const { return configFiles_.get(); }
+
+    // --- The configuration tree: on the thread that starts and stops the process ------------------------------------
+    bool CreateNfCfg();  // false when an option file is missing or unreadable; the tree is there all the same
+    void CloseNfCfg(bool save);
+    void DestroyNfCfg();
+    CNfBuilder* GetBuilder() const { return builder_.get(); }
+    CVirtualPreset_file* GetOptionFile() const { return optionFile_; }
+
+    // Default bodies of the product's hooks.
+    bool OpenCfgOptionFile();
+    bool OpenAltCfgOptionFile();
+    void DeclareConfigMenu(CNfBuilder& config);
+
+    int GetCfgInt(const char* key, int defaultValue) const;
+    std::string GetCfgString(const char* key, const std::string& defaultText) const;
+
+    // --- Saving: any thread -----------------------------------------------------------------------------------------
+    void SetMainBuilder(CNfBuilder* builder);  // null before it is deleted
+    // For the maintenance timer: writes what was changed "flush_delay" ago, with force everything that was changed.
+    // False when something is still not on the disk that should be.
+    bool FlushConfig(bool force);
+    void SaveState() { FlushConfig(true); }
+    void DisableStateSaving();  // for good: files that were just restored must not be overwritten
+    bool IsSavingDisabled() const { return savingDisabled_; }
+    // Another copy of the program is writing the option files.
+    void BlockConfigSaving(bool block) { configSavingBlocked_ = block; }
+
+private:
+    // Since when a tree has had changes that are not saved.
+    struct Unsaved {
+        bool isPending = false;
+        uint32_t since = 0;
+        bool IsDue(uint32_t changeTime, uint32_t now, uint32_t delayMs);
+    };
+
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CNfProcBaseCfgCbDummy"; }
+
+    bool OpenAndRead(const std::string& name, CVirtualPreset_file*& file);
+    void BuildConfigTree(CNfBuilder& config);
+    void DeclareGuiModeOption(CNfBuilder& config);
+    void DeclareAudioDevices(CNfBuilder& config);
+    void DeclareAboutPage(CNfBuilder& config);
+    void WriteTree(CNfBuilder& tree) const;
+
+    const CNfPbProcess& process_;
+    CNfPbConfigCallback& callback_;
+    std::unique_ptr<CVirtualPresetManager> presetFiles_, configFiles_;
+    CVirtualPreset_file *optionFile_ = nullptr, *altOptionFile_ = nullptr;
+    std::unique_ptr<CNfBuilder> builder_;
+
+    CSimpleMutex saveLock_{"CNfProcBase::mutexAutoSaveState"};
+    CNfBuilder* mainBuilder_ = nullptr;
+    Unsaved mainUnsaved_, configUnsaved_;
+    uint32_t lastAttempt_ = 0;
+    std::atomic<bool> savingDisabled_{false}, configSavingBlocked_{false};
+};

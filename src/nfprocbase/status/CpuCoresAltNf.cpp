@@ -1,0 +1,88 @@
+#include "nfprocbase/status/CpuCoresAltNf.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/Thread.h"
+
+namespace {
+
+constexpr uint32_t kSampleIntervalMs = 1000;
+constexpr float kScale = 100;  // values are hundredths of a per cent
+constexpr uint32_t kRed = 0xFF4040, kYellow = 0xFFFF00;
+
+}  // namespace
+
+CCpuCoresAltNf::CCpuCoresAltNf() : throttle_("CPU Core Pegged", 5, 10000), thread_("CCpuCoresAltNf::thread", this) {}
+
+CCpuCoresAltNf::~CCpuCoresAltNf() {
+    Stop();
+}
+
+CNfParameter* CCpuCoresAltNf::AddParameter(const std::string& key, const std::string& title) {
+    auto* const parameter = new CNfParameter(this);
+    parameter->InitAsLabel(key.c_str());
+    parameter->dataType = nffloat;
+    parameter->scale = kScale;
+    parameter->maxValue = INT_MAX;
+    parameter->title = MakeTitle((title + ": %.01f %%").c_str());
+    return parameter;
+}
+
+bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {
+    const int count = platform::ProcessorCount();
+    if (!settings.builder || count < 1) return false;
+    settings_ = settings;
+    log_.SetLogMgr(GetLogMgr(), "Event");
+
+    highest_ = AddParameter("nt_cpucore_max", "Max");
+    lowest_ = AddParameter("nt_cpucore_min", "Min");
+    lowest_->Set(NfFlag::BreakAfter);
+    settings.builder->AddParameter(highest_);
+    settings.builder->AddParameter(lowest_);
+    const int perColumn = count % 3 == 0 ? 3 : 4;
+    for (int i = 0; i < count; ++i) {
+        cores_.push_back(AddParameter(FormatString("nt_cpucore_%i", i), FormatString("Core %i", i)));
+        cores_.back()->Set(NfFlag::BreakBefore, i > 0 && i % perColumn == 0);
+        settings.builder->AddParameter(cores_.back());
+    }
+    loads_.Update();
+    return thread_.Start() == 0;
+}
+
+void CCpuCoresAltNf::Wake() {
+    thread_.Wake();
+}
+
+void CCpuCoresAltNf::Stop() {
+    thread_.Stop();
+    cores_.clear();
+}
+
+void CCpuCoresAltNf::Show(CNfParameter& parameter, float percent) {
+    parameter.SetValue(this, static_cast<int32_t>(percent * kScale));
+    const auto limit = [percent](int32_t threshold) { return percent >= static_cast<float>(threshold); };
+    parameter.SetColour(this, limit(settings_.redThreshold)      ? kRed
+                              : limit(settings_.yellowThreshold) ? kYellow
+                                                                 : kNfNoColour);
+}
+
+void CCpuCoresAltNf::Publish(const std::vector<float>& loads) {
+    if (loads.empty()) return;
+    for (size_t i = 0; i < std::min(loads.size(), cores_.size()); ++i) Show(*cores_[i], loads[i]);
+    Show(*highest_, *std::max_element(loads.begin(), loads.end()));
+    Show(*lowest_, *std::min_element(loads.begin(), loads.end()));
+}
+
+void CCpuCoresAltNf::ThreadProc(CSimpleThread& thread) {
+    while (thread.WaitForStop(kSampleIntervalMs)) {
+        if (settings_.builder->stillBuilding || !loads_.Update()) continue;
+        Publish(loads_.GetCores());
+        const std::string pegged = loads_.GetPeggedText();
+        if (!pegged.empty()) log_.LogThrottled(throttle_, kLogAlert, "%s", pegged.c_str());
+    }
+}

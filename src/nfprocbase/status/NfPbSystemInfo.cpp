@@ -1,0 +1,266 @@
+#include "nfprocbase/status/NfPbSystemInfo.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/archive/ZipWriter.h"
+#include "nfcommonlib/data/ItemSplit.h"
+#include "nfcommonlib/net/TcpConsole.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfProcBaseHooks.h"
+#include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nfprocbase/audio/NfPbAudio.h"
+#include "nfprocbase/status/NfProcBaseStatus.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr uint32_t kErrorColour = 0xFF4040;
+constexpr uint32_t kHiddenFromWeb = 4;  // access bit
+constexpr int kAskFirst = 2;
+
+struct CommandRow {
+    const char* key;
+    int callbackId;
+    const char* title;
+};
+// They exist to try out what watches over the process.
+constexpr CommandRow kDiagnostics[] = {
+    {"force_crash", 92997, "Force Crash (Be careful what you ask for)|Force Crash"},
+    {"force_timer_stall", 93008, "Force Timer Stall (Be careful what you ask for)|Force Timer Stall"},
+    {"force_thread_stall", 93009, "Force Thread Stall (Be careful what you ask for)|Force Thread Stall"},
+    {"force_http_thread_stall", 93010, "Force HTTP Thread Stall (Be careful what you ask for)|Force HTTP Thread Stall"},
+    {"force_mutex_deadlock", 93011, "Force Mutex Deadlock (Be careful what you ask for)|Force Mutex Deadlock"},
+    {"force_critsec_deadlock", 93012,
+     "Force Critical Section Deadlock (Be careful what you ask for)|Force CritSec Deadlock"},
+    {"force_crash_gui", 92998, "Force GUI Crash (Be careful what you ask for)|Force GUI Crash"},
+};
+
+constexpr NfChoiceRow kDisplayTimeouts[] = {
+    {"30 seconds|30 secs|30s", 30}, {"10 minutes|10 mins|10m", 600}, {"1 hour|1 hr|1h", 3600},
+    {"10 hours|10 hrs|10h", 36000}, {"24 hours|24 hrs|24h", 86400},  {"Never", 0},
+};
+
+// Shows a value of the remote GUI's own at this place.
+CNfParameter* MakePlaceholder(CNfParameterCallback* owner, const char* key) {
+    auto* const parameter = new CNfParameter(owner);
+    parameter->InitAsReadOnlyInt(key);
+    parameter->Set(NfFlag::Visible);
+    return parameter;
+}
+
+}  // namespace
+
+CNfParameter* CNfPbSystemInfo::AddLink(CNfBuilder& tree, const char* statusKey, bool splitsColumns) {
+    CNfParameter* const master = status_.FindStatusParameter(statusKey);
+    if (!master) return nullptr;
+    CNfParameter* const link = CNfParameter::ConstructLinked(&owner_, master);
+    if (splitsColumns) tree.splitter.Add(link);
+    tree.AddParameter(link);
+    return link;
+}
+
+void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacement& placement) {
+    CNfProcBaseHooks& hooks = *process_.hooks;
+    const CNfProcBaseInitStruct& setup = *process_.setup;
+    PlaceGroup(tree, placement,
+               MakeTitle("System Information|System\nInformation|System Info|System\nInfo|Sys Info|Sys\nInfo|Sys "
+                         "Inf|Sys"),
+               "nfpb_sys_info");
+    tree.splitter.Init(placement.itemsPerColumn);
+    const auto addSplit = [&tree](CNfParameter* parameter) {
+        tree.splitter.Add(parameter);
+        tree.AddParameter(parameter);
+    };
+
+    hooks.OnSystemInfoBegin(placement.itemsPerColumn);
+    AddLink(tree, "status_cpu", true);
+    hooks.OnSystemInfoAfterCpu();
+    AddLink(tree, "status_ram", true);
+    status_.AddToTree(tree, "status_system_error");
+    hooks.OnSystemInfoAfterRam();
+    AddLink(tree, "status_uptime", true);
+    hooks.OnSystemInfoAfterUptime();
+    AddLink(tree, "status_version", true);
+    addSplit(MakePlaceholder(&owner_, "placeholder_gui_version"));
+    AddLink(tree, "status_compile_time", true);
+    hooks.OnSystemInfoAfterBuildTime();
+    if (ToLowerString(process_.hostInfo.hostName).find("changeme") != std::string::npos) {
+        auto* const label = new CNfParameter(&owner_);
+        label->InitAsLabel("status_change_hostname");
+        label->title = MakeTitle("Host name not set");
+        label->colour = kErrorColour;
+        addSplit(label);
+    }
+    if (setup.remotePort == 0) {
+        if (CNfParameter* const mac = AddLink(tree, "status_mac", false)) mac->Set(NfFlag::BreakAfter);
+    }
+    hooks.OnSystemInfoAfterHost();
+    if (setup.showLogoStatus) {
+        if (CNfParameter* const logo = AddLink(tree, "status_brenn_logo", false)) logo->Set(NfFlag::Visible, false);
+    }
+    if (setup.showSoftwareUpdatePlaceholder) {
+        CNfParameter* const update = MakePlaceholder(&owner_, "placeholder_software_update");
+        update->Set(NfFlag::FrontPanelOnly);
+        tree.AddParameter(update);
+    }
+    DeclareCommands(tree);
+    hooks.OnSystemInfoAfterCommands();
+    hooks.OnSystemInfoEnd();
+    if (setup.cpuCoreMonitor) DeclareCpuCores(tree, placement);
+    if (setup.remotePort != 0) DeclareNetworkInfo(tree, placement);
+}
+
+// Of no use to operators: hidden, for administrators only, and out of reach of web links.
+void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
+    shutdownSignal_ = new CNfParameter(&owner_);
+    shutdownSignal_->key = "placeholder_signal_shutdown";
+    shutdownSignal_->title = MakeTitle("Shutdown Signal");
+    shutdownSignal_->controlType = nftoggle;
+    shutdownSignal_->accessBits = kHiddenFromWeb;
+    shutdownSignal_->Set(NfFlag::NoLoad | NfFlag::NoSave);
+    shutdownSignal_->Set(NfFlag::Visible, false);
+    tree.AddParameter(shutdownSignal_);
+
+    const auto add = [&](const CommandRow& row, bool isVisible) {
+        auto* const command = new CNfParameter(&owner_);
+        command->key = row.key;
+        command->title = MakeTitle(row.title);
+        command->controlType = nfcommand;
+        command->callbackId = row.callbackId;
+        command->confirmMode = kAskFirst;
+        command->userMask = 0;
+        command->accessBits = kHiddenFromWeb;
+        command->Set(NfFlag::Visible, isVisible);
+        tree.AddParameter(command);
+    };
+    if (platform::FileExists(process_.homeFolder + "dev_update.bat")) add({"dev_update", 93007, "Dev Update"}, true);
+    for (const CommandRow& row : kDiagnostics) add(row, false);
+}
+
+void CNfPbSystemInfo::DeclareCpuCores(CNfBuilder& tree, const CNfPbGroupPlacement& placement) {
+    PlaceGroup(tree, placement, MakeTitle("CPU Cores|CPU"), "nfpb_cpu_cores");
+    cpuCores_ = std::make_unique<CCpuCoresAltNf>();
+    if (!cpuCores_->Init({&tree, process_.setup->cpuCoreThresholdA, process_.setup->cpuCoreThresholdB})) {
+        cpuCores_.reset();
+    }
+    process_.hooks->OnCpuCoresDeclared();
+}
+
+void CNfPbSystemInfo::DeclareNetworkInfo(CNfBuilder& tree, const CNfPbGroupPlacement& placement) {
+    const CNfProcBaseInitStruct& setup = *process_.setup;
+    PlaceGroup(tree, placement,
+               MakeTitle("Network Information|Network\nInformation|Network Info|Net Info|Net\nInfo|Net"),
+               "nfpb_net_info");
+    CNfParameter* last = nullptr;
+    const auto add = [&](const char* key, bool startsColumn = false) {
+        CNfParameter* const link = AddLink(tree, key, false);
+        if (link && startsColumn) link->Set(NfFlag::BreakBefore);
+        if (link) last = link;
+    };
+    if (setup.showHostName) add("status_hostname", true);
+    add("status_ip", !setup.showHostName);
+    add("status_mac");
+    if (!process_.hostInfo.audioAdapter.empty()) add("status_sonaplex_mac");
+    if (last) last->Set(NfFlag::BreakAfter);
+    add("status_num_remotes");
+    if (tree.GetProductInfo().flags & NfProduct::ShowTcpThrottling) add("status_tcp_throttling");
+    add("status_remote_port");
+    if (setup.showCurrentUser) tree.AddParameter(MakePlaceholder(&owner_, "placeholder_current_user"));
+    process_.hooks->OnNetworkInfoEnd();
+}
+
+void CNfPbSystemInfo::DeclareIoStatus(CNfBuilder& tree, std::vector<CNfPbAudio*> devices,
+                                      const CNfPbGroupPlacement& placement) {
+    constexpr int kOneColumn = 4, kGroup = 3;
+    PlaceGroup(tree, placement, MakeTitle("Audio I/O Status|Audio I/O\nStatus|Audio I/O Stat|I/O\nStat|I/O"),
+               "nfpb_io_status");
+    std::erase_if(devices, [](const CNfPbAudio* device) { return !device->IsEnabled(); });
+    std::stable_partition(devices.begin(), devices.end(), [](const CNfPbAudio* device) { return device->IsMaster(); });
+
+    CItemSplit split;
+    split.itemCount = static_cast<int>(devices.size());
+    split.splitThreshold = kOneColumn;
+    split.maxGroupSize = kGroup;
+    split.Recalculate();
+    for (CNfPbAudio* const device : devices) {
+        device->DeclareRuntimeStatus(tree, split.Next());
+        process_.hooks->OnDeviceStatusDeclared(*device);
+    }
+    process_.hooks->OnIoStatusDeclared();
+    if (process_.setup->ioStatusWithMonitorOut) DeclareMonitorOutStatus(tree, placement);
+    tree.groupTitle.first.Identifier.clear();
+}
+
+void CNfPbSystemInfo::DeclareMonitorOutStatus(CNfBuilder& tree, const CNfPbGroupPlacement& placement) {
+    if (monitorOutputs_.empty()) return;
+    CNfPbGroupPlacement place = placement;
+    place.keepTitle = false;
+    if (!place.useSubGroup) tree.ClearSectionTitle();
+    PlaceGroup(tree, place,
+               MakeTitle("Monitor Out Status|Monitor Out\nStatus|Mon Out Status|Mon Out\nStatus|Mon Out Stat|Mon "
+                         "Stat|Mon\nStat"),
+               "nfpb_mon_out_status");
+    for (size_t i = 0; i < monitorOutputs_.size(); ++i) {
+        const CNfPbMonitorOutput& output = monitorOutputs_[i];
+        if (output.isEnabled && output.createStatusItems) output.createStatusItems(tree, {true, i % 3 == 2});
+    }
+    tree.groupTitle.first.Identifier.clear();
+}
+
+CNfParameter* CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever) {
+    auto* const wake = new CNfParameter(&owner_);
+    wake->key = "panel_monitor_power_wake";
+    wake->title = MakeTitle("Wake Display");
+    wake->controlType = nfcommand;
+    wake->dataType = nfnodata;
+    wake->Set(NfFlag::NotOnFrontPanel);
+    tree.AddParameter(wake);
+
+    auto* const timeout = new CNfParameter(this);
+    timeout->key = "panel_monitor_power";
+    timeout->title = MakeTitle("Display Timeout|Disp Timeout|Disp T/o");
+    timeout->controlType = nfmultistring;
+    timeout->callbackId = 92999;
+    timeout->minValue = 0;
+    timeout->maxValue = INT_MAX;
+    for (const NfChoiceRow& choice : kDisplayTimeouts) {
+        if (choice.value == 0 && !offersNever) continue;
+        timeout->AddMultistringItem(MakeTitle(choice.titles), choice.value);
+        timeout->SetQuiet(choice.value);  // the last one is the default
+    }
+    return timeout;
+}
+
+// A stored time that is not offered any more becomes the default.
+void CNfPbSystemInfo::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    if (kind == NfKind::Loaded && parameter && !parameter->GetCurrentMultistringItem()) {
+        parameter->SetValue(this, parameter->defaultValue);
+    }
+}
+
+void CNfPbSystemInfo::Wake() {
+    if (cpuCores_) cpuCores_->Wake();
+}
+
+void CNfPbSystemInfo::Stop() {
+    cpuCores_.reset();
+}
+
+bool CNfPbRemoteBackup_Consoles::AddTo(const ZipHandle& archive) {
+    std::vector<std::pair<std::string, std::string>> texts;
+    LockConsoleList();
+    for (const TcpConsoleEntry& entry : GetTcpConsoleList()) {
+        const bool isEcho = entry.title.find("(log echo)") != std::string::npos;  // the log itself is there
+        if (entry.console && !isEcho) texts.emplace_back(entry.title, entry.console->GetBackBuffer());
+    }
+    UnlockConsoleList();
+    for (const auto& [title, text] : texts) {
+        (void)ZipWriterAdd(archive, "logs\\console_dump\\" + MakeSafeFileName(title) + ".txt",
+                           std::as_bytes(std::span(text)));
+    }
+    return true;
+}

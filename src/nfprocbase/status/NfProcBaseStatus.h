@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/system/CpuLoad.h"
+
+class CNfBuilder;
+class CNfParameter;
+
+// What the status block asks of the process. Any thread.
+class CNfProcBaseStatus_Interface {
+public:
+    virtual ~CNfProcBaseStatus_Interface() = default;
+    virtual int GetStatusLimitA() = 0;  // processor load in per cent: warning ...
+    virtual int GetStatusLimitB() = 0;  // ... and alarm
+    virtual int GetStatusLimitC() = 0;  // free memory in MB
+    virtual int GetRemotePort() = 0;    // the one in use; 0: no remote control
+    virtual int GetRemoteCount() = 0;   // connected remote clients
+    // Whether sound devices are chosen and started, and whether blocks come.
+    virtual bool IsAudioExpected() = 0;
+    virtual bool IsAudioRunning() = 0;
+};
+
+// The figures of the machine, as parameters that status pages, SNMP and the web page link to.
+class CNfProcBaseStatus : private CNfParameterCallback {
+public:
+    // What the machine says; tests put their own in place.
+    struct Machine {
+        std::function<int()> cpuLoad;  // per cent since the last call
+        std::function<int()> freeMemoryMB;
+        std::function<int64_t()> freeDiskMB;  // where settings and logs lie
+    };
+
+    CNfProcBaseStatus();
+    ~CNfProcBaseStatus() override;
+
+    void Start(CNfProcBaseStatus_Interface& process, const std::string& version, const std::string& homeFolder);
+    // At its current place, not shown there: pages show links. Without a key all but the system error.
+    void AddToTree(CNfBuilder& tree);
+    void AddToTree(CNfBuilder& tree, const char* key);
+    void Update(int intervalMs);  // from the maintenance timers of 500, 1000 and 5000 ms
+    void Stop();                  // after the tree is gone
+
+    CNfParameter* FindStatusParameter(const char* key) const;  // null when there is none
+    CNfParameter* GetSystemError() const { return FindStatusParameter("status_system_error"); }
+    void SetState(const std::string& text);  // "On", "Sleep"
+
+    void SetMachineForTest(const Machine& machine) { machine_ = machine; }
+
+private:
+    void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
+    const char* GetCallbackName() override { return "CNfProcBaseStatus"; }
+
+    void SetText(const char* key, const std::string& text);
+    void SetNumber(const char* key, int value);
+    void UpdateHost();
+    void UpdateLoad();
+    void UpdateRemotes();
+    void UpdateSystemError();
+
+    CNfProcBaseStatus_Interface* process_ = nullptr;
+    Machine machine_;
+    CCpuUsage cpu_;
+    std::vector<int> recentLoads_;  // of the last 10 s
+    int64_t startTimeUs_ = 0;
+    int silentSeconds_ = 0;  // audio should run and does not
+
+    std::vector<CNfParameter*> parameters_;             // all
+    std::vector<std::unique_ptr<CNfParameter>> owned_;  // those that no tree has taken
+};

@@ -1,0 +1,363 @@
+#include "nftcp/web/NfHttp.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/web/Html.h"
+#include "nftcp/web/WebConnection.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr int kPortsTried = 20;
+constexpr size_t kLongestHost = 255;
+constexpr uint8_t kIconSize = 16;
+constexpr std::string_view kParameterPath = "/parameter", kDirectParameterPath = "/direct_parameter";
+
+constexpr std::string_view kPageHead = "<!DOCTYPE html><html><head><title>";
+constexpr std::string_view kStyle =
+    "<style> a { color: #0000FF; } a:link { text-decoration: none; } a:visited { text-decoration: none; } a:hover { "
+    "text-decoration: underline; } a:active { text-decoration: underline; }  table { border-collapse: collapse; } "
+    "</style>\n";
+
+// What a station's now-playing text may look like, for trying out whatever reads it.
+constexpr const char* kNowPlaying[] = {
+    "The Sine Waves - One Kilohertz",
+    "Pink Noise Quartet - Third Octave",
+    "Velvet Carrier - Nineteen",
+    "Marla Quench - Paper Harbour",
+    "The Low Shelves - Sixty Cycles",
+    "Orchard Transit - Leaving on Platform Nine",
+    "Dorian Fell & The Tapers - Slow Release",
+    "Attack Time - Fast Enough",
+    "Juniper Static - Between Stations",
+    "The Sidebands - Suppressed",
+    "Hollis Wren - Copper Roof",
+    "Gated Community - Below Threshold",
+    "Old Mast Choir - Red Lights Blinking",
+    "Petra Lindgarn - Snow on the Dipole",
+    "Night Shift Engineers - Coffee at Four",
+    "The Crest Factors - Twelve dB of Love",
+    "Salt & Ferrite - Ring Modulator",
+    "Mono Compatible - Left Plus Right",
+    "Elsie Thorncastle - Window Seat",
+    "Phantom Supply - Forty-Eight",
+    "The Patch Bays - Normalled",
+    "Tomas Ravelli - Ultima Curva",
+    "Quiet Passage - Do Not Adjust Your Set",
+    "Wow & Flutter - Three Per Cent",
+    "Isobel Cray - The Long Wave Home",
+    "The Jitter Bugs - Buffer Underrun",
+    "Cathode Ray Parade - Warm-up Time",
+    "Greyhound Summer - Half a Mile of Cable",
+    "Linnea Holt - Kajen",
+    "The Dropouts - Splice",
+    "Harbour Fog Signal - Every Thirty Seconds",
+    "Brass Ballast - Counterweight",
+    "The Talkback - Can You Hear Me",
+    "August Merriweather - Postcard from the Transmitter",
+    "Deviation - Seventy-Five",
+    "The Fader Starts - Pre-Fade Listen",
+    "Nadia Vell - Glass Elevator",
+    "Station Close - Anthem",
+};
+
+// Of a Host header or an address, in lower case without its port.
+std::string HostNameOf(std::string_view host) {
+    if (const size_t scheme = host.find("://"); scheme != host.npos) host.remove_prefix(scheme + 3);
+    host = host.substr(0, host.find('/'));
+    if (host.starts_with('[')) return ToLowerString(host.substr(0, host.find(']') + 1));
+    return ToLowerString(host.substr(0, host.find(':')));
+}
+
+bool IsHostText(std::string_view host) {
+    constexpr std::string_view kOthers = ".-_:[]";
+    return !host.empty() && host.size() <= kLongestHost && std::all_of(host.begin(), host.end(), [&](char c) {
+        return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
+               kOthers.find(c) != kOthers.npos;
+    });
+}
+
+std::string FirstLabel(const std::string& host) {
+    return host.substr(0, host.find('.'));
+}
+
+std::string HostPrefixOf(const CWebConnection& connection) {
+    const std::string host = connection.GetHeader("Host").value_or("");
+    if (!IsHostText(host)) return {};
+    return (connection.GetRequest().isTls ? "https://" : "http://") + host;
+}
+
+}  // namespace
+
+// --- Life
+// --------------------------------------------------------------------------------------------------------------
+
+CNfHttp::CNfHttp() = default;
+CNfHttp::~CNfHttp() {
+    Stop();
+}
+
+bool CNfHttp::Init(const CNfHttpOptions& options) {
+    Stop();
+    options_ = options;
+    options_.downloads.insert(options_.downloads.end(), addedDownloads_.begin(), addedDownloads_.end());
+    productInfo_ = options.objectMgr ? options.objectMgr->GetProductInfo() : CNfProductInfo();
+    if (options_.whitelistHint.empty()) {
+        CNfParameter* const label =
+            options.objectMgr ? options.objectMgr->FindParameterByName("ip_whitelist_label") : nullptr;
+        std::string place = "System Configuration - HTTP Access";
+        if (label) {
+            place = options.objectMgr->GetParameterFullTitle(label, false).GetLongestText() + " - " +
+                    options.objectMgr->GetMenuLocation(label);
+        }
+        options_.whitelistHint = " For access, add your IP or subnet in " + place + ".";
+    }
+    BuildFavicon();
+    for (int i = 0; i < kPortsTried; ++i) {
+        if (server_.Start(options.port + i, options.domain.c_str(), *this)) return true;
+    }
+    return false;
+}
+
+void CNfHttp::PrimeKill() {
+    server_.SignalStop();
+}
+
+void CNfHttp::Stop() {
+    server_.Stop();
+}
+
+// An icon file with one picture of 32 bits a pixel, bottom row first, and an empty mask.
+void CNfHttp::BuildFavicon() {
+    constexpr size_t kFileBytes = 1150, kRow = kIconSize * 4, kPixels = kRow * kIconSize;
+    favicon_.clear();
+    if (options_.iconPixels.size() == kPixels) {
+        favicon_ = {0, 0, 1,  0, 1,  0, kIconSize, kIconSize, 0, 0, 1,         0, 32, 0, 0x68,          4,
+                    0, 0, 22, 0, 0,  0, 40,        0,         0, 0, kIconSize, 0, 0,  0, 2 * kIconSize, 0,
+                    0, 0, 1,  0, 32, 0};
+        favicon_.insert(favicon_.end(), 24, 0);
+        for (size_t row = kIconSize; row-- > 0;) {
+            const auto start = options_.iconPixels.begin() + static_cast<ptrdiff_t>(row * kRow);
+            favicon_.insert(favicon_.end(), start, start + kRow);
+        }
+    }
+    favicon_.resize(kFileBytes);
+}
+
+// --- Access
+// ------------------------------------------------------------------------------------------------------------
+
+bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
+    return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
+           !parameter.Has(NfFlag::Internal) && parameter.MatchesLevelMask(options_.levelMask);
+}
+
+// Browsers tell where a link or form stood; scripts tell nothing. The host counts too, because a foreign page can
+// bring a name of its own to lead here.
+bool CNfHttp::MayChange(const CWebConnection& connection) const {
+    const std::optional<std::string> hostHeader = connection.GetHeader("Host");
+    const std::string host = HostNameOf(hostHeader.value_or(""));
+    if (hostHeader) {
+        const std::string own = ToLowerString(productInfo_.hostName);
+        const bool isAddress = ParseIpAddressMask(host) != 0 || host.starts_with('[');
+        if (!isAddress && host != "localhost" && host != own && FirstLabel(host) != FirstLabel(own)) return false;
+    }
+    if (EqualNoCase(connection.GetHeader("Sec-Fetch-Site").value_or(""), "cross-site")) return false;
+    for (const char* const name : {"Origin", "Referer"}) {
+        const std::string site = connection.GetHeader(name).value_or("");
+        if (!site.empty() && HostNameOf(site) != host) return false;
+    }
+    return true;
+}
+
+void CNfHttp::SendRefusal(CWebConnection& connection) const {
+    const std::string& client = connection.GetRequest().clientAddress;
+    const std::string text = "Unauthorized access from " + client + "." + options_.whitelistHint;
+    if (connection.GetRequest().path == "/") {
+        connection.SendMemory("text/html", HtmlText(text));
+    } else {
+        connection.SendError(403, text);
+    }
+}
+
+// --- Routing
+// -----------------------------------------------------------------------------------------------------------
+
+void CNfHttp::HandleRequest(CWebConnection& connection) {
+    const WebRequest& request = connection.GetRequest();
+    const auto isPath = [&request](std::string_view path) { return EqualNoCase(request.path, path); };
+    const auto begins = [](const std::string& text, std::string_view start) {
+        return EqualNoCase(std::string_view(text).substr(0, start.size()), start);
+    };
+    const auto sendPage = [&connection](const std::string& page) { connection.SendMemory("text/html", page); };
+    const auto sendText = [&connection](const std::string& text) { connection.SendMemory("text/plain", text); };
+
+    if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
+    if (options_.whitelistOn && !IsAllowed(ParseIpAddressMask(request.clientAddress))) return SendRefusal(connection);
+    if ((request.method == "POST" || request.method == "PUT") && request.contentLength < 0) {
+        return connection.SendError(411, "The length of the body is missing");
+    }
+    if (isPath("/favicon.ico")) {
+        return connection.SendMemory("image/x-icon", {reinterpret_cast<const char*>(favicon_.data()), favicon_.size()});
+    }
+    if (HandleDownload(connection)) return;
+
+    const std::string hostPrefix = HostPrefixOf(connection);
+    if (isPath("/")) return sendPage(BuildMainPage(hostPrefix));
+    if (isPath("/upload")) return sendPage(BuildUploadTestPage(hostPrefix));
+    if (isPath("/nowplaying_generator")) {
+        return sendPage(HtmlText(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0))));
+    }
+    if (options_.objectMgr) {
+        if (isPath("/listtitles")) return sendText(BuildTitleList());
+        if (isPath("/url-list")) return sendText(BuildUrlList(hostPrefix));
+        if (isPath("/listalarms_bare")) return sendText(BuildAlarmNames());
+        if (isPath("/parameter") || isPath("/parameter/") || isPath("/listparams")) {
+            return SendParameterList(connection, hostPrefix, Filter::All);
+        }
+        if (isPath("/listalarms")) return SendParameterList(connection, hostPrefix, Filter::Alarms);
+        // From here on the path is a value's address and may hold the value: it counts as it was sent.
+        if (begins(request.path, kDirectParameterPath) && begins(request.rawPath, kDirectParameterPath)) {
+            return HandleParameterRequest(connection, hostPrefix, request.rawPath.substr(kDirectParameterPath.size()),
+                                          true);
+        }
+        if (begins(request.path, kParameterPath) && begins(request.rawPath, kParameterPath)) {
+            return HandleParameterRequest(connection, hostPrefix, request.rawPath.substr(kParameterPath.size()), false);
+        }
+    }
+    if (HandleCustomRequest(connection, hostPrefix)) return;
+    connection.SendError(404, "Unknown Resource (" + request.path + ")");
+}
+
+bool CNfHttp::HandleDownload(CWebConnection& connection) {
+    const WebRequest& request = connection.GetRequest();
+    if (request.query) return false;
+    const auto found = std::find_if(options_.downloads.begin(), options_.downloads.end(),
+                                    [&](const auto& download) { return EqualNoCase(download.urlPath, request.path); });
+    if (found == options_.downloads.end()) return false;
+    if (!connection.SendFile(found->filePath)) connection.SendError(404, "File not found");
+    return true;
+}
+
+bool CNfHttp::HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix) {
+    const WebRequest& received = connection.GetRequest();
+    CNfHttpRequest request;
+    request.front = this;
+    request.path = received.path;
+    request.hostPrefix = hostPrefix;
+    request.query = received.query;
+    request.method = received.method;
+    request.connection = &connection;
+    bool isTaken = false;
+    handlers_.ForEach(
+        [&](CNfHttpCustomHandler* handler) { isTaken = isTaken || handler->NfHttp_HandleRequest(request); });
+    if (!isTaken || request.answered) return isTaken;
+    if (request.status != 0) {
+        connection.SendError(request.status, request.body);
+    } else {
+        connection.SendMemory(request.contentType, request.body, request.extraHeaders);
+    }
+    return true;
+}
+
+std::string CNfHttpRequest::GetHeader(const char* name) const {
+    return connection ? connection->GetHeader(name).value_or("") : "";
+}
+
+bool CNfHttpRequest::MayChange() const {
+    return !front || !connection || front->MayChange(*connection);
+}
+
+// --- Pages
+// -------------------------------------------------------------------------------------------------------------
+
+void CNfHttp::AppendPageHeader(std::string& page, std::string_view title) const {
+    page += kPageHead;
+    page += HtmlText(title) + " - " + HtmlText(productInfo_.hostName) + " - " +
+            HtmlText(productInfo_.productName.GetLongestText()) + " HTTP server</title></head>\n";
+    page += kStyle;
+    page += "<body>\n";
+}
+
+void CNfHttp::AppendPageHeaderWithHead(std::string& page, std::string_view headMarkup) const {
+    page += kPageHead;
+    page += HtmlText(productInfo_.productName.GetLongestText()) + " HTTP server</title>";
+    page += headMarkup;
+    page += "</head>\n";
+    page += kStyle;
+    page += "<body>\n";
+}
+
+void CNfHttp::AppendPageFooter(std::string& page) const {
+    page += "</body>\n</html>\n";
+}
+
+void CNfHttp::AppendTableStart(std::string& page) const {
+    page += "<table border=\"0\" cellpadding=\"6\" cellspacing=\"0\">\n";
+}
+
+std::string CNfHttp::BuildMainPage(const std::string& hostPrefix) {
+    std::string page;
+    AppendPageHeader(page, "Main Page");
+    page += "<p>Welcome to " + HtmlText(productInfo_.productName.GetLongestText()) + " HTTP server - version " +
+            HtmlText(productInfo_.version) + " x64 " + HtmlLinkTo("/", "[Refresh]") + "<br><br>";
+    page += "Host: " + HtmlText(productInfo_.hostName) + "<br></p><hr><p><ul>";
+    if (!hostPrefix.empty()) {
+        page += "<li>" + HtmlLinkTo(hostPrefix + "/parameter", "List Parameters") + "</li>";
+        if (options_.remoteControlPort != 0) {
+            constexpr const char* kSchemes[] = {"farview", "glremote", "kvremote"};
+            const int variant = std::clamp(productInfo_.productCode - 1, 0, 2);
+            page += "<li>" +
+                    HtmlLinkTo(FormatString("%s://%s:%i/", kSchemes[variant], HostNameOf(hostPrefix).c_str(),
+                                            options_.remoteControlPort),
+                               "Launch Remote Interface (Windows Application)") +
+                    "</li>";
+        }
+    }
+    bool hasLinks = false;
+    handlers_.ForEach([&](CNfHttpCustomHandler* handler) {
+        std::string title, path;
+        if (!handler->NfHttp_GetMenuLink(title, path)) return;
+        page += "<li>" + HtmlLinkTo(hostPrefix + path, title) + "</li>\n";
+        hasLinks = true;
+    });
+    if (hasLinks) page += "<br>";
+    page += "</ul></p>";
+    bool isFirst = true;
+    for (const CNfHttpDownload& download : options_.downloads) {
+        if (download.title.empty()) continue;
+        if (std::exchange(isFirst, false)) page += "Downloadables:<br><br>";
+        page += HtmlText(download.title) + ": " + HtmlLinkTo(hostPrefix + download.urlPath) + "<br>";
+    }
+    AppendPageFooter(page);
+    return page;
+}
+
+std::string CNfHttp::BuildAddressPage(const std::string& clientAddress) const {
+    std::string page;
+    AppendPageHeader(page, "What is my IP");
+    page += HtmlText(productInfo_.productName.GetLongestText()) + " HTTP server - version " +
+            HtmlText(productInfo_.version) + "<br><br>";
+    page += "You are accessing from IP <b>" + HtmlText(clientAddress) + "</b><br>";
+    AppendPageFooter(page);
+    return page;
+}
+
+std::string CNfHttp::BuildUploadTestPage(const std::string& hostPrefix) const {
+    std::string page;
+    AppendPageHeader(page, "Upload");
+    return page +
+           BuildUploadForm("/uploadtest?upload_id=12345", hostPrefix, "Preset to upload: ", "Upload Preset File");
+}
+
+std::string CNfHttp::GetNowPlayingLine(int32_t stream) {
+    constexpr uint32_t kSlotMs = 30000;
+    const uint32_t index =
+        static_cast<uint32_t>(stream) * 599048957U + platform::TickCount() / kSlotMs * 196314165U + 907633515U;
+    return kNowPlaying[index % std::size(kNowPlaying)];
+}

@@ -1,0 +1,155 @@
+#include "nftcp/web/WebServer.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <string>
+
+#include <civetweb.h>
+
+#include "nftcp/web/WebConnection.h"
+#include "platform/Event.h"
+#include "platform/File.h"
+#include "platform/Socket.h"
+#include "platform/Thread.h"
+
+namespace {
+
+// A browser may open connections ahead and say nothing; they must not occupy the few threads for long.
+constexpr const char* kSilenceLimitMs = "10000";
+constexpr const char* kThreads = "5";
+constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
+
+std::string TextOf(const char* text) {
+    return text ? text : "";
+}
+
+class CCivetConnection : public CWebConnection {
+public:
+    explicit CCivetConnection(mg_connection* connection) : connection_(connection) {
+        const mg_request_info& info = *mg_get_request_info(connection);
+        request_.method = TextOf(info.request_method);
+        request_.path = TextOf(info.local_uri);
+        request_.rawPath = TextOf(info.local_uri_raw);
+        if (info.query_string) request_.query = info.query_string;
+        request_.clientAddress = info.remote_addr;
+        request_.contentLength = info.content_length;
+        request_.isTls = info.is_ssl != 0;
+    }
+
+    const WebRequest& GetRequest() const override { return request_; }
+
+    std::optional<std::string> GetHeader(const char* name) const override {
+        const char* const value = mg_get_header(connection_, name);
+        return value ? std::optional<std::string>(value) : std::nullopt;
+    }
+
+    int Read(std::span<char> buffer) override {
+        return std::max(mg_read(connection_, buffer.data(), buffer.size()), 0);
+    }
+
+    bool Write(std::string_view bytes) override {
+        return bytes.empty() || mg_write(connection_, bytes.data(), bytes.size()) > 0;
+    }
+
+    bool SendFile(const std::string& path) override {
+        if (!platform::FileExists(path)) return false;
+        mg_send_mime_file(connection_, platform::NativePath(path).c_str(), nullptr);
+        return true;
+    }
+
+private:
+    mg_connection* const connection_;
+    WebRequest request_;
+};
+
+int OnBeginRequest(mg_connection* connection) {
+    auto* const handler = static_cast<CWebRequestHandler*>(mg_get_request_info(connection)->user_data);
+    CCivetConnection wrapped(connection);
+    handler->OnWebRequest(wrapped);
+    return 200;  // 0 would have the library look for a file
+}
+
+// The library would write to the standard error output, with texts from outside.
+int IgnoreMessage(const mg_connection*, const char*) {
+    return 1;
+}
+
+}  // namespace
+
+struct CWebServer::Impl {
+    std::mutex lock;  // of a start or stop
+    mg_context* context = nullptr;
+    int listeningPort = 0;
+    std::atomic<int> port{0};
+    platform::CThread stopper;
+    platform::CEvent stopped;
+};
+
+CWebServer::CWebServer() : impl_(std::make_unique<Impl>()) {}
+
+CWebServer::~CWebServer() {
+    Stop();
+}
+
+bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler) {
+    Stop();
+    const std::lock_guard guard(impl_->lock);
+    const std::string portText = std::to_string(port);
+    const char* options[] = {"listening_ports",
+                             portText.c_str(),
+                             "authentication_domain",
+                             domain,
+                             "enable_auth_domain_check",
+                             "no",
+                             "num_threads",
+                             kThreads,
+                             "request_timeout_ms",
+                             kSilenceLimitMs,
+                             "static_file_max_age",
+                             "0",
+                             "access_control_allow_origin",
+                             "",
+                             nullptr};
+    mg_callbacks callbacks = {};
+    callbacks.begin_request = OnBeginRequest;
+    callbacks.log_message = IgnoreMessage;
+    impl_->context = mg_start(&callbacks, &handler, options);
+    if (!impl_->context) return false;
+    mg_server_port listening = {};
+    mg_get_server_ports(impl_->context, 1, &listening);
+    impl_->port = impl_->listeningPort = listening.port;
+    return true;
+}
+
+int CWebServer::GetPort() const {
+    return impl_->port;
+}
+
+// The library's own stop waits, so a thread does it.
+void CWebServer::SignalStop() {
+    impl_->port = 0;
+    const std::lock_guard guard(impl_->lock);
+    if (!impl_->context || impl_->stopper.IsJoinable()) return;
+    impl_->stopped.Reset();
+    const bool isStarted = impl_->stopper.Start("CWebServer::stopper", [impl = impl_.get(), context = impl_->context] {
+        mg_stop(context);
+        impl->stopped.Set();
+    });
+    if (isStarted) impl_->context = nullptr;
+}
+
+void CWebServer::Stop() {
+    SignalStop();
+    const std::lock_guard guard(impl_->lock);
+    // The thread that accepts connections looks at its orders every two seconds, or when somebody calls.
+    while (impl_->stopper.IsJoinable() && !impl_->stopped.Wait(kWakeIntervalMs)) {
+        platform::CSocket caller;
+        if (caller.Open(platform::CSocket::Kind::Tcp)) {
+            (void)caller.Connect({kLocalhost, static_cast<uint16_t>(impl_->listeningPort)}, kWakeIntervalMs);
+        }
+    }
+    impl_->stopper.Join();
+    if (impl_->context) mg_stop(impl_->context);  // there was no room for a thread
+    impl_->context = nullptr;
+}

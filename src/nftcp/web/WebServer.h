@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+
+class CWebConnection;
+
+class CWebRequestHandler {
+public:
+    virtual ~CWebRequestHandler() = default;
+    // On one of the server's threads, several at a time. Answers the request, whatever it is.
+    virtual void OnWebRequest(CWebConnection& connection) = 0;
+};
+
+// The embedded web server: reads requests from one TCP port and leaves every answer to its handler.
+class CWebServer {
+public:
+    CWebServer();
+    ~CWebServer();  // stops
+    CWebServer(const CWebServer&) = delete;
+    CWebServer& operator=(const CWebServer&) = delete;
+
+    // Port 0 lets the system choose. The handler outlives the server's run.
+    [[nodiscard]] bool Start(int port, const char* domain, CWebRequestHandler& handler);
+    int GetPort() const;  // 0 while it does not run
+
+    void SignalStop();  // accepts nothing new and does not wait; any thread, its own too
+    void Stop();        // and waits for requests in progress
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
+};

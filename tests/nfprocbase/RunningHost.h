@@ -1,0 +1,71 @@
+#pragma once
+
+#include <functional>
+#include <list>
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "platform/Clock.h"
+#include "platform/File.h"
+#include "platform/Process.h"
+#include "platform/TempFolder.h"
+
+// A program on the process host, started in a folder and under a name of its own.
+class CRunningHostTest : public CTempFolderTest {
+protected:
+    static constexpr uint32_t kPatienceMs = 30000;
+
+    CRunningHostTest() : name_("unit-" + std::to_string(platform::CurrentProcessId())) {}
+    ~CRunningHostTest() override {
+        for (platform::CProcess& process : started_) {
+            if (process.IsRunning()) process.Terminate(true);  // a test has failed
+        }
+    }
+
+    platform::CProcess& Start(const std::string& program, std::vector<std::string> options) {
+        options.insert(options.begin(), program);
+        options.push_back("ini_base=" + folder_ + "/" + name_);
+        platform::CProcess& process = started_.emplace_back();
+        EXPECT_TRUE(
+            process.Start({.arguments = options, .environment = {"XDG_DATA_HOME=" + folder_}, .captureOutput = true}));
+        return process;
+    }
+
+    std::string ReadFile(const std::string& name) const {
+        return platform::ReadWholeFile(folder_ + "/" + name).value_or("");
+    }
+    std::string GetLog(const std::string& name = "Startup") const {
+        std::string text;
+        const std::string folder = folder_ + "/log/" + name + " logs/";
+        for (const platform::FileInfo& file : platform::ListFolder(folder)) {
+            text += platform::ReadWholeFile(folder + file.name).value_or("");
+        }
+        return text;
+    }
+
+    static bool Await(const std::function<bool()>& condition) {
+        const uint32_t start = platform::TickCount();
+        while (!condition()) {
+            if (platform::TickCount() - start > kPatienceMs) return false;
+            platform::SleepMs(10);
+        }
+        return true;
+    }
+    // The step that a program writes when everything runs.
+    bool AwaitStart(int starts = 1) const {
+        return Await([&] { return Count(ReadFile(name_ + " - startup.log"), "PBI: done") == starts; });
+    }
+
+    static int Count(const std::string& text, const std::string& part) {
+        int count = 0;
+        for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++count;
+        return count;
+    }
+
+    const std::string name_;
+
+private:
+    std::list<platform::CProcess> started_;
+};

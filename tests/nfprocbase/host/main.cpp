@@ -1,0 +1,94 @@
+// The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
+// never stops. "app" runs it without the service host. It takes orders from the file "order.txt": a value for the
+// setting, or "sleep", "wake" and "reboot".
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/system/OptionTexts.h"
+#include "nfprocbase/NfProcBase.h"
+#include "nfprocbase/audio/NfPbAudio.h"
+#include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/File.h"
+#include "platform/Process.h"
+
+namespace {
+
+class CHangingDevice final : public CNfPbAudio {
+public:
+    using CNfPbAudio::CNfPbAudio;
+    bool IsEnabled() const override { return true; }
+    bool IsRunning() const override { return true; }
+    int GetSampleRate() const override { return 48000; }
+    int GetBufferSize() const override { return 256; }
+    int GetRateShift() const override { return 0; }
+    int GetInputCount() const override { return 0; }
+    int GetOutputCount() const override { return 0; }
+    CNfParameterMultistringItem GetInputItem(int) const override { return {}; }
+    CNfParameterMultistringItem GetCurrentDeviceItem() const override { return {}; }
+    CNfParameter* GetDeviceParameter() const override { return nullptr; }
+    void DeclareRuntimeStatus(CNfBuilder&, bool) override {}
+    bool Restart() override { return true; }
+    void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
+
+private:
+    void BuildParameters() override {}
+    bool OnStartAudio(CStringAbbr&) override { return true; }
+    void OnStopAudio() override { platform::SleepMs(3600000); }
+    int GetDeviceRate() const override { return 48000; }
+};
+
+class CTestHost final : public CNfProcBase {
+public:
+    bool SetupProcBase(CNfProcBaseInitStruct& setup) override {
+        setup.productName = MakeTitle("Test Host");
+        setup.version = "1.2";
+        setup.configModeAllowed = false;
+        setup.remotePort = setup.httpPort = 0;
+        setup.audioWatchdogStopMs = 500;
+        setup.restartDelayMs = 0;
+        return true;
+    }
+    void OnAudioListCreated(CNfPbAudioList& list, int) override {
+        if (!HasOption(GetCommandLine(), "hanging_driver")) return;
+        list.AddDevice(std::make_unique<CHangingDevice>(*this, CNfPbAudioSetup{.title = MakeTitle("Hanging")}));
+    }
+    bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override {
+        errorText = "as ordered";
+        level_ = new CNfParameter(this);
+        level_->key = "level";
+        tree.AddParameter(level_);
+        return !HasOption(GetCommandLine(), "failing_start");
+    }
+    void OnMaintenanceTimer(int intervalMs) override {
+        const std::string order = GetHomeFolder() + "order.txt";
+        if (intervalMs != 25) return;
+        (void)GetConfig().FlushConfig(false);  // sooner than the ten seconds of a station
+        const auto text = platform::ReadWholeFile(order);
+        if (!text || text->empty()) return;
+        if (*text == "sleep") {
+            OnServicePowerEvent(4);
+        } else if (*text == "wake") {
+            OnServicePowerEvent(7);
+        } else if (*text == "reboot") {
+            PowerOff(true, true);
+        } else {
+            level_->SetValueText(nullptr, *text);
+        }
+        (void)platform::DeleteFile(order);
+    }
+    std::string GetUtilityWindowNames() override { return GetUniqueName(); }
+    int GetSampleRate() override { return 48000; }
+
+private:
+    CNfParameter* level_ = nullptr;
+};
+
+}  // namespace
+
+int main() {
+    CTestHost host;
+    host.SetDescription({"TestHost", "Test Host Service", "1.2"});
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    const std::string commandLine = JoinCommandLine(arguments);
+    return HasOption(commandLine, "app") ? host.EntryPointRecovery(commandLine) : host.ServiceCmdLineMain(arguments);
+}

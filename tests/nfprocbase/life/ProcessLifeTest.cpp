@@ -1,0 +1,133 @@
+#include "nfprocbase/RunningHost.h"
+#include "nfprocbase/life/NfProcBaseIpc.h"
+#include "nfprocbase/service/ServiceMgr.h"
+#include "platform/MessageWindow.h"
+
+namespace {
+
+class ProcessLife : public CRunningHostTest {
+protected:
+    using CRunningHostTest::Start;
+    platform::CProcess& Start(std::vector<std::string> options) { return Start(TEST_HOST, std::move(options)); }
+
+    void Order(const std::string& what) const {
+        const std::string order = folder_ + "/order.txt";
+        ASSERT_TRUE(platform::WriteWholeFile(order, what));
+        ASSERT_TRUE(Await([&] { return !platform::FileExists(order); }));
+    }
+    std::string GetSavedLevel() const {
+        const std::string text = ReadFile(name_ + " - Processing.ini");
+        const size_t at = text.find("level=");
+        return at == std::string::npos ? "" : text.substr(at + 6, text.find_first_of("\r\n", at) - at - 6);
+    }
+};
+
+TEST_F(ProcessLife, StopRequestKeepsTheLastChange) {
+    platform::CProcess& host = Start({"run"});
+    ASSERT_TRUE(AwaitStart());
+    Order("42");
+    host.Terminate(false);
+    host.Terminate(false);  // an impatient operator
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "42");
+    EXPECT_EQ(Count(GetLog(), "ProcBaseQuit called"), 1);
+    EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 1);
+}
+
+TEST_F(ProcessLife, HangingDriverLosesNoChange) {
+    platform::CProcess& host = Start({"run", "hanging_driver"});
+    ASSERT_TRUE(AwaitStart());
+    Order("43");
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 692 & 0xFF);
+    EXPECT_EQ(GetSavedLevel(), "43");
+    EXPECT_EQ(Count(GetLog(), "FORCE TERMINATE: Audio watchdog stalled"), 1);
+}
+
+TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
+    ASSERT_TRUE(
+        platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nflush_delay=200\n"));
+    platform::CProcess& host = Start({"run"});
+    ASSERT_TRUE(AwaitStart());
+    Order("44");
+    ASSERT_TRUE(Await([&] { return GetSavedLevel() == "44"; }));
+    host.Terminate(true);
+    EXPECT_EQ(host.Wait(kPatienceMs), 128 + 9);
+
+    platform::CProcess& next = Start({"run"});  // the lock has gone with its holder
+    ASSERT_TRUE(AwaitStart(2));
+    next.Terminate(false);
+    EXPECT_EQ(next.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "44");
+}
+
+TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
+    const std::string settings = "[: ]\nlevel=7\nother=8\n";
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini", settings));
+    platform::CProcess& host = Start({"run", "failing_start"});
+    EXPECT_EQ(host.Wait(kPatienceMs), 5);
+    EXPECT_EQ(Count(GetLog(), "OnInitFramework error: as ordered"), 1);
+    EXPECT_EQ(ReadFile(name_ + " - Processing.ini"), settings);
+}
+
+TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
+    using Block = NfProcBaseIpcBlock;
+    platform::CProcess& host = Start({"run"});
+    std::unique_ptr<CNfProcBaseIpcView> view;
+    ASSERT_TRUE(Await([&] { return (view = OpenNfProcBaseIpc(name_, "1.2")) != nullptr; }));
+    EXPECT_EQ(OpenNfProcBaseIpc(name_, "1.3"), nullptr);
+    EXPECT_EQ(view->GetText(Block::kProgramPath, Block::kProgramPathBytes), TEST_HOST);
+    EXPECT_EQ(view->GetByte(Block::kIsCommandLineTest), 1);
+
+    platform::CProcess updater;
+    ASSERT_TRUE(updater.Start({.arguments = {platform::FindProgram("sleep"), "0.4"}}));
+    const uint32_t id = updater.GetId();
+    for (int i = 3; i >= 0; --i) view->SetByte(Block::kHaltWhilePID + i, static_cast<uint8_t>(id >> 8 * i));
+    EXPECT_EQ(host.Wait(kPatienceMs), ServiceStatus::kRestart);
+    EXPECT_FALSE(updater.IsRunning());
+}
+
+TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {
+    platform::CProcess& host = Start({"run"});
+    std::unique_ptr<CNfProcBaseIpcView> view;
+    ASSERT_TRUE(Await([&] { return (view = OpenNfProcBaseIpc(name_, "1.2")) != nullptr; }));
+    EXPECT_EQ(Start({"primekill_running_instance"}).Wait(kPatienceMs), 0);
+    EXPECT_TRUE(Await([&] { return Count(GetLog(), "PrimeKill done") == 1; }));
+    EXPECT_EQ(view->GetByte(NfProcBaseIpcBlock::kPrimeKillNow), 0);
+    EXPECT_TRUE(host.IsRunning());
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+}
+
+// The computer may not be switched off by a program that is not installed.
+TEST_F(ProcessLife, SleepsOnceAndOutlivesARefusedReboot) {
+    platform::CProcess& host = Start({"run"});
+    ASSERT_TRUE(AwaitStart());
+    for (const char* const order : {"sleep", "sleep", "wake", "wake", "reboot", "47"}) Order(order);
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "47");
+    EXPECT_EQ(Count(GetLog(), "Going to sleep!"), 1);
+    EXPECT_EQ(Count(GetLog(), "Resuming from sleep!"), 1);
+    EXPECT_EQ(Count(GetLog(), "The computer refuses to restart"), 1);
+}
+
+TEST_F(ProcessLife, ApplicationRestartsInItsProcess) {
+    platform::CProcess& host = Start({"app"});
+    platform::WindowHandle window = 0;
+    const auto send = [&](uint32_t message) {
+        const auto number = static_cast<int32_t>(message);
+        ASSERT_TRUE(Await([&] { return (window = platform::FindWindowByTitle(name_)) != 0; }));
+        EXPECT_TRUE(platform::PostWindowMessage(window, {message, number, number}));
+    };
+    ASSERT_TRUE(AwaitStart(1));
+    Order("45");
+    send(5466);
+    ASSERT_TRUE(AwaitStart(2));
+    Order("46");  // timers and threads work again
+    send(3957);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "46");
+}
+
+}  // namespace
