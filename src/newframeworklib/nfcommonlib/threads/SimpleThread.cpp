@@ -8,6 +8,8 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "platform/Clock.h"
+#include "platform/CrashTools.h"
+#include "platform/Format.h"
 #include "platform/Process.h"
 
 namespace {
@@ -112,21 +114,9 @@ void CSimpleThread::ThreadEntry(const std::shared_ptr<Life>& life) {
 }
 
 void CSimpleThread::RunBody() {
-    const auto report = [](const char* what) {
-        // Null when the body has destroyed its thread object.
-        CSimpleThread* const thread = currentThread;
-        if (!thread) return;
-        thread->faulted_ = true;
-        DebugPrintf("thread %s ended by an exception: %s\n", thread->name_.c_str(), what);
-        if (const ThreadFaultHook hook = faultHook) hook(thread->name_.c_str(), thread->activityText_, what);
-    };
-    try {
-        handler_.load()->ThreadProc(*this);
-    } catch (const std::exception& exception) {
-        report(exception.what());
-    } catch (...) {
-        report("unknown exception");
-    }
+    const bool isSound = RunGuarded([this] { handler_.load()->ThreadProc(*this); });
+    // Null when the body has destroyed its thread object.
+    if (!isSound && currentThread) currentThread->faulted_ = true;
 }
 
 void CSimpleThread::RequestStop() {
@@ -301,6 +291,29 @@ std::vector<std::string> CSimpleThreadManager::GetStatusLines() {
         lines.push_back("STALLED: " + thread->GetName() + " (" + std::to_string(ageMs) + ")");
     }
     return lines;
+}
+
+bool RunGuarded(const std::function<void()>& work) {
+    const auto report = [](const char* what) {
+        char name[256];
+        if (currentThread) {
+            platform::FormatBuffer(name, sizeof name, "%s", currentThread->GetName().c_str());
+        } else {
+            platform::GetCurrentThreadName(name, sizeof name);
+        }
+        const char* const activity = currentThread ? currentThread->GetActivityText() : nullptr;
+        DebugPrintf("exception in thread %s: %s\n", name, what);
+        if (const ThreadFaultHook hook = faultHook) hook(name, activity, what);
+    };
+    try {
+        work();
+        return true;
+    } catch (const std::exception& exception) {
+        report(exception.what());
+    } catch (...) {
+        report("unknown exception");
+    }
+    return false;
 }
 
 void SetThreadActivity(const char* text) {

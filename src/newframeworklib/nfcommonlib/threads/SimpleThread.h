@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <memory>
 #include <mutex>
@@ -190,6 +191,10 @@ void PrimeKillAllThreads();
 // Set by a library that is being unloaded: no Stop waits any more, since the threads are gone or held up.
 void SetProcessDetaching(bool detaching);
 
-// Called on the thread whose body an exception has left, before the thread counts as ended.
+// Does some work, and reports an exception that leaves it as every thread does for its body; false then. For threads
+// that serve many owners and must not end by the fault of one.
+bool RunGuarded(const std::function<void()>& work);
+
+// Called on the thread that an exception was reported on. The activity may be null.
 using ThreadFaultHook = void (*)(const char* threadName, const char* activity, const char* what);
 void SetThreadFaultHook(ThreadFaultHook hook);

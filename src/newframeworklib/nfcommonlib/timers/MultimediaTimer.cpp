@@ -114,7 +114,7 @@ void CTimerThread::Run() {
         current_ = timer;
         grab.unlock();
         ApplyPriority();
-        timer->Tick();
+        RunGuarded([timer] { timer->Tick(); });
         grab.lock();
         current_ = nullptr;
         idle_.notify_all();

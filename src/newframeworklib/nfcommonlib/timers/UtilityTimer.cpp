@@ -202,7 +202,7 @@ void CUtilityTimerSingleton::Impl::Call(CUtilityTimer& timer) {
     ShowActivity(timer.activityText_);
     current = &timer;
     const int64_t start = platform::MonotonicNs();
-    timer.callback_.load()->OnTimer(&timer);
+    RunGuarded([&timer] { timer.callback_.load()->OnTimer(&timer); });
     const int64_t duration = platform::MonotonicNs() - start;
     // The callback may have stopped and destroyed its own timer.
     if (std::exchange(current, nullptr)) {
