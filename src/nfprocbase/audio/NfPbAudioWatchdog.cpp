@@ -78,7 +78,7 @@ void CNfPbAudioWatchdog::CheckDevice(Watched& watched, platform::TickMs now) {
     if (!watched.hasStamp && watched.device->HasStarted()) watched = {watched.device, now, true};
     const bool isPatient = watched.hasStamp && static_cast<int32_t>(now - watched.stamp) <= kGraceMs;
     if (isPatient && !watched.device->IsRestartRequested()) return;
-    (void)watched.device->Restart();
+    RunGuarded([&] { (void)watched.device->Restart(); });  // whatever goes wrong, there is a next time
     watched.stamp = now + kAfterRestartMs;
     watched.hasStamp = true;
 }
