@@ -15,6 +15,7 @@
 #include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Process.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -174,7 +175,7 @@ TEST_F(CrashReport, StartsTheProgramAgainEvenWithoutAReport) {
         TouchNowhere();
     };
     EXPECT_EXIT(crash(), ExitedWithCode(255), "Error creating exception report");
-    for (int tries = 0; tries < 200 && !platform::FileExists(folder_ + "/second"); ++tries) platform::SleepMs(10);
+    EXPECT_TRUE(WaitUntil([this] { return platform::FileExists(folder_ + "/second"); }));
     EXPECT_TRUE(platform::FileExists(folder_ + "/new start"));
 }
 
