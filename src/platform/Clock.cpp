@@ -79,9 +79,7 @@ int64_t LocalOffsetFileTime() {
 }
 
 int64_t KnownLocalOffsetFileTime() {
-    const time_t now = (FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond;
-    tm local = {};
-    return localtime_r(&now, &local) ? local.tm_gmtoff * kFileTimePerSecond : 0;
+    return localOffsetSeconds.load(std::memory_order_relaxed) * kFileTimePerSecond;
 }
 
 SystemTime UtcTimeNow() {
@@ -93,8 +91,7 @@ SystemTime LocalTimeNow() {
 }
 
 SystemTime LastKnownLocalTime() {
-    return FileTimeToSystemTime(FileTimeNow() +
-                                localOffsetSeconds.load(std::memory_order_relaxed) * kFileTimePerSecond);
+    return FileTimeToSystemTime(FileTimeNow() + KnownLocalOffsetFileTime());
 }
 
 SystemTime FileTimeToSystemTime(int64_t fileTime) {

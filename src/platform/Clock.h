@@ -41,8 +41,8 @@ int64_t SystemTimeToFileTime(const SystemTime& time);  // ignores dayOfWeek
 // Local time is UTC plus today's difference, also for past and coming days.
 int64_t LocalOffsetFileTime();
 
-// The same for audio threads: reads no file and allocates nothing, but for the first call. Another time zone counts
-// once any other thread has asked for local time.
+// The same for audio threads, which must not wait: what any other thread was told last. Somebody has to ask now and
+// then, or the change to summer time passes unnoticed.
 int64_t KnownLocalOffsetFileTime();
 
 void SleepMs(uint32_t ms);

@@ -27,7 +27,7 @@ constexpr std::array kErrnoTable = std::to_array<ErrnoEntry>({
     {ENXIO, 20, 10050},
     {E2BIG, 206, 10040},
     {ENOEXEC, 193, 10022},
-    {EBADF, 6, 10038},
+    {EBADF, 6, 10009},
     {ECHILD, 87, 10022},
     {EAGAIN, 10035, 10035},
     {ENOMEM, 8, 10055},
@@ -36,7 +36,7 @@ constexpr std::array kErrnoTable = std::to_array<ErrnoEntry>({
     {EBUSY, 170, 10035},
     {EEXIST, 183, 10048},
     {EXDEV, 17, 10022},
-    {ENODEV, 20, 10050},
+    {ENODEV, 20, 10049},  // no such network interface
     {ENOTDIR, 3, 10038},
     {EISDIR, 5, 10038},
     {EINVAL, 87, 10022},
@@ -49,7 +49,7 @@ constexpr std::array kErrnoTable = std::to_array<ErrnoEntry>({
     {ESPIPE, 131, 10022},
     {EROFS, 19, 10013},
     {EMLINK, 1142, 10022},
-    {EPIPE, 109, 10058},
+    {EPIPE, 109, 10053},
     {ENAMETOOLONG, 206, 10063},
     {ENOSYS, 120, 10045},
     {ENOTEMPTY, 145, 10066},
@@ -82,7 +82,7 @@ constexpr std::array kErrnoTable = std::to_array<ErrnoEntry>({
     {EHOSTDOWN, 10064, 10064},
     {EHOSTUNREACH, 10065, 10065},
     {EALREADY, 10037, 10037},
-    {EINPROGRESS, 10036, 10036},
+    {EINPROGRESS, 10036, 10035},  // a connection that is being made
 });
 
 struct TextEntry {
@@ -131,6 +131,7 @@ constexpr std::array kTexts = std::to_array<TextEntry>({
     {1326, "The user name or password is incorrect."},
     {1921, "The name of the file cannot be resolved by the system."},
     {10004, "A blocking operation was interrupted."},
+    {10009, "The file handle supplied is not valid."},
     {10013, "An attempt was made to access a socket in a way forbidden by its access permissions."},
     {10014, "The system detected an invalid pointer address in attempting to use a pointer argument in a call."},
     {10022, "An invalid argument was supplied."},

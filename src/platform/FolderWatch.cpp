@@ -30,6 +30,9 @@ constexpr uint32_t kWatchMask =
 // The second half of a rename may arrive a moment after the first.
 constexpr int kRenameWaitMs = 20;
 
+// The watched folder itself may be taken away and made again, by a restored backup for instance.
+constexpr int kRootWaitMs = 1000;
+
 }  // namespace
 
 struct CFolderWatch::State {
@@ -89,6 +92,7 @@ struct CFolderWatch::State {
         const auto folder = folders.find(event.wd);
         if (folder == folders.end()) return;
         if ((event.mask & IN_IGNORED) != 0) {
+            isRootLost = isRootLost || folder->second.empty();
             folders.erase(folder);
             return;
         }
@@ -148,10 +152,15 @@ struct CFolderWatch::State {
     void Run() {
         std::array<pollfd, 2> sources = {pollfd{notifyFd, POLLIN, 0}, pollfd{stopFd, POLLIN, 0}};
         for (;;) {
-            const int ready = poll(sources.data(), sources.size(), renamed ? kRenameWaitMs : -1);
+            const int waitMs = renamed ? kRenameWaitMs : isRootLost ? kRootWaitMs : -1;
+            const int ready = poll(sources.data(), sources.size(), waitMs);
             if (sources[1].revents != 0) return;
             if (ready == 0) FlushRename();
             if (ready > 0) ReadEvents();
+            if (isRootLost && Watch("", false)) {
+                isRootLost = false;
+                Report(FolderChangeKind::Overflow, "", kWatchAll);
+            }
             if (std::exchange(hasNews, false)) changed.Set();
         }
     }
@@ -169,6 +178,7 @@ struct CFolderWatch::State {
     int notifyFd = -1, stopFd = -1;
     std::map<int, std::string> folders;  // by watch
     std::optional<Renamed> renamed;
+    bool isRootLost = false;
     bool hasNews = false;
 
     std::mutex mutex;

@@ -56,6 +56,7 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
         length += static_cast<size_t>(got);
     }
     text.resize(length);
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return text;
 }
 

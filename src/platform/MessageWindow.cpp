@@ -231,12 +231,14 @@ std::optional<int32_t> SendWindowMessage(WindowHandle window, const WindowMessag
     const Packet packet = {message.message, message.wParam, message.lParam, question};
     if (!socket.Send(packet, Address::OfWindow(window))) return {};
     const int64_t endUs = MonotonicUs() + int64_t{timeoutMs} * 1000;
-    while (IsWindow(window)) {  // its program may end before it answers
+    for (;;) {
+        // It may go as soon as it has answered, or before, so first look whether it is there and then for the answer.
+        const bool isThere = IsWindow(window);
         Packet answer;
         Address sender;
         if (socket.Receive(answer, sender) && answer.question == question) return answer.wParam;
         const int64_t leftMs = (endUs - MonotonicUs() + 999) / 1000;
-        if (leftMs <= 0) break;
+        if (!isThere || leftMs <= 0) break;
         WaitAndServe(socket.GetFd(), static_cast<uint32_t>(std::min(leftMs, kLookAgainMs)));
     }
     SetLastError(kWaitTimeout);

@@ -38,12 +38,13 @@ bool FailWithErrno() {
 
 // Opens the file or makes it. Two steps, since the system refuses to "open or make" files of other users here.
 int OpenOrMake(const std::string& path, mode_t mode) {
-    int fd = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
-    if (fd < 0 && errno == ENOENT) {
+    for (;;) {
+        int fd = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
+        if (fd >= 0 || errno != ENOENT) return fd;
         fd = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC | O_NOFOLLOW, mode);
         if (fd >= 0) fchmod(fd, mode);
+        if (fd >= 0 || errno != EEXIST) return fd;  // else another program has just made it
     }
-    return fd;
 }
 
 bool LockFile(int fd, int operation) {

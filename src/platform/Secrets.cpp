@@ -18,6 +18,12 @@ namespace {
 constexpr std::string_view kMark = "sealed1:";
 constexpr int kEncoding = sodium_base64_VARIANT_URLSAFE_NO_PADDING;  // without "=", which settings files could misread
 
+// Before it other threads must not use the library.
+bool IsReady() {
+    static const bool ready = sodium_init() >= 0;
+    return ready;
+}
+
 using Key = std::array<uint8_t, crypto_secretbox_KEYBYTES>;
 
 std::string KeyFile() {
@@ -57,14 +63,10 @@ bool GetKey(Key& key) {
     return false;
 }
 
-bool IsReady() {
-    static const bool ready = sodium_init() >= 0;
-    return ready;
-}
-
 }  // namespace
 
 void RandomBytes(std::span<uint8_t> buffer) {
+    (void)IsReady();
     randombytes_buf(buffer.data(), buffer.size());
 }
 

@@ -15,64 +15,11 @@
 #include <unistd.h>
 
 #include "platform/Clock.h"
+#include "platform/ErrorNumbers.h"
 #include "platform/Event.h"
 
 namespace platform {
 namespace {
-
-struct ErrorPair {
-    int errnoValue;
-    int number;
-};
-constexpr ErrorPair kErrors[] = {
-    {EINTR, socket_error::kInterrupted},
-    {EBADF, 10009},
-    {EACCES, socket_error::kAccess},
-    {EPERM, socket_error::kAccess},
-    {EFAULT, 10014},
-    {EINVAL, socket_error::kInvalid},
-    {EMFILE, socket_error::kTooManyOpen},
-    {ENFILE, socket_error::kTooManyOpen},
-    {EAGAIN, socket_error::kWouldBlock},
-    {EINPROGRESS, socket_error::kWouldBlock},  // a connection that is being made
-    {EALREADY, 10037},
-    {ENOTSOCK, 10038},
-    {EDESTADDRREQ, 10039},
-    {EMSGSIZE, socket_error::kMessageSize},
-    {EPROTOTYPE, 10041},
-    {ENOPROTOOPT, 10042},
-    {EPROTONOSUPPORT, 10043},
-    {ESOCKTNOSUPPORT, 10044},
-    {EOPNOTSUPP, 10045},
-    {EPFNOSUPPORT, 10046},
-    {EAFNOSUPPORT, 10047},
-    {EADDRINUSE, socket_error::kAddressInUse},
-    {EADDRNOTAVAIL, socket_error::kAddressNotAvailable},
-    {ENETDOWN, socket_error::kNetworkDown},
-    {ENODEV, socket_error::kAddressNotAvailable},  // no such interface
-    {ENETUNREACH, socket_error::kNetworkUnreachable},
-    {ENETRESET, 10052},
-    {ECONNABORTED, socket_error::kAborted},
-    {EPIPE, socket_error::kAborted},
-    {ECONNRESET, socket_error::kReset},
-    {ENOBUFS, socket_error::kNoBuffers},
-    {ENOMEM, socket_error::kNoBuffers},
-    {EISCONN, 10056},
-    {ENOTCONN, socket_error::kNotConnected},
-    {ESHUTDOWN, socket_error::kShutDown},
-    {ETIMEDOUT, socket_error::kTimedOut},
-    {ECONNREFUSED, socket_error::kRefused},
-    {EHOSTDOWN, 10064},
-    {EHOSTUNREACH, socket_error::kHostUnreachable},
-};
-constexpr int kOtherError = 10107;  // a system call that should never fail has failed
-
-int SocketErrorOf(int errnoValue) {
-    if (errnoValue == 0) return 0;
-    const auto pair = std::find_if(std::begin(kErrors), std::end(kErrors),
-                                   [errnoValue](const ErrorPair& error) { return error.errnoValue == errnoValue; });
-    return pair != std::end(kErrors) ? pair->number : kOtherError;
-}
 
 sockaddr_in ToSystem(NetAddress address) {
     sockaddr_in result = {};
@@ -130,7 +77,7 @@ CSocket& CSocket::operator=(CSocket&& other) noexcept {
 }
 
 bool CSocket::Fail() {
-    lastError_ = SocketErrorOf(errno);
+    lastError_ = SocketErrorFromErrno(errno);
     return false;
 }
 
@@ -198,7 +145,7 @@ int CSocket::GetPendingError() {
     int error = 0;
     socklen_t length = sizeof error;
     if (getsockopt(fd_, SOL_SOCKET, SO_ERROR, &error, &length) != 0) error = errno;
-    return SocketErrorOf(error);
+    return SocketErrorFromErrno(error);
 }
 
 int CSocket::Finish(int64_t result) {

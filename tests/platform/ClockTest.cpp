@@ -41,12 +41,18 @@ TEST(Clock, ConvertsCalendarTimes) {
     EXPECT_EQ(SystemTimeToFileTime({.year = 2023, .month = 2, .day = 29}), 0);
 }
 
-TEST(Clock, KnowsTheLocalOffsetWithoutReadingFiles) {
+TEST(Clock, KnowsTheLocalOffsetThatWasAskedForLast) {
+    constexpr int64_t kSecond = 10'000'000;
+    const int64_t before = LocalOffsetFileTime();
     setenv("TZ", "TST-5:45", 1);
-    tzset();
-    EXPECT_EQ(KnownLocalOffsetFileTime(), (5 * 60 + 45) * 60 * int64_t{10'000'000});
+    EXPECT_EQ(KnownLocalOffsetFileTime(), before);
+    SetCalendarOffsetForTest(10 * kSecond);  // the zone is looked up once a second
+    EXPECT_EQ(LocalOffsetFileTime(), (5 * 60 + 45) * 60 * kSecond);
+    EXPECT_EQ(KnownLocalOffsetFileTime(), (5 * 60 + 45) * 60 * kSecond);
     unsetenv("TZ");
-    tzset();
+    SetCalendarOffsetForTest(20 * kSecond);
+    EXPECT_EQ(LocalOffsetFileTime(), before);
+    SetCalendarOffsetForTest(0);
 }
 
 TEST(Clock, SleepsUntilAGivenTime) {

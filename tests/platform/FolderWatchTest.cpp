@@ -49,3 +49,12 @@ TEST_F(FolderWatch, NewFoldersAreWatchedToo) {
     EXPECT_THAT(ChangesUntil("3 x/y/f"), Contains("3 x/y/f"));
     EXPECT_FALSE(watch_.Start("none", false, changed_));
 }
+
+TEST_F(FolderWatch, GoesOnWhenItsFolderWasTakenAwayAndMadeAgain) {
+    ASSERT_TRUE(MakeFolders("w"));
+    ASSERT_TRUE(watch_.Start("w", false, changed_));
+    ASSERT_TRUE(RemoveFolder("w") && MakeFolders("w"));
+    EXPECT_THAT(ChangesUntil("6 "), Contains("6 "));
+    ASSERT_TRUE(WriteWholeFile("w/f", "1"));
+    EXPECT_THAT(ChangesUntil("3 f"), Contains("3 f"));
+}

@@ -29,6 +29,7 @@ TEST(Thread, ListsItselfByNameAndEndsWithJoin) {
 // A worker that lowers itself or is pinned must not pass that on to the threads it starts.
 TEST(Thread, BeginsWithTheDefaultsOfTheProcess) {
     const uint64_t processMask = GetThreadAffinity(CurrentThreadId());
+    const int processPriority = GetThreadPriority(CurrentThreadId());  // below 0 under nice
     int lowered = 0;
     int inner = -1;
     uint64_t innerMask = 0;
@@ -49,7 +50,7 @@ TEST(Thread, BeginsWithTheDefaultsOfTheProcess) {
     }));
     worker.Join();
     EXPECT_TRUE(lowered == -15 || WasPriorityRefused());
-    EXPECT_EQ(inner, 0);
+    EXPECT_EQ(inner, processPriority);
     EXPECT_EQ(innerMask, processMask);
 }
 

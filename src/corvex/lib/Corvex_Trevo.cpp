@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
 #include "stereogen/feed/StGenAssert.h"
+#include "stereogen/feed/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {
@@ -233,6 +235,17 @@ void CCorvex_Trevo::OnLogMessage(uint32_t kind, const char* text) {
     log_.Log(index < std::size(kLogLevels) ? kLogLevels[index] : kLogDebug, "%.*s", kLongestLogText, line.c_str());
 }
 
+// Failed checks are counted, of other errors the latest is known.
+void CCorvex_Trevo::LogErrors() {
+    bool hasFailedCheck = false;
+    StGenTakeFailedAsserts([&](const std::string& line) {
+        hasFailedCheck = true;
+        log_.Log(kLogWarning, "%s", line.c_str());
+    });
+    const std::string error = StGenLastError();
+    if (std::exchange(loggedError_, error) != error && !hasFailedCheck) log_.Log(kLogError, "%s", error.c_str());
+}
+
 void CCorvex_Trevo::UpdateStats(int frames) {
     averager_.Add(static_cast<int>(bench_.GetLastTicks()));
     const double percentOfTick = 100.0 * setup_.sampleRate / frames / static_cast<double>(bench_.GetFrequency());
@@ -242,7 +255,7 @@ void CCorvex_Trevo::UpdateStats(int frames) {
 }
 
 void CCorvex_Trevo::OnTimer(CUtilityTimer*) {
-    StGenTakeFailedAsserts([this](const std::string& line) { log_.Log(kLogWarning, "%s", line.c_str()); });
+    LogErrors();
     CNfParameter* const shown = statsParameter_;
     if (!shown) return;
     const double low = statsMin_, average = statsAverage_, high = statsMax_;

@@ -93,9 +93,11 @@ private:
     void DestroyGenerator();
     const float* ConvertExternal(const int32_t* const external[2], int frames);
     void UpdateStats(int frames);
+    void LogErrors();
 
     Corvex_Trevo_Setup setup_;
     CLogMgrClient log_;
+    std::string loggedError_;
     StGenHandle handle_;
     StGenState* state_ = nullptr;
     CCorvex_Trevo_RDS rds_;

@@ -37,5 +37,5 @@ int CXoverTemplate::GetBandLevelFactor(int band) const {
 
 int CXoverTemplate::Call(CXover_CallbackRecord::Kind kind, float* samples, int count) const {
     if (!callback_) return 0;
-    return callback_->OnXover({const_cast<CXoverTemplate*>(this), kind, samples, count, callbackType_, channel_});
+    return callback_->OnXover({this, kind, samples, count, callbackType_, channel_});
 }

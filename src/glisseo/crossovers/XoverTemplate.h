@@ -12,7 +12,7 @@ struct CXover_CallbackRecord {
         kNotification,  // see NotifyCallback
         kLatency,       // the owner answers by how many samples it delays the input
     };
-    CXoverTemplate* crossover;
+    const CXoverTemplate* crossover;
     Kind kind;
     float* samples;
     int count;

@@ -72,8 +72,10 @@ void CBassClipper::Process(const int32_t* input, const int32_t* sideInput, int32
 
 void CBassClipper::ProcessPiece(const int32_t* input, int32_t* output, int count) {
     for (int i = 0; i < count; ++i)
-        correction_[static_cast<size_t>(i)] = std::clamp(input[i], -level_, level_) - input[i];
+        correction_[static_cast<size_t>(i)] =
+            static_cast<int32_t>(int64_t{std::clamp(input[i], -level_, level_)} - input[i]);
     filter_.Process(correction_.data(), count);
     mainDelay_.Process(input, output, count);
-    for (int i = 0; i < count; ++i) output[i] += correction_[static_cast<size_t>(i)];
+    for (int i = 0; i < count; ++i)
+        output[i] = static_cast<int32_t>(int64_t{output[i]} + correction_[static_cast<size_t>(i)]);
 }

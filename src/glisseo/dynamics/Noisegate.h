@@ -8,9 +8,10 @@ class CNoisegate {
 public:
     virtual ~CNoisegate() = default;
 
-    void SetThreshold(int index);  // dB steps, 0 is 16-bit full scale of the scaled detector
+    void SetThreshold(int index);  // dB steps; 0 is a detector level of 2^20
 
-    // The detector is multiplied by the gain k / 1024. It may share a buffer with a channel.
+    // The detector is multiplied by the gain / 1024, so full scale has a level of 2^22 at a gain of 2^17. It may share
+    // a buffer with a channel.
     void Process(int32_t* const* channels, int channelCount, const int32_t* detector, int32_t detectorGain, int count);
 
     int32_t GetThreshold() const { return threshold_; }

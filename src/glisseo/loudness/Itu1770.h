@@ -42,7 +42,7 @@ class CItu1770 : public CMeterDelayManager<Itu1770MeterData> {
 public:
     CItu1770();
 
-    // Again for new settings. At most 8 channels.
+    // Again for new settings, while nobody reads records or reports overs. At most 8 channels.
     void Init(const Itu1770Settings& settings);
     void ReleaseChannels();
     void Process(const int32_t* const* channels, int channelCount, int samples);
@@ -51,10 +51,10 @@ public:
     // dB. Windows from 0; -1, -2 and -4 are the peak holds and -3 is the peak of the last block.
     float GetValue(int index) const;
 
-    // Tick of the last over, 0 when there was none for 100 s.
-    uint32_t GetOverStamp();
     // For clipping that somebody else found. The meter may be absent.
     static void SetOver(CItu1770* meter, int channel, bool on);
+    // Tick of the last such report, 0 when there was none for 100 s. Overs that the meter finds are in the records.
+    uint32_t GetOverStamp();
     void SetNoOver(int channel, bool noOver);  // this channel never shows any
 
     const Itu1770Settings& GetSettings() const { return settings_; }

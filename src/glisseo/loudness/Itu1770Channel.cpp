@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kHoldWindows = 4;
+constexpr int kDecayStep = 64;                 // samples
 constexpr int kShortestSlotsPerSecond = 1000;  // bounds the memory of the windows
 constexpr platform::TickMs kOverMemoryMs = 10000;
 constexpr uint64_t kSilentBlock = 3800;  // energy that windows since the reset ignore
@@ -39,10 +40,12 @@ void CLoudnessPeakHolds::Init(const Itu1770Settings& settings) {
 }
 
 void CLoudnessPeakHolds::Update(int32_t peak, int samples) {
+    const int steps = (sinceStep_ + samples) / kDecayStep;
+    sinceStep_ = (sinceStep_ + samples) % kDecayStep;
     for (size_t i = 0; i < windows_.size(); ++i) {
         windows_[i].Update(peak, samples);
         int64_t value = values_[i];
-        for (int k = samples / 64; k > 0 && value > 0; --k) value = value * decay_[i] >> 14;
+        for (int k = steps; k > 0 && value > 0; --k) value = value * decay_[i] >> 14;
         values_[i] = std::max(static_cast<int32_t>(value), windows_[i].max);
     }
 }

@@ -26,6 +26,7 @@ private:
     std::array<int32_t, 3> decay_{};
     std::array<CPeakHoldWindows, 3> windows_;
     std::array<int32_t, 3> values_{};
+    int sinceStep_ = 0;  // samples since the values fell last
 };
 
 // One channel of CItu1770: weighted energy in its windows, peaks and overs.

@@ -58,8 +58,7 @@ void CNfAudioSet::AddChannel(std::unique_ptr<CNfAudioChannel> channel) {
     for (auto& table : tables_) table.resize(channels_.size());
 }
 
-// --- Delivery
-// ----------------------------------------------------------------------------------------------------------
+// --- Delivery --------------------------------------------------------------------------------------------------------
 
 struct CNfAudioSet::Route {
     NfAudioPath path;
@@ -119,8 +118,7 @@ void CNfAudioSet::DeliverPiece(const Route& route, const int32_t* const* buffers
     for (const auto& channel : channels_) channel->EndBlock(route.path);
 }
 
-// --- What audio threads may ask
-// ----------------------------------------------------------------------------------------
+// --- What audio threads may ask --------------------------------------------------------------------------------------
 
 const CNfAudioSet* CNfAudioSet::GetRoot() const {
     const CNfAudioSet* set = this;
@@ -151,8 +149,7 @@ bool CNfAudioSet::LookupStreamMapping(int id, int* value) const {
     return found.has_value();
 }
 
-// --- Clients and callbacks
-// ---------------------------------------------------------------------------------------------
+// --- Clients and callbacks -------------------------------------------------------------------------------------------
 
 void CNfAudioSet::Attach(CNfAudioClient* client) {
     CNfAudioChannel* const channel = client->GetChannel();
@@ -211,8 +208,7 @@ void CNfAudioSet::TellClients(void (CNfAudioCallback::*notice)(), bool linkedToo
     });
 }
 
-// --- Changes
-// -----------------------------------------------------------------------------------------------------------
+// --- Changes ---------------------------------------------------------------------------------------------------------
 
 CNfTitle CNfAudioSet::GetTitle() const {
     const CNfRoutingGuard guard("CNfAudioSet::GetTitle");

@@ -15,6 +15,17 @@ void CNfParameterAutoGrayList::AppendConditionsFrom(const CNfParameterAutoGrayLi
     conditions_.insert(conditions_.end(), added.begin(), added.end());
 }
 
+bool CNfParameterAutoGrayList::HasSource(const CNfParameter* source) const {
+    return std::any_of(conditions_.begin(), conditions_.end(),
+                       [source](const Condition& condition) { return condition.source == source; });
+}
+
+void CNfParameterAutoGrayList::ForgetSource(const CNfParameter* source) {
+    for (Condition& condition : conditions_) {
+        if (condition.source == source) condition.source = nullptr;
+    }
+}
+
 bool CNfParameterAutoGrayList::Holds(const Condition& condition) const {
     if (!condition.source) return false;
     const CNfParameter& source = *condition.source->GetTopMaster();

@@ -28,6 +28,8 @@ public:
     void AddCondition(int op, CNfParameter* source, int value, const char* expression = "");  // null source: not added
     void AppendConditionsFrom(const CNfParameterAutoGrayList& other);
     void Clear() { conditions_.clear(); }
+    bool HasSource(const CNfParameter* source) const;
+    void ForgetSource(const CNfParameter* source);  // it is going away: its conditions hold no more
 
     int GetCount() const { return static_cast<int>(conditions_.size()); }
     const std::vector<Condition>& GetConditions() const { return conditions_; }

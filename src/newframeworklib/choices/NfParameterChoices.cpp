@@ -139,8 +139,7 @@ std::optional<int32_t> CNfParameter::ChoiceFromText(const std::string& text) con
     return item ? std::optional(item->Value1) : std::nullopt;
 }
 
-// --- The choice by identifier
-// ------------------------------------------------------------------------------------------
+// --- The choice by identifier ----------------------------------------------------------------------------------------
 
 std::string CNfParameter::IdentifierOf(int32_t raw) const {
     const CNfMultistringList list = GetMultistringList();
@@ -163,8 +162,7 @@ void CNfParameter::KeepIdentifier(const std::string& identifier, int32_t raw) {
     identifierRaw_ = raw;
 }
 
-// --- Changes of the list
-// -----------------------------------------------------------------------------------------------
+// --- Changes of the list ---------------------------------------------------------------------------------------------
 
 void CNfParameter::WidenRangeToItems() {
     if (controlType != nfmultistring && controlType != nfalarm) return;

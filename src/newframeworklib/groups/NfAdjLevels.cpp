@@ -9,21 +9,18 @@
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/data/Compression.h"
+#include "nfcommonlib/data/Crc32Skip.h"
 
 namespace {
 
 constexpr std::string_view kAlphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789*-";
 constexpr char kPadding = '[';
-constexpr size_t kHeaderBytes = 6;  // checksum over the rest, length of the stream; little-endian
+constexpr int kChecksumBytes = 4;   // over the rest
+constexpr size_t kHeaderBytes = 6;  // with the length of the stream; little-endian
 constexpr int kMaxTextBytes = 1 << 20;
 
-uint32_t Crc32(const uint8_t* bytes, size_t size) {
-    uint32_t crc = ~0U;
-    for (size_t i = 0; i < size; ++i) {
-        crc ^= bytes[i];
-        for (int bit = 0; bit < 8; ++bit) crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320U : 0U);
-    }
-    return ~crc;
+uint32_t ChecksumOf(const std::vector<uint8_t>& block) {
+    return Crc32Skip(block.data(), static_cast<int>(block.size()), 1, kChecksumBytes);
 }
 
 void Put(std::vector<uint8_t>& block, size_t at, uint32_t value, int bytes) {
@@ -81,14 +78,14 @@ std::string CNfAdjLevels::Encode(const std::string& text) {
     std::vector<uint8_t> block(kHeaderBytes);
     block.insert(block.end(), zlib.GetOutput(), zlib.GetOutput() + zlib.GetOutputLength());
     Put(block, 4, static_cast<uint32_t>(zlib.GetOutputLength()), 2);
-    Put(block, 0, Crc32(block.data() + 4, block.size() - 4), 4);
+    Put(block, 0, ChecksumOf(block), 4);
     return ToLetters(block);
 }
 
 std::string CNfAdjLevels::Decode(const std::string& text) {
     const auto block = FromLetters(text);
     if (!block || block->size() < kHeaderBytes || Get(*block, 4, 2) != block->size() - kHeaderBytes) return {};
-    if (Get(*block, 0, 4) != Crc32(block->data() + 4, block->size() - 4)) return {};
+    if (Get(*block, 0, 4) != ChecksumOf(*block)) return {};
     ZlibUtility zlib;
     zlib.SetMaxOutput(kMaxTextBytes);
     if (!zlib.Decompress(block->data() + kHeaderBytes, static_cast<int>(block->size() - kHeaderBytes))) return {};

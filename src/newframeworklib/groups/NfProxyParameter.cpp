@@ -46,5 +46,7 @@ void CNfProxyParameter::NfParameterCallback(CNfParameterCallback*, CNfParameter*
         RefreshAfterListChange(this);
     } else if (kind == NfKind::ColourChanged) {
         SetColour(this, source_->GetColour());
+    } else if (kind == NfKind::ProtectedChanged) {
+        SetProtected(source_->IsProtected());  // it shows the same value
     }
 }

@@ -52,6 +52,11 @@ const std::string& UnknownPassword() {
     return text;
 }
 
+CNfParameterTraits TraitsOf(const CNfParameter& parameter) {
+    const CNfTextGuard guard("TraitsOf");
+    return parameter;
+}
+
 }  // namespace
 
 CNfParameter::CNfParameter(CNfParameterCallback* owner) : owner_(owner), dependents_(NfCallbackListLock()) {}
@@ -61,7 +66,7 @@ CNfParameter::CNfParameter(const CNfParameter& other)
       CNfParameterCallbackList(),
       CNfParameterCallback(),
       CNfParameterPlace(other),
-      CNfParameterTraits(other),
+      CNfParameterTraits(TraitsOf(other)),
       dependents_(NfCallbackListLock()) {
     index = -1;
     lookupName.clear();
@@ -83,8 +88,7 @@ void CNfParameter::LeaveTree(bool withOwner) {
     boundLength_ = 0;
 }
 
-// --- Declaring
-// ---------------------------------------------------------------------------------------------------------
+// --- Declaring -------------------------------------------------------------------------------------------------------
 
 void CNfParameter::InitAsLabel(const char* labelKey) {
     key = labelKey;
@@ -185,7 +189,7 @@ void CNfParameter::Finalize() {
         for (const std::string& variant : title.first.Variants) atRest.Add(variant.substr(0, variant.find(": ")));
         AddValueTitle(0, atRest);
     }
-    if (controlType == nfcommand || linkMaster_) Set(NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad);
+    if (controlType == nfcommand) Set(NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad);
     if (dataType == nfasciiz && boundLength_ > 0) maxTextLength = std::min<int32_t>(maxTextLength, boundLength_ - 1);
 
     if (!linkMaster_) {
@@ -204,8 +208,7 @@ void CNfParameter::Finalize() {
     EvaluateGray();
 }
 
-// --- The store
-// ---------------------------------------------------------------------------------------------------------
+// --- The store -------------------------------------------------------------------------------------------------------
 
 int32_t CNfParameter::ReadRaw() const {
     if (!HoldsNumber()) return 0;
@@ -274,8 +277,7 @@ int32_t CNfParameter::Clamp(int32_t raw) const {
     return std::clamp(raw, std::min(a, b), std::max(a, b));
 }
 
-// --- Reading
-// -----------------------------------------------------------------------------------------------------------
+// --- Reading ---------------------------------------------------------------------------------------------------------
 
 int32_t CNfParameter::GetValue() const {
     return GetTopMaster()->ReadRaw();
@@ -379,14 +381,15 @@ bool CNfParameter::KeepsBackup() const {
 }
 
 std::string CNfParameter::GetPublishedText(int level) const {
-    if (IsProtected() || EqualNoCase(key, "pp_password") || EqualNoCase(key, "pp_unlock")) return {};
+    const CNfParameter& p = *GetTopMaster();
+    if (IsProtected() || EqualNoCase(p.key, "pp_password") || EqualNoCase(p.key, "pp_unlock")) return {};
     const std::string text = GetValueText();
-    const bool isForeignPassword = editStyle == kNfEditPassword && level != 0 && callbackIndex != level;
+    const bool isForeignPassword = p.editStyle == kNfEditPassword && level != 0 && p.callbackIndex != level;
     return isForeignPassword && !text.empty() ? UnknownPassword() : text;
 }
 
 std::string CNfParameter::GetPublishedStoredText(int level) const {
-    if (editStyle == kNfEditPassword) return GetPublishedText(level);
+    if (GetTopMaster()->editStyle == kNfEditPassword) return GetPublishedText(level);
     return IsProtected() ? std::string() : GetStoredValueText();
 }
 
@@ -397,8 +400,7 @@ int32_t CNfParameter::GetPublishedStored(int) const {
     return IsProtected() ? minValue.load() : GetStoredValue();
 }
 
-// --- Changing
-// ----------------------------------------------------------------------------------------------------------
+// --- Changing --------------------------------------------------------------------------------------------------------
 
 void CNfParameter::Notify(CNfParameterCallback* sender, int kind, void* data) {
     if (owner_ && owner_ != sender) owner_->NfParameterCallback(sender, this, kind, data);
@@ -439,10 +441,17 @@ void CNfParameter::TellChanged(CNfParameterCallback* sender, int kind) {
     if (tree_) tree_->AfterChange(this, sender, kind);
 }
 
+bool CNfParameter::IsMirrored() const {
+    return tree_ && tree_->IsMirror();
+}
+
+bool CNfParameter::IsRefused(int setFlags) const {
+    return (setFlags & NF_CLIENT) && IsProtected() && !IsMirrored();
+}
+
 bool CNfParameter::SetValue(CNfParameterCallback* sender, int32_t raw, int setFlags) {
     if (linkMaster_) return GetTopMaster()->SetValue(sender, raw, setFlags);
-    if (!HoldsNumber()) return false;
-    if ((setFlags & NF_CLIENT) && IsProtected() && !(tree_ && tree_->IsMirror())) return false;
+    if (!HoldsNumber() || IsRefused(setFlags)) return false;
 
     const int32_t value = Clamp(raw), old = ReadRaw();
     const bool keepsIdentifier = controlType == nfmultistring && Has(NfFlag::StoreByIdentifier);
@@ -463,7 +472,7 @@ bool CNfParameter::SetValueFloat(CNfParameterCallback* sender, double x, int set
 }
 
 bool CNfParameter::SetTextValue(CNfParameterCallback* sender, const std::string& text, int setFlags) {
-    if ((setFlags & NF_CLIENT) && IsProtected() && !(tree_ && tree_->IsMirror())) return false;
+    if (IsRefused(setFlags)) return false;
     const std::string value = CutText(text);
     std::string old;
     bool movesStored = false;
@@ -499,7 +508,7 @@ bool CNfParameter::SetValueText(CNfParameterCallback* sender, const std::string&
 // A choice that the list does not have yet is remembered, and taken when it comes.
 bool CNfParameter::SetChoiceByText(CNfParameterCallback* sender, const std::string& text, int setFlags) {
     if (controlType != nfmultistring || !Has(NfFlag::StoreByIdentifier) || text.empty()) return false;
-    if ((setFlags & NF_CLIENT) && IsProtected()) return false;
+    if (IsRefused(setFlags)) return false;
     const bool changes = !EqualNoCase(text, ChosenIdentifier());
     return Apply(sender, setFlags, {changes, false}, [&] {
         KeepIdentifier(text, ReadRaw());
@@ -543,10 +552,8 @@ std::optional<int32_t> CNfParameter::RawFromText(const std::string& text) const 
     if (start == std::string::npos) return std::nullopt;
     const char* from = text.c_str() + start + (text[start] == '+' ? 1 : 0);
     double number = 0;
-    if (std::from_chars(from, text.c_str() + text.size(), number, std::chars_format::fixed).ec ==
-        std::errc::invalid_argument) {
-        return std::nullopt;
-    }
+    const std::errc error = std::from_chars(from, text.c_str() + text.size(), number, std::chars_format::fixed).ec;
+    if (error != std::errc() || !std::isfinite(number)) return std::nullopt;  // "info" begins with a number, too
     return ClampToInt32(dataType == nffloat ? (number - offset) * scale : std::trunc(number));
 }
 
@@ -567,8 +574,7 @@ void CNfParameter::TriggerCommand(CNfParameterCallback* sender, const char* text
     if (runs(*p)) p->Notify(sender, NfKind::Command, const_cast<char*>(text));
 }
 
-// --- Colour, protection, aux bytes
-// -------------------------------------------------------------------------------------
+// --- Colour, protection, aux bytes -----------------------------------------------------------------------------------
 
 uint32_t CNfParameter::GetColour() const {
     return GetTopMaster()->colour;
@@ -605,11 +611,12 @@ bool CNfParameter::IsProtected() const {
     return false;
 }
 
-void CNfParameter::SetProtected(bool on) {
+void CNfParameter::SetProtected(bool on, CNfParameterCallback* sender) {
     if (Has(NfFlag::Protected) == on) return;
     Set(NfFlag::Protected, on);
-    Notify(nullptr, NfKind::ProtectedChanged);
-    if (!on) Notify(nullptr, NfKind::Changed);  // the value was hidden
+    Notify(sender, NfKind::ProtectedChanged);
+    // The value was hidden. A client still has what it was shown instead, and must not send that back as a change.
+    if (!on && !IsMirrored()) Notify(sender, NfKind::Changed);
 }
 
 bool CNfParameter::IsEditable() const {

@@ -74,7 +74,8 @@ public:
     void InitAsAlarm(const char* alarmKey);
     void InitAsCoupler(int steps);  // -steps..steps; a negative number turns the range round
 
-    // The owner's variable becomes the store of the value, with its type. It must outlive the parameter's use.
+    // The owner's variable becomes the store of the value, with its type. It must outlive the parameter's use. The
+    // owner may read and write a number there at any time; a text it reads with GetValueText.
     void Bind(bool* variable) { BindAs(nfu8, variable); }
     void Bind(int8_t* variable) { BindAs(nfi8, variable); }
     void Bind(uint8_t* variable) { BindAs(nfu8, variable); }
@@ -174,7 +175,7 @@ public:
     bool IsGrayed() const;
     void SetForcedGray(bool on);
     bool IsProtected() const;
-    void SetProtected(bool on);
+    void SetProtected(bool on, CNfParameterCallback* sender = nullptr);
     bool IsEditable() const;
     void SetRestricted(bool on) { restricted_ = on; }  // clients: the connection's level may not change it
     bool IsAlarmActive() const;
@@ -208,6 +209,8 @@ private:
 
     void Notify(CNfParameterCallback* sender, int kind, void* data = nullptr);
     void OnClientCountChanged() override;
+    bool IsMirrored() const;  // a client's copy
+    bool IsRefused(int setFlags) const;
 
     // The steps that every change of a value takes; store does the change itself.
     struct Change {

@@ -17,10 +17,11 @@ std::mutex& RelationLock() {
 }
 
 // A link stands in its own place and is shown or hidden there; all other flags are its master's.
-constexpr CNfFlagSet kOwnFlagsOfLink =
-    NfFlag::BreakBefore | NfFlag::BreakAfter | NfFlag::GroupBreak | NfFlag::Visible | NfFlag::ServerLink |
-    NfFlag::FrontPanelOnly | NfFlag::NotOnFrontPanel | NfFlag::SameHostOnly | NfFlag::WebHidden | NfFlag::Internal |
-    NfFlag::SubCategoryEnd | NfFlag::ShowSectionTitle | NfFlag::KeepFlat | NfFlag::NotInMenu;
+constexpr CNfFlagSet kOwnFlagsOfLink = NfFlag::BreakBefore | NfFlag::BreakAfter | NfFlag::GroupBreak | NfFlag::Visible |
+                                       NfFlag::ServerLink | NfFlag::FrontPanelOnly | NfFlag::NotOnFrontPanel |
+                                       NfFlag::SameHostOnly | NfFlag::WebHidden | NfFlag::Internal |
+                                       NfFlag::SubCategoryEnd | NfFlag::ShowSectionTitle | NfFlag::KeepFlat |
+                                       NfFlag::NotInMenu | NfFlag::Protected;  // it looks at its master's
 
 uint32_t Mix(uint32_t own, uint32_t masters, uint32_t ownBits) {
     return (own & ownBits) | (masters & ~ownBits);
@@ -32,8 +33,7 @@ uint64_t Digest(uint64_t digest, bool state) {
 
 }  // namespace
 
-// --- Links
-// -------------------------------------------------------------------------------------------------------------
+// --- Links -----------------------------------------------------------------------------------------------------------
 
 CNfParameter* CNfParameter::ConstructLinked(CNfParameterCallback* owner, CNfParameter* master, const char* suffix) {
     auto* const link = new CNfParameter(owner);
@@ -78,15 +78,14 @@ bool CNfParameter::SetLinkMaster(CNfParameter* master) {
 }
 
 void CNfParameter::CopyFromMaster() {
+    constexpr CNfFlagSet kAlways = NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad;
     const CNfTextGuard guard("CopyFromMaster");
-    const CNfTitle ownTitle = title;
-    const CNfParameterAutoGrayList ownConditions = grayList;  // they add to the master's
-    const uint32_t ownFlags = flags, ownFlags2 = flags2;
-    static_cast<CNfParameterTraits&>(*this) = *linkMaster_;
-    if (hasOwnTitle_) title = ownTitle;
-    grayList = ownConditions;
-    flags = Mix(ownFlags, flags, kOwnFlagsOfLink.GetFlags());
-    flags2 = Mix(ownFlags2, flags2, kOwnFlagsOfLink.GetFlags2());
+    CNfParameterTraits next = *linkMaster_;
+    if (hasOwnTitle_) next.title = title;
+    next.grayList = grayList;  // they add to the master's
+    next.flags = Mix(flags, next.flags, kOwnFlagsOfLink.GetFlags()) | kAlways.GetFlags();
+    next.flags2 = Mix(flags2, next.flags2, kOwnFlagsOfLink.GetFlags2()) | kAlways.GetFlags2();
+    static_cast<CNfParameterTraits&>(*this) = next;
 }
 
 // The master tells its link as one of its callbacks; the link tells its own in its own name.
@@ -95,10 +94,7 @@ void CNfParameter::NfParameterCallback(CNfParameterCallback* source, CNfParamete
     const bool isPassedOn =
         kind <= NfKind::TitleChanged || (kind >= NfKind::ColourChanged && kind <= NfKind::AuxBytesChanged);
     if (kind < 0 || !isPassedOn) return;
-    if (kind == NfKind::ListChanged || kind == NfKind::TitleChanged) {
-        CopyFromMaster();
-        Set(NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad);
-    }
+    if (kind == NfKind::ListChanged || kind == NfKind::TitleChanged) CopyFromMaster();
     if (kind == NfKind::AuxBytesChanged) {
         const CNfTextGuard guard("NfParameterCallback");
         auxBytes = linkMaster_->auxBytes;
@@ -142,10 +138,10 @@ void CNfParameter::DetachLinks() {
     dependents_.ForEach([this](CNfParameter* dependent) { dependent->ForgetGraySource(this); });
 }
 
-// --- Grey states
-// -------------------------------------------------------------------------------------------------------
+// --- Grey states -----------------------------------------------------------------------------------------------------
 
 void CNfParameter::AddAutoGrayCondition(int op, CNfParameter* source, int value) {
+    if (source == this) return;  // nobody could set it any more; its choices may look at it
     const CNfTextGuard guard("AddAutoGrayCondition");
     grayList.AddCondition(op, source, value);
 }
@@ -182,10 +178,16 @@ void CNfParameter::ForgetGraySource(CNfParameter* source) {
         const std::lock_guard guard(RelationLock());
         std::erase(graySources_, source);
     }
-    const CNfTextGuard guard("ForgetGraySource");
-    for (auto& condition : grayList.GetConditions()) {
-        if (condition.source == source) condition.source = nullptr;
+    {
+        const CNfTextGuard guard("ForgetGraySource");
+        grayList.ForgetSource(source);
     }
+    const CNfMultistringList list = GetMultistringList();
+    const auto looksAtIt = [source](const auto& item) { return item.grayList.HasSource(source); };
+    if (!list || linkMaster_ || std::none_of(list->begin(), list->end(), looksAtIt)) return;
+    auto items = std::make_shared<std::vector<CNfParameterMultistringItem>>(*list);
+    for (CNfParameterMultistringItem& item : *items) item.grayList.ForgetSource(source);
+    SetMultistringList(std::move(items));
 }
 
 bool CNfParameter::EvaluateGray() {
@@ -221,8 +223,7 @@ void CNfParameter::SetForcedGray(bool on) {
     if (forcedGray_.exchange(on) != on) Notify(nullptr, NfKind::GrayChanged);
 }
 
-// --- Couplers
-// ----------------------------------------------------------------------------------------------------------
+// --- Couplers --------------------------------------------------------------------------------------------------------
 
 void CNfParameter::AddGroupedParameter(CNfParameter* member) {
     if (member) members.push_back(member);

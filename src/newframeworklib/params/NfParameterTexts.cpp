@@ -33,6 +33,7 @@ void CNfParameter::SetTitle(CNfParameterCallback* sender, const CNfTitle& newTit
 
 // The text that stands for a value where a title has "%s" or no place for a number.
 std::string CNfParameter::ShownText(int32_t raw) const {
+    if (dataType == nfnodata) return GetOptionText();
     if (!translation.empty()) {
         if (const std::optional<std::string> text = NfExpression::Translate(translation, raw)) return *text;
     }
@@ -75,7 +76,9 @@ CStringAbbr CNfParameter::GetDisplayText(int option) const {
     }
     if (p.HoldsText()) {
         out.Add(option == 1 ? p.GetStoredValueText() : p.GetValueText());
-    } else if (p.controlType == nftoggle) {
+        return out;
+    }
+    if (p.controlType == nftoggle) {
         out.Add(raw != 0 ? "On" : "Off");
     } else if (p.GetMultistringItemCount() > 0) {
         if (const int i = p.FindMultistringIndex(raw); i >= 0) out.Variants = p.GetMultistringItem(i)->Variants;

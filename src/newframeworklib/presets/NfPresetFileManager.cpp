@@ -18,9 +18,9 @@ namespace {
 
 constexpr size_t kMaxNameBytes = 200;
 constexpr const char *kNameItem = "presetname", *kFactoryItem = "FactoryPreset", *kProtectedItem = "pp_protected";
-constexpr const char* kNotSaved = "ERROR - Preset not saved";
 
-std::string PlainName(std::string name) {
+std::string PlainName(const std::string& typed) {
+    std::string name = TrimmedCopy(typed);
     SetPresetNameModifiedMark(name, false);
     return TrimmedCopy(name);
 }
@@ -43,8 +43,7 @@ void CNfPresetFileManager::SetUpFolder() {
     }
 }
 
-// --- Names and files
-// ---------------------------------------------------------------------------------------------------
+// --- Names and files -------------------------------------------------------------------------------------------------
 
 std::string CNfPresetFileManager::FileNameOf(const std::string& name) const {
     const std::string safeName = MakeSafeFileName(name);
@@ -86,8 +85,7 @@ bool CNfPresetFileManager::CanUnlock(CVirtualPreset_file& file) const {
     });
 }
 
-// --- The list
-// ----------------------------------------------------------------------------------------------------------
+// --- The list --------------------------------------------------------------------------------------------------------
 
 bool CNfPresetFileManager::ReadEntry(const std::string& fileName, CNfPresetEntry& out) const {
     CVirtualPreset_file file;
@@ -124,9 +122,6 @@ bool CNfPresetFileManager::ReadFolder(bool isForced) {
         files_->OpenFile(info.name.c_str());
         now.emplace(info.name, std::move(file));
     }
-    for (const auto& [name, file] : known_) {
-        if (!now.contains(name)) files_->Remove(files_->FindFile(name.c_str()));
-    }
     known_ = std::move(now);
 
     std::vector<CNfPresetEntry> entries;
@@ -156,8 +151,7 @@ void CNfPresetFileManager::BackgroundStep() {
     Notify(nullptr, CNfPresetManagerCallback::ListChanged);
 }
 
-// --- Load, save, delete
-// ------------------------------------------------------------------------------------------------
+// --- Load, save, delete ----------------------------------------------------------------------------------------------
 
 bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList& list) {
     const CGrabSimpleMutex guard(lock_.get(), "LoadPreset");
@@ -167,27 +161,20 @@ bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList&
     CVirtualPreset_file file;
     file.ConstructFromPath((files_->GetFolder() + entry.fileName + "." + extension).c_str());
     if (!file.Load() || !file.HasSection(sectionName.c_str())) return false;
-    const bool isLocked = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
-    if (isLocked && !Unlock(file)) return false;
+    const bool isSecret = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
+    if (isSecret && (!core->protection || !Unlock(file))) return false;
 
     Notify(core, CNfPresetManagerCallback::BeforeLoad);
-    if (core->protection && isLocked) core->protection->SetLocked(true);
-    const bool isRead = CNfPresetIO::Read(file, sectionName.c_str(), list, core);
-    if (core->protection && !isLocked) core->protection->SetLocked(false);
-    if (core->presetName) {
-        core->presetName->SetValueText(core, entry.name, NF_KEEP_OLD);
-        core->OnPresetNameChanged();
-    }
-    core->Notify(core, CNfCoreDescriptorCallback::PresetApplied);
+    core->ApplyPreset(file, list, entry.name, isSecret);
     Notify(core, CNfPresetManagerCallback::Loaded);
-    return isRead;
+    return true;
 }
 
 bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNfParameterList& list) {
     CNfCoreDescriptor* const core = FindCoreOf(list);
     const std::string plainName = PlainName(name);
     const bool isSaved = WritePreset(plainName, factory, list, core);
-    if (core && core->presetName) core->presetName->SetValueText(core, isSaved ? plainName : kNotSaved);
+    if (core && core->presetName) core->presetName->SetValueText(core, isSaved ? plainName : kNfPresetNotSaved);
     if (!isSaved) return false;
     for (CNfParameter* const parameter : list) parameter->SetModified(core, false);
     Notify(core, CNfPresetManagerCallback::ListChanged);

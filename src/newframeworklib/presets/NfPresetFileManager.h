@@ -28,9 +28,9 @@ public:
 
     // Takes a preset that somebody sent (an Upload result). It is written anew from what was understood of it.
     int StoreUploadedPreset(CVirtualPreset_file& file, const std::string& name, bool overwriteFactory, bool& wasNew);
-    // One object for each preset. They are not read: Load one before looking into it.
+    // One object for each preset that there is or was. They are not read: Load one before looking into it.
     CVirtualPresetManager& GetFiles() { return *files_; }
-    // Exactly, ignoring case, by equal safe name.
+    // Exactly, ignoring case, by equal safe name; so also by the name that a download link has.
     bool FindEntry(const std::string& name, CNfPresetEntry& out) const;
 
 private:

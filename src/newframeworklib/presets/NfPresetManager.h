@@ -14,6 +14,9 @@ class CNfParameterList;
 class CNfPresetManager;
 class CSimpleMutex;
 
+// Stands in place of the preset's name after a save that failed.
+inline constexpr const char* kNfPresetNotSaved = "ERROR - Preset not saved";
+
 struct CNfPresetEntry {
     std::string name, fileName;  // the file without its extension
     std::string tags, author, description;

@@ -2,6 +2,7 @@
 
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/presets/NfProtectedPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -16,45 +17,42 @@ enum Id : int { kProtect, kLocked, kPassword, kUnlock };
 
 constexpr NfRow kRows[] = {
     NfGroup("Prot", "Preset Protection|Preset Prot|Prot"),
-    {.key = "pp_protected", .title = "Protect Preset", .control = nftoggle},
+    {.key = "pp_protected", .title = "Protect Preset", .control = nftoggle, .id = kProtect},
     {.key = "pp_locked",
      .title = "Preset Locked",
      .control = nftext,
      .max = 1,
      // Kept with the settings, or a restart would open every preset.
      .set = NfFlag::ReadOnly | NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | NfFlag::KeepWithSettings,
-     .clear = NfFlag::Visible},
-    {.key = "pp_password", .title = "Preset Password", .control = nfedit, .type = nfstring, .set = NfFlag::xPreset},
+     .clear = NfFlag::Visible,
+     .id = kLocked},
+    {.key = "pp_password",
+     .title = "Preset Password",
+     .control = nfedit,
+     .type = nfstring,
+     .set = NfFlag::xPreset,
+     .id = kPassword,
+     .editStyle = kNfEditPassword},
     {.key = "pp_unlock",
      .title = "Unlock Preset",
      .control = nfedit,
      .type = nfstring,
-     .set = NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad},
+     .set = NfFlag::xPreset | NfFlag::NoSave | NfFlag::NoLoad,
+     .id = kUnlock,
+     .editStyle = kNfEditPassword},
 };
-
-// Takes the same time wherever the texts differ.
-bool SameSecret(const std::string& entered, const std::string& secret) {
-    unsigned difference = entered.size() == secret.size() ? 0 : 1;
-    for (size_t i = 0; i < entered.size(); ++i) {
-        difference |= static_cast<unsigned char>(entered[i] ^ (secret.empty() ? 0 : secret[i % secret.size()]));
-    }
-    return difference == 0 && !secret.empty();
-}
 
 }  // namespace
 
 void CNfPresetProtection::AddParameters(CNfBuilder* builder) {
     tree_ = builder;
-    CNfParameter** const places[] = {&protect_, &locked_, &passwordEntry_, &unlockEntry_};
-    int id = 0;
     CNfTableDeclarer(*builder, this)
-        .BeforeAdd([&](CNfParameter& parameter, const NfRow&, int) {
-            parameter.accessBits = kAccessClass;
-            if (parameter.dataType == nfstring) parameter.editStyle = kNfEditPassword;
-            parameter.callbackId = id;
-            *places[id++] = &parameter;
-        })
+        .BeforeAdd([](CNfParameter& parameter, const NfRow&, int) { parameter.accessBits = kAccessClass; })
         .Declare(kRows);
+    protect_ = builder->FindParameterInCurrentCore("pp_protected");
+    locked_ = builder->FindParameterInCurrentCore("pp_locked");
+    passwordEntry_ = builder->FindParameterInCurrentCore("pp_password");
+    unlockEntry_ = builder->FindParameterInCurrentCore("pp_unlock");
     instance_ = protect_->instance;
     core_ = protect_->core;
     builder->AssignPresetProtection(this);
@@ -105,7 +103,9 @@ void CNfPresetProtection::OnUnlock() {
     {
         const std::lock_guard guard(lock_);
         const bool mustWait = lastWrongTime_ != 0 && now - lastWrongTime_ < kWaitAfterWrongMs;
-        isRight = SameSecret(entered, password_) && !mustWait;
+        isRight =
+            NfProtectedPreset::SameSecret(std::as_bytes(std::span(entered)), std::as_bytes(std::span(password_))) &&
+            !mustWait;
         lastWrongTime_ = isRight ? 0 : now;
     }
     if (isRight) SetLocked(false);

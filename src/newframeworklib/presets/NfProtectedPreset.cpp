@@ -74,12 +74,6 @@ Bytes Sign(const Keys& keys, const Bytes& salt, const Bytes& data) {
     return result == 0 ? out : Bytes();
 }
 
-bool SameSecret(const Bytes& a, const Bytes& b) {
-    uint8_t difference = a.size() == b.size() && !a.empty() ? 0 : 1;
-    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) difference |= a[i] ^ b[i];
-    return difference == 0;
-}
-
 Bytes ReadBinary(CVirtualPreset_section& section, const char* key) {
     const CVirtualPreset_item* const item = section.FindItem(key);
     Bytes bytes(CVirtualPreset_item::GetValueText(item).size() / 2);
@@ -108,10 +102,11 @@ std::optional<Keys> Verify(CVirtualPreset_section& section, const std::string& p
     const Bytes salt = ReadBinary(section, kSalt);
     if (password.empty() || salt.size() != kSaltBytes) return std::nullopt;
     const std::optional<Keys> keys = DeriveKeys(password, salt);
-    if (!keys || !SameSecret(Sign(*keys, salt, ReadBinary(section, kData)), ReadBinary(section, kCheck))) {
-        return std::nullopt;
-    }
-    return keys;
+    if (!keys) return std::nullopt;
+    const Bytes check = ReadBinary(section, kCheck), expected = Sign(*keys, salt, ReadBinary(section, kData));
+    return NfProtectedPreset::SameSecret(std::as_bytes(std::span(check)), std::as_bytes(std::span(expected)))
+               ? keys
+               : std::nullopt;
 }
 
 }  // namespace
@@ -172,6 +167,13 @@ bool Decrypt(CVirtualPreset_file& file, const char* section, const std::string& 
     CopyItems(secret, *found);
     for (const char* const key : {kMark, kSalt, kData, kCheck}) found->RemoveItem(key);
     return true;
+}
+
+bool SameSecret(std::span<const std::byte> entered, std::span<const std::byte> secret) {
+    if (secret.empty()) return false;
+    auto difference = static_cast<std::byte>(entered.size() != secret.size());
+    for (size_t i = 0; i < entered.size(); ++i) difference |= entered[i] ^ secret[i % secret.size()];
+    return difference == std::byte{0};
 }
 
 }  // namespace NfProtectedPreset

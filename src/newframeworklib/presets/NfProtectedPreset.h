@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <span>
 #include <string>
 
 class CVirtualPreset_file;
@@ -15,5 +17,8 @@ bool IsEncrypted(CVirtualPreset_file& file, const char* section);
 [[nodiscard]] bool Encrypt(CVirtualPreset_file& file, const char* section, const std::string& password);
 // False, and nothing has changed: another password, or a damaged file.
 [[nodiscard]] bool Decrypt(CVirtualPreset_file& file, const char* section, const std::string& password);
+
+// Takes the same time wherever the two differ. An empty secret equals nothing.
+[[nodiscard]] bool SameSecret(std::span<const std::byte> entered, std::span<const std::byte> secret);
 
 }  // namespace NfProtectedPreset

@@ -35,8 +35,7 @@ int ReadInt(const std::string& text, int defaultValue) {
     return value;
 }
 
-// --- Names: characters that would be read as something else are written as "%" and two digits
-// --------------------------
+// --- Names: characters that would be read as something else are written as "%" and two digits ------------------------
 
 void AppendCoded(std::string& out, char c) {
     const auto byte = static_cast<unsigned char>(c);
@@ -84,8 +83,7 @@ std::string DecodeName(std::string_view name) {
     return out;
 }
 
-// --- Values: only those of several lines are escaped, so that paths stay readable
-// --------------------------------------
+// --- Values: only those of several lines are escaped, so that paths stay readable ------------------------------------
 
 void AppendItem(std::string& out, const std::string& key, const std::string& value) {
     out += EncodeKey(key);
@@ -122,8 +120,7 @@ std::string DecodeValue(std::string_view value) {
 
 }  // namespace
 
-// --- Items
-// -------------------------------------------------------------------------------------------------------------
+// --- Items -----------------------------------------------------------------------------------------------------------
 
 std::string CVirtualPreset_item::GetValueText(const CVirtualPreset_item* item) {
     if (!item) return {};
@@ -195,8 +192,7 @@ void CVirtualPreset_item::FetchBoundInt() {
     file_.MarkDirty();
 }
 
-// --- Sections
-// ----------------------------------------------------------------------------------------------------------
+// --- Sections --------------------------------------------------------------------------------------------------------
 
 CVirtualPreset_SectionContainer::~CVirtualPreset_SectionContainer() = default;
 
@@ -308,8 +304,7 @@ void CVirtualPreset_SectionContainer::Forget() {
     sections_.clear();
 }
 
-// --- Files: reading
-// ----------------------------------------------------------------------------------------------------
+// --- Files: reading --------------------------------------------------------------------------------------------------
 
 void CVirtualPreset_file::ConstructEmpty() {
     ConstructFromPath("");
@@ -400,8 +395,7 @@ void CVirtualPreset_file::ParseLine(CVirtualPreset_SectionContainer& section, st
     CVirtualPreset_item::SetValue(&item, isEscaped ? DecodeValue(value) : std::string(value));
 }
 
-// --- Files: writing
-// ----------------------------------------------------------------------------------------------------
+// --- Files: writing --------------------------------------------------------------------------------------------------
 
 std::string CVirtualPreset_file::GetText() {
     const Guard guard(lock_);

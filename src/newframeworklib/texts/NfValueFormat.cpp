@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int kMaxWidth = 20;
+constexpr double kSmallest = 1e-6;  // what is smaller reads as 0
 
 size_t SkipNumber(std::string_view text, size_t at, bool& fits) {
     int number = 0;
@@ -56,7 +57,7 @@ std::string WithoutEscapes(std::string_view title) {
 std::string ShortNumber(double value, int decimals) {
     if (decimals > 0) return platform::FormatText("%.*f", std::min(decimals, kMaxWidth), value);
     const double size = std::abs(value);
-    const int digitsBefore = size >= 1 ? static_cast<int>(std::log10(size)) + 1 : 0;
+    const int digitsBefore = size > kSmallest ? static_cast<int>(std::floor(std::log10(size))) + 1 : 0;
     std::string text = platform::FormatText("%.*f", std::max(3 - digitsBefore, 0), value);
     if (text.find('.') != std::string::npos) TrimRight(text, "0");
     TrimRight(text, ".");

@@ -8,6 +8,7 @@
 
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/groups/NfCopyPaste.h"
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/settings/VirtualPreset.h"
@@ -32,8 +33,7 @@ void SetKey(CNfTitle& title, const char* key) {
 
 }  // namespace
 
-// --- Columns
-// -----------------------------------------------------------------------------------------------------------
+// --- Columns ---------------------------------------------------------------------------------------------------------
 
 void CNfColumnSplitter::Init(int itemsPerColumn) {
     itemsPerColumn_ = itemsPerColumn;
@@ -50,8 +50,7 @@ void CNfColumnSplitter::Add(CNfParameter* parameter) {
     ++count_;
 }
 
-// --- Declaring
-// ---------------------------------------------------------------------------------------------------------
+// --- Declaring -------------------------------------------------------------------------------------------------------
 
 struct CNfBuilder::Declared {
     std::vector<std::unique_ptr<CNfParameterCopyPasteMgr>> copyPasteMgrs;
@@ -220,21 +219,19 @@ CNfAudioList* CNfBuilder::GetCurrentAudioList() {
     return GetAudioList(list);
 }
 
-// --- Finalisation
-// ------------------------------------------------------------------------------------------------------
+// --- Finalisation ----------------------------------------------------------------------------------------------------
 
 void CNfBuilder::Finalize() {
     if (!stillBuilding.exchange(false)) return;
     ForEachParameter([](CNfParameter& parameter) { parameter.Finalize(); });
     FinalizeLists();
     FinalizeHoldings();
-    productInfo_.parameterCount = GetParameterCount();
-    productInfo_.instanceCount = GetInstanceCount();
-    productInfo_.coreCount = 0;
-    for (int i = 0; i < GetInstanceCount(); ++i) {
-        productInfo_.coreCount = std::max(productInfo_.coreCount, GetCoreCount(i));
-    }
-    productInfo_.visCount = GetVisCount();
+    CNfProductInfo& info = GetProductInfo();
+    info.parameterCount = GetParameterCount();
+    info.instanceCount = GetInstanceCount();
+    info.coreCount = 0;
+    for (int i = 0; i < GetInstanceCount(); ++i) info.coreCount = std::max(info.coreCount, GetCoreCount(i));
+    info.visCount = GetVisCount();
 
     DescribeCores();
     LoadSettings();
@@ -276,6 +273,7 @@ CNfTreeSettings CNfBuilder::GetSettings() const {
 }
 
 std::string CNfBuilder::SettingsSectionOf(const CNfParameter& parameter) const {
+    const CNfTextGuard guard("SettingsSectionOf");
     return FindInstance(parameter.instance)->descriptor.title.first.GetIdentifier() + ": " +
            FindCore(parameter.instance, parameter.core)->title.first.GetIdentifier();
 }
@@ -312,8 +310,7 @@ void CNfBuilder::StartVisProcessing() {
     StartVis();
 }
 
-// --- Settings
-// ----------------------------------------------------------------------------------------------------------
+// --- Settings --------------------------------------------------------------------------------------------------------
 
 void CNfBuilder::AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) {
     CNfObjectServer::AfterChange(parameter, sender, kind);
@@ -364,8 +361,7 @@ void CNfBuilder::OnMaintenance() {
     for (int i = 0; i < presetManagers_.GetCount(); ++i) presetManagers_.GetItem(i)->BackgroundStep();
 }
 
-// --- The end
-// -----------------------------------------------------------------------------------------------------------
+// --- The end ---------------------------------------------------------------------------------------------------------
 
 void CNfBuilder::PrimeKill() {
     SignalMaintenanceThread();

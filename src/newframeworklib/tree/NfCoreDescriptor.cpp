@@ -18,7 +18,6 @@
 namespace {
 
 constexpr std::string_view kModifiedMark = " (M)";
-constexpr const char* kNotSaved = "ERROR - Preset not saved";
 constexpr const char *kAllTags = "all", *kUserTag = "user", *kFactoryTag = "factory", *kProtectedTag = "protected";
 
 CRWLock& CallbackListLock() {
@@ -63,6 +62,11 @@ CNfCoreDescriptor::CNfCoreDescriptor(CNfObjectServer& tree, int instance, int co
     : tree_(tree), instance_(instance), core_(core) {}
 CNfCoreDescriptor::~CNfCoreDescriptor() = default;
 
+std::string CNfCoreDescriptor::GetName() const {
+    const CNfTextGuard guard("GetName");
+    return title.first.GetIdentifier();
+}
+
 void CNfCoreDescriptor::FindParameters() {
     parameters = tree_.GetCoreParameterList(instance_, core_);
     if (!parameters) return;
@@ -86,8 +90,7 @@ void CNfCoreDescriptor::NfParameterCallback(CNfParameterCallback* source, CNfPar
     if (parameter && parameter == tagFilter && isValue) Notify(source, CNfCoreDescriptorCallback::TagFilterChanged);
 }
 
-// --- The backup preset
-// -------------------------------------------------------------------------------------------------
+// --- The backup preset -----------------------------------------------------------------------------------------------
 
 void CNfCoreDescriptor::GatherPresetParameters(CNfParameterList& out) const {
     out.Clear();
@@ -114,12 +117,21 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
     return changed;
 }
 
-void CNfCoreDescriptor::MarkName() {
-    if (!presetName) return;
+std::string CNfCoreDescriptor::GetMarkedName() const {
     std::string name = presetName->GetValueText();
-    if (name.empty() || PresetNameHasModifiedMark(name)) return;
+    if (PresetNameHasModifiedMark(name)) return name;
+    const int room = std::max(presetName->maxTextLength - static_cast<int>(kModifiedMark.size()), 0);
+    name.resize(std::min(name.size(), static_cast<size_t>(room)));
     SetPresetNameModifiedMark(name, true);
-    presetName->SetValueText(this, name);
+    return name;
+}
+
+void CNfCoreDescriptor::MarkName() {
+    {
+        const std::lock_guard guard(backupLock_);
+        if (!touched_) return;  // somebody set what was set already
+    }
+    if (presetName && !presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
 }
 
 void CNfCoreDescriptor::OnPresetNameChanged() {
@@ -135,9 +147,7 @@ bool CNfCoreDescriptor::IsBackupAvailable() const {
 void CNfCoreDescriptor::RecallBackup() {
     if (!IsBackupAvailable()) return;
     const std::string backupName = presetName->GetStoredValueText();
-    std::string modifiedName = presetName->GetValueText();
-    SetPresetNameModifiedMark(modifiedName, true);
-    const bool returnsToModified = modifiedName == backupName;
+    const bool returnsToModified = GetMarkedName() == backupName;
 
     CNfParameterList list;
     GatherPresetParameters(list);
@@ -172,16 +182,16 @@ bool CNfCoreDescriptor::IsPresetLocked() const {
     return parameters && parameters->GetInt("pp_locked") != 0;
 }
 
-// --- Presets
-// -----------------------------------------------------------------------------------------------------------
+// --- Presets ---------------------------------------------------------------------------------------------------------
 
 std::vector<CNfPresetEntry>* CNfCoreDescriptor::GetPresetList() {
     return manager ? new std::vector<CNfPresetEntry>(manager->GetEntries()) : nullptr;
 }
 
 bool CNfCoreDescriptor::FindPresetName(const std::string& name, std::string& out) {
-    if (!manager) return false;
     const std::string safeName = MakeSafeFileName(name);
+    out.clear();
+    if (!manager) return false;
     for (const CNfPresetEntry& entry : manager->GetEntries()) {
         if (!EqualNoCase(MakeSafeFileName(entry.name), safeName)) continue;
         out = entry.name;
@@ -200,7 +210,7 @@ bool CNfCoreDescriptor::SavePresetWithFlag(const std::string& name, bool factory
     CNfParameterList list;
     GatherPresetParameters(list);
     if (!manager || !manager->SavePreset(name, factory, list)) {
-        if (presetName) presetName->SetValueText(this, kNotSaved);
+        if (presetName) presetName->SetValueText(this, kNfPresetNotSaved);
         return false;
     }
     for (CNfParameter* const parameter : list) parameter->SetModified(this, false);
@@ -248,22 +258,41 @@ bool CNfCoreDescriptor::LoadPresetFile(const char* path, std::string& error) {
         error = "No preset section";
         return false;
     }
-    const bool isReadable = !NfProtectedPreset::IsEncrypted(file, section) ||
-                            (protection && NfProtectedPreset::Decrypt(file, section, protection->GetPassword()));
-    CNfParameterList list;
-    GatherPresetParameters(list);
-    if (!isReadable || !CNfPresetIO::Read(file, section, list, this)) {
+    const bool isSecret = NfProtectedPreset::IsEncrypted(file, section);
+    const bool isReadable =
+        !isSecret || (protection && NfProtectedPreset::Decrypt(file, section, protection->GetPassword()));
+    if (!isReadable) {
         error = "Unable to read file";
         return false;
     }
-    if (!presetName) return true;
+    CNfParameterList list;
+    GatherPresetParameters(list);
     const std::string name = CVirtualPreset_item::GetValueText(file.FindItem(section, "presetname"));
-    presetName->SetValueText(this, name.empty() ? StripExtension(GetFileNamePart(path)) : name, NF_KEEP_OLD);
+    ApplyPreset(file, list, name.empty() ? StripExtension(GetFileNamePart(path)) : name, isSecret);
     return true;
 }
 
-// --- The tag filter of a client
-// ----------------------------------------------------------------------------------------
+void CNfCoreDescriptor::ApplyPreset(CVirtualPreset_file& file, CNfParameterList& list, const std::string& name,
+                                    bool isSecret) {
+    const bool wasLocked = IsPresetLocked();
+    if (protection && isSecret) protection->SetLocked(true);
+    (void)CNfPresetIO::Read(file, manager->sectionName.c_str(), list, this);
+    if (presetName) {
+        presetName->SetValueText(this, name, NF_KEEP_OLD);
+        OnPresetNameChanged();
+    }
+    if (protection && !isSecret) {
+        // What was hidden must not come to light as the backup preset.
+        if (wasLocked) {
+            for (CNfParameter* const parameter : list) parameter->MoveToBackup();
+            if (presetName) presetName->MoveToBackup();
+        }
+        protection->SetLocked(false);
+    }
+    Notify(this, CNfCoreDescriptorCallback::PresetApplied);
+}
+
+// --- The tag filter of a client --------------------------------------------------------------------------------------
 
 bool CNfCoreDescriptor::PresetMatchesTagFilter(const CNfPresetEntry& entry) {
     if (!tagFilter || !(flags & TagFilter)) return true;

@@ -13,6 +13,7 @@ class CNfCoreDescriptor;
 class CNfObjectServer;
 class CNfPresetManager;
 class CNfPresetProtection;
+class CVirtualPreset_file;
 struct CNfPresetEntry;
 
 // Hears about one core: its preset list, its tag filter, a preset that was applied.
@@ -47,7 +48,7 @@ public:
 
     int GetInstance() const { return instance_; }
     int GetCore() const { return core_; }
-    std::string GetName() const { return title.first.GetIdentifier(); }
+    std::string GetName() const;
     CNfObjectServer& GetTree() const { return tree_; }
 
     // The presets of the core.
@@ -56,7 +57,7 @@ public:
     bool FindPresetName(const std::string& name, std::string& out);
     bool LoadPreset(const std::string& name);
     bool SavePresetWithFlag(const std::string& name, bool factory);
-    bool SaveCustomPreset();  // under the name in use
+    bool SaveCustomPreset();  // under a new name, made from the time
     bool DeletePreset(const std::string& name, bool factory);
     bool WritePresetFile(const char* path, std::string& error);
     bool LoadPresetFile(const char* path, std::string& error);
@@ -80,6 +81,9 @@ public:
     std::vector<CNfParameter*> KeepBackup();
     void MarkName();  // after such a change
     void OnPresetNameChanged();
+    // For the preset manager: sets the parameters to the preset in its section of the file, which is not encrypted any
+    // more. Secret: it was, and its values stay hidden.
+    void ApplyPreset(CVirtualPreset_file& file, CNfParameterList& list, const std::string& name, bool isSecret);
     std::unique_ptr<CNfParameter> CreateTagFilter();  // clients
     void RenewTagFilter();
 
@@ -99,6 +103,8 @@ public:
     CNfParameter* tagFilter = nullptr;  // clients only
 
 private:
+    std::string GetMarkedName() const;  // cut where the name leaves no room for the mark
+
     CNfObjectServer& tree_;
     const int instance_, core_;
     std::mutex backupLock_;

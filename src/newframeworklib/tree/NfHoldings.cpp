@@ -21,8 +21,7 @@ struct CNfModelHoldings::Holdings {
 CNfModelHoldings::CNfModelHoldings() : holdings_(std::make_unique<Holdings>(this)) {}
 CNfModelHoldings::~CNfModelHoldings() = default;
 
-// --- Lists
-// -------------------------------------------------------------------------------------------------------------
+// --- Lists -----------------------------------------------------------------------------------------------------------
 
 CNfAudioList* CNfModelHoldings::GetMasterAudioList() {
     return &holdings_->masterAudioList;
@@ -64,8 +63,7 @@ bool CNfModelHoldings::SetVisListTitle(int n, const CStringAbbr& title) {
     return list != nullptr;
 }
 
-// --- Visualisation
-// -----------------------------------------------------------------------------------------------------
+// --- Visualisation ---------------------------------------------------------------------------------------------------
 
 int CNfModelHoldings::GetVisCount() const {
     return static_cast<int>(holdings_->visObjects.size());
@@ -96,8 +94,7 @@ void CNfModelHoldings::AddVis(CNfVis* owned, int list, int instance, int core) {
     holdings_->visObjects.push_back(std::move(vis));
 }
 
-// --- The rest
-// ----------------------------------------------------------------------------------------------------------
+// --- The rest --------------------------------------------------------------------------------------------------------
 
 CNfFileTransfer* CNfModelHoldings::GetFileTransfer() {
     return nullptr;
@@ -110,8 +107,7 @@ const CStringAbbr& CNfModelHoldings::GetPatchPointTitle() const {
     return holdings_->patchPointTitle;
 }
 
-// --- Life
-// --------------------------------------------------------------------------------------------------------------
+// --- Life ------------------------------------------------------------------------------------------------------------
 
 void CNfModelHoldings::FinalizeHoldings() {
     holdings_->isFinalized = true;

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
@@ -38,8 +39,7 @@ bool ParsePath(const char* text, ObjectPath& path) {
 
 }  // namespace
 
-// --- Preset managers
-// ---------------------------------------------------------------------------------------------------
+// --- Preset managers -------------------------------------------------------------------------------------------------
 
 CNfPresetManagerList::CNfPresetManagerList() = default;
 CNfPresetManagerList::~CNfPresetManagerList() = default;
@@ -63,8 +63,7 @@ void CNfPresetManagerList::Clear() {
     items_.clear();
 }
 
-// --- The tree
-// ----------------------------------------------------------------------------------------------------------
+// --- The tree --------------------------------------------------------------------------------------------------------
 
 struct CNfObjectMgr::Indexes {
     std::unordered_map<std::string, CNfParameter*> byKey, byLookupName;  // lower-case; the first has the name
@@ -161,8 +160,7 @@ int CNfObjectMgr::GetPairIndex(int instance, int core) const {
     return instance * static_cast<int>(widest) + core;
 }
 
-// --- Texts
-// -------------------------------------------------------------------------------------------------------------
+// --- Texts -----------------------------------------------------------------------------------------------------------
 
 CStringAbbr CNfObjectMgr::GetParameterFullTitle(const CNfParameter* parameter, bool withOwnTitle) {
     CStringAbbr out;
@@ -170,6 +168,7 @@ CStringAbbr CNfObjectMgr::GetParameterFullTitle(const CNfParameter* parameter, b
         out = "NULL Parameter";
         return out;
     }
+    const CNfTextGuard guard("GetParameterFullTitle");
     const Instance* const instance = FindInstance(parameter->instance);
     const Core* const core = FindCore(parameter->instance, parameter->core);
     if (!instance || !core) {
@@ -196,14 +195,15 @@ std::string CNfObjectMgr::GetMenuLocation(const CNfParameter* parameter) {
     return section.empty() ? group : group + " - " + section;
 }
 
-// Which surround sets there are is only known to the audio lists.
+// Which surround sets there are is only known to the audio lists. That is settled when the tree is finalised; from then
+// on this only reads.
 CNfProductInfo& CNfObjectMgr::GetProductInfo() {
     constexpr struct {
         int kind;
         uint32_t flag;
     } kAudioSets[] = {{4, NfProduct::Has51Set}, {5, NfProduct::Has71Set}, {6, NfProduct::HasMpxSet}};
     for (const auto& set : kAudioSets) {
-        if (HasAudioSetOfKind(set.kind)) productInfo_.flags |= set.flag;
+        if (!(productInfo_.flags & set.flag) && HasAudioSetOfKind(set.kind)) productInfo_.flags |= set.flag;
     }
     return productInfo_;
 }

@@ -16,9 +16,11 @@ namespace {
 
 constexpr uint32_t kNoticeIntervalMs = 125;
 
-// Only the texts: identifier and values stay those of the object.
+// Only the texts: identifier and values stay those of the object. One without an identifier keeps the name by which
+// settings know it.
 void CopyTexts(CNfTitle& to, const CNfTitle& from) {
     const CNfTextGuard guard("CopyTexts");
+    to.first.Identifier = to.first.GetIdentifier();
     to.first.Variants = from.first.Variants;
     to.second.Variants = from.second.Variants;
 }
@@ -110,8 +112,7 @@ CNfObjectServer::~CNfObjectServer() {
     DestroyParameters();
 }
 
-// --- The thread
-// --------------------------------------------------------------------------------------------------------
+// --- The thread ------------------------------------------------------------------------------------------------------
 
 void CNfObjectServer::StartMaintenanceThread() {
     maintenance_->GetThread().Start();
@@ -144,8 +145,7 @@ void CNfObjectServer::SetTimeOffset(uint32_t offset) {
     timeOffset_ = offset;
 }
 
-// --- Clients
-// -----------------------------------------------------------------------------------------------------------
+// --- Clients ---------------------------------------------------------------------------------------------------------
 
 void CNfObjectServer::RegisterClient(CNfObjectClient* client) {
     clients_.Add(client);
@@ -205,8 +205,7 @@ void CNfObjectServer::OnAudioSetStatusChanged(CNfAudioSet* set) {
     clients_.ForEach([set](CNfObjectClient* client) { client->OnAudioSetStatusChanged(set); });
 }
 
-// --- Changes
-// -----------------------------------------------------------------------------------------------------------
+// --- Changes ---------------------------------------------------------------------------------------------------------
 
 void CNfObjectServer::BeforeClientChange(CNfParameter* parameter, CNfParameterCallback*, int setFlags) {
     // An update from the engine brings its own stored values.
@@ -230,8 +229,7 @@ void CNfObjectServer::AfterChange(CNfParameter* parameter, CNfParameterCallback*
     if (owner && owner != sender && !isReadout && !IsMirror() && noticesOpen_) QueueNotice(owner, kind);
 }
 
-// --- Cores
-// -------------------------------------------------------------------------------------------------------------
+// --- Cores -----------------------------------------------------------------------------------------------------------
 
 int CNfObjectServer::GetInstanceCount() {
     return static_cast<int>(instances_.size());
@@ -263,8 +261,7 @@ CNfCoreDescriptor& CNfObjectServer::NeedCoreDescriptor(int instance, int core) {
     return *found.descriptor;
 }
 
-// --- The parameters
-// ----------------------------------------------------------------------------------------------------
+// --- The parameters --------------------------------------------------------------------------------------------------
 
 void CNfObjectServer::AttachToTree(CNfParameter& parameter, int index) {
     parameter.tree_ = this;
@@ -361,8 +358,7 @@ void CNfObjectServer::DestroyParameters() {
     BuildIndexes();
 }
 
-// --- The changes of a connection
-// ---------------------------------------------------------------------------------------
+// --- The changes of a connection -------------------------------------------------------------------------------------
 
 bool CNfObjectServer_ParameterCallbackList::AddCoalesced(CNfObjectServer_ParameterCallback item) {
     const auto waits = [&](const auto& other) { return other.parameter == item.parameter && other.kind == item.kind; };

@@ -60,6 +60,7 @@ public:
     virtual bool IsLocalTree() { return true; }
     virtual bool IsRemoteHost() { return false; }
     bool IsMirror() override { return false; }
+    // A preset was applied. A client passes that on after the values that it set, which may still wait to be sent.
     virtual void OnCoreDescriptorChanged(CNfCoreDescriptor*) {}
     virtual void AddLocalParameters() {}
     virtual void StopMaintenanceThread();  // and waits for it

@@ -15,6 +15,32 @@ std::string Numbered(const char* text, int i) {
 
 }  // namespace
 
+std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCallback* owner, int i) {
+    auto parameter = std::make_unique<CNfParameter>(owner);
+    parameter->key = Numbered(row.key, i);
+    parameter->shortId = Numbered(row.shortId, i);
+    parameter->title = MakeTitle(Numbered(row.title, i).c_str());
+    parameter->controlType = row.control;
+    if (row.type != 0) parameter->dataType = row.type;
+    parameter->minValue = row.min;
+    parameter->maxValue = row.max;
+    parameter->curve = row.curve;
+    parameter->scale = row.scale;
+    parameter->helpId = row.helpId;
+    parameter->callbackId = row.id;
+    parameter->editStyle = row.editStyle;
+    parameter->maxTextLength = row.maxText;
+    if (row.atValue.titles) parameter->AddValueTitle(row.atValue.value, MakeTitle(row.atValue.titles));
+    parameter->Set(row.set);
+    parameter->Set(row.clear, false);
+    for (const NfChoiceRow& choice : row.choices) {
+        parameter->AddMultistringItem(MakeTitle(choice.titles), choice.value, choice.identifier);
+    }
+    parameter->SetQuiet(row.value);
+    if (parameter->HoldsText()) parameter->SetQuiet(std::string(row.text));
+    return parameter;
+}
+
 void CNfTableDeclarer::Declare(std::span<const NfRow> rows) {
     for (const NfRow& row : rows) {
         switch (row.kind) {
@@ -35,34 +61,26 @@ void CNfTableDeclarer::DeclareItem(std::span<const NfRow> rows, int i) {
     for (const NfRow& row : rows) DeclareParameter(row, i, true);
 }
 
-void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i, bool isItem) {
-    auto parameter = std::make_unique<CNfParameter>(owner_);
-    parameter->key = Numbered(row.key, i);
-    parameter->shortId = Numbered(row.shortId, i);
-    parameter->title = MakeTitle(Numbered(row.title, i).c_str());
-    parameter->controlType = row.control;
-    parameter->minValue = row.min;
-    parameter->maxValue = row.max;
-    parameter->curve = row.curve;
-    parameter->scale = row.scale;
-    parameter->helpId = row.helpId;
-    parameter->callbackId = row.id;
-    if (isItem) parameter->callbackIndex = i;
-    parameter->editStyle = row.editStyle;
-    parameter->maxTextLength = row.maxText;
-    if (row.atValue.titles) parameter->AddValueTitle(row.atValue.value, MakeTitle(row.atValue.titles));
-    parameter->Set(row.set);
-    parameter->Set(row.clear, false);
-    for (const NfChoiceRow& choice : row.choices) {
-        parameter->AddMultistringItem(MakeTitle(choice.titles), choice.value, choice.identifier);
+void* CNfTableDeclarer::FindVariable(const NfRow& row, int i) const {
+    if (!row.field.find) return nullptr;
+    const char* fault = nullptr;
+    if (row.field.recordType != recordType_) {
+        fault = "names a field of another record";
+    } else if (row.field.count > 0 && i >= row.field.count) {
+        fault = "has fewer variables than items";
+    } else if (row.field.count == 0 && row.repeat && repeat_ > 1) {
+        fault = "has one variable for all items";
     }
-    if (row.type != 0) parameter->dataType = row.type;
-    if (row.field.find && row.field.recordType == recordType_) {
-        parameter->BindAs(row.field.dataType, row.field.find(record_, i), row.field.length);
-    } else {
-        if (row.field.find) NfLog(kLogError, "Parameter \"%s\" names a field of another record", row.key);
-        parameter->SetQuiet(row.value);
-        if (parameter->HoldsText()) parameter->SetQuiet(std::string(row.text));
+    if (!fault) return row.field.find(record_, i);
+    NfLog(kLogError, "Parameter \"%s\" (%i) %s", row.key, i, fault);
+    return nullptr;
+}
+
+void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i, bool isItem) {
+    std::unique_ptr<CNfParameter> parameter = NfMakeParameter(row, owner_, i);
+    if (isItem) parameter->callbackIndex = i;
+    if (void* const variable = FindVariable(row, i)) {
+        parameter->BindAs(row.field.dataType, variable, row.field.length);
     }
     for (const NfGrayRow& gray : {row.gray.first, row.gray.second, row.gray.third}) {
         if (!gray.source) continue;

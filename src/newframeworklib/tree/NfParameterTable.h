@@ -3,12 +3,13 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <memory>
 #include <span>
 #include <string>
-#include <type_traits>
 #include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfField.h"
 
 class CNfBuilder;
 
@@ -27,78 +28,6 @@ class CNfBuilder;
 //     CNfTableDeclarer(builder, owner, settings).Declare(kExpanderRows);
 //
 // In texts {i} is the index of a repeated row from 0, {n} the same from 1.
-
-// Leads from a record to one variable in it, and knows its type. A member that is an array gives its element i.
-struct NfFieldRef {
-    int dataType = 0;  // 0: the parameter keeps its value itself
-    int length = 0;    // of a char array
-    void* (*find)(void* record, int i) = nullptr;
-    const void* recordType = nullptr;
-};
-
-namespace NfTable {
-
-template <class Record>
-inline constexpr char kRecordType = 0;
-
-template <class T>
-struct MemberOf;
-template <class Record, class Field>
-struct MemberOf<Field Record::*> {
-    using RecordType = Record;
-};
-
-template <class T>
-constexpr int DataTypeOf() {
-    if constexpr (std::is_same_v<T, int8_t>) return nfi8;
-    if constexpr (std::is_same_v<T, uint8_t> || std::is_same_v<T, bool>) return nfu8;
-    if constexpr (std::is_same_v<T, int16_t>) return nfi16;
-    if constexpr (std::is_same_v<T, uint16_t>) return nfu16;
-    if constexpr (std::is_same_v<T, int32_t>) return nfint;
-    if constexpr (std::is_same_v<T, float>) return nffloat;
-    if constexpr (std::is_same_v<T, std::string>) return nfstring;
-    if constexpr (std::is_array_v<T>) return nfasciiz;
-    return 0;
-}
-
-template <class T>
-constexpr bool kIsCharArray = std::is_array_v<T>&& std::is_same_v<std::remove_extent_t<T>, char>;
-
-template <class T>
-decltype(auto) Element(T& member, int i) {
-    if constexpr (std::is_array_v<T> && !kIsCharArray<T>) {
-        return (member[i]);
-    } else if constexpr (requires { std::tuple_size<T>::value; }) {
-        return (member[static_cast<size_t>(i)]);
-    } else {
-        return (member);
-    }
-}
-
-template <auto First, auto... Rest, class Record>
-decltype(auto) Walk(Record& record, int i) {
-    if constexpr (sizeof...(Rest) == 0) {
-        return Element(record.*First, i);
-    } else {
-        return Walk<Rest...>(Element(record.*First, i), i);
-    }
-}
-
-template <auto First, auto... Rest>
-constexpr NfFieldRef MakeField() {
-    using Record = typename MemberOf<decltype(First)>::RecordType;
-    using Target = std::remove_reference_t<decltype(Walk<First, Rest...>(std::declval<Record&>(), 0))>;
-    static_assert(DataTypeOf<Target>() != 0, "a parameter cannot be bound to this type");
-    return {DataTypeOf<Target>(), kIsCharArray<Target> ? static_cast<int>(sizeof(Target)) : 0,
-            [](void* record, int i) -> void* { return &Walk<First, Rest...>(*static_cast<Record*>(record), i); },
-            &kRecordType<Record>};
-}
-
-}  // namespace NfTable
-
-// NfField<&Settings::gain>, or on the way through members: NfField<&Settings::bands, &Band::attack>.
-template <auto... Members>
-inline constexpr NfFieldRef NfField = NfTable::MakeField<Members...>();
 
 struct NfGrayRow {
     int op = NfGray::Ignored;
@@ -160,6 +89,11 @@ constexpr NfRow NfLabel(const char* key, const char* title, CNfFlagSet flags = {
             .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | flags};
 }
 
+// A parameter made from one row, for those that stand in no builder's tree. It has neither field nor grey conditions.
+std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCallback* owner = nullptr, int i = 0);
+
+// Declares tables in the builder's current core. A parameter that the owner needs later is found there by its key
+// (FindParameterInCurrentCore).
 class CNfTableDeclarer {
 public:
     CNfTableDeclarer(CNfBuilder& builder, CNfParameterCallback* owner) : builder_(builder), owner_(owner) {}
@@ -181,10 +115,12 @@ public:
     }
 
     void Declare(std::span<const NfRow> rows);
+    void Declare(const NfRow& row) { Declare(std::span(&row, 1)); }
     void DeclareItem(std::span<const NfRow> rows, int i);  // all rows once, as those of item i
 
 private:
     void DeclareParameter(const NfRow& row, int i, bool isItem);
+    void* FindVariable(const NfRow& row, int i) const;  // null where the parameter keeps its value itself
 
     CNfBuilder& builder_;
     CNfParameterCallback* const owner_;

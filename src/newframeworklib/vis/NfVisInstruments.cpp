@@ -1,82 +1,56 @@
 #include "newframeworklib/vis/NfVisInstruments.h"
 
-#include <span>
-
-#include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 
 namespace {
 
-struct Choice {
-    const char* title;
-    int value;
-};
+constexpr NfChoiceRow kOctaves[] = {{"1/3 Octave", 0}, {"1/6 Octave", 1}, {"1/12 Octave", 2}};
+constexpr NfChoiceRow kSpectrumResolutions[] = {{"1X", 0}, {"2X", 1}, {"4X", 2}, {"8X", 3}};
 
-struct Setting {
-    const char* key;
-    const char* title;
-    int control;
-    int min, max;  // raw
-    int value;
-    float scale = 1;
-    std::span<const Choice> choices{};
+constexpr NfRow kScopeSettings[] = {
+    {.key = "scope_zoom", .title = "Zoom: %.0f", .max = 4},
+    {.key = "scope_gain", .title = "Gain: %.1f dB", .min = -200, .max = 400, .scale = 10},
+    {.key = "scope_persistence", .title = "Persistence: %.0f|Persist: %.0f", .max = 64, .value = 40},
+    {.key = "scope_lines", .title = "Level Lines: %.1f dB|Lines: %.1f dB", .min = -600, .max = 0, .scale = 10},
+    {.key = "scope_oversampling", .title = "Oversampling|Ovs", .control = nftoggle, .value = 1},
 };
-
-constexpr Choice kOctaves[] = {{"1/3 Octave", 0}, {"1/6 Octave", 1}, {"1/12 Octave", 2}};
-constexpr Choice kSpectrumResolutions[] = {{"1X", 0}, {"2X", 1}, {"4X", 2}, {"8X", 3}};
-
-constexpr Setting kScopeSettings[] = {
-    {"scope_zoom", "Zoom: %.0f", nfslider, 0, 4, 0},
-    {"scope_gain", "Gain: %.1f dB", nfslider, -200, 400, 0, 10},
-    {"scope_persistence", "Persistence: %.0f|Persist: %.0f", nfslider, 0, 64, 40},
-    {"scope_lines", "Level Lines: %.1f dB|Lines: %.1f dB", nfslider, -600, 0, 0, 10},
-    {"scope_oversampling", "Oversampling|Ovs", nftoggle, 0, 1, 1},
+constexpr NfRow kRtaSettings[] = {
+    {.key = "rta_resolution",
+     .title = "Resolution|Res",
+     .control = nfmultistring,
+     .max = 2,
+     .value = 1,
+     .choices = kOctaves},
+    {.key = "rta_range", .title = "Range: %.0f dB", .min = 12, .max = 96, .value = 66},
+    {.key = "rta_target", .title = "Target: %.1f dB", .min = -192, .max = 0, .scale = 2, .value = -63},
+    {.key = "rta_target_range", .title = "Target Range: %.1f dB", .max = 48, .scale = 2, .value = 6},
+    {.key = "rta_averages", .title = "Averages: %.0f|Avg: %.0f", .min = 1, .max = 1000, .value = 1},
 };
-constexpr Setting kRtaSettings[] = {
-    {"rta_resolution", "Resolution|Res", nfmultistring, 0, 2, 1, 1, kOctaves},
-    {"rta_range", "Range: %.0f dB", nfslider, 12, 96, 66},
-    {"rta_target", "Target: %.1f dB", nfslider, -192, 0, -63, 2},
-    {"rta_target_range", "Target Range: %.1f dB", nfslider, 0, 48, 6, 2},
-    {"rta_averages", "Averages: %.0f|Avg: %.0f", nfslider, 1, 1000, 1},
+constexpr NfRow kSpectrumSettings[] = {
+    {.key = "spectrum_resolution",
+     .title = "Resolution|Res",
+     .control = nfmultistring,
+     .max = 3,
+     .choices = kSpectrumResolutions},
+    {.key = "spectrum_width", .title = "Width: %.0f kHz", .max = 96, .atValue = {"Width: Auto", 0}},
+    {.key = "spectrum_hz_center",
+     .title = "Center Frequency: %.0f kHz|Center: %.0f kHz",
+     .min = -1,
+     .max = 96,
+     .value = -1,
+     .atValue = {"Center Frequency: Auto|Center: Auto", -1}},
+    {.key = "spectrum_db_center", .title = "Center Level: %.0f dB", .min = -150, .max = 0, .value = -48},
+    {.key = "spectrum_range", .title = "Range: %.0f dB", .min = 12, .max = 150, .value = 96},
+    {.key = "spectrum_db_pos",
+     .title = "Level Labels: %.0f%%|Labels: %.0f%%",
+     .min = -1,
+     .max = 101,
+     .value = 100,
+     .atValue = {"Level Labels: Off|Labels: Off", -1}},
+    {.key = "spectrum_decay", .title = "Decay: %.0f", .max = 10, .value = 7, .atValue = {"Decay: Instant", 10}},
+    {.key = "spectrum_peak_hold", .title = "Peak Hold|Peak", .control = nftoggle, .value = 1},
 };
-constexpr Setting kSpectrumSettings[] = {
-    {"spectrum_resolution", "Resolution|Res", nfmultistring, 0, 3, 0, 1, kSpectrumResolutions},
-    {"spectrum_width", "Width: %.0f kHz", nfslider, 0, 96, 0},
-    {"spectrum_hz_center", "Center Frequency: %.0f kHz|Center: %.0f kHz", nfslider, -1, 96, -1},
-    {"spectrum_db_center", "Center Level: %.0f dB", nfslider, -150, 0, -48},
-    {"spectrum_range", "Range: %.0f dB", nfslider, 12, 150, 96},
-    {"spectrum_db_pos", "Level Labels: %.0f%%|Labels: %.0f%%", nfslider, -1, 101, 100},
-    {"spectrum_decay", "Decay: %.0f", nfslider, 0, 10, 7},
-    {"spectrum_peak_hold", "Peak Hold|Peak", nftoggle, 0, 1, 1},
-};
-// What a slider shows instead of a number.
-constexpr struct {
-    const char* key;
-    Choice text;
-} kValueTitles[] = {
-    {"spectrum_width", {"Width: Auto", 0}},
-    {"spectrum_hz_center", {"Center Frequency: Auto|Center: Auto", -1}},
-    {"spectrum_db_pos", {"Level Labels: Off|Labels: Off", -1}},
-    {"spectrum_db_pos", {"Level Labels: Over|Labels: Over", 101}},
-    {"spectrum_decay", {"Decay: Instant", 10}},
-};
-
-std::unique_ptr<CNfParameter> MakeParameter(const Setting& setting) {
-    auto parameter = std::make_unique<CNfParameter>(nullptr);
-    parameter->key = setting.key;
-    parameter->title = MakeTitle(setting.title);
-    parameter->controlType = setting.control;
-    parameter->minValue = setting.min;
-    parameter->maxValue = setting.max;
-    parameter->scale = setting.scale;
-    for (const Choice& choice : setting.choices) parameter->AddMultistringItem(MakeTitle(choice.title), choice.value);
-    for (const auto& [key, text] : kValueTitles) {
-        if (parameter->key == key) parameter->AddValueTitle(text.value, MakeTitle(text.title));
-    }
-    parameter->SetQuiet(setting.value);
-    return parameter;
-}
 
 CStringAbbr TitleOr(const CStringAbbr& title, const char* usual, const char* identifier) {
     return title.IsEmpty() ? MakeTitle(usual, identifier) : title;
@@ -86,16 +60,17 @@ CStringAbbr TitleOr(const CStringAbbr& title, const char* usual, const char* ide
 
 CNfVisOscilloscope::CNfVisOscilloscope(const CStringAbbr& visTitle)
     : CNfVis(TitleOr(visTitle, "Oscilloscope|Scope", "scope")) {
-    for (const Setting& setting : kScopeSettings) AddParameter(MakeParameter(setting));
+    for (const NfRow& row : kScopeSettings) AddParameter(NfMakeParameter(row));
 }
 
 CNfVisRTA::CNfVisRTA(const CStringAbbr& visTitle) : CNfVis(TitleOr(visTitle, "RTA", "rta")) {
-    for (const Setting& setting : kRtaSettings) AddParameter(MakeParameter(setting));
+    for (const NfRow& row : kRtaSettings) AddParameter(NfMakeParameter(row));
 }
 
 CNfVisPpSpectrum::CNfVisPpSpectrum(const CStringAbbr& visTitle)
     : CNfVis(TitleOr(visTitle, "Spectrum|Spec", "spectrum")) {
-    for (const Setting& setting : kSpectrumSettings) AddParameter(MakeParameter(setting));
+    for (const NfRow& row : kSpectrumSettings) AddParameter(NfMakeParameter(row));
+    GetParameters()->FindByName("spectrum_db_pos")->AddValueTitle(101, MakeTitle("Level Labels: Over|Labels: Over"));
 }
 
 CNfVisLocalCustom::CNfVisLocalCustom() : CNfVis(MakeTitle("Custom (Local)|Custom")) {}

@@ -95,8 +95,7 @@ constexpr TitleField<Traits> kTraitTitles[] = {{NfParamTag::Title, &Traits::titl
 const Place kDefaultPlace;
 const Traits kDefaultTraits;
 
-// --- Writing
-// -----------------------------------------------------------------------------------------------------------
+// --- Writing ---------------------------------------------------------------------------------------------------------
 
 template <class Record, class T, size_t N>
 void AddNumbers(CSerialize& out, const Record& record, const Record& defaults, const Field<Record, T> (&fields)[N]) {
@@ -215,8 +214,7 @@ void NfWriteParameter(CSerialize& out, const CNfParameter& parameter, int level)
     AddChoices(out, parameter.GetLinkMaster() ? nullptr : parameter.GetMultistringList());
 }
 
-// --- Reading
-// -----------------------------------------------------------------------------------------------------------
+// --- Reading ---------------------------------------------------------------------------------------------------------
 
 class CNfParameterReader {
 public:
@@ -231,15 +229,16 @@ public:
     int32_t GetIndex() const { return place_.index; }
 
     void ApplyTo(CNfParameter& p) {
-        const int32_t callbackId = p.callbackId, callbackIndex = p.callbackIndex;
         {
             const CNfTextGuard guard("ApplyTo");
-            static_cast<Place&>(p) = place_;
+            if (!p.tree_) {  // afterwards everybody reads it without a lock
+                place_.callbackId = p.callbackId.load();
+                place_.callbackIndex = p.callbackIndex.load();
+                static_cast<Place&>(p) = place_;
+            }
             static_cast<Traits&>(p) = traits_;
             p.text_ = p.CutText(text_);
             p.storedText_ = p.CutText(storedText_);
-            p.callbackId = callbackId;
-            p.callbackIndex = callbackIndex;
         }
         p.SetMultistringList(items_.empty() ? nullptr
                                             : std::make_shared<std::vector<CNfParameterMultistringItem>>(items_));

@@ -50,8 +50,7 @@ int IndexOf(const CNfParameter* parameter) {
 
 }  // namespace
 
-// --- Preset managers
-// ---------------------------------------------------------------------------------------------------
+// --- Preset managers -------------------------------------------------------------------------------------------------
 
 void NfWrite(CSerialize& out, const CNfPresetManager& manager) {
     CSerialize part;
@@ -87,17 +86,20 @@ bool NfRead(const void* bytes, int size, CNfPresetManager& manager) {
         return entries.size() < kMaxEntries && ReadEntry(in, entries.emplace_back());
     });
     if (!isSound) return false;
-    manager.id = id;
-    manager.title = title;
-    manager.extension = extension;
-    manager.sectionName = sectionName;
-    manager.folder = folder;
+    // Pages read all but the list without a lock, and only the list ever changes.
+    const auto take = [](auto& field, const auto& value) {
+        if (field != value) field = value;
+    };
+    if (!SameText(manager.title, title)) manager.title = title;
+    take(manager.id, id);
+    take(manager.extension, extension);
+    take(manager.sectionName, sectionName);
+    take(manager.folder, folder);
     manager.SetEntries(std::move(entries));
     return true;
 }
 
-// --- Core descriptors
-// --------------------------------------------------------------------------------------------------
+// --- Core descriptors ------------------------------------------------------------------------------------------------
 
 void NfWrite(CSerialize& out, const CNfCoreDescriptor& descriptor) {
     CSerialize title;
@@ -159,8 +161,7 @@ CNfCoreDescriptor* NfReadCore(const void* bytes, int size, CNfObjectServer& tree
     return descriptor;
 }
 
-// --- Values that go with a preset
-// --------------------------------------------------------------------------------------
+// --- Values that go with a preset ------------------------------------------------------------------------------------
 
 void NfWriteParameterValues(CSerialize& out, const CNfParameterList& list) {
     CSerialize values;

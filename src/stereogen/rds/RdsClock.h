@@ -11,4 +11,5 @@ struct RdsWallTime {
 
 using RdsClock = std::function<RdsWallTime()>;
 
+// In the time zone that platform::LocalOffsetFileTime found last; it is asked here when the encoder is made.
 RdsWallTime RdsSystemTime();

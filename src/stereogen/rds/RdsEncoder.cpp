@@ -7,6 +7,7 @@ namespace {
 
 constexpr int64_t kUnitsPerMs = 10'000;
 constexpr int64_t kUnitsPerSecond = 1000 * kUnitsPerMs;
+constexpr auto kUnitsPerGroup = static_cast<int64_t>(kRdsGroupSeconds * kUnitsPerSecond);
 
 constexpr float kRtSeconds = 30.0f;
 constexpr float kNameSeconds = 3.0f;
@@ -26,7 +27,9 @@ RdsWallTime RdsSystemTime() {
 RdsEncoder::RdsEncoder(RdsClock clock)
     : clock_(std::move(clock)),
       texts_{TextChannel(ps_, false, kNameSeconds, true), TextChannel(rt_, true, kRtSeconds, false),
-             TextChannel(ptyn_, false, kNameSeconds, false)} {}
+             TextChannel(ptyn_, false, kNameSeconds, false)} {
+    (void)platform::LocalOffsetFileTime();
+}
 
 bool RdsEncoder::NextBit(bool& bit) {
     CountDownTa();
@@ -44,8 +47,9 @@ bool RdsEncoder::NextBit(bool& bit) {
 }
 
 bool RdsEncoder::NextGroup(RdsGroup& group) {
+    // A receiver sets its clock when it has the whole group, so times are those of the group's end.
     now_ = clock_();
-    now_.utc += clockLeadMs * kUnitsPerMs;
+    now_.utc += clockLeadMs * kUnitsPerMs + kUnitsPerGroup;
     for (int attempt = 0; attempt < 2; ++attempt) {
         RdsGroupGenerator* generator = ChooseGroup();
         if (generator && Build(*generator, group)) {
@@ -198,22 +202,28 @@ bool RdsEncoder::BuildText(TextChannel& channel, RdsGroup& group) {
 
 bool RdsEncoder::FetchItem(TextChannel& channel) {
     RdsTextGenerator& generator = channel.generator;
+    RdsTextSlot& slot = generator.GetSlot();
+    const bool isStationName = &generator == &ps_;
     const platform::SystemTime localTime = platform::FileTimeToSystemTime(now_.utc + now_.localOffset);
+    const bool isLatin = service.translateTexts;
     for (int attempt = 0; attempt < 2; ++attempt) {
-        RDS::Next next = channel.script.NextItem(localTime);
+        RDS::Next next = channel.script.NextItem(localTime, isLatin);
         if (next == RDS::Next::UsedUp) {
             channel.script.Restart();
-            next = channel.script.NextItem(localTime);
+            next = channel.script.NextItem(localTime, isLatin);
         }
         if (next == RDS::Next::UsedUp) return false;
-        if (next == RDS::Next::Busy) {
-            // Its files are being read: the last page stays for another transmission.
-            generator.GetSlot().KeepLast();
+        const bool isEmpty = next == RDS::Next::Item && channel.script.GetItem().text.Length() == 0;
+        if (isEmpty && attempt == 0) continue;
+        if (next == RDS::Next::Busy || (isEmpty && isStationName)) {
+            // Its files are being read, or hold no name: the last page stays for another transmission. The groups of
+            // the name never pause, since receivers live on what else they carry.
+            slot.KeepLast();
+            if (isStationName && slot.GetCount() == 0) slot.AppendSegment({}, 0);
             generator.StartItem(generator.GetTags());
             return true;
         }
-        if (channel.script.GetItem().text.Length() == 0 && attempt == 0) continue;
-        RdsBuildSegments(generator.GetSlot(), channel.script.GetItem(), channel.minimumSeconds, channel.autoPages);
+        RdsBuildSegments(slot, channel.script.GetItem(), channel.minimumSeconds, channel.autoPages);
         generator.StartItem(channel.script.GetRtPlusTags());
         return true;
     }

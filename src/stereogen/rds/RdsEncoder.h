@@ -79,7 +79,6 @@ private:
     bool Build(RdsGroupGenerator& generator, RdsGroup& group);
     bool BuildText(TextChannel& channel, RdsGroup& group);
     bool FetchItem(TextChannel& channel);
-    platform::SystemTime LocalTime() const;
 
     const RdsClock clock_;
     RdsWallTime now_{};

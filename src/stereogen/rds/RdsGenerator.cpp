@@ -12,6 +12,7 @@ void RdsGenerator::Reset() {
     {
         std::lock_guard lock(settingsMutex);
         settings = RdsSettings();
+        groupSequence = {};
     }
     encoder->Reset();
     modulator.ClearExternalSamples();

@@ -3,6 +3,9 @@
 
 #include "EngineBench.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "platform/TempFolder.h"
+#include "stereogen/feed/StGenLastError.h"
 
 namespace {
 
@@ -137,16 +140,20 @@ TEST(GeneratorParameters, OnlyTheClipperSetInEffectActs) {
     // A change in the other one has no effect, and its labels say so.
     CNfParameter& label = engine.Get(kIo, "bass_clip_status_1");
     EXPECT_EQ(label.GetTitle().first.GetShortest(), "Not in effect");
-    const auto isRed = [&](platform::TickMs later) {
-        engine.params.UpdateStatus(true, platform::TickCount() + later);
-        return label.GetColour() == 0xFF4040;
+    const auto countRed = [&](platform::TickMs later) {
+        int count = 0;
+        const platform::TickMs start = platform::TickCount() + later;
+        for (platform::TickMs time = start; time < start + 1000; time += 50) {
+            engine.params.UpdateStatus(true, time);
+            count += label.GetColour() == 0xFF4040;
+        }
+        return count;
     };
-    EXPECT_FALSE(isRed(300));
+    EXPECT_EQ(countRed(0), 0);
     engine.Set(kIo, "bass_protect_thresh", "0");
     EXPECT_NEAR(ceiling(), 0.501, 0.001);
-    EXPECT_TRUE(isRed(300));
-    EXPECT_FALSE(isRed(600));
-    EXPECT_FALSE(isRed(5300));
+    EXPECT_EQ(countRed(0), 10) << "half the time";
+    EXPECT_EQ(countRed(5001), 0);
     engine.params.UpdateStatus(false, 1);
     EXPECT_EQ(ceiling(), 1);
     EXPECT_TRUE(label.GetTitle().first.IsEmpty());
@@ -211,15 +218,37 @@ TEST(Generator, DeliversTheSameCompositeFromItsOwnThreads) {
     EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0) << "after the end";
 }
 
-TEST(Generator, TellsHowLongItTakes) {
-    CEngineBench engine;
+using GeneratorReports = CTempFolderTest;
+
+TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Pellux"}}, .programName = "Corvex", .folder = folder_});
+    logs.StopThread();
+    SetGlobalLogMgr(&logs);
+    auto engine = std::make_unique<CEngineBench>();
     CNfParameter shown(nullptr);
-    engine.generator.SetStatsParameter(&shown);
-    engine.Play(0.1);
-    EXPECT_TRUE(WaitUntil([&] { return shown.GetTitle().first.Get(1).starts_with("Min: "); }));
+    engine->generator.SetStatsParameter(&shown);
+    StGenSetLastError("A port is taken");
+    const int64_t start = platform::MonotonicUs();
+    engine->Play(0.1);
+    const double percent = 100e-6 * static_cast<double>(platform::MonotonicUs() - start) / 0.1;
     double average = 0;
-    EXPECT_EQ(std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average), 1);
-    EXPECT_TRUE(average > 0 && average < 100) << average;
+    EXPECT_TRUE(WaitUntil(
+        [&] { return std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average) == 1 && average > 0; }));
+    EXPECT_LT(average, percent + 0.1);
+
+    const auto readLog = [&] {
+        logs.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder(folder_ + "/Pellux logs")) {
+            text += platform::ReadWholeFile(folder_ + "/Pellux logs/" + file.name).value_or("");
+        }
+        return text;
+    };
+    EXPECT_TRUE(WaitUntil([&] { return readLog().find("EROR A port is taken") != std::string::npos; })) << readLog();
+    engine.reset();
+    SetGlobalLogMgr(nullptr);
+    logs.Shutdown();
 }
 
 TEST(Generator, CompositeSamplesStayIn24Bits) {

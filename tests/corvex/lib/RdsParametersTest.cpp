@@ -113,7 +113,7 @@ TEST_F(RdsParameters, StationAutomationComesAndGoes) {
     Set("rds_enable", "1");
     EXPECT_TRUE(WaitUntil([&] { return IsServed(kForeign); }));
     GetIpWhitelist().SetEntries({IpWhitelistEntryFromText("10.0.0.1")});
-    EXPECT_FALSE(IsServed(kForeign));
+    EXPECT_TRUE(CRawPeer(port, kForeign).IsClosedByPeer(30000));
     GetIpWhitelist().SetEntries({});
 }
 

@@ -38,8 +38,16 @@ TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
     for (const Case& c : cases) {
         ASSERT_TRUE(platform::WriteWholeFile(file, c.content));
         builder.FindParameterByName("md_template")->SetValueText(nullptr, c.pattern);
-        EXPECT_TRUE(WaitUntil([&] { return target->GetValueText() == c.text; }, 2000)) << target->GetValueText();
+        EXPECT_TRUE(WaitUntil([&] { return target->GetValueText() == c.text; })) << target->GetValueText();
     }
+
+    // Written twice within one tick of the file system's clock.
+    const std::string next = "c:\\automation\\next.txt";
+    ASSERT_TRUE(platform::WriteWholeFile(next, "The whole title") &&
+                platform::SetFileTimes(next, platform::GetFileInfo(file)->writeTime) &&
+                platform::RenameFile(next, file, true));
+    EXPECT_TRUE(WaitUntil([&] { return target->GetValueText() == "The whole title"; })) << target->GetValueText();
+
     builder.FindParameterByName("read_md_file_enable")->SetValue(nullptr, 0);
     target->SetValueText(nullptr, "typed");
     ASSERT_TRUE(platform::WriteWholeFile(file, "another"));

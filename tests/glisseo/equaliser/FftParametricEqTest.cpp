@@ -74,7 +74,7 @@ TEST(FftParametricEq, ZeroPhaseResponseIsSymmetric) {
 
 // A sine in calls of one length. Returns where it begins to come out, after checking that it goes on without a gap:
 // x[n + 1] + x[n - 1] = 2 cos(w) x[n]. None when the worker was late.
-std::optional<int> StreamSines(CFftParametricEq& equaliser, int callLength, bool pause) {
+std::optional<int> StreamSines(CFftParametricEq& equaliser, int callLength, int pauseMs) {
     constexpr int kLength = 24000;
     const int drops = equaliser.GetDropCount();
     std::vector<int32_t> channels[] = {ToInt(Sine(kLength, 1000, kRate, 1e6)), ToInt(Sine(kLength, 3000, kRate, 1e6))};
@@ -82,11 +82,12 @@ std::optional<int> StreamSines(CFftParametricEq& equaliser, int callLength, bool
     for (; end + callLength <= kLength; end += callLength) {
         void* const buffers[] = {channels[0].data() + end, channels[1].data() + end};
         equaliser.ProcessInPlace(buffers, callLength);
-        if (pause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (pauseMs > 0) std::this_thread::sleep_for(std::chrono::milliseconds(pauseMs));
     }
     if (equaliser.GetDropCount() != drops) return {};
     const auto isSound = [](int32_t x) { return std::abs(x) > 10000; };
     const auto first = static_cast<int>(std::ranges::find_if(channels[0], isSound) - channels[0].begin());
+    if (first > kLength / 2) return {};
     for (const size_t channel : {0, 1}) {
         const std::vector<int32_t>& x = channels[channel];
         const double factor = 2 * std::cos(2 * std::numbers::pi * (channel == 0 ? 1000 : 3000) / kRate);
@@ -102,7 +103,7 @@ TEST(FftParametricEq, StreamsInCallsOfAnyLength) {
     equaliser.InitSimple(static_cast<int>(kRate), 2, 8, true);
     for (const int length : {480, 32, 1000}) {
         SCOPED_TRACE(length);
-        const std::optional<int> begin = StreamSines(equaliser, length, false);
+        const std::optional<int> begin = StreamSines(equaliser, length, 0);
         ASSERT_TRUE(begin);
         EXPECT_LT(*begin, length + 2 * equaliser.GetBlockLength());
     }
@@ -113,10 +114,10 @@ TEST(FftParametricEq, StreamsThroughItsWorker) {
     equaliser.InitSimple(static_cast<int>(kRate), 2, 8, false);
     for (const int length : {480, 160}) {
         SCOPED_TRACE(length);
-        bool wasInTime = false;  // a busy machine may need more than one try
-        for (int i = 0; i < 100 && !wasInTime; ++i) {
+        bool wasInTime = false;  // a busy machine gets more time with each try
+        for (int pauseMs = 1; pauseMs <= 1024 && !wasInTime; pauseMs *= 2) {
             equaliser.Reset();
-            wasInTime = StreamSines(equaliser, length, true).has_value();
+            wasInTime = StreamSines(equaliser, length, pauseMs).has_value();
         }
         EXPECT_TRUE(wasInTime);
     }

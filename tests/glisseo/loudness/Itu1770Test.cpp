@@ -227,6 +227,17 @@ TEST(Itu1770, PeaksFallAndOversLast) {
     EXPECT_FALSE(NewestRecord(meter).overs[1]);
 }
 
+TEST(Itu1770, PeaksFallAsFastInAnyBlocks) {
+    for (const int blockLength : {16, 100, 480, 1024, 8000}) {
+        CItu1770 meter;
+        meter.Init(StereoSettings());
+        std::vector<int32_t> pulse(kRate);
+        pulse[0] = 1 << 22;
+        Feed(meter, {pulse, pulse}, blockLength);
+        EXPECT_NEAR(meter.GetValue(-1), -6.02 - 2.5, 0.2) << blockLength;  // after the hold of 0.1 s
+    }
+}
+
 TEST(Itu1770, WindowsStopAndStartAgain) {
     Itu1770Settings settings = StereoSettings();
     settings.windowMs[4] = Itu1770Settings::kSinceReset;

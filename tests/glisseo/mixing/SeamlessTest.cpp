@@ -31,6 +31,7 @@ TEST(SeamlessMixer, FadesAnInputInAndOut) {
 }
 
 TEST(SeamlessMgr, GrantsOneSwitchAtATime) {
+    platform::StopTicksForTest(true);
     CSeamlessClient a, b;
     EXPECT_TRUE(CSeamlessMgr::Grant(a));
     EXPECT_TRUE(CSeamlessMgr::Grant(a));
@@ -49,6 +50,7 @@ TEST(SeamlessMgr, GrantsOneSwitchAtATime) {
     EXPECT_TRUE(CSeamlessMgr::Grant(b));
     CSeamlessMgr::Release(b);
     platform::SetTickOffsetForTest(0);
+    platform::StopTicksForTest(false);
 }
 
 TEST(SeamlessMgr, NeverGrantsTwoThreadsAtOnce) {

@@ -54,6 +54,7 @@ void Receive(CRdsDemod& demod, CStation& station, int rate, double seconds) {
 class RdsDemodTest : public testing::TestWithParam<std::pair<int, double>> {};
 
 TEST_P(RdsDemodTest, ReadsAStation) {
+    platform::StopTicksForTest(true);
     const auto [rate, clockError] = GetParam();
     CStation station(rate, clockError);
     CRdsDemod demod;
@@ -76,6 +77,7 @@ TEST_P(RdsDemodTest, ReadsAStation) {
     EXPECT_EQ(demod.GetPs(), "");
     EXPECT_EQ(demod.GetRt(), "");
     platform::SetTickOffsetForTest(0);
+    platform::StopTicksForTest(false);
 }
 
 INSTANTIATE_TEST_SUITE_P(Rates, RdsDemodTest,

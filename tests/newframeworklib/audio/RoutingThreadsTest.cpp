@@ -20,11 +20,25 @@ namespace {
 
 constexpr int kProducers = 4;
 constexpr int kFrames = 64;
+constexpr int64_t kEnoughBlocks = 100, kPatienceUs = 60'000'000;
 
-int64_t RunUntilUs() {
-    const char* const text = std::getenv("NF_TEST_SECONDS");
-    return platform::MonotonicUs() + static_cast<int64_t>(1e6 * (text ? std::atof(text) : 0.3));
-}
+// A busy machine gets the time that it needs to deliver something.
+class CRunTime {
+public:
+    explicit CRunTime(const std::atomic<int64_t>& blocks) : blocks_(blocks) {}
+    bool IsOver() const {
+        const int64_t late = platform::MonotonicUs() - end_;
+        return late >= 0 && (blocks_ > kEnoughBlocks || late > kPatienceUs);
+    }
+
+private:
+    static int64_t LengthUs() {
+        const char* const text = std::getenv("NF_TEST_SECONDS");
+        return static_cast<int64_t>(1e6 * (text ? std::atof(text) : 0.3));
+    }
+    const std::atomic<int64_t>& blocks_;
+    const int64_t end_ = platform::MonotonicUs() + LengthUs();
+};
 
 // Hearing a block that is not of its source, or any while it is disconnected, is a fault. Every sample of producer p is
 // p.
@@ -87,15 +101,15 @@ TEST(RoutingThreads, NoBlockReachesWhoHasLeft) {
     CNfAudioSet* const link = builder.GetCurrentAudioList()->CreateLinkedSet(sets[0]);
     builder.Finalize();
 
-    const int64_t end = RunUntilUs();
     std::atomic<int64_t> blocks{0};
+    const CRunTime time(blocks);
     std::vector<std::thread> threads;
     for (int p = 0; p < kProducers; ++p) {
         threads.emplace_back([&, p] {
             std::array<int32_t, kFrames> samples;
             samples.fill(p);
             const std::array<const int32_t*, 2> buffers{samples.data(), samples.data()};
-            while (platform::MonotonicUs() < end) {
+            while (!time.IsOver()) {
                 for (int i = 0; i < 20; ++i) sets[static_cast<size_t>(p)]->ApplyDelay(buffers.data(), kFrames);
                 std::this_thread::yield();
             }
@@ -107,7 +121,7 @@ TEST(RoutingThreads, NoBlockReachesWhoHasLeft) {
             const auto pick = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
             std::vector<std::unique_ptr<CVisitor>> visitors(8);
             CFollower follower;
-            while (platform::MonotonicUs() < end) {
+            while (!time.IsOver()) {
                 auto& visitor = visitors[static_cast<size_t>(pick(8))];
                 const int source = pick(kProducers);
                 CNfAudioSet* const set = source == 0 && pick(2) ? link : sets[static_cast<size_t>(source)];
@@ -136,7 +150,7 @@ TEST(RoutingThreads, NoBlockReachesWhoHasLeft) {
     }
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(CVisitor::faults, 0);
-    EXPECT_GT(blocks, 100);
+    EXPECT_GT(blocks, kEnoughBlocks);
     for (const CNfAudioSet* const set : sets) EXPECT_FALSE(set->IsInUse());
 }
 

@@ -149,6 +149,7 @@ TEST(Parameter, TitlesWithValues) {
         {"Gain: %.02f dB", 51, 1, "Gain: 0.25 dB"}, {"Level: %+.0f%%", 30, 0, "Level: +30%"},
         {"Ratio: %s", 50, 900001, "Ratio: 2.0:1"},  {"Ratio: %s", 100, 900001, "Ratio: Inf:1"},
         {"Freq: %f Hz", 50, 45, "Freq: 664 Hz"},    {"Old code: %I64d", 7, 0, "Old code: 7"},
+        {"Ratio: %f", 0, 47, "Ratio: 0.05"},        {"Ratio: %f", 10, 47, "Ratio: 0.0615"},
         {"%n%s%s%s %n", 5, 0, "%n5%s%s %n"},  // a title from outside is no format text
         {"Wide: %99999d", 5, 0, "Wide: %99999d"},   {"100% sure", 5, 0, "100% sure"},
     };
@@ -160,6 +161,17 @@ TEST(Parameter, TitlesWithValues) {
         p.Finalize();
         EXPECT_EQ(TitleOf(p), c.expected) << c.title;
     }
+    CNfParameter name(nullptr), label(nullptr);
+    name.title = MakeTitle("Name");
+    name.controlType = nfedit;
+    name.dataType = nfstring;
+    name.Finalize();
+    EXPECT_EQ(TitleOf(name), "Name: ");
+    label.InitAsLabel("version");
+    label.title = MakeTitle("Version: %s");
+    label.optionText = "2.0";
+    EXPECT_EQ(TitleOf(label), "Version: 2.0");
+
     CNfParameter p(nullptr);
     p.title = MakeTitle("Depth @ %.1f dB");
     p.AddValueTitle(0, MakeTitle("Depth: Off"));
@@ -171,6 +183,20 @@ TEST(Parameter, TitlesWithValues) {
     EXPECT_EQ(p.GetDisplayText().Get(0), "Off");
     p.SetValue(nullptr, 3);
     EXPECT_EQ(p.GetDisplayText().Get(0), "3.0 dB");
+}
+
+TEST(Parameter, TextsThatAreNoValue) {
+    CNfParameter number(nullptr), level(nullptr), toggle(nullptr);
+    level.dataType = nffloat;
+    toggle.controlType = nftoggle;
+    for (CNfParameter* p : {&number, &level, &toggle}) {
+        p->SetQuiet(1);
+        p->Finalize();
+        for (const char* const text : {"", " ", "dB", "info", "Infinity", "nan", "- 5"}) {
+            EXPECT_FALSE(p->SetValueText(nullptr, text)) << text;
+            EXPECT_EQ(p->GetValue(), 1) << text;
+        }
+    }
 }
 
 // A condition on a link looks at the master; toggles may be compared with -1 for off.
@@ -196,6 +222,23 @@ TEST(Parameter, GreyConditions) {
     EXPECT_THAT(owner.Take(), ElementsAre("4:threshold"));
     on.SetValue(nullptr, 0);
     EXPECT_EQ(threshold.GetGrayExplanation(), "\nExpander: Off");
+
+    // A source may go before those who look at it.
+    CNfParameter mode(nullptr);
+    {
+        CNfParameter source(nullptr);
+        source.SetQuiet(1);
+        CNfParameterMultistringItem choice(MakeTitle("Wide"), 0);
+        choice.grayList.AddCondition(NfGray::Equal, &source, 1);
+        mode.AddMultistringItem(choice);
+        mode.AddAutoGrayCondition(NfGray::Equal, &source, 1);
+        mode.Finalize();
+        EXPECT_TRUE(mode.IsGrayed());
+        EXPECT_TRUE(mode.GetMultistringItem(0)->grayed);
+    }
+    mode.Finalize();
+    EXPECT_FALSE(mode.IsGrayed());
+    EXPECT_FALSE(mode.GetMultistringItem(0)->grayed);
 
     CNfParameter byExpression(nullptr);
     byExpression.grayList.AddCondition(NfGray::LuaArgument, &bands, 0, "a[1] > 2 and a[2] == 0");
@@ -241,6 +284,11 @@ TEST(Parameter, LinksAreTheirMasterInAnotherPlace) {
 
     master->SetTitle(nullptr, MakeTitle("Hold: %.0f"));
     EXPECT_EQ(TitleOf(*link), "Hold: 12");
+    master->SetProtected(true);
+    EXPECT_TRUE(link->IsProtected());
+    master->SetTitle(nullptr, MakeTitle("Freeze: %.0f"));
+    master->SetProtected(false);
+    EXPECT_FALSE(link->IsProtected());
     link->RemoveCallback(&widget);
     EXPECT_EQ(master->GetClientCount(), 0);
     master.reset();
@@ -261,6 +309,11 @@ TEST(Parameter, ProxyFollowsInBothDirections) {
     proxy.SetValue(nullptr, 60);
     EXPECT_EQ(source.GetValue(), 60);
     EXPECT_THAT(proxyOwner.Take(), ElementsAre("0:drive_proxy", "2:drive_proxy"));
+    source.SetProtected(true);
+    EXPECT_EQ(proxy.GetPublishedValue(0), 0);
+    EXPECT_FALSE(proxy.SetValue(nullptr, 5, NF_CLIENT));
+    source.SetProtected(false);
+    EXPECT_EQ(proxy.GetPublishedValue(0), 60);
 }
 
 // A listener can be destroyed right after it was removed, whatever other threads are doing.

@@ -105,6 +105,43 @@ TEST_F(Preset, SaveChangeLoadRecall) {
     EXPECT_EQ(engine.settings.gain, 70);
 }
 
+// Only a change makes a preset a modified one. The name has room for the mark, however long it is.
+TEST_F(Preset, ModifiedMark) {
+    CEngine engine(folder_ + "/presets");
+    engine.Get("presetname")->maxTextLength = 20;
+    const std::string name = "A name of 20 letters";
+    ASSERT_TRUE(engine.core->SavePresetWithFlag(name, false));
+    engine.Get("gain")->SetValue(nullptr, 10, NF_CLIENT | NF_FORCE);
+    EXPECT_EQ(engine.Name(), name);
+    for (const int gain : {50, 60}) engine.Get("gain")->SetValue(nullptr, gain, NF_CLIENT);
+    EXPECT_EQ(engine.Name(), "A name of 20 let (M)");
+    engine.core->RecallBackup();
+    EXPECT_EQ(engine.Name(), name);
+    EXPECT_EQ(engine.settings.gain, 10);
+    engine.core->RecallBackup();
+    EXPECT_EQ(engine.Name(), "A name of 20 let (M)");
+    EXPECT_TRUE(engine.Get("gain")->IsModified());
+}
+
+// A preset from another place is a preset like any other: whoever converts old settings has to hear of it.
+TEST_F(Preset, LoadedFromAnywhere) {
+    struct CWatcher : CNfCoreDescriptorCallback {
+        void OnCoreDescriptorEvent(CNfParameterCallback*, CNfCoreDescriptor*, int kind) override {
+            kinds.push_back(kind);
+        }
+        std::vector<int> kinds;
+    } watcher;
+    CEngine engine(folder_ + "/presets");
+    engine.core->callbacks.AddCallback(&watcher);
+    const std::string path = folder_ + "/Old one.amx";
+    std::string error;
+    ASSERT_TRUE(platform::WriteWholeFile(path, "[core]\r\nattack=33\r\n"));
+    ASSERT_TRUE(engine.core->LoadPresetFile(path.c_str(), error)) << error;
+    EXPECT_THAT(watcher.kinds, ElementsAre(CNfCoreDescriptorCallback::PresetApplied));
+    EXPECT_EQ(engine.Name(), "Old one");
+    EXPECT_EQ(engine.settings.attack, 33);
+}
+
 TEST_F(Preset, FilesAndNames) {
     const std::string folder = folder_ + "/presets/";
     CEngine engine(folder);
@@ -186,6 +223,18 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_FALSE(user.core->IsPresetLocked());
     EXPECT_EQ(user.Get("gain")->GetPublishedValue(0), 42);
     EXPECT_EQ(user.Get("pp_unlock")->GetValueText(), "");
+
+    // Nor does the way through a file, or the next preset.
+    ASSERT_TRUE(user.core->LoadPresetFile((folder + "Secret.amx").c_str(), error)) << error;
+    EXPECT_TRUE(user.core->IsPresetLocked());
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "Plain.amx", "[core]\r\ngain=7\r\n"));
+    user.manager->BackgroundStep();
+    ASSERT_TRUE(user.core->LoadPreset("Plain"));
+    EXPECT_EQ(user.Get("gain")->GetPublishedValue(0), 7);
+    EXPECT_EQ(user.Get("gain")->GetPublishedStored(0), 7);
+    user.core->RecallBackup();
+    EXPECT_EQ(user.settings.gain, 7);
+    ASSERT_TRUE(user.core->DeletePreset("Plain", false));
 
     // A restart opens nothing.
     CVirtualPreset_file file;

@@ -168,6 +168,7 @@ TEST_F(Builder, SettingsOfALargeTreeComeBack) {
     EXPECT_NE(builder.GetChangeTime(), 0U);
     builder.SaveState();
     ASSERT_TRUE(file.Save());
+    builder.UpdateCoreTitle(0, 1, MakeTitle("Renamed"));  // its settings stay where they are
     builder.SaveState();
     EXPECT_FALSE(file.IsDirty());
 

@@ -221,6 +221,22 @@ constexpr NfRow kStageRows[] = {
      .repeat = true},
 };
 
+// A table that asks for more than its record has is a fault to be seen in the log, not in the memory behind the record.
+TEST(ParameterTable, KeepsWithinTheRecord) {
+    CoreSettings settings;
+    CNfBuilder builder;
+    builder.usesVisualisation = false;
+    constexpr NfRow rows[] = {
+        {.key = "outmix[{i}]", .field = NfField<&CoreSettings::mix>, .repeat = true},
+        {.key = "range[{i}]", .field = NfField<&CoreSettings::expanderRange>, .repeat = true},
+    };
+    CNfTableDeclarer(builder, nullptr, settings).Repeat(kMaxBands + 100).Declare(rows);
+    const auto isBound = [&](const std::string& key) { return builder.FindParameterByName(key.c_str())->IsBound(); };
+    EXPECT_TRUE(isBound("outmix[" + std::to_string(kMaxBands - 1) + "]"));
+    EXPECT_FALSE(isBound("outmix[" + std::to_string(kMaxBands) + "]"));
+    EXPECT_FALSE(isBound("range[0]"));  // one variable cannot be that of all
+}
+
 TEST(ParameterTable, DeclaresAWholeCore) {
     CoreSettings settings;
     CNfParameterList adjustable;
@@ -270,6 +286,7 @@ TEST(ParameterTable, DeclaresAWholeCore) {
 
     builder.FindParameterByName("wb2.peq_freq[1]")->SetValue(nullptr, 33);
     EXPECT_EQ(settings.stages[1].sidechain.freq[1], 33);
+    EXPECT_EQ(NfCopyBound(settings.stages[1]).sidechain.freq[1], 33);
     builder.FindParameterByName("final_drive")->SetValueText(nullptr, "3.5");
     EXPECT_EQ(settings.finalDriveDb, 3.5F);
     builder.FindParameterByName("presetname")->SetValueText(nullptr, "Rock");

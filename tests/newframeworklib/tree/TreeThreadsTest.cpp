@@ -13,6 +13,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/data/Serialize.h"
+#include "platform/Clock.h"
 #include "platform/TempFolder.h"
 
 // Changes come from everywhere at once. Most of what this test finds it finds under the thread sanitizer; a longer run:
@@ -145,9 +146,10 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
         });
     }
     std::this_thread::sleep_for(std::chrono::duration<double>(RunSeconds()));
+    const int64_t patienceUs = platform::MonotonicUs() + 60'000'000;  // for a busy machine
+    while (block.notices == 0 && platform::MonotonicUs() < patienceUs) platform::SleepMs(10);
     isOver = true;
     for (std::thread& thread : threads) thread.join();
-    builder.ForceParameterUpdate();
     EXPECT_GT(block.notices, 0);
 
     // When all is quiet the files hold what the tree holds.

@@ -382,6 +382,23 @@ TEST(Serialize, DamagedDescriptorsChangeNothing) {
     }
 }
 
+// When the engine shows a hidden value again, a client still has what it was shown instead. Nobody must hear of that as
+// a change, or it would go back to the engine and be set there.
+TEST(Serialize, ShownAgainIsNoChange) {
+    CNfBuilder engine;
+    DeclareAll(engine);
+    CMirror mirror;
+    mirror.Rebuild(engine);
+    CNfParameter& gain = *mirror.GetParameter(0);
+    CRecorder link;
+    gain.AddCallback(&link);
+    gain.SetProtected(true, &link);
+    gain.SetProtected(false, &link);
+    EXPECT_THAT(link.Take(), IsEmpty());
+    EXPECT_THAT(mirror.owner.Take(), ElementsAre("12:gain", "12:gain_link", "12:gain", "12:gain_link"));
+    gain.RemoveCallback(&link);
+}
+
 // Changes of a whole descriptor reach a client's watchers; an engine takes nothing but the value from a client.
 TEST(Serialize, DescriptorsOfParametersThatExist) {
     CNfBuilder engine;

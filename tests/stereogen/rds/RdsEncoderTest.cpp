@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/WaitUntil.h"
 #include "stereogen/rds/DemoStation.h"
 #include "stereogen/rds/RdsEncoder.h"
 #include "stereogen/rds/RdsTestBench.h"
@@ -119,7 +120,7 @@ TEST(RdsEncoder, SendsTheClockOnceAtEachFullMinute) {
             if (sentAt.size() == 1) StGen_GetCurrentCtText(bench.rds, text, changed);
         }
         EXPECT_EQ(text, shown);
-        EXPECT_THAT(sentAt, ElementsAre(342, 342 + 685));  // after 30 and 90 seconds
+        EXPECT_THAT(sentAt, ElementsAre(341, 341 + 685));  // the first to end after 30 and 90 seconds
     }
 }
 
@@ -225,6 +226,29 @@ TEST(RdsEncoder, TellsNewRadioTextsAndItemsFromRepeatedOnes) {
     EXPECT_TRUE(changed);
     StGen_GetCurrentRtText(bench.rds, text, changed);
     EXPECT_FALSE(changed);
+
+    StGen_SetRtText(bench.rds, "1s:On air\\: \\+04Bob\\-/1s:Radio One/1s:\\+04Bob\\- sings", true);
+    for (int i = 0; i < 30; ++i) ASSERT_EQ(nextTags(), !firstItem) << "one item, whatever stands around it";
+}
+
+// Receivers live on what its groups carry besides.
+TEST(RdsEncoder, SendsTheStationNameWhateverItsScriptGives) {
+    for (const char* script : {"\\R\"/no/such/file\"", "2s:", "//"}) {
+        RdsTestBench bench;
+        const auto shown = [&] {
+            for (const RdsGroup& group : bench.Take(100)) EXPECT_EQ(WordOf(group, 0), 0xFFFF) << script;
+            std::string text;
+            bool changed;
+            StGen_GetCurrentPsText(bench.rds, text, changed);
+            return text;
+        };
+        StGen_SetPsText(bench.rds, script, true);
+        EXPECT_EQ(shown(), "        ");
+        StGen_SetPsText(bench.rds, "NAME", true);
+        EXPECT_TRUE(WaitUntil([&] { return shown() == "  NAME  "; }));  // once the files have been looked for
+        StGen_SetPsText(bench.rds, script, true);
+        EXPECT_EQ(shown(), "  NAME  ") << "until there is another one";
+    }
 }
 
 TEST(RdsEncoder, SharesNetworkEntriesBetweenSlotsAndAutomation) {

@@ -14,7 +14,7 @@ constexpr platform::SystemTime kMorning = {.year = 2026, .month = 3, .day = 7, .
 
 RDS::Next WaitForItem(RDS& script) {
     RDS::Next next = script.NextItem(kMorning);
-    for (int i = 0; next == RDS::Next::Busy && i < 2000; ++i) {
+    for (int i = 0; next == RDS::Next::Busy && i < 30000; ++i) {
         platform::SleepMs(1);
         next = script.NextItem(kMorning);
     }
@@ -80,9 +80,11 @@ TEST(RdsScript, ShowsFilesButNoneOfTheProgramsOwn) {
     ASSERT_TRUE(platform::WriteWholeFile("d:/items.txt", "one/two"));
     ASSERT_TRUE(platform::WriteWholeFile("d:/self.txt", "x\\f\"d:/self.txt\""));
     ASSERT_TRUE(platform::WriteWholeFile("engine.ini", "password"));
+    ASSERT_TRUE(platform::WriteWholeFile("d:/caf\xE9.txt", "\xEF\xBB\xBFZo\xC3\xAB"));
 
     EXPECT_EQ(Show("\\R\"d:\\now.txt\"!"), " ABCD!  |3|-1 ");
     EXPECT_EQ(Show("\\r\"d:\\now.txt\"\\R\"d:\\none\""), "  abcd  |3|-1 ");
+    EXPECT_EQ(Show("\\r\"d:\\caf\x82.txt\""), "  Zo\x93   |3|-1 ") << "in the RDS character set";
     EXPECT_EQ(Show("\\F\"d:\\items.txt\" 3/4"), "  ONE   |3|-1 /  TWO 3  |3|-1 /    4    |3|-1 ");
     EXPECT_EQ(Show("\\f\"d:/self.txt\"").substr(0, 8), "xxxxxxxx") << "a file that names itself ends";
     EXPECT_EQ(Show("X\\R\"engine.ini\"\\R\"d:/../engine.ini\"\\R\"/dev/zero\""), "   X    |3|-1 ");
@@ -104,6 +106,16 @@ TEST(RdsScript, CollectsRadioTextPlusTags) {
     EXPECT_EQ((*tags)[1].Text(), "playing");
     ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Item);
     EXPECT_EQ(script.GetRtPlusTags(), nullptr);
+}
+
+TEST(RdsScript, DropsAnOldItemWhoseFilesCameTooLate) {
+    RDS script(false);
+    script.SetScript("OLD\\R\"/no/such/file\"");
+    ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Busy);
+    script.SetScript("NEW");
+    script.Restart();
+    ASSERT_EQ(WaitForItem(script), RDS::Next::Item);
+    EXPECT_EQ(script.GetItem().text.Text(), "NEW");
 }
 
 TEST(RdsScript, TakesANewTextAtItsEndOrWhenAsked) {

@@ -3,16 +3,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/uecp/UecpElements.h"
+#include "stereogen/rds/uecp/UecpLineReader.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 #include "stereogen/rds/uecp/UecpServer.h"
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-
-constexpr uint32_t kLocalhost = 0x7F000001;
 
 Bytes Frame(const Bytes& message, uint16_t address = 0) {
     Bytes plain = {static_cast<uint8_t>(address >> 8), static_cast<uint8_t>(address), 0,
@@ -30,11 +30,6 @@ Bytes Frame(const Bytes& message, uint16_t address = 0) {
     return frame;
 }
 
-bool Eventually(const std::function<bool()>& condition) {
-    for (int i = 0; i < 3000 && !condition(); ++i) platform::SleepMs(1);
-    return condition();
-}
-
 std::string CurrentText(RdsTestBench& bench, bool radioText) {
     std::string text;
     bool changed;
@@ -48,7 +43,7 @@ protected:
     void Start(UecpTransport transport, bool textMode) {
         platform::CSocket probe;
         const auto kind = transport == UecpTransport::Udp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp;
-        ASSERT_TRUE(probe.Open(kind) && probe.Bind({kLocalhost, 0}));
+        ASSERT_TRUE(probe.Open(kind) && probe.Bind({kLoopback, 0}));
         port = probe.GetLocalAddress().port;
         probe.Close();
         link.slots[2].textMode = textMode;
@@ -56,8 +51,8 @@ protected:
     }
     platform::CSocket Connect() {
         platform::CSocket client;
-        EXPECT_TRUE(Eventually([&] {
-            return client.Open(platform::CSocket::Kind::Tcp) && client.Connect({kLocalhost, port}, 100);
+        EXPECT_TRUE(WaitUntil([&] {
+            return client.Open(platform::CSocket::Kind::Tcp) && client.Connect({kLoopback, port}, 100);
         }));
         return client;
     }
@@ -182,6 +177,18 @@ TEST(UecpElements, ChangeWhatIsSent) {
     }
 }
 
+TEST(UecpLineReader, ReadsLinesHoweverTheyArrive) {
+    std::vector<std::string> lines;
+    const auto take = [&](std::string_view line) { lines.emplace_back(line); };
+    UecpLineReader reader;
+    for (const char c : std::string("PS=A\r\n\nPTY=10\rPI=1")) reader.Read(BytesOf({&c, 1}), take);
+    EXPECT_THAT(lines, testing::ElementsAre("PS=A", "PTY=10"));
+    EXPECT_TRUE(reader.HasRest());
+    reader.End(take);
+    reader.End(take);
+    EXPECT_THAT(lines, testing::ElementsAre("PS=A", "PTY=10", "PI=1"));
+}
+
 TEST(UecpTextCommands, ChangeWhatIsSent) {
     RdsTestBench bench;
     UecpTextCommands commands;
@@ -198,6 +205,9 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
     EXPECT_EQ(service.af[1], 120);
     EXPECT_EQ(service.af[2], 7);
     EXPECT_EQ(service.af[3], -1);
+    StGen_SetUecpAfListActive(bench.rds, true);
+    apply({"AFCH=100"});
+    EXPECT_FALSE(service.uecpAfListActive) << "the latest list counts, in whatever form it came";
 
     apply({"PS=AB/CD"});
     EXPECT_EQ(CurrentText(bench, false), " AB/CD  ");
@@ -214,6 +224,8 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
     apply({"RT+=1,0,2,4,1,2"});
     bench.Take(60);
     EXPECT_EQ(tags(), "2004 0000") << "the tags overlap";
+    apply({"QUILLONRT=Script", "TEXT=Now playing"});
+    EXPECT_EQ(CurrentText(bench, true), "Now playing ") << "the same text again, but it was gone";
     apply({"RTPRUN=0", "PARSE=1", "DPS=Hello World"});
     bench.Take(60);
     EXPECT_EQ(tags(), "0000 0000");
@@ -229,42 +241,56 @@ TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
     first.Send(std::span(frame).first(7));
     platform::SleepMs(5);
     first.Send(std::span(frame).subspan(7));
-    EXPECT_TRUE(Eventually([&] { return Pi() == 0x1234 && Pty() == 9; }));
-    EXPECT_TRUE(Eventually([&] { return link.slots[2].messageCount == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x1234 && Pty() == 9; }));
+    EXPECT_TRUE(WaitUntil([&] { return link.slots[2].messageCount == 2; }));
 
     platform::CSocket second = Connect();
     uint8_t byte;
     EXPECT_LE(first.Receive({&byte, 1}), 0) << "closed by the server";
     second.Send(Frame({1, 0, 0, 0x56, 0x78}));
-    EXPECT_TRUE(Eventually([&] { return Pi() == 0x5678; }));
+    EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x5678; }));
     EXPECT_TRUE(link.slots[2].connected);
 
     second.Close();
-    EXPECT_TRUE(Eventually([&] { return Pi() == 0x1000; })) << "the operator's value returns";
+    EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x1000; })) << "the operator's value returns";
     StGen_UecpClose(server);
     EXPECT_FALSE(link.slots[2].connected);
-    EXPECT_EQ(link.slots[2].messageCount, 0);
+    EXPECT_EQ(link.slots[2].messageCount, 0U);
 }
 
-TEST_F(UecpServerTest, ReadsLinesHoweverTheyArrive) {
+TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     Start(UecpTransport::Tcp, true);
     platform::CSocket client = Connect();
-    client.SetNoDelay(true);
-    for (char c : std::string("PI=12AB\r\nPTY=10\r\n")) Send(client, {&c, 1});
-    EXPECT_TRUE(Eventually([&] { return Pi() == 0x12AB && Pty() == 10; }));
-    Send(client, "PTY=11");
-    EXPECT_TRUE(Eventually([&] { return Pty() == 11; })) << "without a line end, after a pause";
-    EXPECT_EQ(link.slots[2].messageCount, 3);
+    Send(client, "PI=12AB\r\nPTY=10\r\nPTY=11");
+    EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x12AB && Pty() == 11; })) << "after a pause";
+    Send(client, "PTY=12");
+    client = Connect();
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 12; })) << "of a client that gives way to the next one";
+    EXPECT_EQ(link.slots[2].messageCount, 4U);
+}
+
+TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {
+    link.useStoredOnDrop = true;
+    StGen_SetRtText(bench.rds, "Operator", true);
+    StGen_SetRtEnabled(bench.rds, true);
+    Start(UecpTransport::Tcp, true);
+    for (int round = 0; round < 2; ++round) {
+        platform::CSocket client = Connect();
+        Send(client, "TEXT=Song\r\n");
+        EXPECT_TRUE(WaitUntil([&] { return CurrentText(bench, true) == "Song"; })) << round;
+        client.Close();
+        EXPECT_TRUE(WaitUntil([&] { return CurrentText(bench, true) == "Operator"; })) << round;
+    }
 }
 
 TEST_F(UecpServerTest, AsksWhoMayConnect) {
     std::atomic<bool> open{false};
-    link.mayConnect = [&](uint32_t ip) { return ip == kLocalhost && open; };
+    link.mayConnect = [&](uint32_t ip) { return ip == kLoopback && open; };
     Start(UecpTransport::Udp, true);
     platform::CSocket client;
     ASSERT_TRUE(client.Open(platform::CSocket::Kind::Udp));
     const auto send = [&](std::string_view text) {
-        client.SendTo({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {kLocalhost, port});
+        client.SendTo({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {kLoopback, port});
     };
     for (int i = 0; i < 20; ++i) {
         send("PTY=1");
@@ -272,7 +298,7 @@ TEST_F(UecpServerTest, AsksWhoMayConnect) {
     }
     EXPECT_EQ(Pty(), 0);
     open = true;
-    EXPECT_TRUE(Eventually([&] {
+    EXPECT_TRUE(WaitUntil([&] {
         send("PTY=3\r\nPI=77");
         return Pty() == 3 && Pi() == 0x77;
     }));

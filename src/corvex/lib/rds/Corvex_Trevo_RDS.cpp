@@ -357,5 +357,6 @@ void CCorvex_Trevo_RDS::OnTimer(CUtilityTimer*) {
         parameters_.ShowValue("rds_ta_status", ta);
     }
     ApplyStereoFlag();
+    (void)platform::LocalOffsetFileTime();  // the encoder itself may not look for summer time
     status_->Update(*rds_, *link_, GetInjectionLevel(), platform::TickCount());
 }

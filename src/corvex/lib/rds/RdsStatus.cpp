@@ -142,13 +142,16 @@ void CRdsStatus::ShowExternal(const RdsGenerator& rds, float injectionLevel) con
     parameters_.ShowValue("rds_status_inj_level", state == kRdsExternalOk    ? level
                                                   : state == kRdsExternalLow ? level / 2
                                                                              : 0);
-    if (!monitor_) return;
-    std::string rt = RdsTextToLatin(monitor_->GetRt());
-    TrimSpaces(rt);
-    ShowOnAir(TextOrNone(RdsTextToLatin(monitor_->GetPs())), TextOrNone(rt));
-    platform::SystemTime time;
+    std::string ps, rt;
     char text[64] = "N/A";
-    if (monitor_->GetClockTime(time)) FormatSystemTime(text, sizeof(text), time);
+    if (monitor_) {
+        ps = RdsTextToLatin(monitor_->GetPs());
+        rt = RdsTextToLatin(monitor_->GetRt());
+        TrimSpaces(rt);
+        platform::SystemTime time;
+        if (monitor_->GetClockTime(time)) FormatSystemTime(text, sizeof(text), time);
+    }
+    ShowOnAir(TextOrNone(ps), TextOrNone(rt));
     parameters_.ShowText("rds_cur_ct", text);
 }
 

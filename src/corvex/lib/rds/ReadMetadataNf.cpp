@@ -20,7 +20,7 @@ constexpr int kLongestPage = 1024, kPageTimeoutMs = 5000;
 constexpr size_t kLongestLine = 255;
 constexpr int kShortestPeriodMs = 10, kLongestTimerMs = 500;
 constexpr int kLocationStyle = 3;
-constexpr std::string_view kPlaceOfTitle = "%title%", kByteOrderMark = "\xEF\xBB\xBF";
+constexpr std::string_view kPlaceOfTitle = "%title%";
 
 bool IsUrl(const std::string& location) {
     return EqualNoCase(location.substr(0, 7), "http://") || EqualNoCase(location.substr(0, 8), "https://");
@@ -119,11 +119,12 @@ bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) const {
 // True when the file has changed since it was last read.
 bool CReadMetadataNf::ReadFile(const std::string& path, std::string& line) {
     const auto info = setup_.filesAllowed ? platform::GetFileInfo(path) : std::nullopt;
-    if (!info || info->writeTime == fileTime_) return false;
+    if (!info || (info->writeTime == fileTime_ && info->size == fileSize_)) return false;
     const auto text = platform::ReadForeignFile(path, kLongestLine);
     if (!text) return false;
-    line = text->substr(text->starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0);
+    line = *text;
     fileTime_ = info->writeTime;
+    fileSize_ = info->size;
     return true;
 }
 

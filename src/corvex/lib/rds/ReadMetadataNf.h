@@ -54,7 +54,9 @@ private:
     // Of the timer's thread.
     bool hasPolled_ = false;
     platform::TickMs lastPoll_ = 0;
-    int64_t fileTime_ = 0;  // of what was read last
+    // Of what was read last. A file that is being rewritten can have both times within one tick of its clock.
+    int64_t fileTime_ = 0;
+    uint64_t fileSize_ = 0;
     bool hasLine_ = false;
     std::string line_;
     bool isPublished_ = false;

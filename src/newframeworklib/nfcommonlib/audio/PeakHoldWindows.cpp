@@ -19,13 +19,13 @@ void CPeakHoldWindows::Update(int value, int elapsed) {
         max = std::max(max, value);
         return;
     }
-    max = 0;
+    max = std::max(value, 0);  // windows shorter than a call hold nothing
     for (int i = 0; i < windows; i++) {
         peak[i] = std::max(peak[i], value);
         countdown[i] -= elapsed;
         if (countdown[i] < 0) {
             peak[i] = 0;
-            countdown[i] += length;
+            countdown[i] += std::max(length, elapsed);
         }
         max = std::max(max, peak[i]);
     }

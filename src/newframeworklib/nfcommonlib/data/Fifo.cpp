@@ -48,10 +48,7 @@ CFifo::CFifo(int size, int userValue, SharedKind kind, const char* sharedName) {
         return;
     }
     ring_ = static_cast<uint8_t*>(static_cast<void*>(block_)) + kHeaderBytes;
-    if (kind == SharedKind::Open) {
-        capacity_ = Word(kCapacity);
-        return;
-    }
+    if (kind == SharedKind::Open) return;
     capacity_ = capacity;
     Word(kUserValue) = static_cast<uint32_t>(userValue);
     Word(kStart) = 0;
@@ -88,6 +85,7 @@ bool CFifo::OpenShared(size_t blockBytes, SharedKind kind, const std::string& na
         neededBytes = size_t{kHeaderBytes} + capacity;
         if (capacity == 0 || capacity > INT32_MAX || Word(kStart) != 0 || Word(kEnd) != capacity)
             neededBytes = SIZE_MAX;
+        capacity_ = capacity;  // the header may say something else next time
     }
     if (section.GetSize() >= neededBytes) return true;
     DebugPrintf("File Mapping Error %i   %s   (size: %i)\n", platform::kErrorInvalidParameter,

@@ -24,6 +24,7 @@ CLogMgr::~CLogMgr() {
 }
 
 void CLogMgr::Configure(const CLogMgrConfig& config) {
+    StopThread();  // it walks the logs and reads the settings
     {
         const CGrabSimpleCritSec guard(&mutex_, "Configure");
         config_ = config;

@@ -34,7 +34,8 @@ public:
     CLogMgr();
     ~CLogMgr() override;
 
-    // Adds the logs that do not exist yet; existing ones keep their settings.
+    // Adds the logs that do not exist yet; existing ones keep their settings. The writer runs afterwards only when a
+    // folder is given. Not while others log to all.
     void Configure(const CLogMgrConfig& config);
     void StartThread(const std::string& folder);
     void StopThread();  // after a last flush

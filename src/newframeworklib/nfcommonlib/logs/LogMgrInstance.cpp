@@ -96,7 +96,13 @@ private:
     size_t used_ = 0;
 };
 
-// Days since 1601 of a name that begins with "2024-03-07"; none for other names.
+// Days since 1601; 0 when the calendar has no such day.
+int64_t DayOf(const platform::SystemTime& date) {
+    constexpr int64_t kFileTimePerDay = int64_t{24 * 3600} * 10'000'000;
+    return platform::SystemTimeToFileTime(date) / kFileTimePerDay;
+}
+
+// Of a name that begins with "2024-03-07"; none for other names.
 std::optional<int64_t> DayOfName(std::string_view datePart) {
     if (datePart.size() < 10 || datePart[4] != '-' || datePart[7] != '-') return {};
     platform::SystemTime date;
@@ -105,13 +111,8 @@ std::optional<int64_t> DayOfName(std::string_view datePart) {
         return std::from_chars(datePart.data() + at, end, out).ptr == end;
     };
     if (!read(0, 4, date.year) || !read(5, 2, date.month) || !read(8, 2, date.day)) return {};
-    constexpr int64_t kFileTimePerDay = int64_t{24 * 3600} * 10'000'000;
-    const int64_t time = platform::SystemTimeToFileTime(date);
-    return time > 0 ? std::optional(time / kFileTimePerDay) : std::nullopt;
-}
-
-int64_t DayOf(const platform::SystemTime& date) {
-    return *DayOfName(platform::FormatText("%04i-%02i-%02i", date.year, date.month, date.day));
+    const int64_t day = DayOf(date);
+    return day > 0 ? std::optional(day) : std::nullopt;
 }
 
 }  // namespace
@@ -245,13 +246,7 @@ void CLogMgrInstance::SetDay(int year, int month, int day) {
 void CLogMgrInstance::AppendText(std::string_view text) {
     if (text.empty() || day_.year == 0) return;
     if (!file_.IsOpen() && !OpenFile()) return;
-    std::string stored;
-    stored.reserve(text.size() + 32);
-    for (const char c : text) {
-        if (c == '\n') stored += '\r';
-        stored += c;
-    }
-    if (file_.Write(stored)) writtenBytes_ += static_cast<int>(text.size());
+    if (file_.Write(AddCarriageReturns(text))) writtenBytes_ += static_cast<int>(text.size());
 }
 
 std::string CLogMgrInstance::FolderPath() const {

@@ -5,6 +5,7 @@
 
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/logs/LogMgrInstance.h"
+#include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/Clock.h"
 
@@ -12,10 +13,10 @@ namespace {
 
 constexpr int kMaxTotal = 0x7FFFFFF0;
 
-// Guards who is squelched on which log, for all logs: throttles and logs may go in any order.
+// Guards who is squelched on which log, and the names, for all logs: throttles and logs may go in any order.
 CSimpleCritSec& SquelchMutex() {
-    static CSimpleCritSec mutex("CLogMgrInstance::critsecQueue");
-    return mutex;
+    static CNeverDestroyed<CSimpleCritSec> mutex("CLogMgrInstance::critsecQueue");
+    return mutex.Get();
 }
 
 }  // namespace
@@ -26,9 +27,15 @@ CLogThrottle::~CLogThrottle() {
 }
 
 void CLogThrottle::Set(const std::string& newName, int burst, int quietMs) {
-    name = newName;
+    SetName(newName);
     maxCount = burst;
     windowMs = quietMs;
+}
+
+void CLogThrottle::SetName(const std::string& newName) {
+    // The manager's thread reads the name of a throttle that is squelched.
+    const CGrabSimpleCritSec guard(&SquelchMutex(), "SetName");
+    name_ = newName;
 }
 
 // False for a message beyond the burst. Each attempt, let through or not, makes the quiet time start again.
@@ -48,12 +55,12 @@ void CLogMgrClient::LogThrottled(CLogThrottle& throttle, int level, const char* 
     va_end(arguments);
 
     throttle.total = std::min(throttle.total + 1, kMaxTotal);
-    const char* const blank = throttle.name.empty() ? "" : " ";
+    const char* const blank = throttle.name_.empty() ? "" : " ";
     if (throttle.maxTotal != 0 && throttle.total == throttle.maxTotal) {
-        log_->Logf(kLogContinuation, "...%s%smessages turned off, maximum count %i reached", throttle.name.c_str(),
+        log_->Logf(kLogContinuation, "...%s%smessages turned off, maximum count %i reached", throttle.name_.c_str(),
                    blank, throttle.maxTotal);
     } else if (throttle.count == throttle.maxCount) {
-        log_->Logf(kLogContinuation, "...%s%smessages squelched, %i in %i ms.", throttle.name.c_str(), blank,
+        log_->Logf(kLogContinuation, "...%s%smessages squelched, %i in %i ms.", throttle.name_.c_str(), blank,
                    throttle.maxCount, throttle.windowMs);
         const CGrabSimpleCritSec guard(&SquelchMutex(), "LogThrottled");
         if (std::find(log_->squelched_.begin(), log_->squelched_.end(), &throttle) != log_->squelched_.end()) return;
@@ -68,7 +75,7 @@ void CLogMgrInstance::Unsquelch() {
         const CGrabSimpleCritSec guard(&SquelchMutex(), "Unsquelch");
         std::erase_if(squelched_, [&](CLogThrottle* throttle) {
             if (throttle->lastAttempt_.GetAge(platform::TickCount()) <= throttle->windowMs) return false;
-            quietNames.push_back(throttle->name);
+            quietNames.push_back(throttle->name_);
             std::erase(throttle->squelchedOn_, this);
             return true;
         });

@@ -18,14 +18,13 @@ public:
     CLogThrottle& operator=(const CLogThrottle&) = delete;
 
     void Set(const std::string& newName, int burst, int quietMs);
-    void SetName(const std::string& newName) { name = newName; }
+    void SetName(const std::string& newName);
 
     int maxCount = 5;      // messages in one burst
     int windowMs = 10000;  // quiet time that ends a burst
     int maxTotal = 0;      // messages in all, then it stays silent; 0 = no limit
     int count = 0;
     int total = 0;
-    std::string name;
 
 private:
     friend class CLogMgrInstance;
@@ -33,6 +32,7 @@ private:
 
     bool Check();
 
+    std::string name_;
     CDraggedTimestamp lastAttempt_;
     std::vector<CLogMgrInstance*> squelchedOn_;
 };

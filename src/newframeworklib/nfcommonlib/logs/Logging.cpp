@@ -1,5 +1,6 @@
 #include "nfcommonlib/logs/Logging.h"
 
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/Clock.h"
@@ -23,13 +24,8 @@ void CLogAppend::PrintV(const char* format, va_list arguments) {
 
 void CLogAppend::Write(std::string_view text) {
     if (!file_.IsOpen()) return;
-    std::string stored;
-    for (const char c : text) {
-        if (c == '\n') stored += '\r';
-        stored += c;
-    }
     // A full disk loses the line; whoever writes it has better things to do.
-    (void)!file_.Write(stored);
+    (void)!file_.Write(AddCarriageReturns(text));
 }
 
 void CLogAppend::WriteTimestamp() {

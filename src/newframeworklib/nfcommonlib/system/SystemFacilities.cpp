@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/text/TimeTexts.h"
 #include "platform/File.h"
 #include "platform/Process.h"
 #include "platform/SystemControl.h"
@@ -44,8 +44,9 @@ CStringAbbr GetBuildTimeText() {
     // source file.
     const auto info = platform::GetFileInfo(platform::ProgramPath());
     const platform::SystemTime time = platform::FileTimeToSystemTime(info ? info->writeTime : 0);
-    const std::string text = FormatString("%04i-%02i-%02i %02i:%02i:%02i", time.year, time.month, time.day, time.hour,
-                                          time.minute, time.second);
+    char buffer[32];
+    FormatSystemTime(buffer, sizeof buffer, time);
+    const std::string text = buffer;
     CStringAbbr out;
     out.Add(text);
     out.Add(text.substr(0, text.rfind(':')));

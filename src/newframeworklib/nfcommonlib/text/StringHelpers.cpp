@@ -356,6 +356,16 @@ void ApplyBackspaces(std::string& text) {
     text.resize(kept);
 }
 
+std::string AddCarriageReturns(std::string_view text) {
+    std::string out;
+    out.reserve(text.size() + text.size() / 32 + 1);
+    for (const char c : text) {
+        if (c == '\n') out += '\r';
+        out += c;
+    }
+    return out;
+}
+
 void UrlEncodeInPlace(std::string& text) {
     text = UrlEncode(text);
 }

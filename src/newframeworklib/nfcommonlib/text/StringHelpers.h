@@ -59,7 +59,8 @@ int CountChar(std::string_view text, char character);
 std::string CutAtChar(std::string_view text, char character, int start = 0);  // what stands before it
 void CutAtLineEnd(char* text);
 void CutAtLineEnd(std::string& text);
-void ApplyBackspaces(std::string& text);  // as a terminal would
+void ApplyBackspaces(std::string& text);                // as a terminal would
+std::string AddCarriageReturns(std::string_view text);  // "\n" as it stands in text files, "\r\n"
 
 // Escaping.
 

@@ -6,6 +6,7 @@
 #include <deque>
 #include <mutex>
 
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
 #include "platform/Console.h"
@@ -112,11 +113,7 @@ public:
     bool IsOn() const { return isOn_.load(std::memory_order_relaxed); }
 
     void Write(const std::string& text) {
-        std::string line;
-        for (const char character : text) {
-            if (character == '\n') line += '\r';
-            line += character;
-        }
+        const std::string line = AddCarriageReturns(text);
         const std::lock_guard guard(mutex_);
         // A full disk must not hinder whoever prints.
         if (file_.IsOpen()) (void)!file_.Write(line);

@@ -40,7 +40,10 @@ const char* CSimpleMutexBase::GetWaitingWhere() const {
 }
 
 uint32_t CSimpleMutexBase::GetWaitTime() const {
-    return IsWaiting() ? platform::TickCount() - waitStart_.load(std::memory_order_relaxed) : 0;
+    if (!IsWaiting()) return 0;
+    // Read before the clock: a start that moved on since would give an endless time.
+    const uint32_t start = waitStart_.load(std::memory_order_acquire);
+    return platform::TickCount() - start;
 }
 
 void CSimpleMutexBase::BeginWait(const char* where) {

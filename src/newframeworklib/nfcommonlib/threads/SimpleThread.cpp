@@ -286,7 +286,8 @@ std::vector<std::string> CSimpleThreadManager::GetStatusLines() {
     std::vector<std::string> lines = {"Threads: " + std::to_string(threads_.size()) + " (" +
                                       std::to_string(activeCount) + " active)"};
     for (const CSimpleThread* const thread : threads_) {
-        const uint32_t ageMs = platform::TickCount() - thread->GetHeartbeat();
+        const uint32_t heartbeat = thread->GetHeartbeat();  // before the clock, since the body goes on
+        const uint32_t ageMs = platform::TickCount() - heartbeat;
         if (!thread->IsActive() || ageMs <= kStatusStallMs) continue;
         lines.push_back("STALLED: " + thread->GetName() + " (" + std::to_string(ageMs) + ")");
     }

@@ -47,7 +47,9 @@ uint32_t ServeGuiTimers() {
     for (const uint32_t id : dueIds) {
         // A handler before this one may have stopped it.
         const auto entry = std::ranges::find(runningTimers, id, &RunningTimer::id);
-        if (entry != runningTimers.end()) entry->timer->handler_->OnGuiTimer(entry->timer);
+        if (entry == runningTimers.end()) continue;
+        CGuiTimer* const timer = entry->timer;
+        if (timer->handler_) timer->handler_->OnGuiTimer(timer);
     }
     if (runningTimers.empty()) return platform::kForever;
     const int64_t nextUs = std::ranges::min(runningTimers, {}, &RunningTimer::dueUs).dueUs;

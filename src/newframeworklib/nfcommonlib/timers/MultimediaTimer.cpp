@@ -22,7 +22,6 @@ constexpr int kRealtimePriority = 60;
 constexpr auto kMaxCatchUp = std::chrono::seconds(1);
 
 constexpr int kKeepPriority = 15;
-constexpr int kActualPriority = 4096, kActualPriorityEnd = 4128;
 
 }  // namespace
 
@@ -80,13 +79,9 @@ void CTimerThread::ApplyPriority() const {
     CTimerManager& manager = CTimerManager::Get();
     if (!manager.applyPriority_.exchange(false)) return;
     const int code = manager.priorityCode_;
-    const uint32_t threadId = platform::CurrentThreadId();
-    if (code >= kActualPriority && code < kActualPriorityEnd) {
-        CActualThreadPriority::Get().SetActual(threadId, code - kActualPriority);
-        DebugPrintf("SET ACTUAL THREAD PRIORITY %i\n", code - kActualPriority);
-    } else if (code != kKeepPriority) {
-        platform::SetThreadPriority(threadId, code);
-    }
+    if (code == kKeepPriority) return;
+    SetThreadPriorityCode(platform::CurrentThreadId(), code);
+    if (IsActualPriority(code)) DebugPrintf("SET ACTUAL THREAD PRIORITY %i\n", code - kActualPriorityBase);
 }
 
 void CTimerThread::Run() {
@@ -119,6 +114,11 @@ void CTimerThread::Run() {
         current_ = nullptr;
         idle_.notify_all();
     }
+}
+
+void CTimerBase::SetName(const std::string& name) {
+    CGrabSimpleMutex grab(&CTimerManager::Get().mutex_, "SetName");
+    name_ = name;
 }
 
 CTimer::CTimer() {
@@ -161,12 +161,14 @@ void CTimer::Tick() {
     if (handler && enabled_) handler->OnTimer(this);
 }
 
-std::string CTimer::GetClientNames() {
-    CGrabSimpleCritSec grab(&clientLock_, "GetClientNames");
-    std::string names;
+TimerInfo CTimer::GetInfo() {
+    TimerInfo info{GetName(), periodMs_, resolutionMs_, affinityMask_, callbackThreadId_, started_, ""};
+    // Clients that are being called may make timers, which waits for whoever asks here.
+    if (!clientLock_.TryLock("GetInfo")) return info;
     for (const CSharedTimer* client : clients_)
-        if (client) names += client->GetName() + "\n";
-    return names;
+        if (client) info.clientNames += client->GetName() + "\n";
+    clientLock_.Unlock();
+    return info;
 }
 
 CTimerManager& CTimerManager::Get() {
@@ -174,9 +176,11 @@ CTimerManager& CTimerManager::Get() {
     return instance.Get();
 }
 
-std::vector<CTimer*> CTimerManager::GetTimers() {
+std::vector<TimerInfo> CTimerManager::GetTimers() {
     CGrabSimpleMutex grab(&mutex_, "GetTimers");
-    return timers_;
+    std::vector<TimerInfo> out;
+    for (CTimer* timer : timers_) out.push_back(timer->GetInfo());
+    return out;
 }
 
 void CTimerManager::SetThreadPriorityCode(int code) {

@@ -32,7 +32,7 @@ public:
 
     void SetUserValue(int value) { userValue_ = value; }  // the owner's
     int GetUserValue() const { return userValue_; }
-    void SetName(const std::string& name) { name_ = name; }
+    void SetName(const std::string& name);
     const std::string& GetName() const { return name_; }
 
 private:
@@ -41,6 +41,17 @@ private:
 };
 
 class CSharedTimer;
+
+// What the debug page shows of a timer.
+struct TimerInfo {
+    std::string name;
+    int periodMs = 0;
+    int resolutionMs = 0;
+    uint64_t affinityMask = 0;
+    uint32_t callbackThreadId = 0;  // 0 before the first tick
+    bool isStarted = false;
+    std::string clientNames;  // of the shared timers that ride on it, a line each; empty while they are being called
+};
 
 // A timer of its own. Stop and the destructor wait for a running tick: never call them inside OnTimer.
 class CTimer : public CTimerBase {
@@ -57,19 +68,12 @@ public:
     void Disable() override { enabled_ = false; }
     bool IsMultimediaTimer() const override { return true; }
 
-    // For the list of timers on the debug page.
-    int GetPeriod() const { return periodMs_; }
-    int GetResolution() const { return resolutionMs_; }
-    uint64_t GetAffinityMask() const { return affinityMask_; }
-    uint32_t GetCallbackThreadId() const { return callbackThreadId_; }  // 0 before the first tick
-    bool IsStarted() const { return started_; }
-    std::string GetClientNames();  // of the shared timers that ride on it, a line each
-
 private:
     friend class CTimerManager;
     friend class CSharedTimerManager;
     friend class CTimerThread;
     void Tick();  // on the timer thread
+    TimerInfo GetInfo();
 
     std::atomic<int> periodMs_{0};
     std::atomic<int> resolutionMs_{0};
@@ -112,9 +116,9 @@ class CTimerManager {
 public:
     static CTimerManager& Get();
 
-    std::vector<CTimer*> GetTimers();  // a timer may go at any time: for the debug page, with its owners at rest
+    std::vector<TimerInfo> GetTimers();
 
-    // -1 to 2 and so on as CSimpleThread::SetPriority takes them; 15, the initial value, keeps the thread's own.
+    // A code as CSimpleThread::SetPriority takes it; 15, the initial value, keeps the thread's own.
     void SetThreadPriorityCode(int code);
     // Processors for the timer thread; timers built later take the mask too.
     void SetDefaultAffinity(uint64_t mask) { defaultAffinity_ = mask; }
@@ -122,8 +126,9 @@ public:
 
 private:
     friend class CTimer;
+    friend class CTimerBase;
     friend class CTimerThread;
-    CSimpleMutex mutex_{"CTimerManager::mutex"};
+    CSimpleMutex mutex_{"CTimerManager::mutex"};  // of the list and of all names
     std::vector<CTimer*> timers_;
     std::atomic<uint64_t> defaultAffinity_{0};
     std::atomic<int> priorityCode_{15};

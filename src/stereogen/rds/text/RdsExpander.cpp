@@ -188,15 +188,19 @@ private:
         const std::string_view rest = Rest();
         const size_t end = rest.starts_with('"') ? rest.find('"', 1) : std::string_view::npos;
         if (end == std::string_view::npos) return;
-        const std::string path(rest.substr(1, end - 1));
         cursor_.position += static_cast<int>(end) + 1;
 
         const bool upper = command == ToUpper(command);
         if (ToUpper(command) == 'W') {
             AppendPrintable(item_.text, kTrackInfoText, upper);
-        } else if (!reader_) {
+            return;
+        }
+        if (!reader_) {
             needsFile_ = true;
-        } else if (ToUpper(command) == 'R') {
+            return;
+        }
+        const std::string path(rest.substr(1, end - 1));
+        if (ToUpper(command) == 'R') {
             AppendPrintable(item_.text, (*reader_)(path, kRdsScriptLength), upper);
         } else if (++splices_ <= kMaxFileSplices) {
             RdsString spliced(kRdsScriptLength);

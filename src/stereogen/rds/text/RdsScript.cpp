@@ -4,6 +4,7 @@
 
 #include "platform/ForeignFile.h"
 #include "stereogen/feed/StGenLastError.h"
+#include "stereogen/rds/text/RdsCharset.h"
 
 RDS::RDS(bool collectTags) : collectTags_(collectTags) {
     Restart();
@@ -41,19 +42,22 @@ void RDS::Restart() {
     startsAtFirstItem_ = true;
 }
 
-RDS::Next RDS::NextItem(const platform::SystemTime& localTime) {
+RDS::Next RDS::NextItem(const platform::SystemTime& localTime, bool isLatin) {
     const State state = state_.load(std::memory_order_acquire);
     if (state == State::Expanding) return Next::Busy;
     if (state == State::Expanded) {
-        FinishItem();
         state_ = State::Idle;
-        return Next::Item;
+        if (!restartRequested_) {
+            FinishItem();
+            return Next::Item;
+        }
     }
     if (restartRequested_ || (startsAtFirstItem_ && script_.IsFresh())) Restart();
     if (cursor_.IsAtEnd()) return Next::UsedUp;
 
     const int start = cursor_.position;
     localTime_ = localTime;
+    isLatin_ = isLatin;
     cursor_.usedFiles = false;
     if (RdsExpandItem(cursor_, item_, localTime_, collectTags_, nullptr) == RdsExpandResult::NeedsFile) {
         cursor_.position = start;
@@ -77,12 +81,12 @@ void RDS::FinishItem() {
     for (size_t type = 0; type < tags_.size(); ++type) {
         const RtPlusTag& found = item_.tags[type];
         RtPlusTag& tag = tags_[type];
-        const bool isSame = tag.valid && tag.start == found.start && tag.Text() == found.Text();
-        if (found.valid && !isSame) {
-            tag = found;
-            tag.changed = true;
-        }
         tag.valid = found.valid;
+        if (!found.valid) continue;
+        // The same words at another place, or again after a message without them, are still the same title.
+        const bool changed = tag.changed || tag.Text() != found.Text();
+        tag = found;
+        tag.changed = changed;
     }
 }
 
@@ -99,8 +103,9 @@ void RDS::RunDecodeThread() {
 }
 
 void RDS::ExpandWithFiles() {
-    const RdsFileReader reader = [](const std::string& path, int maxBytes) {
-        return platform::ReadForeignFile(path, maxBytes).value_or("");
+    const RdsFileReader reader = [this](const std::string& path, int maxBytes) {
+        if (isLatin_) return platform::ReadForeignFile(path, maxBytes).value_or("");
+        return Utf8TextToRds(platform::ReadForeignFile(RdsTextToLatin(path), maxBytes).value_or(""));
     };
     RdsExpandItem(cursor_, item_, localTime_, collectTags_, &reader);
 }

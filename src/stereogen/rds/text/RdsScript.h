@@ -23,11 +23,12 @@ public:
     // The encoder's thread only.
 
     // From the beginning, with the newest script and the newest contents of its files. While an item is being expanded
-    // this is noted and done with the next request.
+    // this is noted; the item is dropped then.
     void Restart();
 
+    // Scripts are in the RDS character set, or still in Windows-1252 when isLatin. Files are read accordingly.
     enum class Next { Item, UsedUp, Busy };
-    Next NextItem(const platform::SystemTime& localTime);
+    Next NextItem(const platform::SystemTime& localTime, bool isLatin = false);
     const RdsScriptItem& GetItem() const { return item_; }  // after Next::Item, until the next request
 
     bool HasMoreItems() const { return moreItems_; }  // the script has several
@@ -55,6 +56,7 @@ private:
     RdsScriptCursor cursor_;
     RdsScriptItem item_;
     platform::SystemTime localTime_;
+    bool isLatin_ = false;
 
     bool startsAtFirstItem_ = false;
     bool restartRequested_ = false;

@@ -18,10 +18,11 @@ struct UecpLinkState {
         LiveValue<int> port = 0;
 
         // Written by the server.
-        LiveValue<bool> connected = false;  // a TCP client is there
-        LiveValue<int> messageCount = 0;    // elements and lines received since the start
+        LiveValue<bool> connected = false;     // a TCP client is there
+        LiveValue<uint32_t> messageCount = 0;  // elements and lines received since the start
     };
     std::array<Slot, kUecpSlots> slots;
+    LiveValue<uint32_t> returnCount = 0;  // how often automation was gone and the operator's settings came back
 
     // Frames are taken when they are for one of the addresses. 0 on either side stands for all.
     struct Address {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <utility>
 
 #include "stereogen/feed/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
@@ -14,7 +15,6 @@ namespace {
 constexpr uint32_t kRetryMs = 5000;
 constexpr uint32_t kUnendedLineMs = 200;  // for clients that send no line ends
 constexpr size_t kChunkBytes = 65536;     // a whole datagram
-constexpr size_t kLongestLine = 8300;
 
 bool Matches(const std::array<UecpLinkState::Address, kUecpAddresses>& own, int sent) {
     bool anyUsed = false;
@@ -69,9 +69,9 @@ void UecpServer::Run() {
     if (affinityMask_ != kAllProcessors) platform::SetThreadAffinity(platform::CurrentThreadId(), affinityMask_);
     while (!stop_ && !OpenPort()) wake_.Wait(kRetryMs);
     while (!stop_) {
-        const bool woken = wake_.Wait(lines_.empty() ? platform::kForever : kUnendedLineMs);
+        const bool woken = wake_.Wait(lines_.HasRest() ? kUnendedLineMs : platform::kForever);
         if (stop_) break;
-        if (!woken) TakeLines(true);
+        if (!woken) EndLine();
         if (transport_ == UecpTransport::Udp) {
             ReceiveDatagrams();
         } else {
@@ -94,7 +94,7 @@ bool UecpServer::OpenPort() {
     const bool ok = socket.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp) &&
                     socket.Bind({.ip = 0, .port = port_}, isUdp) && (isUdp || socket.Listen(4));
     if (!ok) {
-        StGenSetLastError("UECP port not opened");
+        StGenSetLastError("A UECP port cannot be opened. Another program may use it; it is tried again.");
         return false;
     }
     if (isUdp) socket.SetBroadcast(true);
@@ -108,6 +108,7 @@ void UecpServer::AcceptClient() {
     platform::NetAddress peer;
     platform::CSocket newest = portSocket_.Accept(&peer);
     if (!newest.IsOpen() || (link_.mayConnect && !link_.mayConnect(peer.ip))) return;
+    EndLine();  // of the client before it
     if (client_.IsOpen()) {
         wake_.Detach(client_);
         client_.Close();
@@ -116,7 +117,6 @@ void UecpServer::AcceptClient() {
     newest.SetKeepAlive(true);
     client_ = std::move(newest);
     frames_.Reset();
-    lines_.clear();
     wake_.Attach(client_, platform::kReadable);
     link_.slots[slot_].connected = true;
 }
@@ -127,7 +127,7 @@ void UecpServer::ReceiveFromClient() {
     if (received > 0) {
         TakeBytes({buffer, static_cast<size_t>(received)});
     } else if (received == 0 || client_.GetLastError() != platform::socket_error::kWouldBlock) {
-        TakeLines(true);
+        EndLine();
         EndClient();
     }
 }
@@ -138,7 +138,7 @@ void UecpServer::ReceiveDatagrams() {
     for (int received; !stop_ && (received = portSocket_.ReceiveFrom(buffer, &peer)) >= 0;) {
         if (link_.mayConnect && !link_.mayConnect(peer.ip)) continue;
         TakeBytes(std::span(buffer).first(received));
-        TakeLines(true);
+        EndLine();
     }
 }
 
@@ -153,13 +153,14 @@ void UecpServer::EndClient() {
 void UecpServer::ReturnToStoredSettings() {
     const bool othersConnected = std::any_of(link_.slots.begin(), link_.slots.end(),
                                              [](const UecpLinkState::Slot& slot) { return slot.connected; });
-    if (link_.useStoredOnDrop && !othersConnected) StGen_ApplyStoredSettings(rds_);
+    if (!link_.useStoredOnDrop || othersConnected) return;
+    StGen_ApplyStoredSettings(rds_);
+    link_.returnCount = link_.returnCount + 1;
 }
 
 void UecpServer::TakeBytes(std::span<const uint8_t> bytes) {
     if (link_.slots[slot_].textMode) {
-        lines_.append(bytes.begin(), bytes.end());
-        TakeLines(false);
+        lines_.Read(bytes, [this](std::string_view line) { TakeLine(line); });
     } else {
         frames_.Read(bytes, [this](std::span<const uint8_t> stuffed) { TakeFrame(stuffed); });
     }
@@ -170,21 +171,15 @@ void UecpServer::CountMessage() {
     count = count + 1;
 }
 
-void UecpServer::TakeLines(bool isComplete) {
-    size_t start = 0;
-    while (start < lines_.size()) {
-        size_t end = lines_.find_first_of("\r\n", start);
-        if (end == std::string::npos) {
-            if (!isComplete && lines_.size() - start < kLongestLine) break;
-            end = lines_.size();
-        }
-        if (end > start) {
-            CountMessage();
-            commands_.Apply(rds_, std::string_view(lines_).substr(start, end - start));
-        }
-        start = end + 1;
-    }
-    lines_.erase(0, start);
+void UecpServer::EndLine() {
+    lines_.End([this](std::string_view line) { TakeLine(line); });
+}
+
+void UecpServer::TakeLine(std::string_view line) {
+    CountMessage();
+    const uint32_t returns = link_.returnCount;
+    if (std::exchange(knownReturns_, returns) != returns) commands_.ForgetRadioText();
+    commands_.Apply(rds_, line);
 }
 
 void UecpServer::TakeFrame(std::span<const uint8_t> stuffed) {

@@ -4,12 +4,13 @@
 #include <cstdint>
 #include <memory>
 #include <span>
-#include <string>
+#include <string_view>
 
 #include "platform/Event.h"
 #include "platform/Socket.h"
 #include "platform/Thread.h"
 #include "stereogen/rds/uecp/UecpFrame.h"
+#include "stereogen/rds/uecp/UecpLineReader.h"
 #include "stereogen/rds/uecp/UecpTextCommands.h"
 
 class RdsGenerator;
@@ -44,7 +45,8 @@ private:
 
     void TakeBytes(std::span<const uint8_t> bytes);
     void TakeFrame(std::span<const uint8_t> stuffed);
-    void TakeLines(bool isComplete);
+    void TakeLine(std::string_view line);
+    void EndLine();
     void CountMessage();
 
     const int slot_;
@@ -59,8 +61,9 @@ private:
     platform::CSocket portSocket_;
     platform::CSocket client_;
     UecpFrameReader frames_;
-    std::string lines_;  // received, not yet ended
+    UecpLineReader lines_;
     UecpTextCommands commands_;
+    uint32_t knownReturns_ = 0;  // to the operator's settings
     platform::CThread thread_;
 };
 

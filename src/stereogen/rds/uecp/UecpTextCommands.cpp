@@ -101,6 +101,7 @@ uint64_t CollectDigits(std::string_view text, unsigned base) {
 }
 
 void SetAfCodes(RdsGenerator& rds, std::string_view numbers) {
+    StGen_SetUecpAfListActive(rds, false);
     for (int entry = 0; entry < kAfEntries; ++entry) {
         const std::optional<int> code = TakeNumber(numbers);
         if (!code) numbers = {};
@@ -143,8 +144,7 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
         case Command::RtScript:
             StGen_SetRtText(rds, RdsDropFileCommands(argument), false, kCaller);
             StGen_SetRtEnabled(rds, true, kCaller);
-            sendsRadioText_ = false;
-            return;
+            return ForgetRadioText();
         case Command::TagsOff:
             tags_ = {};
             if (sendsRadioText_) SendRadioText(rds);
@@ -163,6 +163,11 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
             return StGen_SetPty(rds, static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10), INT_MAX)),
                                 kCaller);
     }
+}
+
+void UecpTextCommands::ForgetRadioText() {
+    radioText_.clear();
+    sendsRadioText_ = false;
 }
 
 void UecpTextCommands::SetRadioText(RdsGenerator& rds, std::string_view text) {

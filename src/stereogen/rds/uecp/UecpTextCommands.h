@@ -11,6 +11,9 @@ class UecpTextCommands {
 public:
     void Apply(RdsGenerator& rds, std::string_view line);  // ignores what it does not know
 
+    // Another text is on air by now: the same one again is news.
+    void ForgetRadioText();
+
 private:
     struct Tag {
         int type = -1;

@@ -89,6 +89,15 @@ TEST(LevelMeters, FindsExtremesAndHoldsPeaks) {
     }
     windows.Update(0, 10);
     EXPECT_EQ(windows.max, 0);
+
+    for (const int elapsed : {900, 900, 900, 5000, 5000}) {
+        windows.Update(9, elapsed);
+        EXPECT_EQ(windows.max, 9) << elapsed;
+    }
+    windows.Update(0, 10);
+    windows.Update(8, 10);
+    windows.Update(0, 10);
+    EXPECT_EQ(windows.max, 8);
 }
 
 // Full scale sine at any gain: the level is right, and the noise that comes with it stays at the bottom of the 24 bits.

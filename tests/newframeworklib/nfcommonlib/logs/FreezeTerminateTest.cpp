@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "newframeworklib/nfcommonlib/threads/Body.h"
 #include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
@@ -18,15 +19,6 @@ namespace {
 
 using testing::ContainsRegex;
 using testing::MatchesRegex;
-
-class CBody : public CSimpleThreadHandler {
-public:
-    explicit CBody(std::function<void(CSimpleThread&)> body) : body_(std::move(body)) {}
-    void ThreadProc(CSimpleThread& thread) override { body_(thread); }
-
-private:
-    const std::function<void(CSimpleThread&)> body_;
-};
 
 std::mutex printedMutex;
 std::string printed;

@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/File.h"
 #include "platform/TempFolder.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -83,16 +84,12 @@ TEST_F(LogMgr, KeepsItsLimitsOverWeeks) {
     }
     manager.StopThread();
     manager.StartThread(folder_);
-    manager.Wake();
-    uint64_t total = 0;
-    for (int tries = 0; tries < 100; ++tries) {
-        total = 0;
-        for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) total += file.size;
-        if (total <= 1 << 20) break;
-        platform::SleepMs(20);
+    EXPECT_TRUE(WaitUntil([&] {
         manager.Wake();
-    }
-    EXPECT_LE(total, 1u << 20);
+        uint64_t total = 0;
+        for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) total += file.size;
+        return total <= 1u << 20;
+    }));
     const auto files = platform::ListFolder(folder_ + "/Event logs");
     ASSERT_FALSE(files.empty());
     for (const auto& file : files) EXPECT_LT(file.size, 20000u + 100 * 230u) << file.name;

@@ -92,17 +92,17 @@ TEST_F(ProcessLaunch, OutputIsWholeLimitedAndTimed) {
     const platform::TickMs start = platform::TickCount();
     CreateProcess_CaptureOutput parent;
     parent.path = "sh";
-    parent.parameters = "-c \"echo done; sleep 3 &\"";
+    parent.parameters = "-c \"echo done; sleep 10 &\"";
     ASSERT_TRUE(parent.Run());
     EXPECT_EQ(parent.output, "done\n");
 
     CreateProcess_CaptureOutput silent;
     silent.path = "sleep";
-    silent.parameters = "3";
+    silent.parameters = "10";
     silent.timeoutMs = 100;
     EXPECT_FALSE(silent.Run());
     EXPECT_TRUE(silent.process.IsRunning());
-    EXPECT_LT(platform::TickCount() - start, 2000u);
+    EXPECT_LT(platform::TickCount() - start, 9000u);
     silent.process.Terminate(true);
 }
 

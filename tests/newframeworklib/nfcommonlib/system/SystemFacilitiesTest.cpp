@@ -1,5 +1,7 @@
 #include <chrono>
 #include <ctime>
+#include <functional>
+#include <memory>
 #include <thread>
 #include <utility>
 
@@ -13,24 +15,37 @@
 
 using namespace std::chrono_literals;
 
-// Measured beside it with the clocks of the C++ library.
+namespace {
+
+// The clocks of the C++ library, read beside what is tested.
+struct Clocks {
+    double workS = static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
+    double timeS = std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+};
+
+}  // namespace
+
 TEST(SystemFacilities, LoadOfProcessAndCores) {
     CCpuCoreLoads loads;
+    // A busy machine may hold this thread up between any two of these lines.
+    const Clocks beforeFirst;
     EXPECT_FALSE(loads.Update());
-    const auto start = std::chrono::steady_clock::now();
-    const std::clock_t startWork = std::clock();
-    while (std::clock() - startWork < CLOCKS_PER_SEC / 5) {
+    const Clocks afterFirst;
+    while (Clocks().workS - afterFirst.workS < 0.2) {
     }
+    const Clocks beforeSecond;
     ASSERT_TRUE(loads.Update());
-    const double workS = static_cast<double>(std::clock() - startWork) / CLOCKS_PER_SEC;
-    const double elapsedS = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    const Clocks afterSecond;
+    const double least = (beforeSecond.workS - afterFirst.workS) / (afterSecond.timeS - beforeFirst.timeS);
+    const double most = (afterSecond.workS - beforeFirst.workS) / (beforeSecond.timeS - afterFirst.timeS);
     const auto cores = static_cast<double>(loads.GetCores().size());
     EXPECT_EQ(loads.GetCores().size(), std::thread::hardware_concurrency());
-    EXPECT_NEAR(loads.GetProcess() * cores, 100 * workS / elapsedS, 5);
+    EXPECT_GE(loads.GetProcess() * cores, 100 * least - 1);
+    EXPECT_LE(loads.GetProcess() * cores, 100 * most + 1);
     EXPECT_GE(loads.GetHighest(), loads.GetLowest());
     double sum = 0;
     for (const float core : loads.GetCores()) sum += core;
-    EXPECT_GT(sum, 60 * workS / elapsedS);  // the kernel counts in steps of 10 ms
+    EXPECT_GT(sum, 60 * least);  // the kernel counts in steps of 10 ms
 }
 
 TEST(SystemFacilities, NothingSwitchesTheComputerOffUnasked) {
@@ -66,9 +81,11 @@ struct Peer : CWindowStuff_Parent {
         if (askBack != 0) platform::SendWindowMessage(std::exchange(askBack, 0), {1, 1, 1}, 5000);
         result = wParam ^ lParam;
         ++count;
+        if (onMessage) std::exchange(onMessage, nullptr)();
         return message == 6428;
     }
     WindowHandle askBack = 0;
+    std::function<void()> onMessage;
     int count = 0;
 };
 
@@ -102,6 +119,13 @@ TEST(SystemFacilities, WindowsOfTwoProgramsTalkToEachOther) {
     client.join();
     EXPECT_FALSE(platform::IsWindow(found));
     EXPECT_EQ(platform::SendWindowMessage(found, {6428, 1, 1}, 5000), std::nullopt);
+
+    // A window that goes as it answers.
+    Peer lastPeer;
+    auto last = std::make_unique<CWindowStuff>(&lastPeer);
+    ASSERT_TRUE(last->Create(title + " last"));
+    lastPeer.onMessage = [&] { last.reset(); };
+    EXPECT_EQ(platform::SendWindowMessage(last->GetWindow(), {6428, 1, 3}, 5000), 2);
 
     // A window whose program hangs.
     Peer hanging;

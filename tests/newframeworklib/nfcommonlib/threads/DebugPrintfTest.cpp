@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
+#include "platform/File.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -35,8 +36,9 @@ TEST(DebugPrintfDeathTest, ConsolesShowTheirTextsInOrder) {
         create("Test", 100, 100, -1, -1);
         DebugPrintf("Sm\xF6rg\xE5sbord\n");
         CreateDebugConsole("Second", 0, 0, 0, 0);
-        platform::SleepMs(50);
-        std::_Exit(0);
+        // The console's thread writes in its own time.
+        const auto written = [] { return platform::ReadWholeFile("/proc/self/fd/2").value_or(""); };
+        std::_Exit(WaitUntil([&] { return written().ends_with("not created\n"); }) ? 0 : 1);
     };
     EXPECT_EXIT(print(CreateDebugConsole), testing::ExitedWithCode(0),
                 "^## Console \"Test Unthreaded .[0-9]+.\" created.\n"

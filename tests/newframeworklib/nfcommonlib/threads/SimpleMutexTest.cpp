@@ -9,6 +9,7 @@
 #include "nfcommonlib/threads/RWLock.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/Clock.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -74,20 +75,29 @@ TYPED_TEST(SimpleMutexKinds, DestructorWaitsForTheHolder) {
 // The one who waits longest must stay visible to the freeze watchdog when another waiter got the lock.
 TEST(SimpleMutex, RemainingWaiterStaysVisible) {
     CSimpleMutex lock("contended");
+    std::atomic<bool> isTaken{false};
     std::atomic<bool> release{false};
     lock.Lock();
-    const auto take = [&] {
-        lock.Lock();
+    const auto take = [&](const char* where) {
+        lock.Lock(where);
+        isTaken = true;
         while (!release) platform::SleepMs(1);
         lock.Unlock();
     };
-    std::thread first(take);
-    std::thread second(take);
-    platform::SleepMs(20);
+    const auto isWaiting = [&lock](std::string_view where) {
+        const char* const waiting = lock.GetWaitingWhere();
+        return waiting && waiting == where;
+    };
+    std::thread first(take, "first");
+    EXPECT_TRUE(WaitUntil([&] { return isWaiting("first"); }));
+    std::thread second(take, "second");
+    EXPECT_TRUE(WaitUntil([&] { return isWaiting("second"); }));
+    platform::SleepMs(5);  // it shows itself a moment before it waits
     lock.Unlock();
-    platform::SleepMs(30);
+    EXPECT_TRUE(WaitUntil([&] { return isTaken.load(); }));
+    platform::SleepMs(15);
     EXPECT_TRUE(lock.IsWaiting());
-    EXPECT_GE(lock.GetWaitTime(), 15u);
+    EXPECT_GE(lock.GetWaitTime(), 14u);
     release = true;
     first.join();
     second.join();
@@ -98,6 +108,7 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     CSimpleMutex silent("silent");
     silent.SetMonitored(false);
     const uint32_t before = StallRing::GetCounter();
+    platform::StopTicksForTest(true);
     SetDeadlockMonitoring(true, true);
     monitored.Lock("holder");
     silent.Lock("holder");
@@ -105,43 +116,48 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     std::thread silentWaiter([&] { CGrabSimpleMutex grab(&silent, "waiter"); });
     while (!monitored.IsWaiting() || !silent.IsWaiting()) platform::SleepMs(1);
     platform::SleepMs(5);
-    platform::SetTickOffsetForTest(2000);
-    platform::SleepMs(300);
+    platform::SetTickOffsetForTest(2001);
+    EXPECT_TRUE(WaitUntil([before] { return StallRing::GetCounter() > before; }));
     monitored.Unlock();
     silent.Unlock();
     waiter.join();
     silentWaiter.join();
     SetDeadlockMonitoring(false, false);
     platform::SetTickOffsetForTest(0);
-    ASSERT_GT(StallRing::GetCounter(), before);
+    platform::StopTicksForTest(false);
     for (uint32_t i = before + 1; i <= StallRing::GetCounter(); ++i) {
-        EXPECT_THAT(StallRing::GetText(static_cast<int>(i % 10)),
-                    testing::MatchesRegex("STALL \\(2[0-9]+ ms\\): MTX monitored, WT: waiter, OWN: holder"));
+        EXPECT_EQ(StallRing::GetText(static_cast<int>(i % 10)),
+                  "STALL (2001 ms): MTX monitored, WT: waiter, OWN: holder");
     }
 }
 
+// Readers that hand the lock to each other, so that it is never free, must not keep a writer out.
 TEST(RWLock, WriterGoesBeforeNewReaders) {
     CRWLock lock("rw");
-    lock.LockShared();
-    std::thread([&lock] { const CGrabRWLock second(lock, true); }).join();  // readers share
-    std::atomic<bool> written{false};
-    std::atomic<bool> sawWrite{false};
+    std::atomic<int> inside{0};
+    std::atomic<int> entries{0};
+    std::atomic<int> relays{0};
+    std::atomic<bool> isWritten{false};
+    const auto read = [&] {
+        while (!isWritten) {
+            const CGrabRWLock grab(lock, true);
+            ++inside;
+            const int own = ++entries;
+            relays += WaitUntil([&] { return entries > own; }, 10);
+            --inside;
+        }
+    };
+    std::thread first(read);
+    std::thread second(read);
+    EXPECT_TRUE(WaitUntil([&] { return relays > 5; }));  // readers share
     std::thread writer([&] {
         const CGrabRWLock grab(lock, false);
-        platform::SleepMs(5);
-        written = true;
+        EXPECT_EQ(inside, 0);
+        isWritten = true;
     });
-    platform::SleepMs(20);
-    EXPECT_FALSE(written);
-    std::thread reader([&] {
-        const CGrabRWLock grab(lock, true);
-        sawWrite = written.load();
-    });
-    platform::SleepMs(20);
-    lock.UnlockShared();
-    writer.join();
-    reader.join();
-    EXPECT_TRUE(sawWrite);
+    EXPECT_TRUE(WaitUntil([&] { return isWritten.load(); }));
+    isWritten = true;
+    for (std::thread* thread : {&first, &second, &writer}) thread->join();
 }
 
 }  // namespace

@@ -7,24 +7,17 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "newframeworklib/nfcommonlib/threads/Body.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/Clock.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
 using testing::Contains;
 using testing::Not;
-
-class CBody : public CSimpleThreadHandler {
-public:
-    explicit CBody(std::function<void(CSimpleThread&)> body) : body_(std::move(body)) {}
-    void ThreadProc(CSimpleThread& thread) override { body_(thread); }
-
-private:
-    const std::function<void(CSimpleThread&)> body_;
-};
 
 TEST(SimpleThread, WakeContinuesAndStopEnds) {
     std::atomic<int> passes{0};
@@ -53,11 +46,13 @@ TEST(SimpleThread, WakeContinuesAndStopEnds) {
 TEST(SimpleThread, RestartsWhileTheOldBodyIsStillLeaving) {
     std::atomic<int> entered{0};
     std::atomic<int> inside{0};
+    std::atomic<bool> mayLeave{false};
     CBody body([&](CSimpleThread& thread) {
         ++entered;
         EXPECT_EQ(++inside, 1);
         while (thread.WaitForStop(60'000)) {
         }
+        while (!mayLeave) platform::SleepMs(1);
         platform::SleepMs(20);
         --inside;
     });
@@ -65,6 +60,7 @@ TEST(SimpleThread, RestartsWhileTheOldBodyIsStillLeaving) {
     ASSERT_EQ(thread.Start(), 0);
     thread.RequestStop();
     EXPECT_FALSE(thread.StopWithTimeout(1));
+    mayLeave = true;
     ASSERT_EQ(thread.Start(), 0);
     while (entered < 2) std::this_thread::yield();
     EXPECT_TRUE(thread.IsActive());
@@ -123,28 +119,38 @@ TEST(SimpleThread, ExceptionEndsOnlyTheBody) {
 }
 
 std::string printed;
+std::atomic<int> printedLines{0};
 
 TEST(SimpleThread, ReportsSlowEndings) {
+    platform::StopTicksForTest(true);
     CBody body([](CSimpleThread& thread) {
         SetThreadActivity("closing");
         while (!thread.IsStopping()) platform::SleepMs(1);
-        for (const uint32_t elapsedMs : {490u, 600u, 1000u, 1200u}) {
+        int expectedLines = 0;
+        for (const uint32_t elapsedMs : {490u, 501u, 1001u, 1002u}) {
             platform::SetTickOffsetForTest(elapsedMs);
-            platform::SleepMs(40);
+            const bool isReported = elapsedMs == 501 || elapsedMs == 1002;
+            if (!isReported) platform::SleepMs(30);
+            expectedLines += isReported;
+            EXPECT_TRUE(WaitUntil([expectedLines] { return printedLines == expectedLines; })) << elapsedMs;
         }
     });
     CSimpleThread thread("Test::thread", &body);
     ASSERT_EQ(thread.Start(), 0);
     SetDeadlockMonitoring(true, false);
     printed.clear();
-    SetDebugPrintCallback([](const char* text, int) { printed += text; });
+    SetDebugPrintCallback([](const char* text, int) {
+        printed += text;
+        ++printedLines;
+    });
     thread.Stop();
     SetDebugPrintCallback(nullptr);
     SetDeadlockMonitoring(false, false);
     platform::SetTickOffsetForTest(0);
-    EXPECT_THAT(printed,
-                testing::MatchesRegex("Test::thread waiting for shutdown for [56][0-9][0-9] ms \\(closing\\)\n"
-                                      "Test::thread waiting for shutdown for 1[0-9][0-9][0-9] ms \\(closing\\)\n"));
+    platform::StopTicksForTest(false);
+    EXPECT_EQ(printed,
+              "Test::thread waiting for shutdown for 501 ms (closing)\n"
+              "Test::thread waiting for shutdown for 1002 ms (closing)\n");
 }
 
 TEST(SimpleThread, ExternalThreadsAreThoseWithoutAnObject) {

@@ -1,4 +1,5 @@
 #include <functional>
+#include <stdexcept>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -8,6 +9,9 @@
 #include "nfcommonlib/timers/TimerSyncRef.h"
 #include "platform/Clock.h"
 #include "platform/Event.h"
+#include "platform/Process.h"
+#include "platform/Thread.h"
+#include "platform/WaitUntil.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -25,30 +29,42 @@ struct Ticks : CTimerHandler {
 };
 
 int CountTimersNamed(const std::string& name) {
-    return static_cast<int>(std::ranges::count(CTimerManager::Get().GetTimers(), name, &CTimer::GetName));
+    return static_cast<int>(std::ranges::count(CTimerManager::Get().GetTimers(), name, &TimerInfo::name));
 }
 
 }  // namespace
 
-TEST(MultimediaTimer, LosesNoTickToASlowHandler) {
-    CTimer steady, slow;
+TEST(MultimediaTimer, LosesNoTickToASlowOrFaultyHandler) {
+    CTimer steady, slow, faulty;
     Ticks steadyTicks, slowTicks([] { platform::SleepMs(15); });
+    Ticks faultyTicks([here = std::this_thread::get_id()] {
+        if (std::this_thread::get_id() != here) throw std::runtime_error("broken");
+    });
     steady.SetHandler(&steadyTicks);
     slow.SetHandler(&slowTicks);
+    faulty.SetHandler(&faultyTicks);
+    faulty.Start(50, 1);
     slow.Start(100, 1);
     const int64_t beginUs = platform::MonotonicUs();
     steady.Start(5, 1);
     platform::SleepMs(390);
+    // What a busy machine holds up comes soon; what is lost never comes.
+    const auto isInTime = [&] {
+        const int64_t expected = 1 + (platform::MonotonicUs() - beginUs) / 5000;  // one at once
+        return std::abs(steadyTicks.count - expected) <= 2;
+    };
+    EXPECT_TRUE(WaitUntil(isInTime));
     steady.Stop();
-    const int expected = 1 + static_cast<int>((platform::MonotonicUs() - beginUs) / 5000);  // one at once
-    EXPECT_NEAR(steadyTicks.count, expected, 2);
     const int ticks = steadyTicks.count;
     platform::SleepMs(20);
     EXPECT_EQ(steadyTicks.count, ticks);
 }
 
 TEST(MultimediaTimer, SharedTimersOfOnePeriodRideTogether) {
-    Ticks firstTicks, secondTicks, otherTicks;
+    const std::thread::id thisThread = std::this_thread::get_id();
+    int ticksHere = 0;
+    Ticks firstTicks([&] { ticksHere += std::this_thread::get_id() == thisThread; }), otherTicks;
+    Ticks secondTicks(firstTicks.onTick);
     CSharedTimer first, second, other;
     first.SetName("first");
     second.SetName("second");
@@ -57,21 +73,38 @@ TEST(MultimediaTimer, SharedTimersOfOnePeriodRideTogether) {
     second.SetHandler(&secondTicks);
     other.SetHandler(&otherTicks);
 
-    first.Start(60, 1);
-    EXPECT_EQ(firstTicks.count, 1);
-    second.Start(60, 1);
-    EXPECT_EQ(secondTicks.count, 0);
-    other.Start(60, 2);
+    first.Start(20, 1);
+    EXPECT_EQ(ticksHere, 1);
+    second.Start(20, 1);
+    EXPECT_EQ(ticksHere, 1);
+    other.Start(20, 2);
     EXPECT_EQ(CountTimersNamed("Shared Timer: first"), 1);
     EXPECT_EQ(CountTimersNamed("Shared Timer: second"), 0);
     EXPECT_EQ(CountTimersNamed("Shared Timer: other"), 1);
 
     first.Stop();
-    platform::SleepMs(100);
-    EXPECT_EQ(firstTicks.count, 1);
-    EXPECT_GE(secondTicks.count, 1);
+    const int ticksOfFirst = firstTicks.count, ticksOfSecond = secondTicks.count;
+    EXPECT_TRUE(WaitUntil([&] { return secondTicks.count > ticksOfSecond + 1; }));
+    EXPECT_EQ(firstTicks.count, ticksOfFirst);
     second.Stop();
     EXPECT_EQ(CountTimersNamed("Shared Timer: first"), 0);
+}
+
+// In a program that runs in real time the timers must not fall behind everything else by a change of priority. In a
+// process of its own, where the system allows it.
+TEST(MultimediaTimerDeathTest, StaysInRealTimeWithAPriorityOfItsOwn) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto isInRealTime = [] {
+        if (!platform::SetThreadPriority(platform::CurrentProcessId(), 15)) return true;
+        CTimerManager::Get().SetThreadPriorityCode(6);
+        std::atomic<int> priority{0};
+        Ticks ticks([&] { priority = platform::GetThreadPriority(platform::CurrentThreadId()); });
+        CTimer timer;
+        timer.SetHandler(&ticks);
+        timer.Start(1, 1);
+        return WaitUntil([&] { return ticks.count > 1; }) && priority == 15;
+    };
+    EXPECT_EXIT(platform::EndProcess(isInRealTime() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 TEST(MultimediaTimer, SharedTimersComeAndGoFromAllThreads) {
@@ -81,6 +114,7 @@ TEST(MultimediaTimer, SharedTimersComeAndGoFromAllThreads) {
             std::atomic<bool> running{true};
             Ticks ticks([&] { ticksOfStopped += !running; });
             CSharedTimer timer;
+            timer.SetName("timer " + std::to_string(i));
             timer.SetHandler(&ticks);
             timer.Start(1, 1);
             timer.Stop();
@@ -89,6 +123,9 @@ TEST(MultimediaTimer, SharedTimersComeAndGoFromAllThreads) {
     };
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; i++) threads.emplace_back(work);
+    threads.emplace_back([] {  // a page that shows them
+        for (int i = 0; i < 200; i++) CTimerManager::Get().GetTimers();
+    });
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(ticksOfStopped, 0);
 }

@@ -1,8 +1,10 @@
 #include <functional>
+#include <stdexcept>
 
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/timers/UtilityTimer.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -16,20 +18,37 @@ struct Counter : CUtilityTimerCallback {
     std::atomic<int> calls{0};
 };
 
-// Lets the clock jump, and starts shortly before its 32 bits overflow.
+// Time only passes by jumps, and starts shortly before its 32 bits overflow.
 class UtilityTimerTest : public testing::Test {
 protected:
-    UtilityTimerTest() { Jump(0u - platform::TickCount() - 50); }
-    ~UtilityTimerTest() override { platform::SetTickOffsetForTest(0); }
+    UtilityTimerTest() {
+        platform::StopTicksForTest(true);
+        Jump(0u - platform::TickCount() - 50);
+    }
+    ~UtilityTimerTest() override {
+        platform::SetTickOffsetForTest(0);
+        platform::StopTicksForTest(false);
+    }
 
     void Jump(platform::TickMs ms) { platform::SetTickOffsetForTest(offset_ += ms); }
+
+    // Until the singleton has looked at all its timers at least so many times.
+    void Pass(CUtilityTimerSingleton& singleton, int passes = 1) {
+        CUtilityTimer last;
+        Counter counter;
+        StartOn(singleton, last, counter, 1'000'000);
+        for (int i = 0; i < passes; i++) {
+            last.Trigger();
+            EXPECT_TRUE(WaitUntil([&] { return counter.calls > i; }));
+        }
+    }
     void StartOn(CUtilityTimerSingleton& singleton, CUtilityTimer& timer, Counter& counter, int intervalMs) {
         timer.SetSingleton(singleton);
         timer.Start(&counter, intervalMs);
     }
 
 private:
-    platform::TickMs offset_ = 0;
+    std::atomic<platform::TickMs> offset_{0};
 };
 
 }  // namespace
@@ -37,17 +56,19 @@ private:
 TEST_F(UtilityTimerTest, KeepsItsRateBesideASlowNeighbour) {
     CUtilityTimerSingleton singleton("test");
     CUtilityTimer steady, slow;
-    Counter steadyCalls, slowCalls([] { platform::SleepMs(40); });
-    const int64_t startUs = platform::MonotonicUs();
-    StartOn(singleton, steady, steadyCalls, 20);
-    StartOn(singleton, slow, slowCalls, 100);
-    platform::SleepMs(600);
-    slow.Stop();
-    platform::SleepMs(100);
-    steady.Stop();
-    const auto intervals = static_cast<int>((platform::MonotonicUs() - startUs) / 20000);
-    EXPECT_GE(slowCalls.calls, 4);
-    EXPECT_NEAR(steadyCalls.calls, intervals, 4);  // what a slow pass holds up is made up for
+    Counter steadyCalls, slowCalls([&] { Jump(400); });
+    StartOn(singleton, steady, steadyCalls, 100);
+    StartOn(singleton, slow, slowCalls, 1000);
+    Pass(singleton);
+    const platform::TickMs start = platform::TickCount();
+    for (int i = 0; i < 30; i++) {
+        Jump(100);
+        Pass(singleton);
+    }
+    EXPECT_GE(slowCalls.calls, 3);
+    // What a slow pass holds up is made up for, and a call comes after its interval.
+    Pass(singleton, 5);
+    EXPECT_EQ(steadyCalls.calls, static_cast<int>((platform::TickCount() - start - 1) / 100));
 }
 
 TEST_F(UtilityTimerTest, MakesUpForALimitedTimeOnly) {
@@ -56,10 +77,12 @@ TEST_F(UtilityTimerTest, MakesUpForALimitedTimeOnly) {
     Counter shortCalls, longCalls;
     StartOn(singleton, shortTimer, shortCalls, 250);
     StartOn(singleton, longTimer, longCalls, 2000);
-    platform::SleepMs(50);
+    Pass(singleton);
     ASSERT_EQ(shortCalls.calls, 0);
     Jump(60000);
-    platform::SleepMs(150);
+    Pass(singleton);
+    Jump(1);
+    Pass(singleton, 6);
     EXPECT_EQ(shortCalls.calls, 1 + 4);  // the one that was due, and those of a second
     EXPECT_EQ(longCalls.calls, 1 + 3);   // and those of three intervals
 }
@@ -75,7 +98,9 @@ TEST_F(UtilityTimerTest, CallbacksMayStopStartAndDestroyTimers) {
     StartOn(singleton, *doomed, doomedCalls, 1);
     StartOn(singleton, once, onceCalls, 1);
     StartOn(singleton, last, lastCalls, 1);
-    platform::SleepMs(100);
+    Pass(singleton);
+    Jump(10);
+    Pass(singleton, 3);
     EXPECT_EQ(doomedCalls.calls, 1);
     EXPECT_EQ(onceCalls.calls, 1);
     EXPECT_GE(lastCalls.calls, 3);
@@ -91,21 +116,36 @@ TEST_F(UtilityTimerTest, StartsAnewAfterStopAndFiresWhenTriggered) {
     CUtilityTimer timer;
     Counter counter;
     StartOn(singleton, timer, counter, 5000);
-    platform::SleepMs(30);
+    Pass(singleton);
     timer.Trigger();
-    platform::SleepMs(40);
+    Pass(singleton, 2);
     EXPECT_EQ(counter.calls, 1);
     timer.Suspend();
     timer.Trigger();
-    platform::SleepMs(30);
+    Pass(singleton);
     EXPECT_EQ(counter.calls, 1);
 
     // The time since its first life doesn't count.
     timer.Stop();
     Jump(60000);
     timer.Start(&counter, 5000);
-    platform::SleepMs(50);
+    Pass(singleton, 2);
     EXPECT_EQ(counter.calls, 1);
+}
+
+TEST_F(UtilityTimerTest, AnExceptionCostsNoOtherTimerItsCalls) {
+    CUtilityTimerSingleton singleton("test");
+    CUtilityTimer faulty, next;
+    Counter faultyCalls([] { throw std::runtime_error("broken"); }), nextCalls;
+    StartOn(singleton, faulty, faultyCalls, 10);
+    StartOn(singleton, next, nextCalls, 10);
+    Pass(singleton);
+    Jump(15);
+    Pass(singleton);
+    EXPECT_EQ(nextCalls.calls, 1);
+    Jump(10);
+    Pass(singleton);
+    EXPECT_EQ(nextCalls.calls, 2);
 }
 
 TEST_F(UtilityTimerTest, StopWaitsForTheRunningCallback) {
@@ -118,10 +158,12 @@ TEST_F(UtilityTimerTest, StopWaitsForTheRunningCallback) {
         inside = false;
     });
     StartOn(singleton, timer, counter, 1);
+    Pass(singleton);
+    Jump(10);
     while (!inside) platform::SleepMs(1);
     timer.Stop();
     EXPECT_FALSE(inside);
     const int calls = counter.calls;
-    platform::SleepMs(40);
+    Pass(singleton, 2);
     EXPECT_EQ(counter.calls, calls);
 }

@@ -1,0 +1,22 @@
+#include "stereogen/rds/uecp/UecpLineReader.h"
+
+#include <utility>
+
+namespace {
+
+constexpr size_t kLongestLine = 8300;
+
+}  // namespace
+
+void UecpLineReader::Read(std::span<const uint8_t> bytes, const Take& take) {
+    for (const uint8_t byte : bytes) {
+        const bool isEnd = byte == '\r' || byte == '\n';
+        if (!isEnd) rest_ += static_cast<char>(byte);
+        if (isEnd || rest_.size() == kLongestLine) End(take);
+    }
+}
+
+void UecpLineReader::End(const Take& take) {
+    const std::string line = std::exchange(rest_, {});
+    if (!line.empty()) take(line);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+
+// Command lines out of what a connection brings, wherever that is cut. A line ends at CR or LF; empty ones don't count.
+class UecpLineReader {
+public:
+    using Take = std::function<void(std::string_view line)>;
+
+    void Read(std::span<const uint8_t> bytes, const Take& take);
+
+    // Some clients send no line ends: after a pause, and at the end of a connection, what is left is a line.
+    void End(const Take& take);
+    bool HasRest() const { return !rest_.empty(); }
+
+private:
+    std::string rest_;
+};
