@@ -9,6 +9,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include "newframeworklib/nfcommonlib/threads/Body.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/threads/SimpleThread.h"
@@ -68,15 +69,6 @@ protected:
     std::string folder_;
     bool isCrashingProgram_;
     CrashReportSettings settings;
-};
-
-class CBody : public CSimpleThreadHandler {
-public:
-    explicit CBody(void (*body)(CSimpleThread&)) : body_(body) {}
-    void ThreadProc(CSimpleThread& thread) override { body_(thread); }
-
-private:
-    void (*const body_)(CSimpleThread&);
 };
 
 void RunAsThread(void (*body)(CSimpleThread&)) {
