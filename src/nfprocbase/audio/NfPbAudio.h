@@ -55,8 +55,9 @@ public:
     CStringAbbr GetStartStatus() const;  // and why; "OK"
     void StopDevice();
 
-    virtual bool IsEnabled() const = 0;  // the operator has chosen a device, present or not
-    virtual bool IsRunning() const = 0;  // its blocks come
+    virtual bool IsEnabled() const = 0;              // the operator has chosen a device, present or not
+    virtual bool IsRunning() const = 0;              // its blocks come
+    bool HasStarted() const { return hasStarted_; }  // the last start succeeded; the first block may still be to come
 
     virtual int GetSampleRate() const = 0;  // Hz, as the operator has chosen it
     virtual int GetBufferSize() const = 0;  // frames at the device's own rate, 0 without a device
@@ -122,6 +123,7 @@ private:
     CNfPbAudioList* list_ = nullptr;
     int listIndex_ = -1;
     CStringAbbr startStatus_;
+    std::atomic<bool> hasStarted_{false};
     std::atomic<CNfPbAudioWatchdog*> watchdog_{nullptr};
 };
 
