@@ -23,7 +23,6 @@ constexpr uint32_t kLongestDeviceWaitMs = 1000;
 
 constexpr size_t kLateWindowSeconds = 10;
 constexpr int kLateBlocksToAct = 3;
-constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;  // frames
 
 struct Connection {
     const char* output;
@@ -161,13 +160,12 @@ void CCorvexInst::OnBlockEnd() {
 
 void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     if (!device.IsMaster()) return;
-    device_ = &device;
     deviceWaits_ = device.IsFreeRunning();
     if (deviceWaits_) device.tuning.dryRunSamples = 0;  // how far it gets is chance, and such runs repeat exactly
-    const COutputRing::Settings settings{.blockFrames = device.GetBufferSize() >> device.GetRateShift(),
-                                         .generatorDelay = generator_.GetDelay(),
-                                         .extraLatency = extraLatency_};
-    if (!ring_.Restart(settings)) log_.Log(kLogError, "No audio: blocks of %i frames", settings.blockFrames);
+    const int blockFrames = device.GetBufferSize() >> device.GetRateShift();
+    if (!ring_.Restart(blockFrames, generator_.GetDelay())) {
+        log_.Log(kLogError, "No audio: blocks of %i frames", blockFrames);
+    }
     generator_.SetOutputLatency(static_cast<int>(GetLatencyMs()));
 }
 
@@ -179,14 +177,12 @@ double CCorvexInst::GetLatencyMs() const {
 // A machine that is late again and again gets more time.
 void CCorvexInst::WatchLateness() {
     lateCounts_.push_back(ring_.GetLateCount());
-    if (lateCounts_.size() > kLateWindowSeconds) lateCounts_.pop_front();
-    CNfPbAudio* const device = device_;
-    if (!device || lateCounts_.back() - lateCounts_.front() < kLateBlocksToAct) return;
+    if (lateCounts_.size() > kLateWindowSeconds + 1) lateCounts_.pop_front();
+    if (lateCounts_.back() - lateCounts_.front() < kLateBlocksToAct) return;
     lateCounts_.clear();
-    if (extraLatency_ >= kMostExtraLatency) return;
-    extraLatency_ += kLatencyStep;
-    log_.Log(kLogWarning, "Composite latency raised to %i", ring_.GetLatency() + kLatencyStep);
-    device->RequestRestart();
+    if (!ring_.RaiseLatency()) return;
+    generator_.SetOutputLatency(static_cast<int>(GetLatencyMs()));
+    log_.Log(kLogWarning, "Composite latency raised to %i", ring_.GetLatency());
 }
 
 // --- Processing thread and generator

@@ -84,11 +84,7 @@ private:
     CCorvexStatus status_;
     CSimpleThread mainThread_{"CCorvexInst::threadMainProc", this};
 
-    std::atomic<CNfPbAudio*> device_{nullptr};
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete
     std::atomic<int64_t> frames_{0}, compositeSamples_{0};
-
-    // Of the maintenance timers.
-    std::atomic<int> extraLatency_{0};
-    std::deque<int> lateCounts_;  // second by second
+    std::deque<int> lateCounts_;  // second by second; of the maintenance timer
 };

@@ -38,12 +38,12 @@ private:
 class CRingRun {
 public:
     // From here on frames carry their number.
-    void Restart(int blockFrames, int extraLatency = 0) {
-        ASSERT_TRUE(ring.Restart({blockFrames, CFakeGenerator::kDelay, extraLatency}));
+    void Restart(int blockFrames) {
+        ASSERT_TRUE(ring.Restart(blockFrames, CFakeGenerator::kDelay));
         EXPECT_EQ(ring.GetLatency() % blockFrames, 0);
         first_ = next_;
     }
-    void RunBlocks(int blocks, bool generatorWorks = true) {
+    void RunBlocks(int blocks, bool generatorWorks = true, bool processingWorks = true) {
         const int frames = ring.GetBlockFrames();
         for (int block = 0; block < blocks; ++block) {
             ASSERT_TRUE(ring.BeginBlock(frames));
@@ -52,7 +52,8 @@ public:
             for (int i = 0; i < frames; ++i) Check(next_ + i - ring.GetLatency(), i);
             ring.EndBlock();
             next_ += frames;
-            while (ring.ProcessNext([this](int32_t* const* p, int count) { generator_.Feed(p[0], count); })) {
+            while (processingWorks &&
+                   ring.ProcessNext([this](int32_t* const* p, int count) { generator_.Feed(p[0], count); })) {
             }
             if (generatorWorks) generator_.Deliver(ring);
         }
@@ -83,7 +84,7 @@ private:
 TEST(OutputRing, ProgrammeLeavesWithItsComposite) {
     CRingRun run;
     for (const int blockFrames : {64, 256, 1024, 147, 64}) {  // each restart leaves composite of before under way
-        run.Restart(blockFrames, blockFrames == 256 ? 2048 : 0);
+        run.Restart(blockFrames);
         run.RunBlocks(40000 / blockFrames);
         EXPECT_EQ(run.wrongFrames, 0) << blockFrames;
         EXPECT_EQ(run.silentFrames, 0) << blockFrames;
@@ -105,6 +106,46 @@ TEST(OutputRing, LateCompositeIsSilenceAndCounts) {
     EXPECT_TRUE(run.ring.AwaitNextBlock(1));
     EXPECT_LE(run.silentFrames, silent + 4 * 256);
     EXPECT_EQ(run.wrongFrames, 0) << "what came too late must never be heard";
+}
+
+// Latency grows while everything runs, for the price of a short silence, and stays for the next start.
+TEST(OutputRing, TakesMoreTimeWithoutABreak) {
+    CRingRun run;
+    run.Restart(256);
+    run.RunBlocks(100);
+    const int before = run.ring.GetLatency();
+    int steps = 0;
+    while (run.ring.RaiseLatency()) {
+        ++steps;
+        const int silent = run.silentFrames;
+        run.RunBlocks(300);
+        EXPECT_EQ(run.silentFrames - silent, 4 * 2048);
+    }
+    EXPECT_EQ(steps, 16);
+    EXPECT_EQ(run.ring.GetLatency(), before + 16 * 2048);
+    EXPECT_EQ(run.wrongFrames, 0);
+    EXPECT_EQ(run.ring.GetLateCount(), 0);
+    run.Restart(256);
+    EXPECT_EQ(run.ring.GetLatency(), before + 16 * 2048);
+    run.RunBlocks(300);
+    EXPECT_EQ(run.wrongFrames, 0);
+}
+
+// The audio thread never waits: it laps a processing thread that got no turn for seconds.
+TEST(OutputRing, ComesBackAfterARestOfAnyLength) {
+    CRingRun run;
+    run.Restart(256);
+    for (const int rest : {1, 60, 150, 171, 1000, 12345}) {
+        run.RunBlocks(300);
+        run.RunBlocks(rest, true, false);
+        run.RunBlocks(300);
+        run.silentFrames = run.wrongFrames = 0;
+        const int late = run.ring.GetLateCount();
+        run.RunBlocks(300);
+        EXPECT_EQ(run.silentFrames, 0) << rest;
+        EXPECT_EQ(run.wrongFrames, 0) << rest;
+        EXPECT_EQ(run.ring.GetLateCount(), late) << rest;
+    }
 }
 
 }  // namespace
