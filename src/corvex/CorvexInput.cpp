@@ -13,24 +13,10 @@ constexpr NfChoiceRow kChannelModes[] = {
 
 constexpr int kRampShift = 12;
 
-void ApplyChannelMode(int mode, int32_t* left, int32_t* right, int frames) {
-    switch (mode) {
-        case kLeft:
-            std::copy_n(left, frames, right);
-            return;
-        case kRight:
-            std::copy_n(right, frames, left);
-            return;
-        case kMono:
-            for (int i = 0; i < frames; ++i) left[i] = right[i] = (left[i] + right[i]) / 2;
-            return;
-        case kSwap:
-            std::swap_ranges(left, left + frames, right);
-            return;
-        default:
-            return;
-    }
-}
+// How much of the input's left and right goes into the left, then into the right.
+constexpr std::array<float, 4> kMixes[] = {
+    {1, 0, 0, 1}, {1, 0, 1, 0}, {0, 1, 0, 1}, {0.5F, 0.5F, 0.5F, 0.5F}, {0, 1, 1, 0}};
+constexpr float kMixStep = 1.0F / 1024;  // a sample, so that a change is not heard as a click
 
 }  // namespace
 
@@ -60,12 +46,24 @@ void CCorvexInput::Declare(CNfBuilder& tree) {
 void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) {
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
     const Values values = NfCopyBound(values_);
-    channelMode_ = values.channelMode;
+    const bool isKnown = values.channelMode >= 0 && values.channelMode < std::ssize(kMixes);  // clients send anything
+    channelMode_ = isKnown ? values.channelMode : kStereo;
     gain_.SetGainDb(values.gainDb);
 }
 
 void CCorvexInput::InputStage(int32_t* const* programme, int frames) {
-    ApplyChannelMode(channelMode_, programme[0], programme[1], frames);
+    MixChannels(programme[0], programme[1], frames);
     gain_.Process(programme, 2, frames);
     for (int i = 0; i < 2; ++i) noise_.AddNoiseInPlace(programme[i], 1, frames);
+}
+
+void CCorvexInput::MixChannels(int32_t* left, int32_t* right, int frames) {
+    const std::array<float, 4>& wanted = kMixes[channelMode_];
+    if (mix_ == wanted && mix_ == kMixes[kStereo]) return;
+    for (int i = 0; i < frames; ++i) {
+        for (size_t k = 0; k < mix_.size(); ++k) mix_[k] += std::clamp(wanted[k] - mix_[k], -kMixStep, kMixStep);
+        const auto l = static_cast<float>(left[i]), r = static_cast<float>(right[i]);
+        left[i] = static_cast<int32_t>(mix_[0] * l + mix_[1] * r);
+        right[i] = static_cast<int32_t>(mix_[2] * l + mix_[3] * r);
+    }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "glisseo/noise/NoiseMaker.h"
@@ -25,8 +26,11 @@ private:
         int32_t channelMode = 0;
         float gainDb = 0;
     };
+    void MixChannels(int32_t* left, int32_t* right, int frames);
+
     Values values_;  // bound to the parameters
     CNfShared<int> channelMode_ = 0;
+    std::array<float, 4> mix_{1, 0, 0, 1};  // as it is now; of the audio thread
     CDitheredVolumeControl gain_;
     CNoiseMaker noise_;
 };

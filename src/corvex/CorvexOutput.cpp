@@ -1,6 +1,7 @@
 #include "corvex/CorvexOutput.h"
 
 #include <cmath>
+#include <utility>
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -40,7 +41,7 @@ void CCorvexOutput::NfParameterCallback(CNfParameterCallback*, CNfParameter*, in
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
     const Values values = NfCopyBound(values_);
     gain_.SetGainDb(values.isMuted != 0 ? kMutedDb : values.gainDb);
-    compositeFactor_ = std::pow(10.0F, values.compositeDb / 20);
+    wantedCompositeFactor_ = std::pow(10.0F, values.compositeDb / 20);
 }
 
 void CCorvexOutput::ProcessProgramme(int32_t* const* programme, int frames) {
@@ -49,7 +50,11 @@ void CCorvexOutput::ProcessProgramme(int32_t* const* programme, int frames) {
 }
 
 void CCorvexOutput::ProcessComposite(int32_t* composite, int samples) {
-    const float factor = compositeFactor_;
-    if (factor == 1) return;
-    for (int i = 0; i < samples; ++i) composite[i] = static_cast<int32_t>(static_cast<float>(composite[i]) * factor);
+    const float begin = std::exchange(compositeFactor_, wantedCompositeFactor_);
+    if (begin == 1 && compositeFactor_ == 1) return;
+    const float step = (compositeFactor_ - begin) / static_cast<float>(samples);
+    for (int i = 0; i < samples; ++i) {
+        const float factor = begin + step * static_cast<float>(i);
+        composite[i] = static_cast<int32_t>(static_cast<float>(composite[i]) * factor);
+    }
 }

@@ -27,5 +27,6 @@ private:
     };
     Values values_;  // bound to the parameters
     CDitheredVolumeControl gain_;
-    CNfShared<float> compositeFactor_ = 1.0F;
+    CNfShared<float> wantedCompositeFactor_ = 1.0F;
+    float compositeFactor_ = 1;  // of the audio thread, which takes a block to get there
 };

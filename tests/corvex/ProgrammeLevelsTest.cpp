@@ -1,4 +1,7 @@
+#include <algorithm>
+#include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -10,6 +13,12 @@
 #include "newframeworklib/tree/NfBuilder.h"
 
 namespace {
+
+int32_t LargestStep(int32_t last, const std::vector<int32_t>& samples) {
+    int32_t largest = 0;
+    for (const int32_t sample : samples) largest = std::max(largest, std::abs(sample - std::exchange(last, sample)));
+    return largest;
+}
 
 TEST(ProgrammeLevels, EachSettingIsHeard) {
     CNfBuilder tree;
@@ -36,6 +45,7 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
         {"input_channel_mode", "2", 0.25, 0.25, 1},
         {"input_channel_mode", "3", 0.625, 0.625, 1},
         {"input_channel_mode", "4", 0.25, 1, 1},
+        {"input_channel_mode", "7", 1, 0.25, 1},  // what no page offers
         {"input_channel_mode", "0", 1, 0.25, 1},
         {"input_gain_db", "6", 1.9953, 0.4988, 1},
         {"input_gain_db", "24", 10.4858, 3.9622, 1},  // left is clipped
@@ -46,13 +56,15 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
         {"output_mute", "0", 1, 0.25, 1},
         {"mpx_out_level", "-6", 1, 0.25, 0.5012},
     };
+    std::vector<int32_t> left(1, kLeft), right, composite(1, kComposite);
     for (const Case& c : cases) {
         CNfParameter* const parameter = tree.FindParameter(0, 0, c.key);
         ASSERT_TRUE(parameter) << c.key;
         parameter->SetValueText(nullptr, c.value, NF_CLIENT);
         constexpr int kFrames = 1024;
-        std::vector<int32_t> left, right, composite;
+        int32_t largestStep = 0;
         for (int block = 0; block < 100; ++block) {  // gains change slowly
+            const int32_t lastLeft = left.back(), lastComposite = composite.back();
             left.assign(kFrames, kLeft);
             right.assign(kFrames, kRight);
             composite.assign(kFrames, kComposite);
@@ -60,8 +72,10 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
             input.InputStage(rows, kFrames);
             output.ProcessProgramme(rows, kFrames);
             output.ProcessComposite(composite.data(), kFrames);
+            largestStep = std::max({largestStep, LargestStep(lastLeft, left), LargestStep(lastComposite, composite)});
         }
         const std::string what = std::string(c.key) + " " + c.value;
+        EXPECT_LT(largestStep, kLeft / 50) << what << " clicks";
         EXPECT_NEAR(left.back(), c.left * kLeft, kLeft * 0.005) << what;
         EXPECT_NEAR(right.back(), c.right * kLeft, kLeft * 0.005) << what;
         EXPECT_NEAR(composite.back(), c.composite * kComposite, 100) << what;

@@ -9,11 +9,6 @@ namespace {
 
 constexpr int kRmsWindow = 2048;  // samples
 constexpr double kFullScale = 1 << 23;
-constexpr int kUnityQ12 = 4096;
-
-double FactorOfDb(double db) {
-    return std::pow(10, db / 20);
-}
 
 }  // namespace
 
@@ -23,11 +18,9 @@ void CGeneratorFeed::Init(int sampleRate) {
 }
 
 void CGeneratorFeed::Process(int32_t* const* programme, int frames) {
-    const int drive = static_cast<int>(std::lround(kUnityQ12 * FactorOfDb(settings_.driveDb)));
-    if (drive != kUnityQ12) {
-        ScaleChannelsQ12(programme, 2, frames, drive);
-        ClipToInt24(programme, 2, frames);
-    }
+    drive_.SetGainDb(settings_.driveDb);
+    drive_.Process(programme, 2, frames);
+    ClipToInt24(programme, 2, frames);
     ClipBass(programme, frames);
     powerLimiter_.Process(programme, frames);
 
@@ -46,17 +39,14 @@ void CGeneratorFeed::OnSecond() {
                             .rds = hasRds ? rds.GetInjectionLevel() / 100.0 : 0});
 }
 
+// At 0 dB nothing is taken away. The clippers go on working, since their delay would be heard to come and go.
 void CGeneratorFeed::ClipBass(int32_t* const* programme, int frames) {
-    constexpr int kOff = 0, kSteep = 1;
-    const float thresholdDb = settings_.bassClipDb;
+    constexpr int kSteep = 1;
+    const auto level = static_cast<int32_t>(kFullScale * std::pow(10, settings_.bassClipDb / 20));
     for (int i = 0; i < 2; ++i) {
-        if (thresholdDb != bassClipDb_) {
-            bassClippers_[i].SetMode(sampleRate_, static_cast<int32_t>(kFullScale * FactorOfDb(thresholdDb)),
-                                     thresholdDb == 0 ? kOff : kSteep);
-        }
+        bassClippers_[i].SetMode(sampleRate_, level, kSteep);
         bassClippers_[i].Process(programme[i], nullptr, programme[i], nullptr, frames);
     }
-    bassClipDb_ = thresholdDb;
 }
 
 // RDS tells receivers what the programme sounds like, whatever the operator has chosen for the composite.

@@ -7,6 +7,7 @@
 #include "corvexlib/TrevoParamsNf.h"
 #include "glisseo/detectors/SimpleStereoDetector.h"
 #include "glisseo/dynamics/BassClipper.h"
+#include "nfcommonlib/audio/DitheredVolumeControl.h"
 
 class CCorvex_Trevo;
 
@@ -33,8 +34,8 @@ private:
     CCorvex_Trevo& generator_;
     const CTrevoParamsNf::Programme& settings_;
     int sampleRate_ = 48000;
+    CDitheredVolumeControl drive_;
     CBassClipper bassClippers_[2] = {CBassClipper(kLongestPiece), CBassClipper(kLongestPiece)};
-    float bassClipDb_ = 0;
     CMpxPowerLimiter powerLimiter_;
     CSimpleStereoDetector stereoDetector_;
     bool soundsStereo_ = true;
