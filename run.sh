@@ -37,7 +37,7 @@ while [ $# -gt 0 ]; do
     esac
     shift
 done
-[[ $seconds =~ ^[0-9]*$ ]] || fail "--seconds needs a whole number, not $seconds."
+[[ $seconds =~ ^([1-9][0-9]*)?$ ]] || fail "--seconds needs a whole number above 0, not $seconds."
 [ -z "$programme" ] || [ -r "$programme" ] || fail "There is no file $programme."
 [ -z "$device" ] || [ -z "$programme$record$listen" ] ||
     fail "With --device the sound card plays and listens; files go without it."
@@ -46,8 +46,11 @@ home=$(realpath -- "$home")
 exec 9>"$home/run.lock" # held until the engine ends
 flock -n 9 || fail "An engine is running in $home already; --home starts another one elsewhere."
 for file in "$record" "$listen"; do
-    [ -z "$file" ] || { : >"$file"; } 2>/dev/null || fail "$file cannot be written."
+    [ -z "$file" ] || { : >>"$file"; } 2>/dev/null || fail "$file cannot be written."
 done
+if [ "$record" -ef "$programme" ] || [ "$listen" -ef "$programme" ] || [ "$record" -ef "$listen" ]; then
+    fail 'Each file needs a name of its own, or one would overwrite the other.'
+fi
 for name in programme record listen; do
     [ -z "${!name}" ] || declare "$name=$(realpath -- "${!name}")"
 done

@@ -7,6 +7,7 @@
 // A failure prints one line for the operator and ends with status 1.
 #include <cstdio>
 #include <string>
+#include <vector>
 
 #include "DemoProgramme.h"
 #include "nfaudioout/files/SoundFilePlayer.h"
@@ -23,9 +24,13 @@ int Fail(const std::string& text) {
 }
 
 int PrintChannels(const std::string& path) {
-    CSoundFilePlayer player;
-    if (!player.Open(path, kDeviceRate, true)) return Fail("This is no WAV or FLAC file that can be played: " + path);
-    std::printf("%i\n", player.GetChannelCount());
+    const auto file = OpenSoundFile(path);
+    std::vector<int32_t> frame(file ? static_cast<size_t>(file->GetChannelCount()) : 0);
+    const bool hasSound = file && file->Read(frame.data(), 1) == 1;
+    if (!hasSound || !CSoundFilePlayer().Open(path, kDeviceRate, true)) {
+        return Fail(path + " cannot be played. It takes FLAC, or WAV of 16, 24 or 32 bits.");
+    }
+    std::printf("%zu\n", frame.size());
     return 0;
 }
 
