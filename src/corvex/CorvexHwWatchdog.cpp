@@ -52,7 +52,7 @@ void CCorvexHwWatchdog::ThreadProc(CSimpleThread& thread) {
 }
 
 void CCorvexHwWatchdog::RestartAudio() {
-    host_.GetLog().Log(kLogWarning, "Restarting audio");
+    if (logRation_.Admit(platform::MonotonicUs())) host_.GetLog().Log(kLogWarning, "Restarting audio");
     host_.StopAudio();
     host_.StartAudio();
 }

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/threads/SimpleThread.h"
+#include "nfprocbase/audio/asio/LogRation.h"
 
 class CNfPbAudio;
 class CNfProcBase;
@@ -35,5 +35,6 @@ private:
     void RestartAudio();
 
     CNfProcBase& host_;
+    CLogRation logRation_;
     CSimpleThread thread_{"CCorvexHwWatchdog::thread", this};
 };

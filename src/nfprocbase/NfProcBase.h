@@ -24,6 +24,7 @@
 #include "nfprocbase/access/NfPbAccess.h"
 #include "nfprocbase/audio/NfPbAudioCallback.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
+#include "nfprocbase/audio/asio/LogRation.h"
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfProcBaseIpc.h"
@@ -246,6 +247,7 @@ private:
 
     std::vector<std::unique_ptr<CNfPbAudioList>> audioLists_;
     CSimpleMutex audioMutex_{"CNfProcBase::mutexAudio"};  // held while devices start or stop
+    CLogRation audioStartRation_;
     CNfPbAudioWatchdog audioWatchdog_;
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<Pages> pages_;

@@ -51,13 +51,16 @@ bool CNfProcBase::IsAudioRunning() {
 void CNfProcBase::StartAudio() {
     const CGrabSimpleMutex guard(&audioMutex_, "StartAudio");
     OnBeforeStartAudio();
+    const bool isTold = audioStartRation_.Admit(platform::MonotonicUs());
     std::vector<CNfPbAudio*> watched;
     for (const auto& list : audioLists_) {
         for (CNfPbAudio* const device : list->GetDevices()) {
-            log_.Log(kLogDebug, "StartAudio: %s (%s)", device->GetKeyPrefix().c_str(),
-                     device->GetTitle().GetLongestText().c_str());
+            if (isTold) {
+                log_.Log(kLogDebug, "StartAudio: %s (%s)", device->GetKeyPrefix().c_str(),
+                         device->GetTitle().GetLongestText().c_str());
+            }
             watched.push_back(device);
-            if (!device->StartDevice()) {
+            if (!device->StartDevice() && isTold) {
                 log_.Log(kLogError, "%s: %s", device->GetTitle().GetLongestText().c_str(),
                          device->GetStartStatus().GetLongestText().c_str());
             }
