@@ -133,11 +133,14 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 
 void CCorvex::OnProcBaseInitDone() {
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
-    if (IsCommandLineTest() && GetHttp() && GetHttp()->GetPort() != 0) {
+    const int webPort = GetHttp() ? GetHttp()->GetPort() : 0;
+    if (webPort == 0) return;
+    if (instance_) instance_->SetWebPort(webPort);
+    if (IsCommandLineTest()) {
         platform::WriteStandardOutput(
             FormatString("Status page: http://localhost:%i/status?refresh=15\n"
                          "All settings: http://localhost:%i/parameter\n",
-                         GetHttp()->GetPort(), GetHttp()->GetPort()));
+                         webPort, webPort));
     }
 }
 

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr char kStationText[] = "Corvex - www.corvex.example";
+constexpr char kOwnAddress[] = "http://127.0.0.1:", kSampleTitles[] = "/nowplaying_generator?stream=1";
 constexpr int kFirstMeterId = 544601;
 constexpr int kClipMeterDelayMs = 210;
 
@@ -41,6 +42,10 @@ int FindSource(const std::string& outputKey) {
     return found == std::end(kConnections) ? -1 : found->source;
 }
 
+std::string SampleTitlesAddress(int webPort) {
+    return kOwnAddress + std::to_string(webPort) + kSampleTitles;
+}
+
 // The following parameters and objects belong to a new core of the instance.
 void EnterCore(CNfBuilder& tree, const CStringAbbr& title) {
     CNfBuilderContext context = tree.GetContext();
@@ -67,7 +72,7 @@ void CCorvexInst::SetChannels(const CNfPbAudioList& list) {
     }
 }
 
-// --- Tree
+// --- Tree ---
 
 bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText) {
     sampleRate_ = setup.sampleRate;
@@ -121,13 +126,21 @@ void CCorvexInst::DeclareRds(CNfBuilder& tree, int webPort) {
     setup.defaultRt = kStationText;
     setup.monoLevel = true;
     // Until a playout system is connected, the engine's own sample titles show what the text can do.
-    setup.rtReader.defaultLocation = "http://127.0.0.1:" + std::to_string(webPort) + "/nowplaying_generator?stream=1";
+    setup.rtReader.defaultLocation = SampleTitlesAddress(webPort);
     setup.rtReader.defaultTemplate = std::string("20s:Now Playing\\: %title%/10s:") + kStationText;
     setup.rtReader.sourceOnByDefault = webPort != 0;
     generator_.DefineRdsParameters(setup);
+    titlesLocation_ = tree.FindParameterInCurrentCore("read_md_url_rt");
 }
 
-// --- Audio thread
+void CCorvexInst::SetWebPort(int port) {
+    const std::string location = titlesLocation_->GetValueText();
+    if (location.starts_with(kOwnAddress) && location.ends_with(kSampleTitles)) {
+        titlesLocation_->SetValueText(nullptr, SampleTitlesAddress(port));
+    }
+}
+
+// --- Audio thread ---
 
 void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     const bool runs = !isStopping_ && ring_.BeginBlock(frames);
@@ -156,7 +169,7 @@ void CCorvexInst::OnBlockEnd() {
     if (deviceWaits_ && !isStopping_) (void)ring_.AwaitNextBlock(kLongestDeviceWaitMs);
 }
 
-// --- Latency
+// --- Latency ---
 
 void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     if (!device.IsMaster()) return;
@@ -185,7 +198,7 @@ void CCorvexInst::WatchLateness() {
     log_.Log(kLogWarning, "Composite latency raised to %i", ring_.GetLatency());
 }
 
-// --- Processing thread and generator
+// --- Processing thread and generator ---
 
 void CCorvexInst::StartThreads() {
     mainThread_.SetPriority(kMainThreadPriority);
@@ -211,7 +224,7 @@ void CCorvexInst::OnComposite(CCorvex_Trevo*, const std::complex<float>* frames,
     compositeSamples_ += frameCount;
 }
 
-// --- Maintenance timers
+// --- Maintenance timers ---
 
 void CCorvexInst::UpdateStatus() {
     const platform::TickMs now = platform::TickCount();
@@ -229,7 +242,7 @@ void CCorvexInst::OnSecond() {
     WatchLateness();
 }
 
-// --- The end
+// --- The end ---
 
 void CCorvexInst::RequestStop() {
     isStopping_ = true;

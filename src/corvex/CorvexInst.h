@@ -37,6 +37,8 @@ public:
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     void StartThreads();  // once the settings are loaded
+    // Where the web pages really are: the usual port may have been taken, now or when the settings were saved.
+    void SetWebPort(int port);
 
     std::string GetInstName() const override { return "Corvex"; }
     int GetRate() const override { return sampleRate_; }
@@ -82,6 +84,7 @@ private:
     CGeneratorFeed feed_{generator_, generatorParams_.GetProgramme()};
     COutputRing ring_;
     CCorvexStatus status_;
+    CNfParameter* titlesLocation_ = nullptr;  // of the tree
     CSimpleThread mainThread_{"CCorvexInst::threadMainProc", this};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete

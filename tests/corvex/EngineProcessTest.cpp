@@ -37,7 +37,7 @@ protected:
         return peak;
     }
     // At the address that the engine prints.
-    static std::string GetStatusPage(platform::CProcess& engine) {
+    static std::string GetPage(platform::CProcess& engine, const std::string& path) {
         std::string output, page;
         const auto hasAddress = [&] {
             std::string more;
@@ -46,11 +46,10 @@ protected:
             return Count(output, "refresh=15\n") > 0;
         };
         EXPECT_TRUE(Await(hasAddress)) << output;
-        const size_t start = output.find("http://");
+        const size_t start = output.find("http://"), end = output.find("/status", start);
         CSimpleHTTP_Options options;
         options.iMaxSize = 65536;
-        EXPECT_TRUE(CSimpleHTTP::Request(output.substr(start, output.find('\n', start) - start), page, &options))
-            << options.sError;
+        EXPECT_TRUE(CSimpleHTTP::Request(output.substr(start, end - start) + path, page, &options)) << options.sError;
         return page;
     }
 };
@@ -92,7 +91,7 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
         return file && file->size >= 3 * kRate * kSeconds;
     };
     ASSERT_TRUE(Await(isComplete));
-    const std::string page = GetStatusPage(engine);
+    const std::string page = GetPage(engine, "/status");
     EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
     const uint32_t start = platform::TickCount();
     Stop(engine);
@@ -115,6 +114,19 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
         EXPECT_NEAR(line(39000), line(1000) / 2, 0.0001) << second;
         EXPECT_LT(line(38000), 0.0001) << second;
     }
+}
+
+// Settings that were saved while another engine had the usual port.
+TEST_F(EngineProcess, ReadsItsOwnSampleTitles) {
+    ASSERT_TRUE(
+        platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
+                                 "[CVX: rds]\nread_md_url_rt=http://127.0.0.1:1/nowplaying_generator?stream=1\n"));
+    platform::CProcess& engine = Run();
+    const std::string address = GetPage(engine, "/parameter/CVX/rds/read_md_url_rt?get");
+    std::string title;
+    EXPECT_TRUE(CSimpleHTTP::Request(address, title)) << address;
+    EXPECT_NE(title, "");
+    Stop(engine);
 }
 
 TEST_F(EngineProcess, OneEngineForEachPlace) {
