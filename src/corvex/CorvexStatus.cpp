@@ -1,13 +1,16 @@
 #include "corvex/CorvexStatus.h"
 
+#include <utility>
+
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace {
 
-constexpr platform::TickMs kStandstillMs = 3000;
+constexpr platform::TickMs kProgrammeRestMs = 1000, kCompositeRestMs = 3000;
 constexpr platform::TickMs kRateWindowMs = 10000;
 
 constexpr NfRow Readout(const char* key, const char* title, int type, float scale = 1) {
@@ -28,6 +31,7 @@ constexpr NfRow MissingCompositeAlarm() {
 }  // namespace
 
 void CCorvexStatus::Declare(CNfBuilder& tree) {
+    log_.SetLogMgr(GetLogMgr(), "Event");
     static constexpr NfRow kRows[] = {
         NfGroup("status", "Status"),
         Readout("status_composite", "Composite: %s", nfstring),
@@ -45,26 +49,29 @@ void CCorvexStatus::Declare(CNfBuilder& tree) {
 }
 
 void CCorvexStatus::Update(const Figures& figures, platform::TickMs now) {
-    const bool hasProgramme = programme_.IsMoving(figures.frames, now);
-    const bool hasComposite = generator_.IsMoving(figures.compositeSamples, now);
-    composite_->SetValueText(this, !hasProgramme || !hasComposite ? "Off"
-                                   : figures.lateBlocks == 0      ? "OK"
-                                                                  : FormatString("Late (%i)", figures.lateBlocks));
-    alarm_->SetValue(this, hasProgramme && !hasComposite);
+    const bool isMissing = IsCompositeMissing(figures, now);
+    if (isMissing && alarm_->GetValue() == 0 && logRation_.Admit(platform::MonotonicUs())) {
+        log_.Log(kLogError, "The stereo generator has stopped, the composite is silent");
+    }
+    alarm_->SetValue(this, isMissing);
+    composite_->SetValueText(this, !hasProgramme_ || isMissing ? "Off"
+                                   : figures.lateBlocks == 0   ? "OK"
+                                                               : FormatString("Late (%i)", figures.lateBlocks));
     power_->SetValueFloat(this, figures.powerDbr);
     latency_->SetValueFloat(this, figures.latencyMs);
     rate_->SetValueFloat(this, MeasureRate(figures.frames, now));
 }
 
-// Counts as moving until it has stood still for a while.
-bool CCorvexStatus::CProgress::IsMoving(int64_t count, platform::TickMs now) {
-    if (count != count_) {
-        count_ = count;
-        lastChange_ = now;
-        hasMoved_ = true;
+// Only while programme arrives, which the generator needs for a moment before it delivers anything.
+bool CCorvexStatus::IsCompositeMissing(const Figures& figures, platform::TickMs now) {
+    if (std::exchange(frames_, figures.frames) != figures.frames) {
+        programmeTime_ = now;
+        hasProgramme_ = true;
     }
-    if (now - lastChange_ >= kStandstillMs) hasMoved_ = false;
-    return hasMoved_;
+    if (now - programmeTime_ >= kProgrammeRestMs) hasProgramme_ = false;
+    const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
+    if (isDelivered || !hasProgramme_) compositeTime_ = now;
+    return now - compositeTime_ >= kCompositeRestMs;
 }
 
 double CCorvexStatus::MeasureRate(int64_t frames, platform::TickMs now) {

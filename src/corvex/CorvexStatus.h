@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/logs/LogMgrClient.h"
+#include "nfprocbase/audio/asio/LogRation.h"
 #include "platform/Clock.h"
 
 class CNfBuilder;
@@ -26,16 +28,6 @@ public:
     std::vector<CNfParameter*> GetMainItems() const { return {latency_, composite_, power_}; }
 
 private:
-    // Tells how long a count has stood still.
-    class CProgress {
-    public:
-        bool IsMoving(int64_t count, platform::TickMs now);
-
-    private:
-        int64_t count_ = 0;
-        platform::TickMs lastChange_ = 0;
-        bool hasMoved_ = false;
-    };
     struct Moment {
         int64_t frames;
         platform::TickMs time;
@@ -43,10 +35,17 @@ private:
 
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
     const char* GetCallbackName() override { return "CCorvexStatus"; }
+    bool IsCompositeMissing(const Figures& figures, platform::TickMs now);
     double MeasureRate(int64_t frames, platform::TickMs now);
 
     // Owned by the tree.
     CNfParameter *latency_ = nullptr, *composite_ = nullptr, *power_ = nullptr, *rate_ = nullptr, *alarm_ = nullptr;
-    CProgress programme_, generator_;
+
+    int64_t frames_ = 0, compositeSamples_ = 0;
+    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when they last went on
+    bool hasProgramme_ = false;
     std::deque<Moment> moments_;  // of the last 10 s
+
+    CLogMgrClient log_;
+    CLogRation logRation_;
 };
