@@ -39,9 +39,11 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    CLogMgrSettings log;
-    log.name = "ASIO";
-    settings.logs.push_back(log);
+    for (const char* const name : {"ASIO", "Pellux"}) {  // sound drivers, stereo generator
+        CLogMgrSettings log;
+        log.name = name;
+        settings.logs.push_back(log);
+    }
 }
 
 // --- Configuration
