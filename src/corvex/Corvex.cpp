@@ -76,11 +76,22 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     // On four processors one of them is the sound card's.
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
-    const int rate = GetCfgInt("asio_samplerate", 48000) == 44100 ? 44100 : 48000;
-    const CCorvexInst::Setup setup{.sampleRate = rate, .webPort = GetCfgInt("http_port", GetSetup().httpPort)};
+    const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
+                                   .webPort = GetCfgInt("http_port", GetSetup().httpPort)};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     return true;
+}
+
+// The clock of the sound card counts. Many follow that of the studio, whatever is chosen here.
+int CCorvex::FindProgrammeRate() {
+    int rate = GetCfgInt("asio_samplerate", 48000);
+    for (CNfPbAudioList* const list : GetAudioLists()) {
+        for (const CNfPbAudio* const device : list->GetDevices()) {
+            if (device->IsMaster() && device->GetBufferSize() > 0) rate = device->GetOwnerRate();
+        }
+    }
+    return rate == 44100 ? 44100 : 48000;
 }
 
 // Its settings stand in the section "Sys: system_config", where tools look for them.

@@ -46,6 +46,7 @@ public:
     void OnAfterQuit() override;
 
 private:
+    int FindProgrammeRate();
     void DeclareSystem(CNfBuilder& tree);
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
 

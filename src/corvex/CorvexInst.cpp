@@ -180,6 +180,10 @@ void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
         log_.Log(kLogError, "No audio: blocks of %i frames", blockFrames);
     }
     generator_.SetOutputLatency(static_cast<int>(GetLatencyMs()));
+    if (device.GetOwnerRate() != sampleRate_) {
+        log_.Log(kLogError, "The sound card has changed from %i to %i Hz: pilot and RDS are wrong until a restart",
+                 sampleRate_.load(), device.GetOwnerRate());
+    }
 }
 
 // The device plays a block while the next one is made.

@@ -78,41 +78,46 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     EXPECT_NE(platform::ReadWholeFile(file).value_or("").find("asio_device=Disabled"), std::string::npos);
 }
 
-// The main road as a transmitter sees it: a tone on the left alone, with no setting changed. Without a clock a busy
-// machine makes it slower, not different.
+// The main road as a transmitter sees it: a tone on the left alone, with no setting changed, whatever clock the studio
+// has. Without a clock a busy machine makes it slower, not different.
 TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
-    constexpr int kRate = 192000, kSeconds = 13;
-    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
-                                         "[Simulated Audio]\nrate=192000\nbuffer=1024\nin0=sine 1000 -12\nfree_run=1\n"
-                                         "record0=mpx.wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
-    platform::CProcess& engine = Run();
-    const auto isComplete = [&] {
-        const auto file = platform::GetFileInfo(folder_ + "/mpx.wav");
-        return file && file->size >= 3 * kRate * kSeconds;
-    };
-    ASSERT_TRUE(Await(isComplete));
-    const std::string page = GetPage(engine, "/status");
-    EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
-    const uint32_t start = platform::TickCount();
-    Stop(engine);
-    EXPECT_LT(platform::TickCount() - start, 15000u);
-
-    const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
-    ASSERT_EQ(composite.size(), size_t{kRate * kSeconds});
-    for (const int second : {3, 7, 12}) {
-        const auto line = [&](int hz) {
-            std::complex<double> sum = 0;
-            for (int i = 0; i < kRate; ++i) {
-                sum += composite[static_cast<size_t>(second * kRate + i)] *
-                       std::polar(1.0, 2 * std::numbers::pi * hz * i / kRate);
-            }
-            return std::abs(sum) * 2 / kRate * 0x1p23 / 8126464;  // 1: full modulation
+    constexpr size_t kSeconds = 13;
+    for (const size_t rate : {192000, 176400}) {
+        const std::string name = std::to_string(rate);
+        ASSERT_TRUE(
+            platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                     "[Simulated Audio]\nbuffer=1024\nin0=sine 1000 -12\nfree_run=1\nrate=" + name +
+                                         "\nrecord0=" + name + ".wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
+        platform::CProcess& engine = Run();
+        const auto isComplete = [&] {
+            const auto file = platform::GetFileInfo(folder_ + "/" + name + ".wav");
+            return file && file->size >= 3 * rate * kSeconds;
         };
-        EXPECT_NEAR(line(19000), 0.09, 0.09 * 0.005) << second;
-        EXPECT_NEAR(line(1000), 0.1317, 0.001) << second;
-        EXPECT_NEAR(line(37000), line(1000) / 2, 0.0001) << second;
-        EXPECT_NEAR(line(39000), line(1000) / 2, 0.0001) << second;
-        EXPECT_LT(line(38000), 0.0001) << second;
+        ASSERT_TRUE(Await(isComplete));
+        const std::string page = GetPage(engine, "/status");
+        EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
+        const uint32_t start = platform::TickCount();
+        Stop(engine);
+        EXPECT_LT(platform::TickCount() - start, 15000u);
+
+        const std::vector<double> composite = ReadSamples(folder_ + "/" + name + ".wav");
+        ASSERT_EQ(composite.size(), rate * kSeconds);
+        for (const size_t second : {3, 7, 12}) {
+            const auto line = [&](double hz) {
+                std::complex<double> sum = 0;
+                for (size_t i = 0; i < rate; ++i) {
+                    sum +=
+                        composite[second * rate + i] *
+                        std::polar(1.0, 2 * std::numbers::pi * hz * static_cast<double>(i) / static_cast<double>(rate));
+                }
+                return std::abs(sum) * 2 / static_cast<double>(rate) * 0x1p23 / 8126464;  // 1: full modulation
+            };
+            EXPECT_NEAR(line(19000), 0.09, 0.09 * 0.005) << name;
+            EXPECT_NEAR(line(1000), 0.1317, 0.001) << name;
+            EXPECT_NEAR(line(37000), line(1000) / 2, 0.0001) << name;
+            EXPECT_NEAR(line(39000), line(1000) / 2, 0.0001) << name;
+            EXPECT_LT(line(38000), 0.0001) << name;
+        }
     }
 }
 

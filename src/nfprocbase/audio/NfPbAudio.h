@@ -62,6 +62,7 @@ public:
     virtual int GetSampleRate() const = 0;  // Hz, as the operator has chosen it
     virtual int GetBufferSize() const = 0;  // frames at the device's own rate, 0 without a device
     virtual int GetRateShift() const = 0;   // of that rate; blocks for the owner have size >> shift frames
+    int GetOwnerRate() const { return GetDeviceRate() >> GetRateShift(); }  // Hz, of those frames
     virtual bool IsFreeRunning() const { return false; }  // a block may take its time; in OnDeviceRestart only
     virtual int GetInputCount() const = 0;                // channels of the device
     virtual int GetOutputCount() const = 0;
