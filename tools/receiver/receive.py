@@ -44,6 +44,8 @@ def receive(composite, emphasis):
 
 
 def main():
+    if len(sys.argv) < 3:
+        sys.exit(__doc__)
     audio = receive(read_composite(sys.argv[1]), 50e-6)
     with wave.open(sys.argv[2], "wb") as file:
         file.setparams((2, 2, AUDIO_RATE, 0, "NONE", ""))
