@@ -441,7 +441,8 @@ bool MakeFolders(std::string_view path) {
     std::error_code error;
     const std::string native = Resolve(path);
     fs::create_directories(native, error);
-    return !error || fs::is_directory(native) || Fail(error.value());
+    std::error_code ignored;
+    return !error || fs::is_directory(native, ignored) || Fail(error.value());
 }
 
 bool RenameFile(std::string_view from, std::string_view to, bool replace) {

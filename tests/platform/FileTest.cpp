@@ -65,6 +65,8 @@ TEST_F(File, NewEntriesGoIntoExistingFolders) {
     ASSERT_TRUE(WriteWholeFile("logs/event/2024/New.txt", "1"));
     EXPECT_TRUE(std::filesystem::exists(folder_ + "/Logs/Event/2024/New.txt"));
     EXPECT_EQ(NativePath("e:\\x"), folder_ + "/drive_e/x");
+    std::filesystem::create_symlink("loop", folder_ + "/loop");
+    EXPECT_FALSE(MakeFolders("loop/x"));  // nor into those that nobody can read
 }
 
 TEST_F(File, ListingsAreSortedWithoutRegardToCase) {
