@@ -103,9 +103,9 @@ public:
 
     // --- Saving, restart and power: any thread
     // ---------------------------------------------------------------------------
-    void SaveState();
-    void DisableStateSaving();  // for good: files that were just restored must not be overwritten
-    void DoRestart();           // saves and restarts the service
+    [[nodiscard]] bool SaveState();  // false, with a line in the log: something is not on the disk
+    void DisableStateSaving();       // for good: files that were just restored must not be overwritten
+    void DoRestart();                // saves and restarts the service
     void DoRestartWithoutSave();
     void RestartExe();
     void ScheduleExeRestart(int delayMs);
@@ -202,7 +202,9 @@ private:
     // --- End
     // -------------------------------------------------------------------------------------------------------------
     void ForceQuit();
+    void AbandonStart();
     void ProcBaseQuit();
+    void SaveStateInTime();
     void PrimeKill();
     void SignalEnd();
     void EndAllThreads();
@@ -253,6 +255,7 @@ private:
     std::unique_ptr<CNfHttp> http_;
     CNfParameterAutoGrayList::Condition globalGrayCondition_;
     std::unique_ptr<CNfProcBaseIpcView> ipc_;
+    uint32_t seenHaltProcessId_ = 0;
 
     std::array<CUtilityTimer, 9> maintenanceTimers_;
     CUtilityTimer slowTimer_;

@@ -32,9 +32,7 @@ bool CNfProcBase::ProcBaseInit() {
     std::string errorText;
     if (!OnInitFramework(*builder_, errorText)) {
         log_.Log(kLogError, "OnInitFramework error: %s", errorText.c_str());
-        // Half a tree would overwrite the settings of the whole one.
-        DisableStateSaving();
-        ProcBaseQuit();
+        AbandonStart();
         return false;
     }
     LogStep("PBI: OnInitFramework done.");

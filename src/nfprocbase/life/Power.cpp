@@ -35,10 +35,12 @@ constexpr uint32_t kLoopMs = 250;
 // --- Saving
 // -----------------------------------------------------------------------------------------------------------------
 
-void CNfProcBase::SaveState() {
-    if (!config_ || config_->IsSavingDisabled()) return;
+bool CNfProcBase::SaveState() {
+    if (!config_ || config_->IsSavingDisabled()) return true;
     log_.Log(kLogDebug, "Saving State...");
-    if (!config_->FlushConfig(true)) log_.Log(kLogError, "Settings could not be written to the disk");
+    if (config_->FlushConfig(true)) return true;
+    log_.Log(kLogError, "Settings could not be written to the disk");
+    return false;
 }
 
 void CNfProcBase::DisableStateSaving() {
@@ -49,7 +51,7 @@ void CNfProcBase::DisableStateSaving() {
 // ---------------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::DoRestart() {
-    SaveState();
+    (void)SaveState();
     DoRestartWithoutSave();
 }
 
@@ -83,7 +85,7 @@ bool CNfProcBase::RelaunchExe() {
 
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
     log_.Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
-    SaveState();
+    (void)SaveState();
     PowerOff(restart, force);
 }
 

@@ -64,10 +64,13 @@ TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
 TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
     const std::string settings = "[: ]\nlevel=7\nother=8\n";
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini", settings));
-    platform::CProcess& host = Start({"run", "failing_start"});
-    EXPECT_EQ(host.Wait(kPatienceMs), 5);
+    for (const char* const fault : {"failing_start", "throwing_start"}) {
+        EXPECT_EQ(Start({"run", fault}).Wait(kPatienceMs), 5) << fault;
+        EXPECT_EQ(ReadFile(name_ + " - Processing.ini"), settings) << fault;
+    }
     EXPECT_EQ(Count(GetLog(), "OnInitFramework error: as ordered"), 1);
-    EXPECT_EQ(ReadFile(name_ + " - Processing.ini"), settings);
+    EXPECT_EQ(Count(GetLog(), "ExceptionOccured"), 1);
+    EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 2);
 }
 
 TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
@@ -80,11 +83,13 @@ TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
     EXPECT_EQ(view->GetByte(Block::kIsCommandLineTest), 1);
 
     platform::CProcess updater;
-    ASSERT_TRUE(updater.Start({.arguments = {platform::FindProgram("sleep"), "0.4"}}));
+    ASSERT_TRUE(updater.Start({.arguments = {platform::FindProgram("sleep"), "600"}}));
     const uint32_t id = updater.GetId();
     for (int i = 3; i >= 0; --i) view->SetByte(Block::kHaltWhilePID + i, static_cast<uint8_t>(id >> 8 * i));
+    EXPECT_TRUE(Await([&] { return Count(GetLog(), "NfProcBase shutdown completed.") == 1; }));
+    EXPECT_EQ(host.Wait(500), std::nullopt);
+    updater.Terminate(true);
     EXPECT_EQ(host.Wait(kPatienceMs), ServiceStatus::kRestart);
-    EXPECT_FALSE(updater.IsRunning());
 }
 
 TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {
