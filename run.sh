@@ -1,8 +1,107 @@
 #!/usr/bin/env bash
-# Builds the release version and starts the engine; Ctrl+C stops it. Options follow: ./run.sh ini_base=/tmp/trial/unit1
+# Builds the engine and starts it: ./run.sh --help
 set -euo pipefail
+
+usage() {
+    cat <<'TEXT'
+./run.sh [PROGRAMME] [options]
+
+Plays a programme through the engine and makes an FM composite of it: stereo, pilot and RDS.
+PROGRAMME is a WAV or FLAC file, which goes round. Without one you hear a short demo.
+
+  --record FILE.wav   writes the composite, as it would go to the transmitter (192 kHz)
+  --listen FILE.wav   writes the processed programme
+  --home FOLDER       where settings and logs are kept (default: Corvex in your data folder)
+  --seconds N         stops after N seconds
+  --device NAME       uses this sound card, its inputs and outputs
+TEXT
+}
+fail() {
+    echo "$1" >&2
+    exit 1
+}
+
+programme='' record='' listen='' seconds='' device=''
+home=${XDG_DATA_HOME:-$HOME/.local/share}/Corvex
+while [ $# -gt 0 ]; do
+    case $1 in
+        -h | --help) usage; exit ;;
+        --record | --listen | --home | --seconds | --device)
+            [[ ${2:--} != -* ]] || fail "$1 needs a value; ./run.sh --help tells more."
+            declare "${1#--}=$2"
+            shift ;;
+        -*) fail "Unknown option $1; ./run.sh --help lists them all." ;;
+        *)
+            [ -z "$programme" ] || fail "One programme at a time: $programme or $1?"
+            programme=$1 ;;
+    esac
+    shift
+done
+[[ $seconds =~ ^[0-9]*$ ]] || fail "--seconds needs a whole number, not $seconds."
+[ -z "$programme" ] || [ -r "$programme" ] || fail "There is no file $programme."
+[ -z "$device" ] || [ -z "$programme$record$listen" ] ||
+    fail "With --device the sound card plays and listens; files go without it."
+mkdir -p "$home" 2>/dev/null || fail "The folder $home cannot be made."
+home=$(realpath -- "$home")
+exec 9>"$home/run.lock" # held until the engine ends
+flock -n 9 || fail "An engine is running in $home already; --home starts another one elsewhere."
+for file in "$record" "$listen"; do
+    [ -z "$file" ] || { : >"$file"; } 2>/dev/null || fail "$file cannot be written."
+done
+for name in programme record listen; do
+    [ -z "${!name}" ] || declare "$name=$(realpath -- "${!name}")"
+done
+
 cd "$(dirname "$0")"
 . cmake/install-packages.sh
-cmake --preset release > /dev/null
-cmake --build --preset release --target Corvex
-exec build/release/src/corvex/Corvex run "$@"
+engine=build/release/src/corvex/Corvex helper=build/release/tools/run_helper/run_helper
+if [ -x $engine ]; then
+    log=$(cmake --build --preset release --target Corvex run_helper 2>&1) || fail "$log"
+else
+    echo 'Building the engine. The first time takes a few minutes.'
+    cmake --preset release >/dev/null
+    cmake --build --preset release --target Corvex run_helper
+fi
+
+# The simulated sound device finds its files in the home folder, by links: theirs may have any name.
+if [ -z "$device" ]; then
+    playing=${programme:-'a demo (name a WAV or FLAC file to hear your own)'}
+    if [ -z "$programme" ]; then
+        programme=$home/demo.wav
+        [ -f "$programme" ] || $helper demo "$programme"
+    fi
+    channels=$($helper channels "$programme")
+    ln -sfn "$programme" "$home/programme"
+    {
+        echo '[Simulated Audio]'
+        echo "in0=programme:0"
+        echo "in1=programme:$((channels > 1))"
+        if [ -n "$record" ]; then
+            ln -sfn "$record" "$home/composite"
+            printf 'record0=composite\nrecord0_channels=2\n'
+        fi
+        if [ -n "$listen" ]; then
+            ln -sfn "$listen" "$home/processed"
+            printf 'record1=processed\nrecord1_channels=0 1\n'
+        fi
+    } >"$home/simulated_audio.ini"
+else
+    $helper device "$device"
+    playing="the inputs of $device"
+fi
+# A new system has its RDS on; from then on it is as the operator leaves it.
+name=$(basename -- "$home") # engines of different names run side by side
+settings="$home/$name - Processing.ini"
+[ -f "$settings" ] || printf '[CVX: rds]\nrds_enable=1\n' >"$settings"
+
+echo "Playing: $playing"
+[ -z "$record" ] || echo "Composite: $record"
+[ -z "$listen" ] || echo "Processed programme: $listen"
+[ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
+echo "Settings and logs: $home"
+echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
+echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
+
+run=($engine run "ini_base=$home/$name" "device=${device:-Simulated Audio}")
+[ -z "$seconds" ] || run=(timeout --foreground --preserve-status "$seconds" "${run[@]}")
+exec "${run[@]}"

@@ -5,8 +5,11 @@
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
+#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
+#include "platform/Console.h"
 #include "platform/SystemInfo.h"
 #include "platform/Thread.h"
 
@@ -46,7 +49,7 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
 
 bool CCorvex::OpenCfgOptionFile() {
     (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
-    WriteFirstAudioSettings(*GetConfig().GetOptionFile());
+    WriteFirstAudioSettings(*GetConfig().GetOptionFile(), GetOptionString(GetCommandLine(), "device"));
     return true;
 }
 
@@ -72,7 +75,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
     const int rate = GetCfgInt("asio_samplerate", 48000) == 44100 ? 44100 : 48000;
-    if (instance_ && !instance_->OnInitFramework(tree, rate, errorText)) return false;
+    const CCorvexInst::Setup setup{.sampleRate = rate, .webPort = GetCfgInt("http_port", GetSetup().httpPort)};
+    if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     return true;
 }
@@ -113,8 +117,28 @@ void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::
     if (path.starts_with(kOld)) path.replace(0, kOld.size(), "/CVX/rds/");
 }
 
+void CCorvex::PostFinalize(CNfBuilder& /*tree*/) {
+    if (instance_) instance_->StartThreads();
+}
+
+void CCorvex::OnMaintenanceTimer(int intervalMs) {
+    if (!instance_) return;
+    if (intervalMs == 250) instance_->UpdateStatus();
+    if (intervalMs == 1000) instance_->OnSecond();
+}
+
+void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
+    if (instance_) setup.extraItems = instance_->GetStatusItems();
+}
+
 void CCorvex::OnProcBaseInitDone() {
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
+    if (IsCommandLineTest() && GetHttp() && GetHttp()->GetPort() != 0) {
+        platform::WriteStandardOutput(
+            FormatString("Status page: http://localhost:%i/status?refresh=15\n"
+                         "All settings: http://localhost:%i/parameter\n",
+                         GetHttp()->GetPort(), GetHttp()->GetPort()));
+    }
 }
 
 // --- Audio
@@ -140,10 +164,12 @@ void CCorvex::OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int fr
 
 void CCorvex::OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {
     tcpPacing_.Set();
+    if (instance_) instance_->OnBlockEnd();
 }
 
 void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
     CCorvexHwWatchdog::TuneDevice(device);
+    if (instance_) instance_->OnDeviceRestart(device);
 }
 
 // --- End
@@ -154,5 +180,10 @@ void CCorvex::OnPrimeKill() {
 }
 
 void CCorvex::OnShutdown() {
+    if (instance_) instance_->OnShutdown();
+}
+
+// The tree refers to what belongs to the instance until it is gone itself.
+void CCorvex::OnAfterQuit() {
     instance_.reset();
 }

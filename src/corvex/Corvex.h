@@ -30,6 +30,10 @@ public:
     void OnHttpOptions(CNfHttpOptions& options) override;
     void OnProcBaseInitDone() override;
 
+    void PostFinalize(CNfBuilder& tree) override;
+    void OnMaintenanceTimer(int intervalMs) override;
+    void OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) override;
+
     int GetSampleRate() override;
     bool ProductStartAudio() override;
     bool ProductStopAudio() override;
@@ -39,6 +43,7 @@ public:
 
     void OnPrimeKill() override;
     void OnShutdown() override;
+    void OnAfterQuit() override;
 
 private:
     void DeclareSystem(CNfBuilder& tree);

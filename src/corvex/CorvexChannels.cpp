@@ -75,14 +75,18 @@ void AddCorvexChannels(CNfPbAudioList& list) {
     CreateStereoSet(list, false, MakeTitle("Aux Output|Aux Out", "aux_out"), "aux_out", common);
 }
 
-void WriteFirstAudioSettings(CVirtualPreset_file& options) {
+void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& wantedDevice) {
     CVirtualPreset_section* const section = options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
+    const CVirtualPreset_item* const chosen = section->FindItem("asio_device");
     const std::vector<std::string> drivers = CAsio::GetDriverNames();
-    if (section->FindItem("asio_device") || drivers.empty()) return;
-    CVirtualPreset_item::SetValue(section->FindOrAddItem("asio_device"), drivers.front());
+    const bool isSettled =
+        wantedDevice.empty() ? chosen || drivers.empty() : CVirtualPreset_item::GetValueText(chosen) == wantedDevice;
+    if (isSettled) return;
+    const std::string name = wantedDevice.empty() ? drivers.front() : wantedDevice;
+    CVirtualPreset_item::SetValue(section->FindOrAddItem("asio_device"), name);
 
     CAsio driver;
-    const bool isReady = driver.LoadDriver(drivers.front()) && driver.ASIOInit();
+    const bool isReady = driver.LoadDriver(name) && driver.ASIOInit();
     const auto [inputs, outputs] = isReady ? driver.ASIOGetChannels() : std::pair(0, 0);
     // A card that runs this fast carries the whole composite; at the programme's rate it would lose all but the pilot.
     const bool carriesComposite = isReady && driver.ASIOGetSampleRate() >= kCompositeRateHz;

@@ -216,9 +216,12 @@ void CSocket::SetNoDelay(bool on) {
 void CSocket::SetKeepAlive(bool on, int idleSeconds) {
     SetIntOption(fd_, SOL_SOCKET, SO_KEEPALIVE, on);
     if (!on) return;
+    constexpr int kProbes = 6, kProbeSeconds = 10;
     SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPIDLE, idleSeconds);
-    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPINTVL, 10);
-    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPCNT, 6);
+    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPINTVL, kProbeSeconds);
+    SetIntOption(fd_, IPPROTO_TCP, TCP_KEEPCNT, kProbes);
+    // While sent data waits to be confirmed there are no probes, and the system would try for a quarter of an hour.
+    SetIntOption(fd_, IPPROTO_TCP, TCP_USER_TIMEOUT, (idleSeconds + kProbes * kProbeSeconds) * 1000);
 }
 
 void CSocket::SetBufferSizes(int sendBytes, int receiveBytes) {

@@ -1,8 +1,11 @@
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
+#include <complex>
+#include <numbers>
 #include <vector>
 
 #include "nfaudioout/files/SoundFileReader.h"
+#include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
 
 namespace {
@@ -17,17 +20,38 @@ protected:
         engine.Terminate(false);
         EXPECT_EQ(engine.Wait(kPatienceMs), 0);
     }
-    static int64_t GetPeak(const std::string& file) {
+    // Of a file with one channel; full scale is 1.
+    static std::vector<double> ReadSamples(const std::string& file) {
+        std::vector<double> out;
         const auto reader = OpenSoundFile(file);
-        if (!reader) return -1;
-        int64_t peak = 0;
-        std::vector<int32_t> samples(4096 * static_cast<size_t>(reader->GetChannelCount()));
-        for (int frames = 1; frames > 0;) {
+        std::vector<int32_t> samples(4096);
+        for (int frames = reader ? 1 : 0; frames > 0;) {
             frames = reader->Read(samples.data(), 4096);
-            const auto count = static_cast<size_t>(frames * reader->GetChannelCount());
-            for (size_t i = 0; i < count; ++i) peak = std::max(peak, std::abs(int64_t{samples[i]}));
+            for (int i = 0; i < frames; ++i) out.push_back(samples[static_cast<size_t>(i)] / 0x1p31);
         }
+        return out;
+    }
+    static double GetPeak(const std::string& file) {
+        double peak = 0;
+        for (const double sample : ReadSamples(file)) peak = std::max(peak, std::abs(sample));
         return peak;
+    }
+    // At the address that the engine prints.
+    static std::string GetStatusPage(platform::CProcess& engine) {
+        std::string output, page;
+        const auto hasAddress = [&] {
+            std::string more;
+            (void)engine.ReadOutput(more, 10);
+            output += more;
+            return Count(output, "refresh=15\n") > 0;
+        };
+        EXPECT_TRUE(Await(hasAddress)) << output;
+        const size_t start = output.find("http://");
+        CSimpleHTTP_Options options;
+        options.iMaxSize = 65536;
+        EXPECT_TRUE(CSimpleHTTP::Request(output.substr(start, output.find('\n', start) - start), page, &options))
+            << options.sError;
+        return page;
     }
 };
 
@@ -38,8 +62,7 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nclose_gui=1\n"));
     const uint32_t start = platform::TickCount();
     platform::CProcess& engine = Run();
-    constexpr int64_t kHalf = int64_t{1} << 30;
-    ASSERT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > kHalf - kHalf / 100; }));
+    ASSERT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.495; }));
     EXPECT_LT(platform::TickCount() - start, 3000u);
     Stop(engine);
 
@@ -54,6 +77,44 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     ASSERT_TRUE(AwaitStart(2));
     Stop(next);
     EXPECT_NE(platform::ReadWholeFile(file).value_or("").find("asio_device=Disabled"), std::string::npos);
+}
+
+// The main road as a transmitter sees it: a tone on the left alone, with no setting changed. Without a clock a busy
+// machine makes it slower, not different.
+TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
+    constexpr int kRate = 192000, kSeconds = 13;
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                         "[Simulated Audio]\nrate=192000\nbuffer=1024\nin0=sine 1000 -12\nfree_run=1\n"
+                                         "record0=mpx.wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
+    platform::CProcess& engine = Run();
+    const auto isComplete = [&] {
+        const auto file = platform::GetFileInfo(folder_ + "/mpx.wav");
+        return file && file->size >= 3 * kRate * kSeconds;
+    };
+    ASSERT_TRUE(Await(isComplete));
+    const std::string page = GetStatusPage(engine);
+    EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
+    const uint32_t start = platform::TickCount();
+    Stop(engine);
+    EXPECT_LT(platform::TickCount() - start, 15000u);
+
+    const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
+    ASSERT_EQ(composite.size(), size_t{kRate * kSeconds});
+    for (const int second : {3, 7, 12}) {
+        const auto line = [&](int hz) {
+            std::complex<double> sum = 0;
+            for (int i = 0; i < kRate; ++i) {
+                sum += composite[static_cast<size_t>(second * kRate + i)] *
+                       std::polar(1.0, 2 * std::numbers::pi * hz * i / kRate);
+            }
+            return std::abs(sum) * 2 / kRate * 0x1p23 / 8126464;  // 1: full modulation
+        };
+        EXPECT_NEAR(line(19000), 0.09, 0.09 * 0.005) << second;
+        EXPECT_NEAR(line(1000), 0.1317, 0.001) << second;
+        EXPECT_NEAR(line(37000), line(1000) / 2, 0.0001) << second;
+        EXPECT_NEAR(line(39000), line(1000) / 2, 0.0001) << second;
+        EXPECT_LT(line(38000), 0.0001) << second;
+    }
 }
 
 TEST_F(EngineProcess, OneEngineForEachPlace) {

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/Event.h"
+#include "platform/File.h"
+#include "platform/InheritPriority.h"
 #include "platform/Thread.h"
+#include "platform/WaitUntil.h"
 
 namespace platform {
 namespace {
@@ -62,6 +65,29 @@ TEST(Thread, RefusalsDoNoHarm) {
     EXPECT_FALSE(thread.Start(
         "too large", [] {}, size_t{1} << 60));
     EXPECT_FALSE(thread.IsJoinable());
+}
+
+TEST(Thread, HoldersOfALockGetThePriorityOfWhoWaits) {
+    constexpr int kWaiterOrder = 42;
+    std::recursive_mutex mutex;
+    InheritPriority(mutex);
+    const std::string self = "/proc/self/task/" + std::to_string(CurrentThreadId()) + "/stat";
+    const auto runsAsWaiter = [&self] {
+        const std::string state = ReadWholeFile(self).value_or("");
+        return state.find(" " + std::to_string(-1 - kWaiterOrder) + " ") != std::string::npos;
+    };
+    std::unique_lock lock(mutex);
+    std::atomic<bool> isRefused{false};
+    CThread waiter;
+    ASSERT_TRUE(waiter.Start("audio", [&] {
+        isRefused = !SetThreadPriority(CurrentThreadId(), 15, kWaiterOrder);
+        const std::lock_guard guard(mutex);
+    }));
+    EXPECT_TRUE(WaitUntil([&] { return isRefused || runsAsWaiter(); }));
+    lock.unlock();
+    waiter.Join();
+    if (isRefused) GTEST_SKIP() << "no right to real-time priority";
+    EXPECT_FALSE(runsAsWaiter());
 }
 
 TEST(Thread, FlushesDenormals) {

@@ -1,9 +1,10 @@
 #!/usr/bin/python3
-"""Demodulates a composite file of rds_stream with GNU Radio and decodes it with gr-rds.
+"""Demodulates a composite, a file of rds_stream or a recording of run.sh, with GNU Radio and decodes it with gr-rds.
 
 Debian packages gnuradio and gr-rds. Prints what the decoder found out, the groups a minute and the lost syncs.
 """
 import collections
+import os
 import sys
 
 import numpy as np
@@ -43,9 +44,18 @@ class GroupCounter(gr.basic_block):
         self.groups.append(bytes(pmt.u8vector_elements(pmt.cdr(message))))
 
 
+def read_composite(path):
+    if not path.endswith(".wav"):
+        return np.fromfile(path, np.float32)
+    sys.path.insert(0, os.path.join(os.path.dirname(__file__), "..", "receiver"))
+    import receive
+    return receive.read_composite(path)
+
+
 def main(path):
     top = gr.top_block()
-    source = blocks.file_source(gr.sizeof_float, path, False)
+    composite = read_composite(path)
+    source = blocks.vector_source_f(composite.tolist())
     to_baseband = filter.freq_xlating_fir_filter_fcc(8, firdes.low_pass(25.0, RATE, 3e3, 2e3), CARRIER, RATE)
     resampler = filter.rational_resampler_ccc(interpolation=19, decimation=24, taps=[], fractional_bw=0)
     pulse = firdes.root_raised_cosine(1, SYMBOL_RATE, SYMBOL_RATE / 8, 1.0, 151)
@@ -66,7 +76,7 @@ def main(path):
     top.msg_connect(parser, "out", listener, "in")
     top.run()
 
-    seconds = np.memmap(path, np.float32).size / RATE
+    seconds = composite.size / RATE
     for kind in sorted(listener.seen):
         for text, times in listener.seen[kind].most_common(4):
             print(f"{kind}: {text!r} ({times} times)")

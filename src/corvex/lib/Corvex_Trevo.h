@@ -55,6 +55,8 @@ public:
     ~CCorvex_Trevo() override;
 
     [[nodiscard]] bool Setup(const Corvex_Trevo_Setup& setup);
+    // Frames of programme by which the composite lags what it is made of, however fast the machine is.
+    int GetDelay() const { return state_ ? state_->GetFramework().GetDelay() : 0; }
     void DefineRdsParameters(const Corvex_Trevo_RDS_Setup& setup);
     void DefineClipMeters(CNfVisMeters& meters, int firstId);
 

@@ -15,12 +15,14 @@ bool CNfPbAudio::StartDevice() {
     rateMeter_.Stop();
     totalSamples_ = 0;
     startStatus_.Clear();
-    return OnStartAudio(startStatus_);
+    hasStarted_ = OnStartAudio(startStatus_);
+    return hasStarted_;
 }
 
 void CNfPbAudio::StopDevice() {
     const CGrabSimpleMutex guard(&control_, "StopDevice");
     rateMeter_.Stop();
+    hasStarted_ = false;
     OnStopAudio();
 }
 

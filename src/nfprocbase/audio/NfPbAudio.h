@@ -55,13 +55,15 @@ public:
     CStringAbbr GetStartStatus() const;  // and why; "OK"
     void StopDevice();
 
-    virtual bool IsEnabled() const = 0;  // the operator has chosen a device, present or not
-    virtual bool IsRunning() const = 0;  // its blocks come
+    virtual bool IsEnabled() const = 0;              // the operator has chosen a device, present or not
+    virtual bool IsRunning() const = 0;              // its blocks come
+    bool HasStarted() const { return hasStarted_; }  // the last start succeeded; the first block may still be to come
 
     virtual int GetSampleRate() const = 0;  // Hz, as the operator has chosen it
     virtual int GetBufferSize() const = 0;  // frames at the device's own rate, 0 without a device
     virtual int GetRateShift() const = 0;   // of that rate; blocks for the owner have size >> shift frames
-    virtual int GetInputCount() const = 0;  // channels of the device
+    virtual bool IsFreeRunning() const { return false; }  // a block may take its time; in OnDeviceRestart only
+    virtual int GetInputCount() const = 0;                // channels of the device
     virtual int GetOutputCount() const = 0;
     bool HasInputs() const { return GetInputCount() > 0; }
     bool HasOutputs() const { return GetOutputCount() > 0; }
@@ -121,6 +123,7 @@ private:
     CNfPbAudioList* list_ = nullptr;
     int listIndex_ = -1;
     CStringAbbr startStatus_;
+    std::atomic<bool> hasStarted_{false};
     std::atomic<CNfPbAudioWatchdog*> watchdog_{nullptr};
 };
 

@@ -74,9 +74,11 @@ void CNfPbAudioWatchdog::CheckDevice(Watched& watched, platform::TickMs now) {
         watched.hasStamp = true;
         return;
     }
+    // The first block of a device that was started just now may take a moment.
+    if (!watched.hasStamp && watched.device->HasStarted()) watched = {watched.device, now, true};
     const bool isPatient = watched.hasStamp && static_cast<int32_t>(now - watched.stamp) <= kGraceMs;
     if (isPatient && !watched.device->IsRestartRequested()) return;
-    (void)watched.device->Restart();
+    RunGuarded([&] { (void)watched.device->Restart(); });  // whatever goes wrong, there is a next time
     watched.stamp = now + kAfterRestartMs;
     watched.hasStamp = true;
 }

@@ -211,7 +211,7 @@ void CNfHttp::HandleRequest(CWebConnection& connection) {
     if (isPath("/")) return sendPage(BuildMainPage(hostPrefix));
     if (isPath("/upload")) return sendPage(BuildUploadTestPage(hostPrefix));
     if (isPath("/nowplaying_generator")) {
-        return sendPage(HtmlText(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0))));
+        return sendPage(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0)));
     }
     if (options_.objectMgr) {
         if (isPath("/listtitles")) return sendText(BuildTitleList());

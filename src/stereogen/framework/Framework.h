@@ -52,6 +52,9 @@ public:
     // A frame of programme in, one from behind the chain out.
     std::complex<float> PushFrame(std::complex<float> frame);
 
+    // Frames by which the composite lags the programme that it is made of.
+    int GetDelay() const { return run_.geometry.decimated.overlap * run_.geometry.input_factor; }
+
     // The slot whose block is being delivered or was delivered last. Inside OnOutputBlock, or without workers.
     int GetDeliveredSlot() const { return delivered_slot_; }
 

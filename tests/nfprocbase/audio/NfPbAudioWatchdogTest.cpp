@@ -1,3 +1,4 @@
+#include <stdexcept>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -17,6 +18,7 @@ public:
     bool Restart() override {
         ++restarts;
         restartRequested_ = false;
+        if (isBroken) throw std::runtime_error("broken");
         return false;
     }
     bool IsEnabled() const override { return isEnabled; }
@@ -32,7 +34,7 @@ public:
     void DeclareRuntimeStatus(CNfBuilder&, bool) override {}
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
 
-    bool isEnabled = true, isRunning = true;
+    bool isEnabled = true, isRunning = true, isBroken = false;
     int restarts = 0;
 
 private:
@@ -66,14 +68,20 @@ TEST(AudioWatchdog, GivesDevicesTimeToComeBack) {
         bool runsAtFirst, isEnabled;
         int stopMs, requestMs;
         std::vector<int> restarts;
+        bool isStarted = false;  // just before
+        bool isBroken = false;
     };
     for (const Case& c :
          {Case{"runs", true, true, kNever, kNever, {}},
           Case{"never came up", false, true, kNever, kNever, {0, 4050, 8100}},
           Case{"stops", true, true, 500, kNever, {1500, 5550}}, Case{"asks", true, true, kNever, 500, {500}},
           Case{"asks while it is given time", false, true, kNever, 2000, {0, 2000, 6050}},
+          Case{"cannot even say that it fails", false, true, kNever, kNever, {0, 4050, 8100}, false, true},
+          Case{"its first block is late", false, true, kNever, kNever, {1050, 5100}, true},
           Case{"is switched off", false, false, kNever, kNever, {}}}) {
         CTestDevice device;
+        if (c.isStarted) device.StartDevice();
+        device.isBroken = c.isBroken;
         device.isRunning = c.runsAtFirst;
         device.isEnabled = c.isEnabled;
         EXPECT_EQ(RestartTimes(device, c.stopMs, c.requestMs, 9000), c.restarts) << c.what;

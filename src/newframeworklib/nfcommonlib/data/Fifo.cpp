@@ -6,6 +6,7 @@
 
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/ErrorNumbers.h"
+#include "platform/InheritPriority.h"
 #include "platform/NamedObjects.h"
 
 namespace {
@@ -293,7 +294,9 @@ void CFifo::ResetTotals() {
 }
 
 void CFifo::CreateLock() {
-    if (!lock_) lock_ = std::make_unique<std::recursive_mutex>();
+    if (lock_) return;
+    lock_ = std::make_unique<std::recursive_mutex>();
+    platform::InheritPriority(*lock_);
 }
 
 void CFifo::MoveTo(CFifo& other) {

@@ -41,7 +41,7 @@ private:
 };
 
 // Consoles, disks and callbacks may hang like the rest of the process; the watchdog only waits so long for them. The
-// event tells when the work is done after all.
+// event tells when the work is done after all, or was never begun.
 std::shared_ptr<platform::CEvent> RunAside(std::function<void()> work, uint32_t limitMs) {
     auto done = std::make_shared<platform::CEvent>(platform::ResetMode::Manual);
     platform::CThread thread;
@@ -49,7 +49,8 @@ std::shared_ptr<platform::CEvent> RunAside(std::function<void()> work, uint32_t 
         work();
         done->Set();
     });
-    if (isStarted && !done->Wait(limitMs)) thread.Detach();
+    if (!isStarted) done->Set();
+    if (!done->Wait(limitMs)) thread.Detach();
     return done;
 }
 

@@ -10,7 +10,7 @@ public:
 
     ~CQwaveFlow() { Remove(); }
 
-    // Cheap when nothing has changed. The socket must stay where it is until Remove.
+    // Cheap when nothing has changed. Call Remove before the socket is closed or moved.
     void Assign(platform::CSocket& socket, platform::NetAddress destination, TrafficType type);
     void Remove();
 

@@ -6,6 +6,7 @@
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "platform/Clock.h"
 #include "platform/Format.h"
+#include "platform/InheritPriority.h"
 
 namespace {
 
@@ -101,7 +102,9 @@ void CSimpleMutex::Unlock() {
     mutex_.unlock();
 }
 
-CSimpleCritSec::CSimpleCritSec(const char* title) : CSimpleMutexBase(title) {}
+CSimpleCritSec::CSimpleCritSec(const char* title) : CSimpleMutexBase(title) {
+    platform::InheritPriority(mutex_);
+}
 
 CSimpleCritSec::~CSimpleCritSec() {
     Lock("~CSimpleCritSec");

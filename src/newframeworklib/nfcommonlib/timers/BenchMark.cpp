@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "nfcommonlib/net/ReportConsole.h"
 #include "platform/Format.h"
 
 namespace {
@@ -15,6 +16,8 @@ constexpr int64_t kTicksPerUs = 1000;
 CBenchMark::CBenchMark() {
     durationsUs_.SetLength(50, 2);
 }
+
+CBenchMark::~CBenchMark() = default;
 
 int64_t CBenchMark::GetFrequency() const {
     return kTicksPerSecond;
@@ -45,9 +48,9 @@ void CBenchMark::Stop(int64_t nowNs) {
 }
 
 void CBenchMark::SetUpStages(int stageCount, int passesKept) {
-    total_ = {};
-    total_.ticks.assign(passesKept, 0);
-    stages_.assign(stageCount, total_);
+    total_.SetUp(passesKept);
+    stages_ = std::vector<Stage>(static_cast<size_t>(stageCount));
+    for (Stage& stage : stages_) stage.SetUp(passesKept);
 }
 
 void CBenchMark::Checkpoint(const char* stageName, int64_t nowNs) {
@@ -56,12 +59,17 @@ void CBenchMark::Checkpoint(const char* stageName, int64_t nowNs) {
     lastCheckpointTicks_ = nowNs;
 }
 
+void CBenchMark::Stage::SetUp(int passesKept) {
+    ticks = std::vector<std::atomic<int>>(static_cast<size_t>(passesKept));
+    next = filled = 0;
+}
+
 void CBenchMark::Stage::Store(const char* stageName, int64_t duration) {
     if (ticks.empty()) return;
     name = stageName;
     ticks[next] = static_cast<int>(std::min<int64_t>(duration, INT32_MAX));
-    next = (next + 1) % static_cast<int>(ticks.size());
-    filled = std::min(filled + 1, static_cast<int>(ticks.size()));
+    next = (next + 1) % ticks.size();
+    filled = std::min(filled + 1, ticks.size());
 }
 
 int CBenchMark::Stage::GetAverage() const {
@@ -82,7 +90,7 @@ std::string CBenchMark::MakeSpikeReport() const {
     std::string report =
         platform::FormatText("Total spike: %i/%i/%i...", total_.GetMin(), total_.GetAverage(), total_.GetMax());
     for (const Stage& stage : stages_) {
-        const char* name = stage.name;
+        const char* const name = stage.name;
         if (!name || !stage.IsFull()) continue;
         const int average = stage.GetAverage(), max = stage.GetMax();
         if (average > 2 && max > 2 * int64_t{average}) {
@@ -90,4 +98,12 @@ std::string CBenchMark::MakeSpikeReport() const {
         }
     }
     return report + "\n";
+}
+
+void CBenchMark::OpenReport(const std::string& consoleName, int intervalMs) {
+    report_ = std::make_unique<CReportConsole>(consoleName, intervalMs, [this] { return MakeSpikeReport(); });
+}
+
+void CBenchMark::CloseReport() {
+    report_.reset();
 }

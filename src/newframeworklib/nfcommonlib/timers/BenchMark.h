@@ -2,18 +2,21 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "nfcommonlib/audio/rates/Averager.h"
 #include "platform/Clock.h"
 
+class CReportConsole;
+
 // Times the passes of a processing routine: a smoothed load, and the number of passes that took far longer than usual.
 // Start, Checkpoint and Stop belong to the thread of the routine; the figures may be read from any thread.
 class CBenchMark {
 public:
     CBenchMark();
-    virtual ~CBenchMark() = default;
+    virtual ~CBenchMark();
 
     float spikeFactor = 3.0f;  // times the average that a pass must take to count as a spike
     double smoothing = 0.02;   // weight of a new load
@@ -29,21 +32,26 @@ public:
     double GetSmoothedLoad() const { return smoothedLoad_; }
     int GetSpikeCount() const { return spikeCount_; }
 
-    // Named stages inside a pass. Without this call checkpoints cost nothing and are ignored.
+    // Named stages inside a pass, set up before the first one. Without this call checkpoints cost nothing and are
+    // ignored.
     void SetUpStages(int stageCount, int passesKept);
     void Checkpoint(const char* stageName, int64_t nowNs = platform::MonotonicNs());  // a literal
     // What a spike among the kept passes was made of; empty when there was none. A report may mix two passes.
     std::string MakeSpikeReport() const;
+    // Prints the reports on a debug console.
+    void OpenReport(const std::string& consoleName, int intervalMs);
+    void CloseReport();
 
 private:
     struct Stage {
-        const char* name = nullptr;  // null when the last pass didn't get that far
-        std::vector<int> ticks;
-        int next = 0;
-        int filled = 0;
+        std::atomic<const char*> name{nullptr};  // null when the last pass didn't get that far
+        std::vector<std::atomic<int>> ticks;
+        size_t next = 0;
+        std::atomic<size_t> filled{0};
 
+        void SetUp(int passesKept);
         void Store(const char* stageName, int64_t duration);
-        bool IsFull() const { return !ticks.empty() && filled == static_cast<int>(ticks.size()); }
+        bool IsFull() const { return !ticks.empty() && filled == ticks.size(); }
         int GetAverage() const;
         int GetMax() const;
         int GetMin() const;
@@ -61,4 +69,5 @@ private:
     Stage total_;
     std::vector<Stage> stages_;
     size_t checkpointIndex_ = 0;
+    std::unique_ptr<CReportConsole> report_;  // the last member: its timer reads the others
 };

@@ -32,11 +32,15 @@ private:
 }  // namespace
 
 CMultiASIO_V2::CMultiASIO_V2() {
-    log_.SetLogMgr(GetLogMgr(), "ASIO");
+    SetLogging(true);
 }
 
 CMultiASIO_V2::~CMultiASIO_V2() {
     UninitASIO();
+}
+
+void CMultiASIO_V2::SetLogging(bool on) {
+    log_.SetLogMgr(on ? GetLogMgr() : nullptr, "ASIO");
 }
 
 void CMultiASIO_V2::SetDriverName(const std::string& name) {
@@ -244,16 +248,23 @@ void CMultiASIO_V2::UninitASIO() {
 }
 
 void CMultiASIO_V2::ReportNotices() {
+    const int resets = resetRequests_.exchange(0), resyncs = resyncRequests_.exchange(0);
+    const int latencies = latencyChanges_.exchange(0);
+    // A card that loses blocks all the time would otherwise write lines all the time.
+    if (resets + resyncs + latencies == 0 || !noticeRation_.Admit(platform::MonotonicUs())) return;
     const std::string name = GetDriverName();
-    if (resetRequests_.exchange(0) > 0) {
+    if (const int untold = noticeRation_.TakeUntoldCount()) {
+        log_.Log(kLogNotice, "%s has given notice %i times that are not in this log", name.c_str(), untold);
+    }
+    if (resets > 0) {
         log_.Log(kLogNotice, "kAsioResetRequest %s", name.c_str());
         OnResetNotice();
     }
-    if (resyncRequests_.exchange(0) > 0) {
+    if (resyncs > 0) {
         log_.Log(kLogNotice, "kAsioResyncRequest %s", name.c_str());
         OnResyncNotice();
     }
-    if (latencyChanges_.exchange(0) > 0) log_.Log(kLogNotice, "kAsioLatencyChanged %s", name.c_str());
+    if (latencies > 0) log_.Log(kLogNotice, "kAsioLatencyChanged %s", name.c_str());
 }
 
 void CMultiASIO_V2::OnBufferSwitch(int index, const platform::SoundTimeInfo& time) {

@@ -7,6 +7,7 @@
 
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfprocbase/audio/asio/Asio.h"
+#include "nfprocbase/audio/asio/LogRation.h"
 #include "nfprocbase/audio/asio/MultiASIOHost.h"
 
 // Hosts one sound driver: reads what the device can do, makes buffers for the channels in use, starts and stops it and
@@ -26,6 +27,7 @@ public:
     void SetHostInfo(CMultiASIO_V2_host* channels) { channels_ = channels; }
     void SetDryRunSamples(int samples) { dryRunSamples_ = samples; }  // for one start
     void SetBufferSize(int frames);                                   // after PreInitASIO
+    void SetLogging(bool on);                                         // off for one of many starts
 
     [[nodiscard]] bool PreInitASIO();
     [[nodiscard]] bool InitASIO();
@@ -57,7 +59,7 @@ protected:
     // Before the first block of every start; false when there is no memory.
     [[nodiscard]] virtual bool AllocBuffers(int maxFrames, int channels) = 0;
 
-    // From ReportNotices.
+    // From ReportNotices, for the log.
     virtual void OnResetNotice() {}
     virtual void OnResyncNotice() {}
 
@@ -89,6 +91,7 @@ private:
     bool Fail(const char* format);  // for the log, with the driver's name in place of %s
 
     CLogMgrClient log_;
+    CLogRation noticeRation_;
     CMultiASIO_V2_host* channels_ = nullptr;
     mutable std::mutex nameMutex_;
     std::string driverName_;  // guarded by nameMutex_

@@ -29,12 +29,17 @@ std::atomic<uint64_t> tuningMask{0};
 
 CNfPbAudioASIO::CNfPbAudioASIO(CNfPbAudioCallback& owner, const CNfPbAudioSetup& setup)
     : CNfPbAudio(owner, setup), choices_(*this, parameters_), runtimeStatus_(*this) {
-    log_.SetLogMgr(GetLogMgr(), "Audio I/O");
+    SetLogging(true);
     jitterThrottle_.Set(setup.keyPrefix + " jitter", 5, 2000);
 }
 
 CNfPbAudioASIO::~CNfPbAudioASIO() {
     ShutDown();
+}
+
+void CNfPbAudioASIO::SetLogging(bool on) {
+    log_.SetLogMgr(on ? GetLogMgr() : nullptr, "Audio I/O");
+    engine_.SetLogging(on);
 }
 
 void CNfPbAudioASIO::SetThreadTuning(int priority, uint64_t affinityMask) {
@@ -65,11 +70,22 @@ CNfParameterMultistringItem CNfPbAudioASIO::GetCurrentDeviceItem() const {
 // ----------------------------------------------------------------------------------------------------
 
 bool CNfPbAudioASIO::OnStartAudio(CStringAbbr& status) {
-    ShutDown();
     if (!IsEnabled()) {
+        ShutDown();
         status = "Device Disabled";
         return true;
     }
+    const bool isTold = startRation_.Admit(platform::MonotonicUs());
+    SetLogging(isTold);
+    if (const int untold = isTold ? startRation_.TakeUntoldCount() : 0) {
+        log_.Log(kLogWarning, "NfPbAudioASIO %s: %i starts are not in this log\n", GetKeyPrefix().c_str(), untold);
+    }
+    const bool isStarted = StartChosenDevice(status);
+    SetLogging(true);
+    return isStarted;
+}
+
+bool CNfPbAudioASIO::StartChosenDevice(CStringAbbr& status) {
     if (!PrepareDevice()) {
         status = "ASIO init error";
         return false;
@@ -147,7 +163,9 @@ void CNfPbAudioASIO::ShutDown() {
 bool CNfPbAudioASIO::Restart() {
     {
         const CGrabSimpleMutex guard(&control_, "Restart");
+        SetLogging(startRation_.IsOpen(platform::MonotonicUs()));
         ShutDown();
+        SetLogging(true);
     }
     backOff_ = std::min<int>(backOff_, kMaxBackOff);
     platform::SleepMs(RestartDelayMs(backOff_, static_cast<uint32_t>(platform::MonotonicUs())));

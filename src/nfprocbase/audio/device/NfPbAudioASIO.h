@@ -37,6 +37,7 @@ public:
     int GetSampleRate() const override { return choices_.rate->GetValue(); }
     int GetBufferSize() const override { return engine_.GetCurrentBufferSize(); }
     int GetRateShift() const override;
+    bool IsFreeRunning() const override { return engine_.IsFreeRunning(); }
     int GetInputCount() const override { return engine_.GetNumInputs(); }
     int GetOutputCount() const override { return engine_.GetNumOutputs(); }
     CNfParameterMultistringItem GetInputItem(int channel) const override;
@@ -54,6 +55,7 @@ private:
     // Control side.
     void BuildParameters() override;
     bool OnStartAudio(CStringAbbr& status) override;
+    bool StartChosenDevice(CStringAbbr& status);
     void OnStopAudio() override;
     int GetDeviceRate() const override { return engine_.GetCurrentSampleRate(); }
     bool PrepareDevice();
@@ -62,6 +64,7 @@ private:
     bool StartEngine(CStringAbbr& status);
     void ResetStream(int rate, int blockFrames);
     void ShutDown();
+    void SetLogging(bool on);
     void OnChanged(const CNfParameter& parameter);
     void RunTest(bool on);
     void ReportJitter();
@@ -86,6 +89,7 @@ private:
 
     CLogMgrClient log_;
     CLogThrottle jitterThrottle_;
+    CLogRation startRation_;
     CNfPbAudioASIO_Parameters choices_;
     CNfPbAudioRuntimeStatus runtimeStatus_;
     CMultiASIO_V2_host connections_;

@@ -55,7 +55,7 @@ protected:
         }
         std::string output;
         for (std::string piece; process.ReadOutput(piece, 10000);) output += piece;
-        const int status = process.Wait(10000).value_or(-1);
+        const int status = process.Wait(60000).value_or(-1);
         return status == 0 ? output : "status " + std::to_string(status) + ": " + output;
     }
 

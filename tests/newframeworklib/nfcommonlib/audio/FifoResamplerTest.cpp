@@ -4,9 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
+#include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
+#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
-#include "platform/Clock.h"
 
 namespace {
 
@@ -190,6 +191,25 @@ TEST(FifoResampler, FixedEqualRatesPassUnchangedAndPrimeAgainAfterAnUnderrun) {
     EXPECT_EQ(resampler.GetTargetLatency(), 10813);
 }
 
+TEST(FifoResampler, ShowsOnAConsoleHowItSteers) {
+    CFifoResamplerSettings settings;
+    settings.name = "Link";
+    settings.console = true;
+    settings.channels = 1;
+    CFifoResampler resampler;
+    resampler.Init(settings);
+    const auto consoles = GetTcpConsoleList();
+    ASSERT_EQ(consoles.size(), 1u);
+    EXPECT_EQ(consoles[0].title, "FifoResampler_Link");
+    CRawPeer peer(consoles[0].port);
+    const int32_t* const silence[] = {nullptr};
+    resampler.PutSamples(silence, 1000);
+    const std::string line = "P=1.00000 A=1.08844\r\n";
+    EXPECT_TRUE(peer.ReceiveUntil(line).ends_with(line));
+    resampler.FreeAll();
+    EXPECT_TRUE(GetTcpConsoleList().empty());
+}
+
 // The sides run as fast as they can, so shortages are part of it; the stream must come back after every change.
 TEST(FifoResampler, SurvivesChangesWhileBothSidesRun) {
     CFifoResamplerSettings settings;
@@ -221,8 +241,7 @@ TEST(FifoResampler, SurvivesChangesWhileBothSidesRun) {
         resampler.SetRates(change % 2 ? 48000 : 32000, change % 3 ? 44100 : 96000);
         resampler.SetTargetLatency(1000 + 100 * change);
         soundingBlocks = 0;
-        for (int waitedMs = 0; soundingBlocks < 5 && waitedMs < 5000; ++waitedMs) platform::SleepMs(1);
-        EXPECT_GE(soundingBlocks, 5) << change;
+        EXPECT_TRUE(WaitUntil([&] { return soundingBlocks >= 5; })) << change;
         EXPECT_GT(resampler.GetRatio(), 0.0);
     }
     stop = true;

@@ -1,4 +1,6 @@
 #include <cstring>
+#include <functional>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -13,6 +15,7 @@ public:
     bool HasRoom() override { return true; }
     int Open(const std::string&, int, int) override { return openResult; }
     int Write(const void* data, int bytes) override {
+        if (duringWrite) duringWrite();
         if (writesLeft-- <= 0) return 1;
         const auto* samples = static_cast<const int16_t*>(data);
         written.insert(written.end(), samples, samples + bytes / 2);
@@ -23,6 +26,7 @@ public:
     void SetLimit(int64_t) override {}
     SampleType GetFileSampleType() override { return SampleType::Int16; }
 
+    std::function<void()> duringWrite;
     int openResult = 0, closed = 0, writesLeft = INT32_MAX;
     std::vector<int16_t> written;
 };
@@ -77,4 +81,15 @@ TEST(FileDumpInterface, ClosesAfterAFailedWrite) {
     dump.FeedTyped(SampleType::Float32, samples, sizeof(samples));
     EXPECT_FALSE(dump.IsActive());
     EXPECT_EQ(dump.closed, 1);
+}
+
+TEST(FileDumpInterface, ClosingHoldsUpNoAudioThread) {
+    CMemoryDump dump;
+    ASSERT_TRUE(dump.Start("name", 1, 48000, Mode::Normal));
+    const int16_t sample = 1;
+    dump.FeedTyped(SampleType::Int16, &sample, sizeof sample);
+    // The rest is written while the dump closes; a disk may take long for that.
+    dump.duringWrite = [&] { std::thread([&] { dump.FeedTyped(SampleType::Int16, &sample, sizeof sample); }).join(); };
+    dump.CloseDump();
+    EXPECT_EQ(dump.written.size(), 1u);
 }

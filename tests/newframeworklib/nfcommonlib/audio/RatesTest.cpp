@@ -64,6 +64,7 @@ TEST(MeasureSampleRate, StartsAnewWhenTheRateJumps) {
 TEST(SamplerateCounter, AveragesIntervals) {
     CMeasureSamplerate counter;
     counter.Start(1000, 4, 0);
+    counter.ResetTimer();  // the test ends the intervals
     for (int samples : {48000, 48004}) {
         counter.AddSamples(samples);
         counter.OnTimer(nullptr);

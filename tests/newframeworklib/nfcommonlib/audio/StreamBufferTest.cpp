@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/audio/streams/StreamBuffer.h"
-#include "platform/Clock.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -87,20 +87,22 @@ TEST(StreamBuffer, SteersTheRateInSteps) {
 }
 
 TEST(StreamBuffer, TimerPlaysAtTheStreamsPace) {
+    constexpr int kPlayed = 9600;
     class CCollector : public CStreamBufferCallback {
     public:
         void OnStreamBlock(CStreamBuffer&, int32_t* const* channels, int frames, bool active) override {
-            if (!active) return;
-            for (int i = 0; i < frames; ++i) wrong += channels[0][i] != ++last;
+            if (!active || last >= kPlayed) return;
+            for (int i = 0; i < frames; ++i) wrong += channels[0][i] != last + i + 1;
+            last += frames;
         }
-        int last = 0;
-        std::atomic<int> wrong{0};
+        std::atomic<int> last{0}, wrong{0};
     } collector;
     CStreamBuffer buffer(&collector);
     CStreamBufferSettings settings;
     settings.target = 4800;
     settings.channelCount = 1;
     settings.outputBlockSize = 480;
+    const int64_t startUs = platform::MonotonicUs();
     ASSERT_TRUE(buffer.Configure(settings));
     int next = 0;
     for (int i = 0; i < 20; ++i) {
@@ -108,9 +110,9 @@ TEST(StreamBuffer, TimerPlaysAtTheStreamsPace) {
         for (int k = 0; k < 960; ++k) block->GetChannel(0)[k] = ++next;
         buffer.AddBlock(std::move(block));
     }
-    platform::SleepMs(200);
+    EXPECT_TRUE(WaitUntil([&] { return collector.last >= kPlayed; }));
+    const int64_t elapsedUs = platform::MonotonicUs() - startUs;
     buffer.Stop();
     EXPECT_EQ(collector.wrong, 0);
-    EXPECT_GT(collector.last, 4800);
-    EXPECT_LE(collector.last, 19200);
+    EXPECT_GT(elapsedUs, 180'000);  // 200 ms, less the first block and what it is faster
 }

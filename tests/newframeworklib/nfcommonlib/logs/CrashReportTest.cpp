@@ -9,12 +9,14 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include "newframeworklib/nfcommonlib/threads/Body.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Process.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -67,15 +69,6 @@ protected:
     std::string folder_;
     bool isCrashingProgram_;
     CrashReportSettings settings;
-};
-
-class CBody : public CSimpleThreadHandler {
-public:
-    explicit CBody(void (*body)(CSimpleThread&)) : body_(body) {}
-    void ThreadProc(CSimpleThread& thread) override { body_(thread); }
-
-private:
-    void (*const body_)(CSimpleThread&);
 };
 
 void RunAsThread(void (*body)(CSimpleThread&)) {
@@ -174,7 +167,7 @@ TEST_F(CrashReport, StartsTheProgramAgainEvenWithoutAReport) {
         TouchNowhere();
     };
     EXPECT_EXIT(crash(), ExitedWithCode(255), "Error creating exception report");
-    for (int tries = 0; tries < 200 && !platform::FileExists(folder_ + "/second"); ++tries) platform::SleepMs(10);
+    EXPECT_TRUE(WaitUntil([this] { return platform::FileExists(folder_ + "/second"); }));
     EXPECT_TRUE(platform::FileExists(folder_ + "/new start"));
 }
 

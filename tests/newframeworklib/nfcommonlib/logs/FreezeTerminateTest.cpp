@@ -28,7 +28,7 @@ std::string TakePrinted() {
     return std::exchange(printed, "");
 }
 
-// Time is moved, never waited for.
+// Time stands still but for the steps that the tests make.
 class FreezeTerminate : public testing::Test {
 protected:
     FreezeTerminate() {
@@ -38,6 +38,7 @@ protected:
                                              : platform::TempFolder() + "/corvex-freeze." +
                                                    std::to_string(platform::CurrentProcessId());
         setenv("CORVEX_FREEZE_LOG", settings.logFile.c_str(), 1);
+        platform::StopTicksForTest(true);
         SetDebugPrintCallback([](const char* text, int) {
             const std::lock_guard guard(printedMutex);
             printed += text;
@@ -47,6 +48,7 @@ protected:
         watchdog.Stop();
         SetDebugPrintCallback(nullptr);
         platform::SetTickOffsetForTest(0);
+        platform::StopTicksForTest(false);
         if (isHangingProgram_) return;
         unsetenv("CORVEX_FREEZE_LOG");
         (void)!platform::DeleteFile(settings.logFile);
@@ -104,8 +106,8 @@ TEST_F(FreezeTerminate, EndsAProcessThatHangs) {
     EXPECT_EXIT(hang(), testing::ExitedWithCode(99), "farewell");
     const std::string time = "[0-9-]+ [0-9:]+ ";
     const std::string who = "thread Test::thread \\(busy\\) \\[reading a dead disk\\] is stalled: ";
-    EXPECT_THAT(ReadLog(), ContainsRegex(time + who + "\\(7...? ms\\) \\(EX 2... GP 60000\\)\r\n(.|\n)*" + time + who +
-                                         "\\(67... ms\\) \\(EX 62... GP 60000\\) - TERMINATING\r\n"));
+    EXPECT_THAT(ReadLog(), ContainsRegex(time + who + "\\(7000 ms\\) \\(EX 2000 GP 60000\\)\r\n(.|\n)*" + time + who +
+                                         "\\(67000 ms\\) \\(EX 62000 GP 60000\\) - TERMINATING\r\n"));
 }
 
 TEST_F(FreezeTerminate, KnowsThreadsThatHangFromThoseThatWork) {
@@ -157,15 +159,15 @@ TEST_F(FreezeTerminate, WatchesLocksAndAnnouncedOperations) {
         std::thread waiter([&lock] { const CGrabSimpleMutex guard(&lock, "waiter"); });
         while (!lock.IsWaiting()) platform::SleepMs(1);
         EXPECT_EQ(Check(4500), "");
-        EXPECT_THAT(Check(6000), MatchesRegex("FreezeTerminate: running mutex Test::mutex stalled waiter for 6... ms, "
-                                              "owned by holder \\(exceeded 1..., GP 60000, ctr 0\\)\n"));
+        EXPECT_THAT(Check(6000), MatchesRegex("FreezeTerminate: running mutex Test::mutex stalled waiter for 6000 ms, "
+                                              "owned by holder \\(exceeded 1000, GP 60000, ctr 0\\)\n"));
         EXPECT_THAT(Check(7000), ContainsRegex("ctr 1\\)\n"));
         lock.Unlock();
         waiter.join();
         EXPECT_EQ(Check(8000), "");
     }
     EXPECT_THAT(Check(16000), MatchesRegex("FreezeTerminate: operation ProcBaseShutdown is taking too long: "
-                                           "\\(16... ms\\) \\(exceeded 1..., GP 120000, ctr 0\\)\n"));
+                                           "\\(16000 ms\\) \\(exceeded 1000, GP 120000, ctr 0\\)\n"));
     watchdog.TimedOperationEnd(operation);
     EXPECT_EQ(Check(17000), "");
 

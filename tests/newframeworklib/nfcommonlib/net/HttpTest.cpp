@@ -42,7 +42,7 @@ public:
 private:
     void Serve() {
         for (const Answer& answer : answers_) {
-            if (!listener_.WaitReadable(3000)) return;
+            if (!listener_.WaitReadable(kPatienceMs)) return;
             CRawPeer peer(listener_.Accept());
             requests.push_back(peer.ReceiveUntil("\r\n\r\n"));
             answer(peer);
@@ -203,7 +203,7 @@ TEST(SimpleHTTP, EndsWhenItsThreadIsStopped) {
     CSimpleThread thread("SimpleHTTP::thread", &handler);
     thread.Start();
     platform::SleepMs(20);
-    EXPECT_TRUE(thread.StopWithTimeout(1000));
+    EXPECT_TRUE(thread.StopWithTimeout(kPatienceMs));
     thread.Stop();
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "newframeworklib/nfcommonlib/net/RawPeer.h"
+#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/timers/BenchMark.h"
 
 TEST(BenchMark, CountsPassesThatTakeFarLongerThanUsual) {
@@ -22,5 +24,13 @@ TEST(BenchMark, CountsPassesThatTakeFarLongerThanUsual) {
     pass(800);
     EXPECT_EQ(bench.GetSpikeCount(), 1);
     EXPECT_DOUBLE_EQ(bench.GetLoad(), 8.0);
-    EXPECT_EQ(bench.MakeSpikeReport(), "Total spike: 200000/212000/800000...*Clip: 112000/700000 \n");
+    const std::string report = "Total spike: 200000/212000/800000...*Clip: 112000/700000 ";
+    EXPECT_EQ(bench.MakeSpikeReport(), report + "\n");
+
+    bench.OpenReport("Benchmark", 10);
+    ASSERT_EQ(GetTcpConsoleList().size(), 1u);
+    CRawPeer peer(GetTcpConsoleList()[0].port);
+    EXPECT_TRUE(peer.ReceiveUntil("\n" + report + "\r\n").ends_with(report + "\r\n"));
+    bench.CloseReport();
+    EXPECT_TRUE(GetTcpConsoleList().empty());
 }

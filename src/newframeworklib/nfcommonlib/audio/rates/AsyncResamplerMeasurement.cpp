@@ -9,6 +9,7 @@ constexpr int kSlowWindows = 64;
 constexpr int kFastWindows = 8;
 constexpr int64_t kJitterSettleUs = 150000;
 constexpr int kBlocksBeforeLog = 16;
+constexpr int kMostBlocksPerSecond = 6000;
 constexpr double kUnknownHz = 0.1;  // estimates below are no estimates
 
 // Rates are averaged as periods of one sample.
@@ -48,6 +49,7 @@ CAsyncResampler_Measurement::CAsyncResampler_Measurement() {
     smoothedPeriods_.SetLength(128, 0);
     fastPeriods_.SetLength(128, 2);
     checkPeriods_.SetLength(32, 2);
+    intervalRatios_.SetLength(kMostBlocksPerSecond, 0);  // keeps its memory, so that no block allocates
 }
 
 void CAsyncResampler_Measurement::Configure(int windowBase, bool checkRate, double nominalRate, double tolerance) {

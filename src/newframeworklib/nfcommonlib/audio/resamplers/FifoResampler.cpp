@@ -5,16 +5,19 @@
 #include <cmath>
 #include <cstring>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "nfcommonlib/audio/PeakHoldWindows.h"
 #include "nfcommonlib/audio/rates/Averager.h"
+#include "nfcommonlib/audio/resamplers/FilterStream.h"
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
-#include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 #include "nfcommonlib/data/BlockSplit.h"
+#include "nfcommonlib/net/ReportConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
 #include "platform/Format.h"
+#include "platform/InheritPriority.h"
 
 namespace {
 
@@ -45,6 +48,7 @@ constexpr int kStartBlocks = 3;          // after a restart, before the balance 
 constexpr int kPeakOffset = 10'000'000;  // peak holds keep this less a fill, so that their peak is the lowest fill
 constexpr int kRatioSeconds = 10;
 constexpr int kSmallestBlock = 32;  // for which the ratio average has room without allocating
+constexpr int kConsoleMs = 100;
 
 // The noise is below a step of the integers that come in, and keeps the filter from running on digital silence.
 void ToFloat(const void* source, SampleType kind, bool withNoise, uint32_t seed, float* dest, int count) {
@@ -158,12 +162,9 @@ struct CFifoResampler::Impl {
 
     // Producer.
     std::unique_ptr<CPolyphaseFilter> filter;
-    int history = 0;
     int outputRoom = 0;
-    std::vector<std::vector<float>> input;
-    std::vector<std::vector<float>> output;
-    int writePosition = 0;
-    double readTime = 0.0;
+    CFilterStream stream;
+    CFilterStream::Rows output;
     bool wasBypassed = false;
     CAverager ratioAverage;  // in 2^-24
     CPeakHoldWindows highHold;
@@ -188,20 +189,25 @@ struct CFifoResampler::Impl {
     std::atomic<int> underruns{0};
     std::atomic<int> overruns{0};
     std::atomic<double> ratio{1.0};
+    std::atomic<double> step{1.0};
+    std::atomic<uint32_t> blockCount{0};
     std::atomic<int> highPeak{0};
     std::atomic<int> lowPeak{0};
 
-    void RewindFilter();
+    uint32_t shownBlockCount = 0;
+    std::unique_ptr<CReportConsole> console;  // the last member: its timer reads the others
+
+    Impl() { platform::InheritPriority(exchange); }
     void SetRatioWindow(int frames);
     void PutBlock(const void* const* channels, int offset, int frames, SampleType kind);
     void Restart();
     double ChooseStep() const;
     double ChooseTrim() const;
-    void UpdateRatio(double step);
-    int Filter();
-    int TakeCredit(int inputFrames, int outputFrames, double step);
+    void UpdateRatio();
+    int TakeCredit(int inputFrames, int outputFrames);
     int Deliver(const float* const* frames, int count, int credit);
     void Measure(int frames, int fill, int balanceNow);
+    std::string MakeConsoleLine();
 };
 
 CFifoResampler::CFifoResampler() : impl_(std::make_unique<Impl>()) {}
@@ -234,13 +240,12 @@ void CFifoResampler::Init(const CFifoResamplerSettings& settings) {
 
     const FilterChoice choice = ChooseFilter(used);
     const double ratio = used.outputRate / used.inputRate;
-    my.history = choice.historySamples;
     my.filter = std::make_unique<CPolyphaseFilter>(CPolyphaseFilter::Design{choice.windowSamples, choice.rollOff, 8.0},
                                                    choice.historySamples);
     my.filter->SetRatio(ratio);
     my.ratio = ratio;
     my.outputRoom = std::max(2 * used.blockSize, static_cast<int>(used.blockSize * ratio * 1.01) + 16);
-    my.input.assign(used.channels, std::vector<float>(2 * my.history + 2 + used.blockSize));
+    my.stream.Create(used.channels, choice.historySamples, used.blockSize);
     my.output.assign(used.channels, std::vector<float>(my.outputRoom));
     my.fifo.Create(used.channels, used.fifoSize, "FifoResampler");
 
@@ -253,6 +258,10 @@ void CFifoResampler::Init(const CFifoResamplerSettings& settings) {
     my.ratioAverage.SetLength(static_cast<int>(used.inputRate * kRatioSeconds / kSmallestBlock), 0);
     my.SetRatioWindow(used.blockSize);
     my.initialised = true;
+    if (used.console) {
+        my.console = std::make_unique<CReportConsole>("FifoResampler_" + used.name, kConsoleMs,
+                                                      [&my] { return my.MakeConsoleLine(); });
+    }
 }
 
 // ---- Producer ----
@@ -291,11 +300,7 @@ void CFifoResampler::Impl::SetRatioWindow(int frames) {
 
 void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int frames, SampleType kind) {
     const bool bypass = !adaptive && inputRate == outputRate;
-    if (bypass) {
-        writePosition = 0;
-    } else if (wasBypassed) {
-        RewindFilter();
-    }
+    if (wasBypassed && !bypass) stream.Rewind();
     wasBypassed = bypass;
 
     const float* ready[CFrameFifo::kMaxChannels];
@@ -303,10 +308,9 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
         const void* source =
             channels[c] ? CSampleTypeConversion::GetSamplePointer(channels[c], kind, 1, offset, 0) : nullptr;
         noiseSeed = noiseSeed * 1664525 + 1013904223;
-        ToFloat(source, kind, !bypass, noiseSeed >> 16, &input[c][writePosition], frames);
-        ready[c] = bypass ? input[c].data() : output[c].data();
+        ToFloat(source, kind, !bypass, noiseSeed >> 16, bypass ? output[c].data() : stream.GetPlace(c), frames);
+        ready[c] = output[c].data();
     }
-    writePosition += frames;
 
     bool restarted = firstBlock;
     {
@@ -320,22 +324,17 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
     }
     if (restarted) Restart();
 
-    const double step = ChooseStep();
-    UpdateRatio(step);
+    step = ChooseStep();
+    UpdateRatio();
     int count = frames;  // a restart writes a block of silence first
-    if (!bypass && !restarted) count = Filter();
-    const int fill = Deliver(ready, count, TakeCredit(frames, count, step));
+    if (!bypass && !restarted) count = stream.Filter(*filter, frames, output);
+    const int fill = Deliver(ready, count, TakeCredit(frames, count));
 
     highHold.Update(fill - 2 * targetLatency + kPeakOffset, frames);
     highPeak = highHold.max;
     firstBlock = false;
     producerHasRun = true;
-}
-
-void CFifoResampler::Impl::RewindFilter() {
-    for (auto& samples : input) std::fill(samples.begin(), samples.end(), 0.0f);
-    writePosition = history;
-    readTime = history;
+    ++blockCount;
 }
 
 void CFifoResampler::Impl::Restart() {
@@ -343,7 +342,7 @@ void CFifoResampler::Impl::Restart() {
     highHold.Reset();
     startBlocks = kStartBlocks;
     if (wasBypassed) return;
-    RewindFilter();
+    stream.Rewind();
     for (auto& samples : output) std::fill(samples.begin(), samples.end(), 0.0f);
 }
 
@@ -354,10 +353,10 @@ double CFifoResampler::Impl::ChooseStep() const {
     const int fine = static_cast<int>(settings.pllThreshold * rateKhz);
     const int coarse = static_cast<int>(settings.pllCoarseThreshold * rateKhz);
     const int deviation = resetRequested ? 0 : averageBalanceDeviation.load();
-    float step = 1.0f;
-    if (std::abs(deviation) > 50 * fine) step = settings.pllStep;
-    if (targetLatency > 2 * coarse && std::abs(deviation) > 50 * coarse) step = settings.pllCoarseStep;
-    return deviation >= 0 ? 1.0 / step : step;
+    float factor = 1.0f;
+    if (std::abs(deviation) > 50 * fine) factor = settings.pllStep;
+    if (targetLatency > 2 * coarse && std::abs(deviation) > 50 * coarse) factor = settings.pllCoarseStep;
+    return deviation >= 0 ? 1.0 / factor : factor;
 }
 
 // Lets the real fill follow the balance, from which rounding and lost frames lead it away.
@@ -368,7 +367,7 @@ double CFifoResampler::Impl::ChooseTrim() const {
     return behind > 0 ? 1.00001 : 1.0 / 1.00001;
 }
 
-void CFifoResampler::Impl::UpdateRatio(double step) {
+void CFifoResampler::Impl::UpdateRatio() {
     const double nominal = outputRate / inputRate;
     if (adaptive) {
         constexpr double kScale = 1 << 24;
@@ -380,26 +379,7 @@ void CFifoResampler::Impl::UpdateRatio(double step) {
     filter->SetRatio(ratio);
 }
 
-// Runs the filter over all input but the look-ahead, then moves the rest to the front.
-int CFifoResampler::Impl::Filter() {
-    const float* in[CFrameFifo::kMaxChannels];
-    float* out[CFrameFifo::kMaxChannels];
-    for (int c = 0; c < settings.channels; ++c) {
-        in[c] = input[c].data();
-        out[c] = output[c].data();
-    }
-    const int count = filter->Process(in, out, settings.channels, readTime, writePosition - history, outputRoom);
-    const int passed = static_cast<int>(readTime) - history;
-    if (passed <= 0) return count;
-    for (auto& samples : input) {
-        std::memmove(samples.data(), samples.data() + passed, (writePosition - passed) * sizeof(float));
-    }
-    writePosition -= passed;
-    readTime -= passed;
-    return count;
-}
-
-int CFifoResampler::Impl::TakeCredit(int inputFrames, int outputFrames, double step) {
+int CFifoResampler::Impl::TakeCredit(int inputFrames, int outputFrames) {
     if (startBlocks > 0) {
         --startBlocks;
         creditFraction = 0.0;
@@ -566,6 +546,12 @@ int CFifoResampler::GetMarginHigh() const {
 int CFifoResampler::GetMarginLow() const {
     const int peak = impl_->lowPeak;
     return peak == 0 ? 0 : kPeakOffset - peak;
+}
+
+std::string CFifoResampler::Impl::MakeConsoleLine() {
+    const uint32_t count = blockCount;
+    if (std::exchange(shownBlockCount, count) == count) return "";
+    return platform::FormatText("P=%.05f A=%.05f\n", step.load(), ratio.load());
 }
 
 void CFifoResampler::GetStatusText(CStringAbbr& text) const {

@@ -12,6 +12,7 @@ struct CFifoResamplerSettings {
     std::string name;
     bool mpxQuality = false;  // the filter quality may be overridden by "SrcQualityMPX" instead of "SrcQuality"
     bool adaptive = true;     // steer the ratio by the fill of the FIFO
+    bool console = false;     // a debug console of its own shows how it steers
     int quality = 0;          // -2 (short filter) to 2
     int channels = 2;
     int targetLatency = 4096;  // fill to hold, samples per channel

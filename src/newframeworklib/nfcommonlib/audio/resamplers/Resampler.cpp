@@ -2,12 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <vector>
 
+#include "nfcommonlib/audio/resamplers/FilterStream.h"
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
-#include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 #include "nfcommonlib/data/BlockSplit.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
@@ -54,17 +53,14 @@ struct CResampler::Impl {
     CSimpleMutex getLock{"CResampler::initmutex_get"};
     CFrameFifo fifo;
     std::unique_ptr<CPolyphaseFilter> filter;  // null when samples pass unchanged
-    std::vector<std::vector<float>> input;
-    std::vector<std::vector<float>> output;
+    CFilterStream stream;
+    CFilterStream::Rows output;
     double nominalFactor = 1.0;
     bool isExact = false;  // until the factor is steered away from the ratio of the rates
-    double readTime = kHistory;
-    int writePosition = kHistory;
     int workLength = 0;
     uint32_t noiseSeed = 1;
 
     int ConvertAndFilter(const void* const* arrays, int offset, int frames, SampleType kind, bool interleaved);
-    int Filter();
 };
 
 CResampler::CResampler() : impl_(std::make_unique<Impl>()) {}
@@ -85,10 +81,7 @@ void CResampler::Configure(const CResamplerSettings& settings) {
     const int blockSize = std::max(settings.blockSize, 16);
     my.workLength = static_cast<int>(2 * std::max(blockSize / my.nominalFactor, blockSize * my.nominalFactor));
     workLength_ = my.workLength;
-    my.readTime = kHistory;
-    my.writePosition = kHistory;
-    // History before the read time, the same again as look-ahead, and the newest piece.
-    my.input.assign(my.settings.channels, std::vector<float>(2 * kHistory + 2 + my.workLength));
+    my.stream.Create(my.settings.channels, kHistory, my.workLength);
     my.output.assign(my.settings.channels, std::vector<float>(my.workLength));
 
     my.filter.reset();
@@ -108,14 +101,14 @@ void CResampler::Configure(const CResamplerSettings& settings) {
 void CResampler::Put(const int32_t* const* channels, int frames) {
     const void* arrays[kMaxChannels] = {};
     CGrabSimpleMutex grab(&impl_->feedLock, "Put");
-    std::copy_n(channels, impl_->input.size(), arrays);
+    std::copy_n(channels, impl_->output.size(), arrays);
     Feed(arrays, frames, SampleType::Int16In32, false);
 }
 
 void CResampler::Feed(const void* const* arrays, int frames, SampleType kind, bool interleaved) {
     Impl& my = *impl_;
     CGrabSimpleMutex grab(&my.feedLock, "Feed");
-    if (my.input.empty()) return;
+    if (my.output.empty()) return;
 
     const double steered = my.settings.fixedRatio ? my.nominalFactor : factor_.load();
     const double factor = my.filter ? std::clamp(steered, kMinFactor, my.workLength / 8.0) : 1.0;
@@ -144,32 +137,11 @@ int CResampler::Impl::ConvertAndFilter(const void* const* arrays, int offset, in
     for (int c = 0; c < channels; ++c) {
         const void* source = interleaved ? CSampleTypeConversion::GetSamplePointer(arrays[0], kind, channels, offset, c)
                                          : CSampleTypeConversion::GetSamplePointer(arrays[c], kind, 1, offset, 0);
-        float* dest = filter ? &input[c][writePosition] : output[c].data();
+        float* dest = filter ? stream.GetPlace(c) : output[c].data();
         noiseSeed = noiseSeed * 1664525 + 1013904223;
         ToFloat(source, interleaved ? channels : 1, kind, noiseSeed >> 16, dest, frames);
     }
-    if (!filter) return frames;
-    writePosition += frames;
-    return Filter();
-}
-
-// Runs the filter over all input but the look-ahead, then moves the rest to the front.
-int CResampler::Impl::Filter() {
-    const float* in[kMaxChannels];
-    float* out[kMaxChannels];
-    for (int c = 0; c < settings.channels; ++c) {
-        in[c] = input[c].data();
-        out[c] = output[c].data();
-    }
-    const int count = filter->Process(in, out, settings.channels, readTime, writePosition - kHistory, workLength);
-    const int passed = static_cast<int>(readTime) - kHistory;
-    if (passed <= 0) return count;
-    for (auto& samples : input) {
-        std::memmove(samples.data(), samples.data() + passed, (writePosition - passed) * sizeof(float));
-    }
-    writePosition -= passed;
-    readTime -= passed;
-    return count;
+    return filter ? stream.Filter(*filter, frames, output) : frames;
 }
 
 void CResampler::Get(int32_t* const* channels, int frames) {
@@ -219,7 +191,7 @@ void CResampler::Reset() {
     CGrabSimpleMutex grabGet(&impl_->getLock, "Reset");
     CGrabSimpleMutex grabFeed(&impl_->feedLock, "Reset");
     impl_->fifo.Clear();
-    for (auto& samples : impl_->input) std::fill(samples.begin(), samples.end(), 0.0f);
+    impl_->stream.Silence();
 }
 
 void CResampler::FreeBuffers() {
@@ -227,6 +199,5 @@ void CResampler::FreeBuffers() {
     CGrabSimpleMutex grabFeed(&impl_->feedLock, "FreeBuffers");
     impl_->fifo.Destroy();
     impl_->filter.reset();
-    impl_->input.clear();
     impl_->output.clear();
 }

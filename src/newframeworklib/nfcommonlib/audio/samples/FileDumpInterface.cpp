@@ -135,59 +135,73 @@ void CFileDumpInterface::ConvertAndWrite(SampleType type, int stride, bool clip,
     }
 }
 
+// Feeds are at home on audio threads: while the dump is being closed, which takes as long as the disk does, they must
+// not wait for its lock.
+template <class Action>
+void CFileDumpInterface::WhileFed(const char* where, Action action) {
+    if (!IsFed()) return;
+    CGrabSimpleMutex grab(&mutex_, where);
+    if (IsFed()) action();
+}
+
 void CFileDumpInterface::FeedInterleaved(SampleType type, const void* data, int frames) {
-    CGrabSimpleMutex grab(&mutex_, "FeedInterleaved");
-    ConvertAndWrite(type, channels_, false, frames,
-                    [&](int c) { return CSampleTypeConversion::GetSamplePointer(data, type, channels_, 0, c); });
+    WhileFed("FeedInterleaved", [&] {
+        ConvertAndWrite(type, channels_, false, frames,
+                        [&](int c) { return CSampleTypeConversion::GetSamplePointer(data, type, channels_, 0, c); });
+    });
 }
 
 void CFileDumpInterface::FeedTyped(SampleType type, const void* data, int bytes) {
-    CGrabSimpleMutex grab(&mutex_, "FeedTyped");
     const int sampleBytes = CSampleTypeConversion::GetSampleSize(type);
-    if (!IsFed() || sampleBytes == 0) return;
-    const int frames = bytes / (sampleBytes * channels_);
-    if (type == GetFileSampleType() &&
-        (type == SampleType::Int16 || type == SampleType::Float32 || type == SampleType::UInt8)) {
-        return WriteInterleaved(data, frames);
-    }
-    ConvertAndWrite(type, channels_, true, frames,
-                    [&](int c) { return CSampleTypeConversion::GetSamplePointer(data, type, channels_, 0, c); });
+    if (sampleBytes == 0) return;
+    WhileFed("FeedTyped", [&] {
+        const int frames = bytes / (sampleBytes * channels_);
+        if (type == GetFileSampleType() &&
+            (type == SampleType::Int16 || type == SampleType::Float32 || type == SampleType::UInt8)) {
+            return WriteInterleaved(data, frames);
+        }
+        ConvertAndWrite(type, channels_, true, frames,
+                        [&](int c) { return CSampleTypeConversion::GetSamplePointer(data, type, channels_, 0, c); });
+    });
 }
 
 void CFileDumpInterface::FeedPlanar(SampleType type, const void* const* channels, int frames) {
-    CGrabSimpleMutex grab(&mutex_, "FeedPlanar");
-    ConvertAndWrite(type, 1, ClipOnConvert(), frames, [&](int c) { return channels[c]; });
+    WhileFed("FeedPlanar",
+             [&] { ConvertAndWrite(type, 1, ClipOnConvert(), frames, [&](int c) { return channels[c]; }); });
 }
 
 void CFileDumpInterface::FeedStereoInt16(const int16_t* data, int bytes) {
-    CGrabSimpleMutex grab(&mutex_, "FeedStereoInt16");
-    if (channels_ == 2) ConvertAndWrite(SampleType::Int16, 2, true, bytes / 4, [&](int c) { return data + c; });
+    WhileFed("FeedStereoInt16", [&] {
+        if (channels_ == 2) ConvertAndWrite(SampleType::Int16, 2, true, bytes / 4, [&](int c) { return data + c; });
+    });
 }
 
 void CFileDumpInterface::FeedStereoPlanar(SampleType type, const void* left, const void* right, int frames) {
-    CGrabSimpleMutex grab(&mutex_, "FeedStereoPlanar");
-    if (channels_ == 2) ConvertAndWrite(type, 1, true, frames, [&](int c) { return c == 0 ? left : right; });
+    WhileFed("FeedStereoPlanar", [&] {
+        if (channels_ == 2) ConvertAndWrite(type, 1, true, frames, [&](int c) { return c == 0 ? left : right; });
+    });
 }
 
 void CFileDumpInterface::SetChannelBlock(int frames) {
-    CGrabSimpleMutex grab(&mutex_, "SetChannelBlock");
-    if (!IsFed()) return;
-    channelBlocks_.resize(channels_);
-    for (auto& block : channelBlocks_) block.resize(frames);
-    nextChannel_ = 0;
+    WhileFed("SetChannelBlock", [&] {
+        channelBlocks_.resize(channels_);
+        for (auto& block : channelBlocks_) block.resize(frames);
+        nextChannel_ = 0;
+    });
 }
 
 template <class Convert>
 void CFileDumpInterface::AddChannel(int count, Convert convert) {
-    CGrabSimpleMutex grab(&mutex_, "AddChannel");
-    if (!IsFed() || nextChannel_ >= static_cast<int>(channelBlocks_.size())) return;
-    std::vector<int32_t>& block = channelBlocks_[nextChannel_++];
-    count = std::min(count, static_cast<int>(block.size()));
-    for (int i = 0; i < count; ++i) block[i] = convert(i);
-    if (nextChannel_ < channels_) return;
-    const void* channels[kMaxChannels];
-    for (int c = 0; c < channels_; ++c) channels[c] = channelBlocks_[c].data();
-    FeedPlanar(SampleType::Int24In32, channels, count);
+    WhileFed("AddChannel", [&] {
+        if (nextChannel_ >= static_cast<int>(channelBlocks_.size())) return;
+        std::vector<int32_t>& block = channelBlocks_[nextChannel_++];
+        count = std::min(count, static_cast<int>(block.size()));
+        for (int i = 0; i < count; ++i) block[i] = convert(i);
+        if (nextChannel_ < channels_) return;
+        const void* channels[kMaxChannels];
+        for (int c = 0; c < channels_; ++c) channels[c] = channelBlocks_[c].data();
+        FeedPlanar(SampleType::Int24In32, channels, count);
+    });
 }
 
 void CFileDumpInterface::AddChannelFloat(const float* samples, float gain, int stride, int count) {

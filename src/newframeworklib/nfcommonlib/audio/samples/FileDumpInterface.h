@@ -67,6 +67,8 @@ private:
     void ThreadProc(CSimpleThread& thread) override;
     bool IsFed() const { return active_ && enabled_; }
     int GetFrameBytes() { return CSampleTypeConversion::GetSampleSize(GetFileSampleType()) * channels_; }
+    template <class Action>
+    void WhileFed(const char* where, Action action);
     // source(channel) gives a channel's first sample.
     template <class Source>
     void ConvertAndWrite(SampleType type, int stride, bool clip, int frames, Source source);
@@ -84,7 +86,6 @@ private:
     std::vector<std::byte> scratch_;
     std::vector<std::vector<int32_t>> channelBlocks_;
     int nextChannel_ = 0;
-    int channelBlockFrames_ = 0;
     std::atomic<int64_t> framesWritten_{0};
     std::atomic<bool> enabled_{false};
     std::atomic<bool> active_{false};

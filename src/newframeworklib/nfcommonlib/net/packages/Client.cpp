@@ -16,6 +16,8 @@ namespace {
 
 constexpr size_t kReceiveBytes = 16384;
 constexpr int kBacklog = 10;
+// A peer that vanished or reads nothing must not hold up a send for long: the freeze watchdog would end the process.
+constexpr uint32_t kTimeoutMs = 30000;
 constexpr uint32_t kConnectLimitMs = 20000;
 constexpr uint32_t kConnectPollMs = 100;
 
@@ -39,6 +41,7 @@ CClient::CClient(platform::CSocket socket, std::string host, int port, HeaderFor
       parser_(form),
       checkFirstData_(origin == Origin::Accepted) {
     socket_.SetKeepAlive(true);
+    SetTimeout(kTimeoutMs);
 }
 
 std::unique_ptr<CClient> CClient::Connect(const std::string& host, int port, HeaderForm form, std::string* error,

@@ -31,7 +31,7 @@ public:
     [[nodiscard]] bool SendPackage(CPackage& package);
 
     void SetNagle(bool on) { socket_.SetNoDelay(!on); }
-    void SetTimeout(uint32_t ms) { socket_.SetTimeouts(ms, ms); }
+    void SetTimeout(uint32_t ms) { socket_.SetTimeouts(ms, ms); }    // of a send that gets nowhere; 30 s unless changed
     void SetMaxPayload(int bytes) { parser_.SetMaxPayload(bytes); }  // of packages received; longer ones end the stream
     void Shutdown() { socket_.Shutdown(); }                          // ends both directions, also of blocked calls
 

@@ -15,7 +15,6 @@ namespace {
 // With a full queue the system ignores further clients for a second; a burst of them must not do that to others.
 constexpr int kBacklog = 128;
 constexpr uint32_t kAcceptWaitMs = 50;
-constexpr uint32_t kTimeoutMs = 30000;
 
 // The listening socket itself is of no use any more. Everything else (a client that left early, no descriptors or
 // memory for the moment) passes.
@@ -57,7 +56,6 @@ std::unique_ptr<CClient> CServer::AcceptClient(uint32_t waitMs) {
         if (socket_.GetLastError() != platform::socket_error::kWouldBlock) Fail(socket_.GetLastError());
         return nullptr;
     }
-    socket.SetTimeouts(kTimeoutMs, kTimeoutMs);
     return std::make_unique<CClient>(std::move(socket), FormatIpAddress(peer.ip), peer.port, form_,
                                      CClient::Origin::Accepted);
 }

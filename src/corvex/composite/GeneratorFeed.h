@@ -1,0 +1,42 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "corvex/composite/MpxPowerLimiter.h"
+#include "corvexlib/TrevoParamsNf.h"
+#include "glisseo/detectors/SimpleStereoDetector.h"
+#include "glisseo/dynamics/BassClipper.h"
+
+class CCorvex_Trevo;
+
+// The last stages that act on the programme itself, and its way into the stereo generator.
+class CGeneratorFeed {
+public:
+    CGeneratorFeed(CCorvex_Trevo& generator, const CTrevoParamsNf::Programme& settings)
+        : generator_(generator), settings_(settings) {}
+
+    void Init(int sampleRate);
+    // On the processing thread. The programme is changed in place: listeners hear what the generator gets.
+    void Process(int32_t* const* programme, int frames);
+
+    void OnSecond();  // the maintenance timer
+
+    CMpxPowerLimiter& GetPowerLimiter() { return powerLimiter_; }
+
+private:
+    void ClipBass(int32_t* const* programme, int frames);
+    bool IsStereo(const int32_t* const* programme, int frames);
+
+    static constexpr int kLongestPiece = 4096;
+
+    CCorvex_Trevo& generator_;
+    const CTrevoParamsNf::Programme& settings_;
+    int sampleRate_ = 48000;
+    CBassClipper bassClippers_[2] = {CBassClipper(kLongestPiece), CBassClipper(kLongestPiece)};
+    float bassClipDb_ = 0;
+    CMpxPowerLimiter powerLimiter_;
+    CSimpleStereoDetector stereoDetector_;
+    bool soundsStereo_ = true;
+    std::atomic<bool> isStereo_{true};  // the composite
+};

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <atomic>
+#include <complex>
+#include <cstdint>
+
+#include "nfcommonlib/data/CircularBuffer.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
+#include "platform/Event.h"
+
+// Where the programme waits for its composite. The stereo generator works in long blocks on threads of its own; what
+// the audio thread puts in here comes out a fixed latency later, together with the composite that was made of it.
+//
+// All lengths are frames of the programme; composite has four samples for each.
+class COutputRing {
+public:
+    static constexpr int kCompositeFactor = 4;
+    enum Row : int { kLeft, kRight, kComposite, kPilot, kRows };
+
+    struct Settings {
+        int blockFrames = 0;     // of the audio thread
+        int generatorDelay = 0;  // by which the composite lags the programme that it is made of
+        int extraLatency = 0;
+    };
+    // Begins anew, with silence. While the audio thread rests, and not on it. False when that cannot be.
+    [[nodiscard]] bool Restart(const Settings& settings);
+    int GetLatency() const { return latency_; }  // from GetInput to GetOutput; 0 without a ring
+    int GetBlockFrames() const { return blockFrames_; }
+
+    // --- Audio thread, once for each of its blocks -------------------------------------------------------------------
+    [[nodiscard]] bool BeginBlock(int frames);  // false for another length: then nothing else may be called
+    int32_t* const* GetInput() const { return ring_.GetFillPointers(); }  // left and right, to be written
+    void CommitInput() { ring_.CommitFill(); }                            // the processing thread may have it
+    int32_t* const* GetOutput() const { return ring_.GetOutputPointers(); }
+    void EndBlock();
+    // Whether what the next block takes out is complete. For devices that can wait.
+    bool AwaitNextBlock(uint32_t timeoutMs);
+
+    // --- Processing thread -------------------------------------------------------------------------------------------
+    // Calls work (programme, frames) with the next piece, which is changed in place. False when there is none.
+    template <class Work>
+    bool ProcessNext(Work&& work) {
+        const CGrabSimpleMutex guard(&ringLock_, "ProcessNext");
+        if (!ring_.BeginProcess()) return false;
+        const int frames = ring_.GetProcessBlockSize();
+        work(ring_.GetProcessPointers(), frames);
+        fedFrames_ += frames;
+        ring_.EndProcess();
+        return true;
+    }
+
+    // --- Thread of the generator -------------------------------------------------------------------------------------
+    // All that it delivers, from its first sample on.
+    void AddComposite(const std::complex<float>* composite, const float* pilot, int samples);
+
+    // Blocks that went out before their composite was there. A burst counts once a quarter of a second.
+    int GetLateCount() const { return lateCount_; }
+
+private:
+    bool IsComplete(int64_t endFrame) const { return endFrame <= 0 || endFrame * kCompositeFactor <= completeSamples_; }
+
+    CSimpleMutex ringLock_{"CCorvexInst::mutexRing"};
+    CSimpleMutex compositeLock_{"CCorvexInst::mutexComposite"};  // taken after the other
+    CCircularBuffer ring_;
+    std::atomic<int> latency_{0}, blockFrames_{0};
+    int generatorDelay_ = 0;
+
+    // The generator's count of everything since its start, and where the ring begins in it.
+    int64_t fedFrames_ = 0, firstFrame_ = 0;
+    int64_t deliveredSamples_ = 0;
+
+    // Positions since the ring began.
+    int64_t outputFrame_ = 0;                  // of the audio thread: what it takes out next; below 0 there is silence
+    std::atomic<int64_t> completeSamples_{0};  // composite is there up to here
+    std::atomic<int64_t> goneSamples_{0};      // and has gone out up to here
+
+    std::atomic<int> lateCount_{0};
+    int holdOff_ = 0;
+    platform::CEvent delivered_;
+};

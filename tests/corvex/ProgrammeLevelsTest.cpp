@@ -1,0 +1,71 @@
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "corvex/CorvexInput.h"
+#include "corvex/CorvexOutput.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/tree/NfBuilder.h"
+
+namespace {
+
+TEST(ProgrammeLevels, EachSettingIsHeard) {
+    CNfBuilder tree;
+    CNfBuilderContext context;
+    context.instance = context.core = 0;
+    context.instanceTitle = MakeTitle("Corvex");
+    context.coreTitle = MakeTitle("io");
+    tree.SetContext(context);
+    CCorvexInput input;
+    CCorvexOutput output;
+    input.Declare(tree);
+    output.Declare(tree);
+    tree.usesVisualisation = false;
+    tree.Finalize();
+
+    constexpr int kLeft = 800000, kRight = 200000, kComposite = 1000000;
+    struct Case {
+        const char* key;
+        const char* value;
+        double left, right, composite;  // factors of the left channel, of it again, and of the composite
+    };
+    const Case cases[] = {
+        {"input_channel_mode", "1", 1, 1, 1},
+        {"input_channel_mode", "2", 0.25, 0.25, 1},
+        {"input_channel_mode", "3", 0.625, 0.625, 1},
+        {"input_channel_mode", "4", 0.25, 1, 1},
+        {"input_channel_mode", "0", 1, 0.25, 1},
+        {"input_gain_db", "6", 1.9953, 0.4988, 1},
+        {"input_gain_db", "24", 10.4858, 3.9622, 1},  // left is clipped
+        {"input_gain_db", "0", 1, 0.25, 1},
+        {"output_gain_db", "-20", 0.1, 0.025, 1},
+        {"output_gain_db", "0", 1, 0.25, 1},
+        {"output_mute", "1", 0, 0, 1},
+        {"output_mute", "0", 1, 0.25, 1},
+        {"mpx_out_level", "-6", 1, 0.25, 0.5012},
+    };
+    for (const Case& c : cases) {
+        CNfParameter* const parameter = tree.FindParameter(0, 0, c.key);
+        ASSERT_TRUE(parameter) << c.key;
+        parameter->SetValueText(nullptr, c.value, NF_CLIENT);
+        constexpr int kFrames = 1024;
+        std::vector<int32_t> left, right, composite;
+        for (int block = 0; block < 100; ++block) {  // gains change slowly
+            left.assign(kFrames, kLeft);
+            right.assign(kFrames, kRight);
+            composite.assign(kFrames, kComposite);
+            int32_t* const rows[] = {left.data(), right.data()};
+            input.InputStage(rows, kFrames);
+            output.ProcessProgramme(rows, kFrames);
+            output.ProcessComposite(composite.data(), kFrames);
+        }
+        const std::string what = std::string(c.key) + " " + c.value;
+        EXPECT_NEAR(left.back(), c.left * kLeft, kLeft * 0.005) << what;
+        EXPECT_NEAR(right.back(), c.right * kLeft, kLeft * 0.005) << what;
+        EXPECT_NEAR(composite.back(), c.composite * kComposite, 100) << what;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,110 @@
+#include <algorithm>
+#include <complex>
+#include <deque>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "corvex/composite/OutputRing.h"
+
+namespace {
+
+// Composite whose samples tell of which frame of the programme they were made. It lags by a delay and comes in pieces
+// of another size than anything else, some of them late.
+class CFakeGenerator {
+public:
+    static constexpr int kDelay = 100, kPiece = 300;  // frames
+
+    void Feed(const int32_t* programme, int frames) { waiting_.insert(waiting_.end(), programme, programme + frames); }
+    void Deliver(COutputRing& ring) {
+        constexpr int kFactor = COutputRing::kCompositeFactor;
+        while (waiting_.size() >= kDelay + kPiece) {
+            std::vector<std::complex<float>> composite;
+            std::vector<float> pilot;
+            for (int i = 0; i < kPiece * kFactor; ++i) {
+                const auto value = static_cast<float>(waiting_[static_cast<size_t>(i / kFactor)]) / 8126464;
+                composite.emplace_back(value, 0);
+                pilot.push_back(-value);
+            }
+            ring.AddComposite(composite.data(), pilot.data(), kPiece * kFactor);
+            waiting_.erase(waiting_.begin(), waiting_.begin() + kPiece);
+        }
+    }
+
+private:
+    std::deque<int32_t> waiting_ = std::deque<int32_t>(kDelay, 0);
+};
+
+class CRingRun {
+public:
+    // From here on frames carry their number.
+    void Restart(int blockFrames, int extraLatency = 0) {
+        ASSERT_TRUE(ring.Restart({blockFrames, CFakeGenerator::kDelay, extraLatency}));
+        EXPECT_EQ(ring.GetLatency() % blockFrames, 0);
+        first_ = next_;
+    }
+    void RunBlocks(int blocks, bool generatorWorks = true) {
+        const int frames = ring.GetBlockFrames();
+        for (int block = 0; block < blocks; ++block) {
+            ASSERT_TRUE(ring.BeginBlock(frames));
+            for (int i = 0; i < frames; ++i) ring.GetInput()[0][i] = ring.GetInput()[1][i] = next_ + i;
+            ring.CommitInput();
+            for (int i = 0; i < frames; ++i) Check(next_ + i - ring.GetLatency(), i);
+            ring.EndBlock();
+            next_ += frames;
+            while (ring.ProcessNext([this](int32_t* const* p, int count) { generator_.Feed(p[0], count); })) {
+            }
+            if (generatorWorks) generator_.Deliver(ring);
+        }
+    }
+
+    COutputRing ring;
+    int silentFrames = 0, wrongFrames = 0;
+
+private:
+    void Check(int frame, int i) {
+        const int expected = frame < first_ ? 0 : frame;
+        int32_t* const* const out = ring.GetOutput();
+        if (out[COutputRing::kLeft][i] != expected || out[COutputRing::kRight][i] != expected) ++wrongFrames;
+        for (int k = 4 * i; k < 4 * i + 4; ++k) {
+            const int32_t composite = out[COutputRing::kComposite][k];
+            if (composite == 0 && expected != 0) {
+                ++silentFrames;
+            } else if (composite != expected || out[COutputRing::kPilot][k] != -expected) {
+                ++wrongFrames;
+            }
+        }
+    }
+
+    CFakeGenerator generator_;
+    int next_ = 1, first_ = 1;
+};
+
+TEST(OutputRing, ProgrammeLeavesWithItsComposite) {
+    CRingRun run;
+    for (const int blockFrames : {64, 256, 1024, 147, 64}) {  // each restart leaves composite of before under way
+        run.Restart(blockFrames, blockFrames == 256 ? 2048 : 0);
+        run.RunBlocks(40000 / blockFrames);
+        EXPECT_EQ(run.wrongFrames, 0) << blockFrames;
+        EXPECT_EQ(run.silentFrames, 0) << blockFrames;
+        EXPECT_EQ(run.ring.GetLateCount(), 0) << blockFrames;
+    }
+    EXPECT_FALSE(run.ring.BeginBlock(65));
+}
+
+TEST(OutputRing, LateCompositeIsSilenceAndCounts) {
+    CRingRun run;
+    run.Restart(256);
+    run.RunBlocks(100);
+    run.RunBlocks(100, false);  // for half a second
+    EXPECT_EQ(run.ring.GetLateCount(), 3) << "every 12000 frames";
+    EXPECT_FALSE(run.ring.AwaitNextBlock(1));
+    const int silent = run.silentFrames;
+    EXPECT_GT(silent, 4 * 256 * 80);
+    run.RunBlocks(100);
+    EXPECT_TRUE(run.ring.AwaitNextBlock(1));
+    EXPECT_LE(run.silentFrames, silent + 4 * 256);
+    EXPECT_EQ(run.wrongFrames, 0) << "what came too late must never be heard";
+}
+
+}  // namespace

@@ -1,0 +1,49 @@
+// What run.sh has to know before it starts the engine:
+//
+//     run_helper demo FILE       writes the demo programme
+//     run_helper channels FILE   prints how many channels a programme has
+//     run_helper device NAME     answers whether this sound device is there
+//
+// A failure prints one line for the operator and ends with status 1.
+#include <cstdio>
+#include <string>
+
+#include "DemoProgramme.h"
+#include "nfaudioout/files/SoundFilePlayer.h"
+#include "platform/Process.h"
+#include "platform/SoundDriver.h"
+
+namespace {
+
+constexpr int kDeviceRate = 192000;
+
+int Fail(const std::string& text) {
+    std::fprintf(stderr, "%s\n", text.c_str());
+    return 1;
+}
+
+int PrintChannels(const std::string& path) {
+    CSoundFilePlayer player;
+    if (!player.Open(path, kDeviceRate, true)) return Fail("This is no WAV or FLAC file that can be played: " + path);
+    std::printf("%i\n", player.GetChannelCount());
+    return 0;
+}
+
+int CheckDevice(const std::string& name) {
+    const auto driver = platform::CreateSoundDriver(name);
+    if (driver && driver->Init()) return 0;
+    std::string text = "There is no sound device \"" + name + "\". These are here:";
+    for (const std::string& known : platform::ListSoundDrivers()) text += "\n    " + known;
+    return Fail(text);
+}
+
+}  // namespace
+
+int main() {
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    const std::string task = arguments.size() == 3 ? arguments[1] : "";
+    if (task == "demo") return WriteDemoProgramme(arguments[2]) ? 0 : Fail("Cannot write " + arguments[2]);
+    if (task == "channels") return PrintChannels(arguments[2]);
+    if (task == "device") return CheckDevice(arguments[2]);
+    return Fail("run_helper demo FILE | channels FILE | device NAME");
+}
