@@ -44,8 +44,7 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
     settings.logs.push_back(log);
 }
 
-// --- Configuration
-// ----------------------------------------------------------------------------------------------------------
+// --- Configuration ---------------------------------------------------------------------------------------------------
 
 bool CCorvex::OpenCfgOptionFile() {
     (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
@@ -63,8 +62,7 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     if (instance_) instance_->SetChannels(list);
 }
 
-// --- Tree
-// -------------------------------------------------------------------------------------------------------------------
+// --- Tree ------------------------------------------------------------------------------------------------------------
 
 void CCorvex::OnProductInfo(CNfProductInfo& info) {
     info.modelTitle = MakeTitle("Corvex");
@@ -141,8 +139,7 @@ void CCorvex::OnProcBaseInitDone() {
     }
 }
 
-// --- Audio
-// ------------------------------------------------------------------------------------------------------------------
+// --- Audio -----------------------------------------------------------------------------------------------------------
 
 int CCorvex::GetSampleRate() {
     return instance_ ? instance_->GetRate() : 48000;
@@ -172,8 +169,7 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
     if (instance_) instance_->OnDeviceRestart(device);
 }
 
-// --- End
-// --------------------------------------------------------------------------------------------------------------------
+// --- End -------------------------------------------------------------------------------------------------------------
 
 void CCorvex::OnPrimeKill() {
     if (instance_) instance_->RequestStop();

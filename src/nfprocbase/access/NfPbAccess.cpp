@@ -73,8 +73,7 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
 
 }  // namespace
 
-// --- Levels and passwords
-// ----------------------------------------------------------------------------------------------
+// --- Levels and passwords --------------------------------------------------------------------------------------------
 
 void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
@@ -136,8 +135,7 @@ std::vector<std::string> CNfPbAccess::GetPasswords() const {
     return out;
 }
 
-// --- Web pages
-// ---------------------------------------------------------------------------------------------------------
+// --- Web pages -------------------------------------------------------------------------------------------------------
 
 void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPbGroupPlacement& placement) {
     const int size = process_.setup->httpWhitelistSize;
@@ -214,8 +212,7 @@ void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* param
     }
 }
 
-// --- Access files
-// ------------------------------------------------------------------------------------------------------
+// --- Access files ----------------------------------------------------------------------------------------------------
 
 std::vector<std::string> CNfPbAccess::GetAccessFiles() const {
     std::vector<std::string> files = {process_.GetFilePath("custom_access_levels.txt")};

@@ -32,8 +32,7 @@ constexpr uint32_t kLoopMs = 250;
 
 }  // namespace
 
-// --- Saving
-// -----------------------------------------------------------------------------------------------------------------
+// --- Saving ----------------------------------------------------------------------------------------------------------
 
 bool CNfProcBase::SaveState() {
     if (!config_ || config_->IsSavingDisabled()) return true;
@@ -47,8 +46,7 @@ void CNfProcBase::DisableStateSaving() {
     if (config_) config_->DisableStateSaving();
 }
 
-// --- Restarts
-// ---------------------------------------------------------------------------------------------------------------
+// --- Restarts --------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::DoRestart() {
     (void)SaveState();
@@ -80,8 +78,7 @@ bool CNfProcBase::RelaunchExe() {
     return copy.Start({.arguments = std::move(arguments), .newSession = true});
 }
 
-// --- Power
-// ------------------------------------------------------------------------------------------------------------------
+// --- Power -----------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
     log_.Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
@@ -141,8 +138,7 @@ int CNfProcBase::OnServicePowerEvent(int event) {
     return 0;
 }
 
-// --- Commands
-// ---------------------------------------------------------------------------------------------------------------
+// --- Commands --------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
                                       void* /*data*/) {
@@ -188,8 +184,7 @@ void CNfProcBase::RunDevUpdate() {
     log_.Log(kLogInfo, isStarted ? "%s started" : "%s could not be started", script.c_str());
 }
 
-// --- As an application
-// -----------------------------------------------------------------------------------------------------
+// --- As an application -----------------------------------------------------------------------------------------------
 
 int CNfProcBase::RunMessageLoop() {
     log_.Log(kLogDebug, "EPI: Enter Message Loop");

@@ -48,8 +48,7 @@ void PrintAndDebug(const std::string& text) {
 
 }  // namespace
 
-// --- Entries
-// ----------------------------------------------------------------------------------------------------------------
+// --- Entries ---------------------------------------------------------------------------------------------------------
 
 int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
     process_.commandLine = JoinCommandLine(arguments);
@@ -123,8 +122,7 @@ int CNfProcBase::EntryPointInternal() {
     return result;
 }
 
-// --- One start
-// --------------------------------------------------------------------------------------------------------------
+// --- One start -------------------------------------------------------------------------------------------------------
 
 int CNfProcBase::RunPass() {
     ResetState();
@@ -233,8 +231,7 @@ void CNfProcBase::FindPlace() {
     platform::SetHomeFolder(place.folder);
 }
 
-// --- Logs and crash reports
-// -------------------------------------------------------------------------------------------------
+// --- Logs and crash reports ------------------------------------------------------------------------------------------
 
 void CNfProcBase::InitLogMgr() {
     if (!logMgr_) return;
@@ -283,8 +280,7 @@ void CNfProcBase::OpenConsoleWindow() {
            ReadMasterIniInt("debug_console_cx", -1), ReadMasterIniInt("debug_console_cy", -1));
 }
 
-// --- Computer
-// ---------------------------------------------------------------------------------------------------------------
+// --- Computer --------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::InitHostInfo() {
     NfHostInfo& info = process_.hostInfo;
@@ -313,8 +309,7 @@ void CNfProcBase::PostBootWait() {
     DebugPrintf("\n");
 }
 
-// --- One engine for each place
-// ----------------------------------------------------------------------------------------------
+// --- One engine for each place ---------------------------------------------------------------------------------------
 
 bool CNfProcBase::TryAcquireUNM() {
     return uniqueNameMutex_.IsOpen() || uniqueNameMutex_.Create("Global\\" + process_.uniqueName);

@@ -136,8 +136,7 @@ void CNfProcBase::DestroyTree() {
     http_.reset();
 }
 
-// --- First phase
-// ------------------------------------------------------------------------------------------------------------
+// --- First phase -----------------------------------------------------------------------------------------------------
 
 // Called by a visitor's request too, on the utility timers' thread, so it waits for no thread.
 void CNfProcBase::PrimeKill() {
@@ -178,8 +177,7 @@ void CNfProcBase::StopAudioInTime() {
     if (!RunWithin(limitMs, stop)) ForceTerminate("Audio watchdog stalled");
 }
 
-// --- Forced ends
-// ------------------------------------------------------------------------------------------------------------
+// --- Forced ends -----------------------------------------------------------------------------------------------------
 
 // What hangs may have locked the tree.
 void CNfProcBase::SaveStateInTime() {

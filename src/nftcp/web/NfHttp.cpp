@@ -94,8 +94,7 @@ std::string HostPrefixOf(const CWebConnection& connection) {
 
 }  // namespace
 
-// --- Life
-// --------------------------------------------------------------------------------------------------------------
+// --- Life ------------------------------------------------------------------------------------------------------------
 
 CNfHttp::CNfHttp() = default;
 CNfHttp::~CNfHttp() {
@@ -149,8 +148,7 @@ void CNfHttp::BuildFavicon() {
     favicon_.resize(kFileBytes);
 }
 
-// --- Access
-// ------------------------------------------------------------------------------------------------------------
+// --- Access ----------------------------------------------------------------------------------------------------------
 
 bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
@@ -185,8 +183,7 @@ void CNfHttp::SendRefusal(CWebConnection& connection) const {
     }
 }
 
-// --- Routing
-// -----------------------------------------------------------------------------------------------------------
+// --- Routing ---------------------------------------------------------------------------------------------------------
 
 void CNfHttp::HandleRequest(CWebConnection& connection) {
     const WebRequest& request = connection.GetRequest();
@@ -273,8 +270,7 @@ bool CNfHttpRequest::MayChange() const {
     return !front || !connection || front->MayChange(*connection);
 }
 
-// --- Pages
-// -------------------------------------------------------------------------------------------------------------
+// --- Pages -----------------------------------------------------------------------------------------------------------
 
 void CNfHttp::AppendPageHeader(std::string& page, std::string_view title) const {
     page += kPageHead;

@@ -313,8 +313,7 @@ std::string CNfHttp::BuildParameterInfo(const CNfParameter& parameter) const {
     return out + line("p->GetSize()", std::to_string(parameter.GetSize()));
 }
 
-// --- Presets
-// -----------------------------------------------------------------------------------------------------------
+// --- Presets ---------------------------------------------------------------------------------------------------------
 
 void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string& hostPrefix, CNfParameter& presetName,
                                   const std::optional<std::string>& loadName) {

@@ -73,6 +73,19 @@ TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
     EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 2);
 }
 
+// The service host would not even start it, but it may lose a race for the lock.
+TEST_F(ProcessLife, SecondCopyGivesUpAndLeavesTheSettingsAlone) {
+    platform::CProcess& host = Start({"run"});
+    ASSERT_TRUE(AwaitStart());
+    Order("48");
+    EXPECT_EQ(Start({"app"}).Wait(kPatienceMs), 7);
+    EXPECT_EQ(Count(GetLog(), "UNM acquisition failed (try "), 10);
+    EXPECT_EQ(Count(GetLog(), "Unable to acquire UNM, giving up after 10 tries"), 1);
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "48");
+}
+
 TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
     using Block = NfProcBaseIpcBlock;
     platform::CProcess& host = Start({"run"});
