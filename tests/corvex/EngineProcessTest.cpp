@@ -148,6 +148,11 @@ TEST_F(EngineProcess, ServiceComesBackAfterACrash) {
     EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 1);
 }
 
+TEST_F(EngineProcess, EndsWhenItsSupervisorWasKilledBeforeIt) {
+    const std::string stranger = std::to_string(platform::CurrentProcessId() + 1);
+    EXPECT_EQ(Start(CORVEX_PROGRAM, {"servicerun", "supervisor=" + stranger}).Wait(kPatienceMs), 0);
+}
+
 TEST_F(EngineProcess, IdentifyWritesNothingElse) {
     platform::CProcess& engine = Start(CORVEX_PROGRAM, {"identify=" + folder_ + "/identity.txt"});
     EXPECT_EQ(engine.Wait(kPatienceMs), 0);
