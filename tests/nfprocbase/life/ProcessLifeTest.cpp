@@ -95,14 +95,23 @@ TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
     EXPECT_EQ(view->GetText(Block::kProgramPath, Block::kProgramPathBytes), TEST_HOST);
     EXPECT_EQ(view->GetByte(Block::kIsCommandLineTest), 1);
 
-    platform::CProcess updater;
+    const auto askToHaltWhile = [&](uint32_t id) {
+        for (int i = 3; i >= 0; --i) view->SetByte(Block::kHaltWhilePID + i, static_cast<uint8_t>(id >> 8 * i));
+    };
+    platform::CProcess ended, updater;
+    ASSERT_TRUE(ended.Start({.arguments = {platform::FindProgram("true")}}));
+    EXPECT_EQ(ended.Wait(kPatienceMs), 0);
+    askToHaltWhile(ended.GetId());
+    const std::string request = "HaltWhilePID " + std::to_string(ended.GetId());
+    EXPECT_EQ(host.Wait(600), std::nullopt);
+
     ASSERT_TRUE(updater.Start({.arguments = {platform::FindProgram("sleep"), "600"}}));
-    const uint32_t id = updater.GetId();
-    for (int i = 3; i >= 0; --i) view->SetByte(Block::kHaltWhilePID + i, static_cast<uint8_t>(id >> 8 * i));
+    askToHaltWhile(updater.GetId());
     EXPECT_TRUE(Await([&] { return Count(GetLog(), "NfProcBase shutdown completed.") == 1; }));
     EXPECT_EQ(host.Wait(500), std::nullopt);
     updater.Terminate(true);
     EXPECT_EQ(host.Wait(kPatienceMs), ServiceStatus::kRestart);
+    EXPECT_LE(Count(GetLog(), request), 1);  // not again with every look at the block
 }
 
 TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {
