@@ -73,8 +73,7 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
 
 }  // namespace
 
-// --- Levels and passwords
-// ----------------------------------------------------------------------------------------------
+// --- Levels and passwords --------------------------------------------------------------------------------------------
 
 void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
@@ -136,8 +135,7 @@ std::vector<std::string> CNfPbAccess::GetPasswords() const {
     return out;
 }
 
-// --- Web pages
-// ---------------------------------------------------------------------------------------------------------
+// --- Web pages -------------------------------------------------------------------------------------------------------
 
 void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPbGroupPlacement& placement) {
     const int size = process_.setup->httpWhitelistSize;
@@ -192,12 +190,18 @@ void CNfPbAccess::ForgetHttp() {
 
 // The list is kept here, so that two operators who change different entries at once both get what they typed.
 void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
+    const std::string text = TrimmedCopy(parameter.GetValueText());
+    const IpAddressAndMask entry = IpWhitelistEntryFromText(text);
+    if (!text.empty() && entry == IpWhitelistEntryFromText("") && process_.log) {
+        process_.log->Log(kLogWarning, "HTTP access, IP %i: \"%s\" lets nobody in, write 10.1.2.* or IP/255.255.255.0",
+                          parameter.callbackIndex + 1, text.c_str());
+    }
     CIpWhitelist changed;
     {
         const CGrabSimpleMutex guard(&whitelistLock_, "OnWhitelistEntryChanged");
         const auto i = static_cast<size_t>(parameter.callbackIndex);
         if (i >= whitelist_.size()) return;
-        whitelist_[i] = IpWhitelistEntryFromText(TrimmedCopy(parameter.GetValueText()));
+        whitelist_[i] = entry;
         changed.SetEntries(whitelist_);
         if (http_) http_->Assign(changed);
         GetIpWhitelist().Assign(changed);
@@ -214,8 +218,7 @@ void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* param
     }
 }
 
-// --- Access files
-// ------------------------------------------------------------------------------------------------------
+// --- Access files ----------------------------------------------------------------------------------------------------
 
 std::vector<std::string> CNfPbAccess::GetAccessFiles() const {
     std::vector<std::string> files = {process_.GetFilePath("custom_access_levels.txt")};
