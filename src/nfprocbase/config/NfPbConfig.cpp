@@ -72,8 +72,7 @@ CNfPbConfig::~CNfPbConfig() {
     DestroyNfCfg();
 }
 
-// --- Files
-// -------------------------------------------------------------------------------------------------------------
+// --- Files -----------------------------------------------------------------------------------------------------------
 
 CVirtualPreset_file* CNfPbConfig::OpenSettingsFile(const std::string& name, bool isConfig) {
     CVirtualPresetManager* const files = (isConfig ? configFiles_ : presetFiles_).get();
@@ -94,8 +93,7 @@ bool CNfPbConfig::OpenAltCfgOptionFile() {
     return OpenAndRead(process_.setup->extraOptionsFileName, altOptionFile_);
 }
 
-// --- The configuration tree
-// --------------------------------------------------------------------------------------------
+// --- The configuration tree ------------------------------------------------------------------------------------------
 
 bool CNfPbConfig::CreateNfCfg() {
     const CNfProcBaseInitStruct& setup = *process_.setup;
@@ -319,8 +317,7 @@ std::string CNfPbConfig::GetCfgString(const char* key, const std::string& defaul
     return parameter ? parameter->GetValueText() : defaultText;
 }
 
-// --- Saving
-// ------------------------------------------------------------------------------------------------------------
+// --- Saving ----------------------------------------------------------------------------------------------------------
 
 void CNfPbConfig::SetMainBuilder(CNfBuilder* builder) {
     const CGrabSimpleMutex guard(&saveLock_, "SetMainBuilder");

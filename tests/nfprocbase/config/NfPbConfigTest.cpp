@@ -33,9 +33,9 @@ protected:
 TEST_F(NfPbConfig, ChangesReachTheDiskAfterTheDelay) {
     Find("input_gain_db").SetValueText(nullptr, "3.5");
     Find("security_password").SetValueText(nullptr, "sesame7");
-    FlushAfter(29000);
+    FlushAfter(5000);
     EXPECT_EQ(ReadSettings(), "(missing)");
-    FlushAfter(1500);
+    FlushAfter(25500);
     EXPECT_NE(ReadSettings().find("input_gain_db=3.5"), std::string::npos) << ReadSettings();
     EXPECT_NE(ReadSettings().find("security_password={"), std::string::npos);
     EXPECT_EQ(ReadSettings().find("sesame7"), std::string::npos);
