@@ -49,12 +49,16 @@ TEST_F(NfPbConfig, ChangesReachTheDiskAfterTheDelay) {
     EXPECT_EQ(next.passwords, std::vector<std::string>{"sesame7"});
 }
 
-TEST_F(NfPbConfig, SteadyChangesAreSavedToo) {
-    for (int i = 0; i < 40; ++i) {
+TEST_F(NfPbConfig, SteadyChangesAreSavedNowAndThen) {
+    std::string last = ReadSettings();
+    int writes = 0;
+    for (int i = 0; i < 100; ++i) {
         Find("input_gain_db").SetValue(nullptr, i);
         FlushAfter(10000);
+        writes += std::exchange(last, ReadSettings()) != ReadSettings();
     }
-    EXPECT_NE(ReadSettings().find("input_gain_db="), std::string::npos);
+    EXPECT_GE(writes, 3);
+    EXPECT_LE(writes, 5);
 }
 
 TEST_F(NfPbConfig, AtExitOnlyWhoAsksIsServed) {
