@@ -20,6 +20,10 @@ constexpr size_t kMostLevels = 32;  // bits of a parameter's mask
 constexpr uint32_t kClosedClasses = 3, kHiddenFromWeb = 4;
 constexpr const char* kLocalhostEntry = "127.0.0.1/255.255.255.255";
 
+void Warn(const CNfPbProcess& process, const std::string& text) {
+    if (process.log) process.log->Log(kLogWarning, "%s", text.c_str());
+}
+
 std::vector<std::string> ReadLines(const std::string& path) {
     constexpr uint64_t kLargestFile = 4 << 20;
     std::vector<std::string> lines;
@@ -84,14 +88,18 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
         std::erase(fields, "");
         if (fields.empty()) continue;
         if (levels_.size() == kMostLevels) {
-            if (process_.log) {
-                process_.log->Log(kLogWarning, "There can be %i custom access levels, the others are ignored",
-                                  static_cast<int>(kMostLevels));
-            }
+            Warn(process_, FormatString("There can be %i custom access levels, the others are ignored",
+                                        static_cast<int>(kMostLevels)));
             break;
         }
         Level level;
         level.key = MakeSafeFileNameLower(fields.front());
+        // Its password and its file are known by the key.
+        const auto isSame = [&level](const Level& other) { return other.key == level.key; };
+        if (level.key == "http" || std::any_of(levels_.begin(), levels_.end(), isSame)) {
+            Warn(process_, "Custom access level " + fields.front() + ": the name is taken");
+            continue;
+        }
         for (const std::string& field : fields) {
             level.title.Add(field);
             level.passwordTitle.Add(field + " Password");
@@ -192,9 +200,10 @@ void CNfPbAccess::ForgetHttp() {
 void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
     const std::string text = TrimmedCopy(parameter.GetValueText());
     const IpAddressAndMask entry = IpWhitelistEntryFromText(text);
-    if (!text.empty() && entry == IpWhitelistEntryFromText("") && process_.log) {
-        process_.log->Log(kLogWarning, "HTTP access, IP %i: \"%s\" lets nobody in, write 10.1.2.* or IP/255.255.255.0",
-                          parameter.callbackIndex + 1, text.c_str());
+    if (!text.empty() && entry == IpWhitelistEntryFromText("")) {
+        Warn(process_,
+             FormatString("HTTP access, IP %i: \"%s\" lets nobody in; write 10.1.2.* or 10.1.2.0/255.255.255.0",
+                          parameter.callbackIndex + 1, text.c_str()));
     }
     CIpWhitelist changed;
     {
