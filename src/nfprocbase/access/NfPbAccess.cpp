@@ -198,22 +198,24 @@ void CNfPbAccess::ForgetHttp() {
 
 // The list is kept here, so that two operators who change different entries at once both get what they typed.
 void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
-    const std::string text = TrimmedCopy(parameter.GetValueText());
-    const IpAddressAndMask entry = IpWhitelistEntryFromText(text);
-    if (!text.empty() && entry == IpWhitelistEntryFromText("")) {
-        Warn(process_,
-             FormatString("HTTP access, IP %i: \"%s\" lets nobody in; write 10.1.2.* or 10.1.2.0/255.255.255.0",
-                          parameter.callbackIndex + 1, text.c_str()));
-    }
     CIpWhitelist changed;
+    std::string text;
+    bool isUseless = false;
     {
         const CGrabSimpleMutex guard(&whitelistLock_, "OnWhitelistEntryChanged");
         const auto i = static_cast<size_t>(parameter.callbackIndex);
         if (i >= whitelist_.size()) return;
-        whitelist_[i] = entry;
+        text = TrimmedCopy(parameter.GetValueText());
+        whitelist_[i] = IpWhitelistEntryFromText(text);
+        isUseless = !text.empty() && whitelist_[i] == IpWhitelistEntryFromText("");
         changed.SetEntries(whitelist_);
         if (http_) http_->Assign(changed);
         GetIpWhitelist().Assign(changed);
+    }
+    if (isUseless) {
+        Warn(process_,
+             FormatString("HTTP access, IP %i: \"%s\" lets nobody in; write 10.1.2.* or 10.1.2.0/255.255.255.0",
+                          parameter.callbackIndex + 1, text.c_str()));
     }
     callback_.OnWhitelistChanged(changed);
 }
