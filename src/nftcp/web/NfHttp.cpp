@@ -196,7 +196,9 @@ void CNfHttp::RefuseChange(CWebConnection& connection) const {
             UrlPath(request.rawPath) + "?" + kSecondTry + (query.empty() ? "" : "&" + query),
             FormatString("Set-Cookie: %s; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict\r\n", kVisitorCookie));
     }
-    connection.SendError(403, "Changes are not accepted from pages of other sites");
+    connection.SendError(403,
+                         "Changes are not accepted from pages of other sites, and only where this unit is called " +
+                             productInfo_.hostName + " or by its IP address");
 }
 
 void CNfHttp::SendRefusal(CWebConnection& connection) const {
