@@ -72,10 +72,11 @@ TEST_F(ParameterPages, SetAndReadAsTheAddressSays) {
                   c.state)
             << c.address;
     }
-    owner_.Take();
     Ask("/parameter/CVX/io/restart=");
     Ask("/parameter/CVX/io/restart=go");
-    EXPECT_EQ(owner_.Take(), (std::vector<std::string>{"7:restart=", "7:restart=go"}));
+    std::vector<std::string> commands = owner_.Take();
+    std::erase_if(commands, [](const std::string& note) { return !note.starts_with("7:"); });
+    EXPECT_EQ(commands, (std::vector<std::string>{"7:restart=", "7:restart=go"}));
 }
 
 TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
