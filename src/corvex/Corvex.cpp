@@ -94,6 +94,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
     tree.SetContext(context);
+    tree.SetGroupTitle(MakeTitle("Status"), "status");
     GetStatus().AddToTree(tree);
 }
 

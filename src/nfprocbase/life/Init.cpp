@@ -23,7 +23,7 @@ bool CNfProcBase::ProcBaseInit() {
     LogStep("PBI: StatusInit");
     pages_->status.Start(*this, setup_.version, process_.homeFolder);
     for (const auto& list : audioLists_) OnStatusInit(*builder_, *list);
-    if (setup_.httpPort != 0) {
+    if (setup_.httpPort != 0 && GetCfgInt("http_port", setup_.httpPort) != 0) {
         LogStep("PBI: NewHTTP");
         http_ = std::make_unique<CNfHttp>();
     }
