@@ -46,8 +46,7 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
     }
 }
 
-// --- Configuration
-// ----------------------------------------------------------------------------------------------------------
+// --- Configuration ---------------------------------------------------------------------------------------------------
 
 bool CCorvex::OpenCfgOptionFile() {
     (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
@@ -65,8 +64,7 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     if (instance_) instance_->SetChannels(list);
 }
 
-// --- Tree
-// -------------------------------------------------------------------------------------------------------------------
+// --- Tree ------------------------------------------------------------------------------------------------------------
 
 void CCorvex::OnProductInfo(CNfProductInfo& info) {
     info.modelTitle = MakeTitle("Corvex");
@@ -109,6 +107,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
     tree.SetContext(context);
+    tree.SetGroupTitle(MakeTitle("Status"), "status");
     GetStatus().AddToTree(tree);
 }
 
@@ -157,8 +156,7 @@ void CCorvex::OnProcBaseInitDone() {
     }
 }
 
-// --- Audio
-// ------------------------------------------------------------------------------------------------------------------
+// --- Audio -----------------------------------------------------------------------------------------------------------
 
 int CCorvex::GetSampleRate() {
     return instance_ ? instance_->GetRate() : 48000;
@@ -188,8 +186,7 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
     if (instance_) instance_->OnDeviceRestart(device);
 }
 
-// --- End
-// --------------------------------------------------------------------------------------------------------------------
+// --- End -------------------------------------------------------------------------------------------------------------
 
 void CCorvex::OnPrimeKill() {
     if (instance_) instance_->RequestStop();

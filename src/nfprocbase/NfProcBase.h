@@ -58,8 +58,7 @@ public:
     ~CNfProcBase() override;
     static CNfProcBase* Get();  // null outside its life
 
-    // --- For blocks of the host and of the product
-    // ---------------------------------------------------------------------
+    // --- For blocks of the host and of the product -------------------------------------------------------------------
     const CNfProcBaseInitStruct& GetSetup() const { return setup_; }
     const std::string& GetHomeFolder() const { return process_.homeFolder; }  // ends with a separator
     const std::string& GetUniqueName() const { return process_.uniqueName; }  // begins the names of its files
@@ -94,19 +93,17 @@ public:
         globalGrayCondition_ = {op, source, value, {}};
     }
 
-    // --- Audio devices
-    // -------------------------------------------------------------------------------------------------
+    // --- Audio devices -----------------------------------------------------------------------------------------------
     void StartAudio();
     void StopAudio();
     std::vector<CNfPbAudioList*> GetAudioLists() override;  // one for each instance
     bool IsAudioExpected() override;                        // a device is chosen, and the computer does not sleep
     bool IsAudioRunning() override;                         // blocks come
 
-    // --- Saving, restart and power: any thread
-    // ---------------------------------------------------------------------------
-    void SaveState();
-    void DisableStateSaving();  // for good: files that were just restored must not be overwritten
-    void DoRestart();           // saves and restarts the service
+    // --- Saving, restart and power: any thread -----------------------------------------------------------------------
+    [[nodiscard]] bool SaveState();  // false, with a line in the log: something is not on the disk
+    void DisableStateSaving();       // for good: files that were just restored must not be overwritten
+    void DoRestart();                // saves and restarts the service
     void DoRestartWithoutSave();
     void RestartExe();
     void ScheduleExeRestart(int delayMs);
@@ -116,8 +113,7 @@ public:
     void PowerWake();
     [[noreturn]] void ForceTerminate(const char* reason);
 
-    // --- Entry of the process
-    // --------------------------------------------------------------------------------------------
+    // --- Entry of the process ----------------------------------------------------------------------------------------
     int ServiceCmdLineMain(const std::vector<std::string>& arguments) override;
     int IdentifyMain(const std::string& commandLine);
     int EntryPointRecovery(const std::string& commandLine);
@@ -127,8 +123,7 @@ public:
     bool CanInstallService() override { return CheckNotRunning(true); }
     int OnServicePowerEvent(int event) override;
 
-    // --- Default bodies of hooks
-    // -----------------------------------------------------------------------------------------
+    // --- Default bodies of hooks -------------------------------------------------------------------------------------
     std::optional<int> HandleCommandLine(const std::string& commandLine) override;
     std::string GetProgramBaseName() override;
     void CreateGlobalTcpConsole() override;
@@ -154,8 +149,7 @@ private:
         CNfPbStartupLog startupLog;
     };
 
-    // --- Start
-    // -----------------------------------------------------------------------------------------------------------
+    // --- Start -------------------------------------------------------------------------------------------------------
     int EntryPointInternal();
     int RunPass();
     void ResetState();
@@ -187,8 +181,7 @@ private:
     void InitHttp();
     void StartFreezeWatchdog();
 
-    // --- Timers
-    // ----------------------------------------------------------------------------------------------------------
+    // --- Timers ------------------------------------------------------------------------------------------------------
     void StartUtilityTimers();
     void SuspendUtilityTimers();
     void StopMaintenanceTimers();
@@ -200,10 +193,11 @@ private:
     void PrepareCrashRelaunch();
     void UpdateIPC();
 
-    // --- End
-    // -------------------------------------------------------------------------------------------------------------
+    // --- End ---------------------------------------------------------------------------------------------------------
     void ForceQuit();
+    void AbandonStart();
     void ProcBaseQuit();
+    void SaveStateInTime();
     void PrimeKill();
     void SignalEnd();
     void EndAllThreads();
@@ -218,8 +212,7 @@ private:
     bool HandleWindowMessage(platform::WindowHandle window, uint32_t message, int32_t wParam, int32_t lParam,
                              int32_t& result) override;
 
-    // --- What the blocks of the host ask for
-    // -----------------------------------------------------------------------------
+    // --- What the blocks of the host ask for -------------------------------------------------------------------------
     void CreateAudioLists(CVirtualPreset_file& options) override;
     void DestroyAudioLists() override;
     void OnConfigCommand(CNfParameterCallback* source, CNfParameter* parameter, int kind) override {
@@ -255,6 +248,7 @@ private:
     std::unique_ptr<CNfHttp> http_;
     CNfParameterAutoGrayList::Condition globalGrayCondition_;
     std::unique_ptr<CNfProcBaseIpcView> ipc_;
+    uint32_t seenHaltProcessId_ = 0;
 
     std::array<CUtilityTimer, 9> maintenanceTimers_;
     CUtilityTimer slowTimer_;

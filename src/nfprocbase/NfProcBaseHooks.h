@@ -23,20 +23,17 @@ class CNfProcBaseHooks {
 public:
     virtual ~CNfProcBaseHooks() = default;
 
-    // --- First steps: no folder and no log yet
-    // ------------------------------------------------------------------------ A result: the command line is dealt
-    // with, and this is the exit status.
+    // --- First steps: no folder and no log yet -----------------------------------------------------------------------
+    // A result: the command line is dealt with, and this is the exit status.
     virtual std::optional<int> HandleCommandLine(const std::string& commandLine) = 0;
     virtual std::string GetSelfDescription() { return {}; }  // for "identify dev_test"
     virtual bool SetupProcBase(CNfProcBaseInitStruct& /*setup*/) { return true; }
     virtual std::string GetProgramBaseName() = 0;
     virtual bool UsesWinsock() { return true; }  // false: no part of a network, it has no name there
-    virtual std::string GetUtilityWindowNames() {
-        return "NfProcBase utility window";
-    }  // its title; no service has one
+    // Title of the window that takes messages of other programs; a service has none.
+    virtual std::string GetUtilityWindowNames() { return "NfProcBase utility window"; }
 
-    // --- Logs and consoles
-    // --------------------------------------------------------------------------------------------
+    // --- Logs and consoles -------------------------------------------------------------------------------------------
     virtual std::string GetConsoleName() { return "NfProcBase"; }
     virtual void OnLogInstance(CLogMgrSettings& /*log*/) {}
     virtual void OnLogManagerSettings(CLogMgrConfig& /*settings*/) {}
@@ -46,8 +43,7 @@ public:
     virtual int GetConsoleBasePort() { return 3400; }    // one port for each log; 0: none
     virtual bool HonourConsoleOption() { return true; }  // "console=unthreaded" counts
 
-    // --- Configuration tree
-    // -------------------------------------------------------------------------------------------
+    // --- Configuration tree ------------------------------------------------------------------------------------------
     virtual void OnConfigOptionsFile(const std::string& /*path*/, const std::string& /*section*/) {}
     virtual bool OpenCfgOptionFile() = 0;  // true when it was read
     virtual bool OpenAltCfgOptionFile() = 0;
@@ -59,8 +55,7 @@ public:
     virtual void DeclareProductConfigParameters(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {}
     virtual void OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {}
 
-    // --- The engine's tree
-    // --------------------------------------------------------------------------------------------
+    // --- The engine's tree -------------------------------------------------------------------------------------------
     virtual void OnProductInfo(CNfProductInfo& /*info*/) {}
     virtual void OnStatusInit(CNfBuilder& /*tree*/, CNfPbAudioList& /*list*/) {}
     // Declares everything and builds the product's blocks. False, with the reason, ends the start.
@@ -69,8 +64,7 @@ public:
     virtual void PostFinalize(CNfBuilder& /*tree*/) {}  // settings are loaded, owners have heard of them
     virtual void OnFinalized() {}
 
-    // --- Audio
-    // --------------------------------------------------------------------------------------------------------
+    // --- Audio -------------------------------------------------------------------------------------------------------
     virtual int GetSampleRate() = 0;                    // Hz, of the programme; any thread
     virtual bool ProductStartAudio() { return false; }  // true: the product does it itself
     virtual bool IsAudioStartAllowed() { return true; }
@@ -80,8 +74,7 @@ public:
     virtual void OnBeforeDestroyAudioLists() {}
     virtual void OnAfterDestroyAudioLists() {}
 
-    // --- Timers
-    // -------------------------------------------------------------------------------------------------------
+    // --- Timers ------------------------------------------------------------------------------------------------------
     virtual bool UsesUtilityTimers() { return true; }
     virtual bool UsesVisTimer() { return true; }
     virtual void OnStartTimers(CNfBuilder& /*tree*/) {}
@@ -89,8 +82,7 @@ public:
     virtual void OnSlowMaintenanceTimer() {}                // every 10 s, on a thread that may wait for disks
     virtual void OnOtherUtilityTimer(CUtilityTimer& /*timer*/) {}
 
-    // --- Servers and pages
-    // --------------------------------------------------------------------------------------------
+    // --- Servers and pages -------------------------------------------------------------------------------------------
     virtual void OnHttpOptions(CNfHttpOptions& /*options*/) {}
     virtual void OnHttpStatusOptions(CNfPbHttpStatusSetup& /*setup*/) {}
     virtual void OnHttpWhitelistChanged(const CIpWhitelist& /*list*/) {}  // any thread
@@ -110,15 +102,13 @@ public:
     virtual void OnDeviceStatusDeclared(CNfPbAudio& /*device*/) {}
     virtual void OnIoStatusDeclared() {}
 
-    // --- Sleep and power: any thread
-    // ----------------------------------------------------------------------------------
+    // --- Sleep and power: any thread ---------------------------------------------------------------------------------
     virtual bool IsPowerOffAllowed() { return true; }
     virtual void OnPowerOff() {}
     virtual void OnPowerSleep() {}
     virtual void OnPowerWake() {}
 
-    // --- The end
-    // ------------------------------------------------------------------------------------------------------
+    // --- The end -----------------------------------------------------------------------------------------------------
     virtual void OnBeforeQuit() {}
     virtual void OnPrimeKill() {}  // asks the product's threads to end and waits for none; any thread
     virtual bool KeepDevicesOnPrimeKill() { return false; }

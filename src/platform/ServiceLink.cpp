@@ -58,8 +58,9 @@ void NotifyServiceManager(std::string_view state) {
     close(fd);
 }
 
-void EndWithParent() {
+void EndWithParent(uint32_t parentId) {
     prctl(PR_SET_PDEATHSIG, SIGTERM);
+    if (static_cast<uint32_t>(getppid()) != parentId) raise(SIGTERM);  // it has ended before the line above
 }
 
 bool MakeRealtimeProcess() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <string_view>
 
 #include "platform/Event.h"
@@ -17,8 +18,8 @@ bool IsStartedByServiceManager();
 // "READY=1", "STOPPING=1", "STATUS=..."; nothing when nobody listens.
 void NotifyServiceManager(std::string_view state);
 
-// Asks this process to end as soon as the one that started it has ended.
-void EndWithParent();
+// Asks this process to end as soon as the one that started it has ended, also when that is the case already.
+void EndWithParent(uint32_t parentId);
 
 // Its threads run before those of all ordinary programs, also the ones started later. False when refused.
 [[nodiscard]] bool MakeRealtimeProcess();

@@ -516,9 +516,13 @@ bool CNfParameter::SetChoiceByText(CNfParameterCallback* sender, const std::stri
     });
 }
 
+bool CNfParameter::Understands(const std::string& text) const {
+    return HoldsText() || RawFromText(text) || (Has(NfFlag::StoreByIdentifier) && !text.empty());
+}
+
 void CNfParameter::SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags) {
     const bool byIdentifier = Has(NfFlag::StoreByIdentifier) && !HoldsText();
-    if (text && (HoldsText() || RawFromText(*text) || (byIdentifier && !text->empty()))) {
+    if (text && Understands(*text)) {
         SetValueText(sender, *text, setFlags);
     } else if (HoldsText() || (byIdentifier && !defaultText.empty())) {
         SetValueText(sender, defaultText, setFlags);

@@ -104,6 +104,8 @@ public:
     bool SetValueFloat(CNfParameterCallback* sender, double x, int setFlags = 0);
     // A choice by identifier, number or title; "On", "Off"; a number; a text.
     bool SetValueText(CNfParameterCallback* sender, const std::string& text, int setFlags = 0);
+    // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
+    bool Understands(const std::string& text) const;
     // What a file holds. Without a text, or with one that means nothing, the default.
     void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
     bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }

@@ -20,6 +20,10 @@ constexpr size_t kMostLevels = 32;  // bits of a parameter's mask
 constexpr uint32_t kClosedClasses = 3, kHiddenFromWeb = 4;
 constexpr const char* kLocalhostEntry = "127.0.0.1/255.255.255.255";
 
+void Warn(const CNfPbProcess& process, const std::string& text) {
+    if (process.log) process.log->Log(kLogWarning, "%s", text.c_str());
+}
+
 std::vector<std::string> ReadLines(const std::string& path) {
     constexpr uint64_t kLargestFile = 4 << 20;
     std::vector<std::string> lines;
@@ -73,8 +77,7 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
 
 }  // namespace
 
-// --- Levels and passwords
-// ----------------------------------------------------------------------------------------------
+// --- Levels and passwords --------------------------------------------------------------------------------------------
 
 void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
@@ -85,14 +88,18 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
         std::erase(fields, "");
         if (fields.empty()) continue;
         if (levels_.size() == kMostLevels) {
-            if (process_.log) {
-                process_.log->Log(kLogWarning, "There can be %i custom access levels, the others are ignored",
-                                  static_cast<int>(kMostLevels));
-            }
+            Warn(process_, FormatString("There can be %i custom access levels, the others are ignored",
+                                        static_cast<int>(kMostLevels)));
             break;
         }
         Level level;
         level.key = MakeSafeFileNameLower(fields.front());
+        // Its password and its file are known by the key.
+        const auto isSame = [&level](const Level& other) { return other.key == level.key; };
+        if (level.key == "http" || std::any_of(levels_.begin(), levels_.end(), isSame)) {
+            Warn(process_, "Custom access level " + fields.front() + ": the name is taken");
+            continue;
+        }
         for (const std::string& field : fields) {
             level.title.Add(field);
             level.passwordTitle.Add(field + " Password");
@@ -136,8 +143,7 @@ std::vector<std::string> CNfPbAccess::GetPasswords() const {
     return out;
 }
 
-// --- Web pages
-// ---------------------------------------------------------------------------------------------------------
+// --- Web pages -------------------------------------------------------------------------------------------------------
 
 void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPbGroupPlacement& placement) {
     const int size = process_.setup->httpWhitelistSize;
@@ -193,14 +199,23 @@ void CNfPbAccess::ForgetHttp() {
 // The list is kept here, so that two operators who change different entries at once both get what they typed.
 void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
     CIpWhitelist changed;
+    std::string text;
+    bool isUseless = false;
     {
         const CGrabSimpleMutex guard(&whitelistLock_, "OnWhitelistEntryChanged");
         const auto i = static_cast<size_t>(parameter.callbackIndex);
         if (i >= whitelist_.size()) return;
-        whitelist_[i] = IpWhitelistEntryFromText(TrimmedCopy(parameter.GetValueText()));
+        text = TrimmedCopy(parameter.GetValueText());
+        whitelist_[i] = IpWhitelistEntryFromText(text);
+        isUseless = !text.empty() && whitelist_[i] == IpWhitelistEntryFromText("");
         changed.SetEntries(whitelist_);
         if (http_) http_->Assign(changed);
         GetIpWhitelist().Assign(changed);
+    }
+    if (isUseless) {
+        Warn(process_,
+             FormatString("HTTP access, IP %i: \"%s\" lets nobody in; write 10.1.2.* or 10.1.2.0/255.255.255.0",
+                          parameter.callbackIndex + 1, text.c_str()));
     }
     callback_.OnWhitelistChanged(changed);
 }
@@ -214,8 +229,7 @@ void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* param
     }
 }
 
-// --- Access files
-// ------------------------------------------------------------------------------------------------------
+// --- Access files ----------------------------------------------------------------------------------------------------
 
 std::vector<std::string> CNfPbAccess::GetAccessFiles() const {
     std::vector<std::string> files = {process_.GetFilePath("custom_access_levels.txt")};

@@ -7,8 +7,7 @@
 CNfPbAudio::CNfPbAudio(CNfPbAudioCallback& owner, const CNfPbAudioSetup& setup)
     : owner_(owner), setup_(setup), parameters_(*this, setup.title, setup.keyPrefix) {}
 
-// --- Start and stop
-// ----------------------------------------------------------------------------------------------------
+// --- Start and stop --------------------------------------------------------------------------------------------------
 
 bool CNfPbAudio::StartDevice() {
     const CGrabSimpleMutex guard(&control_, "StartDevice");
@@ -42,8 +41,7 @@ void CNfPbAudio::Configure(CVirtualPreset_SectionContainer& settings) {
     BuildParameters();
 }
 
-// --- Figures
-// -----------------------------------------------------------------------------------------------------------
+// --- Figures ---------------------------------------------------------------------------------------------------------
 
 void CNfPbAudio::BeginBlock() {
     if (setup_.isMaster) timing_.Begin(platform::MonotonicNs());

@@ -72,8 +72,7 @@ CNfPbConfig::~CNfPbConfig() {
     DestroyNfCfg();
 }
 
-// --- Files
-// -------------------------------------------------------------------------------------------------------------
+// --- Files -----------------------------------------------------------------------------------------------------------
 
 CVirtualPreset_file* CNfPbConfig::OpenSettingsFile(const std::string& name, bool isConfig) {
     CVirtualPresetManager* const files = (isConfig ? configFiles_ : presetFiles_).get();
@@ -94,8 +93,7 @@ bool CNfPbConfig::OpenAltCfgOptionFile() {
     return OpenAndRead(process_.setup->extraOptionsFileName, altOptionFile_);
 }
 
-// --- The configuration tree
-// --------------------------------------------------------------------------------------------
+// --- The configuration tree ------------------------------------------------------------------------------------------
 
 bool CNfPbConfig::CreateNfCfg() {
     const CNfProcBaseInitStruct& setup = *process_.setup;
@@ -319,8 +317,7 @@ std::string CNfPbConfig::GetCfgString(const char* key, const std::string& defaul
     return parameter ? parameter->GetValueText() : defaultText;
 }
 
-// --- Saving
-// ------------------------------------------------------------------------------------------------------------
+// --- Saving ----------------------------------------------------------------------------------------------------------
 
 void CNfPbConfig::SetMainBuilder(CNfBuilder* builder) {
     const CGrabSimpleMutex guard(&saveLock_, "SetMainBuilder");
@@ -341,7 +338,8 @@ bool CNfPbConfig::Unsaved::IsDue(uint32_t changeTime, uint32_t now, uint32_t del
 }
 
 // A change that comes while the values are being written marks the tree again, and is written next time.
-void CNfPbConfig::WriteTree(CNfBuilder& tree) const {
+void CNfPbConfig::WriteTree(CNfBuilder& tree, Unsaved& unsaved) {
+    unsaved = {};
     tree.MarkSaved();
     tree.SaveState();
 }
@@ -360,13 +358,13 @@ bool CNfPbConfig::FlushConfig(bool force) {
         const bool isDue = mainUnsaved_.IsDue(mainBuilder_->GetChangeTime(), now, delayMs) ||
                            HasPassed(mainBuilder_->GetVolatileTime(), now, kVolatileDelays * delayMs);
         if (force || isDue) {
-            WriteTree(*mainBuilder_);
+            WriteTree(*mainBuilder_, mainUnsaved_);
             wasWritten = true;
         }
     }
     if (builder_ && mayWriteConfig && (force || configUnsaved_.IsDue(builder_->GetChangeTime(), now, delayMs))) {
         DebugPrintf("NfCfg Flush...\n");
-        WriteTree(*builder_);
+        WriteTree(*builder_, configUnsaved_);
         wasWritten = true;
     }
 

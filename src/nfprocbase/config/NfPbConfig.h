@@ -81,7 +81,7 @@ private:
     void DeclareGuiModeOption(CNfBuilder& config);
     void DeclareAudioDevices(CNfBuilder& config);
     void DeclareAboutPage(CNfBuilder& config);
-    void WriteTree(CNfBuilder& tree) const;
+    static void WriteTree(CNfBuilder& tree, Unsaved& unsaved);
 
     const CNfPbProcess& process_;
     CNfPbConfigCallback& callback_;

@@ -23,7 +23,7 @@ bool CNfProcBase::ProcBaseInit() {
     LogStep("PBI: StatusInit");
     pages_->status.Start(*this, setup_.version, process_.homeFolder);
     for (const auto& list : audioLists_) OnStatusInit(*builder_, *list);
-    if (setup_.httpPort != 0) {
+    if (setup_.httpPort != 0 && GetCfgInt("http_port", setup_.httpPort) != 0) {
         LogStep("PBI: NewHTTP");
         http_ = std::make_unique<CNfHttp>();
     }
@@ -32,9 +32,7 @@ bool CNfProcBase::ProcBaseInit() {
     std::string errorText;
     if (!OnInitFramework(*builder_, errorText)) {
         log_.Log(kLogError, "OnInitFramework error: %s", errorText.c_str());
-        // Half a tree would overwrite the settings of the whole one.
-        DisableStateSaving();
-        ProcBaseQuit();
+        AbandonStart();
         return false;
     }
     LogStep("PBI: OnInitFramework done.");

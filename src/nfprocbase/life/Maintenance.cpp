@@ -1,6 +1,6 @@
 // Everything that the host does again and again, on the threads of the utility timers.
 
-#include <algorithm>
+#include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/logs/CrashReport.h"
@@ -151,7 +151,9 @@ void CNfProcBase::UpdateIPC() {
         if (!KeepDevicesOnPrimeKill() && !ProductStopAudio()) StopAudio();
     }
     if (!startedByService_) return;
-    if (const uint32_t processId = ipc_->GetHaltWhilePID(); processId != 0) {
+    // Each request once: the number of a process that has ended is given to another one some day.
+    const uint32_t processId = ipc_->GetHaltWhilePID();
+    if (processId != std::exchange(seenHaltProcessId_, processId) && processId != 0) {
         log_.Log(kLogInfo, "UpdateIPC HaltWhilePID %i", static_cast<int>(processId));
         if (platform::IsProcessRunning(processId)) {
             SuspendUtilityTimers();

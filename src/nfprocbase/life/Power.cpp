@@ -32,24 +32,24 @@ constexpr uint32_t kLoopMs = 250;
 
 }  // namespace
 
-// --- Saving
-// -----------------------------------------------------------------------------------------------------------------
+// --- Saving ----------------------------------------------------------------------------------------------------------
 
-void CNfProcBase::SaveState() {
-    if (!config_ || config_->IsSavingDisabled()) return;
+bool CNfProcBase::SaveState() {
+    if (!config_ || config_->IsSavingDisabled()) return true;
     log_.Log(kLogDebug, "Saving State...");
-    if (!config_->FlushConfig(true)) log_.Log(kLogError, "Settings could not be written to the disk");
+    if (config_->FlushConfig(true)) return true;
+    log_.Log(kLogError, "Settings could not be written to the disk");
+    return false;
 }
 
 void CNfProcBase::DisableStateSaving() {
     if (config_) config_->DisableStateSaving();
 }
 
-// --- Restarts
-// ---------------------------------------------------------------------------------------------------------------
+// --- Restarts --------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::DoRestart() {
-    SaveState();
+    (void)SaveState();
     DoRestartWithoutSave();
 }
 
@@ -78,12 +78,11 @@ bool CNfProcBase::RelaunchExe() {
     return copy.Start({.arguments = std::move(arguments), .newSession = true});
 }
 
-// --- Power
-// ------------------------------------------------------------------------------------------------------------------
+// --- Power -----------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
     log_.Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
-    SaveState();
+    (void)SaveState();
     PowerOff(restart, force);
 }
 
@@ -139,8 +138,7 @@ int CNfProcBase::OnServicePowerEvent(int event) {
     return 0;
 }
 
-// --- Commands
-// ---------------------------------------------------------------------------------------------------------------
+// --- Commands --------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
                                       void* /*data*/) {
@@ -186,8 +184,7 @@ void CNfProcBase::RunDevUpdate() {
     log_.Log(kLogInfo, isStarted ? "%s started" : "%s could not be started", script.c_str());
 }
 
-// --- As an application
-// -----------------------------------------------------------------------------------------------------
+// --- As an application -----------------------------------------------------------------------------------------------
 
 int CNfProcBase::RunMessageLoop() {
     log_.Log(kLogDebug, "EPI: Enter Message Loop");

@@ -2,6 +2,7 @@
 // tells where a start has hung.
 
 #include <algorithm>
+#include <cstdio>
 
 #include "nfcommonlib/archive/ZipScript.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
@@ -20,6 +21,7 @@
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/life/HomePlace.h"
@@ -35,7 +37,6 @@ constexpr uint32_t kLockRetryMs = 250;
 constexpr int kCrashFilesKept = 8;
 constexpr int kLongestPostBootDelay = 99;  // s
 constexpr uint64_t kLongestTrace = 1 << 20;
-constexpr int kTracesKept = 1;
 
 // Results of a start, and exit statuses.
 enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7 };
@@ -47,8 +48,7 @@ void PrintAndDebug(const std::string& text) {
 
 }  // namespace
 
-// --- Entries
-// ----------------------------------------------------------------------------------------------------------------
+// --- Entries ---------------------------------------------------------------------------------------------------------
 
 int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
     process_.commandLine = JoinCommandLine(arguments);
@@ -57,7 +57,16 @@ int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
         PrintAndDebug("NfProcBase - zipscript command line parameter found, handing off control to CZipScript\n");
         CZipScript script;
         script.SetOutput(true, true);
-        return script.RunFromCommandLine(process_.commandLine) ? 0 : 1;
+        const bool isDone = script.RunFromCommandLine(process_.commandLine);
+        if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
+            PrintAndDebug(FormatString("Waiting for %i ms\n", waitMs));
+            platform::SleepMs(static_cast<uint32_t>(waitMs));
+        }
+        if (HasOption(process_.commandLine, "pause")) {
+            PrintAndDebug("Press any key to continue . . .\n");
+            (void)std::getchar();
+        }
+        return isDone ? 0 : 1;
     }
     if (HasOption(process_.commandLine, "primekill_running_instance")) return EntryPointInternal();
     return Dispatch(arguments);
@@ -103,13 +112,17 @@ int CNfProcBase::EntryPointInternal() {
     }
     int result = kOk;
     do {
-        result = RunPass();
+        if (!RunGuarded([&] { result = RunPass(); })) {
+            log_.Log(kLogError, "ExceptionOccured");
+            AbandonStart();
+            result = kInitFailed;
+        }
+        if (builder_ && !startedByService_) result = RunMessageLoop();
     } while (isInProcessRestart_);
     return result;
 }
 
-// --- One start
-// --------------------------------------------------------------------------------------------------------------
+// --- One start -------------------------------------------------------------------------------------------------------
 
 int CNfProcBase::RunPass() {
     ResetState();
@@ -171,9 +184,8 @@ int CNfProcBase::RunPass() {
 
     LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
-    if (startedByService_) return kOk;
-    eventLog_.Log(kLogInfo, "Init Complete");
-    return RunMessageLoop();
+    if (!startedByService_) eventLog_.Log(kLogInfo, "Init Complete");
+    return kOk;
 }
 
 void CNfProcBase::LogStep(const char* text) {
@@ -219,8 +231,7 @@ void CNfProcBase::FindPlace() {
     platform::SetHomeFolder(place.folder);
 }
 
-// --- Logs and crash reports
-// -------------------------------------------------------------------------------------------------
+// --- Logs and crash reports ------------------------------------------------------------------------------------------
 
 void CNfProcBase::InitLogMgr() {
     if (!logMgr_) return;
@@ -243,11 +254,8 @@ void CNfProcBase::InitLogMgr() {
 }
 
 void CNfProcBase::OpenLogFolder() {
-    const std::string trace = GetTracePath();
-    if (const auto info = platform::GetFileInfo(trace); info && info->size > kLongestTrace) {
-        RotateFiles(trace, "", kTracesKept, false);
-    }
-    StartPreinitLog(trace);
+    RotateLargeFile(GetTracePath(), kLongestTrace);
+    StartPreinitLog(GetTracePath());
     if (logMgr_) logMgr_->StartThread(GetLogFolder());
     OnLogFolderReady();
     PreinitLog("EPI: Main log folder %s initialized, early logging ends here.\n", GetLogFolder().c_str());
@@ -272,8 +280,7 @@ void CNfProcBase::OpenConsoleWindow() {
            ReadMasterIniInt("debug_console_cx", -1), ReadMasterIniInt("debug_console_cy", -1));
 }
 
-// --- Computer
-// ---------------------------------------------------------------------------------------------------------------
+// --- Computer --------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::InitHostInfo() {
     NfHostInfo& info = process_.hostInfo;
@@ -302,8 +309,7 @@ void CNfProcBase::PostBootWait() {
     DebugPrintf("\n");
 }
 
-// --- One engine for each place
-// ----------------------------------------------------------------------------------------------
+// --- One engine for each place ---------------------------------------------------------------------------------------
 
 bool CNfProcBase::TryAcquireUNM() {
     return uniqueNameMutex_.IsOpen() || uniqueNameMutex_.Create("Global\\" + process_.uniqueName);

@@ -9,6 +9,7 @@
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nftcp/web/NfHttp.h"
+#include "platform/Console.h"
 #include "platform/Process.h"
 
 namespace {
@@ -54,6 +55,11 @@ void CNfProcBase::ServiceQuit() {
     log_.Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }
 
+void CNfProcBase::AbandonStart() {
+    DisableStateSaving();  // half a tree would overwrite the settings of the whole one
+    ProcBaseQuit();
+}
+
 void CNfProcBase::ForceQuit() {
     if (quitInProgress_.exchange(true)) {
         log_.Log(kLogDebug, "EPI: Ignoring ForceQuit");
@@ -74,7 +80,7 @@ void CNfProcBase::ProcBaseQuit() {
 
     // Saved before anything that may hang, and again behind it: what stops may still have changed something.
     SignalEnd();
-    SaveState();
+    (void)SaveState();
     StopAudioInTime();
     if (!isInProcessRestart_) EndAllThreads();
     log_.Log(kLogDebug, "StopMaintenanceTimers");
@@ -83,7 +89,10 @@ void CNfProcBase::ProcBaseQuit() {
     ipc_.reset();
 
     if (builder_) builder_->Stop();
-    SaveState();
+    if (!SaveState()) {
+        // The logs lie on the same disk.
+        (void)platform::WriteConsole("The last changes of the settings are lost: the disk takes nothing.\n", 1000);
+    }
     log_.Log(kLogDebug, "Save State completed");
     OnStateSaved();
 
@@ -127,8 +136,7 @@ void CNfProcBase::DestroyTree() {
     http_.reset();
 }
 
-// --- First phase
-// ------------------------------------------------------------------------------------------------------------
+// --- First phase -----------------------------------------------------------------------------------------------------
 
 // Called by a visitor's request too, on the utility timers' thread, so it waits for no thread.
 void CNfProcBase::PrimeKill() {
@@ -169,13 +177,19 @@ void CNfProcBase::StopAudioInTime() {
     if (!RunWithin(limitMs, stop)) ForceTerminate("Audio watchdog stalled");
 }
 
-// --- Forced ends
-// ------------------------------------------------------------------------------------------------------------
+// --- Forced ends -----------------------------------------------------------------------------------------------------
+
+// What hangs may have locked the tree.
+void CNfProcBase::SaveStateInTime() {
+    constexpr uint32_t kLimitMs = 3000;
+    RunWithin(kLimitMs, [this] { (void)SaveState(); });
+}
 
 void CNfProcBase::ForceTerminate(const char* reason) {
     log_.Log(kLogDebug, "FORCE TERMINATE: %s", reason);
     DebugPrintf("FORCE TERMINATE: %s\n", reason);
     OnForceTerminate();
+    SaveStateInTime();
     RunWithin(1000, [this] {
         if (logMgr_) logMgr_->Flush();
     });
@@ -185,6 +199,7 @@ void CNfProcBase::ForceTerminate(const char* reason) {
 void CNfProcBase::OnTerminate() {
     log_.Log(kLogAlert, "FreezeTerminate callback OnTerminate");
     OnFreezeTerminate();
+    SaveStateInTime();
     if (!startedByService_) RelaunchExe();
 }
 

@@ -1,11 +1,12 @@
 #include "nfprocbase/service/ServiceMgr.h"
 
-#include <algorithm>
-#include <cstdlib>
+#include <optional>
 
+#include "nfcommonlib/system/OptionTexts.h"
 #include "nfcommonlib/system/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceUnit.h"
+#include "platform/Clock.h"
 #include "platform/Console.h"
 #include "platform/File.h"
 #include "platform/Process.h"
@@ -16,8 +17,9 @@ namespace {
 constexpr int kFailed = 1;
 constexpr uint32_t kHaltPollMs = 250;
 constexpr uint32_t kChildPollMs = 250;
-constexpr uint32_t kRestartDelayMs = 2000;  // as the unit has it
-constexpr char kSupervisedMark[] = "CORVEX_SUPERVISED";
+constexpr uint32_t kRestartDelayMs = 2000, kStopLimitMs = 30000;  // as the unit has them
+constexpr uint32_t kConsoleWaitMs = 1000;
+constexpr char kSupervisorOption[] = "supervisor";  // process id
 
 std::atomic<CServiceMgr*> theServiceMgr{nullptr};
 
@@ -66,9 +68,9 @@ int CServiceMgr::RunService(const std::vector<std::string>& arguments, bool isCo
     isCommandLineTest_ = isCommandLineTest;
     platform::WatchStopRequests(stop_, wake_);
     if (!CanRunService()) return kFailed;
-    const bool isSupervised = std::getenv(kSupervisedMark) != nullptr;
-    if (isSupervised) platform::EndWithParent();
-    if (!isCommandLineTest && !isSupervised && !platform::IsStartedByServiceManager()) return Supervise(arguments);
+    const int supervisor = GetOptionInt(JoinCommandLine(arguments), kSupervisorOption, 0);
+    if (supervisor != 0) platform::EndWithParent(static_cast<uint32_t>(supervisor));
+    if (!isCommandLineTest && supervisor == 0 && !platform::IsStartedByServiceManager()) return Supervise(arguments);
 
     isService_ = true;
     if (const int result = EntryPoint(); result != 0) {
@@ -89,21 +91,35 @@ int CServiceMgr::Wait() {
 
 // In place of systemd where that is missing: starts the program again by the same rules.
 int CServiceMgr::Supervise(const std::vector<std::string>& arguments) {
-    platform::ProcessStart start = {.arguments = arguments, .environment = {std::string(kSupervisedMark) + "=1"}};
+    platform::ProcessStart start = {.arguments = arguments};
     start.arguments.front() = platform::ProgramPath();
+    start.arguments.push_back(FormatString("%s=%u", kSupervisorOption, platform::CurrentProcessId()));
     while (true) {
         platform::CProcess child;
-        if (!child.Start(start)) return kFailed;
-        std::optional<int> status;
-        bool isAsked = false;
-        while (!(status = child.Wait(kChildPollMs))) {
-            if (stop_ && !isAsked) child.Terminate(false);
-            isAsked = stop_;
-        }
-        if (stop_ || *status == 0) return *status;
-        Print(FormatString("%s ended with status %i and is started again.\n", description_.name.c_str(), *status));
+        const int status = child.Start(start) ? AwaitEnd(child) : kFailed;
+        if (stop_ || status == 0) return status;
+        // A terminal that stands still must not hold up the next start.
+        const std::string text =
+            FormatString("%s ended with status %i and is started again.\n", description_.name.c_str(), status);
+        (void)platform::WriteConsole(text, kConsoleWaitMs);
         wake_.Wait(kRestartDelayMs);
         if (stop_) return 0;
+    }
+}
+
+// Passes a stop request on. A program that hangs on its way out is ended by force.
+int CServiceMgr::AwaitEnd(platform::CProcess& child) const {
+    std::optional<platform::TickMs> askedAt;
+    while (true) {
+        if (const auto status = child.Wait(kChildPollMs)) return *status;
+        if (!stop_) continue;
+        const platform::TickMs now = platform::TickCount();
+        if (!askedAt) {
+            child.Terminate(false);
+            askedAt = now;
+        } else if (now - *askedAt > kStopLimitMs) {
+            child.Terminate(true);
+        }
     }
 }
 

@@ -8,6 +8,10 @@
 #include "nfprocbase/service/ConsoleColour.h"
 #include "platform/Event.h"
 
+namespace platform {
+class CProcess;
+}
+
 struct ServiceDescription {
     std::string name, displayName, version;
 };
@@ -55,6 +59,7 @@ public:
 private:
     int RunService(const std::vector<std::string>& arguments, bool isCommandLineTest);
     int Supervise(const std::vector<std::string>& arguments);
+    int AwaitEnd(platform::CProcess& child) const;
     int Wait();
     int Install(bool start);
     int Uninstall();

@@ -38,6 +38,9 @@ bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {
     if (!settings.builder || count < 1) return false;
     settings_ = settings;
     log_.SetLogMgr(GetLogMgr(), "Event");
+    // It waits until the tree is built. Parameters must not be left behind without it, for they refer to this object.
+    loads_.Update();
+    if (thread_.Start() != 0) return false;
 
     highest_ = AddParameter("nt_cpucore_max", "Max");
     lowest_ = AddParameter("nt_cpucore_min", "Min");
@@ -50,8 +53,7 @@ bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {
         cores_.back()->Set(NfFlag::BreakBefore, i > 0 && i % perColumn == 0);
         settings.builder->AddParameter(cores_.back());
     }
-    loads_.Update();
-    return thread_.Start() == 0;
+    return true;
 }
 
 void CCpuCoresAltNf::Wake() {

@@ -16,6 +16,9 @@ namespace {
 constexpr int kPortsTried = 20;
 constexpr size_t kLongestHost = 255;
 constexpr uint8_t kIconSize = 16;
+constexpr int64_t kMostSkippedBytes = 1 << 20;
+constexpr const char* kVisitorCookie = "corvex_visitor=1";
+constexpr const char* kSecondTry = "again";  // in the query of a redirect
 constexpr std::string_view kParameterPath = "/parameter", kDirectParameterPath = "/direct_parameter";
 
 constexpr std::string_view kPageHead = "<!DOCTYPE html><html><head><title>";
@@ -94,8 +97,7 @@ std::string HostPrefixOf(const CWebConnection& connection) {
 
 }  // namespace
 
-// --- Life
-// --------------------------------------------------------------------------------------------------------------
+// --- Life ------------------------------------------------------------------------------------------------------------
 
 CNfHttp::CNfHttp() = default;
 CNfHttp::~CNfHttp() {
@@ -149,8 +151,7 @@ void CNfHttp::BuildFavicon() {
     favicon_.resize(kFileBytes);
 }
 
-// --- Access
-// ------------------------------------------------------------------------------------------------------------
+// --- Access ----------------------------------------------------------------------------------------------------------
 
 bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
@@ -158,21 +159,46 @@ bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
 }
 
 // Browsers tell where a link or form stood; scripts tell nothing. The host counts too, because a foreign page can
-// bring a name of its own to lead here.
-bool CNfHttp::MayChange(const CWebConnection& connection) const {
+// bring a name of its own to lead here. A page can also have the browser hide where it was, but then the browser keeps
+// back our cookie.
+CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
     const std::optional<std::string> hostHeader = connection.GetHeader("Host");
     const std::string host = HostNameOf(hostHeader.value_or(""));
     if (hostHeader) {
         const std::string own = ToLowerString(productInfo_.hostName);
         const bool isAddress = ParseIpAddressMask(host) != 0 || host.starts_with('[');
-        if (!isAddress && host != "localhost" && host != own && FirstLabel(host) != FirstLabel(own)) return false;
+        if (!isAddress && host != "localhost" && host != own && FirstLabel(host) != FirstLabel(own)) {
+            return Sender::Foreign;
+        }
     }
-    if (EqualNoCase(connection.GetHeader("Sec-Fetch-Site").value_or(""), "cross-site")) return false;
+    const std::string relation = connection.GetHeader("Sec-Fetch-Site").value_or("");
+    if (EqualNoCase(relation, "cross-site")) return Sender::Foreign;
+    bool isTold = !relation.empty();
     for (const char* const name : {"Origin", "Referer"}) {
         const std::string site = connection.GetHeader(name).value_or("");
-        if (!site.empty() && HostNameOf(site) != host) return false;
+        if (site.empty()) continue;
+        if (HostNameOf(site) != host) return Sender::Foreign;
+        isTold = true;
     }
-    return true;
+    const bool isBrowser = connection.GetHeader("User-Agent").value_or("").starts_with("Mozilla/5.0 (") &&
+                           connection.GetHeader("Accept-Language");
+    const bool hasCookie = connection.GetHeader("Cookie").value_or("").find(kVisitorCookie) != std::string::npos;
+    return isTold || !isBrowser || hasCookie ? Sender::Own : Sender::Hidden;
+}
+
+// The first address that an operator types or has as a bookmark comes without the cookie. The browser gets it and tries
+// again, and brings it unless another site's page is behind the request.
+void CNfHttp::RefuseChange(CWebConnection& connection) const {
+    const WebRequest& request = connection.GetRequest();
+    const std::string query = request.query.value_or("");
+    if (FindSender(connection) == Sender::Hidden && !FindOption("=&", query, kSecondTry, nullptr)) {
+        return connection.SendRedirect(
+            UrlPath(request.rawPath) + "?" + kSecondTry + (query.empty() ? "" : "&" + query),
+            FormatString("Set-Cookie: %s; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict\r\n", kVisitorCookie));
+    }
+    connection.SendError(403,
+                         "Changes are not accepted from pages of other sites, and only where this unit is called " +
+                             productInfo_.hostName + " or by its IP address");
 }
 
 void CNfHttp::SendRefusal(CWebConnection& connection) const {
@@ -185,10 +211,15 @@ void CNfHttp::SendRefusal(CWebConnection& connection) const {
     }
 }
 
-// --- Routing
-// -----------------------------------------------------------------------------------------------------------
+// --- Routing ---------------------------------------------------------------------------------------------------------
 
-void CNfHttp::HandleRequest(CWebConnection& connection) {
+void CNfHttp::OnWebRequest(CWebConnection& connection) {
+    const bool isListed = !options_.whitelistOn || IsAllowed(ParseIpAddressMask(connection.GetRequest().clientAddress));
+    HandleRequest(connection, isListed);
+    if (isListed && connection.GetRequest().contentLength <= kMostSkippedBytes) connection.SkipBody(kMostSkippedBytes);
+}
+
+void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     const WebRequest& request = connection.GetRequest();
     const auto isPath = [&request](std::string_view path) { return EqualNoCase(request.path, path); };
     const auto begins = [](const std::string& text, std::string_view start) {
@@ -198,7 +229,7 @@ void CNfHttp::HandleRequest(CWebConnection& connection) {
     const auto sendText = [&connection](const std::string& text) { connection.SendMemory("text/plain", text); };
 
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
-    if (options_.whitelistOn && !IsAllowed(ParseIpAddressMask(request.clientAddress))) return SendRefusal(connection);
+    if (!isListed) return SendRefusal(connection);
     if ((request.method == "POST" || request.method == "PUT") && request.contentLength < 0) {
         return connection.SendError(411, "The length of the body is missing");
     }
@@ -273,8 +304,7 @@ bool CNfHttpRequest::MayChange() const {
     return !front || !connection || front->MayChange(*connection);
 }
 
-// --- Pages
-// -------------------------------------------------------------------------------------------------------------
+// --- Pages -----------------------------------------------------------------------------------------------------------
 
 void CNfHttp::AppendPageHeader(std::string& page, std::string_view title) const {
     page += kPageHead;

@@ -98,18 +98,21 @@ public:
     static bool ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPairs& pairs);  // true: there are pairs
 
     // True when the request comes from a page of this unit, from a script or from the operator's own address line.
-    bool MayChange(const CWebConnection& connection) const;
+    bool MayChange(const CWebConnection& connection) const { return FindSender(connection) == Sender::Own; }
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 
 private:
     enum class Filter { All, Alarms };
+    enum class Sender { Own, Foreign, Hidden };  // hidden: a browser does not say which page sent it
 
-    void OnWebRequest(CWebConnection& connection) override { HandleRequest(connection); }
-    void HandleRequest(CWebConnection& connection);
+    void OnWebRequest(CWebConnection& connection) override;
+    void HandleRequest(CWebConnection& connection, bool isListed);
     bool HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix);
     bool HandleDownload(CWebConnection& connection);
     void SendRefusal(CWebConnection& connection) const;
+    Sender FindSender(const CWebConnection& connection) const;
+    void RefuseChange(CWebConnection& connection) const;
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;

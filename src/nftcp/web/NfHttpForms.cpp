@@ -24,17 +24,6 @@ std::string ReadBody(CWebConnection& connection, int64_t bytes) {
     return body;
 }
 
-// So that the client has sent everything and listens to the answer.
-void DrainBody(CWebConnection& connection, int64_t limit) {
-    constexpr int64_t kAtLeast = 1 << 20;
-    std::array<char, 1024> piece;
-    for (int64_t total = 0; total <= std::max(2 * limit, kAtLeast);) {
-        const int read = connection.Read(piece);
-        if (read <= 0) return;
-        total += read;
-    }
-}
-
 bool BeginsWith(std::string_view text, std::string_view start) {
     return EqualNoCase(text.substr(0, start.size()), start);
 }
@@ -99,7 +88,7 @@ CNfHttpFormResult CNfHttp::ReadFormData(CWebConnection& connection, int32_t limi
     const int64_t length = connection.GetRequest().contentLength;
     if (length > limit) {
         result.error = FormatString("Maximum size (%i KB) exceeded", limit / 1024);
-        DrainBody(connection, limit);
+        connection.SkipBody(std::max<int64_t>(2 * int64_t{limit}, 1 << 20));
         return result;
     }
     const std::string type = connection.GetHeader("Content-Type").value_or("");

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int kItemTitleWidth = 20;
-constexpr const char* kForeignText = "Changes are not accepted from pages of other sites";
+constexpr const char* kNoForeignFrame = "X-Frame-Options: SAMEORIGIN\r\n";  // whose visitors would click our links
 
 std::string Line(const char* label, const std::string& markup) {
     return label + markup + "<br>";
@@ -138,6 +138,7 @@ std::string SetParameter(CNfParameter& parameter, const std::string& value, bool
     }
     // Texts of the engine itself are no settings.
     if ((parameter.controlType == nftext && !isDirect) || !parameter.IsEditable()) return shown;
+    if (parameter.HoldsNumber() && !parameter.GetTopMaster()->Understands(value)) return shown;
     parameter.SetValueText(nullptr, value, NF_CLIENT);
     return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>";
 }
@@ -164,7 +165,7 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (request.IsDelta() && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
     }
-    if (request.IsChange() && !MayChange(connection)) return connection.SendError(403, kForeignText);
+    if (request.IsChange() && !MayChange(connection)) return RefuseChange(connection);
     if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
         return HandlePresetRequest(connection, hostPrefix, parameter,
                                    request.hasPathValue ? std::optional(request.argument) : std::nullopt);
@@ -175,11 +176,11 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     std::string result = parameter.controlType == nfcommand ? name : state();
     if (request.operation == Operation::Set) {
         result = SetParameter(parameter, request.argument, isDirect, result);
-    } else if (request.IsDelta() && parameter.IsEditable()) {
+    } else if (request.IsDelta() && parameter.IsEditable() && parameter.GetTopMaster()->Understands(request.argument)) {
         parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_CLIENT);
         result = "Success: " + state();
     }
-    connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, result));
+    connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, result), kNoForeignFrame);
 }
 
 std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter,
@@ -313,8 +314,7 @@ std::string CNfHttp::BuildParameterInfo(const CNfParameter& parameter) const {
     return out + line("p->GetSize()", std::to_string(parameter.GetSize()));
 }
 
-// --- Presets
-// -----------------------------------------------------------------------------------------------------------
+// --- Presets ---------------------------------------------------------------------------------------------------------
 
 void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string& hostPrefix, CNfParameter& presetName,
                                   const std::optional<std::string>& loadName) {
@@ -325,8 +325,9 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
         result = core && core->LoadPreset(*loadName) ? "<p>Preset \"" + name + "\" loaded successfully</p>"
                                                      : "<p>Error loading \"" + name + "\"</p>";
     }
-    if (!HasOption(connection.GetRequest().query.value_or(""), "plain_list")) {
-        return connection.SendMemory("text/html", BuildPresetSelectionPage(hostPrefix, presetName, result));
+    if (!FindOption("=&", connection.GetRequest().query.value_or(""), "plain_list", nullptr)) {
+        return connection.SendMemory("text/html", BuildPresetSelectionPage(hostPrefix, presetName, result),
+                                     kNoForeignFrame);
     }
     std::string list = "Current Preset: \"" + presetName.GetValueText() + "\"\n";
     for (const CNfPresetEntry& preset : GetSortedPresets(core)) {

@@ -13,6 +13,7 @@ struct StatusText {
 };
 constexpr StatusText kStatusTexts[] = {
     {200, "OK"},
+    {307, "Temporary Redirect"},
     {400, "Bad Request"},
     {403, "Forbidden"},
     {404, "Not Found"},
@@ -41,6 +42,15 @@ const char* WebStatusText(int status) {
     return status < 400 ? "OK" : "Error";
 }
 
+void CWebConnection::SkipBody(int64_t mostBytes) {
+    std::array<char, 1024> piece;
+    for (int64_t total = 0; total <= mostBytes;) {
+        const int read = Read(piece);
+        if (read <= 0) return;
+        total += read;
+    }
+}
+
 void CWebConnection::SendHeaders(int status, std::string_view contentType, std::optional<uint64_t> length,
                                  std::string_view extra) {
     const std::string date = DateText();
@@ -67,6 +77,10 @@ void CWebConnection::SendMemory(std::string_view contentType, std::string_view b
 
 void CWebConnection::SendStreamHeaders(std::string_view contentType) {
     SendHeaders(200, contentType, std::nullopt, {});
+}
+
+void CWebConnection::SendRedirect(std::string_view address, std::string_view extraHeaders) {
+    SendHeaders(307, "text/plain", 0, "Location: " + std::string(address) + "\r\n" + std::string(extraHeaders));
 }
 
 void CWebConnection::SendError(int status, std::string_view text) {

@@ -29,6 +29,8 @@ public:
 
     // Of the posted body: bytes read, 0 at its end or when the client is gone.
     virtual int Read(std::span<char> buffer) = 0;
+    // The rest of it, but no more than this. A client listens to an answer when it has sent everything.
+    void SkipBody(int64_t mostBytes);
     virtual bool Write(std::string_view bytes) = 0;
 
     // --- Whole answers: one for each request -----------------------------------------------------------------------
@@ -40,6 +42,7 @@ public:
     // With the content type of its extension. False, and nothing sent, when there is no such file.
     [[nodiscard]] virtual bool SendFile(const std::string& path) = 0;
     void SendError(int status, std::string_view text);  // the text is shown, never interpreted
+    void SendRedirect(std::string_view address, std::string_view extraHeaders);
 
 private:
     void SendHeaders(int status, std::string_view contentType, std::optional<uint64_t> length, std::string_view extra);

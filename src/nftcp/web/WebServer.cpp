@@ -15,9 +15,10 @@
 
 namespace {
 
-// A browser may open connections ahead and say nothing; they must not occupy the few threads for long.
+// A client that has connected keeps a thread until its request is complete, and browsers open connections ahead. So
+// there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
-constexpr const char* kThreads = "5";
+constexpr const char* kThreads = "128";
 constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
 
 std::string TextOf(const char* text) {
@@ -49,7 +50,8 @@ public:
     }
 
     bool Write(std::string_view bytes) override {
-        return bytes.empty() || mg_write(connection_, bytes.data(), bytes.size()) > 0;
+        // A client that stops reading gets a part.
+        return bytes.empty() || mg_write(connection_, bytes.data(), bytes.size()) == static_cast<int>(bytes.size());
     }
 
     bool SendFile(const std::string& path) override {
@@ -67,7 +69,8 @@ int OnBeginRequest(mg_connection* connection) {
     auto* const handler = static_cast<CWebRequestHandler*>(mg_get_request_info(connection)->user_data);
     CCivetConnection wrapped(connection);
     handler->OnWebRequest(wrapped);
-    return 200;  // 0 would have the library look for a file
+    // 0 would have the library look for a file, and a status wait for the rest of the body, as long as it drips.
+    return -1;
 }
 
 // The library would write to the standard error output, with texts from outside.

@@ -33,9 +33,9 @@ protected:
 TEST_F(NfPbConfig, ChangesReachTheDiskAfterTheDelay) {
     Find("input_gain_db").SetValueText(nullptr, "3.5");
     Find("security_password").SetValueText(nullptr, "sesame7");
-    FlushAfter(29000);
+    FlushAfter(5000);
     EXPECT_EQ(ReadSettings(), "(missing)");
-    FlushAfter(1500);
+    FlushAfter(25500);
     EXPECT_NE(ReadSettings().find("input_gain_db=3.5"), std::string::npos) << ReadSettings();
     EXPECT_NE(ReadSettings().find("security_password={"), std::string::npos);
     EXPECT_EQ(ReadSettings().find("sesame7"), std::string::npos);
@@ -49,12 +49,16 @@ TEST_F(NfPbConfig, ChangesReachTheDiskAfterTheDelay) {
     EXPECT_EQ(next.passwords, std::vector<std::string>{"sesame7"});
 }
 
-TEST_F(NfPbConfig, SteadyChangesAreSavedToo) {
-    for (int i = 0; i < 40; ++i) {
+TEST_F(NfPbConfig, SteadyChangesAreSavedNowAndThen) {
+    std::string last = ReadSettings();
+    int writes = 0;
+    for (int i = 0; i < 100; ++i) {
         Find("input_gain_db").SetValue(nullptr, i);
         FlushAfter(10000);
+        writes += std::exchange(last, ReadSettings()) != ReadSettings();
     }
-    EXPECT_NE(ReadSettings().find("input_gain_db="), std::string::npos);
+    EXPECT_GE(writes, 3);
+    EXPECT_LE(writes, 5);
 }
 
 TEST_F(NfPbConfig, AtExitOnlyWhoAsksIsServed) {

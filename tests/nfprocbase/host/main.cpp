@@ -1,6 +1,8 @@
 // The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
-// never stops. "app" runs it without the service host. It takes orders from the file "order.txt": a value for the
-// setting, or "sleep", "wake" and "reboot".
+// never stops. "app" runs it without the service host, "failing_start" and "throwing_start" keep it from starting. It
+// takes orders from the file "order.txt": a value for the setting, or "sleep", "wake" and "reboot".
+
+#include <stdexcept>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
@@ -44,7 +46,7 @@ public:
         setup.version = "1.2";
         setup.configModeAllowed = false;
         setup.remotePort = setup.httpPort = 0;
-        setup.audioWatchdogStopMs = 500;
+        if (HasOption(GetCommandLine(), "hanging_driver")) setup.audioWatchdogStopMs = 500;
         setup.restartDelayMs = 0;
         return true;
     }
@@ -53,6 +55,7 @@ public:
         list.AddDevice(std::make_unique<CHangingDevice>(*this, CNfPbAudioSetup{.title = MakeTitle("Hanging")}));
     }
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override {
+        if (HasOption(GetCommandLine(), "throwing_start")) throw std::runtime_error("as ordered");
         errorText = "as ordered";
         level_ = new CNfParameter(this);
         level_->key = "level";

@@ -64,10 +64,26 @@ TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
 TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
     const std::string settings = "[: ]\nlevel=7\nother=8\n";
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini", settings));
-    platform::CProcess& host = Start({"run", "failing_start"});
-    EXPECT_EQ(host.Wait(kPatienceMs), 5);
+    for (const char* const fault : {"failing_start", "throwing_start"}) {
+        EXPECT_EQ(Start({"run", fault}).Wait(kPatienceMs), 5) << fault;
+        EXPECT_EQ(ReadFile(name_ + " - Processing.ini"), settings) << fault;
+    }
     EXPECT_EQ(Count(GetLog(), "OnInitFramework error: as ordered"), 1);
-    EXPECT_EQ(ReadFile(name_ + " - Processing.ini"), settings);
+    EXPECT_EQ(Count(GetLog(), "ExceptionOccured"), 1);
+    EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 2);
+}
+
+// The service host would not even start it, but it may lose a race for the lock.
+TEST_F(ProcessLife, SecondCopyGivesUpAndLeavesTheSettingsAlone) {
+    platform::CProcess& host = Start({"run"});
+    ASSERT_TRUE(AwaitStart());
+    Order("48");
+    EXPECT_EQ(Start({"app"}).Wait(kPatienceMs), 7);
+    EXPECT_EQ(Count(GetLog(), "UNM acquisition failed (try "), 10);
+    EXPECT_EQ(Count(GetLog(), "Unable to acquire UNM, giving up after 10 tries"), 1);
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_EQ(GetSavedLevel(), "48");
 }
 
 TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
@@ -79,12 +95,23 @@ TEST_F(ProcessLife, VisitorsReachTheRunningHost) {
     EXPECT_EQ(view->GetText(Block::kProgramPath, Block::kProgramPathBytes), TEST_HOST);
     EXPECT_EQ(view->GetByte(Block::kIsCommandLineTest), 1);
 
-    platform::CProcess updater;
-    ASSERT_TRUE(updater.Start({.arguments = {platform::FindProgram("sleep"), "0.4"}}));
-    const uint32_t id = updater.GetId();
-    for (int i = 3; i >= 0; --i) view->SetByte(Block::kHaltWhilePID + i, static_cast<uint8_t>(id >> 8 * i));
+    const auto askToHaltWhile = [&](uint32_t id) {
+        for (int i = 3; i >= 0; --i) view->SetByte(Block::kHaltWhilePID + i, static_cast<uint8_t>(id >> 8 * i));
+    };
+    platform::CProcess ended, updater;
+    ASSERT_TRUE(ended.Start({.arguments = {platform::FindProgram("true")}}));
+    EXPECT_EQ(ended.Wait(kPatienceMs), 0);
+    askToHaltWhile(ended.GetId());
+    const std::string request = "HaltWhilePID " + std::to_string(ended.GetId());
+    EXPECT_EQ(host.Wait(600), std::nullopt);
+
+    ASSERT_TRUE(updater.Start({.arguments = {platform::FindProgram("sleep"), "600"}}));
+    askToHaltWhile(updater.GetId());
+    EXPECT_TRUE(Await([&] { return Count(GetLog(), "NfProcBase shutdown completed.") == 1; }));
+    EXPECT_EQ(host.Wait(500), std::nullopt);
+    updater.Terminate(true);
     EXPECT_EQ(host.Wait(kPatienceMs), ServiceStatus::kRestart);
-    EXPECT_FALSE(updater.IsRunning());
+    EXPECT_LE(Count(GetLog(), request), 1);  // not again with every look at the block
 }
 
 TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {

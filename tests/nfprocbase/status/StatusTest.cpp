@@ -5,8 +5,8 @@
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfprocbase/DemoHost.h"
 #include "nftcp/web/WebTools.h"
-#include "platform/Clock.h"
 #include "platform/TempFolder.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -144,8 +144,7 @@ TEST(ConsoleBackup, HoldsWhatConsolesShowed) {
     settings.name = "Event (log echo)";
     echo.Start(settings);
     console.Write("hello\n");
-    const auto isTaken = [&console] { return console.GetBackBuffer().find("hello") != std::string::npos; };
-    for (int i = 0; i < 200 && !isTaken(); ++i) platform::SleepMs(10);
+    EXPECT_TRUE(WaitUntil([&console] { return console.GetBackBuffer().find("hello") != std::string::npos; }));
 
     ZipHandle archive = ZipWriterOpen(ZipMemory{4096});
     EXPECT_TRUE(CNfPbRemoteBackup_Consoles().AddTo(archive));

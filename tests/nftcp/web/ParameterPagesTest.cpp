@@ -39,6 +39,8 @@ TEST_F(ParameterPages, SetAndReadAsTheAddressSays) {
         {"/parameter/CVX/io/gain%3f", 200, "9", "9 0 0 A"},
         {"/parameter/cvx/IO/gain?get", 200, "9", "9 0 0 A"},
         {"/parameter/CVX/io/gain%3finfo", 200, "p->GetData()=9\n", "9 0 0 A"},
+        {"/parameter/CVX/io/gain=loud", 200, "<body>\n/CVX/io/gain==<b>\"9\"</b>", "9 0 0 A"},
+        {"/parameter/CVX/io/gain%3e=", 200, "<body>\n/CVX/io/gain==<b>\"9\"</b>", "9 0 0 A"},
         {"/parameter/CVX/io/gain<=7", 200, "gain==<b>\"9\"</b>", "9 0 0 A"},
         {"/parameter/CVX/io/gain<=12", 200, "gain==<b>\"12\"</b>", "12 0 0 A"},
         {"/parameter/CVX/io/gain%3e=7", 200, "gain==<b>\"7\"</b>", "7 0 0 A"},
@@ -70,10 +72,11 @@ TEST_F(ParameterPages, SetAndReadAsTheAddressSays) {
                   c.state)
             << c.address;
     }
-    owner_.Take();
     Ask("/parameter/CVX/io/restart=");
     Ask("/parameter/CVX/io/restart=go");
-    EXPECT_EQ(owner_.Take(), (std::vector<std::string>{"7:restart=", "7:restart=go"}));
+    std::vector<std::string> commands = owner_.Take();
+    std::erase_if(commands, [](const std::string& note) { return !note.starts_with("7:"); });
+    EXPECT_EQ(commands, (std::vector<std::string>{"7:restart=", "7:restart=go"}));
 }
 
 TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
@@ -97,6 +100,20 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 200) << headers;
         EXPECT_EQ(tree_.gain->GetValue(), 1) << headers;
     }
+}
+
+// A page can have the browser hide where it stood. The address line of the operator differs by its cookie.
+TEST_F(ParameterPages, BrowsersThatHideTheirPageNeedTheCookie) {
+    const std::string browser = "User-Agent: Mozilla/5.0 (X11; Linux x86_64)\r\nAccept-Language: en\r\n";
+    const std::string before = tree_.name->GetValueText();
+    const WebAnswer first = Ask("/parameter/CVX/io/name?set=a+b%21", browser);
+    EXPECT_EQ(first.status, 307);
+    const std::string again = "/parameter/CVX/io/name?again&set=a+b%21";
+    EXPECT_NE(first.headers.find("Location: " + again + "\r\n"), std::string::npos) << first.headers;
+    EXPECT_EQ(Ask(again, browser).status, 403);
+    EXPECT_EQ(tree_.name->GetValueText(), before);
+    EXPECT_EQ(Ask(again, browser + "Cookie: other=2; corvex_visitor=1\r\n").status, 200);
+    EXPECT_EQ(tree_.name->GetValueText(), "a b!");
 }
 
 TEST_F(ParameterPages, PasswordsStandNowhereAndPagesAreSound) {

@@ -7,6 +7,7 @@
 
 #include "nftcp/web/WebConnection.h"
 #include "nftcp/web/WebTools.h"
+#include "platform/WaitUntil.h"
 
 namespace {
 
@@ -50,6 +51,25 @@ TEST_F(WebFront, TakesTheNextPortAndStops) {
     second.Stop();
     EXPECT_EQ(Get(port, "/").status, 0);
     EXPECT_EQ(Get(http_.GetPort(), "/favicon.ico").body.size(), 1150U);
+}
+
+// Clients that never finish their request take no time from those who do.
+TEST_F(WebFront, SlowClientsShutNobodyOut) {
+    options_.whitelistOn = true;
+    ASSERT_TRUE(http_.Init(options_));
+    const char* const stranger = "127.0.0.2";
+    std::vector<platform::CSocket> slow;
+    for (int i = 0; i < 30; ++i) {
+        slow.push_back(StartRequest(http_.GetPort(), "", stranger));
+        slow.push_back(StartRequest(http_.GetPort(), "GET / HTTP/1.1\r\nX: ", stranger));
+    }
+    EXPECT_EQ(Get(http_.GetPort(), "/ip").status, 200);
+
+    // Nobody waits for the end of a stranger's form either.
+    platform::CSocket dripping =
+        StartRequest(http_.GetPort(), "POST / HTTP/1.1\r\nHost: x\r\nContent-Length: 1000000000\r\n\r\n", stranger);
+    const uint8_t drop = 'x';
+    EXPECT_TRUE(WaitUntil([&] { return dripping.Send({&drop, 1}) < 0; }));
 }
 
 // Answers "/mine" with what was posted.

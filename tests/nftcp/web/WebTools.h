@@ -75,16 +75,24 @@ struct WebAnswer {
     std::string headers, body;
 };
 
-// Sends the bytes as they are and reads one answer.
-inline WebAnswer Exchange(int port, const std::string& bytes, const char* from = "127.0.0.1") {
+// Connects and sends the bytes as they are. Closed when nobody listens.
+inline platform::CSocket StartRequest(int port, std::string_view bytes, const char* from = "127.0.0.1") {
+    constexpr uint32_t kPatienceMs = 30000;
     platform::CSocket socket;
-    WebAnswer answer;
     if (!socket.Open(platform::CSocket::Kind::Tcp) || !socket.Bind({platform::ResolveHost(from).at(0), 0}) ||
-        !socket.Connect({0x7F000001, static_cast<uint16_t>(port)}, 2000)) {
-        return answer;
+        !socket.Connect({0x7F000001, static_cast<uint16_t>(port)}, kPatienceMs)) {
+        return {};
     }
-    socket.SetTimeouts(5000, 2000);
+    socket.SetTimeouts(kPatienceMs, kPatienceMs);
     socket.Send({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return socket;
+}
+
+// And reads one answer.
+inline WebAnswer Exchange(int port, const std::string& bytes, const char* from = "127.0.0.1") {
+    platform::CSocket socket = StartRequest(port, bytes, from);
+    WebAnswer answer;
+    if (!socket.IsOpen()) return answer;
     std::string received;
     uint8_t buffer[8192];
     size_t end = std::string::npos, length = std::string::npos;

@@ -8,6 +8,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/Logging.h"
 #include "nfcommonlib/net/TcpConsole.h"
+#include "nfcommonlib/system/WholeFiles.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
@@ -25,6 +26,7 @@ constexpr uint32_t kCallbackLimitMs = 10000;
 constexpr uint32_t kFlushedPauseMs = 250;
 constexpr uint32_t kUnflushedPauseMs = 2000;
 constexpr int kExitStatus = 99;
+constexpr uint64_t kMaxLogBytes = 1 << 20;
 
 template <class Registry>
 class CRegistryGuard {
@@ -190,6 +192,7 @@ void CFreezeTerminate::Report(const std::vector<Finding>& findings) {
                         finding.graceMs, static_cast<int>(finding.reportCount));
             CLogAppend file;
             const bool isLogged = (finding.reportCount == 0 || finding.isTerminating) && !logFile.empty();
+            if (isLogged) RotateLargeFile(logFile, kMaxLogBytes);
             if (!isLogged || !file.Open(logFile)) continue;
             file.Printf("%s %s (EX %i GP %i)%s\n", GetLocalTimeString().c_str(), finding.text.c_str(),
                         finding.exceededMs, finding.graceMs, finding.isTerminating ? " - TERMINATING" : "");

@@ -22,7 +22,7 @@ bool CIpWhitelist::IsAllowed(uint32_t address) const {
     if (address == kLocalhost || allowAll) return true;
     const std::vector<IpAddressAndMask> entries = GetEntries();
     const auto matches = [address](const IpAddressAndMask& entry) {
-        return (entry.address & entry.mask) == (address & entry.mask);
+        return IsRealEntry(entry) && (entry.address & entry.mask) == (address & entry.mask);
     };
     if (std::any_of(entries.begin(), entries.end(), matches)) return true;
     return allowWhenEmpty_ && std::none_of(entries.begin(), entries.end(), IsRealEntry);

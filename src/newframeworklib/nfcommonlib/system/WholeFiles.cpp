@@ -61,3 +61,8 @@ bool RotateFiles(const std::string& path, const std::string& newFile, int copies
     }
     return newFile.empty() || platform::RenameFile(newFile, path, true);
 }
+
+void RotateLargeFile(const std::string& path, uint64_t maxBytes) {
+    const auto info = platform::GetFileInfo(path);
+    if (info && info->size > maxBytes) RotateFiles(path, "", 1, false);
+}

@@ -66,8 +66,7 @@ CNfParameterMultistringItem CNfPbAudioASIO::GetCurrentDeviceItem() const {
     return item ? *item : CNfParameterMultistringItem();
 }
 
-// --- Start and stop
-// ----------------------------------------------------------------------------------------------------
+// --- Start and stop --------------------------------------------------------------------------------------------------
 
 bool CNfPbAudioASIO::OnStartAudio(CStringAbbr& status) {
     if (!IsEnabled()) {
@@ -190,8 +189,7 @@ void CNfPbAudioASIO::OnTimer1000() {
     if (backOff_ > 0) --backOff_;
 }
 
-// --- The chosen driver
-// -------------------------------------------------------------------------------------------------
+// --- The chosen driver -----------------------------------------------------------------------------------------------
 
 // Loads it and offers its channels, without starting it.
 bool CNfPbAudioASIO::PrepareDevice() {
@@ -232,8 +230,7 @@ bool CNfPbAudioASIO::ConnectChannels() {
     return isAnyConnected;
 }
 
-// --- Parameters
-// --------------------------------------------------------------------------------------------------------
+// --- Parameters ------------------------------------------------------------------------------------------------------
 
 void CNfPbAudioASIO::BuildParameters() {
     const CNfPbAudioList& channels = *GetList();
@@ -304,8 +301,7 @@ void CNfPbAudioASIO::DeclareRuntimeStatus(CNfBuilder& builder, bool startsGroup)
     runtimeStatus_.Declare(builder, title, GetKeyPrefix(), tuning.jitterStatus ? 3 : 2, startsGroup);
 }
 
-// --- Status
-// ------------------------------------------------------------------------------------------------------------
+// --- Status ----------------------------------------------------------------------------------------------------------
 
 void CNfPbAudioASIO::OnTimer500() {
     // A start may take long, and the timer serves the whole engine.
@@ -384,8 +380,7 @@ void CNfPbAudioASIO::OnDryRunEnd() {
     owner_.OnDeviceRestart(*this);
 }
 
-// --- Blocks, on the driver's thread
-// ------------------------------------------------------------------------------------
+// --- Blocks, on the driver's thread ----------------------------------------------------------------------------------
 
 int CNfPbAudioASIO::GetInputGain(int channel) const {
     return GetList()->GetChannel(channel)->inputGain;

@@ -186,8 +186,7 @@ void CNfPbAudioASIO_Parameters::BuildSelections(const CNfPbAudioList& channels, 
     SetDeviceChannels(isInput, {});
 }
 
-// --- Choices
-// -----------------------------------------------------------------------------------------------------------
+// --- Choices ---------------------------------------------------------------------------------------------------------
 
 bool CNfPbAudioASIO_Parameters::IsEnabled() const {
     return device->GetValue() != kDisabled;

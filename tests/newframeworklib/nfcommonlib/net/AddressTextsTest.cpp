@@ -57,6 +57,7 @@ TEST(IpWhitelist, AllowsWhatIsListed) {
     list.SetEntries({IpWhitelistEntryFromText("192.168.1.*"), IpWhitelistEntryFromText("")});
     EXPECT_TRUE(list.IsAllowed(guest));
     EXPECT_FALSE(list.IsAllowed(ParseIpAddressMask("192.168.2.5")));
+    EXPECT_FALSE(list.IsAllowed(ParseIpAddressMask("fe80::1")));
     EXPECT_TRUE(list.IsAllowed(kLocalhost));
     CIpWhitelist copy;
     copy.Assign(list);
