@@ -12,10 +12,11 @@ namespace {
 
 class EngineProcess : public CRunningHostTest {
 protected:
-    // The usual port of the web pages belongs to the engine that may run on this machine.
+    // The usual port of the web pages belongs to the engine that may run on this machine. Taken ones are skipped.
     EngineProcess() {
-        EXPECT_TRUE(
-            platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nhttp_port=0\n"));
+        const std::string port = std::to_string(10000 + platform::CurrentProcessId() % 20000);
+        EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini",
+                                             "[Inst 1: settings]\nhttp_port=" + port + "\n"));
     }
     platform::CProcess& Run(std::vector<std::string> options = {}) {
         options.insert(options.begin(), "run");
