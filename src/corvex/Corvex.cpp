@@ -46,7 +46,7 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
     }
 }
 
-// --- Configuration ---------------------------------------------------------------------------------------------------
+// --- Configuration ---
 
 bool CCorvex::OpenCfgOptionFile() {
     (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
@@ -64,7 +64,7 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     if (instance_) instance_->SetChannels(list);
 }
 
-// --- Tree ------------------------------------------------------------------------------------------------------------
+// --- Tree ---
 
 void CCorvex::OnProductInfo(CNfProductInfo& info) {
     info.modelTitle = MakeTitle("Corvex");
@@ -156,7 +156,7 @@ void CCorvex::OnProcBaseInitDone() {
     }
 }
 
-// --- Audio -----------------------------------------------------------------------------------------------------------
+// --- Audio ---
 
 int CCorvex::GetSampleRate() {
     return instance_ ? instance_->GetRate() : 48000;
@@ -186,7 +186,7 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
     if (instance_) instance_->OnDeviceRestart(device);
 }
 
-// --- End -------------------------------------------------------------------------------------------------------------
+// --- End ---
 
 void CCorvex::OnPrimeKill() {
     if (instance_) instance_->RequestStop();
