@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
+#include "nfcommonlib/logs/LogRation.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "nfprocbase/audio/asio/LogRation.h"
 
 class CNfPbAudio;
 class CNfProcBase;

@@ -6,7 +6,7 @@
 
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfprocbase/audio/asio/LogRation.h"
+#include "nfcommonlib/logs/LogRation.h"
 #include "platform/Clock.h"
 
 class CNfBuilder;

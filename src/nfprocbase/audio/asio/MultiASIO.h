@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "nfcommonlib/logs/LogMgrClient.h"
+#include "nfcommonlib/logs/LogRation.h"
 #include "nfprocbase/audio/asio/Asio.h"
-#include "nfprocbase/audio/asio/LogRation.h"
 #include "nfprocbase/audio/asio/MultiASIOHost.h"
 
 // Hosts one sound driver: reads what the device can do, makes buffers for the channels in use, starts and stops it and

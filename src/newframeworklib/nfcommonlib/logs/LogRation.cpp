@@ -1,4 +1,4 @@
-#include "nfprocbase/audio/asio/LogRation.h"
+#include "nfcommonlib/logs/LogRation.h"
 
 #include <algorithm>
 

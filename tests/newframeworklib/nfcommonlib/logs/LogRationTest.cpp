@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "nfprocbase/audio/asio/LogRation.h"
+#include "nfcommonlib/logs/LogRation.h"
 
 TEST(LogRation, TellsOfACardThatIsAbsentForAMonth) {
     constexpr int64_t kSecondUs = 1'000'000, kHourUs = 3600 * kSecondUs;
