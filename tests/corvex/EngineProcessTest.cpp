@@ -7,6 +7,7 @@
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
+#include "platform/Socket.h"
 
 namespace {
 
@@ -14,8 +15,13 @@ class EngineProcess : public CRunningHostTest {
 protected:
     // The usual port of the web pages belongs to the engine that may run on this machine.
     EngineProcess() {
-        EXPECT_TRUE(
-            platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nhttp_port=0\n"));
+        EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini",
+                                             "[Inst 1: settings]\nhttp_port=" + std::to_string(FindFreePort()) + "\n"));
+    }
+    static int FindFreePort() {
+        platform::CSocket socket;
+        EXPECT_TRUE(socket.Open(platform::CSocket::Kind::Tcp) && socket.Bind({}));
+        return socket.GetLocalAddress().port;
     }
     platform::CProcess& Run(std::vector<std::string> options = {}) {
         options.insert(options.begin(), "run");
