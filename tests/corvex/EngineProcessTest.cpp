@@ -7,16 +7,21 @@
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
+#include "platform/Socket.h"
 
 namespace {
 
 class EngineProcess : public CRunningHostTest {
 protected:
-    // The usual port of the web pages belongs to the engine that may run on this machine. Taken ones are skipped.
+    // The usual port of the web pages belongs to the engine that may run on this machine.
     EngineProcess() {
-        const std::string port = std::to_string(10000 + platform::CurrentProcessId() % 20000);
         EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini",
-                                             "[Inst 1: settings]\nhttp_port=" + port + "\n"));
+                                             "[Inst 1: settings]\nhttp_port=" + std::to_string(FindFreePort()) + "\n"));
+    }
+    static int FindFreePort() {
+        platform::CSocket socket;
+        EXPECT_TRUE(socket.Open(platform::CSocket::Kind::Tcp) && socket.Bind({}));
+        return socket.GetLocalAddress().port;
     }
     platform::CProcess& Run(std::vector<std::string> options = {}) {
         options.insert(options.begin(), "run");
