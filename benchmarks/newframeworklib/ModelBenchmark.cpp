@@ -1,14 +1,14 @@
-#include <benchmark/benchmark.h>
-
 #include <atomic>
+
+#include <benchmark/benchmark.h>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
-#include "nfcommonlib/data/Serialize.h"
-#include "platform/File.h"
+#include "nfcommonlib/data/encodings/Serialize.h"
+#include "platform/files/File.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
-#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
-#include "platform/Console.h"
-#include "platform/SystemInfo.h"
-#include "platform/Thread.h"
+#include "platform/system/SystemInfo.h"
+#include "platform/text/Console.h"
+#include "platform/threads/Thread.h"
 
 CCorvex::CCorvex() {
     constexpr int kLeastBytes = 512, kPieceBytes = 2048;

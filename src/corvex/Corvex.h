@@ -6,7 +6,7 @@
 #include "corvex/CorvexInst.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 inline constexpr char kCorvexVersion[] = "3.30.73";
 

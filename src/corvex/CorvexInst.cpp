@@ -8,7 +8,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "platform/Thread.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/logs/LogRation.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CNfBuilder;
 class CNfParameter;

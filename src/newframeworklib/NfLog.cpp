@@ -4,7 +4,7 @@
 #include <cstdarg>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

@@ -4,15 +4,15 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/PreinitLog.h"
 #include "nfcommonlib/net/TcpConsole.h"
-#include "nfcommonlib/system/RegistryHandler.h"
-#include "nfcommonlib/system/SettingsFile.h"
+#include "nfcommonlib/system/settings/RegistryHandler.h"
+#include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/life/HomePlace.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
-#include "platform/Socket.h"
+#include "platform/net/Socket.h"
 
 namespace {
 

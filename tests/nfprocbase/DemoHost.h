@@ -15,7 +15,7 @@
 #include "nfprocbase/status/NfPbSystemInfo.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/Socket.h"
+#include "platform/net/Socket.h"
 
 // A small engine without sound: the blocks of the process host that an operator sees, put together as the host does.
 class CDemoHost : public CNfProcBaseHooks,

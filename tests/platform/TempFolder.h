@@ -4,8 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/File.h"
-#include "platform/Process.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
 
 // A folder of its own for each test, which is also the home folder meanwhile.
 class CTempFolderTest : public testing::Test {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/Process.h"
+#include "platform/system/Process.h"
 
 // For named objects that the whole machine sees: tests run side by side, and in several checkouts.
 inline std::string UniqueName(const std::string& name) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // For what another thread does in its own time. The limit only ends a test that has failed; a busy machine needs longer
 // than anybody would guess.

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/File.h"
+#include "platform/files/File.h"
 #include "stereogen/rds/DemoStation.h"
 #include "stereogen/rds/RdsEncoder.h"
 #include "stereogen/rds/RdsGenerator.h"

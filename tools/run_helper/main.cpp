@@ -11,8 +11,8 @@
 
 #include "DemoProgramme.h"
 #include "nfaudioout/files/SoundFilePlayer.h"
-#include "platform/Process.h"
-#include "platform/SoundDriver.h"
+#include "platform/sound/SoundDriver.h"
+#include "platform/system/Process.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "corvexlib/Corvex_Trevo.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

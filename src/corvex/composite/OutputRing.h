@@ -5,9 +5,9 @@
 #include <complex>
 #include <cstdint>
 
-#include "nfcommonlib/data/CircularBuffer.h"
+#include "nfcommonlib/data/buffers/CircularBuffer.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 // Where the programme waits for its composite. The stereo generator works in long blocks on threads of its own; what
 // the audio thread puts in here comes out a fixed latency later, together with the composite that was made of it.

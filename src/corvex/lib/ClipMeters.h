@@ -6,8 +6,8 @@
 
 #include "newframeworklib/vis/NfMeterSource.h"
 #include "nfcommonlib/audio/MeterDelayManager.h"
-#include "nfcommonlib/data/StateHold.h"
-#include "platform/Clock.h"
+#include "nfcommonlib/data/buffers/StateHold.h"
+#include "platform/threads/Clock.h"
 
 struct StGenClipLevels;
 

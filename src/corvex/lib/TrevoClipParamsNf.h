@@ -8,7 +8,7 @@
 #include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CNfBuilder;
 class CTrevoClipParamsNf;

@@ -1,12 +1,12 @@
 #include "corvex/Corvex.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProgramFolders.h"
-#include "nfcommonlib/system/SettingsFile.h"
-#include "platform/File.h"
-#include "platform/Process.h"
-#include "platform/RealFft.h"
-#include "platform/SystemControl.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/system/settings/SettingsFile.h"
+#include "platform/files/File.h"
+#include "platform/signal/RealFft.h"
+#include "platform/system/Process.h"
+#include "platform/system/SystemControl.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "glisseo/dynamics/GainCurve.h"
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 void CNatlFilter::Set(const std::array<uint8_t, 4>& shifts, bool fourStages) {
     for (size_t i = 0; i < shifts_.size(); ++i) shifts_[i] = shifts[i % shifts.size()];

@@ -10,7 +10,7 @@
 #include "glisseo/fft/FftFilterGenerator.h"
 #include "glisseo/fft/FftInstance.h"
 #include "nfcommonlib/audio/samples/DelayCalculator.h"
-#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/threads/Handover.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 // Turns magnitudes into filters of constant delay (2^order / 2 samples) and keeps the newest of them. Magnitudes may
 // change with every block: nothing is allocated after SetOrder. One user.

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "glisseo/fft/RaisedCosineWindow.h"
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 // Applies a gain to every bin of a signal's short-time spectrum, in frames that overlap by three quarters. Gains may
 // change with every call. With all of them 1 the signal comes out 1.06 times as large.

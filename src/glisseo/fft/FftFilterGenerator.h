@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 // Frequency response of a FIR filter, ready for CFFT_Instance of the same order: 2^order + 1 bins, real and imaginary
 // part in turn. Copies share the memory.

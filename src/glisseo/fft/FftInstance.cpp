@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "glisseo/math/SampleConversion.h"
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 // Filters one channel in blocks of 2^order samples by overlap-save: feed a block, multiply by a kernel of the same
 // order (see CFFT_Filter_Generator), fetch the block. Each block comes out at once; the only delay is the kernel's own.

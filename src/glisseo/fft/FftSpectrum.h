@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 class CFFT_Spectrum;
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "glisseo/loudness/TruePeak.h"
 #include "nfcommonlib/audio/PeakHoldWindows.h"
 #include "nfcommonlib/audio/rates/Averager.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 using LoudnessRunFlags = std::array<std::atomic<bool>, kLoudnessWindows>;
 

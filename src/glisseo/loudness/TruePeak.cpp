@@ -5,7 +5,7 @@
 
 #include "glisseo/fft/FirDesign.h"
 #include "glisseo/math/SampleConversion.h"
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

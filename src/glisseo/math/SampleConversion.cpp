@@ -1,6 +1,6 @@
 #include "glisseo/math/SampleConversion.h"
 
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 CORVEX_TARGET_CLONES void IntToFloat(const int32_t* __restrict in, float* __restrict out, int count, float scale) {
     for (int i = 0; i < count; ++i) out[i] = static_cast<float>(in[i]) * scale;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "nfcommonlib/data/BitUtilities.h"
+#include "nfcommonlib/data/numbers/BitUtilities.h"
 
 void CDelay::SetSize(int maximum, int channels) {
     const int size = NextPowerOfTwo(std::max(maximum, 16));

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

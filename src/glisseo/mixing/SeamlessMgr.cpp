@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "glisseo/fft/FirDesign.h"
 #include "glisseo/math/SineTable.h"
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "glisseo/rds/RdsBlockSync.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // Collects station name, RadioText and clock time from RDS groups. Texts stay in the code of RDS and end with a 0; they
 // are arrays, so that an audio thread may keep and copy them.

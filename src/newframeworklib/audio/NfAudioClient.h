@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "newframeworklib/audio/NfAudioKinds.h"
-#include "nfcommonlib/data/ClientListMgr.h"
+#include "nfcommonlib/data/lists/ClientListMgr.h"
 
 class CNfAudioChannel;
 class CNfAudioSet;

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "nfcommonlib/data/ClientListMgr.h"
+#include "nfcommonlib/data/lists/ClientListMgr.h"
 
 // The two ways on which blocks reach clients; each has one delivering thread at a time.
 enum class NfAudioPath { Arrival, Timed };

@@ -8,8 +8,8 @@
 #include "newframeworklib/audio/NfRoutingLock.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
-#include "platform/Thread.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "nfcommonlib/data/Compression.h"
-#include "nfcommonlib/data/Crc32Skip.h"
+#include "nfcommonlib/data/encodings/Compression.h"
+#include "nfcommonlib/data/encodings/Crc32Skip.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "newframeworklib/groups/NfCopyPaste.h"
 
 #include "newframeworklib/params/NfParameter.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

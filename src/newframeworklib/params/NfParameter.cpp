@@ -10,7 +10,7 @@
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterTree.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 
 namespace {
 

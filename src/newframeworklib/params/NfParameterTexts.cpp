@@ -3,7 +3,7 @@
 #include "newframeworklib/texts/NfExpression.h"
 #include "newframeworklib/texts/NfValueFormat.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 CNfTitle CNfParameter::GetTitle() const {
     const CNfTextGuard guard("GetTitle");

@@ -12,7 +12,7 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

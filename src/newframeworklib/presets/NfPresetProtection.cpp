@@ -6,7 +6,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

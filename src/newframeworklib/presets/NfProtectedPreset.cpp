@@ -13,11 +13,11 @@
 #include <mbedtls/pkcs5.h>
 
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "nfcommonlib/data/BufferEncryption.h"
-#include "nfcommonlib/data/Compression.h"
+#include "nfcommonlib/data/encodings/BufferEncryption.h"
+#include "nfcommonlib/data/encodings/Compression.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 
 namespace {
 

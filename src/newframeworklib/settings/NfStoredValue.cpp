@@ -3,7 +3,7 @@
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "platform/Secrets.h"
+#include "platform/system/Secrets.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 
 #include "newframeworklib/NfLog.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
-#include "platform/File.h"
-#include "platform/FileRights.h"
+#include "platform/files/File.h"
+#include "platform/files/FileRights.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "newframeworklib/NfLog.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

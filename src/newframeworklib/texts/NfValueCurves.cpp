@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <limits>
 
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

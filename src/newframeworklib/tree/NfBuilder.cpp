@@ -16,7 +16,7 @@
 #include "newframeworklib/tree/NfTreeSettings.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 CNfVis::CNfVis(const CStringAbbr& visTitle)
     : categoryTitle(MakeTitle("Instrumentation|Instr|Ins")), title(visTitle), clients_(NfCallbackListLock()) {}

@@ -1,6 +1,6 @@
 #include "newframeworklib/vis/NfVisThread.h"
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

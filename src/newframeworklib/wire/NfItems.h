@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nfcommonlib/data/Serialize.h"
+#include "nfcommonlib/data/encodings/Serialize.h"
 
 // Hands every item of a run to the call, which answers false for one that makes no sense. False for that, for a damaged
 // run and for one that was cut off anywhere.

@@ -4,7 +4,7 @@
 
 #include <FLAC/stream_decoder.h>
 
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 struct CFlacReader::Decoder {
     FLAC__StreamDecoder* stream = FLAC__stream_decoder_new();

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "nfaudioout/files/SoundFileReader.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 class CWavReader : public CSoundFileReader {
 public:

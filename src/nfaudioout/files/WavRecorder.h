@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 // Writes a 24-bit WAV file that other programs can read while it grows. Beyond 4 GB it becomes an RF64 file.
 class CWavRecorder {

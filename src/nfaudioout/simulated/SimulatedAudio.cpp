@@ -6,7 +6,7 @@
 #include <sstream>
 
 #include "nfaudioout/simulated/SimulatedSignals.h"
-#include "nfcommonlib/system/ProfileFile.h"
+#include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "nfaudioout/files/SoundFilePlayer.h"
 #include "nfaudioout/files/WavRecorder.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "platform/SimulatedSound.h"
+#include "platform/sound/SimulatedSound.h"
 
 // What the simulated sound device hears, and the recordings of its outputs.
 class CSimulatedSignals : public platform::ISimulatedSoundSignals {

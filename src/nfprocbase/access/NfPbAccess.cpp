@@ -10,7 +10,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

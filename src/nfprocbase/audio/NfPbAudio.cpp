@@ -2,7 +2,7 @@
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 CNfPbAudio::CNfPbAudio(CNfPbAudioCallback& owner, const CNfPbAudioSetup& setup)
     : owner_(owner), setup_(setup), parameters_(*this, setup.title, setup.keyPrefix) {}

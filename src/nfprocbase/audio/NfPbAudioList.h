@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "nfcommonlib/data/SortedLookup.h"
+#include "nfcommonlib/data/lists/SortedLookup.h"
 #include "nfprocbase/audio/NfPbAudioSet.h"
 
 class CNfPbAudio;

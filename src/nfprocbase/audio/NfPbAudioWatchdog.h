@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CNfPbAudio;
 

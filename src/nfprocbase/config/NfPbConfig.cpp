@@ -6,16 +6,16 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPresetManager.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/system/NetworkAdapters.h"
-#include "nfcommonlib/system/SettingsFile.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
+#include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "platform/Clock.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

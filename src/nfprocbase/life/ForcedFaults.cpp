@@ -5,7 +5,7 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/life/Commands.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

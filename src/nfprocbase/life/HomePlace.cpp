@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProgramFolders.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
-#include "platform/File.h"
-#include "platform/KnownFolders.h"
+#include "platform/files/File.h"
+#include "platform/files/KnownFolders.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/UserAccounts.h"
+#include "platform/system/UserAccounts.h"
 
 bool CNfProcBase::ProcBaseInit() {
     if (startedByService_) setup_.appModeOption = false;

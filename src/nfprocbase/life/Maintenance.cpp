@@ -4,15 +4,15 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/logs/CrashReport.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/life/SystemLog.h"
-#include "platform/File.h"
-#include "platform/Process.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
 
 namespace {
 

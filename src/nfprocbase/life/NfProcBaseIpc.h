@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "nfcommonlib/data/SharedMemory.h"
+#include "nfcommonlib/data/buffers/SharedMemory.h"
 
 // A small block of shared memory through which other programs reach the running engine: it says who runs, and they ask
 // it to stop its work, to restart or to leave its configuration files alone. Installers and tools rely on its layout.

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "platform/ExclusiveDevice.h"
+#include "platform/files/ExclusiveDevice.h"
 
 // Devices of the processing-pipeline driver. The engine holds them open so that nobody else takes them; a computer
 // without the driver has none, and nothing is missing then.

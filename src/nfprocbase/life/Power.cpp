@@ -2,18 +2,18 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProcessLaunch.h"
-#include "nfcommonlib/system/RegistryHandler.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
+#include "nfcommonlib/system/programs/ProcessLaunch.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/life/Commands.h"
-#include "platform/File.h"
-#include "platform/FileRights.h"
-#include "platform/Process.h"
+#include "platform/files/File.h"
+#include "platform/files/FileRights.h"
+#include "platform/system/Process.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
 // The ordered end: nothing new comes in, everything is saved, then audio, servers and blocks stop, whatever hangs.
 
 #include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProcessLaunch.h"
+#include "nfcommonlib/system/programs/ProcessLaunch.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/Console.h"
-#include "platform/Process.h"
+#include "platform/system/Process.h"
+#include "platform/text/Console.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <vector>
 
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfcommonlib/system/DiskDrives.h"
-#include "nfcommonlib/system/NetworkAdapters.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/files/DiskDrives.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/SystemInfo.h"
-#include "platform/Thread.h"
+#include "platform/system/SystemInfo.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

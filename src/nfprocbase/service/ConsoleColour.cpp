@@ -1,7 +1,7 @@
 #include "nfprocbase/service/ConsoleColour.h"
 
-#include "platform/Console.h"
-#include "platform/ServiceLink.h"
+#include "platform/system/ServiceLink.h"
+#include "platform/text/Console.h"
 
 namespace {
 

@@ -2,15 +2,15 @@
 
 #include <optional>
 
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceUnit.h"
-#include "platform/Clock.h"
-#include "platform/Console.h"
-#include "platform/File.h"
-#include "platform/Process.h"
-#include "platform/ServiceLink.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
+#include "platform/system/ServiceLink.h"
+#include "platform/text/Console.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "nfprocbase/service/ConsoleColour.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 namespace platform {
 class CProcess;

@@ -4,8 +4,8 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceMgr.h"
-#include "platform/File.h"
-#include "platform/Process.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
 
 namespace {
 

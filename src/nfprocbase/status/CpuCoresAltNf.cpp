@@ -7,7 +7,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Thread.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

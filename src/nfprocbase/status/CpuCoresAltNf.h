@@ -6,7 +6,7 @@
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/logs/LogThrottle.h"
-#include "nfcommonlib/system/CpuLoad.h"
+#include "nfcommonlib/system/machine/CpuLoad.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 class CNfBuilder;

@@ -4,7 +4,7 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectMgr.h"
-#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
 #include "nftcp/web/Html.h"

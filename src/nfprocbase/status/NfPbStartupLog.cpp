@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

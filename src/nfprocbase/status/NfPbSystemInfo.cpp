@@ -7,14 +7,14 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/archive/ZipWriter.h"
-#include "nfcommonlib/data/ItemSplit.h"
+#include "nfcommonlib/data/numbers/ItemSplit.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

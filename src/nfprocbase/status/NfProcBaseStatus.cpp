@@ -6,11 +6,11 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/TcpThrottle.h"
-#include "nfcommonlib/system/NetworkAdapters.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "newframeworklib/params/NfParameterCallback.h"
-#include "nfcommonlib/system/CpuLoad.h"
+#include "nfcommonlib/system/machine/CpuLoad.h"
 
 class CNfBuilder;
 class CNfParameter;

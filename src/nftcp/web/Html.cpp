@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/TextCodec.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 

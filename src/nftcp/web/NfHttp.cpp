@@ -5,11 +5,11 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "nftcp/web/NfHttp.h"
 #include "nftcp/web/ParameterTexts.h"
 #include "nftcp/web/WebConnection.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

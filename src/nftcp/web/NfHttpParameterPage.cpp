@@ -8,7 +8,7 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/NfHttp.h"

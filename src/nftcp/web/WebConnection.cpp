@@ -3,7 +3,7 @@
 #include <array>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

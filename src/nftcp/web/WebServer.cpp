@@ -8,10 +8,10 @@
 #include <civetweb.h>
 
 #include "nftcp/web/WebConnection.h"
-#include "platform/Event.h"
-#include "platform/File.h"
-#include "platform/Socket.h"
-#include "platform/Thread.h"
+#include "platform/files/File.h"
+#include "platform/net/Socket.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include <alsa/asoundlib.h>
 
-#include "platform/SoundDriver.h"
+#include "platform/sound/SoundDriver.h"
 
 namespace platform {
 

@@ -4,10 +4,10 @@
 #include <bit>
 #include <cerrno>
 
-#include "platform/Clock.h"
-#include "platform/TextCodec.h"
 #include "platform/sound/AlsaPcm.h"
 #include "platform/sound/SoundThread.h"
+#include "platform/text/TextCodec.h"
+#include "platform/threads/Clock.h"
 
 namespace platform {
 namespace {

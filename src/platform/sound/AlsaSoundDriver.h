@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/SoundDriver.h"
+#include "platform/sound/SoundDriver.h"
 
 namespace platform {
 

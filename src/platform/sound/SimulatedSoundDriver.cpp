@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace platform {
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/SimulatedSound.h"
+#include "platform/sound/SimulatedSound.h"
 #include "platform/sound/SoundThread.h"
 
 namespace platform {

@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "platform/Console.h"
+#include "platform/text/Console.h"
 
 namespace platform {
 namespace {

@@ -4,9 +4,9 @@
 #include <functional>
 #include <string>
 
-#include "platform/Event.h"
-#include "platform/SoundDriver.h"
-#include "platform/Thread.h"
+#include "platform/sound/SoundDriver.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 
 namespace platform {
 

@@ -3,7 +3,7 @@
 #include "stereogen/chain/BandSplitSet.h"
 #include "stereogen/chain/ModeSettings.h"
 #include "stereogen/clip/GeneratorClipSettings.h"
-#include "stereogen/modules/ModuleSettings.h"
+#include "stereogen/modules/base/ModuleSettings.h"
 
 // Everything that the processing chain and its modules are set by. Each block gets a copy when it is handed over.
 struct ChainSettings {

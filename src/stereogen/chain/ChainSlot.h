@@ -4,15 +4,15 @@
 #include <complex>
 #include <vector>
 
-#include "platform/Thread.h"
+#include "platform/threads/Thread.h"
 #include "stereogen/chain/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ProcessingChain.h"
-#include "stereogen/modules/DiffMus.h"
-#include "stereogen/modules/EmphasisFilter.h"
-#include "stereogen/modules/MultipathStereo.h"
-#include "stereogen/modules/PeakLevelLimiter.h"
-#include "stereogen/modules/PhaseRotator.h"
-#include "stereogen/modules/SpectralBandFilter.h"
+#include "stereogen/modules/filters/DiffMus.h"
+#include "stereogen/modules/filters/EmphasisFilter.h"
+#include "stereogen/modules/filters/PhaseRotator.h"
+#include "stereogen/modules/filters/SpectralBandFilter.h"
+#include "stereogen/modules/levels/MultipathStereo.h"
+#include "stereogen/modules/levels/PeakLevelLimiter.h"
 
 // What an assist thread may be asked to run.
 enum AssistCommand { kClipChannel = 40, kClipComposite = 41, kLimitSpectrum = 43 };

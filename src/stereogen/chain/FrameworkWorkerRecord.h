@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 // Hand-off between the thread that processes a block and its assist thread, which takes the second channel or the
 // second half of the block. The processing chain owns the record and the thread.

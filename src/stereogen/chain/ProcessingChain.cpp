@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "stereogen/chain/ChainSlot.h"
-#include "stereogen/modules/ChannelLayout.h"
+#include "stereogen/modules/base/ChannelLayout.h"
 
 namespace {
 

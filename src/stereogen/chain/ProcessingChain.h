@@ -7,8 +7,8 @@
 #include "stereogen/clip/MpxClipper.h"
 #include "stereogen/framework/Framework.h"
 #include "stereogen/framework/FrameworkBlock.h"
-#include "stereogen/modules/BassProtection.h"
-#include "stereogen/modules/MpxPowerLimiter.h"
+#include "stereogen/modules/levels/BassProtection.h"
+#include "stereogen/modules/levels/MpxPowerLimiter.h"
 
 // What the final clipper did since the last reading, for the left and the right channel. Factors; 1 is no reduction.
 struct StGenClipLevels {

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "stereogen/clip/GeneratorClipSettings.h"
-#include "stereogen/modules/StGenModule.h"
+#include "stereogen/modules/base/StGenModule.h"
 
 class MpxClipper;
 class StereoEncoder;

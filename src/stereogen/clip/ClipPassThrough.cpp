@@ -3,7 +3,7 @@
 #include "stereogen/clip/Clip.h"
 #include "stereogen/clip/MpxClipper.h"
 #include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/ScratchPool.h"
+#include "stereogen/framework/buffers/ScratchPool.h"
 
 Clip::Clip(const GeneratorClipSettings& settings, int worker_command, bool with_composite_clipper)
     : settings_(settings),

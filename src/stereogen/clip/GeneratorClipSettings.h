@@ -1,6 +1,6 @@
 #pragma once
 
-#include "stereogen/modules/EqCurve.h"
+#include "stereogen/modules/base/EqCurve.h"
 
 // Settings of the final clipper. Clip copies them into its two engines and its composite clipper at
 // the start of every block, so a change is heard one block later and never within one.

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/WindowMasks.h"
-#include "stereogen/framework/Windows.h"
+#include "stereogen/framework/windows/WindowMasks.h"
+#include "stereogen/framework/windows/Windows.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "stereogen/encoder/EncoderSettings.h"
-#include "stereogen/framework/AlignedFloats.h"
-#include "stereogen/modules/StGenModule.h"
-#include "stereogen/modules/StreamFftFilter.h"
+#include "stereogen/framework/buffers/AlignedFloats.h"
+#include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/modules/filters/StreamFftFilter.h"
 
 class RdsGenerator;
 struct ChainBlockRecord;

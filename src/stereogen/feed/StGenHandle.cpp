@@ -4,7 +4,7 @@
 
 #include "stereogen/feed/StGenAssert.h"
 #include "stereogen/feed/StGenState.h"
-#include "stereogen/framework/FftSpecTable.h"
+#include "stereogen/framework/windows/FftSpecTable.h"
 
 StGenHandle::~StGenHandle() = default;
 

@@ -1,7 +1,7 @@
 #include "stereogen/framework/ChainBlockRecord.h"
 
 #include "stereogen/feed/StGenAssert.h"
-#include "stereogen/framework/WindowMasks.h"
+#include "stereogen/framework/windows/WindowMasks.h"
 
 bool ChainBlockRecord::configure(int order, int total, int overlap, float ratio, float rate, bool wide) {
     const bool fits = !window_masks || total <= window_masks->capacity;

@@ -11,8 +11,8 @@
 #include "stereogen/feed/StGenHandle.h"
 #include "stereogen/feed/StGenLastError.h"
 #include "stereogen/framework/FrameworkBlock.h"
-#include "stereogen/framework/WindowMasks.h"
-#include "stereogen/modules/DftResampler.h"
+#include "stereogen/framework/windows/WindowMasks.h"
+#include "stereogen/modules/filters/DftResampler.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 

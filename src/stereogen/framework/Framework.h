@@ -5,15 +5,15 @@
 #include <memory>
 #include <vector>
 
-#include "platform/Thread.h"
+#include "platform/threads/Thread.h"
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/framework/BlockSettings.h"
-#include "stereogen/framework/CompositeRing.h"
 #include "stereogen/framework/FrameworkGeometry.h"
-#include "stereogen/framework/OverlapAdder.h"
 #include "stereogen/framework/StGenStage.h"
-#include "stereogen/modules/EmphasisFilter.h"
-#include "stereogen/modules/TestSignalGenerator.h"
+#include "stereogen/framework/buffers/CompositeRing.h"
+#include "stereogen/framework/buffers/OverlapAdder.h"
+#include "stereogen/modules/filters/EmphasisFilter.h"
+#include "stereogen/modules/filters/TestSignalGenerator.h"
 
 class FrameworkChain;
 class QuillonExternalCallbacks;

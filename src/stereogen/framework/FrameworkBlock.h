@@ -6,9 +6,9 @@
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/framework/BlockSettings.h"
 #include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/ScratchPool.h"
-#include "stereogen/framework/ScratchSet.h"
 #include "stereogen/framework/StGenStage.h"
+#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/framework/buffers/ScratchSet.h"
 
 // A block on its way through the chain, and what its processing thread has to work with. There is one for each slot of
 // the framework; it stays at its place, so modules may be bound to the settings in it.

@@ -1,6 +1,6 @@
 #include "stereogen/framework/StGenCpuFlags.h"
 
-#include "platform/CpuInfo.h"
+#include "platform/system/CpuInfo.h"
 
 const StGenCpuFlags& StGenDetectCpu() {
     static const StGenCpuFlags flags = [] {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "stereogen/modules/PhaseRotator.h"
+#include "stereogen/modules/filters/PhaseRotator.h"
 
 // Modules that the generator's state keeps beside those of the chain. No setting puts them to work.
 struct StGenFeatureRecord {

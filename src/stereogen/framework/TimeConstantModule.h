@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "stereogen/modules/StGenModule.h"
+#include "stereogen/modules/base/StGenModule.h"
 
 // Coefficients of two one-pole filters from time constants. A time constant above 4.5 seconds, in either direction,
 // means that its filter is off.

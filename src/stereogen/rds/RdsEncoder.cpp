@@ -1,6 +1,6 @@
 #include "stereogen/rds/RdsEncoder.h"
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "glisseo/Signals.h"
 #include "glisseo/crossovers/MultibandMixer.h"
 #include "glisseo/crossovers/XoverLowLatency.h"
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 namespace {
 

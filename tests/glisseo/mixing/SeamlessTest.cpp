@@ -3,7 +3,7 @@
 #include "glisseo/AnyBlocks.h"
 #include "glisseo/mixing/SeamlessMgr.h"
 #include "glisseo/mixing/SeamlessMixer.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 TEST(SeamlessMixer, FadesAnInputInAndOut) {
     CSeamlessMixer mixer;

@@ -6,7 +6,7 @@
 #include "glisseo/Signals.h"
 #include "glisseo/noise/NoiseMaker.h"
 #include "glisseo/noise/PinkNoiseGenerator.h"
-#include "platform/RealFft.h"
+#include "platform/signal/RealFft.h"
 
 TEST(NoiseMaker, AddsTheLowestBitsEvenly) {
     CNoiseMaker noise;

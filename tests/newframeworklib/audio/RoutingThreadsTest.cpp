@@ -11,7 +11,7 @@
 #include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // Producers deliver while everyone comes and goes. The sanitizers find more than the expectations do; a longer run:
 // NF_TEST_SECONDS=10.

@@ -12,9 +12,9 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
-#include "nfcommonlib/data/Serialize.h"
-#include "platform/Clock.h"
+#include "nfcommonlib/data/encodings/Serialize.h"
 #include "platform/TempFolder.h"
+#include "platform/threads/Clock.h"
 
 // Changes come from everywhere at once. Most of what this test finds it finds under the thread sanitizer; a longer run:
 // NF_TEST_SECONDS=10.

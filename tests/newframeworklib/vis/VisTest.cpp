@@ -8,8 +8,8 @@
 #include "newframeworklib/vis/NfVisInstruments.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/NfVisMeters.h"
-#include "nfcommonlib/data/Serialize.h"
-#include "platform/Clock.h"
+#include "nfcommonlib/data/encodings/Serialize.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
-#include "nfcommonlib/data/Serialize.h"
+#include "nfcommonlib/data/encodings/Serialize.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

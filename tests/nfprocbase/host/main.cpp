@@ -6,12 +6,12 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
-#include "nfcommonlib/system/OptionTexts.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "platform/File.h"
-#include "platform/Process.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
 
 namespace {
 

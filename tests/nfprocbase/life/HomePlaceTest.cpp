@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "nfcommonlib/system/ProgramFolders.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/life/HomePlace.h"
-#include "platform/KnownFolders.h"
 #include "platform/TempFolder.h"
+#include "platform/files/KnownFolders.h"
 
 namespace {
 

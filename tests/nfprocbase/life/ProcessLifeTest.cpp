@@ -1,7 +1,7 @@
 #include "nfprocbase/RunningHost.h"
 #include "nfprocbase/life/NfProcBaseIpc.h"
 #include "nfprocbase/service/ServiceMgr.h"
-#include "platform/MessageWindow.h"
+#include "platform/system/MessageWindow.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "nfprocbase/service/ServiceMgr.h"
 #include "nfprocbase/service/ServiceUnit.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/File.h"
-#include "platform/Process.h"
-#include "platform/Socket.h"
 #include "platform/UniqueName.h"
+#include "platform/files/File.h"
+#include "platform/net/Socket.h"
+#include "platform/system/Process.h"
 
 // A tree with one parameter of each kind that web pages treat in a way of their own.
 class CWebTree {

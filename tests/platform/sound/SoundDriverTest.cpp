@@ -6,11 +6,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/Clock.h"
-#include "platform/Event.h"
-#include "platform/SimulatedSound.h"
-#include "platform/SoundDriver.h"
 #include "platform/TempFolder.h"
+#include "platform/sound/SimulatedSound.h"
+#include "platform/sound/SoundDriver.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Event.h"
 
 namespace platform {
 namespace {

@@ -8,9 +8,9 @@
 
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/FftSpecTable.h"
-#include "stereogen/framework/ScratchPool.h"
-#include "stereogen/framework/WindowMasks.h"
+#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/framework/windows/FftSpecTable.h"
+#include "stereogen/framework/windows/WindowMasks.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 

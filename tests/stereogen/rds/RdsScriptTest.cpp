@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "platform/File.h"
+#include "platform/files/File.h"
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/text/RdsScript.h"
 #include "stereogen/rds/text/RdsTextSlot.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 #include "stereogen/rds/RdsEncoder.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "nfcommonlib/logs/LogMgr.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // Packages per second over loopback, from a queue and its send thread to the handler of the other end. "cpu_us" is what
 // one package costs in processor time of both ends together; most of it is spent in the system.

@@ -8,9 +8,9 @@
 #include <benchmark/benchmark.h>
 
 #include "nfprocbase/audio/asio/MultiASIO.h"
-#include "platform/Clock.h"
-#include "platform/SimulatedSound.h"
-#include "platform/Thread.h"
+#include "platform/sound/SimulatedSound.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // How long the texts on air have been the same.
 class CRdsMessageAge {

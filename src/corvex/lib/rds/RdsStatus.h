@@ -3,7 +3,7 @@
 #include <string>
 
 #include "corvexlib/rds/RdsMessageAge.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CRdsParameterSet;
 class RdsGenerator;

@@ -7,9 +7,9 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/File.h"
-#include "platform/ForeignFile.h"
-#include "platform/TextCodec.h"
+#include "platform/files/File.h"
+#include "platform/files/ForeignFile.h"
+#include "platform/text/TextCodec.h"
 #include "stereogen/rds/text/RdsExpander.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CNfBuilder;
 class CNfParameter;

@@ -7,7 +7,7 @@
 #include <string>
 #include <variant>
 
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 // What the writer and the reader of ZIP archives share. Archives are plain ones: deflated or stored entries, no
 // encryption, no ZIP64, one file.

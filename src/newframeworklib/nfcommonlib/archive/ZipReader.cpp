@@ -10,8 +10,8 @@
 
 #include "nfcommonlib/archive/ZipFormat.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
-#include "platform/FileRights.h"
+#include "platform/files/FileRights.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

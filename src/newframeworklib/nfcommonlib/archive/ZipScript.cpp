@@ -3,18 +3,18 @@
 #include <cstdarg>
 
 #include "nfcommonlib/archive/ZipWriter.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProcessLaunch.h"
-#include "nfcommonlib/system/ProgramFolders.h"
-#include "nfcommonlib/system/ReadDirectory.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
+#include "nfcommonlib/system/files/ReadDirectory.h"
+#include "nfcommonlib/system/programs/ProcessLaunch.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
-#include "platform/Console.h"
-#include "platform/File.h"
-#include "platform/Format.h"
-#include "platform/KnownFolders.h"
-#include "platform/Socket.h"
+#include "platform/files/File.h"
+#include "platform/files/KnownFolders.h"
+#include "platform/net/Socket.h"
+#include "platform/text/Console.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 void CZipScript::SetOutput(bool debugConsole, bool standardOutput) {
     toDebugConsole_ = debugConsole;

@@ -10,7 +10,7 @@
 
 #include "nfcommonlib/archive/ZipFormat.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

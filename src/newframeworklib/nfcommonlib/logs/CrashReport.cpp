@@ -9,19 +9,19 @@
 #include <vector>
 
 #include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProgramFolders.h"
-#include "nfcommonlib/system/ReadDirectory.h"
-#include "nfcommonlib/system/SystemFacilities.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
+#include "nfcommonlib/system/files/ReadDirectory.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/CoreFile.h"
-#include "platform/CrashTools.h"
-#include "platform/Format.h"
-#include "platform/KnownFolders.h"
-#include "platform/Process.h"
-#include "platform/UserAccounts.h"
+#include "platform/crash/CoreFile.h"
+#include "platform/crash/CrashTools.h"
+#include "platform/files/KnownFolders.h"
+#include "platform/system/Process.h"
+#include "platform/system/UserAccounts.h"
+#include "platform/text/Format.h"
 
 // A crash may leave any lock held and the heap broken. What its handler needs is therefore made beforehand, in
 // Preparation; texts are formatted into fixed buffers; and the logs are written by a thread that the handler does not

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "platform/CrashHandler.h"
+#include "platform/crash/CrashHandler.h"
 
 // When the process crashes it leaves two files side by side, a text for people and a dump for the debugger
 // (gdb PROGRAM FILE.dmp), and a line in every log. Then it is started again, as set here or from outside.

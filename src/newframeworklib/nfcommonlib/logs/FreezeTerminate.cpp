@@ -8,13 +8,13 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/Logging.h"
 #include "nfcommonlib/net/TcpConsole.h"
-#include "nfcommonlib/system/WholeFiles.h"
+#include "nfcommonlib/system/files/WholeFiles.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
-#include "platform/Format.h"
-#include "platform/Process.h"
+#include "platform/system/Process.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 // Told just before a hung process is ended, on a thread of its own. What takes longer than ten seconds is cut off.
 class CFreezeTerminate_Callback {

@@ -4,7 +4,7 @@
 #include <atomic>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

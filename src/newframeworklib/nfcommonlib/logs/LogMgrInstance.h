@@ -8,10 +8,10 @@
 #include <string_view>
 #include <vector>
 
-#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/Clock.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
+#include "platform/threads/Clock.h"
 
 class CLogMgr;
 class CLogThrottle;

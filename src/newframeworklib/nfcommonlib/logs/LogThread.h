@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 // Appends to a file whatever one other thread puts into its FIFO, within ten seconds, or at once after a Wake.

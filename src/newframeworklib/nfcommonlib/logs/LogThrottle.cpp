@@ -7,7 +7,7 @@
 #include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

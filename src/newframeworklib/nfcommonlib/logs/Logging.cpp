@@ -3,9 +3,9 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
-#include "platform/Console.h"
-#include "platform/Format.h"
+#include "platform/text/Console.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 bool CLogAppend::Open(const std::string& path) {
     return file_.Open(path, platform::CFile::Mode::Append);

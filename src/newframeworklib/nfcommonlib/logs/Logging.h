@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/File.h"
+#include "platform/files/File.h"
 
 // A text file that is appended to, one piece at a time.
 class CLogAppend {

@@ -3,11 +3,11 @@
 #include <cstdarg>
 
 #include "nfcommonlib/logs/Logging.h"
-#include "nfcommonlib/system/OptionTexts.h"
-#include "nfcommonlib/system/ProgramFolders.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Process.h"
+#include "platform/system/Process.h"
 
 namespace {
 

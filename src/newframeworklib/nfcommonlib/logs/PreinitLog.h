@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // Traces of the first steps of a program, before its logs exist. Off unless the program starts it, as a build that
 // hunts a fault of the start-up does.

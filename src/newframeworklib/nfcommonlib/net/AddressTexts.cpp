@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/Socket.h"
+#include "platform/net/Socket.h"
 
 // Gives the packets of a sender's socket their rank among all that leave this machine. The type of service that the
 // packets carry through the network stays as the sender set it.

@@ -8,10 +8,10 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
-#include "platform/Console.h"
-#include "platform/File.h"
-#include "platform/Format.h"
+#include "platform/files/File.h"
+#include "platform/text/Console.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

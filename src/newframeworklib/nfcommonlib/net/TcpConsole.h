@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/net/async/AsyncListener.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"

@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
-#include "nfcommonlib/data/Serialize.h"
-#include "nfcommonlib/data/SortedLookup.h"
+#include "nfcommonlib/data/encodings/Serialize.h"
+#include "nfcommonlib/data/lists/SortedLookup.h"
 
 struct CStdStringKeyValue {
     std::string key;

@@ -7,7 +7,7 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "platform/Format.h"
-#include "platform/TextCodec.h"
+#include "platform/text/Format.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // Times as logs, file names and web pages show them. 64-bit times are 100 ns units since 1601.
 

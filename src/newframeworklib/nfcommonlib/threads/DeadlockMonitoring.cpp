@@ -6,9 +6,9 @@
 
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
-#include "platform/ErrorNumbers.h"
-#include "platform/Format.h"
+#include "platform/text/ErrorNumbers.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

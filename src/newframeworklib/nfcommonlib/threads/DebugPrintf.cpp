@@ -9,12 +9,12 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
-#include "platform/Console.h"
-#include "platform/Event.h"
-#include "platform/File.h"
-#include "platform/Format.h"
-#include "platform/Process.h"
-#include "platform/Thread.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
+#include "platform/text/Console.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

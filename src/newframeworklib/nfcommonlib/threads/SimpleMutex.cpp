@@ -4,9 +4,9 @@
 
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
-#include "platform/Format.h"
-#include "platform/InheritPriority.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/InheritPriority.h"
 
 namespace {
 

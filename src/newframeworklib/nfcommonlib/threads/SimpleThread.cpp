@@ -7,10 +7,10 @@
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Clock.h"
-#include "platform/CrashTools.h"
-#include "platform/Format.h"
-#include "platform/Process.h"
+#include "platform/crash/CrashTools.h"
+#include "platform/system/Process.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

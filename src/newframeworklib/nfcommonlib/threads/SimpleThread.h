@@ -11,8 +11,8 @@
 
 #include "nfcommonlib/threads/ThreadPriority.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
-#include "platform/Event.h"
-#include "platform/Thread.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 
 class CSimpleThread;
 

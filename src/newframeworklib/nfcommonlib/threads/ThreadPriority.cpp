@@ -4,7 +4,7 @@
 #include <array>
 
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Thread.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <map>
 
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/Process.h"
-#include "platform/Thread.h"
+#include "platform/system/Process.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

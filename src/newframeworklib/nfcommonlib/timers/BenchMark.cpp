@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "nfcommonlib/net/ReportConsole.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

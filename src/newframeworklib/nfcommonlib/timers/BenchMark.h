@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "nfcommonlib/audio/rates/Averager.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CReportConsole;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 uint32_t GetTickCountNonZero() {
     return std::max(platform::TickCount(), 1u);

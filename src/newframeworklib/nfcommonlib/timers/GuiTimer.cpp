@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/Clock.h"
-#include "platform/Event.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Event.h"
 
 namespace {
 

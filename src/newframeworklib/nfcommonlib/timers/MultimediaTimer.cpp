@@ -9,7 +9,7 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/Thread.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

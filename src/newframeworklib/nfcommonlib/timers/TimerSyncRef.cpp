@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

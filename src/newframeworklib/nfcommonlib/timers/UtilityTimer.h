@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 class CUtilityTimer;
 class CUtilityTimerSingleton;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "platform/SoundDriver.h"
+#include "platform/sound/SoundDriver.h"
 
 // Samples between a sound driver's types and 32-bit channel buffers, whose full scale is 2^23 or 2^15. Gains are in
 // 1/0x8000.

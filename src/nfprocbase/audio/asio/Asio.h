@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/SoundDriver.h"
+#include "platform/sound/SoundDriver.h"
 
 // The calls to one sound driver. Without a loaded driver every call does nothing and answers false, zeros or the name
 // "None", so callers need not know whether there is one. Control thread only, except as noted.

@@ -5,9 +5,9 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
-#include "platform/Format.h"
-#include "platform/Thread.h"
+#include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

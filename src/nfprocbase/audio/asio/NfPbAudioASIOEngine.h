@@ -4,10 +4,10 @@
 #include <cstdint>
 #include <vector>
 
-#include "nfcommonlib/data/MemoryBuffer.h"
+#include "nfcommonlib/data/buffers/MemoryBuffer.h"
 #include "nfprocbase/audio/asio/ASIOSampleConversion.h"
 #include "nfprocbase/audio/asio/MultiASIO.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // What the block converter needs of its device block.
 class CNfPbAudioASIO_EngineCallback {

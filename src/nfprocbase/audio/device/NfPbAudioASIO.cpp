@@ -9,8 +9,8 @@
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIOList.h"
 #include "nfprocbase/audio/device/RestartDelay.h"
-#include "platform/Clock.h"
-#include "platform/Thread.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "newframeworklib/params/NfParameter.h"
-#include "platform/SoundDriver.h"
+#include "platform/sound/SoundDriver.h"
 
 class CNfPbAudioList;
 class CNfPbAudioParameters;

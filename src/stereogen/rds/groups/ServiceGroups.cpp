@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "platform/TextCodec.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 

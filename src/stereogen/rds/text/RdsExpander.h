@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 #include "stereogen/rds/text/RdsString.h"
 #include "stereogen/rds/text/RtPlusTag.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/ForeignFile.h"
+#include "platform/files/ForeignFile.h"
 #include "stereogen/feed/StGenLastError.h"
 #include "stereogen/rds/text/RdsCharset.h"
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/Event.h"
-#include "platform/Thread.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 #include "stereogen/rds/LatestValue.h"
 #include "stereogen/rds/text/RdsExpander.h"
 

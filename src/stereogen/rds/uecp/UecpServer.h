@@ -6,9 +6,9 @@
 #include <span>
 #include <string_view>
 
-#include "platform/Event.h"
-#include "platform/Socket.h"
-#include "platform/Thread.h"
+#include "platform/net/Socket.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 #include "stereogen/rds/uecp/UecpFrame.h"
 #include "stereogen/rds/uecp/UecpLineReader.h"
 #include "stereogen/rds/uecp/UecpTextCommands.h"

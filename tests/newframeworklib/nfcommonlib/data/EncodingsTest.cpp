@@ -3,8 +3,8 @@
 
 #include <gmock/gmock.h>
 
-#include "nfcommonlib/data/BufferEncryption.h"
-#include "nfcommonlib/data/Compression.h"
+#include "nfcommonlib/data/encodings/BufferEncryption.h"
+#include "nfcommonlib/data/encodings/Compression.h"
 #include "nfcommonlib/text/Base64.h"
 
 using testing::ElementsAre;

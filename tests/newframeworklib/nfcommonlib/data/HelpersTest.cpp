@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "nfcommonlib/data/BitUtilities.h"
-#include "nfcommonlib/data/BlockSplit.h"
-#include "nfcommonlib/data/Colours.h"
-#include "nfcommonlib/data/MathHelpers.h"
+#include "nfcommonlib/data/numbers/BitUtilities.h"
+#include "nfcommonlib/data/numbers/BlockSplit.h"
+#include "nfcommonlib/data/numbers/Colours.h"
+#include "nfcommonlib/data/numbers/MathHelpers.h"
 
 TEST(BitUtilities, WordsAndPowers) {
     static_assert(CountSetBits(0xF0F0, 8) == 4 && CountSetBits(0xFFFFFFFF, 32) == 32 && CountSetBits(~0u, 40) == 40);

@@ -11,9 +11,9 @@
 #include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
-#include "platform/File.h"
-#include "platform/Process.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

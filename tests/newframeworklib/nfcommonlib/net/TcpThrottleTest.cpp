@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/net/TcpThrottle.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 // A server's context with a new self-signed certificate for the host. When a folder is given, the certificate is also
 // put there in the way in which the system keeps those that it trusts.

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "nfcommonlib/system/DirectoryWatcher.h"
-#include "nfcommonlib/system/ReadDirectory.h"
+#include "nfcommonlib/system/files/DirectoryWatcher.h"
+#include "nfcommonlib/system/files/ReadDirectory.h"
 #include "platform/TempFolder.h"
 
 using Folders = CTempFolderTest;

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/timers/DraggedTimestamp.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 TEST(DraggedTimestamp, AgesAndDrags) {
     CDraggedTimestamp stamp;

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "nfcommonlib/audio/rates/AsyncResamplerMeasurement.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 // Tells whether an audio device's stream is alive and at what rate it really runs. The device's thread adds blocks, any
 // thread asks. Times are those of platform::MonotonicUs.

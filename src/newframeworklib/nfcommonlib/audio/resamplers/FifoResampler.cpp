@@ -13,11 +13,11 @@
 #include "nfcommonlib/audio/resamplers/FilterStream.h"
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
-#include "nfcommonlib/data/BlockSplit.h"
+#include "nfcommonlib/data/numbers/BlockSplit.h"
 #include "nfcommonlib/net/ReportConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
-#include "platform/Format.h"
-#include "platform/InheritPriority.h"
+#include "platform/text/Format.h"
+#include "platform/threads/InheritPriority.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <memory>
 
-#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
 
 // Queue of float audio between the two sides of a resampler, with its channels interleaved. It has a lock, since both
 // sides may discard. Amounts are frames.

@@ -6,7 +6,7 @@
 #include <numbers>
 #include <numeric>
 
-#include "platform/TargetClones.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "nfcommonlib/audio/resamplers/FilterStream.h"
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
-#include "nfcommonlib/data/BlockSplit.h"
+#include "nfcommonlib/data/numbers/BlockSplit.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "nfcommonlib/audio/samples/SampleTypeConversion.h"
-#include "nfcommonlib/data/Fifo.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <utility>
 
-#include "nfcommonlib/data/BlockSplit.h"
+#include "nfcommonlib/data/numbers/BlockSplit.h"
 
 namespace {
 

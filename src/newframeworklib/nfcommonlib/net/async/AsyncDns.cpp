@@ -7,10 +7,10 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Clock.h"
-#include "platform/Event.h"
-#include "platform/Socket.h"
-#include "platform/Thread.h"
+#include "platform/net/Socket.h"
+#include "platform/threads/Clock.h"
+#include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 namespace {
 

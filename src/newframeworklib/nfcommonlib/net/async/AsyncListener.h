@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
-#include "platform/Socket.h"
+#include "platform/net/Socket.h"
 
 // Accepts connections without blocking. For one polling thread.
 class CAsyncListener {

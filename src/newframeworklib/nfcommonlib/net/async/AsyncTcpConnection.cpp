@@ -9,7 +9,7 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/async/AsyncDns.h"
 #include "nfcommonlib/net/async/TlsSession.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 namespace {
 

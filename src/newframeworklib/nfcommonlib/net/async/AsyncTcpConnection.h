@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "nfcommonlib/data/Fifo.h"
-#include "platform/Socket.h"
+#include "nfcommonlib/data/buffers/Fifo.h"
+#include "platform/net/Socket.h"
 
 class CAsyncDns;
 class CTlsSession;

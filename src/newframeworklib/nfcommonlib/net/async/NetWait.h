@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 // How a blocking call waits for its non-blocking connections: for the traffic of whatever got the event, and no longer
 // than until the thread that runs the call, when it is given, is asked to stop.

@@ -5,7 +5,7 @@
 #include <openssl/ssl.h>
 
 #include "nfcommonlib/net/AddressTexts.h"
-#include "platform/Event.h"
+#include "platform/threads/Event.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "platform/Socket.h"
+#include "platform/net/Socket.h"
 
 // The client's end of an encrypted connection over a non-blocking socket. The server must show a certificate for the
 // host that the system's certificate store trusts.

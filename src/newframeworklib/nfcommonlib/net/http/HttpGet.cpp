@@ -7,7 +7,7 @@
 
 #include "nfcommonlib/text/Base64.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "nfcommonlib/net/async/NetWait.h"
 #include "nfcommonlib/net/http/HttpGet.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/Clock.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

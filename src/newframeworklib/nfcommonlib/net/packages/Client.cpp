@@ -8,8 +8,8 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
 #include "nfcommonlib/net/async/NetWait.h"
-#include "platform/Clock.h"
-#include "platform/ErrorNumbers.h"
+#include "platform/text/ErrorNumbers.h"
+#include "platform/threads/Clock.h"
 
 namespace SimpleComm {
 namespace {

@@ -7,7 +7,7 @@
 
 #include "nfcommonlib/net/packages/Package.h"
 #include "nfcommonlib/net/packages/PackageParser.h"
-#include "platform/Socket.h"
+#include "platform/net/Socket.h"
 
 class CSimpleThread;
 

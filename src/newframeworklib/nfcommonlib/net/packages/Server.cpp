@@ -6,8 +6,8 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/packages/TransportErrors.h"
-#include "platform/Clock.h"
-#include "platform/ErrorNumbers.h"
+#include "platform/text/ErrorNumbers.h"
+#include "platform/threads/Clock.h"
 
 namespace SimpleComm {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <cstdarg>
 
-#include "platform/Console.h"
-#include "platform/Format.h"
+#include "platform/text/Console.h"
+#include "platform/text/Format.h"
 
 namespace SimpleComm {
 

@@ -1,8 +1,0 @@
-#include "nfcommonlib/data/SortedLookup.h"
-
-#include "nfcommonlib/threads/NeverDestroyed.h"
-
-CSimpleCritSec& GetLookupLock() {
-    static CNeverDestroyed<CSimpleCritSec> lock{"mutexBsmInit"};
-    return lock.Get();
-}

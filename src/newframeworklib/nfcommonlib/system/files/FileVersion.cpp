@@ -1,0 +1,183 @@
+#include "nfcommonlib/system/files/FileVersion.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
+
+namespace {
+
+using Texts = std::map<std::string, std::string>;  // names in lower case
+
+// Part of a file. Whatever its numbers say, reading never leaves it: what lies outside is zero or empty.
+class CView {
+public:
+    explicit CView(std::string_view bytes) : bytes_(bytes) {}
+
+    uint64_t Number(uint64_t at, int size) const {
+        uint64_t out = 0;
+        for (int i = size - 1; i >= 0; --i) out = out << 8 | Byte(at + static_cast<uint64_t>(i));
+        return out;
+    }
+    uint16_t Get16(uint64_t at) const { return static_cast<uint16_t>(Number(at, 2)); }
+    uint32_t Get32(uint64_t at) const { return static_cast<uint32_t>(Number(at, 4)); }
+    uint64_t Get64(uint64_t at) const { return Number(at, 8); }
+
+    CView Part(uint64_t at, uint64_t size) const {
+        return CView(at < bytes_.size() ? bytes_.substr(at, size) : std::string_view());
+    }
+    CView From(uint64_t at) const { return Part(at, bytes_.size()); }
+
+    // Up to its zero.
+    std::string_view Text() const { return bytes_.substr(0, bytes_.find('\0')); }
+    std::u16string WideText() const {
+        std::u16string out;
+        for (uint64_t at = 0; Get16(at) != 0; at += 2) out += static_cast<char16_t>(Get16(at));
+        return out;
+    }
+    uint64_t Size() const { return bytes_.size(); }
+
+private:
+    uint8_t Byte(uint64_t at) const { return at < bytes_.size() ? static_cast<uint8_t>(bytes_[at]) : 0; }
+
+    std::string_view bytes_;
+};
+
+// The note of the system's own programs: "name=text", each with a zero.
+std::vector<Texts> ReadNote(const CView& file) {
+    constexpr uint64_t kSectionTable = 0x28, kEntrySize = 0x3A, kCount = 0x3C, kNameSection = 0x3E;
+    const uint64_t table = file.Get64(kSectionTable), entrySize = file.Get16(kEntrySize);
+    const auto section = [&](uint64_t i) { return file.From(table + i * entrySize); };
+    const auto content = [&](const CView& header) { return file.Part(header.Get64(0x18), header.Get64(0x20)); };
+    const CView names = content(section(file.Get16(kNameSection)));
+    for (uint64_t i = 0; i < file.Get16(kCount); ++i) {
+        if (names.From(section(i).Get32(0)).Text() != ".note.corvex.version") continue;
+        const CView note = content(section(i));
+        constexpr uint64_t kHeaderBytes = 12;
+        const CView texts = note.Part(kHeaderBytes + note.Get32(0), note.Get32(4));
+        Texts out;
+        for (uint64_t at = 0; at < texts.Size();) {
+            const std::string_view text = texts.From(at).Text();
+            const size_t nameEnd = text.find('=');
+            if (nameEnd != text.npos) out.emplace(ToLowerString(text.substr(0, nameEnd)), text.substr(nameEnd + 1));
+            at += text.size() + 1;
+        }
+        return {out};
+    }
+    return {};
+}
+
+// The place in the file of an address in the loaded program.
+CView AtAddress(const CView& file, uint64_t sections, int count, uint32_t address) {
+    for (int i = 0; i < count; ++i) {
+        const CView section = file.From(sections + static_cast<uint64_t>(i) * 40);
+        const uint32_t start = section.Get32(12), size = section.Get32(16);
+        if (address >= start && address - start < size) {
+            return file.Part(uint64_t{section.Get32(20)} + address - start, size - (address - start));
+        }
+    }
+    return CView("");
+}
+
+// Content of the first resource of this type, in whatever language stands first.
+CView FindResource(const CView& file, uint32_t type) {
+    const uint64_t header = file.Get32(0x3C), optional = header + 24;
+    if (file.Get32(header) != 0x4550) return CView("");
+    const uint64_t sections = optional + file.Get16(header + 20);
+    const int count = file.Get16(header + 6);
+    const uint64_t directories = optional + (file.Get16(optional) == 0x20B ? 112 : 96);
+    const auto at = [&](uint32_t address) { return AtAddress(file, sections, count, address); };
+    const CView resources = at(file.Get32(directories + 16));
+
+    constexpr int kLevels = 3;  // type, name, language
+    constexpr uint32_t kIsFolder = 0x80000000;
+    uint32_t folder = 0;
+    for (int level = 0; level < kLevels; ++level) {
+        const CView entries = resources.From(folder);
+        const int entryCount = entries.Get16(12) + entries.Get16(14);
+        std::optional<uint32_t> found;
+        for (int i = 0; i < entryCount && !found; ++i) {
+            const uint64_t entry = 16 + static_cast<uint64_t>(i) * 8;
+            if (level > 0 || entries.Get32(entry) == type) found = entries.Get32(entry + 4);
+        }
+        if (!found || ((*found & kIsFolder) != 0) != (level < kLevels - 1)) return CView("");
+        folder = *found & ~kIsFolder;
+    }
+    const CView entry = resources.From(folder);
+    return at(entry.Get32(0)).Part(0, entry.Get32(4));
+}
+
+// Version data is a tree of blocks: length, length of the value, its kind, a name, the value and further blocks, each
+// beginning at a multiple of four bytes.
+struct Block {
+    std::string name;
+    CView value{""};
+    CView children{""};
+    uint64_t bytes = 0;  // to the next one
+};
+
+constexpr uint64_t RoundUp(uint64_t at) {
+    return (at + 3) & ~uint64_t{3};
+}
+
+std::vector<Block> ReadBlocks(const CView& data) {
+    constexpr uint64_t kHeaderBytes = 6;
+    std::vector<Block> out;
+    for (uint64_t at = 0; data.Get16(at) > kHeaderBytes;) {
+        const CView whole = data.Part(at, data.Get16(at));
+        const std::u16string name = whole.From(kHeaderBytes).WideText();
+        const uint64_t value = RoundUp(kHeaderBytes + (name.size() + 1) * 2);
+        const bool isText = whole.Get16(4) != 0;
+        const uint64_t valueBytes = uint64_t{whole.Get16(2)} * (isText ? 2 : 1);
+        out.push_back({platform::TextFromUtf16(name), whole.Part(value, valueBytes),
+                       whole.From(RoundUp(value + valueBytes)), RoundUp(data.Get16(at))});
+        at += out.back().bytes;
+    }
+    return out;
+}
+
+std::vector<Texts> ReadVersionResource(const CView& file) {
+    constexpr uint32_t kVersionType = 16;
+    std::map<std::string, Texts> tables;  // by language and code page
+    std::vector<std::string> order;
+    for (const Block& root : ReadBlocks(FindResource(file, kVersionType))) {
+        for (const Block& info : ReadBlocks(root.children)) {
+            for (const Block& entry : ReadBlocks(info.children)) {
+                if (info.name == "StringFileInfo") {
+                    Texts& table = tables[ToLowerString(entry.name)];
+                    for (const Block& text : ReadBlocks(entry.children)) {
+                        table.emplace(ToLowerString(text.name), platform::TextFromUtf16(text.value.WideText()));
+                    }
+                }
+                for (uint64_t at = 0; entry.name == "Translation" && at + 4 <= entry.value.Size(); at += 4) {
+                    order.push_back(FormatString("%04x%04x", entry.value.Get16(at), entry.value.Get16(at + 2)));
+                }
+            }
+        }
+        break;
+    }
+    std::vector<Texts> out;
+    for (const std::string& language : order) out.push_back(tables[language]);
+    return out;
+}
+
+}  // namespace
+
+bool CGetFileVersion::Load(const std::string& file) {
+    const std::string content = platform::ReadWholeFile(file).value_or("");
+    const bool isOwn = content.starts_with(
+        "\x7F"
+        "ELF");
+    languages_ = isOwn ? ReadNote(CView(content)) : ReadVersionResource(CView(content));
+    return !languages_.empty();
+}
+
+std::string CGetFileVersion::GetString(const std::string& name) const {
+    for (const auto& texts : languages_) {
+        const auto found = texts.find(ToLowerString(name));
+        if (found != texts.end()) return found->second;
+    }
+    return "";
+}

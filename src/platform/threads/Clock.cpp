@@ -1,0 +1,132 @@
+#include "platform/threads/Clock.h"
+
+#include <atomic>
+#include <chrono>
+
+#include <errno.h>
+#include <time.h>
+
+namespace platform {
+namespace {
+
+constexpr int64_t kFileTimePerSecond = 10'000'000;
+constexpr int64_t kFileTimePerMs = 10'000;
+constexpr int64_t kUnixEpochAsFileTime = 116'444'736'000'000'000;
+constexpr std::chrono::sys_days kFileTimeEpoch = std::chrono::year{1601} / 1 / 1;
+constexpr int64_t kNsPerSecond = 1'000'000'000;
+
+std::atomic<TickMs> tickOffset{0};
+std::atomic<bool> areTicksStopped{false};
+std::atomic<TickMs> stoppedTick{0};
+std::atomic<int64_t> calendarOffset{0};
+
+std::atomic<int64_t> localOffsetSeconds{0};
+
+// Asks the system once a second, since that reads the time zone's file.
+int64_t LocalOffsetSeconds(int64_t unixSeconds) {
+    static std::atomic<int64_t> askedAt{-1};
+    if (askedAt.load(std::memory_order_acquire) != unixSeconds) {
+        const time_t now = unixSeconds;
+        tm local = {};
+        tzset();
+        if (localtime_r(&now, &local)) localOffsetSeconds.store(local.tm_gmtoff, std::memory_order_relaxed);
+        askedAt.store(unixSeconds, std::memory_order_release);
+    }
+    return localOffsetSeconds.load(std::memory_order_relaxed);
+}
+
+}  // namespace
+
+int64_t MonotonicNs() {
+    timespec now;
+    clock_gettime(CLOCK_MONOTONIC, &now);
+    return now.tv_sec * kNsPerSecond + now.tv_nsec;
+}
+
+int64_t MonotonicUs() {
+    return MonotonicNs() / 1000;
+}
+
+TickMs TickCount() {
+    const TickMs tick = areTicksStopped.load(std::memory_order_acquire)
+                            ? stoppedTick.load(std::memory_order_relaxed)
+                            : static_cast<TickMs>(MonotonicNs() / 1'000'000);
+    return tick + tickOffset.load(std::memory_order_relaxed);
+}
+
+void SetTickOffsetForTest(TickMs offset) {
+    tickOffset = offset;
+}
+
+void StopTicksForTest(bool stop) {
+    stoppedTick = static_cast<TickMs>(MonotonicNs() / 1'000'000);
+    areTicksStopped = stop;
+}
+
+int64_t FileTimeNow() {
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return kUnixEpochAsFileTime + now.tv_sec * kFileTimePerSecond + now.tv_nsec / 100 +
+           calendarOffset.load(std::memory_order_relaxed);
+}
+
+void SetCalendarOffsetForTest(int64_t fileTime) {
+    calendarOffset = fileTime;
+}
+
+int64_t LocalOffsetFileTime() {
+    return LocalOffsetSeconds((FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond) * kFileTimePerSecond;
+}
+
+int64_t KnownLocalOffsetFileTime() {
+    return localOffsetSeconds.load(std::memory_order_relaxed) * kFileTimePerSecond;
+}
+
+SystemTime UtcTimeNow() {
+    return FileTimeToSystemTime(FileTimeNow());
+}
+
+SystemTime LocalTimeNow() {
+    return FileTimeToSystemTime(FileTimeNow() + LocalOffsetFileTime());
+}
+
+SystemTime LastKnownLocalTime() {
+    return FileTimeToSystemTime(FileTimeNow() + KnownLocalOffsetFileTime());
+}
+
+SystemTime FileTimeToSystemTime(int64_t fileTime) {
+    using namespace std::chrono;
+    const milliseconds sinceEpoch{fileTime / kFileTimePerMs};
+    const sys_days day = kFileTimeEpoch + floor<days>(sinceEpoch);
+    const year_month_day date{day};
+    const hh_mm_ss time{sinceEpoch - floor<days>(sinceEpoch)};
+    return {.year = static_cast<int>(date.year()),
+            .month = static_cast<int>(static_cast<unsigned>(date.month())),
+            .dayOfWeek = static_cast<int>(weekday{day}.c_encoding()),
+            .day = static_cast<int>(static_cast<unsigned>(date.day())),
+            .hour = static_cast<int>(time.hours().count()),
+            .minute = static_cast<int>(time.minutes().count()),
+            .second = static_cast<int>(time.seconds().count()),
+            .milliseconds = static_cast<int>(time.subseconds().count())};
+}
+
+int64_t SystemTimeToFileTime(const SystemTime& time) {
+    using namespace std::chrono;
+    const year_month_day date{year{time.year}, month(time.month), day(time.day)};
+    if (!date.ok()) return 0;
+    const milliseconds sinceEpoch = (sys_days{date} - kFileTimeEpoch) + hours{time.hour} + minutes{time.minute} +
+                                    seconds{time.second} + milliseconds{time.milliseconds};
+    return sinceEpoch.count() * kFileTimePerMs;
+}
+
+void SleepMs(uint32_t ms) {
+    SleepUntilNs(MonotonicNs() + ms * int64_t{1'000'000});
+}
+
+void SleepUntilNs(int64_t monotonicNs) {
+    const timespec until = {monotonicNs / kNsPerSecond, monotonicNs % kNsPerSecond};
+    while (monotonicNs > 0 && clock_nanosleep(CLOCK_MONOTONIC, TIMER_ABSTIME, &until, nullptr) == EINTR) {
+    }
+}
+
+}  // namespace platform

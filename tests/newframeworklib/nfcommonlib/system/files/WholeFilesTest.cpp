@@ -1,0 +1,47 @@
+#include <gtest/gtest.h>
+
+#include "nfcommonlib/data/buffers/MemoryBuffer.h"
+#include "nfcommonlib/system/files/WholeFiles.h"
+#include "platform/TempFolder.h"
+
+namespace {
+
+class WholeFiles : public CTempFolderTest {
+protected:
+    bool Write(const std::string& name, std::string_view text) {
+        return WriteFileFlushed(folder_ + name, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    }
+    std::string Read(const std::string& name) {
+        std::string text;
+        return ReadFileToString(folder_ + name, 1000, text) ? text : "none";
+    }
+};
+
+TEST_F(WholeFiles, ReadsAndWrites) {
+    EXPECT_TRUE(Write("/a", std::string(101, 'a')));
+    EXPECT_TRUE(Write("/a", "0123456789"));
+    EXPECT_EQ(Read("/a"), "0123456789");
+    CMemoryBuffer buffer;
+    EXPECT_TRUE(ReadFileToBuffer(folder_ + "/a", 10, buffer));
+    EXPECT_EQ(buffer.GetSize(), 10);
+    EXPECT_FALSE(ReadFileToBuffer(folder_ + "/a", 9, buffer));
+    EXPECT_EQ(buffer.GetSize(), 0);
+    EXPECT_FALSE(Write("/missing/a", "x"));
+    EXPECT_NE(SearchPathString("sh"), "");
+    EXPECT_EQ(SearchPathString("no such program"), "");
+}
+
+TEST_F(WholeFiles, RotatesCopies) {
+    for (int i = 1; i <= 5; ++i) {
+        EXPECT_TRUE(Write("/new", std::to_string(i)));
+        EXPECT_TRUE(RotateFiles(folder_ + "/log.txt", folder_ + "/new", 3, false));
+    }
+    EXPECT_EQ(Read("/log.txt") + Read("/log.001") + Read("/log.002") + Read("/log.003"), "5432");
+    EXPECT_EQ(platform::ListFolder(folder_).size(), 4u);
+    EXPECT_TRUE(Write("/new", "6"));
+    EXPECT_TRUE(RotateFiles(folder_ + "/log.txt", folder_ + "/new", 3, true));
+    EXPECT_EQ(Read("/log.txt"), "6");
+    EXPECT_EQ(platform::ListFolder(folder_).size(), 1u);
+}
+
+}  // namespace
