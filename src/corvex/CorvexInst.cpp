@@ -15,6 +15,7 @@ namespace {
 constexpr char kStationText[] = "Corvex - www.corvex.example";
 constexpr char kOwnAddress[] = "http://127.0.0.1:", kSampleTitles[] = "/nowplaying_generator?stream=1";
 constexpr int kFirstMeterId = 544601;
+constexpr bool kHasFinalClipper = false;  // its modules still pass the programme through
 constexpr int kClipMeterDelayMs = 210;
 
 constexpr int kMainThreadPriority = 2;  // above normal
@@ -114,7 +115,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree) {
     auto* const meters = new CNfVisMeters(MakeTitle("Stereo Generator|FM"));
     generator_.DefineClipMeters(*meters, kFirstMeterId);
     tree.AddVis(meters);
-    generatorParams_.Declare(tree);
+    generatorParams_.Declare(tree, kHasFinalClipper);
     output_.Declare(tree);
     status_.Declare(tree);
 }

@@ -13,8 +13,8 @@ constexpr NfChoiceRow kOutputModes[] = {{"Reduced", 0}, {"Full", 1}};
 
 }  // namespace
 
-void CTrevoParamsNf::Declare(CNfBuilder& builder) {
-    static constexpr NfRow kRows[] = {
+void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
+    static constexpr NfRow kCarrierRows[] = {
         NfGroup("fm", "FM"),
         {.key = "stereo_mode",
          .title = "Stereo Mode|Stereo",
@@ -27,6 +27,8 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
          .scale = 10,
          .field = NfField<&Values::pilotLevel>,
          .atValue = {"Pilot: Off", 0}},
+    };
+    static constexpr NfRow kBandwidthRows[] = {
         {.key = "allow_quadrature",
          .title = "Allow Quadrature: %.0f %%|Quad: %.0f",
          .max = 150,
@@ -38,6 +40,8 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
          .title = "RF Bandwidth Control|RF BW Ctrl",
          .control = nftoggle,
          .field = NfField<&Values::rfMaskOn>},
+    };
+    static constexpr NfRow kToneRows[] = {
         {.key = "clip_demodulated_peaks",
          .title = "Clip Demodulated Peaks|Clip Demod",
          .control = nfmultistring,
@@ -48,11 +52,15 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
          .control = nfmultistring,
          .field = NfField<&Values::hpf>,
          .choices = kHighPasses},
+    };
+    static constexpr NfRow kOutputModeRows[] = {
         {.key = "fm_out_test_mode",
          .title = "FM Output Mode|FM Out",
          .control = nfmultistring,
          .field = NfField<&Values::testMode>,
          .choices = kOutputModes},
+    };
+    static constexpr NfRow kPowerRows[] = {
         {.key = "mpx_power_limit_on",
          .title = "MPX Power Limiter|MPX Pwr Lim",
          .control = nftoggle,
@@ -65,8 +73,18 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
          .field = NfField<&Values::powerLimit>},
     };
     builder_ = &builder;
-    CNfTableDeclarer(builder, this, values_).Declare(kRows);
-    main_.Declare({.callback = this, .builder = &builder, .readsOldPresets = true, .hasStatusLabels = true});
+    CNfTableDeclarer declarer(builder, this, values_);
+    declarer.Declare(kCarrierRows);
+    if (hasFinalClipper) declarer.Declare(kBandwidthRows);
+    declarer.Declare(kToneRows);
+    if (hasFinalClipper) declarer.Declare(kOutputModeRows);
+    declarer.Declare(kPowerRows);
+    if (hasFinalClipper) {
+        main_.Declare({.callback = this, .builder = &builder, .readsOldPresets = true, .hasStatusLabels = true});
+    } else {
+        OnBeforeHighs(&main_);
+        OnLows(&main_);
+    }
 }
 
 void CTrevoParamsNf::DeclareLocal(CNfBuilder& builder) {
