@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corvexlib/Corvex_Trevo.h"
+#include "nfcommonlib/data/numbers/CommonMultiple.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -14,10 +15,6 @@ constexpr int kLeastPiece = 512;
 constexpr int kGeneratorDelays = 4;
 constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;
 constexpr int kLateHoldOff = 12000;
-
-int RoundUp(int frames, int block) {
-    return (frames + block - 1) / block * block;
-}
 
 }  // namespace
 

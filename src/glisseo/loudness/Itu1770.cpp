@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "nfcommonlib/timers/DraggedTimestamp.h"
+
 namespace {
 
 constexpr double kFloorDb = -144;
@@ -34,10 +36,6 @@ int ShowQuietLevel(int centiDb) {
 
 uint64_t SquaredWeight(int32_t weight) {
     return static_cast<uint64_t>(int64_t{weight} * weight >> 12);
-}
-
-platform::TickMs Now() {
-    return std::max<platform::TickMs>(1, platform::TickCount());  // 0 stands for never
 }
 
 }  // namespace
@@ -95,7 +93,7 @@ void CItu1770::Reset() {
 void CItu1770::Process(const int32_t* const* channels, int channelCount, int samples) {
     if (!initialised_ || samples <= 0 || !flushMutex_.TryLock("Process")) return;
     const size_t count = std::min(static_cast<size_t>(std::max(0, channelCount)), channels_.size());
-    const platform::TickMs now = Now();
+    const platform::TickMs now = GetTickCountNonZero();
     wasFed_ = true;
     sampleCount_ += samples;
 
@@ -195,13 +193,13 @@ float CItu1770::GetValue(int index) const {
 
 uint32_t CItu1770::GetOverStamp() {
     uint32_t stamp = overStamp_;
-    if (stamp != 0 && Now() - stamp > kOverStampMs) overStamp_.compare_exchange_strong(stamp, 0);
+    if (stamp != 0 && GetTickCountNonZero() - stamp > kOverStampMs) overStamp_.compare_exchange_strong(stamp, 0);
     return overStamp_;
 }
 
 void CItu1770::SetOver(CItu1770* meter, int channel, bool on) {
     if (!meter) return;
-    const platform::TickMs now = Now();
+    const platform::TickMs now = GetTickCountNonZero();
     if (channel >= 0 && static_cast<size_t>(channel) < meter->channels_.size())
         meter->channels_[static_cast<size_t>(channel)]->overTime = on ? now : 0;
     if (on) meter->overStamp_ = now;

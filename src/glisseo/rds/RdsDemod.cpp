@@ -7,6 +7,7 @@
 
 #include "glisseo/fft/FirDesign.h"
 #include "glisseo/math/SineTable.h"
+#include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "platform/signal/TargetClones.h"
 
 namespace {
@@ -48,10 +49,6 @@ CORVEX_TARGET_CLONES Complex Filter(const float* re, const float* im, const floa
         sum.im += sumIm[i];
     }
     return sum;
-}
-
-platform::TickMs Now() {
-    return std::max<platform::TickMs>(1, platform::TickCount());  // 0 stands for never
 }
 
 }  // namespace
@@ -156,8 +153,8 @@ void CRdsDemod::TakeSymbol(float value) {
     if (++symbolsCounted_ == kSymbolsPerChoice) ChooseInstant();
 
     const bool isGroup = sync_.Push(bit);
-    if (sync_.LastBlockWasGood()) lastGoodBlock_ = Now();
-    if (isGroup && texts_.TakeGroup(sync_.GetWords(), Now())) isUnpublished_ = true;
+    if (sync_.LastBlockWasGood()) lastGoodBlock_ = GetTickCountNonZero();
+    if (isGroup && texts_.TakeGroup(sync_.GetWords(), GetTickCountNonZero())) isUnpublished_ = true;
 }
 
 // Symbols are read where they are strongest.
@@ -183,17 +180,17 @@ void CRdsDemod::Publish() {
 
 bool CRdsDemod::HasFreshData() const {
     const platform::TickMs last = lastGoodBlock_;
-    return last != 0 && Now() - last <= kDataMs;
+    return last != 0 && GetTickCountNonZero() - last <= kDataMs;
 }
 
 std::string CRdsDemod::GetPs() const {
     const CGrabSimpleCritSec grab(&publishedMutex_, "GetPs");
-    return HasFreshData() && Now() - published_.psTime <= kPsMs ? published_.ps.data() : "";
+    return HasFreshData() && GetTickCountNonZero() - published_.psTime <= kPsMs ? published_.ps.data() : "";
 }
 
 std::string CRdsDemod::GetRt() const {
     const CGrabSimpleCritSec grab(&publishedMutex_, "GetRt");
-    return HasFreshData() && Now() - published_.rtTime <= kRtMs ? published_.rt.data() : "";
+    return HasFreshData() && GetTickCountNonZero() - published_.rtTime <= kRtMs ? published_.rt.data() : "";
 }
 
 bool CRdsDemod::GetClockTime(platform::SystemTime& time) const {

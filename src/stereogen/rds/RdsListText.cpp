@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/text/StringHelpers.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "stereogen/rds/groups/AfList.h"
 
@@ -10,10 +11,6 @@ namespace {
 constexpr int kSlash = -1;
 constexpr int kMaxNumber = 100'000;
 constexpr size_t kEonListMax = 25;
-
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
 
 // Group codes and, when allowed, slashes.
 int ReadGroupCodes(std::string_view text, size_t maxEntries, bool allowSlash, std::vector<int>& entries) {

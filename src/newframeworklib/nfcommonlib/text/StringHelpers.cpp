@@ -26,10 +26,6 @@ constexpr char AsciiLower(char c) {
 constexpr char AsciiUpper(char c) {
     return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c;
 }
-constexpr bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
-
 constexpr CharTable MakeFileNameTable() {
     constexpr std::string_view kLatinLetters = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUY_Saaaaaaaceeeeiiiidnooooo_ouuuuy_y";
     CharTable table{};
@@ -115,12 +111,6 @@ std::string MapThrough(const CharTable& table, std::string_view text) {
 void MapThrough(const CharTable& table, const char* source, char* destination) {
     while (*source) *destination++ = table[Byte(*source++)];
     *destination = '\0';
-}
-
-int HexDigit(char c) {
-    if (IsDigit(c)) return c - '0';
-    const char lower = AsciiLower(c);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
 // The byte that the three characters "%41" at this place spell, or -1.
@@ -492,6 +482,12 @@ std::string MakeKeyText(std::string_view text) {
 
 void MakeKeyText(std::string_view text, std::string& out) {
     out = MakeKeyText(text);
+}
+
+int HexDigit(char c) {
+    if (IsDigit(c)) return c - '0';
+    const char lower = AsciiLower(c);
+    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
 int HexToInt(const std::string& text) {

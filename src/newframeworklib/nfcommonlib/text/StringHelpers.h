@@ -97,6 +97,10 @@ void MakeKeyText(std::string_view text, std::string& out);
 
 // Numbers.
 
+constexpr bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+int HexDigit(char c);  // -1 when it is none
 int HexToInt(const std::string& text);
 
 // Cuts the digits off the end of the text; false, and 0, when there are none.

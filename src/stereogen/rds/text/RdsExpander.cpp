@@ -3,6 +3,8 @@
 #include <cctype>
 #include <optional>
 
+#include "nfcommonlib/text/StringHelpers.h"
+
 namespace {
 
 constexpr int kMaxFileSplices = 16;  // a file that names itself would never end
@@ -14,10 +16,6 @@ constexpr std::string_view kTrackInfoText = "ERROR: CURRENT TRACK INFO IS ONLY A
 char ToUpper(char c) {
     return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
 }
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
-
 // Texts end at their limit, so their memory never grows.
 void Append(RdsString& out, char c) {
     if (out.Length() < kRdsScriptLength) out.Append(c);

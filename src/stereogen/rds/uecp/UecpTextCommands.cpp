@@ -73,10 +73,6 @@ constexpr Keyword kKeywords[] = {
 std::string Escaped(std::string_view text) {
     return RdsEscapeText(text, kRdsScriptCharacters);
 }
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
-
 // The next of several numbers, with the separator behind it.
 std::optional<int> TakeNumber(std::string_view& text) {
     if (text.empty() || !IsDigit(text[0])) return std::nullopt;

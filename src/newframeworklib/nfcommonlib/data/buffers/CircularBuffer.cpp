@@ -16,10 +16,6 @@ std::atomic_ref<int32_t> Shared(int32_t& word) {
     return std::atomic_ref<int32_t>(word);
 }
 
-int RoundUp(int frames, int block) {
-    return (frames + block - 1) / block * block;
-}
-
 bool IsValid(const CCircularBufferSettings& settings) {
     const auto isMultiplier = [](int value) { return value >= 1 && value <= kMaxMultiplier; };
     const int channels = settings.ringChannels + settings.blockChannels;

@@ -2,6 +2,11 @@
 
 #include <cstdint>
 
+// The least number of whole blocks that holds so many frames, in frames.
+constexpr int RoundUp(int frames, int block) {
+    return (frames + block - 1) / block * block;
+}
+
 // A length that holds whole blocks of two sizes.
 struct CommonMultiple {
     int64_t length = 0;  // 0: a block size was 0
