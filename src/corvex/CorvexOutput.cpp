@@ -5,7 +5,6 @@
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/audio/samples/SampleBuffers.h"
 
 namespace {
 
@@ -46,7 +45,6 @@ void CCorvexOutput::NfParameterCallback(CNfParameterCallback*, CNfParameter*, in
 
 void CCorvexOutput::ProcessProgramme(int32_t* const* programme, int frames) {
     gain_.Process(programme, 2, frames);
-    ClipToInt24(programme, 2, frames);
 }
 
 void CCorvexOutput::ProcessComposite(int32_t* composite, int samples) {
