@@ -354,7 +354,8 @@ void CNfProcBase::OnTick(int intervalMs) {
             break;
         case 2000:
             SetThreadActivity("NFPB OMTI 2000.3");
-            if (const int milestone = uptime_.CheckMilestone(now, platform::FileTimeNow())) pages_->LogUptime(milestone);
+            if (const int milestone = uptime_.CheckMilestone(now, platform::FileTimeNow()))
+                pages_->LogUptime(milestone);
             SetThreadActivity("NFPB OMTI 2000.4");
             if (setup_.crashRelaunch && !IsStartedByService()) PrepareCrashRelaunch();
             break;

@@ -35,7 +35,10 @@
 //
 // A new block is a class with its own state that takes the CNfPbProcess and a few callbacks, never the host. It gets a
 // member here and a line each in ProcBaseInit, OnTick, SignalEnd and ProcBaseQuit, as far as it needs them.
-class CNfProcBase : public CServiceMgr, public CNfProcBaseHooks, public CNfParameterCallback, public CNfPbAudioCallback {
+class CNfProcBase : public CServiceMgr,
+                    public CNfProcBaseHooks,
+                    public CNfParameterCallback,
+                    public CNfPbAudioCallback {
 public:
     CNfProcBase();
     ~CNfProcBase() override;
@@ -80,8 +83,8 @@ public:
     void StartAudio() { audio_.StartAudio(); }
     void StopAudio() { audio_.StopAudio(); }
     std::vector<CNfPbAudioList*> GetAudioLists() { return audio_.GetAudioLists(); }  // one for each instance
-    virtual bool IsAudioExpected() { return !IsAsleep() && audio_.IsAnyEnabled(); }                        
-    bool IsAudioRunning() { return audio_.IsAnyRunning(); }                         // blocks come
+    virtual bool IsAudioExpected() { return !IsAsleep() && audio_.IsAnyEnabled(); }
+    bool IsAudioRunning() { return audio_.IsAnyRunning(); }  // blocks come
 
     // --- Saving, restart and power: any thread -----------------------------------------------------------------------
     [[nodiscard]] bool SaveState();  // false, with a line in the log: something is not on the disk

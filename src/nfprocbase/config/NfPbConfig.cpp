@@ -64,7 +64,8 @@ bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
 
 CNfPbConfig::CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback, CNfParameterCallback& owner)
     : process_(process),
-      callback_(callback), owner_(owner),
+      callback_(callback),
+      owner_(owner),
       presetFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())),
       configFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())) {}
 
