@@ -112,9 +112,9 @@ bool CCorvexInst::SetUpGenerator(std::string& errorText) {
 
 void CCorvexInst::DeclareInputOutput(CNfBuilder& tree) {
     input_.Declare(tree);
-    auto* const meters = new CNfVisMeters(MakeTitle("Stereo Generator|FM"));
+    auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
     generator_.DefineClipMeters(*meters, kFirstMeterId);
-    tree.AddVis(meters);
+    tree.AddVis(std::move(meters));
     generatorParams_.Declare(tree, kHasFinalClipper);
     output_.Declare(tree);
     status_.Declare(tree);

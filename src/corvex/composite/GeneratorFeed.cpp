@@ -4,6 +4,7 @@
 
 #include "corvexlib/Corvex_Trevo.h"
 #include "nfcommonlib/audio/samples/SampleBuffers.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ void CGeneratorFeed::OnSecond() {
 // At 0 dB nothing is taken away. The clippers go on working, since their delay would be heard to come and go.
 void CGeneratorFeed::ClipBass(int32_t* const* programme, int frames) {
     constexpr int kSteep = 1;
-    const auto level = static_cast<int32_t>(kFullScale * std::pow(10, settings_.bassClipDb / 20));
+    const auto level = static_cast<int32_t>(kFullScale * DbToGain<double>(settings_.bassClipDb));
     for (int i = 0; i < 2; ++i) {
         bassClippers_[i].SetMode(sampleRate_, level, kSteep);
         bassClippers_[i].Process(programme[i], nullptr, programme[i], nullptr, frames);

@@ -91,5 +91,5 @@ void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i, bool isItem) {
         parameter->AddAutoGrayCondition(gray.op, found, gray.value);
     }
     if (finish_) finish_(*parameter, row, i);
-    if (builder_.AddParameter(parameter.get())) (void)parameter.release();
+    builder_.AddParameter(std::move(parameter));
 }

@@ -47,7 +47,7 @@ void CNfPbAudioParameters::AddTo(CNfBuilder& builder) {
             builder.SetSectionTitle(section);
             builder.MarkNextParameter();
         }
-        builder.AddParameter(parameter, false);
+        builder.AddParameter(*parameter);
     }
     builder.ClearSectionTitle();
 }

@@ -13,12 +13,12 @@ void CNfPbAudioRuntimeStatus::Declare(CNfBuilder& builder, const CStringAbbr& ti
     title_ = make(keyPrefix + "_runtime_title");
     title_->title = title;
     title_->Set(startsGroup ? NfFlag::GroupBreak : NfFlag::BreakBefore);
-    builder.AddParameter(title_.get(), false);
+    builder.AddParameter(*title_);
     for (int i = 0; i < lines; ++i) {
         auto& line = lines_[static_cast<size_t>(i)];
         line = make(keyPrefix + "_runtimestatus" + (i > 0 ? std::to_string(i + 1) : ""));
         line->title.second = MakeTitle(("Runtime Status " + std::to_string(i + 1)).c_str());
-        builder.AddParameter(line.get(), false);
+        builder.AddParameter(*line);
     }
 }
 
