@@ -21,7 +21,7 @@ std::unique_ptr<CNfBuilder> MakeTree(int count, CNfParameterCallback* owner) {
     auto builder = std::make_unique<CNfBuilder>();
     builder->usesVisualisation = false;
     for (int i = 0; i < count; ++i) {
-        auto p = std::make_unique<CNfParameter>(owner);
+        auto p = CNfParameter::Create(owner);
         p->key = i == 0 ? "presetname" : "parameter[" + std::to_string(i) + "]";
         p->title = MakeTitle("Band Threshold: %.02f dBFS|Threshold: %.0f dB|Thr: %.0f");
         p->curve = 14;

@@ -4,7 +4,6 @@
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/audio/samples/SampleBuffers.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
@@ -44,7 +43,6 @@ void CCorvexOutput::Apply(const Values& values) {
 
 void CCorvexOutput::ProcessProgramme(int32_t* const* programme, int frames) {
     gain_.Process(programme, 2, frames);
-    ClipToInt24(programme, 2, frames);
 }
 
 void CCorvexOutput::ProcessComposite(int32_t* composite, int samples) {

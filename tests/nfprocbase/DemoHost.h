@@ -106,7 +106,7 @@ private:
         context.coreTitle = MakeTitle("Input and Output|I/O", "io");
         tree->SetContext(context);
         tree->SetGroupTitle(MakeTitle("Input"), "input");
-        auto gain = std::make_unique<CNfParameter>(this);
+        auto gain = CNfParameter::Create(this);
         gain->key = "input_gain_db";
         gain->title = MakeTitle("Input Gain: %.01f dB|Gain: %.01f");
         gain->dataType = nffloat;
@@ -114,7 +114,7 @@ private:
         gain->minValue = -240;
         gain->maxValue = 240;
         tree->AddParameter(std::move(gain));
-        auto input = std::make_unique<CNfParameter>(this);
+        auto input = CNfParameter::Create(this);
         input->InitAsLabel("status_input");
         input->dataType = nfstring;
         input->title = MakeTitle("Input: %s");

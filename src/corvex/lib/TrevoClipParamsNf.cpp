@@ -176,7 +176,7 @@ void CTrevoClipParamsNf::Declare(const Context& context) {
 }
 
 void CTrevoClipParamsNf::DeclareStatusLabel(int number) {
-    auto label = std::make_unique<CNfParameter>(this);
+    auto label = CNfParameter::Create(this);
     label->InitAsLabel(number == 0 ? "bass_clip_status_1" : "bass_clip_status_2");
     label->colour = kStatusColour;
     label->Set(NfFlag::GroupBreak, number == 1);

@@ -36,7 +36,7 @@ void CNfParameterCopyPasteMgr::AddParameter(CNfParameter* parameter) {
 std::unique_ptr<CNfParameter> CNfParameterCopyPasteMgr::CreateButton(bool paste) {
     if (passes_.empty()) passes_.emplace_back();
     const int pass = static_cast<int>(passes_.size()) - 1;
-    auto button = std::make_unique<CNfParameter>(this);
+    auto button = CNfParameter::Create(this);
     button->key = platform::FormatText("%s_button_%s_%i", paste ? "paste" : "copy", key_.c_str(), pass);
     button->title = MakeTitle(paste ? "Paste" : "Copy");
     button->controlType = nfcommand;

@@ -37,7 +37,7 @@ uint64_t Digest(uint64_t digest, bool state) {
 
 std::unique_ptr<CNfParameter> CNfParameter::ConstructLinked(CNfParameterCallback* owner, CNfParameter* master,
                                                             const char* suffix) {
-    auto link = std::make_unique<CNfParameter>(owner);
+    auto link = CNfParameter::Create(owner);
     const int number = ++master->linksMade_;
     if (suffix && *suffix) {
         link->key = master->key + "_" + suffix + "_link";

@@ -170,7 +170,7 @@ void CNfBuilder::AddAboutPresetGroup(bool levels, int initialLevel,
                                      const char* tagsText) {
     SetGroupTitle(MakeTitle("About Preset|About"), "about_preset");
     if (levels) {
-        auto level = std::make_unique<CNfParameter>(this);
+        auto level = CNfParameter::Create(this);
         level->key = "preset_adjustment_level";
         level->title = MakeTitle("Adjustment Level|Adj Level|Level");
         level->controlType = nfmultistring;
@@ -180,7 +180,7 @@ void CNfBuilder::AddAboutPresetGroup(bool levels, int initialLevel,
         AddParameter(std::move(level));
     }
     const auto addText = [this](const char* key, const char* title, const char* text) {
-        auto parameter = std::make_unique<CNfParameter>(this);
+        auto parameter = CNfParameter::Create(this);
         parameter->key = key;
         parameter->title = MakeTitle(title);
         parameter->controlType = nfedit;

@@ -301,7 +301,7 @@ bool CNfCoreDescriptor::PresetMatchesTagFilter(const CNfPresetEntry& entry) {
 }
 
 std::unique_ptr<CNfParameter> CNfCoreDescriptor::CreateTagFilter() {
-    auto parameter = std::make_unique<CNfParameter>(this);
+    auto parameter = CNfParameter::Create(this);
     parameter->key = "guipage_load_category";
     parameter->title = MakeTitle("Category|Cat");
     parameter->controlType = nfmultistring;

@@ -122,7 +122,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
                                   : MakeTitle("Admin Password|Admin\nPassword|Admin Pass|Admin\nPass|Adm Pass|Adm");
     for (size_t i = 0; i <= levels_.size(); ++i) {
         const CStringAbbr& title = i == 0 ? admin : levels_[i - 1].passwordTitle;
-        auto parameter = std::make_unique<CNfParameter>(this);
+        auto parameter = CNfParameter::Create(this);
         parameter->key = i == 0 ? "security_password" : "security_password_" + levels_[i - 1].key;
         parameter->title = title;
         parameter->controlType = nfedit;
@@ -155,7 +155,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
     }
     PlaceGroup(tree, placement, MakeTitle("HTTP Access|HTTP\nAccess|HT\nAcc|HTTP|HT"), "nfpb_http_access");
     const auto addLabel = [&](const char* key, const char* title, bool isNumber) {
-        auto label = std::make_unique<CNfParameter>(this);
+        auto label = CNfParameter::Create(this);
         label->InitAsLabel(key);
         label->title = MakeTitle(title);
         if (isNumber) {
@@ -171,7 +171,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
              "Format: IP/mask or wildcard|Fmt: IP/mask or wildcard|IP/mask or wildcard|IP/mask or wild", false);
     addLabel("ip_mask_label2", "Ex: 192.168.*.*", false);
     for (int i = 0; i < size; ++i) {
-        auto entry = std::make_unique<CNfParameter>(this);
+        auto entry = CNfParameter::Create(this);
         entry->key = FormatString("http_whitelist_%i", i);
         entry->title = MakeTitle(FormatString("IP %i", i + 1).c_str());
         entry->controlType = nfedit;

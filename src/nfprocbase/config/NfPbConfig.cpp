@@ -157,7 +157,7 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
     config.SetGroupTitle({});
     CNfParameter* last = nullptr;
     if (setup.showIniBase) {
-        auto label = std::make_unique<CNfParameter>(this);
+        auto label = CNfParameter::Create(this);
         label->InitAsLabel("cfg_ini_base");
         const std::string name = TitleText(process_.uniqueName);
         label->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
@@ -250,7 +250,7 @@ void CNfPbConfig::DeclareAboutPage(CNfBuilder& config) {
     context.coreTitle = MakeTitle("About");
     config.SetContext(context);
     const auto add = [&](const char* key, const std::string& title, const std::string& value, bool hasValue = true) {
-        auto label = std::make_unique<CNfParameter>(this);
+        auto label = CNfParameter::Create(this);
         label->InitAsLabel(key);
         label->title = MakeTitle(title.c_str());
         if (hasValue) {

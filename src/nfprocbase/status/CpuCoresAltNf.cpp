@@ -24,7 +24,7 @@ CCpuCoresAltNf::~CCpuCoresAltNf() {
 }
 
 CNfParameter* CCpuCoresAltNf::AddParameter(const std::string& key, const std::string& title) {
-    auto parameter = std::make_unique<CNfParameter>(this);
+    auto parameter = CNfParameter::Create(this);
     parameter->InitAsLabel(key.c_str());
     parameter->dataType = nffloat;
     parameter->scale = kScale;

@@ -46,7 +46,7 @@ constexpr NfChoiceRow kDisplayTimeouts[] = {
 
 // Shows a value of the remote GUI's own at this place.
 std::unique_ptr<CNfParameter> MakePlaceholder(CNfParameterCallback* owner, const char* key) {
-    auto parameter = std::make_unique<CNfParameter>(owner);
+    auto parameter = CNfParameter::Create(owner);
     parameter->InitAsReadOnlyInt(key);
     parameter->Set(NfFlag::Visible);
     return parameter;
@@ -88,7 +88,7 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
     AddLink(tree, "status_compile_time", true);
     hooks.OnSystemInfoAfterBuildTime();
     if (ToLowerString(process_.hostInfo.hostName).find("changeme") != std::string::npos) {
-        auto label = std::make_unique<CNfParameter>(&owner_);
+        auto label = CNfParameter::Create(&owner_);
         label->InitAsLabel("status_change_hostname");
         label->title = MakeTitle("Host name not set");
         label->colour = kErrorColour;
@@ -115,7 +115,7 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
 
 // Of no use to operators: hidden, for administrators only, and out of reach of web links.
 void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
-    auto signal = std::make_unique<CNfParameter>(&owner_);
+    auto signal = CNfParameter::Create(&owner_);
     signal->key = "placeholder_signal_shutdown";
     signal->title = MakeTitle("Shutdown Signal");
     signal->controlType = nftoggle;
@@ -125,7 +125,7 @@ void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
     shutdownSignal_ = tree.AddParameter(std::move(signal));
 
     const auto add = [&](const CommandRow& row, bool isVisible) {
-        auto command = std::make_unique<CNfParameter>(&owner_);
+        auto command = CNfParameter::Create(&owner_);
         command->key = row.key;
         command->title = MakeTitle(row.title);
         command->controlType = nfcommand;
@@ -211,7 +211,7 @@ void CNfPbSystemInfo::DeclareMonitorOutStatus(CNfBuilder& tree, const CNfPbGroup
 }
 
 std::unique_ptr<CNfParameter> CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever) {
-    auto wake = std::make_unique<CNfParameter>(&owner_);
+    auto wake = CNfParameter::Create(&owner_);
     wake->key = "panel_monitor_power_wake";
     wake->title = MakeTitle("Wake Display");
     wake->controlType = nfcommand;
@@ -219,7 +219,7 @@ std::unique_ptr<CNfParameter> CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilde
     wake->Set(NfFlag::NotOnFrontPanel);
     tree.AddParameter(std::move(wake));
 
-    auto timeout = std::make_unique<CNfParameter>(this);
+    auto timeout = CNfParameter::Create(this);
     timeout->key = "panel_monitor_power";
     timeout->title = MakeTitle("Display Timeout|Disp Timeout|Disp T/o");
     timeout->controlType = nfmultistring;

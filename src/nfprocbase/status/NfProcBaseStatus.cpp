@@ -46,7 +46,7 @@ constexpr StatusRow kRows[] = {
 };
 
 std::unique_ptr<CNfParameter> MakeParameter(const StatusRow& row, CNfParameterCallback* owner) {
-    auto parameter = std::make_unique<CNfParameter>(owner);
+    auto parameter = CNfParameter::Create(owner);
     if (row.kind == Kind::Alarm) {
         parameter->InitAsAlarm(row.key);
     } else {

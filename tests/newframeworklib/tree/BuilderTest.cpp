@@ -20,7 +20,7 @@ namespace {
 using Builder = CTempFolderTest;
 
 std::unique_ptr<CNfParameter> Make(CNfParameterCallback* owner, const std::string& key, int control = nfslider) {
-    auto parameter = std::make_unique<CNfParameter>(owner);
+    auto parameter = CNfParameter::Create(owner);
     parameter->key = key;
     parameter->title = MakeTitle(key.c_str());
     parameter->controlType = control;

@@ -60,7 +60,7 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
     builder.primaryFile = &file;
     std::vector<CNfParameter*> parameters;
     for (int i = 0; i < kParameters; ++i) {
-        auto p = std::make_unique<CNfParameter>(&block);
+        auto p = CNfParameter::Create(&block);
         p->key = i == 0 ? "presetname" : "p" + std::to_string(i);
         p->title = MakeTitle("P: %.0f");
         if (i == 0) {
@@ -81,7 +81,7 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
     }
     CNfParameter* const link = builder.AddParameter(CNfParameter::ConstructLinked(&block, parameters[5]));
     CNfParameter* const proxy = builder.AddParameter(std::make_unique<CNfProxyParameter>(nullptr, parameters[6]));
-    auto label = std::make_unique<CNfParameter>(&block);
+    auto label = CNfParameter::Create(&block);
     label->key = "status";
     label->controlType = nftext;
     CNfParameter* const status = builder.AddParameter(std::move(label));

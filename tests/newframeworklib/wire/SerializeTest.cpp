@@ -51,7 +51,7 @@ public:
             *GetInstanceTitle(i) = *engine.GetInstanceTitle(i);
         }
         for (int i = 0; i < engine.GetParameterCount(); ++i) {
-            auto parameter = std::make_unique<CNfParameter>(&owner);
+            auto parameter = CNfParameter::Create(&owner);
             const Bytes bytes = Describe(*engine.GetParameter(i));
             EXPECT_TRUE(NfReadParameter(bytes.data(), Size(bytes), *parameter, nullptr));
             AppendMirroredParameter(std::move(parameter));
@@ -83,7 +83,7 @@ void DeclareAll(CNfBuilder& builder) {
     builder.SetParameterFlagBit(1, 0);
 
     const auto add = [&](const char* key) {
-        auto p = std::make_unique<CNfParameter>(nullptr);
+        auto p = CNfParameter::Create(nullptr);
         p->key = key;
         p->title = MakeTitle(key);
         return p;
@@ -332,7 +332,7 @@ TEST(Serialize, PresetListsReachTheTagFilter) {
             CNfCoreDescriptor& core = NeedCoreDescriptor(0, 0);
             core.manager = manager;
             core.flags |= CNfCoreDescriptor::TagFilter;
-            auto name = std::make_unique<CNfParameter>(&owner);
+            auto name = CNfParameter::Create(&owner);
             name->key = "presetname";
             name->instance = name->core = 0;
             AppendMirroredParameter(std::move(name));

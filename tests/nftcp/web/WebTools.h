@@ -28,7 +28,7 @@ public:
         builder.SetContext(context);
         builder.SetGroupTitle(MakeTitle("Levels"), "levels");
         const auto add = [&](const char* key, int control, int type) {
-            auto parameter = std::make_unique<CNfParameter>(owner);
+            auto parameter = CNfParameter::Create(owner);
             parameter->key = key;
             parameter->title = MakeTitle(FormatString(title, key).c_str());
             parameter->controlType = control;

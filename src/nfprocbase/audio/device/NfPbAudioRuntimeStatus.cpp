@@ -6,7 +6,7 @@
 void CNfPbAudioRuntimeStatus::Declare(CNfBuilder& builder, const CStringAbbr& title, const std::string& keyPrefix,
                                       int lines, bool startsGroup) {
     const auto make = [this](const std::string& key) {
-        auto parameter = std::make_unique<CNfParameter>(&owner_);
+        auto parameter = CNfParameter::Create(&owner_);
         parameter->InitAsLabel(key.c_str());
         return parameter;
     };
