@@ -2,9 +2,9 @@
 
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
-#include "nfprocbase/life/HomePlace.h"
-#include "platform/files/KnownFolders.h"
+#include "nfprocbase/start/HomePlace.h"
 #include "support/TempFolder.h"
+#include "platform/files/KnownFolders.h"
 
 namespace {
 
