@@ -58,9 +58,9 @@ bool CCompositeRoad::SetUp(int sampleRate, std::string& errorText) {
 }
 
 void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
-    auto* const meters = new CNfVisMeters(MakeTitle("Stereo Generator|FM"));
+    auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
     generator_.DefineClipMeters(*meters, kFirstMeterId);
-    tree.AddVis(meters);
+    tree.AddVis(std::move(meters));
     generatorParams_.Declare(tree, kHasFinalClipper);
 }
 

@@ -1,7 +1,6 @@
 #include "nfguilib/text/DrawText.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "nfcommonlib/data/numbers/Colours.h"
 #include "nfguilib/text/TextFitter.h"
@@ -77,10 +76,10 @@ void DrawInverting(CBitmapDC& target, const CTextBlock& block) {
                  [](int coverage, Pixel pixel) { return pixel ^ Faded(kColourMask, coverage); });
 }
 
-void DrawWithAlpha(CBitmapDC& target, const CTextBlock& block, Pixel colour, std::optional<Pixel> shadowColour) {
+void DrawWithAlpha(CBitmapDC& target, const CTextBlock& block, Pixel colour, Pixel shadowColour) {
     const CBitmapDC mask = block.MakeMask();
-    if (shadowColour) CompositeThrough(target, block.rect.Origin() + block.ShadowShift(), mask, *shadowColour | kAlphaMask);
-    CompositeThrough(target, block.rect.Origin(), mask, colour | kAlphaMask);
+    CompositeThrough(target, block.rect.Origin() + block.ShadowShift(), mask, shadowColour);
+    CompositeThrough(target, block.rect.Origin(), mask, colour);
 }
 
 // The halo, not the text, begins at the rectangle's corner.
@@ -131,8 +130,8 @@ void CDrawText::DrawText(CBitmapDC& target, CTextDrawParams& params) {
     if (params.xorText) return DrawInverting(target, block);
     if (params.debugOutline) target.DrawPatternFrame(box, kDebugOutlineColour | kAlphaMask, 3, 2);
     if (params.alphaText) {
-        const auto shadow = params.shadow ? std::optional(SwapRedBlue(params.shadowColour)) : std::nullopt;
-        return DrawWithAlpha(target, block, SwapRedBlue(params.textColour), shadow);
+        const Pixel shadow = params.shadow ? SwapRedBlue(params.shadowColour) | kAlphaMask : 0;
+        return DrawWithAlpha(target, block, SwapRedBlue(params.textColour) | kAlphaMask, shadow);
     }
     if (params.skin && fitted.typeFace) params.skin->AdjustTextRect(*fitted.typeFace, block.rect);
     if (params.outlineWidth > 0) return DrawOutlined(target, block);
@@ -158,7 +157,7 @@ void CTextBuffer::Render(const CTextDrawParams& params) {
     bitmap_.Create(params.box.GetSize());
     const std::string text = params.text.Get(0);
     const Rect whole = bitmap_.GetRect();
-    DrawWithAlpha(bitmap_, {params, TypeFaceOrDefault(params.typeFace), text, whole, whole}, kColourMask, 0);
+    DrawWithAlpha(bitmap_, {params, TypeFaceOrDefault(params.typeFace), text, whole, whole}, ~Pixel{0}, kAlphaMask);
 }
 
 }  // namespace nfgui

@@ -158,12 +158,12 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
     config.SetGroupTitle({});
     CNfParameter* last = nullptr;
     if (setup.showIniBase) {
-        last = new CNfParameter(this);
-        last->InitAsLabel("cfg_ini_base");
+        auto label = CNfParameter::Create(this);
+        label->InitAsLabel("cfg_ini_base");
         const std::string name = TitleText(process_.uniqueName);
-        last->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
-        last->priority = kHeaderListPriority;
-        config.AddParameter(last);
+        label->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
+        label->priority = kHeaderListPriority;
+        last = config.AddParameter(std::move(label));
     }
     if (!setup.showMiscSettings) return;
     config.SetGroupTitle(MakeTitle("Misc Settings|Misc"), "misc_settings");
@@ -251,14 +251,14 @@ void CNfPbConfig::DeclareAboutPage(CNfBuilder& config) {
     context.coreTitle = MakeTitle("About");
     config.SetContext(context);
     const auto add = [&](const char* key, const std::string& title, const std::string& value, bool hasValue = true) {
-        auto* const label = new CNfParameter(this);
+        auto label = CNfParameter::Create(this);
         label->InitAsLabel(key);
         label->title = MakeTitle(title.c_str());
         if (hasValue) {
             label->dataType = nfstring;
             label->SetQuiet(value);
         }
-        config.AddParameter(label);
+        config.AddParameter(std::move(label));
     };
 
     const CNfProductInfo& info = config.GetProductInfo();

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "stereogen/feed/StGenAssert.h"
+#include "stereogen/base/StGenAssert.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "platform/threads/Thread.h"
-#include "stereogen/chain/FrameworkWorkerRecord.h"
+#include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ProcessingChain.h"
 #include "stereogen/modules/filters/DiffMus.h"
 #include "stereogen/modules/filters/EmphasisFilter.h"

@@ -3,10 +3,9 @@
 #include <array>
 #include <memory>
 
+#include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/clip/Clip.h"
 #include "stereogen/clip/MpxClipper.h"
-#include "stereogen/framework/Framework.h"
-#include "stereogen/framework/FrameworkBlock.h"
 #include "stereogen/modules/levels/BassProtection.h"
 #include "stereogen/modules/levels/MpxPowerLimiter.h"
 
@@ -50,5 +49,5 @@ private:
     const GeneratorClipSettings cleaner_settings_;
     Clip cleaner_;                 // takes out what the stages before it have added to the spectrum
     MpxClipper spectrum_limiter_;  // of the modulated carrier
-    std::array<std::unique_ptr<Slot>, Framework::kMaxWorkers> slots_;
+    std::array<std::unique_ptr<Slot>, kMaxSlots> slots_;
 };

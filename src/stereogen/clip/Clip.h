@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "stereogen/clip/GeneratorClipSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/settings/GeneratorClipSettings.h"
 
 class MpxClipper;
 class StereoEncoder;

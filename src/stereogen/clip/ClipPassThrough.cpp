@@ -1,9 +1,9 @@
 #include <algorithm>
 
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/clip/Clip.h"
 #include "stereogen/clip/MpxClipper.h"
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/buffers/ScratchPool.h"
 
 Clip::Clip(const GeneratorClipSettings& settings, int worker_command, bool with_composite_clipper)
     : settings_(settings),

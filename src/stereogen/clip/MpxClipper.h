@@ -1,7 +1,7 @@
 #pragma once
 
-#include "stereogen/clip/GeneratorClipSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/settings/GeneratorClipSettings.h"
 
 class StereoEncoder;
 struct ChainBlockRecord;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/windows/WindowMasks.h"
-#include "stereogen/framework/windows/Windows.h"
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/windows/WindowMasks.h"
+#include "stereogen/base/windows/Windows.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 

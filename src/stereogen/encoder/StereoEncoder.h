@@ -1,9 +1,9 @@
 #pragma once
 
-#include "stereogen/encoder/EncoderSettings.h"
-#include "stereogen/framework/buffers/AlignedFloats.h"
+#include "stereogen/base/buffers/AlignedFloats.h"
 #include "stereogen/modules/base/StGenModule.h"
 #include "stereogen/modules/filters/StreamFftFilter.h"
+#include "stereogen/settings/EncoderSettings.h"
 
 class RdsGenerator;
 struct ChainBlockRecord;

@@ -3,8 +3,8 @@
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/start/HomePlace.h"
-#include "platform/TempFolder.h"
 #include "platform/files/KnownFolders.h"
+#include "support/TempFolder.h"
 
 namespace {
 
