@@ -19,9 +19,13 @@ Rect OrWhole(Rect area, const CBitmapDC& bitmap) {
 }  // namespace
 
 CBitmapDC::CBitmapDC() = default;
-CBitmapDC::CBitmapDC(Size size) { Create(size); }
+CBitmapDC::CBitmapDC(Size size) {
+    Create(size);
+}
 CBitmapDC::CBitmapDC(const CBitmapDC& other) : size_(other.size_), pixels_(other.pixels_) {}
-CBitmapDC::CBitmapDC(CBitmapDC&& other) noexcept { *this = std::move(other); }
+CBitmapDC::CBitmapDC(CBitmapDC&& other) noexcept {
+    *this = std::move(other);
+}
 CBitmapDC::~CBitmapDC() = default;
 
 CBitmapDC& CBitmapDC::operator=(const CBitmapDC& other) {
@@ -44,7 +48,9 @@ void CBitmapDC::Create(int width, int height) {
     size_ = {width, height};
 }
 
-void CBitmapDC::Release() { *this = CBitmapDC(); }
+void CBitmapDC::Release() {
+    *this = CBitmapDC();
+}
 
 Size CBitmapDC::ClipBlock(const CBitmapDC& source, const Rect& from, Point to) const {
     if (from.x < 0 || from.y < 0 || to.x < 0 || to.y < 0) return {};
@@ -81,7 +87,9 @@ bool CBitmapDC::StretchFrom(const CBitmapDC& source, Rect from, Rect to) {
     return true;
 }
 
-void CBitmapDC::Clear(Pixel colour) { std::ranges::fill(pixels_, colour); }
+void CBitmapDC::Clear(Pixel colour) {
+    std::ranges::fill(pixels_, colour);
+}
 
 void CBitmapDC::SetPixel(int x, int y, Pixel colour) {
     if (GetRect().Contains(Point{x, y})) Row(y)[x] = colour;
@@ -178,7 +186,9 @@ void CBitmapDC::Lock() const {
     if (mutex_) mutex_->Lock("CBitmapDC::Lock");
 }
 
-bool CBitmapDC::TryLock() const { return !mutex_ || mutex_->TryLock("CBitmapDC::TryLock"); }
+bool CBitmapDC::TryLock() const {
+    return !mutex_ || mutex_->TryLock("CBitmapDC::TryLock");
+}
 
 void CBitmapDC::Unlock() const {
     if (mutex_) mutex_->Unlock();

@@ -19,8 +19,12 @@ void CDPI::Initialise(std::string_view commandLine, int screenDpiX, int screenDp
                                          : std::max(screenDpiX, screenDpiY));
 }
 
-void CDPI::SetDpi(int dpi) { processDpi = std::clamp(dpi, kLeastDpi, kMostDpi); }
+void CDPI::SetDpi(int dpi) {
+    processDpi = std::clamp(dpi, kLeastDpi, kMostDpi);
+}
 
-float CDPI::GetScale() { return static_cast<float>(std::max(processDpi.load(), kLeastDpi)) / kLeastDpi; }
+float CDPI::GetScale() {
+    return static_cast<float>(std::max(processDpi.load(), kLeastDpi)) / kLeastDpi;
+}
 
 }  // namespace nfdraw

@@ -14,19 +14,31 @@ constexpr Pixel kColourMask = 0x00FFFFFF;
 // Factors for colour and alpha count in 1/256.
 constexpr int kFullLevel = 256;
 
-constexpr int AlphaOf(Pixel pixel) { return static_cast<int>(pixel >> 24); }
-constexpr int RedOf(Pixel pixel) { return static_cast<int>(pixel >> 16 & 0xFF); }
-constexpr int GreenOf(Pixel pixel) { return static_cast<int>(pixel >> 8 & 0xFF); }
-constexpr int BlueOf(Pixel pixel) { return static_cast<int>(pixel & 0xFF); }
+constexpr int AlphaOf(Pixel pixel) {
+    return static_cast<int>(pixel >> 24);
+}
+constexpr int RedOf(Pixel pixel) {
+    return static_cast<int>(pixel >> 16 & 0xFF);
+}
+constexpr int GreenOf(Pixel pixel) {
+    return static_cast<int>(pixel >> 8 & 0xFF);
+}
+constexpr int BlueOf(Pixel pixel) {
+    return static_cast<int>(pixel & 0xFF);
+}
 
-constexpr Pixel SaturatedByte(int value) { return static_cast<Pixel>(value < 0 ? 0 : value > 255 ? 255 : value); }
+constexpr Pixel SaturatedByte(int value) {
+    return static_cast<Pixel>(value < 0 ? 0 : value > 255 ? 255 : value);
+}
 
 // Each channel is limited to 0..255.
 constexpr Pixel MakePixel(int alpha, int red, int green, int blue) {
     return SaturatedByte(alpha) << 24 | SaturatedByte(red) << 16 | SaturatedByte(green) << 8 | SaturatedByte(blue);
 }
 
-constexpr Pixel WithAlpha(Pixel pixel, int alpha) { return (pixel & kColourMask) | SaturatedByte(alpha) << 24; }
+constexpr Pixel WithAlpha(Pixel pixel, int alpha) {
+    return (pixel & kColourMask) | SaturatedByte(alpha) << 24;
+}
 
 // All four channels times level / 255, rounded.
 constexpr Pixel Faded(Pixel pixel, int level) {
@@ -51,7 +63,9 @@ constexpr Pixel Premultiplied(Pixel pixel) {
 }
 
 // A premultiplied pixel over another.
-constexpr Pixel Over(Pixel top, Pixel bottom) { return SaturatedSum(top, Faded(bottom, 255 - AlphaOf(top))); }
+constexpr Pixel Over(Pixel top, Pixel bottom) {
+    return SaturatedSum(top, Faded(bottom, 255 - AlphaOf(top)));
+}
 
 // The bottom pixel moved towards the colour by coverage / 255; its alpha stays.
 constexpr Pixel Mixed(Pixel colour, Pixel bottom, int coverage) {

@@ -81,7 +81,8 @@ CBitmapDC Resampled(const CBitmapDC& source, const Rect& from, Size size, Resamp
         }
         for (const Taps& taps : columns) {
             Channels sum{};
-            for (auto in = line.begin() + taps.first; const float weight : taps.weights) AddWeighted(sum, *in++, weight);
+            for (auto in = line.begin() + taps.first; const float weight : taps.weights)
+                AddWeighted(sum, *in++, weight);
             *out++ = Packed(sum);
         }
     }

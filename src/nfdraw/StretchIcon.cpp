@@ -43,7 +43,9 @@ void CStretchIcon::Build(const Rect& box, const CBitmapDC& source, const Stretch
                      {std::max(marginX, 0), std::max(marginY, 0)});
 }
 
-void CStretchIcon::Draw(CBitmapDC& target) const { CGuiUtil::Blit(target, box_.Origin(), bitmap_); }
+void CStretchIcon::Draw(CBitmapDC& target) const {
+    CGuiUtil::Blit(target, box_.Origin(), bitmap_);
+}
 
 void CStretchIcon::Resize(const CBitmapDC& source, CBitmapDC& target, Rect from, Rect to, ResampleFilter filter) {
     if (from.width < 1 && from.height < 1) from = source.GetRect();

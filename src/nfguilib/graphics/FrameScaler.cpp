@@ -52,7 +52,9 @@ private:
     std::vector<Entry> entries_;
 };
 
-int Skip(const CornerChoice& choice, unsigned flag) { return choice.alternative && (choice.flags & flag) ? 1 : 0; }
+int Skip(const CornerChoice& choice, unsigned flag) {
+    return choice.alternative && (choice.flags & flag) ? 1 : 0;
+}
 
 const CBitmapDC& PictureFor(const CBitmapDC& source, const CornerChoice& choice, int rightEnd, int bottomEnd) {
     if (!choice.alternative || choice.alternative->GetSize() != source.GetSize() || rightEnd < 0 || bottomEnd < 0)
@@ -105,7 +107,8 @@ CBitmapDC CFrameScaler::ScaleFrame(const CBitmapDC& source, FrameLayout layout, 
     const bool hasCuts = cuts.topPart != Insets{};
     if (hasCuts && layout == FrameLayout::VerticalThreePart)
         return ScaleVerticalThreePart(source, cuts, size, extent, hollow);
-    if (hasCuts && layout == FrameLayout::HorizontalThreePart) return ScaleHorizontalThreePart(source, cuts, size, extent);
+    if (hasCuts && layout == FrameLayout::HorizontalThreePart)
+        return ScaleHorizontalThreePart(source, cuts, size, extent);
     return ScaleNineSlice(source, corners, size, hollow);
 }
 

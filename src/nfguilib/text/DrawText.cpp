@@ -151,7 +151,9 @@ bool CDrawText::FitText(const CTextDrawParams& params, const CTypeFace* typeFace
     return CTextRuler{TypeFaceOrDefault(typeFace), params.shadow}.Wrap(params.text, room, wrapped);
 }
 
-std::vector<std::string_view> CDrawText::SplitWords(std::string_view line) { return SplitIntoWords(line); }
+std::vector<std::string_view> CDrawText::SplitWords(std::string_view line) {
+    return SplitIntoWords(line);
+}
 
 void CTextBuffer::Render(const CTextDrawParams& params) {
     bitmap_.Create(params.box.GetSize());

@@ -8,7 +8,9 @@ namespace {
 constexpr std::string_view kEllipsis = "...";
 constexpr int kMostRelaxations = 2;
 
-bool HasLineFeed(std::string_view text) { return text.find('\n') != std::string_view::npos; }
+bool HasLineFeed(std::string_view text) {
+    return text.find('\n') != std::string_view::npos;
+}
 
 // What a shortened line may end with, in Windows-1252.
 bool IsWordCharacter(char character) {
@@ -54,7 +56,8 @@ public:
     FittedText Run() {
         const bool wraps = params_.wrap && (params_.wrapWithBreaks || !AnyLineFeed());
         for (;;) {
-            while (params_.shrink && box_.height < GetTypeFaceHeight(typeFace_) && TakeSmallerTypeFace()) {}
+            while (params_.shrink && box_.height < GetTypeFaceHeight(typeFace_) && TakeSmallerTypeFace()) {
+            }
             if (lengths_.empty()) return {"", typeFace_};
             if (auto fitted = wraps ? TryWrapping() : TryLengths()) return std::move(*fitted);
         }
@@ -251,6 +254,8 @@ std::optional<std::string> CTextRuler::Shorten(std::string_view line, int width,
     return cutter.CutAtCharacter(line);
 }
 
-FittedText FitTextToBox(const CTextDrawParams& params) { return CFitSearch(params).Run(); }
+FittedText FitTextToBox(const CTextDrawParams& params) {
+    return CFitSearch(params).Run();
+}
 
 }  // namespace nfgui

@@ -20,7 +20,7 @@ constexpr int kTabStopCharacters = 8;
 
 enum Trait : unsigned {
     kBold = 1,
-    kNumerals = 2,     // mostly shows digits, and is lifted by its y offset
+    kNumerals = 2,  // mostly shows digits, and is lifted by its y offset
     kUnsmoothed = 4,
     kLinearScale = 8,  // grows with the display scale; the others grow a little faster
     kLowCell = 16,     // counts as two pixels lower than it is, to serve in flat boxes
@@ -131,9 +131,13 @@ void CTypeFace::CreateFont(FontSpec spec) {
     spec_ = std::move(spec);
 }
 
-const platform::Font& CTypeFace::GetFont() const { return font_ ? *font_ : *TypeFaceOrDefault(nullptr).font_; }
+const platform::Font& CTypeFace::GetFont() const {
+    return font_ ? *font_ : *TypeFaceOrDefault(nullptr).font_;
+}
 
-int CTypeFace::GetLineHeight() const { return GetFont().GetCellHeight(); }
+int CTypeFace::GetLineHeight() const {
+    return GetFont().GetCellHeight();
+}
 
 int CTypeFace::GetTextWidth(std::string_view line) const {
     return LayOutLine(GetFont(), line, [](const platform::Glyph&, int) {});
@@ -141,8 +145,9 @@ int CTypeFace::GetTextWidth(std::string_view line) const {
 
 void CTypeFace::DrawLine(CBitmapDC& target, Point at, std::string_view line, Pixel colour, const Rect& clip) const {
     const Rect visible = clip.Intersection(target.GetRect());
-    LayOutLine(GetFont(), line,
-               [&](const platform::Glyph& glyph, int x) { DrawGlyph(target, glyph, {at.x + x, at.y}, colour, visible); });
+    LayOutLine(GetFont(), line, [&](const platform::Glyph& glyph, int x) {
+        DrawGlyph(target, glyph, {at.x + x, at.y}, colour, visible);
+    });
 }
 
 const CTypeFace& TypeFaceOrDefault(const CTypeFace* typeFace) {
@@ -155,10 +160,18 @@ const CTypeFace& TypeFaceOrDefault(const CTypeFace* typeFace) {
     return kDefault;
 }
 
-void InitClearType(std::string_view commandLine) { SetClearType(GetOptionInt(commandLine, "cleartype", -1) == 1); }
-void SetClearType(bool on) { useClearType = on; }
-void SetFontWidthScale(float scale) { fontWidthScale = scale; }
-float GetFontWidthScale() { return fontWidthScale; }
+void InitClearType(std::string_view commandLine) {
+    SetClearType(GetOptionInt(commandLine, "cleartype", -1) == 1);
+}
+void SetClearType(bool on) {
+    useClearType = on;
+}
+void SetFontWidthScale(float scale) {
+    fontWidthScale = scale;
+}
+float GetFontWidthScale() {
+    return fontWidthScale;
+}
 
 int ScaleFontWidth(int height, int width, FontQuality quality) {
     const float scale = fontWidthScale;

@@ -68,8 +68,12 @@ private:
 
 // What stands in where no typeface is given: 15 pixels high.
 const CTypeFace& TypeFaceOrDefault(const CTypeFace* typeFace);
-inline int GetTypeFaceHeight(const CTypeFace* typeFace) { return TypeFaceOrDefault(typeFace).GetHeight(); }
-inline int GetTypeFaceShadow(const CTypeFace* typeFace) { return TypeFaceOrDefault(typeFace).GetShadowOffset(); }
+inline int GetTypeFaceHeight(const CTypeFace* typeFace) {
+    return TypeFaceOrDefault(typeFace).GetHeight();
+}
+inline int GetTypeFaceShadow(const CTypeFace* typeFace) {
+    return TypeFaceOrDefault(typeFace).GetShadowOffset();
+}
 
 // Settings of the process, for the typefaces that are created afterwards.
 void InitClearType(std::string_view commandLine);  // option "cleartype"; off without it

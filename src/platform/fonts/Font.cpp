@@ -32,7 +32,9 @@ struct FontLibrary {
     std::map<FontRequest, Font> fonts;
 };
 
-int RoundedPixels(FT_Pos sixtyFourths) { return static_cast<int>((sixtyFourths + 32) >> 6); }
+int RoundedPixels(FT_Pos sixtyFourths) {
+    return static_cast<int>((sixtyFourths + 32) >> 6);
+}
 
 std::vector<uint8_t> CoverageOf(const FT_Bitmap& bitmap) {
     std::vector<uint8_t> coverage;
@@ -40,7 +42,8 @@ std::vector<uint8_t> CoverageOf(const FT_Bitmap& bitmap) {
     for (unsigned y = 0; y < bitmap.rows; ++y) {
         const unsigned char* const row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
         for (unsigned x = 0; x < bitmap.width; ++x) {
-            const double share = bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? row[x / 8] >> (7 - x % 8) & 1 : row[x] / 255.0;
+            const double share =
+                bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? row[x / 8] >> (7 - x % 8) & 1 : row[x] / 255.0;
             coverage.push_back(static_cast<uint8_t>(std::lround(255 * std::pow(share, kCoverageExponent))));
         }
     }
