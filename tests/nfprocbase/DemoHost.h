@@ -36,7 +36,7 @@ public:
     ~CDemoHost() override { Stop(); }
 
     void Start(int port) {
-        config.emplace(process, *this);
+        config.emplace(process, *this, *this);
         isConfigRead = config->CreateNfCfg();
         tree.emplace();
         CNfProductInfo info;

@@ -45,7 +45,7 @@ void CGeneratorFeed::OnSecond() {
 void CGeneratorFeed::ClipBass(int32_t* const* programme, int frames) {
     const float levelDb = settings_.bassClipDb;
     const bool isOff = levelDb == 0 || isLocalInUse_;
-    const int32_t level = isOff ? INT32_MAX : static_cast<int32_t>(kFullScale * std::pow(10, levelDb / 20));
+    const int32_t level = isOff ? INT32_MAX : static_cast<int32_t>(kFullScale * DbToGain<double>(levelDb));
     for (int i = 0; i < 2; ++i) {
         bassClippers_[i].SetMode(sampleRate_, level, kSteepBassClipper);
         bassClippers_[i].Process(programme[i], nullptr, programme[i], nullptr, frames);

@@ -61,7 +61,9 @@ class CNfParameter : public CNfParameterValue,
 public:
     explicit CNfParameter(CNfParameterCallback* owner);
     // Unlike std::make_unique, this also takes an owner that derives from its callback privately.
-    static std::unique_ptr<CNfParameter> Create(CNfParameterCallback* owner) { return std::make_unique<CNfParameter>(owner); }
+    static std::unique_ptr<CNfParameter> Create(CNfParameterCallback* owner) {
+        return std::make_unique<CNfParameter>(owner);
+    }
     // All fields, choices, conditions and the value; no owner, watchers, bound variable, link or place in the tree.
     CNfParameter(const CNfParameter& other);
     CNfParameter& operator=(const CNfParameter&) = delete;

@@ -62,9 +62,10 @@ bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
 
 }  // namespace
 
-CNfPbConfig::CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback)
+CNfPbConfig::CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback, CNfParameterCallback& owner)
     : process_(process),
       callback_(callback),
+      owner_(owner),
       presetFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())),
       configFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())) {}
 
@@ -304,7 +305,7 @@ void CNfPbConfig::NfParameterCallback(CNfParameterCallback* source, CNfParameter
     if (isChange && parameter && parameter->key == "debug_console") {
         WriteIniInt(parameter->GetValue(), kMasterSection, "debug_console");
     }
-    callback_.OnConfigCommand(source, parameter, kind);
+    owner_.NfParameterCallback(source, parameter, kind, nullptr);
 }
 
 int CNfPbConfig::GetCfgInt(const char* key, int defaultValue) const {

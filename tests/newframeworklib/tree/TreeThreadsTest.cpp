@@ -87,7 +87,7 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
     CNfParameter* const status = builder.AddParameter(std::move(label));
     parameters.insert(parameters.end(), {link, proxy, status});
     block.status = status;
-    CNfPresetManager* const manager = &builder.AddPresetManager(
+    builder.AddPresetManager(
         std::make_unique<CNfPresetFileManager>(MakeTitle("Presets"), "amx", "core", (folder_ + "/presets").c_str()));
     builder.Finalize();
     CNfCoreDescriptor* const core = builder.FindCoreDescriptor(0, 0);

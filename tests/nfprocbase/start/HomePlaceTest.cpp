@@ -2,7 +2,7 @@
 
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
-#include "nfprocbase/life/HomePlace.h"
+#include "nfprocbase/start/HomePlace.h"
 #include "platform/files/KnownFolders.h"
 #include "support/TempFolder.h"
 

@@ -1,4 +1,4 @@
-#include "nfprocbase/life/PipelineDevice.h"
+#include "nfprocbase/start/PipelineDevice.h"
 
 #include "nfcommonlib/text/StringHelpers.h"
 

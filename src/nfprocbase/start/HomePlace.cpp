@@ -1,4 +1,4 @@
-#include "nfprocbase/life/HomePlace.h"
+#include "nfprocbase/start/HomePlace.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "nfprocbase/life/SystemLog.h"
+#include "nfprocbase/logs/SystemLog.h"
 
 #include <string>
 #include <vector>
