@@ -6,12 +6,12 @@
 #include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ProcessingChain.h"
 #include "stereogen/clip/Clip.h"
+#include "stereogen/clip/PeakLevelLimiter.h"
 #include "stereogen/modules/filters/DiffMus.h"
 #include "stereogen/modules/filters/EmphasisFilter.h"
 #include "stereogen/modules/filters/PhaseRotator.h"
 #include "stereogen/modules/filters/SpectralBandFilter.h"
 #include "stereogen/modules/levels/MultipathStereo.h"
-#include "stereogen/clip/PeakLevelLimiter.h"
 
 // The modules of one slot, and the steps of the chain that need no others. They work on the slot's rows.
 struct ProcessingChain::Slot {

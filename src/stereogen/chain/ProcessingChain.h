@@ -3,8 +3,8 @@
 #include <array>
 #include <memory>
 
-#include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/chain/ChainMemory.h"
+#include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/clip/rf/RfSpectrumLimiter.h"
 #include "stereogen/modules/levels/BassProtection.h"
 #include "stereogen/modules/levels/MpxPowerLimiter.h"
@@ -21,7 +21,8 @@ struct StGenClipLevels {
 // between them; the work is done in modules.
 //
 // Each slot has its own modules, bound to its copy of the settings. They see only the slot's blocks, so what they leave
-// for the next block stands in the ChainMemory. The modules here serve all slots, inside a stage that orders the blocks.
+// for the next block stands in the ChainMemory. The modules here serve all slots, inside a stage that orders the
+// blocks.
 class ProcessingChain : public FrameworkChain {
 public:
     ProcessingChain();

@@ -30,7 +30,8 @@ TEST_F(PeakLevelLimiterTest, DipsAroundAPeakOfOneChannelAndPolarity) {
     EXPECT_TRUE(std::equal(before.begin() + kRow, before.end(), rows.data() + kRow));
 }
 
-// The sidebands of opposed treble reach 53 kHz. At these frequencies all crests meet the samples at the same few places.
+// The sidebands of opposed treble reach 53 kHz. At these frequencies all crests meet the samples at the same few
+// places.
 TEST_F(PeakLevelLimiterTest, FindsTheCompositesPeaksBetweenItsSamples) {
     for (const double hz : {400.0, 13200.0, 14800.0}) {
         NextBlock(Sine(hz, 1.03), Sine(hz, -1.03));

@@ -66,7 +66,8 @@ void RfSpectrumLimiter::join(const ChainBlockRecord& block) {
         composite_[i] = ring(i);
     }
     for (int i = -kWrapFadeSamples; i < 0; ++i) {
-        composite_[length + i] = std::lerp(composite_[length + i], ring(i), 1 + static_cast<float>(i) / kWrapFadeSamples);
+        composite_[length + i] =
+            std::lerp(composite_[length + i], ring(i), 1 + static_cast<float>(i) / kWrapFadeSamples);
     }
     ring_position_ = (ring_position_ + kFactor * block.hop) % kRingSamples;
 }

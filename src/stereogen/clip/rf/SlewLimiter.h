@@ -27,7 +27,8 @@ public:
     // Before the halves part ways. Takes a millisecond when the shape has changed.
     void update_table(const Shape& shape);
 
-    // limits has a value for each base-rate sample. extent is the share of the block that is treated, around its middle.
+    // limits has a value for each base-rate sample. extent is the share of the block that is treated, around its
+    // middle.
     void slew_clip_pass(BlockPart part, int block_order, float* composite, const float* limits, const RfExcess& excess,
                         float extent, Lowering lowering) const;
 

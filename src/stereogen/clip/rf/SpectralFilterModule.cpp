@@ -127,7 +127,8 @@ void SpectralFilterModule::measure(const Analyser& analyser, const Measurement& 
     std::fill(cells + std::max(0, range.begin / kCell - kClearedCellsAround),
               cells + range.end / kCell + kClearedCellsAround, RfExcess::kNone);
 
-    const int step = (measurement.dense ? analyser.dense_step : analyser.step) + (measurement.wide_step ? kWideStep : 0);
+    const int step =
+        (measurement.dense ? analyser.dense_step : analyser.step) + (measurement.wide_step ? kWideStep : 0);
     const int offset = measurement.dense ? 0 : analyser.dense_step * (measurement.phase % analyser.phases);
     alignas(64) float frame[kLongestFrame], spectrum[kLongestFrame + 2];
     for (int start = range.begin + offset; start + size <= range.end; start += step) {

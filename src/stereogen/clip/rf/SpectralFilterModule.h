@@ -31,10 +31,10 @@ public:
         BlockPart part = kWholeBlock;
         const float* composite = nullptr;  // times the weights: 4096 is 75 kHz deviation
         const float* weights = nullptr;
-        int phase = 0;            // shifts the frames, so that successive passes look between each other's
-        bool dense = false;       // frames closer together
-        float extent = 1;         // share of the block that is measured, around its middle
-        float spread = 1;         // long frames: 1 marks a frame almost to its ends, less only its centre
+        int phase = 0;           // shifts the frames, so that successive passes look between each other's
+        bool dense = false;      // frames closer together
+        float extent = 1;        // share of the block that is measured, around its middle
+        float spread = 1;        // long frames: 1 marks a frame almost to its ends, less only its centre
         bool wide_step = false;  // frames further apart
     };
 

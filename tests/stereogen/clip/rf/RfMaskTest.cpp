@@ -21,7 +21,8 @@ protected:
 
     void AddTone(double hz, double deviation_khz, int begin = 0, int end = kSamples) {
         for (int i = begin; i < end; ++i) {
-            composite[i] += static_cast<float>(deviation_khz / 75 * 4096 * std::sin(2 * std::numbers::pi * hz * i / 614400));
+            composite[i] +=
+                static_cast<float>(deviation_khz / 75 * 4096 * std::sin(2 * std::numbers::pi * hz * i / 614400));
         }
     }
 
@@ -81,7 +82,8 @@ TEST_F(RfMaskTest, SlewLimiterNarrowsTheSpectrumAndSparesTheRest) {
 TEST_F(RfMaskTest, LatePassesLowerTheLevelByRootsOfTheExcess) {
     using enum SlewLimiter::Lowering;
     std::fill_n(excess.cells(), kCells, 16.0f);
-    for (const auto& [lowering, level] : {std::pair{early, 1600.0f}, {root4, 800.0f}, {root2, 400.0f}, {full, 100.0f}}) {
+    for (const auto& [lowering, level] :
+         {std::pair{early, 1600.0f}, {root4, 800.0f}, {root2, 400.0f}, {full, 100.0f}}) {
         std::fill(composite.begin(), composite.end(), 1600.0f);
         slew.slew_clip_pass(kWholeBlock, 12, composite.data(), ones.data(), excess, 1, lowering);
         EXPECT_EQ(composite[kSamples / 2], level);
