@@ -30,8 +30,8 @@ class ClipCore {
 
 public:
     struct Binding {
-        const ChainBlockRecord& record;  // with full window masks
-        ClipCoreMemory& memory;          // of this channel
+        const ChainBlockRecord& record;         // with full window masks
+        ClipCoreMemory& memory;                 // of this channel
         const float* emphasis_curve = nullptr;  // see ClipContext
         const float* blend_weights = nullptr;
         ClipObserver* observer = nullptr;

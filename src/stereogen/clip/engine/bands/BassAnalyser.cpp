@@ -27,7 +27,8 @@ void BassAnalyser::cut_bands(const float* spectrum) {
     band_fade(format, spectrum, bands_.midbass, BandEdges::below(bands_.mid_edge_hz(), 800));
     if (!settings.skip_midbass_lows) midbass_lows_.preclip_midbass_lows(bands_.midbass, room_.plain_factor());
     const float end_hz = std::min(format.order < 12 ? 500.0f : 450.0f, settings.bass_split_high_hz + 100);
-    bass_dc_only = band_limit(format, bands_.midbass, bands_.bass, BandEdges::below(settings.bass_split_high_hz, end_hz));
+    bass_dc_only =
+        band_limit(format, bands_.midbass, bands_.bass, BandEdges::below(settings.bass_split_high_hz, end_hz));
     vec::subtract(bands_.midbass, bands_.bass, bands_.midbass, format.size());
 }
 
@@ -61,7 +62,9 @@ void BassAnalyser::follow_segments(float cap) {
 
     const int last = room_.segments() - 1;
     const auto least_of_three = [&](int segment, int direction) {
-        const auto beyond = [&](int steps) { return room_.allowance(std::clamp(segment + steps * direction, 0, last)); };
+        const auto beyond = [&](int steps) {
+            return room_.allowance(std::clamp(segment + steps * direction, 0, last));
+        };
         return std::min({beyond(0), beyond(1), beyond(2)});
     };
     for (int segment = 0; segment <= last; ++segment) {
@@ -92,7 +95,8 @@ bool BassAnalyser::remember_bass() {
     history->bass_rms_index = (newest + 1) % length;
     const int blocks = std::clamp(BlockFormat::kMaxSize / size, 1, 15);
     float recent = 1, older = 1;
-    for (int age = 0; age < 2 * blocks; ++age) (age < blocks ? recent : older) += levels[(newest - age + length) % length];
+    for (int age = 0; age < 2 * blocks; ++age)
+        (age < blocks ? recent : older) += levels[(newest - age + length) % length];
     return recent > 1.125f * older;
 }
 

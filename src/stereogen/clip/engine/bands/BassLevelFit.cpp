@@ -64,7 +64,8 @@ void BassLevelFit::flatten_long_runs(const float* bass, float level, float* leve
                                    [&](int i) { return vec::greater(bass[begin + i] - scale * limits[begin + i], 0); });
             };
             const float wanted = area_above(levels, 1);
-            const float flat = bisect(level, level / 8, [&](float tried) { return wanted - area_above(ceiling, tried); });
+            const float flat =
+                bisect(level, level / 8, [&](float tried) { return wanted - area_above(ceiling, tried); });
             for (int i = begin; i < end; ++i) levels[i] = flat * ceiling[i];
         }
         begin = end;

@@ -32,7 +32,8 @@ float BassRoom::add_to_segments() {
         const float* const band = band_ + segment * length;
         const float* const weight = context_.bass_weight + segment * length;
         const float energy = vec::energy(band, length);
-        const float unwindowed = vec::sum_of(length, [=](int i) { return band[i] * weight[i] * (band[i] * weight[i]); });
+        const float unwindowed =
+            vec::sum_of(length, [=](int i) { return band[i] * weight[i] * (band[i] * weight[i]); });
         segment_energy_[segment] = std::max(segment_energy_[segment], energy);
         unwindowed_energy_[segment] = std::max(unwindowed_energy_[segment], unwindowed);
         total += energy;
@@ -83,7 +84,8 @@ void BassRoom::yield_to_lopsided_bass(const float* spectrum, float mid_level) {
     const float down = vec::largest_of(size, -1, [=](int i) { return -bass[i]; });
 
     const DeepBassPeaks now{std::max(up, down), std::min(up, down)};
-    const DeepBassPeaks before = std::exchange(*context_.memory->deep_bass_peaks.visit(context_.block_record->turn), now);
+    const DeepBassPeaks before =
+        std::exchange(*context_.memory->deep_bass_peaks.visit(context_.block_record->turn), now);
     const float larger = std::min(1.05f * std::min(now.larger, before.larger), std::max(now.larger, before.larger));
     const float symmetry = std::min(1.0f, std::max(now.smaller, before.smaller) / larger + 0.025f);
     const float audibility = std::min(1.0f, mid_level / 4096);

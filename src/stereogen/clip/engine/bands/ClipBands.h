@@ -20,7 +20,7 @@ public:
     void keep_unclipped_bass();
     void merge_bass_peaks();
 
-    void move_bass_into_midbass();  // before the mid-bass is clipped
+    void move_bass_into_midbass();    // before the mid-bass is clipped
     void return_bass_from_midbass();  // afterwards
 
     // Spectrum is the block's.

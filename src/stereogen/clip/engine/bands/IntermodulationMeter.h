@@ -5,8 +5,8 @@
 
 // Sums of magnitudes between 1 and 3 kHz. Those of several channels may be added.
 struct IntermodulationSums {
-    float clean = 0;                           // the mid band as it is
-    float alone = 0, together = 0;             // clipped without and with the bass
+    float clean = 0;                            // the mid band as it is
+    float alone = 0, together = 0;              // clipped without and with the bass
     float added_alone = 0, added_together = 0;  // what each has more than the clean band, bin by bin
 
     IntermodulationSums& operator+=(const IntermodulationSums& other);

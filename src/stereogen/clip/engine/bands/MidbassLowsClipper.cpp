@@ -20,7 +20,8 @@ void MidbassLowsClipper::cut_lows(const float* midbass, float level) {
     const ChainBlockRecord& record = *context_.block_record;
     const auto orders_short = static_cast<float>(12 - format.order);
     const float hop_share = static_cast<float>(record.hop) / static_cast<float>(record.block_total);
-    const float rounding = std::max((hop_share - 0.2f) * std::pow(0.75f, orders_short), 0.4f * std::exp2(-orders_short));
+    const float rounding =
+        std::max((hop_share - 0.2f) * std::pow(0.75f, orders_short), 0.4f * std::exp2(-orders_short));
     float gain = last > first ? flank(first + 1) : 1;
     for (int k = first; k >= 0; --k) {
         gain = vec::mix(1, gain, rounding);
@@ -38,7 +39,8 @@ void MidbassLowsClipper::clip_lows(float level, bool first_pass) {
                  {limit * settings.ceiling_positive, limit * settings.ceiling_negative});
     vec::subtract(correction_, lows_, correction_, size);
     if (envelope_.enabled()) {
-        if (first_pass) envelope_.advance(*context_.memory->midbass_lows.visit(context_.block_record->turn), correction_);
+        if (first_pass)
+            envelope_.advance(*context_.memory->midbass_lows.visit(context_.block_record->turn), correction_);
         for (int i = 0; i < size; ++i) {
             const float allowed = context_.ceiling[i] * envelope_.delayed()[i];
             correction_[i] = vec::bounded(correction_[i], -allowed, allowed);

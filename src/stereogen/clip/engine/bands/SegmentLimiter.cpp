@@ -61,7 +61,8 @@ void SegmentLimiter::measure_ratios() {
         segment_ratio_[k] = vec::greater(std::max({ratio(k - 1), ratio(k), ratio(k + 1)}), 0);
         if (!(segment_reference_[k] > loud)) continue;
         least_ratio_ = std::min(least_ratio_, segment_ratio_[k]);
-        least_level_ = std::min(least_level_, std::max({segment_level_[k - 1], segment_level_[k], segment_level_[k + 1]}));
+        least_level_ =
+            std::min(least_level_, std::max({segment_level_[k - 1], segment_level_[k], segment_level_[k + 1]}));
     }
 }
 
@@ -83,7 +84,8 @@ void SegmentLimiter::raise_shallow_ratios() {
         if (segment_ratio_[k] < 1) {
             float unevenness = 0;
             for (int other = std::max(1, k - kReach); other <= std::min(segments() - 1, k + kReach); ++other) {
-                unevenness += std::abs(levels[other] - levels[k]) * (1 - 0.05f * static_cast<float>(std::abs(other - k)));
+                unevenness +=
+                    std::abs(levels[other] - levels[k]) * (1 - 0.05f * static_cast<float>(std::abs(other - k)));
             }
             const float tolerated = std::max(1.05f, 1.0125f + 0.0125f * unevenness / levels[k]);
             segment_ratio_[k] = std::max({segment_ratio_[k], tolerated * least_ratio_, floor});

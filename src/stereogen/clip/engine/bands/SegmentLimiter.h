@@ -46,7 +46,7 @@ private:
     const ClipContext& context_;
     BySegment windowed_reference_{}, segment_reference_{}, segment_level_{};  // roots of energies
     BySegment segment_ratio_{}, segment_gain_{};
-    BySegment highs_ceiling_{};  // clip amplitudes in sample units
+    BySegment highs_ceiling_{};                // clip amplitudes in sample units
     float least_ratio_ = 0, least_level_ = 0;  // among the loud segments
     BlockArray work_;
 };

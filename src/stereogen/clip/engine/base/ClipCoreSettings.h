@@ -6,15 +6,15 @@
 // derives from the state of the chain.
 struct ClipCoreSettings : GeneratorClipSettings {
     // schedule
-    int trial_mode = 0;                // rounds of the low-band splice
-    bool trial_mode_alt = false;       // three rounds instead of two
-    bool stop_before_passes = false;   // the composite clipper runs the passes
-    bool light_mode = false;           // less effort in the four-band clip
-    bool crossfade_low_band = false;   // soft passes keep their clipped deep bass
-    bool final_pass_boost = true;      // the last two clean-ups allow more
-    bool adaptive_clip = false;        // the passes ride a smooth gain instead of clipping
-    bool skip_bass_bands = false;      // the four-band clip leaves bass and mid-bass alone
-    bool separate_bass_clip = false;   // a plain two-band clip in place of the pre-clip
+    int trial_mode = 0;               // rounds of the low-band splice
+    bool trial_mode_alt = false;      // three rounds instead of two
+    bool stop_before_passes = false;  // the composite clipper runs the passes
+    bool light_mode = false;          // less effort in the four-band clip
+    bool crossfade_low_band = false;  // soft passes keep their clipped deep bass
+    bool final_pass_boost = true;     // the last two clean-ups allow more
+    bool adaptive_clip = false;       // the passes ride a smooth gain instead of clipping
+    bool skip_bass_bands = false;     // the four-band clip leaves bass and mid-bass alone
+    bool separate_bass_clip = false;  // a plain two-band clip in place of the pre-clip
 
     // allowed spectrum
     bool mask_variant = false;      // limit DC too

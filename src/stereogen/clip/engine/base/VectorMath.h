@@ -78,7 +78,7 @@ void scale(float* values, float gain, int count);
 void mix(float* values, const float* other, float other_share, int count);
 
 float sum(const float* values, int count);
-float energy(const float* values, int count);  // sum of squares
+float energy(const float* values, int count);   // sum of squares
 float largest(const float* values, int count);  // at least 0
 
 void magnitudes(const float* spectrum, float* out, int bins);

@@ -10,8 +10,8 @@
 struct ClipRound {
     enum Part { kFirstHalf = 1, kSecondHalf = 2, kWholeBlock = 3 };
 
-    int iteration = 1;   // the first round clips hard and starts the overshoot memory
-    float progress = 0;  // 0 to 1; later rounds may cut deeper
+    int iteration = 1;        // the first round clips hard and starts the overshoot memory
+    float progress = 0;       // 0 to 1; later rounds may cut deeper
     Part part = kWholeBlock;  // two threads may clip the halves at once
 
     // At the base rate only; both forms cover the whole block.

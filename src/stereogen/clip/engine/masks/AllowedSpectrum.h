@@ -8,7 +8,7 @@
 struct BandGains {
     float band_gain_low = 1, mid_im_factor = 1, high_energy_factor = 1;
 
-    void yield_to_intermodulation(float ratio);                    // see IntermodulationSums
+    void yield_to_intermodulation(float ratio);                       // see IntermodulationSums
     void yield_to_dull_treble(float high_energy, float rest_energy);  // sums of squares of the bands
 };
 

@@ -62,8 +62,9 @@ MaskAnalyser::Character MaskAnalyser::analyse_whole_block(const float* input) {
     if (settings.harmonic_strength > 0) harmonics_.raise_block(magnitudes_);
 
     // The weighting curve fades out between 1 and 2 kHz, down to a share that only the high offset keeps above 0.
-    const float share_above =
-        settings.mask_high_offset_on ? std::max(density, settings.mask_high_floor / (1 + settings.mask_high_offset)) : 0;
+    const float share_above = settings.mask_high_offset_on
+                                  ? std::max(density, settings.mask_high_floor / (1 + settings.mask_high_offset))
+                                  : 0;
     const float bin_khz = 0.001f * format.bin_hz();
     float* const mask = masks_.spectral_mask;
     for (int k = 0; k < bins; ++k) {

@@ -35,7 +35,7 @@ private:
     bool found_ = false;
     BinArray extra_mask_;  // magnitudes of the band sum
     std::array<bool, BlockFormat::kMaxBins> masker_flags_{};
-    BinArray clipped_;  // magnitudes of the spectrum in hand
-    int reach_ = 0;     // bins
+    BinArray clipped_;                                 // magnitudes of the spectrum in hand
+    int reach_ = 0;                                    // bins
     std::array<float, kMaxReach + 1> reach_window_{};  // by distance
 };

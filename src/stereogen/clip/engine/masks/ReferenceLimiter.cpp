@@ -57,5 +57,6 @@ void ReferenceLimiter::spectral_limit_short(const BlockFormat& format, float* au
     part.last = std::min(part.last, format.half());
     limit_to_mask(limited_, magnitudes_, level, part);
     format.inverse(limited_, audio);
-    std::replace_if(audio, audio + format.size(), [](float sample) { return !(std::abs(sample) < 4e8f); }, 0.0f);
+    std::replace_if(
+        audio, audio + format.size(), [](float sample) { return !(std::abs(sample) < 4e8f); }, 0.0f);
 }

@@ -9,7 +9,8 @@ void PassBlender::keep_original(const float* block) {
 
 void PassBlender::fade_to_original(float* block, int pass) const {
     const ClipCoreSettings& settings = context_.settings;
-    const float step = settings.prepass_fade_mode == 0 ? 0 : 1 / static_cast<float>(std::max(1, settings.pre_passes - 1));
+    const float step =
+        settings.prepass_fade_mode == 0 ? 0 : 1 / static_cast<float>(std::max(1, settings.pre_passes - 1));
     const int passes_to_come = -pass - 1;
     const float early = step * static_cast<float>(passes_to_come);
     const float early_for_bass = step * static_cast<float>(passes_to_come - settings.extra_pre_passes);

@@ -40,7 +40,8 @@ int PassRunner::run_passes(const PassPlan& wanted) {
         const bool blended = settings.blend_previous && pass == -1;
         masks_.spread_mask(pass);
         if (blended) blender.keep_previous(buffers_[buffer]);
-        if (limit_highs && pass >= 1 && pass < settings.highs_split_passes) segments_.limit_highs(buffers_[buffer], 5500);
+        if (limit_highs && pass >= 1 && pass < settings.highs_split_passes)
+            segments_.limit_highs(buffers_[buffer], 5500);
         clip(buffers_[buffer], pass, plan);
         buffer = pass_cleanup(pass, buffer, plan, plan.oversample);
         if (blended) {
@@ -65,7 +66,8 @@ void PassRunner::clip(float* block, int pass, const PassPlan& plan) {
     if (plan.oversample && pass >= 0 && pass < plan.limit_2x) {
         const bool fold_back = fold_depth >= 0.0025f && (pass >= 4 || remaining <= 6);
         fft_upsample(block, order, 2);
-        clipper_.clip_to_ceiling_2x(block, ceiling, level / 2, fold_back ? std::optional(fold_floor / 2) : std::nullopt);
+        clipper_.clip_to_ceiling_2x(block, ceiling, level / 2,
+                                    fold_back ? std::optional(fold_floor / 2) : std::nullopt);
         fft_downsample(block, order, 2, true);
         return;
     }

@@ -85,7 +85,8 @@ void PreClipper::pull_back(float* clipped, int begin, int end, float threshold) 
     const float strength = vec::unit((gathered - weight * bias) / std::max(1e-9f, bias * std::max(0.01f, 1 - weight)));
     const float slope = (1 + offset) / largest_loss;
     for (int k = 0; k < count; ++k) {
-        const float clipped_share = strength * vec::greater(vec::greater(before[k] - kept_below, 0) * slope - offset, 0);
+        const float clipped_share =
+            strength * vec::greater(vec::greater(before[k] - kept_below, 0) * slope - offset, 0);
         vec::mix_bin(clipped, spectrum_, begin + k, 1 - clipped_share);
     }
 }
