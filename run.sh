@@ -57,13 +57,14 @@ done
 
 cd "$(dirname "$0")"
 . cmake/install-packages.sh
-engine=build/release/src/corvex/Corvex helper=build/release/tools/run_helper/run_helper
+install_packages cmake/packages-build.txt
+engine=build/product/src/corvex/Corvex helper=build/product/devtools/run_helper/run_helper
 if [ -x $engine ]; then
-    log=$(cmake --build --preset release --target Corvex run_helper 2>&1) || fail "$log"
+    log=$(cmake --build --preset product --target Corvex run_helper 2>&1) || fail "$log"
 else
     echo 'Building the engine. The first time takes a few minutes.'
-    cmake --preset release >/dev/null
-    cmake --build --preset release --target Corvex run_helper
+    cmake --preset product >/dev/null
+    cmake --build --preset product --target Corvex run_helper
 fi
 
 # The simulated sound device finds its files in the home folder, by links: theirs may have any name.

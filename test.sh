@@ -4,6 +4,7 @@ set -euo pipefail
 cd "$(dirname "$0")"
 preset=${1:-dev}
 . cmake/install-packages.sh
+install_packages cmake/packages-build.txt cmake/packages-test.txt
 cmake --preset "$preset"
 start=$SECONDS
 cmake --build --preset "$preset"

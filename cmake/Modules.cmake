@@ -9,9 +9,12 @@ macro(corvex_find_sources)
     endforeach()
 endmacro()
 
-# corvex_library(NAME [LINKS libraries...] [PRIVATE_LINKS libraries...] [EXCLUDE sub-folders that are libraries of their own])
+# corvex_library(NAME [LINKS libraries...] [PRIVATE_LINKS libraries...] [EXCLUDE sub-folders that are libraries of their own]
+#                [FLOORS sub-folders...])
+# FLOORS lists the sub-folders from the bottom up, "a+b" for two on one floor and "." for the files of the folder itself.
+# A test then sees to it that no file includes one of a higher floor.
 function(corvex_library name)
-    cmake_parse_arguments(ARG "" "" "LINKS;PRIVATE_LINKS;EXCLUDE" ${ARGN})
+    cmake_parse_arguments(ARG "" "" "LINKS;PRIVATE_LINKS;EXCLUDE;FLOORS" ${ARGN})
     corvex_find_sources()
     add_library(${name} STATIC ${sources})
     set(include_root ${CMAKE_BINARY_DIR}/include/${name})
@@ -19,6 +22,39 @@ function(corvex_library name)
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${include_root}/${name} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${include_root})
     target_link_libraries(${name} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE_LINKS})
+    if(ARG_FLOORS AND CORVEX_TESTS)
+        add_test(NAME Floors.${name} COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/check_floors.py
+            ${name} ${CMAKE_CURRENT_SOURCE_DIR} "${ARG_EXCLUDE}" ${ARG_FLOORS})
+    endif()
+endfunction()
+
+# corvex_embed(TARGET FUNCTION FILES files...): carries files, given or generated, inside the target. Its code declares
+#     std::span<const platform::EmbeddedFile> FUNCTION();
+# and gets them in the order given, each under its name without the folder. FUNCTION may be "namespace::Name".
+function(corvex_embed target function)
+    cmake_parse_arguments(ARG "" "" "FILES" ${ARGN})
+    string(MAKE_C_IDENTIFIER ${function} prefix)
+    set(index 0)
+    foreach(file IN LISTS ARG_FILES)
+        get_filename_component(path "${file}" ABSOLUTE)
+        get_filename_component(name "${file}" NAME)
+        list(APPEND paths "${path}")
+        string(APPEND contents "EMBED_FILE(${prefix}_${index}, \"${path}\")\n")
+        string(APPEND table "        {\"${name}\", {${prefix}_${index}, ${prefix}_${index}_end}},\n")
+        math(EXPR index "${index} + 1")
+    endforeach()
+    string(REGEX MATCH "^((.*)::)?(.*)$" parts ${function})
+    set(definition "std::span<const platform::EmbeddedFile> ${CMAKE_MATCH_3}() {
+    static const platform::EmbeddedFile files[] = {\n${table}    };\n    return files;\n}")
+    if(CMAKE_MATCH_2)
+        set(definition "namespace ${CMAKE_MATCH_2} {\n${definition}\n}")
+    endif()
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${prefix}.cpp)
+    # The compiler cache cannot see what the assembler reads, and must leave this file alone.
+    file(CONFIGURE OUTPUT ${source} @ONLY CONTENT
+        "// ccache:disable\n#include \"platform/files/EmbeddedFile.h\"\n\n@contents@\n@definition@\n")
+    target_sources(${target} PRIVATE ${source})
+    set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS "${paths}")
 endfunction()
 
 # corvex_tests(NAME [LINKS more libraries...] [EXCLUDE sub-folders]): the test program of the library NAME.
@@ -26,8 +62,7 @@ function(corvex_tests name)
     cmake_parse_arguments(ARG "" "" "LINKS;EXCLUDE" ${ARGN})
     corvex_find_sources()
     add_executable(${name}_tests ${sources})
-    target_include_directories(${name}_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-    target_link_libraries(${name}_tests PRIVATE ${name} ${ARG_LINKS} GTest::gmock GTest::gtest_main)
+    target_link_libraries(${name}_tests PRIVATE ${name} ${ARG_LINKS} test_support)
     gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60)
 endfunction()
 

@@ -21,7 +21,7 @@ std::unique_ptr<CNfBuilder> MakeTree(int count, CNfParameterCallback* owner) {
     auto builder = std::make_unique<CNfBuilder>();
     builder->usesVisualisation = false;
     for (int i = 0; i < count; ++i) {
-        auto* const p = new CNfParameter(owner);
+        auto p = CNfParameter::Create(owner);
         p->key = i == 0 ? "presetname" : "parameter[" + std::to_string(i) + "]";
         p->title = MakeTitle("Band Threshold: %.02f dBFS|Threshold: %.0f dB|Thr: %.0f");
         p->curve = 14;
@@ -34,7 +34,7 @@ std::unique_ptr<CNfBuilder> MakeTree(int count, CNfParameterCallback* owner) {
             for (int k = 0; k < 6; ++k) p->AddMultistringItem(MakeTitle("Some Choice|Choice|C"), k, "choice");
         }
         if (i > 1 && i % 4 == 0) p->AddAutoGrayCondition(NfGray::Less, builder->GetParameter(1), 3);
-        builder->AddParameter(p);
+        builder->AddParameter(std::move(p));
     }
     return builder;
 }
@@ -82,7 +82,7 @@ void LoadPresetOf500Values(benchmark::State& state) {
     const std::string folder = platform::TempFolder() + "/nf-benchmark-presets/";
     CListener owner;
     const auto tree = MakeTree(501, &owner);
-    tree->AddPresetManager(new CNfPresetFileManager(MakeTitle("Presets"), "amx", "core", folder.c_str()));
+    tree->AddPresetManager(std::make_unique<CNfPresetFileManager>(MakeTitle("Presets"), "amx", "core", folder.c_str()));
     tree->Finalize();
     CNfCoreDescriptor& core = *tree->FindCoreDescriptor(0, 0);
     bool isSound = core.SavePresetWithFlag("A", false);

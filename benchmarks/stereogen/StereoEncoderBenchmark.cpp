@@ -3,10 +3,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/encoder/StereoEncoder.h"
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/buffers/ScratchPool.h"
-#include "stereogen/framework/windows/WindowMasks.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 

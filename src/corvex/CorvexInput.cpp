@@ -40,12 +40,10 @@ void CCorvexInput::Declare(CNfBuilder& tree) {
          .field = NfField<&Values::channelMode>,
          .choices = kChannelModes},
     };
-    CNfTableDeclarer(tree, this, values_).Declare(kRows);
+    values_.Declarer(tree).Declare(kRows);
 }
 
-void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) {
-    if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
-    const Values values = NfCopyBound(values_);
+void CCorvexInput::Apply(const Values& values) {
     const bool isKnown = values.channelMode >= 0 && values.channelMode < std::ssize(kMixes);  // clients send anything
     channelMode_ = isKnown ? values.channelMode : kStereo;
     gain_.SetGainDb(values.gainDb);

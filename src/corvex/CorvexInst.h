@@ -3,18 +3,14 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <deque>
 #include <string>
 #include <vector>
 
 #include "corvex/CorvexInput.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexStatus.h"
-#include "corvex/composite/GeneratorFeed.h"
-#include "corvex/composite/OutputRing.h"
-#include "corvexlib/Corvex_Trevo.h"
-#include "corvexlib/TrevoParamsNf.h"
-#include "nfcommonlib/threads/SimpleThread.h"
+#include "corvex/ListenerLimiter.h"
+#include "corvex/composite/CompositeRoad.h"
 #include "nfprocbase/NfPbProcInst.h"
 
 class CNfBuilder;
@@ -23,22 +19,20 @@ class CNfPbAudioList;
 
 // The engine's processing: programme in, processed programme and FM composite out.
 //
-//     audio thread        input stage -> output level -> ring ...              ... ring -> outputs
-//     processing thread                                  ring -> feed -> generator
-//     generator's threads                                                generator -> ring
-class CCorvexInst : public CNfPbProcInst, private CCorvex_TrevoClipCallback, private CSimpleThreadHandler {
+//     input stage -> output level -> composite's road -> composite level   -> MPX outputs
+//                                                     -> listeners' limiter -> processed output
+//
+// Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.
+class CCorvexInst : public CNfPbProcInst {
 public:
-    ~CCorvexInst() override;
-
     void SetChannels(const CNfPbAudioList& list);  // before audio runs
     struct Setup {
         int sampleRate = 48000;  // of the programme, Hz
         int webPort = 0;         // of this engine's own pages
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
-    void StartThreads();  // once the settings are loaded
-    // Where the web pages really are: the usual port may have been taken, now or when the settings were saved.
-    void SetWebPort(int port);
+    void StartThreads() { road_.Start(); }  // once the settings are loaded
+    void SetWebPort(int port) { road_.SetWebPort(port); }
 
     std::string GetInstName() const override { return "Corvex"; }
     int GetRate() const override { return sampleRate_; }
@@ -61,15 +55,9 @@ private:
         int source;  // a COutputRing::Row; -1: silence
     };
 
-    void ThreadProc(CSimpleThread& thread) override;
-    void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilot, float sampleRate,
-                     int frameCount) override;
-
-    bool SetUpGenerator(std::string& errorText);
     void DeclareInputOutput(CNfBuilder& tree);
-    void DeclareRds(CNfBuilder& tree, int webPort);
+    void WriteOutputs(int32_t* const* rows, const int32_t* const* sources, int frames) const;
     double GetLatencyMs() const;
-    void WatchLateness();
 
     std::array<size_t, 2> inputRows_{};
     std::vector<Output> outputs_;
@@ -79,15 +67,10 @@ private:
     CLogMgrClient log_;
     CCorvexInput input_;
     CCorvexOutput output_;
-    CCorvex_Trevo generator_;
-    CTrevoParamsNf generatorParams_{generator_};
-    CGeneratorFeed feed_{generator_, generatorParams_.GetProgramme()};
-    COutputRing ring_;
+    CCompositeRoad road_;
+    CListenerLimiter processedLimiter_;
     CCorvexStatus status_;
-    CNfParameter* titlesLocation_ = nullptr;  // of the tree
-    CSimpleThread mainThread_{"CCorvexInst::threadMainProc", this};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete
-    std::atomic<int64_t> frames_{0}, compositeSamples_{0};
-    std::deque<int> lateCounts_;  // second by second; of the maintenance timer
+    std::atomic<int64_t> frames_{0};
 };

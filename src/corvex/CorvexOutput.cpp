@@ -1,11 +1,10 @@
 #include "corvex/CorvexOutput.h"
 
-#include <cmath>
 #include <utility>
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/audio/samples/SampleBuffers.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
 
@@ -34,19 +33,16 @@ void CCorvexOutput::Declare(CNfBuilder& tree) {
          .scale = 100,
          .field = NfField<&Values::compositeDb>},
     };
-    CNfTableDeclarer(tree, this, values_).Declare(kRows);
+    values_.Declarer(tree).Declare(kRows);
 }
 
-void CCorvexOutput::NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) {
-    if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
-    const Values values = NfCopyBound(values_);
+void CCorvexOutput::Apply(const Values& values) {
     gain_.SetGainDb(values.isMuted != 0 ? kMutedDb : values.gainDb);
-    wantedCompositeFactor_ = std::pow(10.0F, values.compositeDb / 20);
+    wantedCompositeFactor_ = DbToGain(values.compositeDb);
 }
 
 void CCorvexOutput::ProcessProgramme(int32_t* const* programme, int frames) {
     gain_.Process(programme, 2, frames);
-    ClipToInt24(programme, 2, frames);
 }
 
 void CCorvexOutput::ProcessComposite(int32_t* composite, int samples) {

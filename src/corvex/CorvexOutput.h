@@ -2,22 +2,19 @@
 
 #include <cstdint>
 
-#include "newframeworklib/params/NfParameterCallback.h"
-#include "newframeworklib/params/NfShared.h"
+#include "newframeworklib/tree/NfBoundRecord.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 class CNfBuilder;
 
 // Levels of what leaves the engine. Everything that processes runs on the audio thread.
-class CCorvexOutput : public CNfParameterCallback {
+class CCorvexOutput {
 public:
     void Declare(CNfBuilder& tree);
 
     void ProcessProgramme(int32_t* const* programme, int frames);  // left and right, before the composite is made of it
     void ProcessComposite(int32_t* composite, int samples);
-
-    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
-    const char* GetCallbackName() override { return "CCorvexOutput"; }
 
 private:
     struct Values {
@@ -25,7 +22,9 @@ private:
         int32_t isMuted = 0;
         float compositeDb = 0;
     };
-    Values values_;  // bound to the parameters
+    void Apply(const Values& values);
+
+    CNfBoundRecord<Values> values_{"CCorvexOutput", [this](const Values& values) { Apply(values); }};
     CDitheredVolumeControl gain_;
     CNfShared<float> wantedCompositeFactor_ = 1.0F;
     float compositeFactor_ = 1;  // of the audio thread, which takes a block to get there

@@ -1,6 +1,20 @@
 #include "nfprocbase/NfPbProcess.h"
 
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfProcBaseInitStruct.h"
+
+std::string CNfPbProcess::GetConfigOptionsPath() const {
+    return GetFilePath(setup->optionsFileName);
+}
+
+std::string CNfPbProcess::GetConfigOptionsSection() const {
+    return setup->instanceTitle.GetShortest() + ": Settings";
+}
+
+std::string CNfPbProcess::GetVolatileRegistryKey() const {
+    return "SOFTWARE\\NfVolatile\\" + MakeSafeFileName(setup->productName.GetIdentifier()) + "_" + uniqueName;
+}
 
 void PlaceGroup(CNfBuilder& tree, const CNfPbGroupPlacement& placement, const CStringAbbr& title, const char* key) {
     if (placement.keepTitle) return;

@@ -24,9 +24,19 @@ struct CNfPbProcess {
     std::string uniqueName;        // begins the names of its files
     std::string commandLine;
     NfHostInfo hostInfo;
+    bool startedByService = false;  // also with "run"
 
     std::string GetFilePath(const std::string& name) const { return homeFolder + uniqueName + " - " + name; }
+    std::string GetLogFolder() const { return homeFolder + "log/"; }
+    std::string GetDumpFolder() const { return homeFolder + "dump/"; }
+    std::string GetTracePath() const { return GetFilePath("startup.log"); }
+    std::string GetConfigOptionsPath() const;
+    std::string GetConfigOptionsSection() const;
+    std::string GetVolatileRegistryKey() const;  // forgotten when the computer restarts
 };
+
+// The host's section of the program's own settings file.
+inline constexpr char kMasterIniSection[] = "NfProcBase_Master";
 
 // How a block's groups stand on a page that the product lays out.
 struct CNfPbGroupPlacement {

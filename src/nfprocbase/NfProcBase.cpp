@@ -1,54 +1,58 @@
 #include "nfprocbase/NfProcBase.h"
 
-#include "newframeworklib/NfLog.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "nfcommonlib/audio/resamplers/FifoResampler.h"
+#include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/logs/PreinitLog.h"
-#include "nfcommonlib/net/TcpConsole.h"
-#include "nfcommonlib/system/settings/RegistryHandler.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TimeTexts.h"
+#include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "nfprocbase/audio/NfPbAudioList.h"
-#include "nfprocbase/life/HomePlace.h"
-#include "nftcp/web/NfHttp.h"
+#include "nfprocbase/life/Commands.h"
+#include "nfprocbase/life/NfPbMessageLoop.h"
+#include "nfprocbase/logs/SystemLog.h"
+#include "nfprocbase/start/HomePlace.h"
+#include "nfprocbase/start/StartSteps.h"
 #include "platform/files/File.h"
+#include "platform/system/Process.h"
+#include "platform/system/ServiceLink.h"
+#include "platform/text/Console.h"
 
 namespace {
 
-std::atomic<CNfProcBase*> theProcBase{nullptr};
+// Results of a start, and exit statuses.
+enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7 };
 
-void LogOfObjectModel(LogLevel level, const char* text) {
-    if (CNfProcBase* const host = theProcBase) host->GetLog().Log(level, "%s", text);
-}
+std::atomic<CNfProcBase*> theProcBase{nullptr};
 
 }  // namespace
 
-CNfProcBase::CNfProcBase() : constructed_(platform::LocalTimeNow()) {
-    PreinitLog("NfProcBase constructor\n");
-    int32_t noLogMgr = 0;
-    CRegistryHandler::ReadDwordAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "NoLogMgr", noLogMgr);
-    if (noLogMgr == 0) logMgr_ = std::make_unique<CLogMgr>();
+CNfProcBase::CNfProcBase()
+    : power_(process_, *this, logs_,
+             {.onSleep = [this] { EnterSleep(); },
+              .onWake = [this] { LeaveSleep(); },
+              .onPowerOff = [this] { SignalShutdown(); }}),
+      visitors_(process_, *this,
+                {.blockConfigSaving = [this] { config_->BlockConfigSaving(true); },
+                 .stopWork = [this] { PrimeKill(); },
+                 .onHalt = [this] { timers_.SuspendUtilityTimers(); }}),
+      timers_(*this, {.onTick = [this](int intervalMs) { OnTick(intervalMs); },
+                      .onSlowTick = [this](bool isFirst) { OnSlowTick(isFirst); }}),
+      freezeGuard_(process_, logs_, [this] { (void)SaveState(); }) {
     for (const PipelineInterfaceClass& interfaceClass : kPipelineClasses) {
         pipelineDevices_.push_back(OpenPipelineDevice(interfaceClass));
     }
     process_.setup = &setup_;
     process_.hooks = this;
-    process_.log = &log_;
+    process_.log = &logs_.startup;
     theProcBase = this;
-    SetNfLogSink(LogOfObjectModel);
 }
 
 CNfProcBase::~CNfProcBase() {
-    log_.Log(kLogDebug, "-------------------- Procbase Destructor -------------------");
-    GetFreezeTerminate().Stop();
-    GetFreezeTerminate().SetCallback(nullptr);
-    SetNfLogSink(nullptr);
+    GetLog().Log(kLogDebug, "-------------------- Procbase Destructor -------------------");
     theProcBase = nullptr;
-    if (GetLogMgr() == logMgr_.get()) SetGlobalLogMgr(nullptr);
-    log_ = eventLog_ = debugLog_ = {};
-    logMgr_.reset();
-    DebugPrintf("~CNfProcBase() exiting\n");
 }
 
 CNfProcBase* CNfProcBase::Get() {
@@ -71,19 +75,486 @@ std::string CNfProcBase::ReadMasterIniString(const char* key, const std::string&
     return ReadIniString(defaultText, GetMasterIniSection(), key);
 }
 
-std::string CNfProcBase::GetVolatileRegistryKey() const {
-    return "SOFTWARE\\NfVolatile\\" + MakeSafeFileName(setup_.productName.GetIdentifier()) + "_" + process_.uniqueName;
-}
-
 std::string CNfProcBase::GetProgramBaseName() {
     return ProgramBaseName(platform::ProgramPath());
 }
 
-void CNfProcBase::CreateGlobalTcpConsole() {
-    constexpr int kPort = 3270;
-    if (!console_.IsRunning()) console_.Start(kPort, "NfProcBase_TcpDebugConsoleGlobal");
-}
-
 bool CNfProcBase::IsUptimeAtLeast(uint32_t ms, uint32_t& remainingMs) {
     return uptime_.IsAtLeast(platform::TickCount(), ms, remainingMs);
+}
+
+// --- Entries ---------------------------------------------------------------------------------------------------------
+
+int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
+    process_.commandLine = JoinCommandLine(arguments);
+    if (const auto result = HandleCommandLine(process_.commandLine)) return *result;
+    if (HasOption(process_.commandLine, "zipscript")) return RunZipScript(process_.commandLine);
+    if (HasOption(process_.commandLine, "primekill_running_instance")) return EntryPointInternal();
+    return Dispatch(arguments);
+}
+
+std::optional<int> CNfProcBase::HandleCommandLine(const std::string& commandLine) {
+    if (!HasOption(commandLine, "identify")) return std::nullopt;
+    process_.commandLine = commandLine;
+    (void)EntryPointInternal();
+    return kOk;
+}
+
+int CNfProcBase::IdentifyMain(const std::string& commandLine) {
+    if (!HasOption(commandLine, "dev_test")) return EntryPointRecovery(commandLine);
+    const std::string description = GetSelfDescription();
+    platform::WriteStandardOutput(description);
+    return description.empty() ? 0 : 1;
+}
+
+int CNfProcBase::EntryPoint() {
+    process_.startedByService = true;
+    CrashReportSettings settings = GetCrashReportSettings();
+    settings.openReport = false;
+    SetCrashReportSettings(settings);
+    return EntryPointRecovery(process_.commandLine);
+}
+
+int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
+    if (const auto result = HandleCommandLine(commandLine)) return *result;
+    logs_.Configure();
+    GetLog().Log(kLogDebug, "-------------------- Procbase EntryPoint -------------------");
+    process_.commandLine = commandLine;
+    GetLog().Log(kLogDebug, "Trying EntryPointInternal");
+    const int result = EntryPointInternal();
+    GetLog().Log(kLogDebug, "Post EntryPointInternal");
+    return result;
+}
+
+int CNfProcBase::EntryPointInternal() {
+    SetDeadlockMonitoring(true, true);
+    if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
+        platform::SleepMs(static_cast<uint32_t>(waitMs));
+    }
+    int result = kOk;
+    do {
+        if (!RunGuarded([&] { result = RunPass(); })) {
+            GetLog().Log(kLogError, "ExceptionOccured");
+            AbandonStart();
+            result = kInitFailed;
+        }
+        if (builder_ && !IsStartedByService()) RunAsApplication();
+    } while (isInProcessRestart_);
+    return result;
+}
+
+bool CNfProcBase::CheckNotRunning(bool isInstalling) {
+    if (!CallSetupProcBase()) {
+        SetError();
+        platform::WriteStandardOutput("Internal error: Unable to initialize internal data structures\n");
+        SetNormal();
+        return false;
+    }
+    FindPlace(process_);
+    if (instanceLock_.TryAcquireUNM()) {
+        instanceLock_.Release();
+        return true;
+    }
+    SetWarning();
+    const std::string product = setup_.productName.GetLongestText();
+    platform::WriteStandardOutput(
+        isInstalling ? "\n" + product + " is already running. Please close it before installing the service.\n\n"
+                     : product + " is already running.\n");
+    SetNormal();
+    return false;
+}
+
+// --- Start -----------------------------------------------------------------------------------------------------------
+
+int CNfProcBase::RunPass() {
+    const auto hasOption = [this](const char* name) { return HasOption(process_.commandLine, name); };
+    ResetState();
+    logs_.LogStep("EPI: CallSetupProcBase");
+    if (!CallSetupProcBase()) return kSetupFailed;
+    if (hasOption("identify")) {
+        WriteIdentity(process_);
+        return kOk;
+    }
+    logs_.LogBanner();
+    if (hasOption("console")) logs_.OpenConsoleWindow();
+    if (ReadMasterIniInt("placeholder", 0) == 0) WriteIniInt(1, GetMasterIniSection(), "placeholder");
+
+    logs_.LogStep("EPI: InitHomeDir");
+    FindPlace(process_);
+    if (hasOption("primekill_running_instance")) {
+        PrimeKillRunningInstance(process_);
+        return kOk;
+    }
+    logs_.OpenFolder();
+    CFifoResampler::SetQualityOverrides(ReadMasterIniInt("SrcQuality", CFifoResampler::kNoOverride),
+                                        ReadMasterIniInt("SrcQualityMPX", CFifoResampler::kNoOverride));
+    GetLog().Log(kLogInfo, "Program: %s", platform::ProgramPath().c_str());
+    InitCrashReports(process_);
+    PostBootWait(process_, *this);
+    OnConfigOptionsFile(process_.GetConfigOptionsPath(), process_.GetConfigOptionsSection());
+    InitHostInfo(process_);
+
+    logs_.LogStep("EPI: Create VPM");
+    config_ = std::make_unique<CNfPbConfig>(process_, audio_, *this);
+    logs_.LogStep("EPI: CreateNfCfg");
+    const bool hasOptions = config_->CreateNfCfg();
+    const bool wantsConfigMode = hasOption("config") || !hasOptions;
+    if (!instanceLock_.AcquireUNM()) {
+        DisableStateSaving();  // the files are those of the other copy
+        return kNotStarted;
+    }
+    if (wantsConfigMode && setup_.configModeAllowed) return kNotStarted;
+
+    EnterRunMode();
+    logs_.LogStep("EPI: ProcBaseInit");
+    if (!ProcBaseInit()) return kInitFailed;
+    if (!IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
+    return kOk;
+}
+
+void CNfProcBase::ResetState() {
+    quitInProgress_ = false;
+    isInProcessRestart_ = false;
+    power_.Reset();
+    uptime_.Reset();
+    globalGrayCondition_ = {};
+    SetLogSynchronous(logs_.GetManager(), false);
+}
+
+bool CNfProcBase::CallSetupProcBase() {
+    if (!setupDone_) {
+        setupDone_ = true;
+        isSetupGood_ = SetupProcBase(setup_);
+    }
+    return isSetupGood_;
+}
+
+// What differs between a service, a run in a console and an application.
+void CNfProcBase::EnterRunMode() {
+    const bool isService = IsStartedByService();
+    if (isService) setup_.appModeOption = false;
+    if (ReadMasterIniInt("debug_console", 0) != 0) {
+        if (IsCommandLineTest()) {
+            SetDebugPrintStdout(true);
+        } else if (!isService) {
+            logs_.OpenConsoleWindow();
+        }
+    }
+    if (isService && GetCfgInt("svc_realtime_prio", 0) != 0 && !platform::MakeRealtimeProcess()) {
+        GetLog().Log(kLogWarning, "The service may not run with real-time priority");
+    }
+    const char* const mode = IsCommandLineTest() ? "command line" : isService ? "service" : "app";
+    GetEventLog().Log(kLogInfo, "%s %s starting up as %s", setup_.productName.GetLongestText().c_str(),
+                      setup_.version.c_str(), mode);
+}
+
+bool CNfProcBase::ProcBaseInit() {
+    if (!BuildTree()) {
+        AbandonStart();
+        return false;
+    }
+    logs_.LogStep("PBI: StartAudio");
+    if (!ProductStartAudio() && IsAudioStartAllowed()) StartAudio();
+    visitors_.Open();
+    logs_.LogStep("PBI: StartTimers");
+    if (UsesUtilityTimers()) timers_.StartUtilityTimers();
+    OnStartTimers(*builder_);
+    pages_->InitHttp(*builder_);
+    if (setup_.freezeWatchdog) {
+        logs_.LogStep("PBI: Starting FreezeTerminate");
+        freezeGuard_.Start();
+    }
+    logs_.LogStep("PBI: done");
+    OnProcBaseInitDone();
+    return true;
+}
+
+// Declares the engine's tree and loads its settings.
+bool CNfProcBase::BuildTree() {
+    builder_ = std::make_unique<CNfBuilder>();
+    pages_ = std::make_unique<CNfPbPages>(process_, logs_, *this,
+                                          CNfPbPages::Callbacks{.isAudioExpected = [this] { return IsAudioExpected(); },
+                                                                .isAudioRunning = [this] { return IsAudioRunning(); }});
+    pages_->SetUpProductInfo(*builder_);
+    const std::string settingsName = process_.uniqueName + " - " + setup_.settingsCategory + ".ini";
+    builder_->primaryFile = config_->OpenSettingsFile(settingsName, false);
+    builder_->primaryFile->Load();
+    config_->SetMainBuilder(builder_.get());
+
+    pages_->StartStatus();
+    for (CNfPbAudioList* const list : GetAudioLists()) OnStatusInit(*builder_, *list);
+    if (setup_.httpPort != 0) pages_->CreateHttp(GetCfgInt("http_port", setup_.httpPort));
+
+    logs_.LogStep("PBI: OnInitFramework");
+    std::string errorText;
+    if (!OnInitFramework(*builder_, errorText)) {
+        GetLog().Log(kLogError, "OnInitFramework error: %s", errorText.c_str());
+        return false;
+    }
+    logs_.LogStep("PBI: OnInitFramework done.");
+    ApplyGlobalGrayCondition();
+    builder_->logClient = &GetLog();
+    logs_.LogStep("PBI: PreFinalize");
+    PreFinalize(*builder_);
+    logs_.LogStep("PBI: Finalize");
+    builder_->usesVisualisation = UsesVisTimer();
+    builder_->Finalize();
+    pages_->ApplyAccessFiles(*builder_);
+    logs_.LogStep("PBI: PostFinalize");
+    uptime_.Start(platform::TickCount());
+    PostFinalize(*builder_);
+    uptime_.Start(platform::TickCount());
+    OnFinalized();
+    return true;
+}
+
+void CNfProcBase::ApplyGlobalGrayCondition() {
+    const auto& [op, source, value, expression, sourceIndex] = globalGrayCondition_;
+    if (!source) return;
+    for (int i = 0; i < builder_->GetParameterCount(); ++i) {
+        CNfParameter* const parameter = builder_->GetParameter(i);
+        if (parameter && parameter != source && parameter->controlType != nftext) {
+            parameter->AddAutoGrayCondition(op, source, value);
+        }
+    }
+}
+
+// --- Running ---------------------------------------------------------------------------------------------------------
+
+void CNfProcBase::RunAsApplication() {
+    using End = CNfPbMessageLoop::End;
+    const End end = CNfPbMessageLoop(process_, *this).Run();
+    isInProcessRestart_ = end == End::RestartInProcess;
+    ForceQuit();
+    if (end != End::Relaunch) return;
+    platform::SleepMs(static_cast<uint32_t>(setup_.restartDelayMs));
+    if (!RelaunchExe()) GetLog().Log(kLogError, "The program could not be started again");
+}
+
+// The activity texts name the step in the freeze watchdog's report.
+void CNfProcBase::OnTick(int intervalMs) {
+    pages_->status.Update(intervalMs);
+    const uint32_t now = platform::TickCount();
+    switch (intervalMs) {
+        case 250:
+            SetThreadActivity("NFPB OMTI 250.2");
+            visitors_.UpdateIPC();
+            forcedFaults_.OnMaintenanceTimer(now);
+            power_.RestartWhenDue(now);
+            break;
+        case 500:
+            SetThreadActivity("NFPB OMTI 500.1");
+            audio_.OnTimer500();
+            break;
+        case 1000:
+            SetThreadActivity("NFPB OMTI 1000.1");
+            if (audio_.CheckAudioWatchdog(now)) ForceTerminate("AudioWatchdog stalled");
+            SetThreadActivity("NFPB OMTI 1000.6");
+            audio_.OnTimer1000();
+            break;
+        case 2000:
+            SetThreadActivity("NFPB OMTI 2000.3");
+            if (const int milestone = uptime_.CheckMilestone(now, platform::FileTimeNow()))
+                pages_->LogUptime(milestone);
+            SetThreadActivity("NFPB OMTI 2000.4");
+            if (setup_.crashRelaunch && !IsStartedByService()) PrepareCrashRelaunch();
+            break;
+        default:
+            break;
+    }
+}
+
+void CNfProcBase::OnSlowTick(bool isFirst) {
+    (void)config_->FlushConfig(false);  // tries again by itself
+    if (isFirst) LogSystemInfo(GetLog());
+}
+
+void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
+                                      void* /*data*/) {
+    if (!parameter) {
+        forcedFaults_.OnNotification(platform::TickCount());
+        return;
+    }
+    if (kind != NfKind::Command) return;
+    switch (parameter->callbackId) {
+        case NfPbCommand::Sleep:
+            PowerSleep();
+            break;
+        case NfPbCommand::Wake:
+            PowerWake();
+            break;
+        case NfPbCommand::ApplyConfig:
+            DoRestart();
+            break;
+        case NfPbCommand::DevUpdate:
+            RunDevUpdate(process_);
+            break;
+        case NfPbCommand::ForceCrashGui:
+            GetLog().Log(kLogAlert, "pxForceCrashGUI command issued");
+            break;
+        default:
+            forcedFaults_.Run(parameter->callbackId, GetLog());
+            break;
+    }
+}
+
+// --- Saving, restart and power ---------------------------------------------------------------------------------------
+
+bool CNfProcBase::SaveState() {
+    if (!config_ || config_->IsSavingDisabled()) return true;
+    GetLog().Log(kLogDebug, "Saving State...");
+    if (config_->FlushConfig(true)) return true;
+    GetLog().Log(kLogError, "Settings could not be written to the disk");
+    return false;
+}
+
+void CNfProcBase::DisableStateSaving() {
+    if (config_) config_->DisableStateSaving();
+}
+
+void CNfProcBase::DoRestart() {
+    (void)SaveState();
+    DoRestartWithoutSave();
+}
+
+void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
+    GetLog().Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
+    (void)SaveState();
+    PowerOff(restart, force);
+}
+
+void CNfProcBase::SignalShutdown() {
+    CNfParameter* const signal = pages_ ? pages_->systemInfo.GetShutdownSignal() : nullptr;
+    if (signal) signal->SetValue(this, 1);
+}
+
+int CNfProcBase::OnServicePowerEvent(int event) {
+    power_.OnPowerEvent(event);
+    return 0;
+}
+
+void CNfProcBase::EnterSleep() {
+    if (pages_) pages_->status.SetState("Sleep");
+    StopAudio();
+    if (builder_) builder_->PrepareSleep();
+}
+
+void CNfProcBase::LeaveSleep() {
+    if (pages_) pages_->status.SetState("On");
+    if (IsAudioStartAllowed()) StartAudio();
+    if (builder_) builder_->Resume();
+}
+
+// --- End -------------------------------------------------------------------------------------------------------------
+
+void CNfProcBase::ServiceQuit() {
+    if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
+    GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
+    ProcBaseQuit();
+    GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
+}
+
+void CNfProcBase::AbandonStart() {
+    DisableStateSaving();  // half a tree would overwrite the settings of the whole one
+    ProcBaseQuit();
+}
+
+void CNfProcBase::ForceQuit() {
+    if (quitInProgress_.exchange(true)) {
+        GetLog().Log(kLogDebug, "EPI: Ignoring ForceQuit");
+        return;
+    }
+    GetLog().Log(kLogDebug, "EPI: ProcBaseQuit");
+    ProcBaseQuit();
+    instanceLock_.Release();
+    GetLog().Log(kLogDebug, "UNM released");
+}
+
+// Nothing new comes in, everything is saved, then audio, servers and blocks stop, whatever hangs.
+void CNfProcBase::ProcBaseQuit() {
+    CLogMgrClient& log = GetLog();
+    log.Log(kLogDebug, "ProcBaseQuit called");
+    DebugPrintf("ProcBaseQuit called!\n");
+    OnBeforeQuit();
+    WakeLogMgr(logs_.GetManager());
+    const CTimedOperationGuard guard("ProcBaseShutdown", 15000, 120000);
+
+    // Saved before anything that may hang, and again behind it: what stops may still have changed something.
+    SignalEnd();
+    (void)SaveState();
+    log.Log(kLogDebug, "StopAudio");
+    const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
+    if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");
+    if (!isInProcessRestart_) freezeGuard_.EndAllThreads();
+    log.Log(kLogDebug, "StopMaintenanceTimers");
+    timers_.StopMaintenanceTimers();
+    visitors_.Close();
+
+    if (builder_) builder_->Stop();
+    if (!SaveState()) {
+        // The logs lie on the same disk.
+        (void)platform::WriteConsole("The last changes of the settings are lost: the disk takes nothing.\n", 1000);
+    }
+    log.Log(kLogDebug, "Save State completed");
+    OnStateSaved();
+
+    log.Log(kLogDebug, "OnShutdown");
+    OnShutdown();
+    log.Log(kLogDebug, "OnShutdown done");
+    DestroyTree();
+    if (config_) {
+        log.Log(kLogDebug, "Destroy NfCfg");
+        config_->DestroyNfCfg();
+        config_.reset();
+    }
+    OnAfterQuit();
+
+    const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
+                                         setup_.productName.GetLongestText().c_str(), setup_.version.c_str());
+    LogToAll(logs_.GetManager(), kLogInfo, "%s.", end.c_str());
+    WakeLogMgr(logs_.GetManager());
+    setupDone_ = false;
+    DebugPrintf("%s!\n", end.c_str());
+}
+
+// A visitor's request: the work stops and the process stays. On the timers' thread, so it waits for no thread of the
+// host.
+void CNfProcBase::PrimeKill() {
+    SignalEnd();
+    freezeGuard_.EndAllThreads();
+    GetLog().Log(kLogDebug, "PrimeKill done");
+    if (!KeepDevicesOnPrimeKill()) StopAllAudio();
+}
+
+// Tells every block that the end has begun, and waits for none.
+void CNfProcBase::SignalEnd() {
+    GetLog().Log(kLogDebug, "ProcBase PrimeKill initiated, setting logging to synchronous");
+    SetLogSynchronous(logs_.GetManager(), true);
+    GetLog().Log(kLogDebug, "PrimeKill");
+    timers_.SuspendUtilityTimers();
+    if (pages_) pages_->PrimeKill();
+    OnPrimeKill();
+    if (builder_) builder_->PrimeKill();
+}
+
+void CNfProcBase::StopAllAudio() {
+    if (!ProductStopAudio()) StopAudio();
+}
+
+void CNfProcBase::StopForUpdate() {
+    GetFreezeTerminate().Wake();
+    StopAllAudio();
+    GetFreezeTerminate().Stop();
+}
+
+void CNfProcBase::DestroyTree() {
+    if (pages_) pages_->Stop();
+    if (builder_) {
+        GetLog().Log(kLogDebug, "pNf->Destroy");
+        config_->SetMainBuilder(nullptr);
+        builder_->Destroy();
+        GetLog().Log(kLogDebug, "delete pNf");
+        builder_.reset();
+    }
+    pages_.reset();
 }

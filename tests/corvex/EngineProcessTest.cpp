@@ -47,6 +47,21 @@ protected:
         for (const double sample : ReadSamples(file)) peak = std::max(peak, std::abs(sample));
         return peak;
     }
+    // Amplitude of one frequency in one second of a recording; 1 is full modulation.
+    static double MeasureLine(const std::vector<double>& samples, size_t rate, size_t second, double hz) {
+        const double step = 2 * std::numbers::pi * hz / static_cast<double>(rate);
+        std::complex<double> sum = 0;
+        for (size_t i = 0; i < rate; ++i) {
+            sum += samples.at(second * rate + i) * std::polar(1.0, step * static_cast<double>(i));
+        }
+        return std::abs(sum) * 2 / static_cast<double>(rate) * 0x1p23 / 8126464;
+    }
+    bool AwaitSamples(const std::string& name, size_t samples) const {
+        return Await([&] {
+            const auto file = platform::GetFileInfo(folder_ + "/" + name);
+            return file && file->size >= 3 * samples;
+        });
+    }
     // At the address that the engine prints.
     static std::string GetPage(platform::CProcess& engine, const std::string& path) {
         std::string output, page;
@@ -99,11 +114,7 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
                                      "[Simulated Audio]\nbuffer=1024\nin0=sine 1000 -12\nfree_run=1\nrate=" + name +
                                          "\nrecord0=" + name + ".wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
         platform::CProcess& engine = Run();
-        const auto isComplete = [&] {
-            const auto file = platform::GetFileInfo(folder_ + "/" + name + ".wav");
-            return file && file->size >= 3 * rate * kSeconds;
-        };
-        ASSERT_TRUE(Await(isComplete));
+        ASSERT_TRUE(AwaitSamples(name + ".wav", rate * kSeconds));
         const std::string page = GetPage(engine, "/status");
         EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
         const uint32_t start = platform::TickCount();
@@ -113,15 +124,7 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
         const std::vector<double> composite = ReadSamples(folder_ + "/" + name + ".wav");
         ASSERT_EQ(composite.size(), rate * kSeconds);
         for (const size_t second : {3, 7, 12}) {
-            const auto line = [&](double hz) {
-                std::complex<double> sum = 0;
-                for (size_t i = 0; i < rate; ++i) {
-                    sum +=
-                        composite[second * rate + i] *
-                        std::polar(1.0, 2 * std::numbers::pi * hz * static_cast<double>(i) / static_cast<double>(rate));
-                }
-                return std::abs(sum) * 2 / static_cast<double>(rate) * 0x1p23 / 8126464;  // 1: full modulation
-            };
+            const auto line = [&](double hz) { return MeasureLine(composite, rate, second, hz); };
             EXPECT_NEAR(line(19000), 0.09, 0.09 * 0.005) << name;
             EXPECT_NEAR(line(1000), 0.1317, 0.001) << name;
             EXPECT_NEAR(line(37000), line(1000) / 2, 0.0001) << name;
@@ -129,6 +132,22 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
             EXPECT_LT(line(38000), 0.0001) << name;
         }
     }
+}
+
+// A bass tone 9 dB above full scale, as a processing core leaves its peaks. The generator takes it back to a sine, by
+// the clipper drive, only if nothing has clamped it before.
+TEST_F(EngineProcess, ClampsNothingOnTheWayToTheGenerator) {
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
+                                         "[CVX: io]\ninput_gain_db=15\nclipper_drive=-12\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                         "[Simulated Audio]\nin0=sine 100 -6\nfree_run=1\n"
+                                         "record0=mpx.wav\nrecord0_channels=2\nrecord0_seconds=4\n"));
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(AwaitSamples("mpx.wav", 4 * 192000));
+    Stop(engine);
+    const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
+    EXPECT_NEAR(MeasureLine(composite, 192000, 2, 100), 0.354, 0.01);
+    EXPECT_LT(MeasureLine(composite, 192000, 2, 300), 0.0001);
 }
 
 // Settings that were saved while another engine had the usual port.

@@ -48,7 +48,7 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
         {"input_channel_mode", "7", 1, 0.25, 1},  // what no page offers
         {"input_channel_mode", "0", 1, 0.25, 1},
         {"input_gain_db", "6", 1.9953, 0.4988, 1},
-        {"input_gain_db", "24", 10.4858, 3.9622, 1},  // left is clipped
+        {"input_gain_db", "24", 15.8489, 3.9622, 1},  // left is above full scale, and stays so
         {"input_gain_db", "0", 1, 0.25, 1},
         {"output_gain_db", "-20", 0.1, 0.025, 1},
         {"output_gain_db", "0", 1, 0.25, 1},

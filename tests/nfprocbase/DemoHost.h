@@ -36,7 +36,7 @@ public:
     ~CDemoHost() override { Stop(); }
 
     void Start(int port) {
-        config.emplace(process, *this);
+        config.emplace(process, *this, *this);
         isConfigRead = config->CreateNfCfg();
         tree.emplace();
         CNfProductInfo info;
@@ -106,20 +106,20 @@ private:
         context.coreTitle = MakeTitle("Input and Output|I/O", "io");
         tree->SetContext(context);
         tree->SetGroupTitle(MakeTitle("Input"), "input");
-        auto* const gain = new CNfParameter(this);
+        auto gain = CNfParameter::Create(this);
         gain->key = "input_gain_db";
         gain->title = MakeTitle("Input Gain: %.01f dB|Gain: %.01f");
         gain->dataType = nffloat;
         gain->scale = 10;
         gain->minValue = -240;
         gain->maxValue = 240;
-        tree->AddParameter(gain);
-        auto* const input = new CNfParameter(this);
+        tree->AddParameter(std::move(gain));
+        auto input = CNfParameter::Create(this);
         input->InitAsLabel("status_input");
         input->dataType = nfstring;
         input->title = MakeTitle("Input: %s");
         input->SetQuiet(std::string("AES 1"));
-        tree->AddParameter(input);
+        tree->AddParameter(std::move(input));
 
         context.instance = 1;
         context.core = 0;

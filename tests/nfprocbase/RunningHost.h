@@ -7,10 +7,10 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/TempFolder.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
+#include "support/TempFolder.h"
 
 // A program on the process host, started in a folder and under a name of its own.
 class CRunningHostTest : public CTempFolderTest {

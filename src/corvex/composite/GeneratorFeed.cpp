@@ -3,24 +3,26 @@
 #include <cmath>
 
 #include "corvexlib/Corvex_Trevo.h"
-#include "nfcommonlib/audio/samples/SampleBuffers.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
 
 constexpr int kRmsWindow = 2048;  // samples
 constexpr double kFullScale = 1 << 23;
+constexpr int kSteepBassClipper = 1;
 
 }  // namespace
 
 void CGeneratorFeed::Init(int sampleRate) {
     sampleRate_ = sampleRate;
     stereoDetector_.Init(true, sampleRate, kRmsWindow);
+    for (CBassClipper& clipper : bassClippers_) clipper.SetMode(sampleRate, INT32_MAX, kSteepBassClipper);
+    delayFrames_ = bassClippers_[0].GetDelay();
 }
 
 void CGeneratorFeed::Process(int32_t* const* programme, int frames) {
-    drive_.SetGainDb(settings_.driveDb);
+    drive_.SetGainDb(isLocalInUse_ ? 0.0F : float{settings_.driveDb});
     drive_.Process(programme, 2, frames);
-    ClipToInt24(programme, 2, frames);
     ClipBass(programme, frames);
     powerLimiter_.Process(programme, frames);
 
@@ -39,12 +41,13 @@ void CGeneratorFeed::OnSecond() {
                             .rds = hasRds ? rds.GetInjectionLevel() / 100.0 : 0});
 }
 
-// At 0 dB nothing is taken away. The clippers go on working, since their delay would be heard to come and go.
+// Switched off, the clippers go on working at a level that nothing reaches: their delay would be heard to come and go.
 void CGeneratorFeed::ClipBass(int32_t* const* programme, int frames) {
-    constexpr int kSteep = 1;
-    const auto level = static_cast<int32_t>(kFullScale * std::pow(10, settings_.bassClipDb / 20));
+    const float levelDb = settings_.bassClipDb;
+    const bool isOff = levelDb == 0 || isLocalInUse_;
+    const int32_t level = isOff ? INT32_MAX : static_cast<int32_t>(kFullScale * DbToGain<double>(levelDb));
     for (int i = 0; i < 2; ++i) {
-        bassClippers_[i].SetMode(sampleRate_, level, kSteep);
+        bassClippers_[i].SetMode(sampleRate_, level, kSteepBassClipper);
         bassClippers_[i].Process(programme[i], nullptr, programme[i], nullptr, frames);
     }
 }

@@ -21,9 +21,14 @@ public:
     // On the processing thread. The programme is changed in place: listeners hear what the generator gets.
     void Process(int32_t* const* programme, int frames);
 
+    int GetDelay() const { return delayFrames_; }
+    // The local processor has a drive and a bass clipper of its own; those in here then do nothing. Any thread.
+    void SetLocalProcessorInUse(bool inUse) { isLocalInUse_ = inUse; }
+
     void OnSecond();  // the maintenance timer
 
     CMpxPowerLimiter& GetPowerLimiter() { return powerLimiter_; }
+    const CMpxPowerLimiter& GetPowerLimiter() const { return powerLimiter_; }
 
 private:
     void ClipBass(int32_t* const* programme, int frames);
@@ -34,6 +39,8 @@ private:
     CCorvex_Trevo& generator_;
     const CTrevoParamsNf::Programme& settings_;
     int sampleRate_ = 48000;
+    int delayFrames_ = 0;
+    std::atomic<bool> isLocalInUse_{false};
     CDitheredVolumeControl drive_;
     CBassClipper bassClippers_[2] = {CBassClipper(kLongestPiece), CBassClipper(kLongestPiece)};
     CMpxPowerLimiter powerLimiter_;

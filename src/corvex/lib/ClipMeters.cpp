@@ -5,6 +5,7 @@
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/vis/NfVisMeters.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "stereogen/chain/ProcessingChain.h"
@@ -15,7 +16,7 @@ constexpr uint16_t kBottom = 64000;
 constexpr float kTopBassDb = 6, kBassSpanDb = 14, kReductionSpanDb = 10.5F;
 
 uint16_t MeterOfFactor(float factor, float topDb, float spanDb) {
-    const float db = 20 * std::log10(std::max(factor, 0.0001F));
+    const float db = GainToDb(std::max(factor, 0.0001F));
     return static_cast<uint16_t>(kBottom * std::clamp((topDb - db) / spanDb, 0.0F, 1.0F));
 }
 

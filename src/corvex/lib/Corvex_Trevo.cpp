@@ -8,8 +8,8 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
-#include "stereogen/feed/StGenAssert.h"
-#include "stereogen/feed/StGenLastError.h"
+#include "stereogen/base/StGenAssert.h"
+#include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {

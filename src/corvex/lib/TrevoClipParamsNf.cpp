@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "newframeworklib/params/NfCopyBound.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/texts/NfValueCurves.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
-#include "stereogen/clip/GeneratorClipSettings.h"
+#include "stereogen/settings/GeneratorClipSettings.h"
 
 namespace {
 
@@ -93,11 +95,8 @@ constexpr NfRow kLowRows[] = {
      .field = NfField<&Values::bassShapeFrequency>},
 };
 
-float FactorOfDb(float db) {
-    return std::pow(10.0F, db / 20);
-}
 double DbOfFactor(float factor) {
-    return 20 * std::log10(static_cast<double>(factor) + 1e-9);
+    return GainToDb(static_cast<double>(factor) + 1e-9);
 }
 float ValueOfCode(int32_t code) {
     return static_cast<float>(ParameterCurveToDisplay(code, kFrequencyCurve));
@@ -177,13 +176,12 @@ void CTrevoClipParamsNf::Declare(const Context& context) {
 }
 
 void CTrevoClipParamsNf::DeclareStatusLabel(int number) {
-    auto* const label = new CNfParameter(this);
+    auto label = CNfParameter::Create(this);
     label->InitAsLabel(number == 0 ? "bass_clip_status_1" : "bass_clip_status_2");
     label->colour = kStatusColour;
     label->Set(NfFlag::GroupBreak, number == 1);
     label->grayList.AppendConditionsFrom(context_.grayList);
-    statusLabels_[number] = label;
-    context_.builder->AddParameter(label);
+    statusLabels_[number] = context_.builder->AddParameter(std::move(label));
 }
 
 void CTrevoClipParamsNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* data) {
@@ -234,9 +232,9 @@ void CTrevoClipParamsNf::ApplyTo(const TrevoClipValues& values, GeneratorClipSet
     clip.mask_emphasis_on = values.sparklingHighs;
     clip.tonality_depth = values.phatMids ? 0.0F : 1.0F;
     clip.blend_previous = values.prioritizeMids;
-    clip.bass_factor_min = std::min(FactorOfDb(values.protectionThreshold), 1.0F);
-    clip.bass_factor_max = std::min(FactorOfDb(values.clipThreshold), 1.0F);
-    clip.bass_lift_limit = FactorOfDb(values.punchThreshold);
+    clip.bass_factor_min = std::min(DbToGain(values.protectionThreshold), 1.0F);
+    clip.bass_factor_max = std::min(DbToGain(values.clipThreshold), 1.0F);
+    clip.bass_lift_limit = DbToGain(values.punchThreshold);
     clip.bass_lookahead_time = ValueOfCode(values.punchDuration) / 1000;
     clip.harmonic_strength = static_cast<float>(values.bassShapeStrength) / 100;
     clip.harmonic_corner_hz = ValueOfCode(values.bassShapeFrequency);

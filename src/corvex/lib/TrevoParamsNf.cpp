@@ -73,7 +73,7 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
          .field = NfField<&Values::powerLimit>},
     };
     builder_ = &builder;
-    CNfTableDeclarer declarer(builder, this, values_);
+    CNfTableDeclarer declarer = values_.Declarer(builder);
     declarer.Declare(kCarrierRows);
     if (hasFinalClipper) declarer.Declare(kBandwidthRows);
     declarer.Declare(kToneRows);
@@ -102,7 +102,7 @@ void CTrevoParamsNf::OnBeforeHighs(CTrevoClipParamsNf* set) {
          .scale = 10,
          .field = NfField<&Values::clipperDrive>},
     };
-    CNfTableDeclarer(*builder_, this, values_).Declare(kRows);
+    values_.Declarer(*builder_).Declare(kRows);
 }
 
 void CTrevoParamsNf::OnLows(CTrevoClipParamsNf* set) {
@@ -117,15 +117,10 @@ void CTrevoParamsNf::OnLows(CTrevoClipParamsNf* set) {
          .field = NfField<&Values::bassClipThreshold>,
          .atValue = {"Bass Clipper: Off", 0}},
     };
-    CNfTableDeclarer(*builder_, this, values_).Declare(kRows);
+    values_.Declarer(*builder_).Declare(kRows);
 }
 
-void CTrevoParamsNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
-    const bool isOneValue = parameter && (kind == NfKind::Changed || kind == NfKind::ClientChanged);
-    const bool isAllLoaded = !parameter && kind == NfKind::Loaded;
-    if (!isOneValue && !isAllLoaded) return;
-
-    const Values values = NfCopyBound(values_);
+void CTrevoParamsNf::Apply(const Values& values) {
     generator_.SetQuadratureShare(static_cast<float>(values.allowQuadrature) / 100);
     generator_.SetPhaseCorrection(static_cast<float>(values.phaseCorrection));
     generator_.SetRfBandwidthControl(values.rfMaskOn != 0);

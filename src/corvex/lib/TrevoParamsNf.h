@@ -3,14 +3,14 @@
 #include <mutex>
 
 #include "corvexlib/TrevoClipParamsNf.h"
-#include "newframeworklib/params/NfParameterCallback.h"
-#include "newframeworklib/params/NfShared.h"
+#include "newframeworklib/tree/NfBoundRecord.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 class CCorvex_Trevo;
 
 // The operator's settings of the stereo generator but for RDS, and which of the two sets of clipper parameters counts:
 // the first, or the second while the local processor is in use.
-class CTrevoParamsNf : public CNfParameterCallback, private CTrevoClipParamsNf_Callback {
+class CTrevoParamsNf : private CTrevoClipParamsNf_Callback {
 public:
     explicit CTrevoParamsNf(CCorvex_Trevo& generator) : generator_(generator) {}
 
@@ -33,9 +33,6 @@ public:
     };
     const Programme& GetProgramme() const { return programme_; }
 
-    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
-    const char* GetCallbackName() override { return "CTrevoParamsNf"; }
-
 private:
     struct Values {
         int32_t stereoMode = kStereo;
@@ -47,7 +44,7 @@ private:
         float powerLimit = 0;
         float clipperDrive = 0, bassClipThreshold = 0;  // dB
     };
-
+    void Apply(const Values& values);
     void OnBeforeHighs(CTrevoClipParamsNf* set) override;
     void OnLows(CTrevoClipParamsNf* set) override;
     void OnValuesChanged(CTrevoClipParamsNf* set) override;
@@ -55,7 +52,7 @@ private:
 
     CCorvex_Trevo& generator_;
     CNfBuilder* builder_ = nullptr;
-    Values values_;  // bound to the parameters
+    CNfBoundRecord<Values> values_{"CTrevoParamsNf", [this](const Values& values) { Apply(values); }};
     Programme programme_;
     CTrevoClipParamsNf main_, local_;
     std::mutex applyMutex_;  // the latest to come applies the set that counts by then

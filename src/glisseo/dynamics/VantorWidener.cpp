@@ -5,6 +5,7 @@
 
 #include "glisseo/math/FixedPower.h"
 #include "glisseo/math/SampleConversion.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
 
@@ -47,8 +48,8 @@ void CVantorWidener::ApplySettings(const VantorWidenerSettings& settings) {
     narrowingSpeed_ = SpeedOf(settings.attack, 1024);
     wideningSpeed_ = SpeedOf(settings.release, 512);
     target_ = TruncateToInt32(WidthCurve(static_cast<float>(settings.targetWidth)) * 40.96);
-    maximumGain_ = TruncateToInt32(std::pow(10.0, settings.maxGain * 0.05) * kUnityGain);
-    minimumGain_ = TruncateToInt32(kUnityGain / std::pow(10.0, settings.maxAttenuation * 0.05));
+    maximumGain_ = TruncateToInt32(DbToGain<double>(settings.maxGain) * kUnityGain);
+    minimumGain_ = TruncateToInt32(kUnityGain / DbToGain<double>(settings.maxAttenuation));
 }
 
 void CVantorWidener::UpdateGain(const Targets& targets) {

@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "nfcommonlib/data/numbers/Decibels.h"
+
 namespace {
 
 constexpr int kAbsoluteGateCentiDb = -7000;
 constexpr double kFloorDb = -144;
 
 int Amplitude(int centiDb) {
-    return static_cast<int>(std::pow(10.0, centiDb * 0.0005) * 8388608);
+    return static_cast<int>(DbToGain(centiDb / 100.0) * 8388608);
 }
 
 }  // namespace
@@ -18,7 +20,7 @@ CEbuIntegrator::CEbuIntegrator(int thresholdCentiDb) : thresholdAmplitude_(Ampli
 
 double CEbuIntegrator::GetLoudness() const {
     if (count_ == 0) return kFloorDb;
-    return 10 * std::log10(sum_ / static_cast<double>(count_) * std::exp2(-30));
+    return PowerToDb(sum_ / static_cast<double>(count_) * std::exp2(-30));
 }
 
 CEbuLra::CEbuLra() : gates_(kGates) {}

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 
 namespace {
@@ -21,7 +22,7 @@ int ToCentiDb(double db) {
 }
 
 double PeakDb(int32_t peak) {
-    return peak > 0 ? 20 * std::log10(peak / kFullScale) : kFloorDb;
+    return peak > 0 ? GainToDb(peak / kFullScale) : kFloorDb;
 }
 
 // Below -69.1 dB the meter has only some forty steps of energy left. It shows them closer together and then nothing.
@@ -127,7 +128,7 @@ void CItu1770::MeasureWindow(size_t window, size_t channelCount, Itu1770MeterDat
     }
     const double fullEnergy = std::ldexp(kFullEnergy, -2 * settings_.levelShift);
     const auto toDb = [fullEnergy](uint64_t energy) {
-        return energy == 0 ? kFloorDb : 10 * std::log10(static_cast<double>(energy) / fullEnergy);
+        return energy == 0 ? kFloorDb : PowerToDb(static_cast<double>(energy) / fullEnergy);
     };
     uint64_t total = 0;
     for (size_t i = 0; i < channelCount; ++i) {
@@ -188,7 +189,7 @@ void CItu1770::FillPeaks(size_t channelCount, platform::TickMs now, Itu1770Meter
 float CItu1770::GetValue(int index) const {
     if (index >= 0) return index < kLoudnessWindows ? values_[static_cast<size_t>(index)].load() : -144.0f;
     const int32_t peak = index == -3 ? blockPeak_ : index == -2 ? peaks_[1] : index == -4 ? peaks_[2] : peaks_[0];
-    return static_cast<float>(20 * std::log10(peak / kFullScale + 1.1920928955078126e-12));
+    return static_cast<float>(GainToDb(peak / kFullScale + 1.1920928955078126e-12));
 }
 
 uint32_t CItu1770::GetOverStamp() {

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "nfcommonlib/data/numbers/Decibels.h"
+
 namespace {
 
 int64_t Fixed(double coefficient) {
@@ -18,7 +20,7 @@ void CKWeighting::SetSampleRate(int sampleRate) {
     // The analogue shelf behind the standard's table for 48 kHz, by the bilinear transform.
     constexpr double kFrequency = 1681.9744509555319, kGainDb = 3.999843853973347, kQ = 0.7071752369554196;
     const double k = std::tan(std::numbers::pi * kFrequency / sampleRate);
-    const double high = std::pow(10, kGainDb / 20), middle = std::pow(high, 0.4996667741545416);
+    const double high = DbToGain(kGainDb), middle = std::pow(high, 0.4996667741545416);
     const double a0 = 1 + k / kQ + k * k;
     const double pole = 1 - static_cast<double>(k48kHz.highPass) / (1 << 20);
     coefficients_ = {Fixed(1 - std::pow(pole, 48000.0 / sampleRate)),

@@ -11,8 +11,8 @@
 #include "newframeworklib/audio/NfAudioKinds.h"
 #include "newframeworklib/audio/NfAudioMetadata.h"
 #include "newframeworklib/audio/NfAudioReceivers.h"
-#include "newframeworklib/params/NfShared.h"
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 class CNfAudioCallback;
 class CNfAudioClient;

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "newframeworklib/choices/NfGrayList.h"
-#include "newframeworklib/params/NfShared.h"
 #include "nfcommonlib/text/StringAbbr.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 // One choice of a multistring parameter: Value1 is its value, Identifier the key under which it is saved.
 class CNfParameterMultistringItem : public CStringAbbr {

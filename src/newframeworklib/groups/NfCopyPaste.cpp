@@ -33,10 +33,10 @@ void CNfParameterCopyPasteMgr::AddParameter(CNfParameter* parameter) {
     if (parameter) passes_.back().push_back(parameter);
 }
 
-CNfParameter* CNfParameterCopyPasteMgr::CreateButton(bool paste) {
+std::unique_ptr<CNfParameter> CNfParameterCopyPasteMgr::CreateButton(bool paste) {
     if (passes_.empty()) passes_.emplace_back();
     const int pass = static_cast<int>(passes_.size()) - 1;
-    auto* const button = new CNfParameter(this);
+    auto button = CNfParameter::Create(this);
     button->key = platform::FormatText("%s_button_%s_%i", paste ? "paste" : "copy", key_.c_str(), pass);
     button->title = MakeTitle(paste ? "Paste" : "Copy");
     button->controlType = nfcommand;
@@ -46,10 +46,10 @@ CNfParameter* CNfParameterCopyPasteMgr::CreateButton(bool paste) {
     return button;
 }
 
-CNfParameter* CNfParameterCopyPasteMgr::CreateCopyButton() {
+std::unique_ptr<CNfParameter> CNfParameterCopyPasteMgr::CreateCopyButton() {
     return CreateButton(false);
 }
-CNfParameter* CNfParameterCopyPasteMgr::CreatePasteButton() {
+std::unique_ptr<CNfParameter> CNfParameterCopyPasteMgr::CreatePasteButton() {
     return CreateButton(true);
 }
 

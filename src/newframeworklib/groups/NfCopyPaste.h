@@ -30,15 +30,15 @@ public:
     void BeginGroup(int first);  // 1 opens pass 0, 0 the next one
     void AddParameter(CNfParameter* parameter);
     // Commands of the open pass, for the caller to add to the builder.
-    CNfParameter* CreateCopyButton();
-    CNfParameter* CreatePasteButton();
+    std::unique_ptr<CNfParameter> CreateCopyButton();
+    std::unique_ptr<CNfParameter> CreatePasteButton();
     void Stop() { stopped_ = true; }
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfParameterCopyPasteMgr"; }
 
 private:
-    CNfParameter* CreateButton(bool paste);
+    std::unique_ptr<CNfParameter> CreateButton(bool paste);
     void Copy(int pass);
     void Paste(int pass);
 

@@ -46,11 +46,11 @@ public:
 // any thread but an audio thread may read, set and watch it. A change tells the owner, then the watchers in order, then
 // the clients of the tree; who made the change is left out. No lock is held meanwhile.
 //
-//     auto* p = new CNfParameter(this);
+//     auto p = CNfParameter::Create(this);
 //     p->key = "wb1.atk";
 //     p->title = MakeTitle("Attack: %.0f|Atk: %.0f");
 //     p->Bind(&settings.wb1Attack);
-//     builder->AddParameter(p);
+//     builder->AddParameter(std::move(p));
 //
 // Sets of parameters are better written as a table: NfParameterTable.h.
 class CNfParameter : public CNfParameterValue,
@@ -60,13 +60,18 @@ class CNfParameter : public CNfParameterValue,
                      public CNfParameterTraits {
 public:
     explicit CNfParameter(CNfParameterCallback* owner);
+    // Unlike std::make_unique, this also takes an owner that derives from its callback privately.
+    static std::unique_ptr<CNfParameter> Create(CNfParameterCallback* owner) {
+        return std::make_unique<CNfParameter>(owner);
+    }
     // All fields, choices, conditions and the value; no owner, watchers, bound variable, link or place in the tree.
     CNfParameter(const CNfParameter& other);
     CNfParameter& operator=(const CNfParameter&) = delete;
     ~CNfParameter() override;
 
     // A second appearance of a parameter, in another group. The caller owns it until the builder takes it.
-    static CNfParameter* ConstructLinked(CNfParameterCallback* owner, CNfParameter* master, const char* suffix = "");
+    static std::unique_ptr<CNfParameter> ConstructLinked(CNfParameterCallback* owner, CNfParameter* master,
+                                                         const char* suffix = "");
 
     // --- Declaring -------------------------------------------------------------------------------------------------
     void InitAsLabel(const char* labelKey);

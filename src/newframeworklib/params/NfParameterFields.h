@@ -7,8 +7,8 @@
 
 #include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/choices/NfMultistring.h"
-#include "newframeworklib/params/NfShared.h"
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 class CNfParameter;
 

@@ -35,8 +35,9 @@ uint64_t Digest(uint64_t digest, bool state) {
 
 // --- Links -----------------------------------------------------------------------------------------------------------
 
-CNfParameter* CNfParameter::ConstructLinked(CNfParameterCallback* owner, CNfParameter* master, const char* suffix) {
-    auto* const link = new CNfParameter(owner);
+std::unique_ptr<CNfParameter> CNfParameter::ConstructLinked(CNfParameterCallback* owner, CNfParameter* master,
+                                                            const char* suffix) {
+    auto link = CNfParameter::Create(owner);
     const int number = ++master->linksMade_;
     if (suffix && *suffix) {
         link->key = master->key + "_" + suffix + "_link";

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "nfcommonlib/data/numbers/Decibels.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -53,7 +54,7 @@ constexpr int kMixLevelCurve = 36, kLowPassCurve = 86, kHighPassCurve = 87;
 // A gain in dB of a control whose last quarter moves slowly; the small term keeps 0 finite.
 double MixLevelDb(double x) {
     const double gain = x / 100 * std::exp2((x - 100) / 20) + 3.1e-5;
-    return RoundToDecimals(20 * std::log10(gain), x > 50 ? 2 : 1);
+    return RoundToDecimals(GainToDb(gain), x > 50 ? 2 : 1);
 }
 
 double HighPassHz(double code) {

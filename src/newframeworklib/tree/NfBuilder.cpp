@@ -14,6 +14,7 @@
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfTreeSettings.h"
+#include "newframeworklib/vis/NfVis.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/threads/Clock.h"
@@ -109,7 +110,18 @@ void CNfBuilder::SetParameterFlagBit(int bit, int clear) {
     exclusionWord = clear ? exclusionWord & ~mask : exclusionWord | mask;
 }
 
-bool CNfBuilder::AddParameter(CNfParameter* parameter, bool owned) {
+CNfParameter* CNfBuilder::AddParameter(std::unique_ptr<CNfParameter> parameter) {
+    return Place(parameter.get()) ? &Append(std::move(parameter)) : nullptr;
+}
+
+bool CNfBuilder::AddParameter(CNfParameter& borrowed) {
+    if (!Place(&borrowed)) return false;
+    Append(borrowed);
+    return true;
+}
+
+// Gives the parameter the present titles and breaks, and enters it in the present core.
+bool CNfBuilder::Place(CNfParameter* parameter) {
     if (!parameter || parameter->GetTree() || !stillBuilding) {
         NfLog(kLogError, "Parameter \"%s\" cannot be added to the tree", parameter ? parameter->key.c_str() : "");
         return false;
@@ -134,21 +146,19 @@ bool CNfBuilder::AddParameter(CNfParameter* parameter, bool owned) {
         NfLog(kLogWarning, "Parameter \"%s\" is there twice in instance %i, core %i", parameter->key.c_str(),
               context_.instance, context_.core);
     }
-    Append(parameter, owned);
     core.parameters.Add(parameter);
     return true;
 }
 
-bool CNfBuilder::RemoveParameter(CNfParameter* parameter) {
-    if (!stillBuilding || !parameter || GetParameter(parameter->index) != parameter) return false;
-    parameters_.erase(parameters_.begin() + parameter->index);
-    for (int i = parameter->index; i < GetParameterCount(); ++i) parameters_[static_cast<size_t>(i)]->index = i;
-    FindCore(parameter->instance, parameter->core)->parameters.Remove(parameter);
-    (void)Release(parameter).release();
-    parameter->index = -1;
-    parameter->tree_ = nullptr;
+std::unique_ptr<CNfParameter> CNfBuilder::RemoveParameter(CNfParameter& parameter) {
+    if (!stillBuilding || GetParameter(parameter.index) != &parameter) return nullptr;
+    parameters_.erase(parameters_.begin() + parameter.index);
+    for (int i = parameter.index; i < GetParameterCount(); ++i) parameters_[static_cast<size_t>(i)]->index = i;
+    FindCore(parameter.instance, parameter.core)->parameters.Remove(&parameter);
+    parameter.index = -1;
+    parameter.tree_ = nullptr;
     BuildIndexes();
-    return true;
+    return Release(&parameter);
 }
 
 CNfParameter* CNfBuilder::FindParameterInCurrentCore(const char* key) {
@@ -160,17 +170,17 @@ void CNfBuilder::AddAboutPresetGroup(bool levels, int initialLevel,
                                      const char* tagsText) {
     SetGroupTitle(MakeTitle("About Preset|About"), "about_preset");
     if (levels) {
-        auto* const level = new CNfParameter(this);
+        auto level = CNfParameter::Create(this);
         level->key = "preset_adjustment_level";
         level->title = MakeTitle("Adjustment Level|Adj Level|Level");
         level->controlType = nfmultistring;
         for (const CNfParameterMultistringItem& item : items) level->AddMultistringItem(item);
         level->SetQuiet(initialLevel);
         level->Set(NfFlag::NoSave | NfFlag::NoLoad, items.size() < 2);
-        AddParameter(level);
+        AddParameter(std::move(level));
     }
     const auto addText = [this](const char* key, const char* title, const char* text) {
-        auto* const parameter = new CNfParameter(this);
+        auto parameter = CNfParameter::Create(this);
         parameter->key = key;
         parameter->title = MakeTitle(title);
         parameter->controlType = nfedit;
@@ -180,7 +190,7 @@ void CNfBuilder::AddAboutPresetGroup(bool levels, int initialLevel,
             parameter->editStyle = kLongTextStyle;
             parameter->maxTextLength = kDescriptionBytes;
         }
-        AddParameter(parameter);
+        AddParameter(std::move(parameter));
     };
     addText("preset_author", "Author", "");
     if (tags) addText("preset_tags", "Tags", tagsText ? tagsText : "");
@@ -194,11 +204,17 @@ CNfParameterCopyPasteMgr* CNfBuilder::CreateCopyPasteMgr(const CStringAbbr& titl
         .get();
 }
 
-void CNfBuilder::AddPresetManager(CNfPresetManager* owned) {
-    presetManagers_.Add(std::unique_ptr<CNfPresetManager>(owned));
-    owned->tree = this;
-    owned->SetUpFolder();
-    AssignPresetManager(owned);
+CNfVis* CNfBuilder::AddVis(std::unique_ptr<CNfVis> vis) {
+    return AddVis(std::move(vis), context_.audioList, context_.instance, context_.core);
+}
+
+CNfPresetManager& CNfBuilder::AddPresetManager(std::unique_ptr<CNfPresetManager> manager) {
+    CNfPresetManager& added = *manager;
+    presetManagers_.Add(std::move(manager));
+    added.tree = this;
+    added.SetUpFolder();
+    AssignPresetManager(&added);
+    return added;
 }
 
 void CNfBuilder::AssignPresetManager(CNfPresetManager* manager) {

@@ -74,18 +74,18 @@ public:
     uint32_t GetFlagWord() const { return exclusionWord; }
     void SetFlagWord(uint32_t word) { exclusionWord = word; }
 
-    // False, with a log line, after Finalize or for one that stands in a tree. The tree deletes it, unless it is a
-    // member of something else (owned false).
-    bool AddParameter(CNfParameter* parameter, bool owned = true);
-    bool RemoveParameter(CNfParameter* parameter);  // before Finalize; the caller owns it then
+    // Both are refused, with a log line, after Finalize and for one that stands in a tree already.
+    CNfParameter* AddParameter(std::unique_ptr<CNfParameter> parameter);     // null when refused
+    bool AddParameter(CNfParameter& borrowed);                               // a member of something else
+    std::unique_ptr<CNfParameter> RemoveParameter(CNfParameter& parameter);  // before Finalize; null for a borrowed one
     CNfParameter* FindParameterInCurrentCore(const char* key);
 
     // Adjustment level, author, tags and description of the preset.
     void AddAboutPresetGroup(bool levels, int initialLevel, const std::vector<CNfParameterMultistringItem>& items,
                              bool tags, const char* tagsText);
     CNfParameterCopyPasteMgr* CreateCopyPasteMgr(const CStringAbbr& title, const char* key);
-    void AddPresetManager(CNfPresetManager* owned);       // for the current core
-    void AssignPresetManager(CNfPresetManager* manager);  // for further ones
+    CNfPresetManager& AddPresetManager(std::unique_ptr<CNfPresetManager> manager);  // for the current core
+    void AssignPresetManager(CNfPresetManager* manager);                            // for further ones
     void AssignPresetProtection(CNfPresetProtection* protection);
     void SetProductInfo(const CNfProductInfo& info);
 
@@ -93,9 +93,7 @@ public:
     void StartVisProcessing();
     CNfAudioList* GetCurrentAudioList();
     using CNfModelHoldings::AddVis;
-    void AddVis(CNfVis* owned) {  // at the current place
-        CNfModelHoldings::AddVis(owned, context_.audioList, context_.instance, context_.core);
-    }
+    CNfVis* AddVis(std::unique_ptr<CNfVis> vis);  // in the current list, instance and core
 
     // Settings. SaveState writes the values into the settings files; whoever owns those writes them to disk.
     void SaveState();
@@ -134,6 +132,7 @@ protected:
 private:
     struct Declared;  // what only matters while the tree is built, and the copy and paste managers
 
+    bool Place(CNfParameter* parameter);
     CNfTreeSettings GetSettings() const;
     std::string SettingsSectionOf(const CNfParameter& parameter) const;
     void LoadSettings();

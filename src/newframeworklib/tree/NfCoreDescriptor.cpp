@@ -54,10 +54,6 @@ void SetPresetNameModifiedMark(std::string& name, bool on) {
     }
 }
 
-void ReleasePresetEntryList(std::vector<CNfPresetEntry>* list) {
-    delete list;
-}
-
 CNfCoreDescriptor::CNfCoreDescriptor(CNfObjectServer& tree, int instance, int core)
     : tree_(tree), instance_(instance), core_(core) {}
 CNfCoreDescriptor::~CNfCoreDescriptor() = default;
@@ -184,8 +180,8 @@ bool CNfCoreDescriptor::IsPresetLocked() const {
 
 // --- Presets ---------------------------------------------------------------------------------------------------------
 
-std::vector<CNfPresetEntry>* CNfCoreDescriptor::GetPresetList() {
-    return manager ? new std::vector<CNfPresetEntry>(manager->GetEntries()) : nullptr;
+std::vector<CNfPresetEntry> CNfCoreDescriptor::GetPresetList() {
+    return manager ? manager->GetEntries() : std::vector<CNfPresetEntry>();
 }
 
 bool CNfCoreDescriptor::FindPresetName(const std::string& name, std::string& out) {
@@ -305,7 +301,7 @@ bool CNfCoreDescriptor::PresetMatchesTagFilter(const CNfPresetEntry& entry) {
 }
 
 std::unique_ptr<CNfParameter> CNfCoreDescriptor::CreateTagFilter() {
-    auto parameter = std::make_unique<CNfParameter>(this);
+    auto parameter = CNfParameter::Create(this);
     parameter->key = "guipage_load_category";
     parameter->title = MakeTitle("Category|Cat");
     parameter->controlType = nfmultistring;

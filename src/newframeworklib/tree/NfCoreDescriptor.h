@@ -53,7 +53,7 @@ public:
 
     // The presets of the core.
     bool HasPresets() const { return presetName != nullptr; }
-    std::vector<CNfPresetEntry>* GetPresetList();  // a copy, null without a manager; for ReleasePresetEntryList
+    std::vector<CNfPresetEntry> GetPresetList();  // empty without a manager
     bool FindPresetName(const std::string& name, std::string& out);
     bool LoadPreset(const std::string& name);
     bool SavePresetWithFlag(const std::string& name, bool factory);
@@ -110,8 +110,6 @@ private:
     std::mutex backupLock_;
     bool touched_ = false;  // an operator has changed something since the preset was loaded
 };
-
-void ReleasePresetEntryList(std::vector<CNfPresetEntry>* list);
 
 // The mark " (M)" after the name of a preset whose settings were changed.
 bool PresetNameHasModifiedMark(const std::string& name);

@@ -78,11 +78,10 @@ CNfVisList* CNfModelHoldings::GetVisList(int n) {
     return n >= 0 && n < GetVisListCount() ? holdings_->visLists[static_cast<size_t>(n)].get() : nullptr;
 }
 
-void CNfModelHoldings::AddVis(CNfVis* owned, int list, int instance, int core) {
-    std::unique_ptr<CNfVis> vis(owned);
+CNfVis* CNfModelHoldings::AddVis(std::unique_ptr<CNfVis> vis, int list, int instance, int core) {
     if (holdings_->isFinalized) {
         NfLog(kLogError, "Vis object \"%s\" comes too late", vis->GetIdentifier().c_str());
-        return;
+        return nullptr;
     }
     const int listNumber = list < 0 ? 0 : list;
     NeedLists(listNumber, {});
@@ -91,7 +90,7 @@ void CNfModelHoldings::AddVis(CNfVis* owned, int list, int instance, int core) {
     vis->instance = instance;
     vis->core = core;
     GetVisList(listNumber)->AddVis(vis.get());
-    holdings_->visObjects.push_back(std::move(vis));
+    return holdings_->visObjects.emplace_back(std::move(vis)).get();
 }
 
 // --- The rest --------------------------------------------------------------------------------------------------------

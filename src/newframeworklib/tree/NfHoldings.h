@@ -43,7 +43,8 @@ public:
 
     int GetVisCount() const;
     CNfVis* GetVis(int i);
-    void AddVis(CNfVis* owned, int list, int instance, int core);  // list -1 counts as 0
+    // List -1 counts as 0. Null, with a log line, once the tree is finished.
+    CNfVis* AddVis(std::unique_ptr<CNfVis> vis, int list, int instance, int core);
     int GetVisListCount() const;
     CNfVisList* GetVisList(int n);
     CNfVisGraphMgr& GetVisGraphMgr();

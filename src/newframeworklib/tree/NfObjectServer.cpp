@@ -268,11 +268,15 @@ void CNfObjectServer::AttachToTree(CNfParameter& parameter, int index) {
     parameter.index = index;
 }
 
-void CNfObjectServer::Append(CNfParameter* parameter, bool owned) {
-    AttachToTree(*parameter, GetParameterCount());
-    parameters_.push_back(parameter);
-    EnterByKey(parameter);
-    if (owned) owned_.emplace_back(parameter);
+CNfParameter& CNfObjectServer::Append(std::unique_ptr<CNfParameter> parameter) {
+    Append(*parameter);
+    return *owned_.emplace_back(std::move(parameter));
+}
+
+void CNfObjectServer::Append(CNfParameter& borrowed) {
+    AttachToTree(borrowed, GetParameterCount());
+    parameters_.push_back(&borrowed);
+    EnterByKey(&borrowed);
 }
 
 std::unique_ptr<CNfParameter> CNfObjectServer::Release(CNfParameter* parameter) {
@@ -288,9 +292,7 @@ void CNfObjectServer::FinalizeLists() {
 }
 
 CNfParameter* CNfObjectServer::AppendMirroredParameter(std::unique_ptr<CNfParameter> parameter) {
-    CNfParameter* const appended = parameter.get();
-    Append(parameter.release(), true);
-    return appended;
+    return &Append(std::move(parameter));
 }
 
 void CNfObjectServer::AddLocalParameter(std::unique_ptr<CNfParameter> parameter) {

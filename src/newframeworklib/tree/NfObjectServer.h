@@ -90,7 +90,8 @@ protected:
     CNfParameter* FindByIndex(int index) override { return GetParameter(index); }
     void OnParameterDestroyed(CNfParameter* parameter) override;
 
-    void Append(CNfParameter* parameter, bool owned);
+    CNfParameter& Append(std::unique_ptr<CNfParameter> parameter);
+    void Append(CNfParameter& borrowed);
     template <class Call>
     void ForEachParameter(Call&& call) {
         for (CNfParameter* const parameter : parameters_) {

@@ -16,7 +16,7 @@ std::string Numbered(const char* text, int i) {
 }  // namespace
 
 std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCallback* owner, int i) {
-    auto parameter = std::make_unique<CNfParameter>(owner);
+    auto parameter = CNfParameter::Create(owner);
     parameter->key = Numbered(row.key, i);
     parameter->shortId = Numbered(row.shortId, i);
     parameter->title = MakeTitle(Numbered(row.title, i).c_str());
@@ -91,5 +91,5 @@ void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i, bool isItem) {
         parameter->AddAutoGrayCondition(gray.op, found, gray.value);
     }
     if (finish_) finish_(*parameter, row, i);
-    if (builder_.AddParameter(parameter.get())) (void)parameter.release();
+    builder_.AddParameter(std::move(parameter));
 }

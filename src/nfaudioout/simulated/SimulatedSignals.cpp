@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "nfcommonlib/audio/ToneGenerator.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/logs/LogMgr.h"
 
 CSimulatedSignals::CSimulatedSignals(const platform::SimulatedSoundSettings& settings)
@@ -33,7 +34,7 @@ CSimulatedSignals::Source CSimulatedSignals::MakeSource(const std::string& text,
 CSimulatedSignals::Source CSimulatedSignals::MakeTone(double hz, double levelDb) const {
     CToneGenerator tone;
     tone.SetFrequency(hz, sampleRate_);
-    tone.SetAmplitude(std::pow(10, std::min(levelDb, 0.0) / 20));
+    tone.SetAmplitude(DbToGain(std::min(levelDb, 0.0)));
     tone.SetFullScale24(true);
     return [tone](int32_t* row, int frames) mutable {
         tone.Generate(&row, 1, frames);

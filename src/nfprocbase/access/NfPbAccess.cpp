@@ -122,7 +122,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
                                   : MakeTitle("Admin Password|Admin\nPassword|Admin Pass|Admin\nPass|Adm Pass|Adm");
     for (size_t i = 0; i <= levels_.size(); ++i) {
         const CStringAbbr& title = i == 0 ? admin : levels_[i - 1].passwordTitle;
-        auto* const parameter = new CNfParameter(this);
+        auto parameter = CNfParameter::Create(this);
         parameter->key = i == 0 ? "security_password" : "security_password_" + levels_[i - 1].key;
         parameter->title = title;
         parameter->controlType = nfedit;
@@ -131,8 +131,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
         parameter->callbackId = kPasswordId;
         parameter->callbackIndex = static_cast<int32_t>(i);
         tree.SetGroupTitle(title, FormatString("nfpb_pwd_%i", static_cast<int>(i)).c_str());
-        tree.AddParameter(parameter);
-        passwords_.push_back(parameter);
+        passwords_.push_back(tree.AddParameter(std::move(parameter)));
     }
     tree.groupTitle.first.Identifier.clear();
 }
@@ -156,7 +155,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
     }
     PlaceGroup(tree, placement, MakeTitle("HTTP Access|HTTP\nAccess|HT\nAcc|HTTP|HT"), "nfpb_http_access");
     const auto addLabel = [&](const char* key, const char* title, bool isNumber) {
-        auto* const label = new CNfParameter(this);
+        auto label = CNfParameter::Create(this);
         label->InitAsLabel(key);
         label->title = MakeTitle(title);
         if (isNumber) {
@@ -164,8 +163,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
             label->minValue = 0;
             label->Set(NfFlag::ReadOnly);
         }
-        tree.AddParameter(label);
-        return label;
+        return tree.AddParameter(std::move(label));
     };
     addLabel("ip_whitelist_label", "HTTP Access IP whitelist|HTTP IP whitelist", false);
     portLabel_ = addLabel("http_port_label", "HTTP port: %.0f", true);
@@ -173,7 +171,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
              "Format: IP/mask or wildcard|Fmt: IP/mask or wildcard|IP/mask or wildcard|IP/mask or wild", false);
     addLabel("ip_mask_label2", "Ex: 192.168.*.*", false);
     for (int i = 0; i < size; ++i) {
-        auto* const entry = new CNfParameter(this);
+        auto entry = CNfParameter::Create(this);
         entry->key = FormatString("http_whitelist_%i", i);
         entry->title = MakeTitle(FormatString("IP %i", i + 1).c_str());
         entry->controlType = nfedit;
@@ -183,7 +181,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
         entry->callbackIndex = i;
         if (i == 0) entry->SetQuiet(std::string(kLocalhostEntry));
         entry->Set(NfFlag::BreakBefore, i % 4 == 0);
-        tree.AddParameter(entry);
+        tree.AddParameter(std::move(entry));
     }
 }
 

@@ -14,7 +14,7 @@ void CNfPbAudioParameters::OpenSettings(CVirtualPreset_SectionContainer& setting
 }
 
 CNfParameter& CNfPbAudioParameters::Add(const std::string& keySuffix) {
-    CNfParameter& parameter = *owned_.emplace_back(std::make_unique<CNfParameter>(&owner_));
+    CNfParameter& parameter = *owned_.emplace_back(CNfParameter::Create(&owner_));
     parameter.key = keyPrefix_ + "_" + keySuffix;
     parameter.sectionTitle = sectionTitle_;
     parameter.Set(NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset);  // the tree has no part in storing it
@@ -47,7 +47,7 @@ void CNfPbAudioParameters::AddTo(CNfBuilder& builder) {
             builder.SetSectionTitle(section);
             builder.MarkNextParameter();
         }
-        builder.AddParameter(parameter, false);
+        builder.AddParameter(*parameter);
     }
     builder.ClearSectionTitle();
 }

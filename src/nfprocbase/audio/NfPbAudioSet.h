@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "newframeworklib/audio/NfAudioKinds.h"
-#include "newframeworklib/params/NfShared.h"
 #include "nfcommonlib/text/StringAbbr.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 class CNfAudioSet;
 class CNfPbAudioList;

@@ -62,9 +62,10 @@ bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
 
 }  // namespace
 
-CNfPbConfig::CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback)
+CNfPbConfig::CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback, CNfParameterCallback& owner)
     : process_(process),
       callback_(callback),
+      owner_(owner),
       presetFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())),
       configFiles_(std::make_unique<CVirtualPresetManager>(process.homeFolder.c_str())) {}
 
@@ -157,12 +158,12 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
     config.SetGroupTitle({});
     CNfParameter* last = nullptr;
     if (setup.showIniBase) {
-        last = new CNfParameter(this);
-        last->InitAsLabel("cfg_ini_base");
+        auto label = CNfParameter::Create(this);
+        label->InitAsLabel("cfg_ini_base");
         const std::string name = TitleText(process_.uniqueName);
-        last->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
-        last->priority = kHeaderListPriority;
-        config.AddParameter(last);
+        label->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
+        label->priority = kHeaderListPriority;
+        last = config.AddParameter(std::move(label));
     }
     if (!setup.showMiscSettings) return;
     config.SetGroupTitle(MakeTitle("Misc Settings|Misc"), "misc_settings");
@@ -250,14 +251,14 @@ void CNfPbConfig::DeclareAboutPage(CNfBuilder& config) {
     context.coreTitle = MakeTitle("About");
     config.SetContext(context);
     const auto add = [&](const char* key, const std::string& title, const std::string& value, bool hasValue = true) {
-        auto* const label = new CNfParameter(this);
+        auto label = CNfParameter::Create(this);
         label->InitAsLabel(key);
         label->title = MakeTitle(title.c_str());
         if (hasValue) {
             label->dataType = nfstring;
             label->SetQuiet(value);
         }
-        config.AddParameter(label);
+        config.AddParameter(std::move(label));
     };
 
     const CNfProductInfo& info = config.GetProductInfo();
@@ -304,7 +305,7 @@ void CNfPbConfig::NfParameterCallback(CNfParameterCallback* source, CNfParameter
     if (isChange && parameter && parameter->key == "debug_console") {
         WriteIniInt(parameter->GetValue(), kMasterSection, "debug_console");
     }
-    callback_.OnConfigCommand(source, parameter, kind);
+    owner_.NfParameterCallback(source, parameter, kind, nullptr);
 }
 
 int CNfPbConfig::GetCfgInt(const char* key, int defaultValue) const {

@@ -10,28 +10,18 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfprocbase/NfPbProcess.h"
+#include "nfprocbase/audio/NfPbConfigCallback.h"
 
-class CNfPbAudioList;
 class CVirtualPresetManager;
 class CVirtualPreset_file;
-
-// The host's side of the configuration.
-class CNfPbConfigCallback {
-public:
-    virtual ~CNfPbConfigCallback() = default;
-    virtual void CreateAudioLists(CVirtualPreset_file& /*options*/) {}  // one for each instance
-    virtual void DestroyAudioLists() {}
-    virtual std::vector<CNfPbAudioList*> GetAudioLists() { return {}; }
-    // A parameter of the configuration tree was run or changed.
-    virtual void OnConfigCommand(CNfParameterCallback* /*source*/, CNfParameter* /*parameter*/, int /*kind*/) {}
-};
 
 // All that the process remembers, and when it is written to the disk: the settings of the engine's tree, and a second,
 // small tree ("NfCfg") of what must be known before the engine is built or belongs to the computer: ports, sound
 // devices, when settings are saved. That one lies in the option file, "NAME - CfgOpt.ini".
 class CNfPbConfig : private CNfParameterCallback {
 public:
-    CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback);
+    // The owner hears when a parameter of the configuration tree was run or changed.
+    CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback, CNfParameterCallback& owner);
     ~CNfPbConfig() override;
 
     // --- Settings files of the home folder; this object owns them ---------------------------------------------------
@@ -85,6 +75,7 @@ private:
 
     const CNfPbProcess& process_;
     CNfPbConfigCallback& callback_;
+    CNfParameterCallback& owner_;
     std::unique_ptr<CVirtualPresetManager> presetFiles_, configFiles_;
     CVirtualPreset_file *optionFile_ = nullptr, *altOptionFile_ = nullptr;
     std::unique_ptr<CNfBuilder> builder_;

@@ -24,13 +24,13 @@ CCpuCoresAltNf::~CCpuCoresAltNf() {
 }
 
 CNfParameter* CCpuCoresAltNf::AddParameter(const std::string& key, const std::string& title) {
-    auto* const parameter = new CNfParameter(this);
+    auto parameter = CNfParameter::Create(this);
     parameter->InitAsLabel(key.c_str());
     parameter->dataType = nffloat;
     parameter->scale = kScale;
     parameter->maxValue = INT_MAX;
     parameter->title = MakeTitle((title + ": %.01f %%").c_str());
-    return parameter;
+    return settings_.builder->AddParameter(std::move(parameter));
 }
 
 bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {
@@ -45,13 +45,10 @@ bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {
     highest_ = AddParameter("nt_cpucore_max", "Max");
     lowest_ = AddParameter("nt_cpucore_min", "Min");
     lowest_->Set(NfFlag::BreakAfter);
-    settings.builder->AddParameter(highest_);
-    settings.builder->AddParameter(lowest_);
     const int perColumn = count % 3 == 0 ? 3 : 4;
     for (int i = 0; i < count; ++i) {
         cores_.push_back(AddParameter(FormatString("nt_cpucore_%i", i), FormatString("Core %i", i)));
-        cores_.back()->Set(NfFlag::BreakBefore, i > 0 && i % perColumn == 0);
-        settings.builder->AddParameter(cores_.back());
+        if (i > 0 && i % perColumn == 0) cores_.back()->Set(NfFlag::BreakBefore);
     }
     return true;
 }

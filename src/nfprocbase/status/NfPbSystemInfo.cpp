@@ -45,8 +45,8 @@ constexpr NfChoiceRow kDisplayTimeouts[] = {
 };
 
 // Shows a value of the remote GUI's own at this place.
-CNfParameter* MakePlaceholder(CNfParameterCallback* owner, const char* key) {
-    auto* const parameter = new CNfParameter(owner);
+std::unique_ptr<CNfParameter> MakePlaceholder(CNfParameterCallback* owner, const char* key) {
+    auto parameter = CNfParameter::Create(owner);
     parameter->InitAsReadOnlyInt(key);
     parameter->Set(NfFlag::Visible);
     return parameter;
@@ -57,10 +57,9 @@ CNfParameter* MakePlaceholder(CNfParameterCallback* owner, const char* key) {
 CNfParameter* CNfPbSystemInfo::AddLink(CNfBuilder& tree, const char* statusKey, bool splitsColumns) {
     CNfParameter* const master = status_.FindStatusParameter(statusKey);
     if (!master) return nullptr;
-    CNfParameter* const link = CNfParameter::ConstructLinked(&owner_, master);
-    if (splitsColumns) tree.splitter.Add(link);
-    tree.AddParameter(link);
-    return link;
+    auto link = CNfParameter::ConstructLinked(&owner_, master);
+    if (splitsColumns) tree.splitter.Add(link.get());
+    return tree.AddParameter(std::move(link));
 }
 
 void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacement& placement) {
@@ -71,9 +70,9 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
                          "Inf|Sys"),
                "nfpb_sys_info");
     tree.splitter.Init(placement.itemsPerColumn);
-    const auto addSplit = [&tree](CNfParameter* parameter) {
-        tree.splitter.Add(parameter);
-        tree.AddParameter(parameter);
+    const auto addSplit = [&tree](std::unique_ptr<CNfParameter> parameter) {
+        tree.splitter.Add(parameter.get());
+        tree.AddParameter(std::move(parameter));
     };
 
     hooks.OnSystemInfoBegin(placement.itemsPerColumn);
@@ -89,11 +88,11 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
     AddLink(tree, "status_compile_time", true);
     hooks.OnSystemInfoAfterBuildTime();
     if (ToLowerString(process_.hostInfo.hostName).find("changeme") != std::string::npos) {
-        auto* const label = new CNfParameter(&owner_);
+        auto label = CNfParameter::Create(&owner_);
         label->InitAsLabel("status_change_hostname");
         label->title = MakeTitle("Host name not set");
         label->colour = kErrorColour;
-        addSplit(label);
+        addSplit(std::move(label));
     }
     if (setup.remotePort == 0) {
         if (CNfParameter* const mac = AddLink(tree, "status_mac", false)) mac->Set(NfFlag::BreakAfter);
@@ -103,9 +102,9 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
         if (CNfParameter* const logo = AddLink(tree, "status_brenn_logo", false)) logo->Set(NfFlag::Visible, false);
     }
     if (setup.showSoftwareUpdatePlaceholder) {
-        CNfParameter* const update = MakePlaceholder(&owner_, "placeholder_software_update");
+        auto update = MakePlaceholder(&owner_, "placeholder_software_update");
         update->Set(NfFlag::FrontPanelOnly);
-        tree.AddParameter(update);
+        tree.AddParameter(std::move(update));
     }
     DeclareCommands(tree);
     hooks.OnSystemInfoAfterCommands();
@@ -116,17 +115,17 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
 
 // Of no use to operators: hidden, for administrators only, and out of reach of web links.
 void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
-    shutdownSignal_ = new CNfParameter(&owner_);
-    shutdownSignal_->key = "placeholder_signal_shutdown";
-    shutdownSignal_->title = MakeTitle("Shutdown Signal");
-    shutdownSignal_->controlType = nftoggle;
-    shutdownSignal_->accessBits = kHiddenFromWeb;
-    shutdownSignal_->Set(NfFlag::NoLoad | NfFlag::NoSave);
-    shutdownSignal_->Set(NfFlag::Visible, false);
-    tree.AddParameter(shutdownSignal_);
+    auto signal = CNfParameter::Create(&owner_);
+    signal->key = "placeholder_signal_shutdown";
+    signal->title = MakeTitle("Shutdown Signal");
+    signal->controlType = nftoggle;
+    signal->accessBits = kHiddenFromWeb;
+    signal->Set(NfFlag::NoLoad | NfFlag::NoSave);
+    signal->Set(NfFlag::Visible, false);
+    shutdownSignal_ = tree.AddParameter(std::move(signal));
 
     const auto add = [&](const CommandRow& row, bool isVisible) {
-        auto* const command = new CNfParameter(&owner_);
+        auto command = CNfParameter::Create(&owner_);
         command->key = row.key;
         command->title = MakeTitle(row.title);
         command->controlType = nfcommand;
@@ -135,7 +134,7 @@ void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
         command->userMask = 0;
         command->accessBits = kHiddenFromWeb;
         command->Set(NfFlag::Visible, isVisible);
-        tree.AddParameter(command);
+        tree.AddParameter(std::move(command));
     };
     if (platform::FileExists(process_.homeFolder + "dev_update.bat")) add({"dev_update", 93007, "Dev Update"}, true);
     for (const CommandRow& row : kDiagnostics) add(row, false);
@@ -211,16 +210,16 @@ void CNfPbSystemInfo::DeclareMonitorOutStatus(CNfBuilder& tree, const CNfPbGroup
     tree.groupTitle.first.Identifier.clear();
 }
 
-CNfParameter* CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever) {
-    auto* const wake = new CNfParameter(&owner_);
+std::unique_ptr<CNfParameter> CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever) {
+    auto wake = CNfParameter::Create(&owner_);
     wake->key = "panel_monitor_power_wake";
     wake->title = MakeTitle("Wake Display");
     wake->controlType = nfcommand;
     wake->dataType = nfnodata;
     wake->Set(NfFlag::NotOnFrontPanel);
-    tree.AddParameter(wake);
+    tree.AddParameter(std::move(wake));
 
-    auto* const timeout = new CNfParameter(this);
+    auto timeout = CNfParameter::Create(this);
     timeout->key = "panel_monitor_power";
     timeout->title = MakeTitle("Display Timeout|Disp Timeout|Disp T/o");
     timeout->controlType = nfmultistring;

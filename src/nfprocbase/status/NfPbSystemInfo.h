@@ -38,7 +38,7 @@ public:
     void AddMonitorOutput(const CNfPbMonitorOutput& output) { monitorOutputs_.push_back(output); }
     void DeclareMonitorOutStatus(CNfBuilder& tree, const CNfPbGroupPlacement& placement = {});
     // Adds the wake command; the caller adds the display's time-out, which it returns, where it wants it.
-    CNfParameter* CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever);
+    std::unique_ptr<CNfParameter> CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever);
 
     CNfParameter* GetShutdownSignal() const { return shutdownSignal_; }  // set to 1 before the computer goes off
 

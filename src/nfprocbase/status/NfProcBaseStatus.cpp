@@ -46,7 +46,7 @@ constexpr StatusRow kRows[] = {
 };
 
 std::unique_ptr<CNfParameter> MakeParameter(const StatusRow& row, CNfParameterCallback* owner) {
-    auto parameter = std::make_unique<CNfParameter>(owner);
+    auto parameter = CNfParameter::Create(owner);
     if (row.kind == Kind::Alarm) {
         parameter->InitAsAlarm(row.key);
     } else {
@@ -111,8 +111,8 @@ void CNfProcBaseStatus::AddToTree(CNfBuilder& tree) {
 void CNfProcBaseStatus::AddToTree(CNfBuilder& tree, const char* key) {
     const auto found =
         std::find_if(owned_.begin(), owned_.end(), [key](const auto& p) { return EqualNoCase(p->key, key); });
-    if (found == owned_.end() || !tree.AddParameter(found->get())) return;
-    (void)found->release();
+    if (found == owned_.end() || !tree.stillBuilding) return;
+    tree.AddParameter(std::move(*found));
     owned_.erase(found);
 }
 

@@ -2,9 +2,9 @@
 
 #include <exception>
 
-#include "stereogen/feed/StGenAssert.h"
+#include "stereogen/base/StGenAssert.h"
+#include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/feed/StGenState.h"
-#include "stereogen/framework/windows/FftSpecTable.h"
 
 StGenHandle::~StGenHandle() = default;
 

@@ -5,27 +5,12 @@
 #include <memory>
 #include <span>
 
+#include "stereogen/framework/QuillonExternalCallbacks.h"
+
 // The stereo generator as its owner sees it: create it, change its settings through the state, hand it programme block
 // by block, destroy it. One thread at a time; only the settings may be changed from others (StGenState.h).
 
 class StGenState;
-
-// What the generator tells its owner. The calls come from threads of the generator, which wait for them to return. The
-// object lives longer than the handle.
-class QuillonExternalCallbacks {
-public:
-    virtual ~QuillonExternalCallbacks() = default;
-
-    // kind: 2 information, 3 warning, 4 error, 5 critical; others are not for the log.
-    virtual void OnLogMessage(uint32_t kind, const char* text) = 0;
-
-    // A piece of the finished composite, in order and without gaps, when there are worker threads. The real part of a
-    // frame is the composite (1 is 100 % modulation), the imaginary part its second channel, which is the same one
-    // unless the generator puts out left and right. pilot is a sine in phase with the composite's pilot, or silence
-    // without one.
-    virtual void OnOutputBlock(const std::complex<float>* frames, const float* pilot, float sampleRate,
-                               int frameCount) = 0;
-};
 
 // One block of work. The memory belongs to the caller.
 struct StGenBlock {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "stereogen/base/FrameworkGeometry.h"
 #include "stereogen/feed/StGenSettings.h"
-#include "stereogen/framework/BlockSettings.h"
-#include "stereogen/framework/FrameworkGeometry.h"
+#include "stereogen/settings/BlockSettings.h"
 
 // From the owner's settings to what the framework and the chain do with the next blocks.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "stereogen/chain/ChainSettings.h"
-#include "stereogen/framework/StGenAffinity.h"
+#include "stereogen/base/StGenAffinity.h"
+#include "stereogen/settings/ChainSettings.h"
 
 // Decided once, when the engine starts.
 struct StGenSetup {

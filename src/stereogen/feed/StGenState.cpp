@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <exception>
 
-#include "stereogen/feed/StGenAssert.h"
+#include "stereogen/base/StGenAssert.h"
+#include "stereogen/base/StGenCpuFlags.h"
 #include "stereogen/feed/StGenPlan.h"
-#include "stereogen/framework/StGenCpuFlags.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {

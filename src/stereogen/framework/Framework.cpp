@@ -7,12 +7,12 @@
 #include <numbers>
 #include <stdexcept>
 
-#include "stereogen/feed/StGenAssert.h"
-#include "stereogen/feed/StGenHandle.h"
-#include "stereogen/feed/StGenLastError.h"
-#include "stereogen/framework/FrameworkBlock.h"
-#include "stereogen/framework/windows/WindowMasks.h"
-#include "stereogen/modules/filters/DftResampler.h"
+#include "stereogen/base/StGenAssert.h"
+#include "stereogen/base/StGenLastError.h"
+#include "stereogen/base/windows/WindowMasks.h"
+#include "stereogen/chain/FrameworkBlock.h"
+#include "stereogen/encoder/DftResampler.h"
+#include "stereogen/framework/QuillonExternalCallbacks.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -194,7 +194,7 @@ void Framework::DispatchBlock() {
         std::copy(history + input.length - input.overlap, history + input.length, history);
     }
     pending_ = 0;
-    slot.block.number = block_count_++;
+    slot.block.begin(block_count_++);
     slot.block.settings = next_settings;
     keep_affinity(feed_mask_, next_settings.affinity.all);
 

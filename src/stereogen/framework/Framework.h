@@ -6,16 +6,16 @@
 #include <vector>
 
 #include "platform/threads/Thread.h"
+#include "stereogen/base/FrameworkGeometry.h"
+#include "stereogen/base/StGenStage.h"
+#include "stereogen/base/buffers/CompositeRing.h"
+#include "stereogen/base/buffers/OverlapAdder.h"
+#include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/encoder/StereoEncoder.h"
-#include "stereogen/framework/BlockSettings.h"
-#include "stereogen/framework/FrameworkGeometry.h"
-#include "stereogen/framework/StGenStage.h"
-#include "stereogen/framework/buffers/CompositeRing.h"
-#include "stereogen/framework/buffers/OverlapAdder.h"
 #include "stereogen/modules/filters/EmphasisFilter.h"
 #include "stereogen/modules/filters/TestSignalGenerator.h"
+#include "stereogen/settings/BlockSettings.h"
 
-class FrameworkChain;
 class QuillonExternalCallbacks;
 class RdsGenerator;
 
@@ -32,7 +32,7 @@ class RdsGenerator;
 // All operations belong to the feeding thread.
 class Framework {
 public:
-    static constexpr int kMaxWorkers = 7;
+    static constexpr int kMaxWorkers = FrameworkChain::kMaxSlots;
 
     struct RunSettings {
         int workers = 0;

@@ -100,7 +100,7 @@ RdsGroupGenerator* RdsEncoder::ChooseGroup() {
 }
 
 RdsGroupGenerator* RdsEncoder::ChooseFromSequence() {
-    if (sequence_.Take()) {
+    if (sequence_.Refresh()) {
         sequencePosition_ = 0;
         substitute_ = -1;
     }

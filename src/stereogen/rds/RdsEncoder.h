@@ -6,11 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "stereogen/rds/LatestValue.h"
-#include "stereogen/rds/RdsClock.h"
+#include "nfcommonlib/threads/Handover.h"
 #include "stereogen/rds/RdsGroupSequence.h"
 #include "stereogen/rds/groups/EonGroups.h"
 #include "stereogen/rds/groups/OdaGroups.h"
+#include "stereogen/rds/groups/RdsClock.h"
 #include "stereogen/rds/groups/ServiceGroups.h"
 #include "stereogen/rds/groups/TextGroups.h"
 #include "stereogen/rds/text/RdsScript.h"
@@ -42,13 +42,13 @@ public:
     void SetGroupSequence(const RdsGroupSequence& sequence);
 
     RdsService service;
-    LiveValue<bool> clockTimeEnabled = true;
-    LiveValue<bool> rtEnabled = true;
-    LiveValue<bool> ptynEnabled = false;
-    LiveValue<bool> taTimeoutEnabled = false;
-    LiveValue<int> taTimeoutSeconds = 120;
-    LiveValue<bool> customSequence = false;
-    LiveValue<int> clockLeadMs = 0;
+    CNfShared<bool> clockTimeEnabled = true;
+    CNfShared<bool> rtEnabled = true;
+    CNfShared<bool> ptynEnabled = false;
+    CNfShared<bool> taTimeoutEnabled = false;
+    CNfShared<int> taTimeoutSeconds = 120;
+    CNfShared<bool> customSequence = false;
+    CNfShared<int> clockLeadMs = 0;
 
     EonGroupGenerator eon{service};
     OdaGroupGenerator oda{service};
@@ -93,7 +93,7 @@ private:
 
     std::atomic<TessalineCorvex::RdsCallbacks*> callbacks_{nullptr};
     std::atomic<int> taBitsLeft_{0};
-    LatestValue<RdsGroupSequence> sequence_;
+    CHandover<RdsGroupSequence> sequence_;
 
     // The group being sent.
     RdsGroup group_{};

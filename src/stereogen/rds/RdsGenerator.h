@@ -3,11 +3,11 @@
 #include <memory>
 #include <mutex>
 
-#include "stereogen/rds/LiveValue.h"
-#include "stereogen/rds/RdsClock.h"
+#include "nfcommonlib/threads/NfShared.h"
 #include "stereogen/rds/RdsGroupSequence.h"
 #include "stereogen/rds/RdsModulator.h"
-#include "stereogen/rds/RdsSettings.h"
+#include "stereogen/rds/groups/RdsClock.h"
+#include "stereogen/settings/RdsSettings.h"
 
 class RdsEncoder;
 
@@ -27,12 +27,12 @@ public:
 
     // What follows is for RdsInterface.cpp.
     struct Status {
-        LiveValue<int> enabled = -1;
-        LiveValue<int> source = -1;
-        LiveValue<int> externalState = -1;
-        LiveValue<float> externalErrorRatio = 1.0f;
-        LiveValue<float> stereoLevel = 0.0f;
-        LiveValue<float> monoLevel = 0.0f;
+        CNfShared<int> enabled = -1;
+        CNfShared<int> source = -1;
+        CNfShared<int> externalState = -1;
+        CNfShared<float> externalErrorRatio = 1.0f;
+        CNfShared<float> stereoLevel = 0.0f;
+        CNfShared<float> monoLevel = 0.0f;
     };
 
     std::mutex settingsMutex;  // for texts, EON slots and group sequence; never taken by the encoder

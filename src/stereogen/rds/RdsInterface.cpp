@@ -27,7 +27,7 @@ bool IsBelow(int index, int count) {
 }
 
 template <class T>
-void Apply(RdsCaller caller, LiveValue<T>& stored, LiveValue<T>& live, T value) {
+void Apply(RdsCaller caller, CNfShared<T>& stored, CNfShared<T>& live, T value) {
     if (caller == RdsCaller::Operator) stored = value;
     live = value;
 }
@@ -81,7 +81,7 @@ void RefillEntry(RdsGenerator& rds, int index) {
 }
 
 template <class T>
-void SetSlot(RdsGenerator& rds, int slot, T RdsSettings::EonSlot::*stored, LiveValue<T> EonEntry::*live, T value) {
+void SetSlot(RdsGenerator& rds, int slot, T RdsSettings::EonSlot::*stored, CNfShared<T> EonEntry::*live, T value) {
     if (!IsBelow(slot, kRdsEonSlots)) return;
     std::lock_guard lock(rds.settingsMutex);
     rds.settings.eon[slot].*stored = value;
@@ -90,7 +90,7 @@ void SetSlot(RdsGenerator& rds, int slot, T RdsSettings::EonSlot::*stored, LiveV
 }
 
 template <class T>
-void SetEntry(RdsGenerator& rds, int entry, LiveValue<T> EonEntry::*live, T value) {
+void SetEntry(RdsGenerator& rds, int entry, CNfShared<T> EonEntry::*live, T value) {
     if (IsBelow(entry, EonGroupGenerator::kNumberedEntries)) rds.encoder->eon.GetEntry(entry).*live = value;
 }
 

@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "stereogen/rds/LiveValue.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 // Pilot, stereo subcarrier, RDS carrier and RDS baseband of one composite sample, all of one phase. Amplitudes are 1.
 struct RdsSample {
@@ -55,9 +55,9 @@ private:
     void StartBit();
 
     const BitSource nextBit_;
-    LiveValue<bool> outputEnabled_ = false;
-    LiveValue<bool> pilot31250_ = false;
-    LiveValue<float> lastPhase_ = -1.0f;
+    CNfShared<bool> outputEnabled_ = false;
+    CNfShared<bool> pilot31250_ = false;
+    CNfShared<float> lastPhase_ = -1.0f;
 
     double rate_ = 0;
     int reference_ = 0;

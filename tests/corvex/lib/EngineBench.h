@@ -26,9 +26,10 @@ public:
         SetNfLogSink([](LogLevel, const char* text) { ADD_FAILURE() << text; });  // nothing may be wrong with the tree
         EXPECT_TRUE(generator.Setup({.sampleRate = kRate, .workerThreads = 0, .clipVariant = true}));
         EnterCore(kIo, "io");
-        meters = new CNfVisMeters(MakeTitle("Stereo Generator|FM"));
+        auto list = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
+        meters = list.get();
         generator.DefineClipMeters(*meters, 544601);
-        builder.AddVis(meters);
+        builder.AddVis(std::move(list));
         params.Declare(builder);
         EnterCore(kLocalProcessor, "proc");
         params.DeclareLocal(builder);

@@ -4,8 +4,8 @@
 #include "EngineBench.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "nfcommonlib/logs/LogMgr.h"
-#include "platform/TempFolder.h"
-#include "stereogen/feed/StGenLastError.h"
+#include "stereogen/base/StGenLastError.h"
+#include "support/TempFolder.h"
 
 namespace {
 

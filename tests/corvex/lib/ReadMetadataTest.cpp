@@ -2,7 +2,8 @@
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "platform/TempFolder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -27,10 +28,7 @@ TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
     const std::string file = "c:\\automation\\now_playing.txt";
     CNfBuilder builder;
     CReadMetadataNf reader;
-    auto* const target = new CNfParameter(nullptr);
-    target->key = "target";
-    target->dataType = nfstring;
-    builder.AddParameter(target);
+    CNfParameter* const target = builder.AddParameter(NfMakeParameter({.key = "target", .type = nfstring}));
     reader.Init(
         {.builder = &builder, .target = target, .sourceOnByDefault = true, .withTemplate = true, .filePeriod = 10});
     builder.usesVisualisation = false;

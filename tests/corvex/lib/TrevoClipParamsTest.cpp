@@ -3,7 +3,7 @@
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -16,8 +16,8 @@ protected:
     }
     void Start() {
         set_.Declare({.callback = this, .builder = &builder_, .readsOldPresets = true});
-        builder_.AddPresetManager(
-            new CNfPresetFileManager(MakeTitle("Presets"), "amx", "clip", (folder_ + "/presets").c_str()));
+        builder_.AddPresetManager(std::make_unique<CNfPresetFileManager>(MakeTitle("Presets"), "amx", "clip",
+                                                                         (folder_ + "/presets").c_str()));
         builder_.usesVisualisation = false;
         builder_.Finalize();
     }

@@ -2,11 +2,11 @@
 #include <functional>
 #include <memory>
 
-#include "glisseo/AnyBlocks.h"
-#include "glisseo/Signals.h"
 #include "glisseo/crossovers/MultibandMixer.h"
 #include "glisseo/crossovers/XoverLowLatency.h"
 #include "platform/signal/RealFft.h"
+#include "support/AnyBlocks.h"
+#include "support/Signals.h"
 
 namespace {
 

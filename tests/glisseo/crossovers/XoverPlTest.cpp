@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/crossovers/UtilityCrossover1.h"
 #include "glisseo/crossovers/XoverPl.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "glisseo/AnyBlocks.h"
-#include "glisseo/Signals.h"
 #include "glisseo/detectors/GetPeak.h"
 #include "glisseo/detectors/Gsad.h"
 #include "glisseo/detectors/RmsDetector.h"
 #include "glisseo/detectors/SimpleStereoDetector.h"
+#include "support/AnyBlocks.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "glisseo/AnyBlocks.h"
-#include "glisseo/Signals.h"
 #include "glisseo/dynamics/BassClipper.h"
 #include "glisseo/dynamics/SoftClipper.h"
+#include "support/AnyBlocks.h"
+#include "support/Signals.h"
 
 namespace {
 

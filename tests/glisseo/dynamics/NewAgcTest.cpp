@@ -1,6 +1,6 @@
-#include "glisseo/AnyBlocks.h"
-#include "glisseo/Signals.h"
 #include "glisseo/dynamics/NewAgc.h"
+#include "support/AnyBlocks.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/equaliser/FftParametricEq.h"
+#include "support/Signals.h"
 
 namespace {
 

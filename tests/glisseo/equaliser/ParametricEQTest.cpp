@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/equaliser/ParametricEQ.h"
+#include "support/Signals.h"
 
 namespace {
 

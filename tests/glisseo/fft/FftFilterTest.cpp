@@ -3,12 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/fft/FftArbitraryFilterGenerator.h"
 #include "glisseo/fft/FftDelayCompensation.h"
 #include "glisseo/fft/FftFilterGenerator.h"
 #include "glisseo/fft/FftInstance.h"
 #include "glisseo/fft/FftSimpleFilter.h"
+#include "support/Signals.h"
 
 namespace {
 

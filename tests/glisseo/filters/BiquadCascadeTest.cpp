@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/filters/MultiBiquad.h"
 #include "glisseo/filters/NewBiquad.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/filters/IntOnePoleCascade.h"
 #include "glisseo/filters/TiltCorrection2.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <ebur128.h>
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/loudness/Itu1770.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/loudness/LoudnessLimiter.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <numeric>
 
-#include "glisseo/AnyBlocks.h"
 #include "glisseo/mixing/Delay.h"
+#include "support/AnyBlocks.h"
 
 namespace {
 

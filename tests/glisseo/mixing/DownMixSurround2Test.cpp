@@ -1,8 +1,8 @@
 #include <complex>
 
-#include "glisseo/AnyBlocks.h"
-#include "glisseo/Signals.h"
 #include "glisseo/mixing/DownMixSurround2.h"
+#include "support/AnyBlocks.h"
+#include "support/Signals.h"
 
 namespace {
 

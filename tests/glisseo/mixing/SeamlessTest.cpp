@@ -1,9 +1,9 @@
 #include <thread>
 
-#include "glisseo/AnyBlocks.h"
 #include "glisseo/mixing/SeamlessMgr.h"
 #include "glisseo/mixing/SeamlessMixer.h"
 #include "platform/threads/Clock.h"
+#include "support/AnyBlocks.h"
 
 TEST(SeamlessMixer, FadesAnInputInAndOut) {
     CSeamlessMixer mixer;

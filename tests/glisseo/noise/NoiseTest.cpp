@@ -3,10 +3,10 @@
 
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/noise/NoiseMaker.h"
 #include "glisseo/noise/PinkNoiseGenerator.h"
 #include "platform/signal/RealFft.h"
+#include "support/Signals.h"
 
 TEST(NoiseMaker, AddsTheLowestBitsEvenly) {
     CNoiseMaker noise;

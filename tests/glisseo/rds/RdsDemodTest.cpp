@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "glisseo/Signals.h"
 #include "glisseo/rds/RdsDemod.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "support/Signals.h"
 
 namespace {
 

@@ -261,7 +261,7 @@ TEST(Parameter, LinksAreTheirMasterInAnotherPlace) {
         bool CountsAsClient() override { return true; }
     } widget;
     CRecorder masterOwner, linkOwner;
-    auto master = std::make_unique<CNfParameter>(&masterOwner);
+    auto master = CNfParameter::Create(&masterOwner);
     master->key = "freeze";
     master->title = MakeTitle("Freeze: %.0f");
     const std::unique_ptr<CNfParameter> link(CNfParameter::ConstructLinked(&linkOwner, master.get()));

@@ -7,7 +7,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -35,8 +35,9 @@ public:
         builder.primaryFile = file;
         CNfTableDeclarer(builder, nullptr, settings).Declare(kRows);
         if (password) protection.AddParameters(&builder);
-        manager = new CNfPresetFileManager(MakeTitle("Core Presets"), "amx", "core", folder.c_str());
-        builder.AddPresetManager(manager);
+        auto files = std::make_unique<CNfPresetFileManager>(MakeTitle("Core Presets"), "amx", "core", folder.c_str());
+        manager = files.get();
+        builder.AddPresetManager(std::move(files));
         manager->callbacks.AddCallback(this);
         builder.Finalize();
         builder.StopMaintenanceThread();

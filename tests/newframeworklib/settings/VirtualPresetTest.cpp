@@ -4,7 +4,7 @@
 
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/settings/VirtualPresetManager.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

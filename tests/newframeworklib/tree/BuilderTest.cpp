@@ -6,7 +6,7 @@
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 using testing::AllOf;
 using testing::Contains;
@@ -19,8 +19,8 @@ namespace {
 
 using Builder = CTempFolderTest;
 
-CNfParameter* Make(CNfParameterCallback* owner, const std::string& key, int control = nfslider) {
-    auto* const parameter = new CNfParameter(owner);
+std::unique_ptr<CNfParameter> Make(CNfParameterCallback* owner, const std::string& key, int control = nfslider) {
+    auto parameter = CNfParameter::Create(owner);
     parameter->key = key;
     parameter->title = MakeTitle(key.c_str());
     parameter->controlType = control;
@@ -44,20 +44,19 @@ TEST_F(Builder, PlacesTitlesAndBreaks) {
     builder.SetParameterFlagBit(0, 0);
     builder.SetGroupTitle(MakeTitle("General|Gen"), "general");
     builder.SetSectionTitle(MakeTitle("Main"), "main");
-    CNfParameter* const hidden = Make(nullptr, "hidden");
-    hidden->Set(NfFlag::Visible, false);
-    CNfParameter* const shown = Make(nullptr, "Shown");
-    CNfParameter* const next = Make(nullptr, "next");
-    for (CNfParameter* p : {hidden, shown, next}) EXPECT_TRUE(builder.AddParameter(p));
-    EXPECT_FALSE(builder.AddParameter(shown));
+    auto invisible = Make(nullptr, "hidden");
+    invisible->Set(NfFlag::Visible, false);
+    CNfParameter* const hidden = builder.AddParameter(std::move(invisible));
+    CNfParameter* const shown = builder.AddParameter(Make(nullptr, "Shown"));
+    CNfParameter* const next = builder.AddParameter(Make(nullptr, "next"));
+    EXPECT_FALSE(builder.AddParameter(*shown));
     EXPECT_FALSE(hidden->Has(NfFlag::GroupBreak));
     EXPECT_TRUE(shown->Has(NfFlag::GroupBreak));
     EXPECT_FALSE(next->Has(NfFlag::GroupBreak));
     EXPECT_FALSE(shown->ShownAtLevel(0));
 
     SetPlace(builder, "Inst 2", "Settings", 1, 0);
-    CNfParameter* const other = Make(nullptr, "shown");
-    builder.AddParameter(other);
+    CNfParameter* const other = builder.AddParameter(Make(nullptr, "shown"));
     builder.Finalize();
     EXPECT_EQ(builder.FindParameterByName("SHOWN"), shown);
     EXPECT_EQ(builder.FindParameterByPath("/I1/c0/shown"), other);
@@ -69,7 +68,7 @@ TEST_F(Builder, PlacesTitlesAndBreaks) {
     EXPECT_EQ(builder.GetMenuLocation(shown), "General - Main");
     EXPECT_EQ(builder.GetParameterFullTitle(shown, true).GetIdentifier(), "Inst/1-Settings-Shown");
     CNfParameter late(nullptr);
-    EXPECT_FALSE(builder.AddParameter(&late));
+    EXPECT_FALSE(builder.AddParameter(late));
 }
 
 // Blocks apply their settings in the notices without a parameter: each owner gets one when all are loaded, and one for
@@ -84,10 +83,9 @@ TEST_F(Builder, OwnersHearOnceForAllTheirParameters) {
     } client;
     CNfBuilder builder;
     builder.usesVisualisation = false;
-    CNfParameter* const a = Make(&block, "a");
-    CNfParameter* const b = Make(&block, "b");
-    CNfParameter* const readout = Make(&block, "level", nftext);
-    for (CNfParameter* p : {a, b, readout}) builder.AddParameter(p);
+    CNfParameter* const a = builder.AddParameter(Make(&block, "a"));
+    CNfParameter* const b = builder.AddParameter(Make(&block, "b"));
+    CNfParameter* const readout = builder.AddParameter(Make(&block, "level", nftext));
     b->AddCallback(&watcher);
     a->SetValue(nullptr, 1);
     block.Take();
@@ -132,7 +130,7 @@ TEST_F(Builder, SettingsOfALargeTreeComeBack) {
             if (i % 1000 == 0) SetPlace(builder, "Inst 1", ("Core " + std::to_string(i / 1000)).c_str(), 0, i / 1000);
             const int control = std::vector<int>{nfslider, nftoggle, nfmultistring, nfedit,
                                                  nfslider, nfslider, nfmultistring, nfcommand}[i % 8];
-            CNfParameter* const p = Make(nullptr, "p[" + std::to_string(i) + "]", control);
+            auto p = Make(nullptr, "p[" + std::to_string(i) + "]", control);
             const auto n = static_cast<size_t>(i);
             p->minValue = -1000;
             p->maxValue = 1000;
@@ -149,7 +147,7 @@ TEST_F(Builder, SettingsOfALargeTreeComeBack) {
                                           ("id" + std::to_string(c)).c_str());
                 if (i % 8 == 6) p->Set(NfFlag::StoreByIdentifier);
             }
-            builder.AddParameter(p);
+            builder.AddParameter(std::move(p));
         }
     };
     CVirtualPreset_file file;
@@ -203,10 +201,10 @@ TEST_F(Builder, PasswordsAndTheSecondFile) {
         builder.secondaryFile = &second;
         SetPlace(builder, "Sys", "Config", 0, 0);
         for (const char* const key : {"name", "password"}) {
-            CNfParameter* const p = Make(nullptr, key, nfedit);
+            auto p = Make(nullptr, key, nfedit);
             p->dataType = nfstring;
             if (p->key == "password") p->editStyle = kNfEditPassword;
-            builder.AddParameter(p);
+            builder.AddParameter(std::move(p));
         }
         builder.Finalize();
     };
@@ -243,8 +241,8 @@ TEST_F(Builder, ParametersOfOthers) {
         {
             CNfParameter early(nullptr);
             early.key = "early";
-            builder.AddParameter(&early, false);
-            builder.AddParameter(&outlives, false);
+            builder.AddParameter(early);
+            builder.AddParameter(outlives);
         }
         builder.AddParameter(Make(nullptr, "own"));
         builder.Finalize();
@@ -259,19 +257,19 @@ TEST_F(Builder, CopyAndPasteBetweenGroups) {
     CNfBuilder builder;
     builder.usesVisualisation = false;
     CNfParameterCopyPasteMgr* const copyPaste = builder.CreateCopyPasteMgr(MakeTitle("PEQ"), "peq");
-    std::vector<CNfParameter*> buttons;
+    std::vector<std::unique_ptr<CNfParameter>> buttons;
     for (int pass = 0; pass < 2; ++pass) {
         copyPaste->BeginGroup(pass == 0);
         for (const char* const key : {"freq", "gain"}) {
-            CNfParameter* const p = Make(nullptr, key + std::to_string(pass));
+            auto p = Make(nullptr, key + std::to_string(pass));
             p->SetQuiet(pass * 10 + (key[0] == 'f'));
-            copyPaste->AddParameter(p);
-            builder.AddParameter(p);
+            copyPaste->AddParameter(p.get());
+            builder.AddParameter(std::move(p));
         }
         buttons.push_back(copyPaste->CreateCopyButton());
         buttons.push_back(copyPaste->CreatePasteButton());
     }
-    for (CNfParameter* const button : buttons) builder.AddParameter(button);
+    for (auto& button : buttons) builder.AddParameter(std::move(button));
     builder.Finalize();
     builder.FindParameterByName("paste_button_peq_1")->TriggerCommand(nullptr);  // nothing copied yet
     EXPECT_EQ(builder.FindParameterByName("freq1")->GetValue(), 11);

@@ -2,6 +2,7 @@
 
 #include "newframeworklib/groups/NfAdjLevels.h"
 #include "newframeworklib/groups/NfParameterList.h"
+#include "newframeworklib/params/NfCopyBound.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 

@@ -13,8 +13,8 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/data/encodings/Serialize.h"
-#include "platform/TempFolder.h"
 #include "platform/threads/Clock.h"
+#include "support/TempFolder.h"
 
 // Changes come from everywhere at once. Most of what this test finds it finds under the thread sanitizer; a longer run:
 // NF_TEST_SECONDS=10.
@@ -60,7 +60,7 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
     builder.primaryFile = &file;
     std::vector<CNfParameter*> parameters;
     for (int i = 0; i < kParameters; ++i) {
-        auto* const p = new CNfParameter(&block);
+        auto p = CNfParameter::Create(&block);
         p->key = i == 0 ? "presetname" : "p" + std::to_string(i);
         p->title = MakeTitle("P: %.0f");
         if (i == 0) {
@@ -77,21 +77,18 @@ TEST_F(TreeThreads, ChangeWatchAndSaveAtOnce) {
         if (i % 10 == 2) p->dataType = nfstring;
         if (i % 10 == 3) p->AddAutoGrayCondition(NfGray::Greater, parameters[static_cast<size_t>(i - 3)], 50);
         if (i % 10 == 4) p->AddAutoGrayCondition(NfGray::Greater, parameters[static_cast<size_t>(i - 1)], 50);
-        parameters.push_back(p);
-        builder.AddParameter(p);
+        parameters.push_back(builder.AddParameter(std::move(p)));
     }
-    CNfParameter* const link = CNfParameter::ConstructLinked(&block, parameters[5]);
-    CNfParameter* const proxy = new CNfProxyParameter(nullptr, parameters[6]);
-    CNfParameter* const status = new CNfParameter(&block);
-    status->key = "status";
-    status->controlType = nftext;
-    for (CNfParameter* p : {link, proxy, status}) {
-        builder.AddParameter(p);
-        parameters.push_back(p);
-    }
+    CNfParameter* const link = builder.AddParameter(CNfParameter::ConstructLinked(&block, parameters[5]));
+    CNfParameter* const proxy = builder.AddParameter(std::make_unique<CNfProxyParameter>(nullptr, parameters[6]));
+    auto label = CNfParameter::Create(&block);
+    label->key = "status";
+    label->controlType = nftext;
+    CNfParameter* const status = builder.AddParameter(std::move(label));
+    parameters.insert(parameters.end(), {link, proxy, status});
     block.status = status;
-    auto* const manager = new CNfPresetFileManager(MakeTitle("Presets"), "amx", "core", (folder_ + "/presets").c_str());
-    builder.AddPresetManager(manager);
+    builder.AddPresetManager(
+        std::make_unique<CNfPresetFileManager>(MakeTitle("Presets"), "amx", "core", (folder_ + "/presets").c_str()));
     builder.Finalize();
     CNfCoreDescriptor* const core = builder.FindCoreDescriptor(0, 0);
     ASSERT_TRUE(core->SavePresetWithFlag("One", false));

@@ -35,11 +35,10 @@ struct CWatchedMeters : CNfVisMeters {
 TEST(VisTree, RefreshesAndLetsGo) {
     const uint16_t level = 1234;
     CNfBuilder builder;
-    auto* const meters = new CWatchedMeters;
+    auto* const meters = static_cast<CWatchedMeters*>(builder.AddVis(std::make_unique<CWatchedMeters>()));
     auto meter = std::make_unique<CNfMeterSourceDesc>(nullptr);
     meter->AddDataItemSource(kNfMeterLevel, &level);
     meters->AddMeterItem(std::move(meter));
-    builder.AddVis(meters);
     builder.Finalize();
 
     std::thread pages[2];
@@ -67,16 +66,14 @@ TEST(VisTree, RefreshesAndLetsGo) {
 TEST(VisTree, ListsAndDefaults) {
     CNfBuilder builder;
     builder.usesVisualisation = false;
-    auto* const scope = CreateVis(eNfVis_Oscilloscope).release();
-    builder.AddVis(scope);
+    CNfVis* const scope = builder.AddVis(CreateVis(eNfVis_Oscilloscope));
     CNfBuilderContext context;
     context.instance = 1;
     context.core = 0;
     context.audioList = 1;
     context.listTitle = MakeTitle("Processor");
     builder.SetContext(context);
-    auto* const spectrum = CreateVis(eNfVis_PpSpectrum).release();
-    builder.AddVis(spectrum);
+    CNfVis* const spectrum = builder.AddVis(CreateVis(eNfVis_PpSpectrum));
     builder.GetVisList(1)->AddDefaultConfig(
         {.vis = spectrum, .display = 2, .memory = 1, .settings = {{"zoom", "3"}, {"source", "mpx_output"}}});
     builder.Finalize();

@@ -51,7 +51,7 @@ public:
             *GetInstanceTitle(i) = *engine.GetInstanceTitle(i);
         }
         for (int i = 0; i < engine.GetParameterCount(); ++i) {
-            auto parameter = std::make_unique<CNfParameter>(&owner);
+            auto parameter = CNfParameter::Create(&owner);
             const Bytes bytes = Describe(*engine.GetParameter(i));
             EXPECT_TRUE(NfReadParameter(bytes.data(), Size(bytes), *parameter, nullptr));
             AppendMirroredParameter(std::move(parameter));
@@ -83,12 +83,13 @@ void DeclareAll(CNfBuilder& builder) {
     builder.SetParameterFlagBit(1, 0);
 
     const auto add = [&](const char* key) {
-        auto* const p = new CNfParameter(nullptr);
+        auto p = CNfParameter::Create(nullptr);
         p->key = key;
         p->title = MakeTitle(key);
         return p;
     };
-    CNfParameter* const gain = add("gain");
+    auto gainOwner = add("gain");
+    CNfParameter* const gain = gainOwner.get();
     gain->title = MakeTitle("Gain: %.01f dB|G: %.0f");
     gain->title.second = "Gn";
     gain->curve = 1;
@@ -97,9 +98,10 @@ void DeclareAll(CNfBuilder& builder) {
     gain->auxCount = 1;
     gain->colour = 0x112233;
     gain->AddValueTitle(0, MakeTitle("Gain: Off"));
-    builder.AddParameter(gain);
+    builder.AddParameter(std::move(gainOwner));
 
-    CNfParameter* const mode = add("mode");
+    auto modeOwner = add("mode");
+    CNfParameter* const mode = modeOwner.get();
     mode->controlType = nfmultistring;
     mode->Set(NfFlag::StoreByIdentifier);
     CNfParameterMultistringItem alarm(MakeTitle("Bad"), -5, "bad");
@@ -108,17 +110,17 @@ void DeclareAll(CNfBuilder& builder) {
     mode->AddMultistringItem(MakeTitle("Good"), 0, "good");
     mode->AddMultistringItem(alarm);
     mode->AddAutoGrayCondition(NfGray::Equal, gain, 40);
-    builder.AddParameter(mode);
+    builder.AddParameter(std::move(modeOwner));
     builder.AddParameter(CNfParameter::ConstructLinked(nullptr, gain));
 
-    CNfParameter* const coupler = add("coupler");
+    auto coupler = add("coupler");
     coupler->title = MakeTitle("Target (coupled): %+.0f");
     coupler->InitAsCoupler(-50);
     coupler->AddGroupedParameter(gain);
     coupler->AddSecondGroupedParameter(mode);
-    builder.AddParameter(coupler);
+    builder.AddParameter(std::move(coupler));
 
-    CNfParameter* const name = add("name");
+    auto name = add("name");
     name->controlType = nfedit;
     name->dataType = nfstring;
     name->SetQuiet(std::string("Studio \xE4"));
@@ -127,14 +129,14 @@ void DeclareAll(CNfBuilder& builder) {
     name->helpId = "help";
     name->accessBits = 4;
     name->userMask = 2;
-    builder.AddParameter(name);
+    builder.AddParameter(std::move(name));
 
-    CNfParameter* const level = add("level");
+    auto level = add("level");
     level->dataType = nffloat;
     level->scale = 10;
     level->offset = -3.5F;
     level->translation = "x .. '!'";
-    builder.AddParameter(level);
+    builder.AddParameter(std::move(level));
     builder.Finalize();
     builder.StopMaintenanceThread();
 }
@@ -330,7 +332,7 @@ TEST(Serialize, PresetListsReachTheTagFilter) {
             CNfCoreDescriptor& core = NeedCoreDescriptor(0, 0);
             core.manager = manager;
             core.flags |= CNfCoreDescriptor::TagFilter;
-            auto name = std::make_unique<CNfParameter>(&owner);
+            auto name = CNfParameter::Create(&owner);
             name->key = "presetname";
             name->instance = name->core = 0;
             AppendMirroredParameter(std::move(name));

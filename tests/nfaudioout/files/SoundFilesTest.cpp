@@ -10,7 +10,7 @@
 
 #include "nfaudioout/files/SoundFilePlayer.h"
 #include "nfaudioout/files/WavRecorder.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

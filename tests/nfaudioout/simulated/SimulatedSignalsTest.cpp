@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "nfaudioout/simulated/SimulatedSignals.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

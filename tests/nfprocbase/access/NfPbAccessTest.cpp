@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "nfprocbase/DemoHost.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "nfprocbase/DemoHost.h"
-#include "platform/TempFolder.h"
 #include "platform/threads/Clock.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
@@ -57,9 +58,7 @@ public:
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override {
         if (HasOption(GetCommandLine(), "throwing_start")) throw std::runtime_error("as ordered");
         errorText = "as ordered";
-        level_ = new CNfParameter(this);
-        level_->key = "level";
-        tree.AddParameter(level_);
+        level_ = tree.AddParameter(NfMakeParameter({.key = "level"}, this));
         return !HasOption(GetCommandLine(), "failing_start");
     }
     void OnMaintenanceTimer(int intervalMs) override {

@@ -5,8 +5,8 @@
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfprocbase/DemoHost.h"
 #include "nftcp/web/WebTools.h"
-#include "platform/TempFolder.h"
-#include "platform/WaitUntil.h"
+#include "support/TempFolder.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

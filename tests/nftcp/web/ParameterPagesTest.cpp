@@ -5,7 +5,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nftcp/web/WebTools.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -171,8 +171,8 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
     CNfBuilder tree;
     tree.usesVisualisation = false;
     CNfTableDeclarer(tree, nullptr).Declare(kRows);
-    tree.AddPresetManager(
-        new CNfPresetFileManager(MakeTitle("Core Presets"), "amx", "core", (folder_ + "/presets").c_str()));
+    tree.AddPresetManager(std::make_unique<CNfPresetFileManager>(MakeTitle("Core Presets"), "amx", "core",
+                                                                 (folder_ + "/presets").c_str()));
     tree.Finalize();
     CNfParameter& gain = *tree.FindParameterByName("gain");
     ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag("Rock & Roll", false));

@@ -7,7 +7,7 @@
 
 #include "nftcp/web/WebConnection.h"
 #include "nftcp/web/WebTools.h"
-#include "platform/WaitUntil.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/web/NfHttp.h"
-#include "platform/UniqueName.h"
 #include "platform/files/File.h"
 #include "platform/net/Socket.h"
 #include "platform/system/Process.h"
+#include "support/UniqueName.h"
 
 // A tree with one parameter of each kind that web pages treat in a way of their own.
 class CWebTree {
@@ -28,13 +28,12 @@ public:
         builder.SetContext(context);
         builder.SetGroupTitle(MakeTitle("Levels"), "levels");
         const auto add = [&](const char* key, int control, int type) {
-            auto* const parameter = new CNfParameter(owner);
+            auto parameter = CNfParameter::Create(owner);
             parameter->key = key;
             parameter->title = MakeTitle(FormatString(title, key).c_str());
             parameter->controlType = control;
             parameter->dataType = type;
-            builder.AddParameter(parameter);
-            return parameter;
+            return builder.AddParameter(std::move(parameter));
         };
         gain = add("gain", nfslider, nfint);
         gain->SetQuiet(9);

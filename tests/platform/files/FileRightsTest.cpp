@@ -1,7 +1,7 @@
 #include <sys/stat.h>
 
-#include "platform/TempFolder.h"
 #include "platform/files/FileRights.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/TempFolder.h"
 #include "platform/files/File.h"
 #include "platform/text/ErrorNumbers.h"
+#include "support/TempFolder.h"
 
 using namespace platform;
 using testing::ElementsAre;

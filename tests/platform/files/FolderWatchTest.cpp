@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/TempFolder.h"
 #include "platform/files/FolderWatch.h"
+#include "support/TempFolder.h"
 
 using namespace platform;
 using testing::Contains;

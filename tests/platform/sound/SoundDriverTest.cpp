@@ -6,11 +6,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/TempFolder.h"
 #include "platform/sound/SimulatedSound.h"
 #include "platform/sound/SoundDriver.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
+#include "support/TempFolder.h"
 
 namespace platform {
 namespace {

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "platform/TempFolder.h"
 #include "platform/system/Process.h"
 #include "platform/text/ErrorNumbers.h"
+#include "support/TempFolder.h"
 
 using namespace platform;
 

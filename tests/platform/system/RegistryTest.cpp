@@ -2,9 +2,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "platform/TempFolder.h"
 #include "platform/system/Registry.h"
 #include "platform/text/ErrorNumbers.h"
+#include "support/TempFolder.h"
 
 using namespace platform;
 using testing::ElementsAre;

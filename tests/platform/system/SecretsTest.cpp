@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/TempFolder.h"
 #include "platform/system/Secrets.h"
+#include "support/TempFolder.h"
 
 using namespace platform;
 

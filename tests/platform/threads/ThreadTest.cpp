@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/WaitUntil.h"
 #include "platform/files/File.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/InheritPriority.h"
 #include "platform/threads/Thread.h"
+#include "support/WaitUntil.h"
 
 namespace platform {
 namespace {

@@ -5,9 +5,9 @@
 #include <string>
 #include <thread>
 
-#include "stereogen/AllocationCounter.h"
+#include "stereogen/base/StGenAssert.h"
 #include "stereogen/feed/GeneratorBench.h"
-#include "stereogen/feed/StGenAssert.h"
+#include "support/AllocationCounter.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/feed/StGenAssert.h"
+#include "stereogen/base/StGenAssert.h"
+#include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/framework/Framework.h"
-#include "stereogen/framework/FrameworkBlock.h"
 #include "stereogen/rds/RdsGenerator.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
-// A station with a bit of everything. tools/rds_stream sends it to other people's decoders, and the groups that they
+// A station with a bit of everything. devtools/rds_stream sends it to other people's decoders, and the groups that they
 // read rightly are the golden groups of the tests.
 inline void SetUpDemoStation(RdsGenerator& rds) {
     StGen_SetRdsGroupOption(rds, false);

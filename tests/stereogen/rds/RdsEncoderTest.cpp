@@ -5,10 +5,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "platform/WaitUntil.h"
 #include "stereogen/rds/DemoStation.h"
 #include "stereogen/rds/RdsEncoder.h"
 #include "stereogen/rds/RdsTestBench.h"
+#include "support/WaitUntil.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -35,7 +35,7 @@ std::string TakeDistinct(RdsTestBench& bench, int count) {
 
 }  // namespace
 
-// Read by two independent decoders (tools/rds_stream) as the station that was set.
+// Read by two independent decoders (devtools/rds_stream) as the station that was set.
 TEST(RdsEncoder, SendsTheGroupsThatOtherDecodersUnderstand) {
     RdsTestBench bench;
     SetUpDemoStation(bench.rds);

@@ -5,6 +5,7 @@
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/text/RdsScript.h"
 #include "stereogen/rds/text/RdsTextSlot.h"
+#include "support/TempFolder.h"
 
 using testing::ElementsAre;
 
@@ -71,11 +72,10 @@ TEST(RdsScript, CutsTextsIntoTimedPages) {
     EXPECT_EQ(Show("ABC", 64).substr(0, 6), "ABC \r\r");
 }
 
-TEST(RdsScript, ShowsFilesButNoneOfTheProgramsOwn) {
-    const std::string home = platform::TempFolder() + "rds_script_test";
-    ASSERT_TRUE(platform::MakeFolders(home + "/drive_d"));
-    const std::string oldHome = platform::HomeFolder();
-    platform::SetHomeFolder(home);
+using RdsScriptFiles = CTempFolderTest;
+
+TEST_F(RdsScriptFiles, ShowsFilesButNoneOfTheProgramsOwn) {
+    ASSERT_TRUE(platform::MakeFolders(folder_ + "/drive_d"));
     ASSERT_TRUE(platform::WriteWholeFile("d:/now.txt", "ab\r\ncd"));
     ASSERT_TRUE(platform::WriteWholeFile("d:/items.txt", "one/two"));
     ASSERT_TRUE(platform::WriteWholeFile("d:/self.txt", "x\\f\"d:/self.txt\""));
@@ -89,9 +89,6 @@ TEST(RdsScript, ShowsFilesButNoneOfTheProgramsOwn) {
     EXPECT_EQ(Show("\\f\"d:/self.txt\"").substr(0, 8), "xxxxxxxx") << "a file that names itself ends";
     EXPECT_EQ(Show("X\\R\"engine.ini\"\\R\"d:/../engine.ini\"\\R\"/dev/zero\""), "   X    |3|-1 ");
     EXPECT_EQ(RdsDropFileCommands("2s:A\\R\"f\"B\\\\F\"f\"\\T\\\\RD\"f\"/\\T2h FR"), "2s:AB\\T/\\T2h FR");
-
-    platform::SetHomeFolder(oldHome);
-    EXPECT_TRUE(platform::RemoveFolderTree(home));
 }
 
 TEST(RdsScript, CollectsRadioTextPlusTags) {

@@ -6,19 +6,19 @@
 void CNfPbAudioRuntimeStatus::Declare(CNfBuilder& builder, const CStringAbbr& title, const std::string& keyPrefix,
                                       int lines, bool startsGroup) {
     const auto make = [this](const std::string& key) {
-        auto parameter = std::make_unique<CNfParameter>(&owner_);
+        auto parameter = CNfParameter::Create(&owner_);
         parameter->InitAsLabel(key.c_str());
         return parameter;
     };
     title_ = make(keyPrefix + "_runtime_title");
     title_->title = title;
     title_->Set(startsGroup ? NfFlag::GroupBreak : NfFlag::BreakBefore);
-    builder.AddParameter(title_.get(), false);
+    builder.AddParameter(*title_);
     for (int i = 0; i < lines; ++i) {
         auto& line = lines_[static_cast<size_t>(i)];
         line = make(keyPrefix + "_runtimestatus" + (i > 0 ? std::to_string(i + 1) : ""));
         line->title.second = MakeTitle(("Runtime Status " + std::to_string(i + 1)).c_str());
-        builder.AddParameter(line.get(), false);
+        builder.AddParameter(*line);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "stereogen/modules/base/ChannelLayout.h"
 
-#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/base/buffers/ScratchPool.h"
 
 void deinterleave_pairs(const float* __restrict interleaved, float* __restrict rows, int width, int channels,
                         int count) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "stereogen/framework/windows/FftSpecTable.h"
+#include "stereogen/base/windows/FftSpecTable.h"
 
 void StGenModule::Reset() {
     frame_divisor = frame_parameter = 0;

@@ -2,7 +2,7 @@
 
 #include <complex>
 
-#include "stereogen/framework/buffers/ScratchSet.h"
+#include "stereogen/base/buffers/ScratchSet.h"
 
 // Base of the generator's processing modules: the geometry of FFT frames, work memory, and the transforms.
 //

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/buffers/ScratchPool.h"
 
 void DiffMus::bind(const ChainBlockRecord& block, int channel_count) {
     pool_ = block.pool;

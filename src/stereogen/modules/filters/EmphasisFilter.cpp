@@ -5,7 +5,8 @@
 #include <numbers>
 #include <span>
 
-#include "stereogen/framework/ChainBlockRecord.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
+#include "stereogen/base/ChainBlockRecord.h"
 
 namespace {
 
@@ -99,7 +100,7 @@ void EmphasisFilter::compute_response(const EqCurve* curve) {
         } else if (!iir) {
             gain = pre_emphasis_ ? emphasis : 1 / emphasis;
         }
-        if (settings_.equaliser_on) gain *= std::pow(10.0, equaliser_db_[k] / 20);
+        if (settings_.equaliser_on) gain *= DbToGain<double>(equaliser_db_[k]);
         if (lowcut_steep) gain = std::min(gain, 1.0);
         gains_[k] = static_cast<float>(gain);
     }

@@ -3,9 +3,9 @@
 #include <complex>
 #include <vector>
 
-#include "stereogen/modules/base/ModuleSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
 #include "stereogen/modules/base/StereoKinds.h"
+#include "stereogen/settings/ModuleSettings.h"
 
 struct ChainBlockRecord;
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/base/buffers/ScratchPool.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "stereogen/modules/base/ModuleSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/settings/ModuleSettings.h"
 
 // Turns the phase of the spectrum by an amount that grows with frequency and leaves magnitudes alone, so that one-sided
 // waveforms become symmetrical. Above 200 Hz a small ripple is added to the curve at FFT orders from 11 up.

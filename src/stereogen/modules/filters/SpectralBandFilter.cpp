@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/base/buffers/ScratchPool.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "stereogen/modules/base/ModuleSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
 #include "stereogen/modules/base/StereoKinds.h"
+#include "stereogen/settings/ModuleSettings.h"
 
 // Band limits in the frequency domain: a low-pass with a short straight taper and a steep high-pass, both from the
 // settings, and changes of length through the spectrum. The owner sets sample_rate and set_fft_order before a block.

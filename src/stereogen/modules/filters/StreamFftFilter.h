@@ -1,6 +1,6 @@
 #pragma once
 
-#include "stereogen/framework/buffers/AlignedFloats.h"
+#include "stereogen/base/buffers/AlignedFloats.h"
 #include "stereogen/modules/base/StGenModule.h"
 
 // A band-pass with steep edges for one sample at a time. The output is the input delayed by one frame (8192 samples at

@@ -6,8 +6,8 @@
 #include <complex>
 #include <numbers>
 
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/windows/WindowMasks.h"
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/windows/WindowMasks.h"
 
 namespace {
 

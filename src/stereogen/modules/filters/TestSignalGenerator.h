@@ -1,7 +1,7 @@
 #pragma once
 
-#include "stereogen/modules/base/ModuleSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/settings/ModuleSettings.h"
 
 struct ChainBlockRecord;
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "stereogen/framework/ChainBlockRecord.h"
+#include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/modules/levels/BassProtection.h"
 
 float BassProtection::boost_gain(const BassSettings&) {

@@ -3,8 +3,8 @@
 #include <atomic>
 #include <complex>
 
-#include "stereogen/modules/base/ModuleSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/settings/ModuleSettings.h"
 
 class EmphasisFilter4k;
 struct ChainBlockRecord;

@@ -2,8 +2,8 @@
 
 #include <complex>
 
-#include "stereogen/modules/base/ModuleSettings.h"
 #include "stereogen/modules/base/StGenModule.h"
+#include "stereogen/settings/ModuleSettings.h"
 
 struct ChainBlockRecord;
 

@@ -30,7 +30,7 @@ void EonEntry::Clear() {
 }
 
 void EonEntry::SwitchAllOn() {
-    for (LiveValue<bool>* flag : {&sendPs, &sendAf, &sendLinkage, &sendPty, &sendPin, &burst14b}) *flag = true;
+    for (CNfShared<bool>* flag : {&sendPs, &sendAf, &sendLinkage, &sendPty, &sendPin, &burst14b}) *flag = true;
 }
 
 EonGroupGenerator::EonGroupGenerator(const RdsService& service) : RdsGroupGenerator(service) {}

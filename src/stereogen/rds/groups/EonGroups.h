@@ -21,22 +21,22 @@ struct EonAfItem {
 struct EonEntry {
     static constexpr int kAfItems = 512;
 
-    LiveValue<int> pi = -1;      // in use when above 0
-    LiveValue<uint64_t> ps = 0;  // eight characters, the first in the highest byte; 0 when empty
-    LiveValue<bool> tp = false;
-    LiveValue<bool> ta = false;
-    LiveValue<int> pty = -1;
-    LiveValue<int> pin = -1;
-    LiveValue<int> linkage = 0;
-    std::array<LiveValue<EonAfItem>, kAfItems> afItems;
+    CNfShared<int> pi = -1;      // in use when above 0
+    CNfShared<uint64_t> ps = 0;  // eight characters, the first in the highest byte; 0 when empty
+    CNfShared<bool> tp = false;
+    CNfShared<bool> ta = false;
+    CNfShared<int> pty = -1;
+    CNfShared<int> pin = -1;
+    CNfShared<int> linkage = 0;
+    std::array<CNfShared<EonAfItem>, kAfItems> afItems;
     std::atomic<int> afCount{0};
 
-    LiveValue<bool> sendPs = true;
-    LiveValue<bool> sendAf = true;
-    LiveValue<bool> sendLinkage = true;
-    LiveValue<bool> sendPty = true;
-    LiveValue<bool> sendPin = true;
-    LiveValue<bool> burst14b = true;
+    CNfShared<bool> sendPs = true;
+    CNfShared<bool> sendAf = true;
+    CNfShared<bool> sendLinkage = true;
+    CNfShared<bool> sendPty = true;
+    CNfShared<bool> sendPin = true;
+    CNfShared<bool> burst14b = true;
 
     void SetPs(std::string_view text);  // cut to eight characters, filled with blanks
     void Clear();                       // all but the six switches
@@ -68,12 +68,12 @@ public:
     void SetEntryTa(int index, bool ta);
 
     struct Slot {
-        LiveValue<bool> enabled = false;
-        LiveValue<int> psn = -1;
+        CNfShared<bool> enabled = false;
+        CNfShared<int> psn = -1;
     };
     std::array<Slot, kRdsEonSlots> slots;
-    LiveValue<bool> enabled = false;
-    LiveValue<bool> filterPsn = false;
+    CNfShared<bool> enabled = false;
+    CNfShared<bool> filterPsn = false;
 
 private:
     bool PassesFilter(int index) const;

@@ -35,7 +35,7 @@ private:
     static constexpr uint32_t kMessages = 1024;
 
     struct Channel {
-        std::array<LiveValue<OdaMessage>, kMessages> queue;
+        std::array<CNfShared<OdaMessage>, kMessages> queue;
         std::atomic<uint32_t> written{0};
         std::atomic<uint32_t> read{0};
         std::array<OdaMessage, kMessages> repeats;

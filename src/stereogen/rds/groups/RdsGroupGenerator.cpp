@@ -11,7 +11,7 @@ RdsGroup RdsGroupGenerator::MakeGroup(int type, int version, int freeBits, uint1
 }
 
 int RdsGroupGenerator::ServiceBits(int segment) const {
-    const LiveValue<bool>* identification[] = {&service_.dynamicPty, &service_.compressed, &service_.artificialHead,
+    const CNfShared<bool>* identification[] = {&service_.dynamicPty, &service_.compressed, &service_.artificialHead,
                                                &service_.stereo};
     return service_.ta << 4 | service_.music << 3 | *identification[segment] << 2 | segment;
 }

@@ -33,7 +33,7 @@ bool ClockGroupGenerator::BuildGroup(RdsGroup& group) {
 
 bool ClockGroupGenerator::GetCurrentText(std::string& text, bool& changed) {
     std::lock_guard lock(shownMutex_);
-    changed = shown_.Take();
+    changed = shown_.Refresh();
     text = shown_.Front().characters;
     return !text.empty();
 }

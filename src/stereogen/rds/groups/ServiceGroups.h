@@ -5,8 +5,8 @@
 #include <mutex>
 #include <string>
 
-#include "stereogen/rds/LatestValue.h"
-#include "stereogen/rds/RdsClock.h"
+#include "nfcommonlib/threads/Handover.h"
+#include "stereogen/rds/groups/RdsClock.h"
 #include "stereogen/rds/groups/RdsGroupGenerator.h"
 
 // 4A: date and time, once a minute.
@@ -25,7 +25,7 @@ private:
     };
     RdsWallTime time_{};
     std::mutex shownMutex_;  // between those who ask
-    LatestValue<Text> shown_;
+    CHandover<Text> shown_;
 };
 
 // 1A: programme item number and one of eight slowly repeated values.

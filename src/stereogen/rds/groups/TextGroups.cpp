@@ -66,7 +66,7 @@ uint16_t RdsTextGenerator::TakePair() {
 
 void RdsTextGenerator::GetCurrentText(std::string& text, bool& changed) {
     std::lock_guard lock(shownMutex_);
-    changed = shown_.Take();
+    changed = shown_.Refresh();
     text.assign(shown_.Front().text, shown_.Front().length);
 }
 

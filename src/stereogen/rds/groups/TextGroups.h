@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "stereogen/rds/LatestValue.h"
+#include "nfcommonlib/threads/Handover.h"
 #include "stereogen/rds/groups/AfList.h"
 #include "stereogen/rds/groups/RdsGroupGenerator.h"
 #include "stereogen/rds/text/RdsTextSlot.h"
@@ -63,7 +63,7 @@ private:
     Page page_;
 
     std::mutex shownMutex_;  // between those who ask
-    LatestValue<Page> shown_;
+    CHandover<Page> shown_;
 };
 
 // 0A: programme service name, with the alternative frequencies.

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/files/ForeignFile.h"
-#include "stereogen/feed/StGenLastError.h"
+#include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/text/RdsCharset.h"
 
 RDS::RDS(bool collectTags) : collectTags_(collectTags) {
@@ -33,7 +33,7 @@ void RDS::Restart() {
         return;
     }
     restartRequested_ = false;
-    script_.Take();
+    script_.Refresh();
     const Script& script = script_.Front();
     cursor_.text.Assign({script.text, static_cast<size_t>(script.length)});
     cursor_.position = 0;

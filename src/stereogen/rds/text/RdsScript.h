@@ -5,9 +5,9 @@
 #include <string>
 #include <string_view>
 
+#include "nfcommonlib/threads/Handover.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
-#include "stereogen/rds/LatestValue.h"
 #include "stereogen/rds/text/RdsExpander.h"
 
 // One text script on its way to the air. The encoder takes it item by item and never waits: an item that names files is
@@ -50,7 +50,7 @@ private:
 
     const bool collectTags_;
     std::mutex setMutex_;  // between those who set a script
-    LatestValue<Script> script_;
+    CHandover<Script> script_;
 
     // Those of the encoder, but of the thread while the state is Expanding.
     RdsScriptCursor cursor_;

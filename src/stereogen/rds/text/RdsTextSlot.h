@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-#include "stereogen/rds/IntList.h"
+#include "stereogen/base/IntList.h"
 #include "stereogen/rds/text/RdsString.h"
 
 struct RdsScriptItem;

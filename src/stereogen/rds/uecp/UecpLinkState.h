@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "stereogen/rds/LiveValue.h"
+#include "nfcommonlib/threads/NfShared.h"
 
 inline constexpr int kUecpSlots = 4;
 inline constexpr int kUecpAddresses = 4;
@@ -13,30 +13,30 @@ inline constexpr int kUecpAddresses = 4;
 struct UecpLinkState {
     // Written by the owner.
     struct Slot {
-        LiveValue<bool> enabled = false;
-        LiveValue<bool> textMode = false;  // command lines instead of binary frames
-        LiveValue<int> port = 0;
+        CNfShared<bool> enabled = false;
+        CNfShared<bool> textMode = false;  // command lines instead of binary frames
+        CNfShared<int> port = 0;
 
         // Written by the server.
-        LiveValue<bool> connected = false;     // a TCP client is there
-        LiveValue<uint32_t> messageCount = 0;  // elements and lines received since the start
+        CNfShared<bool> connected = false;     // a TCP client is there
+        CNfShared<uint32_t> messageCount = 0;  // elements and lines received since the start
     };
     std::array<Slot, kUecpSlots> slots;
-    LiveValue<uint32_t> returnCount = 0;  // how often automation was gone and the operator's settings came back
+    CNfShared<uint32_t> returnCount = 0;  // how often automation was gone and the operator's settings came back
 
     // Frames are taken when they are for one of the addresses. 0 on either side stands for all.
     struct Address {
-        LiveValue<bool> used = false;
-        LiveValue<int> address = 0;
+        CNfShared<bool> used = false;
+        CNfShared<int> address = 0;
     };
-    LiveValue<bool> filterOn = false;
+    CNfShared<bool> filterOn = false;
     std::array<Address, kUecpAddresses> sites;     // 10 bits
     std::array<Address, kUecpAddresses> encoders;  // 6 bits
-    LiveValue<int> dataSet = 0;
-    LiveValue<int> programmeService = 0;  // other numbers are other networks
+    CNfShared<int> dataSet = 0;
+    CNfShared<int> programmeService = 0;  // other numbers are other networks
 
-    LiveValue<bool> slowLabelingRestricted = false;  // country code and emergency warning stay the operator's
-    LiveValue<bool> useStoredOnDrop = false;         // the operator's settings return when the last client is gone
+    CNfShared<bool> slowLabelingRestricted = false;  // country code and emergency warning stay the operator's
+    CNfShared<bool> useStoredOnDrop = false;         // the operator's settings return when the last client is gone
 
     // Set before any server starts; null lets everybody in. Called on the servers' threads.
     std::function<bool(uint32_t ip)> mayConnect;

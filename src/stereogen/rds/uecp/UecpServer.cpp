@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "stereogen/feed/StGenLastError.h"
+#include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "stereogen/rds/uecp/UecpElements.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"

@@ -6,8 +6,8 @@
 #include "nfcommonlib/archive/ZipReader.h"
 #include "nfcommonlib/archive/ZipScript.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/TempFolder.h"
 #include "platform/files/File.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include "nfcommonlib/archive/ZipReader.h"
 #include "nfcommonlib/archive/ZipWriter.h"
-#include "platform/TempFolder.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/audio/streams/StreamBuffer.h"
-#include "platform/WaitUntil.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -13,10 +13,10 @@
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/WaitUntil.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/text/Format.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

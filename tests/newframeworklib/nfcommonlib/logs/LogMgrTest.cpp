@@ -6,9 +6,9 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/LogThrottle.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/TempFolder.h"
-#include "platform/WaitUntil.h"
 #include "platform/files/File.h"
+#include "support/TempFolder.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "nfcommonlib/logs/Logging.h"
 #include "nfcommonlib/logs/PreinitLog.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/TempFolder.h"
 #include "platform/files/File.h"
+#include "support/TempFolder.h"
 
 namespace {
 

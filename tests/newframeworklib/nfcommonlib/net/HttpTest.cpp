@@ -9,7 +9,7 @@
 #include "nfcommonlib/net/http/HttpGet.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

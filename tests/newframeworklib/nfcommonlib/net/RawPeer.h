@@ -8,8 +8,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/WaitUntil.h"
 #include "platform/net/Socket.h"
+#include "support/WaitUntil.h"
 
 inline constexpr uint32_t kLoopback = 0x7F000001;
 inline constexpr uint32_t kForeign = 0x7F000002;  // also this machine, but no address that servers trust

@@ -5,7 +5,7 @@
 
 #include "nfcommonlib/system/files/DirectoryWatcher.h"
 #include "nfcommonlib/system/files/ReadDirectory.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 using Folders = CTempFolderTest;
 

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/WaitUntil.h"
 #include "platform/files/File.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/RWLock.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "platform/WaitUntil.h"
 #include "platform/threads/Clock.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "platform/WaitUntil.h"
 #include "platform/threads/Clock.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include "nfcommonlib/timers/GuiTimer.h"
 #include "nfcommonlib/timers/MultimediaTimer.h"
 #include "nfcommonlib/timers/TimerSyncRef.h"
-#include "platform/WaitUntil.h"
 #include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
+#include "support/WaitUntil.h"
 
 using testing::Each;
 using testing::ElementsAre;

@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/timers/UtilityTimer.h"
-#include "platform/WaitUntil.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

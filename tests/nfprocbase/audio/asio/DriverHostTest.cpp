@@ -10,9 +10,9 @@
 #include "nfaudioout/files/WavRecorder.h"
 #include "nfcommonlib/audio/rates/MeasureSampleRate.h"
 #include "nfprocbase/audio/asio/NfPbAudioASIOEngine.h"
-#include "platform/TempFolder.h"
 #include "platform/sound/SimulatedSound.h"
 #include "platform/threads/Event.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -18,12 +18,12 @@
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/audio/device/NfPbAudioASIOList.h"
-#include "platform/TempFolder.h"
-#include "platform/WaitUntil.h"
 #include "platform/files/File.h"
 #include "platform/sound/SimulatedSound.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
+#include "support/TempFolder.h"
+#include "support/WaitUntil.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/framework/windows/FftSpecTable.h"
+#include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/modules/base/StGenModule.h"
 
 namespace {

@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/framework/buffers/ScratchPool.h"
-#include "stereogen/framework/windows/FftSpecTable.h"
+#include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/modules/filters/SpectralBandFilter.h"
 #include "stereogen/modules/filters/StreamFftFilter.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/buffers/ScratchPool.h"
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/modules/base/ChannelLayout.h"
 #include "stereogen/modules/filters/DiffMus.h"
 

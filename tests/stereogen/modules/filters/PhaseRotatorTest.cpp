@@ -7,8 +7,8 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/framework/buffers/ScratchPool.h"
-#include "stereogen/framework/windows/FftSpecTable.h"
+#include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/modules/filters/PhaseRotator.h"
 
 TEST(PhaseRotator, TurnsPhasesAndKeepsMagnitudes) {

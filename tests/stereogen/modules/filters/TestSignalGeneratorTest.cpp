@@ -6,9 +6,9 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/framework/ChainBlockRecord.h"
-#include "stereogen/framework/buffers/ScratchPool.h"
-#include "stereogen/framework/windows/WindowMasks.h"
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/modules/filters/TestSignalGenerator.h"
 
 namespace {

@@ -8,8 +8,8 @@
 
 #include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
-#include "platform/UniqueName.h"
 #include "platform/threads/NamedObjects.h"
+#include "support/UniqueName.h"
 
 using testing::ElementsAre;
 

@@ -8,7 +8,7 @@
 #include "nfcommonlib/data/buffers/CircularBuffer.h"
 #include "nfcommonlib/data/buffers/SharedMemory.h"
 #include "nfcommonlib/data/numbers/CommonMultiple.h"
-#include "platform/UniqueName.h"
+#include "support/UniqueName.h"
 
 TEST(SharedMemory, IsOneBlockForAllWhoOpenIt) {
     CSharedMemory created(1328, SharedKind::Create, UniqueName("SharedMemoryTest").c_str());

@@ -3,9 +3,9 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/files/DiskDrives.h"
-#include "platform/TempFolder.h"
 #include "platform/files/Disks.h"
 #include "platform/files/File.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/system/files/DriveFiles.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 using DriveFiles = CTempFolderTest;
 

@@ -3,7 +3,7 @@
 #include "nfcommonlib/data/encodings/Compression.h"
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/text/Base64.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 CORVEX_VERSION_NOTE("ProductVersion=4.2.0\0FileDescription=Test program");
 

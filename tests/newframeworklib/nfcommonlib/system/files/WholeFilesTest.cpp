@@ -2,7 +2,7 @@
 
 #include "nfcommonlib/data/buffers/MemoryBuffer.h"
 #include "nfcommonlib/system/files/WholeFiles.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

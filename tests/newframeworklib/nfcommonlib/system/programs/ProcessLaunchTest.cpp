@@ -5,10 +5,10 @@
 
 #include "nfcommonlib/system/machine/SystemErrors.h"
 #include "nfcommonlib/system/programs/ProcessLaunch.h"
-#include "platform/TempFolder.h"
 #include "platform/system/UserAccounts.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
+#include "support/TempFolder.h"
 
 namespace {
 

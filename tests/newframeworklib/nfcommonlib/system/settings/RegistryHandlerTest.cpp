@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/system/settings/RegistryHandler.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 
 namespace {
 

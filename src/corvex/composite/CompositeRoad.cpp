@@ -1,0 +1,178 @@
+#include "corvex/composite/CompositeRoad.h"
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/vis/NfVisMeters.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "platform/threads/Thread.h"
+
+namespace {
+
+constexpr char kStationText[] = "Corvex - www.corvex.example";
+constexpr char kOwnAddress[] = "http://127.0.0.1:", kSampleTitles[] = "/nowplaying_generator?stream=1";
+constexpr int kFirstMeterId = 544601;
+constexpr bool kHasFinalClipper = false;  // its modules still pass the programme through
+constexpr int kClipMeterDelayMs = 210;
+
+constexpr int kThreadPriority = 2;  // above normal
+constexpr int kThreadFreezeMs = 20000;
+constexpr uint32_t kThreadWaitMs = 250;
+constexpr uint32_t kLongestDeviceWaitMs = 1000;
+
+constexpr size_t kLateWindowSeconds = 10;
+constexpr int kLateBlocksToAct = 3;
+
+std::string SampleTitlesAddress(int webPort) {
+    return kOwnAddress + std::to_string(webPort) + kSampleTitles;
+}
+
+}  // namespace
+
+CCompositeRoad::~CCompositeRoad() {
+    RequestStop();
+    Stop();
+}
+
+// --- Tree ---
+
+bool CCompositeRoad::SetUp(int sampleRate, std::string& errorText) {
+    sampleRate_ = sampleRate;
+    log_.SetLogMgr(GetLogMgr(), "Event");
+    Corvex_Trevo_Setup setup{.sampleRate = sampleRate,
+                             .meterDelayMs = kClipMeterDelayMs,
+                             .workerThreads = 2,
+                             .clipVariant = true,
+                             .outputCallback = this};
+    // With four cores, pin the generator's workers to 2 and 3; core 1 is the audio driver's. With more, the system's
+    // scheduler does better than a fixed choice, above all when several engines share the machine.
+    if (platform::ProcessorCount() == 4) {
+        setup.cpuList = {2, 3};
+        setup.affinityOn = true;
+        setup.affinityMask = 1;
+    }
+    feed_.Init(sampleRate);
+    if (generator_.Setup(setup)) return true;
+    errorText = "Stereo generator: no memory or no threads for it";
+    return false;
+}
+
+void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
+    auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
+    generator_.DefineClipMeters(*meters, kFirstMeterId);
+    tree.AddVis(std::move(meters));
+    generatorParams_.Declare(tree, kHasFinalClipper);
+}
+
+void CCompositeRoad::DeclareRds(CNfBuilder& tree, int webPort) {
+    Corvex_Trevo_RDS_Setup setup;
+    setup.builder = &tree;
+    setup.defaultPs = "CORVEX";
+    setup.defaultRt = kStationText;
+    setup.monoLevel = true;
+    // Until a playout system is connected, the engine's own sample titles show what the text can do.
+    setup.rtReader.defaultLocation = SampleTitlesAddress(webPort);
+    setup.rtReader.defaultTemplate = std::string("20s:Now Playing\\: %title%/10s:") + kStationText;
+    setup.rtReader.sourceOnByDefault = webPort != 0;
+    generator_.DefineRdsParameters(setup);
+    titlesLocation_ = tree.FindParameterInCurrentCore("read_md_url_rt");
+}
+
+void CCompositeRoad::SetWebPort(int port) {
+    const std::string location = titlesLocation_->GetValueText();
+    if (location.starts_with(kOwnAddress) && location.ends_with(kSampleTitles)) {
+        titlesLocation_->SetValueText(nullptr, SampleTitlesAddress(port));
+    }
+}
+
+// --- Audio thread ---
+
+void CCompositeRoad::CommitInput() {
+    ring_.CommitInput();
+    thread_.Wake();
+}
+
+void CCompositeRoad::AwaitNextBlock() {
+    (void)ring_.AwaitNextBlock(kLongestDeviceWaitMs);
+}
+
+// --- Latency ---
+
+void CCompositeRoad::Restart(int blockFrames) {
+    if (!ring_.Restart(blockFrames, generator_.GetDelay())) {
+        log_.Log(kLogError, "No audio: blocks of %i frames", blockFrames);
+    }
+    TellGeneratorLatency();
+}
+
+// The device plays a block while the next one is made.
+int CCompositeRoad::GetLatencyFrames() const {
+    const int waiting = ring_.GetLatency();
+    return waiting == 0 ? 0 : waiting + feed_.GetDelay() + ring_.GetBlockFrames();
+}
+
+// RDS sends the clock time this much early.
+void CCompositeRoad::TellGeneratorLatency() {
+    generator_.SetOutputLatency(1000 * GetLatencyFrames() / sampleRate_);
+}
+
+// A machine that is late again and again gets more time.
+void CCompositeRoad::WatchLateness() {
+    lateCounts_.push_back(ring_.GetLateCount());
+    if (lateCounts_.size() > kLateWindowSeconds + 1) lateCounts_.pop_front();
+    if (lateCounts_.back() - lateCounts_.front() < kLateBlocksToAct) return;
+    lateCounts_.clear();
+    if (!ring_.RaiseLatency()) return;
+    TellGeneratorLatency();
+    log_.Log(kLogWarning, "Composite latency raised to %i", ring_.GetLatency());
+}
+
+// --- Processing thread and generator ---
+
+void CCompositeRoad::Start() {
+    thread_.SetPriority(kThreadPriority);
+    thread_.SetFreezeLimits(kThreadFreezeMs, 0);
+    thread_.Start();
+}
+
+void CCompositeRoad::ThreadProc(CSimpleThread& thread) {
+    platform::SetFlushToZero();
+    const auto process = [this](int32_t* const* programme, int frames) { feed_.Process(programme, frames); };
+    while (thread.WaitForStop(kThreadWaitMs)) {
+        while (thread.IsRunning() && ring_.ProcessNext(process)) {
+        }
+    }
+}
+
+void CCompositeRoad::OnComposite(CCorvex_Trevo*, const std::complex<float>* frames, const float* pilot, float,
+                                 int frameCount) {
+    ring_.AddComposite(frames, pilot, frameCount);
+    double sumOfSquares = 0;
+    for (int i = 0; i < frameCount; ++i) sumOfSquares += double{frames[i].real()} * frames[i].real();
+    feed_.GetPowerLimiter().AddComposite(sumOfSquares, frameCount);
+    compositeSamples_ += frameCount;
+}
+
+// --- Maintenance timers ---
+
+void CCompositeRoad::UpdateStatus(bool localProcessorInUse, platform::TickMs now) {
+    feed_.SetLocalProcessorInUse(localProcessorInUse);
+    generatorParams_.UpdateStatus(localProcessorInUse, now);
+}
+
+void CCompositeRoad::OnSecond() {
+    feed_.OnSecond();
+    WatchLateness();
+}
+
+// --- The end ---
+
+void CCompositeRoad::RequestStop() {
+    generator_.Stop();
+    thread_.RequestStop();
+}
+
+void CCompositeRoad::Stop() {
+    thread_.Stop();
+    generator_.Close();
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <deque>
+#include <string>
+
+#include "corvex/composite/GeneratorFeed.h"
+#include "corvex/composite/OutputRing.h"
+#include "corvexlib/Corvex_Trevo.h"
+#include "corvexlib/TrevoParamsNf.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+
+class CNfBuilder;
+class CNfParameter;
+
+// Everything between the finished programme and its FM composite. The audio thread puts programme in and, a fixed
+// latency later, takes it out again together with the composite that was made of it.
+//
+//     audio thread          programme -> ring ...           ... ring -> programme, composite, pilot
+//     processing thread                  ring -> feed -> generator
+//     generator's threads                                generator -> ring
+class CCompositeRoad : private CCorvex_TrevoClipCallback, private CSimpleThreadHandler {
+public:
+    ~CCompositeRoad() override;
+
+    // --- While the tree is built, in this order; each Declare fills the builder's current core ---
+    [[nodiscard]] bool SetUp(int sampleRate, std::string& errorText);
+    void DeclareGenerator(CNfBuilder& tree);  // meters, the group "FM" and the first clipper set
+    void DeclareLocalClipper(CNfBuilder& tree) { generatorParams_.DeclareLocal(tree); }  // the second set
+    void DeclareRds(CNfBuilder& tree, int webPort);
+    void Start();  // once the settings are loaded
+    // Where the web pages really are: the usual port may have been taken, now or when the settings were saved.
+    void SetWebPort(int port);
+
+    // Begins anew, with silence, for device blocks of this length. While the audio thread rests.
+    void Restart(int blockFrames);
+
+    // --- Audio thread, once for each of its blocks; COutputRing describes them ---
+    [[nodiscard]] bool BeginBlock(int frames) { return ring_.BeginBlock(frames); }
+    int32_t* const* GetInput() const { return ring_.GetInput(); }  // may go far above 24-bit full scale
+    void CommitInput();
+    int32_t* const* GetOutput() const { return ring_.GetOutput(); }  // by COutputRing::Row
+    void EndBlock() { ring_.EndBlock(); }
+    void AwaitNextBlock();  // for devices without a clock: until the next block's composite is there
+
+    // --- Maintenance timers ---
+    // Every 250 ms. The local processor has its own clipper drive, bass clipper and clipper set, which then count.
+    void UpdateStatus(bool localProcessorInUse, platform::TickMs now);
+    void OnSecond();
+
+    int GetLatencyFrames() const;  // from GetInput until the sound card plays the composite
+    int64_t GetCompositeSamples() const { return compositeSamples_; }  // that the generator has delivered
+    int GetLateBlocks() const { return ring_.GetLateCount(); }
+    double GetPowerDbr() const { return feed_.GetPowerLimiter().GetPowerDbr(); }
+
+    void RequestStop();  // waits for nothing
+    void Stop();         // audio has stopped
+
+private:
+    void ThreadProc(CSimpleThread& thread) override;
+    void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilot, float sampleRate,
+                     int frameCount) override;
+    void WatchLateness();
+    void TellGeneratorLatency();
+
+    int sampleRate_ = 48000;
+    CLogMgrClient log_;
+    CCorvex_Trevo generator_;
+    CTrevoParamsNf generatorParams_{generator_};
+    CGeneratorFeed feed_{generator_, generatorParams_.GetProgramme()};
+    COutputRing ring_;
+    CNfParameter* titlesLocation_ = nullptr;  // of the tree
+    std::atomic<int64_t> compositeSamples_{0};
+    std::deque<int> lateCounts_;  // second by second; of the maintenance timer
+    CSimpleThread thread_{"CCorvexInst::threadMainProc", this};
+};

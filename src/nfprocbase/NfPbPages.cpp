@@ -1,0 +1,156 @@
+#include "nfprocbase/NfPbPages.h"
+
+#include <utility>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/system/machine/SystemFacilities.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfProcBaseHooks.h"
+#include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nfprocbase/life/NfPbFreezeGuard.h"
+#include "nfprocbase/logs/NfPbLogs.h"
+#include "nftcp/web/NfHttp.h"
+#include "platform/system/UserAccounts.h"
+
+namespace {
+
+CNfProductInfo MakeProductInfo(const CNfPbProcess& process) {
+    const CNfProcBaseInitStruct& setup = *process.setup;
+    CNfProductInfo info;
+    info.productName = setup.productName;
+    info.identityName = setup.identityName;
+    info.version = setup.version;
+    info.productCode = setup.productCode;
+    info.productInfoValue = setup.productInfoValue;
+    info.hostName = process.hostInfo.hostName;
+    info.mainAdapterText = process.hostInfo.mainAdapter;
+    info.audioAdapterText = process.hostInfo.audioAdapter;
+    const std::pair<bool, uint32_t> flags[] = {{setup.productInfoFlagA, NfProduct::FlagA},
+                                               {setup.productInfoFlagB, NfProduct::FlagB},
+                                               {setup.productInfoFlagC, NfProduct::FlagC},
+                                               {setup.productInfoFlagD, NfProduct::FlagD},
+                                               {process.startedByService, NfProduct::Service}};
+    for (const auto& [isSet, flag] : flags) {
+        if (isSet) info.flags |= flag;
+    }
+    return info;
+}
+
+}  // namespace
+
+CNfPbPages::CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfParameterCallback& owner, Callbacks callbacks)
+    : access(process, *this),
+      systemInfo(process, status, owner),
+      process_(process),
+      logs_(logs),
+      callbacks_(std::move(callbacks)),
+      startupLog_(process.GetTracePath()) {}
+
+CNfPbPages::~CNfPbPages() {
+    status.Stop();
+}
+
+void CNfPbPages::SetUpProductInfo(CNfBuilder& tree) {
+    CNfProductInfo info = MakeProductInfo(process_);
+    process_.hooks->OnProductInfo(info);
+    access.ReadCustomAccessLevels(info);
+    tree.SetProductInfo(info);
+    logs_.startup.Log(kLogInfo, "CNfProductInfo initialized.");
+
+    const CNfProcBaseInitStruct& setup = *process_.setup;
+    LogToAll(logs_.GetManager(), kLogInfo, "Product: %s version %s %s (%s) - host %s - compiled %s",
+             setup.productName.GetLongestText().c_str(), setup.version.c_str(), info.platformText.c_str(),
+             process_.startedByService ? "svc" : "app", info.hostName.c_str(),
+             GetBuildTimeText().GetLongestText().c_str());
+    logs_.startup.Log(kLogInfo, "Host...: %s", info.hostName.c_str());
+    logs_.startup.Log(kLogInfo, "User...: %s", platform::CurrentUserName().c_str());
+}
+
+void CNfPbPages::StartStatus() {
+    logs_.LogStep("PBI: StatusInit");
+    status.Start(*this, process_.setup->version, process_.homeFolder);
+}
+
+void CNfPbPages::CreateHttp(int port) {
+    if (port == 0) return;
+    logs_.LogStep("PBI: NewHTTP");
+    httpPort_ = port;
+    http_ = std::make_unique<CNfHttp>();
+}
+
+void CNfPbPages::ApplyAccessFiles(CNfBuilder& tree) {
+    access.ApplyLevelAccessFiles(tree);
+    if (http_) access.ApplyHttpAccessFile(tree);
+}
+
+void CNfPbPages::InitHttp(CNfBuilder& tree) {
+    if (!http_) return;
+    logs_.LogStep("PBI: InitHTTP");
+    const CNfProcBaseInitStruct& setup = *process_.setup;
+    CNfHttpOptions options;
+    options.port = httpPort_;
+    options.objectMgr = &tree;
+    options.domain = MakeSafeFileName(setup.productName.GetLongestText());
+    options.whitelistOn = setup.httpWhitelistSize != 0;
+    options.levelMask = setup.httpOptionB;
+    options.shimCallback = setup.httpOptionA;
+    process_.hooks->OnHttpOptions(options);
+    if (!http_->Init(options)) {
+        logs_.startup.Log(kLogError, "No web pages: port %i and those after it are in use", options.port);
+    }
+    http_->RegisterCustomHandler(&startupLog_);
+    if (setup.httpStatusPage) {
+        CNfPbHttpStatusSetup page;
+        page.http = http_.get();
+        page.objectMgr = &tree;
+        page.status = &status;
+        process_.hooks->OnHttpStatusOptions(page);
+        statusPage_.Init(page);
+    }
+    access.ShowHttpPort(http_->GetPort());
+}
+
+void CNfPbPages::PrimeKill() {
+    systemInfo.Wake();
+    if (!http_) return;
+    logs_.startup.Log(kLogDebug, "PrimeKill NfHttp");
+    http_->PrimeKill();
+}
+
+void CNfPbPages::Stop() {
+    if (http_) {
+        logs_.startup.Log(kLogDebug, "HttpQuit");
+        const CTimedOperationGuard guard("HttpQuit", 5000, 10000);
+        http_->Stop();
+        access.ForgetHttp();
+        logs_.startup.Log(kLogDebug, "HttpQuit done");
+    }
+    systemInfo.Stop();
+}
+
+void CNfPbPages::LogUptime(int milestone) {
+    constexpr int kLastLongText = 5;
+    CStringAbbr text;
+    status.FindStatusParameter("status_uptime")->GetTitleWithValue(text);
+    logs_.startup.Log(kLogInfo, "%s, CPU load: %i %%, Free RAM: %u MB",
+                      (milestone <= kLastLongText ? text.GetLongestText() : text.GetShortest()).c_str(),
+                      status.FindStatusParameter("status_cpu")->GetValue(), static_cast<unsigned>(GetFreeMemoryMB()));
+}
+
+void CNfPbPages::OnWhitelistChanged(const CIpWhitelist& list) {
+    process_.hooks->OnHttpWhitelistChanged(list);
+}
+
+int CNfPbPages::GetStatusLimitA() {
+    return process_.setup->statusLimitA;
+}
+
+int CNfPbPages::GetStatusLimitB() {
+    return process_.setup->statusLimitB;
+}
+
+int CNfPbPages::GetStatusLimitC() {
+    return process_.setup->statusLimitC;
+}

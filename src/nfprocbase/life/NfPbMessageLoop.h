@@ -1,0 +1,24 @@
+#pragma once
+
+#include "nfcommonlib/system/programs/WindowStuff.h"
+
+class CServiceMgr;
+struct CNfPbProcess;
+
+// A program that is no service lives in a loop of messages, from other programs or itself.
+class CNfPbMessageLoop final : private CWindowStuff_Parent {
+public:
+    enum class End { None, Quit, RestartInProcess, Relaunch };
+
+    CNfPbMessageLoop(const CNfPbProcess& process, CServiceMgr& service) : process_(process), service_(service) {}
+
+    End Run();  // until a message or a stop request ends it
+
+private:
+    bool HandleWindowMessage(platform::WindowHandle window, uint32_t message, int32_t wParam, int32_t lParam,
+                             int32_t& result) override;
+
+    const CNfPbProcess& process_;
+    CServiceMgr& service_;
+    End end_ = End::None;
+};

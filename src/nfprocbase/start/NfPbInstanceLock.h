@@ -1,0 +1,20 @@
+#pragma once
+
+#include "nfcommonlib/system/programs/UniqueNameMutex.h"
+
+struct CNfPbProcess;
+
+// One engine for each unique name, since two would overwrite each other's settings. The lock goes with its holder, also
+// after a crash.
+class CNfPbInstanceLock {
+public:
+    explicit CNfPbInstanceLock(const CNfPbProcess& process) : process_(process) {}
+
+    [[nodiscard]] bool TryAcquireUNM();
+    [[nodiscard]] bool AcquireUNM();  // waits some seconds for a copy that is on its way out
+    void Release() { mutex_.Close(); }
+
+private:
+    const CNfPbProcess& process_;
+    CUniqueNameMutex mutex_;
+};

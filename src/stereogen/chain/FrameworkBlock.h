@@ -1,0 +1,75 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/base/StGenStage.h"
+#include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/buffers/ScratchSet.h"
+#include "stereogen/encoder/StereoEncoder.h"
+#include "stereogen/settings/BlockSettings.h"
+
+// A block on its way through the chain, and what its processing thread has to work with. There is one for each slot of
+// the framework; it stays at its place, so modules may be bound to the settings in it.
+struct FrameworkBlock {
+    explicit FrameworkBlock(StGenStage& order) : stages(order) {}
+
+    void begin(uint32_t block_number) {
+        number = block_number;
+        record.turn = {&stages.order, number};
+    }
+
+    // A stage of the chain begins, when the block before has left it.
+    void enter(int stage, const char* label) {
+        stages.WaitPublish(position(), stage);
+        stage_label = label;
+    }
+    // The stage before ends here; what follows isn't ordered.
+    void leave(int stage, const char* label) {
+        stages.Publish(position(), stage);
+        stage_label = label;
+    }
+    void finish() { stages.Finish(number); }
+
+    int slot = 0;
+    uint32_t number = 0;  // counts all blocks
+    BlockSettings settings;
+    ChainBlockRecord record;  // the chain's frame
+
+    // The audio: two rows, ScratchPool::kRowFloats apart. Mono programme comes as two equal ones.
+    AlignedFloats rows{2 * ScratchPool::kRowFloats};
+    AlignedFloats spare_rows{2 * ScratchPool::kRowFloats};
+    const float* feed_rows = nullptr;  // what the feed gets back; the chain may choose spare_rows
+
+    StereoEncoder encoder;
+    ScratchPool pool;
+    std::array<ScratchSet, 2> scratch;
+
+    StGenStage& stages;
+    const char* stage_label = "";  // for fault reports
+
+private:
+    int position() const { return static_cast<int>(number % StGenStage::kPositions); }
+};
+
+// What the framework runs between its input and its output. Calls for different blocks come from different threads, and
+// blocks are ordered only by the stages that they enter.
+class FrameworkChain {
+public:
+    virtual ~FrameworkChain() = default;
+
+    // While nothing runs: before the first block of a slot, and after a change of the run settings.
+    virtual void AllocateSlot(FrameworkBlock& block) = 0;
+
+    virtual void ProcessFront(FrameworkBlock& block) = 0;  // stages below kEncoderStage
+    virtual void ProcessMain(FrameworkBlock& block) = 0;   // stages between kEncoderStage and kOutputStage
+
+    // Finished output in order, on the collecting thread. 32768 is 100 %.
+    virtual void MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) = 0;
+
+    static constexpr int kMaxSlots = 7;
+    static constexpr int kEncoderStage = 11;
+    static constexpr int kOutputStage = 31;
+    static constexpr int kThreadPriority = 1;  // of all threads that work on blocks: above normal
+};

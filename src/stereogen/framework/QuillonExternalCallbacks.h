@@ -1,0 +1,21 @@
+#pragma once
+
+#include <complex>
+#include <cstdint>
+
+// What the generator tells its owner. The calls come from threads of the generator, which wait for them to return. The
+// object lives longer than the handle.
+class QuillonExternalCallbacks {
+public:
+    virtual ~QuillonExternalCallbacks() = default;
+
+    // kind: 2 information, 3 warning, 4 error, 5 critical; others are not for the log.
+    virtual void OnLogMessage(uint32_t kind, const char* text) = 0;
+
+    // A piece of the finished composite, in order and without gaps, when there are worker threads. The real part of a
+    // frame is the composite (1 is 100 % modulation), the imaginary part its second channel, which is the same one
+    // unless the generator puts out left and right. pilot is a sine in phase with the composite's pilot, or silence
+    // without one.
+    virtual void OnOutputBlock(const std::complex<float>* frames, const float* pilot, float sampleRate,
+                               int frameCount) = 0;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "stereogen/base/StGenAffinity.h"
+#include "stereogen/settings/ChainSettings.h"
+#include "stereogen/settings/ChainSwitches.h"
+#include "stereogen/settings/EncoderSettings.h"
+
+// Everything that decides over a block. It is copied when the block is handed over, so a change falls between two
+// blocks and never into one.
+struct BlockSettings {
+    ChainSettings settings;
+    ChainSwitches switches;
+
+    bool encoder_on = false;  // the output is a composite
+    EncoderSettings encoder;
+    bool output_on = false;       // somebody takes the output
+    bool output_to_ring = false;  // the feeding thread does
+    float synthesis_level = 1;    // of the programme in the composite
+    float feed_gain = 1;          // of the frames that the feed gets back
+    bool correct_output = false;  // test signals and response correction
+    bool output_emphasis = false;
+    float output_emphasis_us = 0;
+
+    StGenAffinity affinity;
+};
