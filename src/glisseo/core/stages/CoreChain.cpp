@@ -109,6 +109,7 @@ void CCoreChain::ClearHistories() {
 
 void CCoreChain::Restart(const GlisseoSettings& settings, const GlisseoMode& mode) {
     Configure(settings, mode);
+    equaliser_.Settle();
     ClearHistories();
     dryDelay_.SetResetFlag();
     for (CWidebandStage& compressor : wideband_) compressor.ResetState();

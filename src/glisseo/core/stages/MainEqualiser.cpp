@@ -1,6 +1,7 @@
 #include "glisseo/core/stages/MainEqualiser.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "glisseo/math/ControlCurves.h"
 
@@ -8,19 +9,33 @@ namespace {
 
 constexpr int kFftOrder = 10;  // the blocks of the phase-linear crossover
 
-// Pass filters and the notch have no gain, and so shape the sound at any level.
+constexpr float kGlideSamples = 1024;  // time constant
+
 FftEqBand GetBand(const GlisseoSettings& settings, int index) {
-    const int level = settings.peqLevel[index], kind = settings.peqMode[index];
-    return {.gainDb = static_cast<float>(EqGainDb(level)),
+    const bool isFlat = settings.peqBypass || (settings.peqLevel[index] == kFlatEqLevel &&
+                                               settings.peqMode[index] >= kEqPeaking);  // pass filters have no gain
+    return {.gainDb = isFlat ? 0 : static_cast<float>(EqGainDb(settings.peqLevel[index])),
             .frequency = static_cast<float>(EqFrequencyHz(settings.peqFreq[index])),
             .bandwidth = static_cast<float>(EqOctaves(settings.peqQ[index])),
-            .kind = kind,
-            .enabled = !settings.peqBypass && (kind < kEqPeaking || level != kFlatEqLevel)};
+            .kind = settings.peqBypass ? int{kEqPeaking} : settings.peqMode[index],
+            .enabled = !isFlat};
+}
+
+FftEqBand Approach(const FftEqBand& from, const FftEqBand& to, float share) {
+    const float decibels = to.gainDb - from.gainDb, octaves = std::log2(to.frequency / from.frequency),
+                width = to.bandwidth - from.bandwidth;
+    if (std::max({std::abs(decibels), std::abs(octaves), std::abs(width)}) < 0.005f) return to;
+    return {.gainDb = from.gainDb + decibels * share,
+            .frequency = from.frequency * std::exp2(octaves * share),
+            .bandwidth = from.bandwidth + width * share,
+            .kind = to.kind,
+            .enabled = from.enabled || to.enabled};
 }
 
 }  // namespace
 
-CMainEqualiser::CMainEqualiser(const CCoreContext& context) : context_(context), sections_(context.init.channels) {
+CMainEqualiser::CMainEqualiser(const CCoreContext& context) : context_(context) {
+    for (Section& section : sections_) section.channels.resize(context.init.channels);
     linearPhase_.InitSimple(0, context.init.channels, kFftOrder, true);
     preview_.Init(&linearPhase_, context.init.samples24);
 }
@@ -33,22 +48,28 @@ void CMainEqualiser::Prepare(const GlisseoSettings& settings, const GlisseoMode&
 }
 
 void CMainEqualiser::Configure() {
-    const int rate = context_.format.sampleRate;
-    preview_.SetMode(context_.mode.latencyMode == kPhaseLinear, rate);
+    preview_.SetMode(context_.mode.latencyMode == kPhaseLinear, context_.format.sampleRate);
     for (int i = 0; i < kMainEqSections; ++i) {
-        const FftEqBand band = GetBand(context_.settings, i);
-        const auto design = [&](CParametricEQ& section) {
-            section.Design(band.enabled ? band.kind : kEqPeaking, band.enabled ? band.gainDb : 0, band.frequency, rate,
-                           band.bandwidth);
-        };
-        design(preview_.sections[i]);
-        for (auto& channel : sections_) {
-            design(channel[i]);
-            if (ringing_[i] == 0) channel[i].Reset();
-        }
-        shaping_[i] = band.enabled && !context_.init.voiceOver;
-        if (shaping_[i]) ringing_[i] = rate;
+        Section& section = sections_[i];
+        section.wanted = GetBand(context_.settings, i);
+        if (section.wanted.kind != section.present.kind) Design(i, section.wanted);
     }
+}
+
+void CMainEqualiser::Settle() {
+    for (int i = 0; i < kMainEqSections; ++i) Design(i, sections_[i].wanted);
+}
+
+void CMainEqualiser::Design(int index, const FftEqBand& band) {
+    const int rate = context_.format.sampleRate;
+    Section& section = sections_[index];
+    section.present = band;
+    preview_.sections[index].Design(band.kind, band.gainDb, band.frequency, rate, band.bandwidth);
+    for (CParametricEQ& channel : section.channels) {
+        channel.Design(band.kind, band.gainDb, band.frequency, rate, band.bandwidth);
+        if (section.ringing == 0) channel.Reset();
+    }
+    if (band.enabled && !context_.init.voiceOver) section.ringing = rate;
 }
 
 int CMainEqualiser::OnXover(const CXover_CallbackRecord& record) {
@@ -59,14 +80,18 @@ int CMainEqualiser::OnXover(const CXover_CallbackRecord& record) {
         linearPhase_.ProcessChannelFloat(record.samples, record.channel, record.count);
         return 0;
     }
-    for (int i = 0; i < kMainEqSections; ++i)
-        if (ringing_[i] > 0) sections_[record.channel][i].ProcessFloat(record.samples, record.count);
+    for (Section& section : sections_)
+        if (section.ringing > 0) section.channels[record.channel].ProcessFloat(record.samples, record.count);
     return 0;
 }
 
 void CMainEqualiser::FinishBlock(int count) {
-    for (int i = 0; i < kMainEqSections; ++i)
-        if (!shaping_[i]) ringing_[i] = std::max(ringing_[i] - count, 0);
+    for (int i = 0; i < kMainEqSections; ++i) {
+        Section& section = sections_[i];
+        if (section.present != section.wanted)
+            Design(i, Approach(section.present, section.wanted, 1 - std::exp(-count / kGlideSamples)));
+        if (!section.present.enabled) section.ringing = std::max(section.ringing - count, 0);
+    }
     preview_.Run(count, *this);
 }
 

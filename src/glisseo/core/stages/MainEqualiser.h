@@ -18,7 +18,8 @@ public:
 
     // Designs the linear-phase filter, which takes too long for the audio thread.
     void Prepare(const GlisseoSettings& settings, const GlisseoMode& mode);
-    void Configure();
+    void Configure();  // the recursive sections glide to their new shape, block by block
+    void Settle();     // or take it at once
 
     void SetPreview(bool on) { preview_.SetEnabled(on); }  // any thread
     void FinishBlock(int count);
@@ -26,13 +27,17 @@ public:
     int OnXover(const CXover_CallbackRecord& record) override;
 
 private:
+    struct Section {
+        FftEqBand wanted, present;
+        int ringing = 0;  // a flat section is skipped, but only once it has rung out: samples until then
+        std::vector<CParametricEQ> channels;
+    };
+
+    void Design(int index, const FftEqBand& band);
     void OnPeqPreview(const float* samples, int count, int sampleRate) override;
 
     const CCoreContext& context_;
-    std::vector<std::array<CParametricEQ, kMainEqSections>> sections_;  // of each channel
-    std::array<bool, kMainEqSections> shaping_{};
-    // A flat section is skipped, but only once it has rung out: samples until then.
-    std::array<int, kMainEqSections> ringing_{};
+    std::array<Section, kMainEqSections> sections_;
     CFftParametricEq linearPhase_;
     GlisseoPeqPreview preview_;
 };
