@@ -33,7 +33,8 @@ void Core(benchmark::State& state) {
         done = (done + block) % kLength;
     }
     const double hundredths = static_cast<double>(state.iterations()) * block / 48000 / 100;
-    state.counters["percent"] = benchmark::Counter(hundredths, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    state.counters["percent"] =
+        benchmark::Counter(hundredths, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(Core)->ArgsProduct({{2, 3, 4, 5, 6, 7}, {256}, {0}})->Args({4, 64, 0})->Args({7, 256, 1});
 

@@ -14,8 +14,8 @@ class CSeamlessClient;
 
 struct CoreSwitchOptions {
     bool twoCores = false;
-    bool bypassThroughSwitch = false;  // bypass, too, goes on and off by a cross-fade
-    bool postFadeLimiter = false;      // the last limiter works once, on the cross-faded signal
+    bool bypassThroughSwitch = false;            // bypass, too, goes on and off by a cross-fade
+    bool postFadeLimiter = false;                // the last limiter works once, on the cross-faded signal
     CSeamlessClient* seamlessManager = nullptr;  // to take turns with the other switches of the process
 };
 

@@ -29,7 +29,8 @@ inline void CopyRows(const int32_t* const* from, int32_t* const* to, int channel
         if (from[c] != to[c]) std::copy_n(from[c], count, to[c]);
 }
 
-// Calls process(in, out, length) for pieces of a block that are as equal as can be, and none too long. Up to 8 channels.
+// Calls process(in, out, length) for pieces of a block that are as equal as can be, and none too long. Up to 8
+// channels.
 template <class Process>
 void ForEachPiece(const int32_t* const* in, int32_t* const* out, int channels, int count, int longest,
                   const Process& process) {

@@ -42,7 +42,8 @@ struct CoreSetup {
 };
 
 inline std::vector<int32_t> Tone(double seconds, double hz, double dbfs) {
-    return signals::ToInt(signals::Sine(static_cast<int>(seconds * kRate), hz, kRate, kFullScale * std::pow(10, dbfs / 20)));
+    return signals::ToInt(
+        signals::Sine(static_cast<int>(seconds * kRate), hz, kRate, kFullScale * std::pow(10, dbfs / 20)));
 }
 
 // A chord with a tone in every band, at this peak level.

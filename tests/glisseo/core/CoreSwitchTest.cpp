@@ -1,8 +1,7 @@
-#include "glisseo/core/CoreSwitch.h"
-
 #include <gtest/gtest.h>
 
 #include "CoreBench.h"
+#include "glisseo/core/CoreSwitch.h"
 #include "glisseo/mixing/SeamlessMgr.h"
 
 namespace {

@@ -1,11 +1,10 @@
-#include "glisseo/core/GlisseoCore.h"
-
 #include <functional>
 #include <map>
 
 #include <gtest/gtest.h>
 
 #include "CoreBench.h"
+#include "glisseo/core/GlisseoCore.h"
 #include "support/AllocationCounter.h"
 
 namespace {

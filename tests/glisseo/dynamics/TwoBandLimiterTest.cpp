@@ -1,7 +1,6 @@
-#include "glisseo/dynamics/TwoBandLimiter.h"
-
 #include <gtest/gtest.h>
 
+#include "glisseo/dynamics/TwoBandLimiter.h"
 #include "support/AnyBlocks.h"
 #include "support/Signals.h"
 

@@ -18,10 +18,10 @@ struct GlisseoCoreInit {
     bool meterLogOption = true;      // level meters reach 12 dB above full scale
     bool finalLimiterOption = true;  // there is a two-band limiter
     bool multibandCompressors = true;
-    bool bypassPathOption = false;    // the last limiter works in bypass too
-    bool extraLatencyOption = false;  // the latency is that of both bass clippers, whatever their settings
-    bool samples24 = false;           // full scale is 2^23 rather than 2^15
-    bool threadedStage2 = false;      // costs a block of latency; needs blocks of one length
+    bool bypassPathOption = false;     // the last limiter works in bypass too
+    bool extraLatencyOption = false;   // the latency is that of both bass clippers, whatever their settings
+    bool samples24 = false;            // full scale is 2^23 rather than 2^15
+    bool threadedStage2 = false;       // costs a block of latency; needs blocks of one length
     uint8_t eightChannelSkipMask = 0;  // with eight channels: those that have no band limiters
     bool stereoEnhancerAvailable = true;
     bool crossoverOption = false;  // for the phase-linear crossover

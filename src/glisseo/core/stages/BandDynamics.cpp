@@ -25,8 +25,8 @@ constexpr int kExtraLowLatencyWindows[][kCoreBands] = {{48, 36},
                                                        {48, 48, 48, 48, 48, 36, 25}};
 
 // An expander's gain is smoothed over 2^shift samples: low bands need longer.
-constexpr int kExpanderSmoothing[][kCoreBands] = {
-    {3, 4}, {6, 4, 3}, {7, 6, 4, 3}, {7, 6, 4, 4, 3}, {7, 6, 4, 4, 4, 3}, {7, 6, 4, 4, 4, 4, 3}};
+constexpr int kExpanderSmoothing[][kCoreBands] = {{3, 4},          {6, 4, 3},          {7, 6, 4, 3},
+                                                  {7, 6, 4, 4, 3}, {7, 6, 4, 4, 4, 3}, {7, 6, 4, 4, 4, 4, 3}};
 
 uint8_t Position(int value) {
     return static_cast<uint8_t>(std::clamp(value, 0, 100));

@@ -129,7 +129,8 @@ void CFinalSection::Drive(int32_t* const* low, int32_t* const* high, int count) 
 
 void CFinalSection::ClipBass(int32_t* const* low, int32_t* const* high, int count) {
     for (int c = 0; c < context_.GetChannels(); ++c) {
-        for (CBassClipper& clipper : channels_[c].bassClippers) clipper.Process(low[c], high[c], low[c], high[c], count);
+        for (CBassClipper& clipper : channels_[c].bassClippers)
+            clipper.Process(low[c], high[c], low[c], high[c], count);
         if (context_.init.extraLatencyOption)
             channels_[c].latencyPad.ProcessInPlace(std::array{low[c], high[c]}.data(), count);
     }

@@ -35,7 +35,7 @@ private:
         explicit Channel(int maximumBlock);
 
         std::array<CBassClipper, 2> bassClippers;
-        CDelay latencyPad;      // of the low and the high part
+        CDelay latencyPad;       // of the low and the high part
         CNewNatl listenLimiter;  // for a band that is listened to alone
     };
 

@@ -27,7 +27,8 @@ CMultiband::CMultiband(const CCoreContext& context)
 
 void CMultiband::SetFormat() {
     const LowPass& lowPass = context_.format.sampleRate == 44100 ? kTopKey44100 : kTopKey48000;
-    for (CMultiBiquad& filter : topKeyFilters_) filter.Load(lowPass.denominators, lowPass.numerators, 1, LowPass::kOrder);
+    for (CMultiBiquad& filter : topKeyFilters_)
+        filter.Load(lowPass.denominators, lowPass.numerators, 1, LowPass::kOrder);
 }
 
 void CMultiband::Configure(const CXoverTemplate& crossover) {
