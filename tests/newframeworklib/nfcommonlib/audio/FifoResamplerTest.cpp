@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
+#include "support/SineAnalysis.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/net/TcpConsole.h"

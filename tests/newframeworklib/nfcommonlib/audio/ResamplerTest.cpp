@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
+#include "support/SineAnalysis.h"
 #include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 #include "nfcommonlib/audio/resamplers/Resampler.h"
 
