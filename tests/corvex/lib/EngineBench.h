@@ -91,7 +91,8 @@ public:
 
     // Amplitude of a line in the last half second, in percent of full modulation.
     double Line(double hz) const {
-        return 100 * std::abs(signals::Line(std::span(composite).last(kCompositeRate / 2), hz, kCompositeRate)) / 8126464;
+        return 100 * std::abs(signals::Line(std::span(composite).last(kCompositeRate / 2), hz, kCompositeRate)) /
+               8126464;
     }
 
     CNfBuilder builder;
