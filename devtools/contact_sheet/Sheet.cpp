@@ -12,7 +12,9 @@ namespace {
 
 constexpr Pixel kDesktopColour = 0x30343A;
 
-int Gap() { return CDPI::Scaled(5); }
+int Gap() {
+    return CDPI::Scaled(5);
+}
 
 CTextDrawParams MakeText(const Rect& box, const std::string& text, TextColourPair colours, const CTypeFace* typeFace) {
     CTextDrawParams params;
@@ -50,9 +52,9 @@ void CPictureWindow::DrawFrame(const CSkinBase& skin, const CSkinWindowParams& p
     CSheet sheet(skin, buffer_, buffer_.GetRect());
     Rect button = Rect::At({metrics.buttonsRight - metrics.buttonSize.width, metrics.buttonsTop}, metrics.buttonSize);
     for (const SkinPicture symbol : {SkinPicture::Close, SkinPicture::Maximise, SkinPicture::Minimise}) {
-        sheet.DrawElement(button, {.elementId = metrics.buttonElement,
-                                   .drawFlags = DrawFlag::kLight,
-                                   .drawLevel = metrics.buttonDrawLevel});
+        sheet.DrawElement(
+            button,
+            {.elementId = metrics.buttonElement, .drawFlags = DrawFlag::kLight, .drawLevel = metrics.buttonDrawLevel});
         Rect inside = button;
         skin.ShrinkByFrame(inside, metrics.buttonElement, button.GetSize());
         sheet.DrawPicture(inside, symbol, metrics.buttonImageScale);
@@ -70,7 +72,9 @@ CBitmapDC CPictureWindow::GetPicture() const {
 CSheet::CSheet(const CSkinBase& skin, CBitmapDC& target, const Rect& area)
     : skin(skin), target(target), area_(area), next_(area.Origin()) {}
 
-Rect CSheet::Place(Size size) { return PlacePixels({CDPI::Scaled(size.width), CDPI::Scaled(size.height)}); }
+Rect CSheet::Place(Size size) {
+    return PlacePixels({CDPI::Scaled(size.width), CDPI::Scaled(size.height)});
+}
 
 Rect CSheet::PlacePixels(Size size) {
     if (next_.x + size.width > area_.Right()) NewRow();
@@ -114,7 +118,8 @@ void CSheet::DrawElement(const Rect& rect, CSkinDrawParams request, const std::s
 }
 
 void CSheet::DrawText(const Rect& rect, const std::string& text, TextColourPair colours, const CTypeFace* typeFace) {
-    CTextDrawParams params = MakeText(rect, text, colours, typeFace ? typeFace : skin.GetTypeFace(TypeFaceKind::kCaption));
+    CTextDrawParams params =
+        MakeText(rect, text, colours, typeFace ? typeFace : skin.GetTypeFace(TypeFaceKind::kCaption));
     params.horizontalAlign = HorizontalAlign::Left;
     CDrawText::DrawText(target, params);
 }

@@ -13,7 +13,8 @@ public:
     explicit CPictureWindow(Size size) : buffer_(size) {}
 
     // Frame, plate and a title bar as the toolkit arranges it.
-    void DrawFrame(const CSkinBase& skin, const CSkinWindowParams& params, const std::string& title, bool active = true);
+    void DrawFrame(const CSkinBase& skin, const CSkinWindowParams& params, const std::string& title,
+                   bool active = true);
     CBitmapDC GetPicture() const;
 
     CBitmapDC& GetBackBuffer() override { return buffer_; }
@@ -37,7 +38,8 @@ public:
 
     // With the caption that a control would give it.
     void DrawElement(const Rect& rect, CSkinDrawParams request, const std::string& caption = "");
-    void DrawText(const Rect& rect, const std::string& text, TextColourPair colours, const CTypeFace* typeFace = nullptr);
+    void DrawText(const Rect& rect, const std::string& text, TextColourPair colours,
+                  const CTypeFace* typeFace = nullptr);
     void DrawPicture(const Rect& rect, SkinPicture picture, float scale = 1);
 
     const CSkinBase& skin;

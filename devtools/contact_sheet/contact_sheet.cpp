@@ -38,7 +38,8 @@ constexpr struct {
                {"Warning", kWarning}};
 
 void DrawButtons(CSheet& sheet) {
-    for (const auto& [element, height] : {std::pair{Element::LargeButton, 50}, {Element::Button, 30}, {Element::Button, 20}}) {
+    for (const auto& [element, height] :
+         {std::pair{Element::LargeButton, 50}, {Element::Button, 30}, {Element::Button, 20}}) {
         for (const auto& state : kStates)
             sheet.DrawElement(sheet.Place({107, height}),
                               {.elementId = sheet.skin.IsMono() ? Element::Button : element,
@@ -105,7 +106,8 @@ void DrawDisplay(CSheet& sheet, bool chosen) {
     const Rect rect = sheet.Place({100, 108});
     const CControlBitmapLib& frame = sheet.skin.GetFrame(Element::Field, rect.GetSize());
     CTransparentFrame border;
-    border.Prepare({&sheet.target, frame.GetState(0), frame.GetState(8), frame.GetState(2), frame.nineSlice, rect, rect.Origin()});
+    border.Prepare(
+        {&sheet.target, frame.GetState(0), frame.GetState(8), frame.GetState(2), frame.nineSlice, rect, rect.Origin()});
     sheet.target.FillRect(rect, 0);
     sheet.target.FillRect(rect.Shrunk({0, rect.height / 2, rect.width / 3, 0}), 0x20B010);
     border.Draw(sheet.target, chosen);
@@ -131,14 +133,17 @@ void DrawControls(CSheet& sheet) {
     DrawDisplay(sheet, true);
     sheet.DrawElement(sheet.Place({60, 108}), {.elementId = Element::Panel, .drawFlags = kOn, .panelStyle = true});
     using enum Element;
-    for (const Element element : {Well, SmallWell, ThinOutline, Outline, ThinBorder, Border, Box, LargeFace, FlatKey, PlainFrame})
+    for (const Element element :
+         {Well, SmallWell, ThinOutline, Outline, ThinBorder, Border, Box, LargeFace, FlatKey, PlainFrame})
         sheet.DrawElement(sheet.Place({44, 108}), {.elementId = element});
-    for (const Element element : {Separator, ThickSeparator}) sheet.DrawElement(sheet.Place({40, 4}), {.elementId = element});
+    for (const Element element : {Separator, ThickSeparator})
+        sheet.DrawElement(sheet.Place({40, 4}), {.elementId = element});
     for (const Element element : {VerticalSeparator, ThickVerticalSeparator})
         sheet.DrawElement(sheet.Place({4, 108}), {.elementId = element});
     sheet.NewRow();
 
-    for (const uint32_t flags : {0u, kPressed, kOn, kOn | kPressed, kLatched, kLatched | kPressed, kPreviewKey, kWarning})
+    for (const uint32_t flags :
+         {0u, kPressed, kOn, kOn | kPressed, kLatched, kLatched | kPressed, kPreviewKey, kWarning})
         sheet.DrawElement(sheet.Place({44, 36}), {.elementId = Key, .drawFlags = flags}, "Q");
     for (const bool dimmed : {false, true})
         for (uint32_t colour = 0; colour < LampColour::kCount; ++colour)
@@ -156,10 +161,12 @@ void DrawPictures(CSheet& sheet) {
             sheet.DrawPicture(sheet.Place({30, side}), static_cast<SkinPicture>(symbol));
         sheet.NewRow();
     }
-    for (int picture = static_cast<int>(SkinPicture::Confirm); picture <= static_cast<int>(SkinPicture::Keyboard); ++picture)
+    for (int picture = static_cast<int>(SkinPicture::Confirm); picture <= static_cast<int>(SkinPicture::Keyboard);
+         ++picture)
         sheet.DrawPicture(sheet.Place({48, 48}), static_cast<SkinPicture>(picture));
-    for (const char* name : {"mark", "logo-idle", "logo-active-0", "logo-active-1", "logo-alarm-0", "logo-alarm-1",
-                             "battery-0", "battery-1", "battery-4", "battery-6", "cursor-touch", "cursor-finger", "cursor-help"}) {
+    for (const char* name :
+         {"mark", "logo-idle", "logo-active-0", "logo-active-1", "logo-alarm-0", "logo-alarm-1", "battery-0",
+          "battery-1", "battery-4", "battery-6", "cursor-touch", "cursor-finger", "cursor-help"}) {
         nfdraw::CStretchIcon icon;
         icon.Build(sheet.Place({48, 48}), LoadPicture(name));
         icon.Draw(sheet.target);
@@ -220,7 +227,8 @@ bool WriteSheets(const std::string& folder, int dpi) {
         {"mono", CreateMonoSkin()}};
     for (const auto& [name, skin] : skins) {
         const std::string path = folder + "/skin-" + name + "-" + std::to_string(dpi) + ".png";
-        if (nfdraw::CWritePNG::Write(path, DrawSheet(*skin, "Corvex - " + name)) != nfdraw::CWritePNG::Result::Written) {
+        if (nfdraw::CWritePNG::Write(path, DrawSheet(*skin, "Corvex - " + name)) !=
+            nfdraw::CWritePNG::Result::Written) {
             std::fprintf(stderr, "Cannot write %s\n", path.c_str());
             return false;
         }

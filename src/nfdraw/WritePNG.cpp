@@ -12,7 +12,8 @@ CWritePNG::Result CWritePNG::Write(const std::string& path, const CBitmapDC& bit
     std::vector<uint8_t> rgb;
     rgb.reserve(bitmap.GetBits().size() * 3);
     for (const Pixel pixel : bitmap.GetBits())
-        for (const int channel : {RedOf(pixel), GreenOf(pixel), BlueOf(pixel)}) rgb.push_back(static_cast<uint8_t>(channel));
+        for (const int channel : {RedOf(pixel), GreenOf(pixel), BlueOf(pixel)})
+            rgb.push_back(static_cast<uint8_t>(channel));
 
     png_image image{.version = PNG_IMAGE_VERSION,
                     .width = static_cast<png_uint_32>(bitmap.GetWidth()),

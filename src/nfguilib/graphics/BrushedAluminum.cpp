@@ -14,7 +14,9 @@ constexpr int kBaseLevel = 1536;
 constexpr int kSparePixels = 100;
 constexpr int kPixelsPerSeed = 4096;  // the low bits of the fast generator repeat soon, and would show as a pattern
 
-int LengthToCover(int length) { return static_cast<int>(std::bit_ceil(static_cast<unsigned>(length + kSparePixels))); }
+int LengthToCover(int length) {
+    return static_cast<int>(std::bit_ceil(static_cast<unsigned>(length + kSparePixels)));
+}
 
 CMonoRenderParams MetalColours(const CBrushedAluminumParams& params) {
     const auto level = static_cast<float>(params.brightness * 8000 >> 8);

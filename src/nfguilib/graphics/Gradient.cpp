@@ -9,7 +9,7 @@ namespace nfgui {
 
 void CGradient::SetSine(float frequency, float amplitude, float phase, int offset) {
     constexpr double kPi = std::numbers::pi, kPhaseOfMiddle = 0.53 * kPi;  // just past the crest
-    for (int i = -kLength / 2; int16_t& value : profile_) {
+    for (int i = -kLength / 2; int16_t & value : profile_) {
         const double wave = std::sin(frequency * kPi * i++ / kLength + phase + kPhaseOfMiddle);
         value = static_cast<int16_t>((wave / 2 + 1) * amplitude * CMonoBuffer::kUnity - offset);
     }
@@ -19,7 +19,8 @@ void CGradient::SetRamp(Ramp ramp, bool mirrored) {
     const int length = mirrored ? kLength / 2 : kLength;
     const float slope = static_cast<float>(ramp.to - ramp.from) / static_cast<float>(length);
     for (int i = 0; i < length; ++i)
-        profile_[static_cast<size_t>(i)] = static_cast<int16_t>(slope * static_cast<float>(i) + static_cast<float>(ramp.from));
+        profile_[static_cast<size_t>(i)] =
+            static_cast<int16_t>(slope * static_cast<float>(i) + static_cast<float>(ramp.from));
     if (mirrored) std::copy_n(profile_.begin(), length, profile_.rbegin());
 }
 

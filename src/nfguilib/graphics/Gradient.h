@@ -43,6 +43,8 @@ private:
     std::array<int16_t, kLength> profile_;
 };
 
-inline void ShadeWithRamp(CBitmapDC& bitmap, Ramp ramp) { CGradient(ramp).Shade(bitmap, bitmap.GetRect()); }
+inline void ShadeWithRamp(CBitmapDC& bitmap, Ramp ramp) {
+    CGradient(ramp).Shade(bitmap, bitmap.GetRect());
+}
 
 }  // namespace nfgui

@@ -55,7 +55,9 @@ void CMonoBuffer::Create(Size size) {
 void CMonoBuffer::Render(CBitmapDC& target, Point to, const CMonoRenderParams& params, const Rect& from) const {
     if (std::min({to.x, to.y, from.x, from.y, params.maskOrigin.x, params.maskOrigin.y}) < 0) return;
     Rect block{0, 0, from.width > 0 ? from.width : size_.width, from.height > 0 ? from.height : size_.height};
-    const auto clipTo = [&block](Size size, Point origin) { block = block.Intersection(Rect::At(Point{} - origin, size)); };
+    const auto clipTo = [&block](Size size, Point origin) {
+        block = block.Intersection(Rect::At(Point{} - origin, size));
+    };
     clipTo(size_, from.Origin());
     clipTo(target.GetSize(), to);
     const CBitmapDC* const mask = params.mode == MonoRenderMode::Modulate ? params.mask : nullptr;

@@ -11,12 +11,22 @@ SkinChoice processChoice;
 
 }  // namespace
 
-std::unique_ptr<CSkinBase> CreateBrennSkin() { return std::make_unique<CBrennSkin>(); }
-std::unique_ptr<CSkinBase> CreateGlisseoSkin(GlisseoVariant variant) { return std::make_unique<CGlisseoSkin>(variant); }
-std::unique_ptr<CSkinBase> CreateMonoSkin() { return std::make_unique<CMonoSkin>(); }
+std::unique_ptr<CSkinBase> CreateBrennSkin() {
+    return std::make_unique<CBrennSkin>();
+}
+std::unique_ptr<CSkinBase> CreateGlisseoSkin(GlisseoVariant variant) {
+    return std::make_unique<CGlisseoSkin>(variant);
+}
+std::unique_ptr<CSkinBase> CreateMonoSkin() {
+    return std::make_unique<CMonoSkin>();
+}
 
-void SetSkinChoice(SkinChoice choice) { processChoice = choice; }
-SkinChoice GetSkinChoice() { return processChoice; }
+void SetSkinChoice(SkinChoice choice) {
+    processChoice = choice;
+}
+SkinChoice GetSkinChoice() {
+    return processChoice;
+}
 
 std::unique_ptr<CSkinBase> SelectDefaultSkin() {
     if (processChoice.variant == BuildVariant::GL) return CreateGlisseoSkin(GlisseoVariant::Green);

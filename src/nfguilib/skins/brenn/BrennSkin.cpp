@@ -39,9 +39,9 @@ struct FaceLight {
 
 FaceLight LightFor(const CElementJob& job) {
     const bool on = job.Has(DrawFlag::kOn);
-    FaceLight light = on                           ? FaceLight{{7900, 5900}, {4800, 2100}}
+    FaceLight light = on                            ? FaceLight{{7900, 5900}, {4800, 2100}}
                       : job.Has(DrawFlag::kPressed) ? FaceLight{{4560, 3200}, {2520, 1125}}
-                                                   : FaceLight{{5700, 4000}, {2800, 1250}};
+                                                    : FaceLight{{5700, 4000}, {2800, 1250}};
     if (job.Has(DrawFlag::kHovered)) light = {light.gloss.Scaled(1.45, 1.25), light.body.Scaled(1.25)};
     if (job.request.dimmed && on) light = {light.gloss.Scaled(0.8), light.body.Scaled(0.8)};
     if (job.request.dimmed) light = {light.gloss.Scaled(0.8), light.body.Scaled(0.9)};
@@ -84,9 +84,13 @@ const CControlBitmapLib& CBrennSkin::GetFrame(Element element, Size size) const 
         case Element::Panel:
             return frames_["panel"];
         case Element::Popup:
-            return frames_[large ? "large_popup" : size.width >= 17 && size.height >= 19 ? "medium_popup" : "small_popup"];
+            return frames_[large                                   ? "large_popup"
+                           : size.width >= 17 && size.height >= 19 ? "medium_popup"
+                                                                   : "small_popup"];
         default:
-            return frames_[large ? "large_button" : size.width >= 17 && size.height >= 23 ? "medium_button" : "small_button"];
+            return frames_[large                                   ? "large_button"
+                           : size.width >= 17 && size.height >= 23 ? "medium_button"
+                                                                   : "small_button"];
     }
 }
 
@@ -145,15 +149,18 @@ void CBrennSkin::DrawWindowBackground(CSkinWindow& window, const CSkinWindowPara
 
 void CBrennSkin::DrawGeneral(const CElementJob& job) const {
     const CSkinDrawParams& request = job.request;
-    if (request.elementId == Element::PlainFrame) return job.Blit(Premultiplied(job.Stretch(frames_["plain_frame"], 0)));
-    if (request.debugPrint) DebugPrintf("destination %p controlstate %x\n", static_cast<void*>(request.target), request.drawFlags);
+    if (request.elementId == Element::PlainFrame)
+        return job.Blit(Premultiplied(job.Stretch(frames_["plain_frame"], 0)));
+    if (request.debugPrint)
+        DebugPrintf("destination %p controlstate %x\n", static_cast<void*>(request.target), request.drawFlags);
 
     // A pointer that moves along a bar is drawn afterwards, or each of its places would fill the cache.
     const CControlBitmapLib& frame = GetFrame(request.elementId, job.size);
     const bool hasPointer = request.indicator >= 0;
     const bool underRim = hasPointer && (request.indicator < frame.indicator.left + kPointerReach ||
                                          request.indicator > job.size.width - frame.indicator.right - kPointerReach);
-    const auto key = CBitmapCache::MakeKey(request, job.size, underRim ? request.indicator : CSkinDrawParams::kNoIndicator);
+    const auto key =
+        CBitmapCache::MakeKey(request, job.size, underRim ? request.indicator : CSkinDrawParams::kNoIndicator);
     const auto element = elementCache_.FindOrDraw(key, [&] { return MakeGeneral(job, frame, underRim); });
 
     if (request.alphaTarget) {
@@ -169,7 +176,9 @@ void CBrennSkin::DrawGeneral(const CElementJob& job) const {
 
 CBitmapDC CBrennSkin::MakeGeneral(const CElementJob& job, const CControlBitmapLib& frame, bool withIndicator) const {
     CBitmapDC element(job.size);
-    const auto lay = [&](CBitmapDC layer) { CGuiUtil::Blit(element, job.PressShift(), Premultiplied(std::move(layer))); };
+    const auto lay = [&](CBitmapDC layer) {
+        CGuiUtil::Blit(element, job.PressShift(), Premultiplied(std::move(layer)));
+    };
     const bool framed = !job.Has(DrawFlag::kNoFrame);
 
     lay(MakeUnderlay(job, frame));
@@ -181,8 +190,9 @@ CBitmapDC CBrennSkin::MakeGeneral(const CElementJob& job, const CControlBitmapLi
         lay(std::move(rim));
     }
     if (!job.request.dimmed && job.request.drawLevel < kFullLevel)
-        element.Transform(element.GetRect(),
-                          [level = std::max(job.request.drawLevel, 0)](Pixel pixel) { return nfdraw::Faded(pixel, level); });
+        element.Transform(element.GetRect(), [level = std::max(job.request.drawLevel, 0)](Pixel pixel) {
+            return nfdraw::Faded(pixel, level);
+        });
     return element;
 }
 

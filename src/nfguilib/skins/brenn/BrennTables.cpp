@@ -10,8 +10,12 @@ namespace {
 constexpr auto All = Insets::All;
 
 // The side of a button on which it moves when pressed has one pixel more.
-constexpr Insets Sides(int n) { return {n, n, n + 1, n + 1}; }
-constexpr ThreePartCuts Divider(int from, int to) { return {{11, 10, from, 13}, {to, 10, 23, 13}}; }
+constexpr Insets Sides(int n) {
+    return {n, n, n + 1, n + 1};
+}
+constexpr ThreePartCuts Divider(int from, int to) {
+    return {{11, 10, from, 13}, {to, 10, 23, 13}};
+}
 
 // Nine-slice insets, content margins, second insets, indicator room, cuts, placement insets, separator height, caption
 // offsets, whether it is the small form of another.
@@ -66,13 +70,16 @@ constexpr TitleRow kTitleRows[] = {
 
 }  // namespace
 
-std::span<const FrameRow> Frames() { return kFrames; }
+std::span<const FrameRow> Frames() {
+    return kFrames;
+}
 
 CSkinColours Colours() {
     const TextColourPair white = RgbPair(0xF0F4FF), yellow = RgbPair(0xFFFF90), paleYellow = RgbPair(0xF0F0A0);
     const TextColourPair red = RgbPair(0x6D0202, 0x8C7171);
     return {
-        .menu = {white, yellow, yellow, white, RgbPair(0x040507, 0x30394C), RgbPair(0x294164, 0x5F82B4), red, paleYellow},
+        .menu = {white, yellow, yellow, white, RgbPair(0x040507, 0x30394C), RgbPair(0x294164, 0x5F82B4), red,
+                 paleYellow},
         .text = {white, RgbPair(0x12141A, 0x3C4749), yellow, RgbPair(0x490101, 0x5E5050)},
         .button = {white, RgbPair(0x748298), RgbPair(0xFFFF50), RgbPair(0x300101, 0x7E5050)},
         .edit = {.selectionFocused = 0x407090C0,
@@ -88,7 +95,8 @@ CSkinColours Colours() {
                  .caretOverSelection = 0xB0FFFFFF,
                  .caret = 0xB0FFFFFF,
                  .caretOff = 0x407090C0},
-        .list = {white, yellow, yellow, white, RgbPair(0x181C24, 0x3C4759), RgbPair(0x202733, 0x5E6B80), red, paleYellow},
+        .list = {white, yellow, yellow, white, RgbPair(0x181C24, 0x3C4759), RgbPair(0x202733, 0x5E6B80), red,
+                 paleYellow},
         .display = RgbPair(0xD4DAE0),
     };
 }
@@ -102,8 +110,8 @@ CTitleBarMetrics TitleBarMetrics(int windowWidth, int sizeClass) {
     return {
         .titleHeight = row.height,
         .titleHeightOverride = row.layoutHeight,
-        .captionBox =
-            Rect::FromEdges(across(row.caption.left), row.caption.top, windowWidth - row.caption.right, row.caption.bottom),
+        .captionBox = Rect::FromEdges(across(row.caption.left), row.caption.top, windowWidth - row.caption.right,
+                                      row.caption.bottom),
         .active = {.titleColour = 0xFFFFFF, .statusColour = 0xFFFFFF},
         .inactive = {.titleColour = 0xB4A8A2,
                      .statusColour = 0xB4A8A2,

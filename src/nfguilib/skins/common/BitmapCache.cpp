@@ -6,7 +6,7 @@
 namespace nfgui {
 
 CBitmapCache::Key CBitmapCache::MakeKey(const CSkinDrawParams& request, Size size, int indicator) {
-    return {request.elementId,  size,     request.drawFlags, request.drawLevel, request.dimmed, request.layoutMode,
+    return {request.elementId,    size,     request.drawFlags, request.drawLevel, request.dimmed, request.layoutMode,
             request.layoutExtent, indicator};
 }
 

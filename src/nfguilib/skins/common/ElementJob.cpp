@@ -17,7 +17,8 @@ CBitmapDC CElementJob::Stretch(const CControlBitmapLib& frame, int state, int ex
 }
 
 void CElementJob::CopyBackground() const {
-    if (request.background) target.CopyRect(*request.background, Rect::At(request.backgroundOrigin, size), rect.Origin());
+    if (request.background)
+        target.CopyRect(*request.background, Rect::At(request.backgroundOrigin, size), rect.Origin());
 }
 
 void CElementJob::Blit(const CBitmapDC& premultiplied) const {

@@ -91,7 +91,9 @@ const CControlBitmapLib* CFrameSet::FindFor(Element element) const {
     return nullptr;
 }
 
-std::span<const FrameRow> CommonFrames() { return kCommonFrames; }
+std::span<const FrameRow> CommonFrames() {
+    return kCommonFrames;
+}
 
 int WindowSizeClass(Element frameStyle) {
     const int base = frameStyle == Element::TinyWindowFrame ? 0 : frameStyle == Element::SmallWindowFrame ? 1 : 2;

@@ -19,7 +19,9 @@ int KindForHeight(std::span<const TypeFaceStep> steps, int height) {
     return step == steps.end() ? steps.back().kind : step->kind;
 }
 
-bool IsTitleKind(int kind) { return kind >= 39 && kind <= 41; }
+bool IsTitleKind(int kind) {
+    return kind >= 39 && kind <= 41;
+}
 
 // The states of the frame "key": plain 0, on 2, latched 10, each with its pressed form next to it.
 int KeyState(const CElementJob& job) {
@@ -37,7 +39,7 @@ CLitSkin::CLitSkin(CFrameSet frames, const LitSkinStyle& style)
       style_(style),
       frameCache_(style.cacheEntries),
       keyCache_(style.cacheEntries) {
-    for (int kind = 0; CTypeFace& typeFace : typeFaces_) {
+    for (int kind = 0; CTypeFace & typeFace : typeFaces_) {
         typeFace.CreateKind(kind, IsTitleKind(kind) ? style.titleTypeFaceScale : 1);
         ++kind;
     }
@@ -185,7 +187,9 @@ void CLitSkin::BlitBands(CBitmapDC& buffer, const CBitmapDC& frame, const Insets
         if (!band.IsEmpty()) CGuiUtil::Blit(buffer, band.Origin(), frame, band);
 }
 
-void CLitSkin::CutWindowCorners(CSkinWindow& window) { window.SetWindowShape(kShapeKeyColour, CDPI::Scaled(16)); }
+void CLitSkin::CutWindowCorners(CSkinWindow& window) {
+    window.SetWindowShape(kShapeKeyColour, CDPI::Scaled(16));
+}
 
 void CLitSkin::DrawWindowBorder(CBitmapDC& buffer, const CSkinWindowParams& params, int lines) {
     if (!params.border) return;

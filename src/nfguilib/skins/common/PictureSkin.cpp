@@ -15,10 +15,10 @@ constexpr int kPopupState = 8;
 constexpr int kPopupShapeBand = -8;
 
 constexpr std::pair<SkinPicture, std::string_view> kPictureNames[] = {
-    {SkinPicture::Confirm, "confirm"},        {SkinPicture::Error, "error"},
-    {SkinPicture::SizeGrip, "size_grip"},     {SkinPicture::SmallSizeGrip, "small_size_grip"},
-    {SkinPicture::GreenTarget, "target"},     {SkinPicture::LinkArrow, "link_arrow"},
-    {SkinPicture::Success, "success"},        {SkinPicture::Keyboard, "keyboard"},
+    {SkinPicture::Confirm, "confirm"},    {SkinPicture::Error, "error"},
+    {SkinPicture::SizeGrip, "size_grip"}, {SkinPicture::SmallSizeGrip, "small_size_grip"},
+    {SkinPicture::GreenTarget, "target"}, {SkinPicture::LinkArrow, "link_arrow"},
+    {SkinPicture::Success, "success"},    {SkinPicture::Keyboard, "keyboard"},
 };
 
 }  // namespace
@@ -54,11 +54,14 @@ void CPictureSkin::DrawPopupBackground(CSkinWindow& window, const CControlBitmap
     CBitmapDC& buffer = window.GetBackBuffer();
     buffer.Clear(0);
     if (const CBitmapDC* const ground = frame.GetState(kPopupState))
-        buffer.CopyRect(CFrameScaler::ScaleNineSlice(Premultiplied(*ground), frame.nineSlice, buffer.GetSize()), {}, {});
+        buffer.CopyRect(CFrameScaler::ScaleNineSlice(Premultiplied(*ground), frame.nineSlice, buffer.GetSize()), {},
+                        {});
     window.SetWindowShape(kShapeKeyColour, kPopupShapeBand);  // before the light changes the key colour
     CGradient(popupLight_).Shade(buffer, buffer.GetRect(), 1, 0.6f);
 }
 
-TextColourPair RgbPair(uint32_t text, uint32_t shadow) { return {SwapRedBlue(text), SwapRedBlue(shadow)}; }
+TextColourPair RgbPair(uint32_t text, uint32_t shadow) {
+    return {SwapRedBlue(text), SwapRedBlue(shadow)};
+}
 
 }  // namespace nfgui

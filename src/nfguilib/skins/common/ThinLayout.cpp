@@ -48,7 +48,9 @@ FrameNumbers Key(Insets contentMargins) {
     return {{4, 4, 7, 6}, contentMargins, {}, {-1, 0, 0, 0}, {{6, 4, 7, 8}, {13, 4, 14, 8}}, {}, 0, {1, 0, 1}};
 }
 
-std::span<const FrameRow> Frames() { return kFrames; }
+std::span<const FrameRow> Frames() {
+    return kFrames;
+}
 
 const CControlBitmapLib& GetFrame(const CFrameSet& frames, Element element, Size size) {
     if (element == Element::Popup) return frames["large_popup"];

@@ -57,8 +57,14 @@ CSkinColours MakeColours(const Accent& accent) {
     const TextColourPair white = RgbPair(0xFFFFFF), yellow = RgbPair(0xFFFF90), paleYellow = RgbPair(0xF0F0A0);
     const CSkinTextColours captions{white, RgbPair(0x2B2B2B, 0x6A6867), yellow, RgbPair(0x490101, 0x5E5050)};
     return {
-        .menu = {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(accent.menuText, accent.menuShadow),
-                 {}, paleYellow},
+        .menu = {white,
+                 yellow,
+                 yellow,
+                 white,
+                 RgbPair(0x191919, 0x676564),
+                 RgbPair(accent.menuText, accent.menuShadow),
+                 {},
+                 paleYellow},
         .text = captions,
         .button = captions,
         .edit = {.selectionFocused = 0x20808080,
@@ -79,7 +85,9 @@ CSkinColours MakeColours(const Accent& accent) {
     };
 }
 
-bool IsDisabled(const CElementJob& job) { return (job.request.drawFlags & DrawFlag::kDisabled) == DrawFlag::kDisabled; }
+bool IsDisabled(const CElementJob& job) {
+    return (job.request.drawFlags & DrawFlag::kDisabled) == DrawFlag::kDisabled;
+}
 
 // The lowest draw flags are the number of the face's picture, where it has one for them.
 int FaceState(const CElementJob& job) {
@@ -120,7 +128,8 @@ CBitmapDC StretchWindowFrame(const CControlBitmapLib& frame, CSkinWindow& window
     const auto picture = [&](int state) { return Premultiplied(*frame.GetState(state)); };
     const CBitmapDC source = picture(corners != 0 || window.IsMaximised() ? kSquare : kRounded);
     const CBitmapDC freeCorners = picture(kFreeCorners);
-    const CornerChoice choice{corners != 0 ? &freeCorners : nullptr, window.GetMonitorEdges() * CornerChoice::kSkipLeft | corners};
+    const CornerChoice choice{corners != 0 ? &freeCorners : nullptr,
+                              window.GetMonitorEdges() * CornerChoice::kSkipLeft | corners};
     const Size size = window.GetBackBuffer().GetSize();
     if (titleHeight == 0) return CFrameScaler::ScaleNineSlice(source, frame.nineSlice, size, false, choice);
     return CFrameScaler::ScaleVerticalThreePart(source, frame.cuts, size, titleHeight, false, choice);
@@ -145,7 +154,9 @@ void CGlisseoSkin::AdjustTextRect(const CTypeFace& typeFace, Rect& textRect) con
     thin_layout::AdjustTextRect(typeFace, textRect);
 }
 
-void CGlisseoSkin::GetMessageBoxMetrics(CMessageBoxMetrics& metrics) const { thin_layout::GetMessageBoxMetrics(metrics); }
+void CGlisseoSkin::GetMessageBoxMetrics(CMessageBoxMetrics& metrics) const {
+    thin_layout::GetMessageBoxMetrics(metrics);
+}
 
 CTitleBarMetrics CGlisseoSkin::GetTitleBarMetrics(Size window, Element frameStyle) const {
     const auto across = [](double pixels) { return CDPI::Scaled(pixels * GetFontWidthScale()); };
@@ -161,7 +172,9 @@ CTitleBarMetrics CGlisseoSkin::GetTitleBarMetrics(Size window, Element frameStyl
         .buttonsRight = window.width - 3 - CDPI::Scaled(3),
         .buttonsTop = CDPI::Scaled(4),
         .buttonImageScale = 1.1f,
-        .captionTypeFace = sizeClass == 1 ? 40 : sizeClass == 2 ? 39 : 41,
+        .captionTypeFace = sizeClass == 1   ? 40
+                           : sizeClass == 2 ? 39
+                                            : 41,
         .statusTypeFace = TypeFaceKind::kCaption,
     };
     metrics.inactive.titleShadow = 0x8F8F8F;
@@ -173,9 +186,11 @@ void CGlisseoSkin::DrawWindowBackground(CSkinWindow& window, const CSkinWindowPa
     constexpr unsigned kAllCorners = 15;
     CBitmapDC& buffer = window.GetBackBuffer();
     const Element style = WindowFrameName(params.frameStyle) ? params.frameStyle : Element::WindowFrame;
-    const Rect title{0, 0, buffer.GetWidth(), params.titleBar ? GetTitleBarMetrics(buffer.GetSize(), style).titleHeight : 0};
-    const CBitmapDC frame = StretchWindowFrame(GetFrame(style, buffer.GetSize()), window,
-                                               params.alwaysActive ? kAllCorners : window.GetCornerMask(), title.height);
+    const Rect title{0, 0, buffer.GetWidth(),
+                     params.titleBar ? GetTitleBarMetrics(buffer.GetSize(), style).titleHeight : 0};
+    const CBitmapDC frame =
+        StretchWindowFrame(GetFrame(style, buffer.GetSize()), window,
+                           params.alwaysActive ? kAllCorners : window.GetCornerMask(), title.height);
 
     RenderBrushedAluminum(buffer, {.brightness = 170});
     CBitmapDC inactiveTitle = buffer.Cropped(title);
