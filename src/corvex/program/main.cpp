@@ -16,6 +16,17 @@ bool IsInstalled() {
     return path.starts_with("/usr/") || path.starts_with("/opt/");
 }
 
+int RunEngine(bool& isInConsole) {
+    CCorvex corvex;
+    corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    const std::string commandLine = JoinCommandLine(arguments);
+    if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
+    const int status = corvex.ServiceCmdLineMain(arguments);
+    isInConsole = corvex.IsCommandLineTest();
+    return status;
+}
+
 }  // namespace
 
 int main() {
@@ -26,10 +37,8 @@ int main() {
     platform::CRealFft::LoadMeasuredPlans((GetAppDataFolder("Corvex") + "fft.plans").c_str());
     InstallSimulatedAudio();
 
-    CCorvex corvex;
-    corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
-    const std::vector<std::string> arguments = platform::CurrentArguments();
-    const std::string commandLine = JoinCommandLine(arguments);
-    if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
-    return corvex.ServiceCmdLineMain(arguments);
+    bool isInConsole = false;
+    const int status = RunEngine(isInConsole);
+    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
+    return status;
 }
