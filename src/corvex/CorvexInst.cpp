@@ -36,7 +36,7 @@ void EnterCore(CNfBuilder& tree, const CStringAbbr& title) {
 
 }  // namespace
 
-void CCorvexInst::SetChannels(const CNfPbAudioList& list) {
+void CCorvexInst::SetChannels(CNfPbAudioList& list) {
     for (const CNfPbAudio* const device : list.GetDevices()) {
         if (device->IsMaster()) device_ = device;
     }

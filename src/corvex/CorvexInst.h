@@ -25,7 +25,7 @@ class CNfPbAudioList;
 // Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.
 class CCorvexInst : public CNfPbProcInst {
 public:
-    void SetChannels(const CNfPbAudioList& list);  // before audio runs
+    void SetChannels(CNfPbAudioList& list);  // before audio runs
     struct Setup {
         int sampleRate = 48000;  // of the programme, Hz
         int webPort = 0;         // of this engine's own pages
