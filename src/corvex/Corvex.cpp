@@ -41,7 +41,7 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux"}) {  // sound drivers, stereo generator
+    for (const char* const name : {"ASIO", "Pellux", kFailedChecksLog}) {  // sound drivers, stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);

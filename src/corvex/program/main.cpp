@@ -1,5 +1,6 @@
 #include "corvex/Corvex.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
+#include "nfaudioout/simulated/SimulatedSignals.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
@@ -40,5 +41,5 @@ int main() {
     bool isInConsole = false;
     const int status = RunEngine(isInConsole);
     if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
-    return status;
+    return status == 0 && CSimulatedSignals::HasRecordingFailed() ? 1 : status;
 }
