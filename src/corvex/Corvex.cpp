@@ -64,10 +64,10 @@ bool CCorvex::OpenCfgOptionFile() {
 void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     AddCorvexChannels(list);
     auto device = std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
-                                                                           .keyPrefix = "asio",
-                                                                           .isMaster = true,
-                                                                           .is24Bit = true,
-                                                                           .offersClockSource = true});
+                                                                          .keyPrefix = "asio",
+                                                                          .isMaster = true,
+                                                                          .is24Bit = true,
+                                                                          .offersClockSource = true});
     CCorvexHwWatchdog::TuneDevice(*device);  // its status lines are declared before its first start
     list.AddDevice(std::move(device));
     if (instance_) instance_->SetChannels(list);
@@ -91,8 +91,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     const bool pinsThreads = platform::ProcessorCount() >= 4 && !IsCommandLineTest();
     const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
-.pinsThreads = pinsThreads,
-.hasConsole = IsCommandLineTest()};
+                                   .pinsThreads = pinsThreads,
+                                   .hasConsole = IsCommandLineTest()};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     return true;

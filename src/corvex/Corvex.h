@@ -61,6 +61,6 @@ private:
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
     CDeviceChoice deviceChoice_;
     CCorvexHwWatchdog hwWatchdog_{*this};
-    bool isRestarting_ = false;  // of the maintenance timers
+    bool isRestarting_ = false;   // of the maintenance timers
     platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests
 };

@@ -144,9 +144,9 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     const platform::TickMs now = platform::TickCount();
     road_.UpdateStatus(false, now);
     status_.Update({.isAudioExpected = isAudioExpected,
-.device = device_->GetReport(),
-.isRateWrong = foreignRate_ != 0,
-.frames = frames_,
+                    .device = device_->GetReport(),
+                    .isRateWrong = foreignRate_ != 0,
+                    .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),
                     .lateBlocks = road_.GetLateBlocks(),
                     .latencyMs = GetLatencyMs(),

@@ -27,8 +27,8 @@ class CCorvexInst : public CNfPbProcInst {
 public:
     void SetChannels(CNfPbAudioList& list);  // before audio runs
     struct Setup {
-        int sampleRate = 48000;  // of the programme, Hz
-        int webPort = 0;         // of this engine's own pages
+        int sampleRate = 48000;    // of the programme, Hz
+        int webPort = 0;           // of this engine's own pages
         bool pinsThreads = false;  // the generator gets cores 2 and 3
         bool hasConsole = false;   // somebody reads what the engine prints
     };

@@ -43,7 +43,8 @@ std::string FindBestDevice(const std::vector<std::string>& drivers) {
 
 // The channel of the card for one of ours. A stereo pair that loses a channel to the composite goes whole.
 int PlaceChannel(const CNfPbAudioCh& channel, const Card& card, int compositeChannel) {
-    const int usual = channel.directionIndex < (channel.isInput ? card.inputs : card.outputs) ? channel.directionIndex : kOff;
+    const int usual =
+        channel.directionIndex < (channel.isInput ? card.inputs : card.outputs) ? channel.directionIndex : kOff;
     if (channel.isInput || compositeChannel == kOff) return usual;
     if (channel.key == kCompositeChannelKey) return compositeChannel;
     for (const CNfPbAudioCh* const sibling : channel.set->channels) {
@@ -57,7 +58,9 @@ int PlaceChannel(const CNfPbAudioCh& channel, const Card& card, int compositeCha
 void CDeviceChoice::Apply(CVirtualPreset_file& options, const Wishes& wishes, const std::vector<std::string>& drivers) {
     section_ = options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
     const std::string chosen = CVirtualPreset_item::GetValueText(section_->FindItem(kDeviceKey));
-    const std::string name = !wishes.device.empty() ? wishes.device : !chosen.empty() ? chosen : FindBestDevice(drivers);
+    const std::string name = !wishes.device.empty() ? wishes.device
+                             : !chosen.empty()      ? chosen
+                                                    : FindBestDevice(drivers);
     const bool isNew = name != chosen;
     if (!isNew && !wishes.compositeOutput) return;
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int kReadFrames = 512;  // at the file's rate
+constexpr int kReadFrames = 512;       // at the file's rate
 constexpr int kLowestFileRate = 4000;  // Hz; below it the header is wrong, and resampling would take ages
 constexpr int kMaxBlockFrames = 8192;
 constexpr int kUnusedBits = 8;  // of 32-bit samples, while they are resampled

@@ -87,7 +87,8 @@ bool CSimulatedSignals::AddRecording(const std::string& path, const std::vector<
 
 void CSimulatedSignals::ReportFullDisk(const Recording& recording) {
     hasRecordingFailed = true;
-    const std::string text = "Simulated Audio: the recording \"" + recording.path + "\" has ended, the disk takes no more\n";
+    const std::string text =
+        "Simulated Audio: the recording \"" + recording.path + "\" has ended, the disk takes no more\n";
     log_.Log(kLogError, "%s", text.c_str());
     (void)platform::WriteConsole(text, 0);
 }

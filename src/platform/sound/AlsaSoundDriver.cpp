@@ -15,7 +15,7 @@ namespace {
 
 constexpr double kUsualRate = 48000;
 constexpr double kCompositeRates[] = {192000, 176400};  // only these carry stereo and RDS
-constexpr int kUsualFrames = 256;  // at up to 48 kHz, more at higher rates
+constexpr int kUsualFrames = 256;                       // at up to 48 kHz, more at higher rates
 constexpr int kMinFrames = 16, kMaxFrames = 8192;
 constexpr int kBlocksAhead = 2;  // of silence before the start; one of them is left when the next block is written
 constexpr int kWaitMs = 100;

@@ -19,7 +19,7 @@ constexpr double kSilence = -200;
 
 struct Passage {
     int seconds;
-    double dbr;              // of the programme, before limiter and clipper
+    double dbr;             // of the programme, before limiter and clipper
     double pauseShare = 0;  // of every half second, as in speech
 };
 

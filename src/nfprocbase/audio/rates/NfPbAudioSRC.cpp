@@ -38,7 +38,8 @@ const CNfPbAudioSRC_Design* CNfPbAudioSRC::GetConverter(int fromFactor, int toFa
     return design != designs_.end() ? &*design : nullptr;
 }
 
-CNfPbAudioASIO_SRC::CNfPbAudioASIO_SRC(int maxSamples, const CNfPbAudioSRC_Design& design) : shift_(design.shift), drainSamples_(kBlocksInFilter << design.order) {
+CNfPbAudioASIO_SRC::CNfPbAudioASIO_SRC(int maxSamples, const CNfPbAudioSRC_Design& design)
+    : shift_(design.shift), drainSamples_(kBlocksInFilter << design.order) {
     filter_.Init(design.order, maxSamples, 1, design.kernel.get(), false);
 }
 
