@@ -133,7 +133,8 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
                                          "\nrecord0=" + name + ".wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
         platform::CProcess& engine = Run();
         ASSERT_TRUE(AwaitSamples(name + ".wav", rate * kSeconds));
-        const std::string page = GetPage(engine, "/status");
+        std::string page;
+        EXPECT_TRUE(Await([&] { return Count(page = GetPage(engine, "/status"), "Sound Device: Simulated") == 1; }));
         EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
         const uint32_t start = platform::TickCount();
         Stop(engine);
