@@ -113,7 +113,7 @@ def common_frames(palette):
 
 def keys(plain, plain_pressed, on, on_pressed, latched, latched_pressed, preview, rim):
     """The on-screen keyboard's keys."""
-    key = lambda colour: layers(face(1, 2, colour), ring(1, 2, rim, 0.18), divider(10, 2, 2, rim, 0.35))
+    key = lambda colour: layers(outlined(1, 2, colour), ring(1, 2, rim, 0.18), divider(10, 2, 2, rim, 0.35))
     colours = {0: plain, 1: plain_pressed, 2: on, 3: on_pressed, 8: preview, 9: on, 10: latched, 11: latched_pressed}
     return states("key", (19, 12), {state: key(colour) for state, colour in colours.items()})
 
