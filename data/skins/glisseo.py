@@ -7,8 +7,8 @@ The skin darkens a face to about 0.7. Its dimmed captions are nearly black, so f
 from types import SimpleNamespace
 
 from canvas import BLACK, WHITE, Box, mix
-from shapes import (CHOSEN, common_frames, cut_corners, divider, face, in_set, keys, layers, outlined, pointer, popup,
-                    ring, states)
+from shapes import (CHOSEN, common_frames, cut_corners, divider, face, in_set, keys, layers, opening, outlined,
+                    pointer, popup, ring, states)
 
 PALETTE = SimpleNamespace(
     face=0x6E6E6E,
@@ -107,8 +107,16 @@ def neutral_frames():
     ]
 
 
+def square_frames():
+    """The monochrome skin stretches these from corners of one pixel."""
+    field = {0: opening(1, 0), 8: layers(), 2: ring(0, 0, BLACK)}
+    well = {0: outlined(1, 0, WHITE, edge_alpha=1)}
+    return [*states("field", (31, 22), field), *states("small_field", (15, 11), field),
+            *states("well", (17, 17), well), *states("small_well", (6, 6), well)]
+
+
 def pictures():
-    rows = in_set("glisseo", neutral_frames()) + in_set("mono", accented_frames(*GREY_ACCENT))
+    rows = in_set("glisseo", neutral_frames()) + in_set("mono", accented_frames(*GREY_ACCENT) + square_frames())
     for name, colours in ACCENTS.items():
         rows += in_set(name, accented_frames(*colours))
     return rows
