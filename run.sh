@@ -103,7 +103,6 @@ echo "Playing: $playing"
 [ -z "$listen" ] || echo "Processed programme: $listen"
 [ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
 echo "Settings and logs: $home"
-echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
 run=($engine run "ini_base=$home/$name" "device=${device:-Simulated Audio}")
