@@ -6,8 +6,9 @@
 
 #include "stereogen/feed/StGenState.h"
 
-// The whole generator as the engine sets it up, fed as fast as it goes, at 48 kHz, with noise that is as loud and bright as heavily processed music. Percent of real time: 100 would be
-// just fast enough. The argument is the number of worker threads.
+// The whole generator as the engine sets it up, fed as fast as it goes, at 48 kHz, with noise that is as loud and
+// bright as heavily processed music. Percent of real time: 100 would be just fast enough. The argument is the number of
+// worker threads.
 namespace {
 
 constexpr int kHop = 2560;

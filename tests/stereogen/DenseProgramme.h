@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
-// Something like music with peaks near 1: partials from 200 Hz to 15 kHz that swell, fade and wobble, and bass bursts of
-// changing strength. The right channel lags by a delay that drifts.
+// Something like music with peaks near 1: partials from 200 Hz to 15 kHz that swell, fade and wobble, and bass bursts
+// of changing strength. The right channel lags by a delay that drifts.
 inline double DenseProgramme(double seconds, int channel) {
     constexpr double kTwoPi = 2 * std::numbers::pi;
     const double t = seconds - channel * (60e-6 + 50e-6 * std::sin(kTwoPi * 0.4 * seconds));

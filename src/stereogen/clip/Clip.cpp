@@ -20,8 +20,8 @@ void silence_bad_samples(float* channel, int size, float largest) {
 
 // Pilot and RDS take their share of the composite's ceiling first.
 void leave_room_in_the_bass(ClipCoreSettings& settings, float share) {
-    for (float* level : {&settings.bass_factor_min, &settings.bass_factor_max, &settings.bass_lift_limit,
-                         &settings.midbass_level}) {
+    for (float* level :
+         {&settings.bass_factor_min, &settings.bass_factor_max, &settings.bass_lift_limit, &settings.midbass_level}) {
         *level *= 1 - share;
     }
 }

@@ -13,8 +13,9 @@
 class FrameworkWorkerRecord;
 struct ChainBlockRecord;
 
-// The final clipper. It runs a clip engine (engine/) for each channel and, for a stereo composite, the composite clipper
-// (schedule/, composite/, rf/) that takes over from them. This class hands them their settings and keeps the meters.
+// The final clipper. It runs a clip engine (engine/) for each channel and, for a stereo composite, the composite
+// clipper (schedule/, composite/, rf/) that takes over from them. This class hands them their settings and keeps the
+// meters.
 //
 // Channels are planar, ScratchPool::kRowFloats apart, and are processed in place.
 class Clip {

@@ -62,7 +62,8 @@ struct ClipBench : ChainBlockBench {
         SpectralFilterModule mask;
         RfExcess excess;
         mask.update_mask(record, settings);
-        mask.measure_short({.composite = mpx.data(), .weights = unwindow.data(), .dense = true, .extent = 0.5f}, excess);
+        mask.measure_short({.composite = mpx.data(), .weights = unwindow.data(), .dense = true, .extent = 0.5f},
+                           excess);
         return *std::max_element(excess.cells(), excess.cells() + kSize);
     }
 
@@ -160,11 +161,13 @@ TEST(Clip, HoldsTheChannelsThemselvesWhenAskedTo) {
         set_up(*bench);
         bench->RunDense(2.5);
         double peak = 0;
-        for (int i = 1024; i < 3072; ++i) peak = std::max<double>(peak, std::abs(bench->rows[i]) / bench->masks.window[i]);
+        for (int i = 1024; i < 3072; ++i)
+            peak = std::max<double>(peak, std::abs(bench->rows[i]) / bench->masks.window[i]);
         return peak / 32768;
     };
     EXPECT_LT(channel_peak([](ClipBench& b) { b.composite = b.clip.stereo_limit = false; }), 1.03);
-    EXPECT_LT(channel_peak([](ClipBench& b) { b.settings.band_limit_at_4x = 1, b.settings.clip_level_4x = 0.7f; }), 0.75);
+    EXPECT_LT(channel_peak([](ClipBench& b) { b.settings.band_limit_at_4x = 1, b.settings.clip_level_4x = 0.7f; }),
+              0.75);
 }
 
 TEST(Clip, WithoutCompositeAllowsLessDifferenceBesideALoudSum) {

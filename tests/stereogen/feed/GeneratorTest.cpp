@@ -9,8 +9,8 @@
 #include "stereogen/DenseProgramme.h"
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/feed/GeneratorBench.h"
-#include "support/Signals.h"
 #include "support/AllocationCounter.h"
+#include "support/Signals.h"
 
 namespace {
 

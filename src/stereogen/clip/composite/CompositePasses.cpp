@@ -30,7 +30,8 @@ bool CompositePasses::clip_pass_x8(const Pass& pass) {
 }
 
 bool CompositePasses::clip_pass_x16(const Pass& pass, const RfMaskStep::Iteration* rf) {
-    if (rf) rf_mask_.prepare(*rf, *context_.record, context_.settings(), *context_.encoder, context_.assistant != nullptr);
+    if (rf)
+        rf_mask_.prepare(*rf, *context_.record, context_.settings(), *context_.encoder, context_.assistant != nullptr);
     return run(pass, {.factor = 16, .clip_channels_too = context_.settings().band_limit_at_4x != 0, .rf = rf});
 }
 
@@ -124,7 +125,8 @@ void CompositePasses::clip(const PartRange& range, float* composite, const Pass&
 void CompositePasses::clip_channels_at_4x(BlockPart part, const Pass& pass, const float* limits) {
     const PartRange range(part, context_.format().order);
     const float level = pass.level / kEncoderFactor * context_.settings().clip_level_4x;
-    const ClipRound round{.iteration = pass.round, .progress = pass.progress, .part = static_cast<ClipRound::Part>(part)};
+    const ClipRound round{
+        .iteration = pass.round, .progress = pass.progress, .part = static_cast<ClipRound::Part>(part)};
     for (int c = 0; c < 2; ++c) {
         float* const spectrum = band_limited_spectrum(range, c);
         std::fill(spectrum + range.size + 2, spectrum + kEncoderFactor * range.size + 2, 0.0f);
@@ -136,12 +138,15 @@ void CompositePasses::clip_channels_at_4x(BlockPart part, const Pass& pass, cons
 // Of a decoded channel. Its start is the spectrum at the base rate, with the amplitude of that rate.
 float* CompositePasses::band_limited_spectrum(const PartRange& range, int channel) {
     const BlockFormat& format = context_.format();
-    const auto edge = [&](float hz) { return static_cast<int>(format.position(hz)) / 2 * (2 * range.size / format.size()); };
+    const auto edge = [&](float hz) {
+        return static_cast<int>(format.position(hz)) / 2 * (2 * range.size / format.size());
+    };
     const int begin = edge(kTaperFromHz), end = edge(kTaperToHz), top = range.size / 2;
     float* const spectrum = spectra_[range.memory];
     fft_forward(upsampled_[channel] + kEncoderFactor * range.begin, spectrum, order_at(range, kEncoderFactor));
     for (int k = begin; k <= top; ++k) {
-        vec::scale_bin(spectrum, k, static_cast<float>(std::max(0, end - k)) / (static_cast<float>(end - begin) + 0.5f));
+        vec::scale_bin(spectrum, k,
+                       static_cast<float>(std::max(0, end - k)) / (static_cast<float>(end - begin) + 0.5f));
     }
     spectrum[2 * top + 1] = 0;
     return spectrum;

@@ -16,9 +16,9 @@ class CompositePasses {
 public:
     struct Pass {
         ChannelPair channels;
-        float level = kClipFullScale;  // of left = right at the limit
-        int round = 1;                 // the first clips hard; later ones compensate for what grew back
-        float progress = 0;            // 0 to 1; later rounds may compensate more
+        float level = kClipFullScale;   // of left = right at the limit
+        int round = 1;                  // the first clips hard; later ones compensate for what grew back
+        float progress = 0;             // 0 to 1; later rounds may compensate more
         std::optional<float> fraction;  // of each overshoot, in place of these two forms
         bool rotate = false;            // the quadrature component takes part
         bool spectra_wanted = false;    // the caller can use spectra in place of samples

@@ -13,7 +13,8 @@ constexpr float kReducedExtent = 0.55f;
 
 // Overlapped ends have so little share in the output that they can be left out.
 float extent_of(const ChainBlockRecord& block, float at_full_overlap) {
-    const float overlap = std::min(1.0f, 2 * static_cast<float>(block.overlap_count) / static_cast<float>(block.block_total));
+    const float overlap =
+        std::min(1.0f, 2 * static_cast<float>(block.overlap_count) / static_cast<float>(block.block_total));
     return 1 - overlap * (1 - at_full_overlap);
 }
 
@@ -30,7 +31,8 @@ void RfMaskStep::prepare(const Iteration& iteration, const ChainBlockRecord& blo
                          const GeneratorClipSettings& settings, const StereoEncoder& encoder, bool halves) {
     const MaskSchedule& schedule = iteration.schedule;
     const MaskSchedule::Step step = schedule.step(iteration.number);
-    const int pass = iteration.number - schedule.first_with_slew, passes = schedule.iterations - schedule.first_with_slew;
+    const int pass = iteration.number - schedule.first_with_slew,
+              passes = schedule.iterations - schedule.first_with_slew;
     active_ = step.measure && pass >= 0;  // an earlier measurement would have no reader
     if (!active_) return;
 
@@ -45,7 +47,8 @@ void RfMaskStep::prepare(const Iteration& iteration, const ChainBlockRecord& blo
 
     short_frames_ = schedule.short_frames;
     lowering_ = short_frames_ ? SlewLimiter::Lowering::early : SlewLimiter::lowering_of(pass, passes);
-    const float strength = iteration.reduced ? std::min(settings.clip_strength, kReducedExtent) : settings.clip_strength;
+    const float strength =
+        iteration.reduced ? std::min(settings.clip_strength, kReducedExtent) : settings.clip_strength;
     measurement_ = {.weights = deviation_curve_.data(),
                     .phase = step.shifted ? 1 : 0,
                     .dense = step.dense,
@@ -61,7 +64,8 @@ void RfMaskStep::update_deviation_curve(const float* unwindow, int size) {
     for (int i = 0; i < 16 * size; ++i) {
         const int after = (i + 8) / 16;
         const float share = static_cast<float>((i + 8) % 16) / 16;
-        deviation_curve_[i] = (1 - share) * unwindow[std::max(after - 1, 0)] + share * unwindow[std::min(after, size - 1)];
+        deviation_curve_[i] =
+            (1 - share) * unwindow[std::max(after - 1, 0)] + share * unwindow[std::min(after, size - 1)];
     }
 }
 

@@ -54,7 +54,8 @@ void BandStages::process_stages(bool soften, Remembered<float>& mid_im_memory) {
 void BandStages::clamp(const CompositePasses::Pass& pass, bool per_channel) {
     if (!per_channel) return passes_.clip_pass_x4_rows4(pass);
     for (int c = 0; c < 2; ++c) {
-        context_.cores[c].clipper.clamp_or_dc(pass.channels[c], pass.limits ? pass.limits : context_.ceiling(), pass.level);
+        context_.cores[c].clipper.clamp_or_dc(pass.channels[c], pass.limits ? pass.limits : context_.ceiling(),
+                                              pass.level);
     }
 }
 
@@ -69,7 +70,8 @@ void BandStages::clip_in_rounds(CompositePasses::Pass pass, int rounds) {
         pass.progress = static_cast<float>(pass.round - 1) / static_cast<float>(std::max(1, rounds - 1));
         if (by_core()) {
             const ClipRound round{.iteration = pass.round, .progress = pass.progress};
-            for (int c = 0; c < 2; ++c) context_.cores[c].clipper.clip_to_ceiling_1x(pass.channels[c], limits, pass.level, round);
+            for (int c = 0; c < 2; ++c)
+                context_.cores[c].clipper.clip_to_ceiling_1x(pass.channels[c], limits, pass.level, round);
         } else {
             passes_.clip_pass_x4(pass);
         }
@@ -103,7 +105,8 @@ void BandStages::clip_bass() {
     });
     const ChannelPair ceilings =
         context_.pair([](ClipCore& core) -> float* { return core.multiband.bass.bass_clip_image; });
-    for (int i = 0; i < format.size(); ++i) bass_half_limits_[i] = bass_limits_[i] = (ceilings[0][i] + ceilings[1][i]) / 2;
+    for (int i = 0; i < format.size(); ++i)
+        bass_half_limits_[i] = bass_limits_[i] = (ceilings[0][i] + ceilings[1][i]) / 2;
     fade_half_ends(bass_half_limits_, format.size(), format.order, context_.encoder->shapes_sidebands(), 1);
 
     clip_in_rounds(
@@ -115,8 +118,9 @@ void BandStages::clip_bass() {
 void BandStages::clip_midbass() {
     const ClipCoreSettings& settings = context_.settings();
     context_.for_channels([](ClipCore& core, int) { bands_of(core).move_bass_into_midbass(); });
-    clip_in_rounds({.channels = band_pair(context_, &ClipBands::midbass), .level = kClipFullScale * settings.midbass_level},
-                   std::min(settings.bass_passes, 2));
+    clip_in_rounds(
+        {.channels = band_pair(context_, &ClipBands::midbass), .level = kClipFullScale * settings.midbass_level},
+        std::min(settings.bass_passes, 2));
     context_.for_channels([](ClipCore& core, int) { bands_of(core).return_bass_from_midbass(); });
 }
 
@@ -200,8 +204,10 @@ void BandStages::recombine() {
     for (int c = 0; c < 2; ++c) std::copy_n(channels[c], size, sum[c]);
     try_with_high(sum, context_.pair([](ClipCore& core) -> float* { return core.multiband.combiner.high_with_bass; }));
     for (int c = 0; c < 2; ++c) bands_of(context_.cores[c]).sum_midbass_and_mid(sum[c]);
-    try_with_high(sum, context_.pair([](ClipCore& core) -> float* { return core.multiband.combiner.high_without_bass; }));
+    try_with_high(sum,
+                  context_.pair([](ClipCore& core) -> float* { return core.multiband.combiner.high_without_bass; }));
 
     clamp({.channels = channels, .level = kClipFullScale * context_.settings().midbass_level}, by_core());
-    context_.for_channels([&](ClipCore& core, int c) { core.multiband.combiner.combine_bands(spectra_[c], channels[c]); });
+    context_.for_channels(
+        [&](ClipCore& core, int c) { core.multiband.combiner.combine_bands(spectra_[c], channels[c]); });
 }

@@ -38,7 +38,8 @@ int IterationLoop::run_iterations(const Plan& plan) {
     const ClipCoreSettings& settings = context_.settings();
     const int soft_iterations = settings.pre_passes + settings.extra_pre_passes;
     if (soft_iterations > 0) {
-        context_.for_channels([](ClipCore& core, int) { core.passes.blender.keep_original(core.passes.pass_buffer(0)); });
+        context_.for_channels(
+            [](ClipCore& core, int) { core.passes.blender.keep_original(core.passes.pass_buffer(0)); });
         soft_level_ = kClipFullScale * soft_level_factor();
     }
     show(kStageBeforeLoop, 0);
@@ -64,7 +65,8 @@ float IterationLoop::soft_level_factor() {
         format.forward(channel, spectrum_);
         const float* const spectrum = spectrum_;
         low += vec::sum_of(low_end, [=](int k) { return vec::magnitude(spectrum, k); });
-        high += vec::sum_of(format.half() - high_begin, [=](int k) { return vec::magnitude(spectrum, high_begin + k); });
+        high +=
+            vec::sum_of(format.half() - high_begin, [=](int k) { return vec::magnitude(spectrum, high_begin + k); });
     }
     return std::max(1.0f, context_.settings().low_high_ratio * low / high);
 }
@@ -107,13 +109,13 @@ bool IterationLoop::clip(int iteration, int buffer, const Plan& plan) {
     round_ = iteration == 0 || factor != last_factor_ ? 1 : round_ + 1;
     last_factor_ = factor;
 
-    CompositePasses::Pass pass{
-        .channels = context_.pass_buffers(buffer),
-        .level = soft ? soft_level_ : kClipFullScale,
-        .round = round_,
-        .progress = static_cast<float>(std::max(iteration - 1, 0)) / static_cast<float>(std::max(1, plan.iterations - 2)),
-        .rotate = plan.rotate,
-        .spectra_wanted = true};
+    CompositePasses::Pass pass{.channels = context_.pass_buffers(buffer),
+                               .level = soft ? soft_level_ : kClipFullScale,
+                               .round = round_,
+                               .progress = static_cast<float>(std::max(iteration - 1, 0)) /
+                                           static_cast<float>(std::max(1, plan.iterations - 2)),
+                               .rotate = plan.rotate,
+                               .spectra_wanted = true};
     if (!soft && settings.use_weights) pass.fraction = iteration_weight(iteration, plan.iterations);
 
     if (factor == 4 && soft && settings.light_mode) {

@@ -11,8 +11,8 @@ public:
     struct Plan {
         bool oversample = false;  // allows passes at 8 and 16 times the rate
         int iterations = 0;
-        int x16_from = 0;     // without RF mask, earlier iterations run at 8 times the rate
-        int stage_limit = 0;  // iterations below this number are also cleaned frame by frame
+        int x16_from = 0;              // without RF mask, earlier iterations run at 8 times the rate
+        int stage_limit = 0;           // iterations below this number are also cleaned frame by frame
         std::array<float, 2> boost{};  // more allowance in the frames, by channel
         bool mask_on = false;          // keep the RF spectrum inside its mask
         bool mask_alt = false;         // the same with fewer measurements

@@ -31,14 +31,15 @@ void MpxClipper::process_block(const Binding& binding, const ChannelPair& channe
     splice_low_band();
 
     const BlockAnalysis& analysis = context_.cores[0].analysis();
-    const int result = loop_.run_iterations({.oversample = oversample,
-                                             .iterations = analysis.passes,
-                                             .x16_from = analysis.limit_2x,
-                                             .stage_limit = analysis.passes,
-                                             .boost = {context_.cores[0].splice.boost(), context_.cores[1].splice.boost()},
-                                             .mask_on = encoder.mask_on,
-                                             .mask_alt = encoder.mask_alt && !encoder.mask_on,
-                                             .rotate = settings.composite_rotation && encoder.rotate_allowed});
+    const int result =
+        loop_.run_iterations({.oversample = oversample,
+                              .iterations = analysis.passes,
+                              .x16_from = analysis.limit_2x,
+                              .stage_limit = analysis.passes,
+                              .boost = {context_.cores[0].splice.boost(), context_.cores[1].splice.boost()},
+                              .mask_on = encoder.mask_on,
+                              .mask_alt = encoder.mask_alt && !encoder.mask_on,
+                              .rotate = settings.composite_rotation && encoder.rotate_allowed});
     read_output(channels, result);
     binding.encoder.FilterQuadratureOverlap(binding.memory.quadrature_tail, binding.record.turn);
 }
@@ -69,7 +70,8 @@ bool MpxClipper::clip_bands(ClipMemory& memory, const ChannelPair& channels, boo
 
 void MpxClipper::preclip() {
     const ClipCoreSettings& settings = context_.settings();
-    context_.for_channels([](ClipCore& core, int) { core.preclip.split(core.passes.pass_buffer(0), kPreclipMidRiseHz); });
+    context_.for_channels(
+        [](ClipCore& core, int) { core.preclip.split(core.passes.pass_buffer(0), kPreclipMidRiseHz); });
     for (const auto band : {&PreClipper::full, &PreClipper::low, &PreClipper::mid}) {
         stages_.clamp({.channels = context_.pair([band](ClipCore& core) -> float* { return core.preclip.*band; }),
                        .level = kClipFullScale * settings.clip_level},
@@ -79,7 +81,8 @@ void MpxClipper::preclip() {
         float* const block = core.passes.pass_buffer(0);
         if (core.preclip.mixes_in_frames()) return core.preclip.preclip_frames(block);
         const float* const ceiling = core.ceiling();
-        core.preclip.preclip_whole_block(block, vec::sum_of(core.format().size(), [=](int i) { return std::sqrt(ceiling[i]); }));
+        core.preclip.preclip_whole_block(
+            block, vec::sum_of(core.format().size(), [=](int i) { return std::sqrt(ceiling[i]); }));
     });
 }
 
