@@ -112,7 +112,7 @@ void CTypeFace::CreateKind(int kind, float scale) {
                 .height = static_cast<int>(scale * displayFactor * static_cast<float>(row.height)),
                 .bold = (row.traits & kBold) != 0,
                 .quality = QualityOf(row),
-                .width = row.width});
+                .width = row.width > 0 ? static_cast<int>(displayFactor * static_cast<float>(row.width)) : row.width});
     kind_ = kind;
     if (row.traits & kNumerals) yOffset_ = static_cast<int>(-(height_ * 0.07));
     if (row.traits & kLowCell) height_ -= 2;

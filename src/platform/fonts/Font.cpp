@@ -74,9 +74,7 @@ public:
 
     Glyph Render(char32_t character, int subpixels) const {
         const bool smoothed = face_ && request_.smoothed && FT_IS_SCALABLE(face_);
-        const bool rendered = smoothed ? RenderSmoothed(character, subpixels)
-                                       : face_ && FT_Load_Char(face_, character, FT_LOAD_RENDER | FT_LOAD_TARGET_MONO) == 0;
-        if (!rendered) return {.advance = request_.cellHeight / 2 * kSubpixels};
+        if (!face_ || !RenderIntoSlot(character, smoothed, subpixels)) return {.advance = request_.cellHeight / 2 * kSubpixels};
         const FT_GlyphSlotRec& slot = *face_->glyph;
         const int exactAdvance = static_cast<int>(slot.linearHoriAdvance * kSubpixels >> 16);
         return {.advance = smoothed ? exactAdvance : RoundedPixels(slot.advance.x) * kSubpixels,
@@ -86,13 +84,16 @@ public:
     }
 
 private:
-    // From the outline, fitted to the pixel rows only. The bitmaps that a face carries for small sizes are jagged.
-    bool RenderSmoothed(char32_t character, int subpixels) const {
-        if (FT_Load_Char(face_, character, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT) != 0) return false;
+    // Smoothed glyphs come from the outline, fitted to the pixel rows only: the bitmaps that a face carries for small
+    // sizes are jagged, and serve the others.
+    bool RenderIntoSlot(char32_t character, bool smoothed, int subpixels) const {
+        const FT_Int32 mode = smoothed ? FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
+        if (FT_Load_Char(face_, character, mode) != 0) return false;
+        if (face_->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return true;
         FT_Outline& outline = face_->glyph->outline;
         if (embolden_) FT_Outline_EmboldenXY(&outline, face_->size->metrics.x_ppem * kSubpixels / kEmPerEmboldening, 0);
         FT_Outline_Translate(&outline, subpixels, 0);
-        return FT_Render_Glyph(face_->glyph, FT_RENDER_MODE_LIGHT) == 0;
+        return FT_Render_Glyph(face_->glyph, smoothed ? FT_RENDER_MODE_LIGHT : FT_RENDER_MODE_MONO) == 0;
     }
 
     // FreeType sizes a face by its em square, which is smaller than the cell.

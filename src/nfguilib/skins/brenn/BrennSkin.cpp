@@ -105,7 +105,12 @@ void CBrennSkin::AdjustTextRect(const CTypeFace& typeFace, Rect& textRect) const
 }
 
 CTitleBarMetrics CBrennSkin::GetTitleBarMetrics(Size window, Element frameStyle) const {
-    return brenn::TitleBarMetrics(window.width, WindowSizeClass(frameStyle));
+    CTitleBarMetrics metrics = brenn::TitleBarMetrics(window.width, WindowSizeClass(frameStyle));
+    // Typefaces grow faster with the display scale than the bars of the small frame styles.
+    const CTypeFace* typeFace = GetTypeFace(metrics.captionTypeFace, 0);
+    while (typeFace->GetHeight() > metrics.titleHeight && GetSmallerTypeFace(typeFace)) typeFace = GetSmallerTypeFace(typeFace);
+    metrics.captionTypeFace = typeFace->GetKind();
+    return metrics;
 }
 
 void CBrennSkin::GetMessageBoxMetrics(CMessageBoxMetrics& metrics) const {
