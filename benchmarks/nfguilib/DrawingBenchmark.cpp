@@ -40,7 +40,8 @@ void DrawElements(benchmark::State& state, Element element, Size size, int disti
     const auto skin = CreateBrennSkin();
     CBitmapDC target(size);
     for (int count = 0; auto _ : state)
-        skin->DrawElement({.target = &target, .elementId = element, .drawLevel = kFullLevel + count++ % distinctLevels});
+        skin->DrawElement(
+            {.target = &target, .elementId = element, .drawLevel = kFullLevel + count++ % distinctLevels});
 }
 BENCHMARK_CAPTURE(DrawElements, FaceCached, Element::Button, kPageItem, 1)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(DrawElements, FaceFresh, Element::Button, kPageItem, 64)->Unit(benchmark::kMicrosecond);

@@ -105,7 +105,7 @@ void CSheet::DrawElement(const Rect& rect, CSkinDrawParams request, const std::s
     const bool isChosen = (request.drawFlags & (DrawFlag::kOn | DrawFlag::kBright)) == DrawFlag::kOn;  // not a bar
     const TextColourPair pair = request.dimmed                           ? colours.dimmed
                                 : request.drawFlags & DrawFlag::kWarning ? colours.highlighted
-                                : isChosen ? colours.pressed
+                                : isChosen                               ? colours.pressed
                                                                          : colours.normal;
     Rect box = Rect::Of(rect.GetSize());
     skin.ShrinkByFrame(box, request.elementId, rect.GetSize());

@@ -1,9 +1,8 @@
-#include "nfdraw/BitmapDC.h"
-
 #include <random>
 
 #include <gtest/gtest.h>
 
+#include "nfdraw/BitmapDC.h"
 #include "nfdraw/DPI.h"
 #include "nfdraw/GuiUtil.h"
 #include "nfdraw/StretchIcon.h"
@@ -62,9 +61,11 @@ TEST(GuiUtil, CompositionFollowsTheFormulas) {
         const Pixel over = top.GetBits()[i], under = bottom.GetBits()[i];
         const double cover = AlphaOf(over) / 255.0, underCover = AlphaOf(under) / 255.0;
         for (const auto channel : {AlphaOf, RedOf, GreenOf, BlueOf})
-            ASSERT_NEAR(channel(premultiplied.GetBits()[i]), std::min(channel(over) + (1 - cover) * channel(under), 255.0), 0.5);
+            ASSERT_NEAR(channel(premultiplied.GetBits()[i]),
+                        std::min(channel(over) + (1 - cover) * channel(under), 255.0), 0.5);
         for (const auto channel : {RedOf, GreenOf, BlueOf})
-            ASSERT_NEAR(channel(straight.GetBits()[i]), cover * channel(over) + (1 - cover) * underCover * channel(under), 2.5);
+            ASSERT_NEAR(channel(straight.GetBits()[i]),
+                        cover * channel(over) + (1 - cover) * underCover * channel(under), 2.5);
     }
 }
 

@@ -74,7 +74,8 @@ public:
 
     Glyph Render(char32_t character, int subpixels) const {
         const bool smoothed = face_ && request_.smoothed && FT_IS_SCALABLE(face_);
-        if (!face_ || !RenderIntoSlot(character, smoothed, subpixels)) return {.advance = request_.cellHeight / 2 * kSubpixels};
+        if (!face_ || !RenderIntoSlot(character, smoothed, subpixels))
+            return {.advance = request_.cellHeight / 2 * kSubpixels};
         const FT_GlyphSlotRec& slot = *face_->glyph;
         const int exactAdvance = static_cast<int>(slot.linearHoriAdvance * kSubpixels >> 16);
         return {.advance = smoothed ? exactAdvance : RoundedPixels(slot.advance.x) * kSubpixels,

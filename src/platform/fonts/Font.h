@@ -24,7 +24,7 @@ struct FontRequest {
 };
 
 struct Glyph {
-    int advance = 0;  // in subpixels
+    int advance = 0;                // in subpixels
     Rect ink;                       // from the top left corner of the character's cell
     std::vector<uint8_t> coverage;  // of the ink's pixels, row by row; 255 is covered
 };

@@ -1,7 +1,6 @@
-#include "nfguilib/graphics/FrameScaler.h"
-
 #include <gtest/gtest.h>
 
+#include "nfguilib/graphics/FrameScaler.h"
 #include "nfguilib/graphics/TransparentFrame.h"
 #include "support/TextPictures.h"
 
@@ -18,8 +17,9 @@ TEST(FrameScaler, NineSliceRepeatsTheLastLinesOfTheFirstCorner) {
     EXPECT_EQ(scaled(corners, Size{6, 5}, true), (TextPicture{"abbbcd", "efffgh", "ef..gh", "ef..gh", "ijjjkl"}));
     EXPECT_EQ(scaled(Insets{2, 2, 2, -1}, Size{5, 3}), (TextPicture{"abbcd", "effgh", "....."}));
     EXPECT_EQ(scaled(corners, Size{2, 2}), (TextPicture{"ad", "il"})) << "too small: the outermost lines remain";
-    EXPECT_EQ(scaled(corners, Size{5, 3}, false, CornerChoice{&other, CornerChoice::kBottomRight | CornerChoice::kSkipRight}),
-              (TextPicture{"abb-c", "eff-g", "ijj-K"}));
+    EXPECT_EQ(
+        scaled(corners, Size{5, 3}, false, CornerChoice{&other, CornerChoice::kBottomRight | CornerChoice::kSkipRight}),
+        (TextPicture{"abb-c", "eff-g", "ijj-K"}));
     EXPECT_EQ(scaled(corners, Size{0, 3}), TextPicture{});
 }
 
@@ -34,8 +34,9 @@ TEST(FrameScaler, TheMiddlePieceFollowsTheExtent) {
     EXPECT_EQ(scaled(across, kAcross, -7, acrossCuts, {4, 2}), (TextPicture{"[22]", "(44)"}));
     EXPECT_EQ(scaled(across, kAcross, 70, acrossCuts, {4, 2}), (TextPicture{"[11]", "(33)"}));
 
-    EXPECT_EQ(scaled({"a-b", "c=d", "e~f", "g_h"}, FrameLayout::VerticalThreePart, 3, {{1, 1, 2, 1}, {1, 3, 2, 3}}, {4, 6}),
-              (TextPicture{"a--b", "a--b", "c==d", "e~~f", "e~~f", "g__h"}));
+    EXPECT_EQ(
+        scaled({"a-b", "c=d", "e~f", "g_h"}, FrameLayout::VerticalThreePart, 3, {{1, 1, 2, 1}, {1, 3, 2, 3}}, {4, 6}),
+        (TextPicture{"a--b", "a--b", "c==d", "e~~f", "e~~f", "g__h"}));
 }
 
 TEST(TransparentFrame, ShowsTheGroundAroundALivePicture) {
@@ -46,7 +47,8 @@ TEST(TransparentFrame, ShowsTheGroundAroundALivePicture) {
     opening.DrawFrame(opening.GetRect(), 0);
     ring.DrawFrame(ring.GetRect(), kRing);
     const Rect place{3, 4, 10, 8};
-    const CTransparentFrameParams relief{&ground, &outside, &nothing, &ring, Insets::All(2), {9, 9, 10, 8}, place.Origin()};
+    const CTransparentFrameParams relief{&ground,        &outside,      &nothing,      &ring,
+                                         Insets::All(2), {9, 9, 10, 8}, place.Origin()};
     CTransparentFrameParams window = relief;
     window.frameA = &nothing;
     window.frameB = &opening;
@@ -65,7 +67,8 @@ TEST(TransparentFrame, ShowsTheGroundAroundALivePicture) {
         expected.DrawFrame(place, test.edge);
         for (int y = 0; y < 20; ++y)
             for (int x = 0; x < 20; ++x)
-                ASSERT_NEAR(nfdraw::GreenOf(target.GetPixel(x, y)), nfdraw::GreenOf(expected.GetPixel(x, y)), 1) << x << ", " << y;
+                ASSERT_NEAR(nfdraw::GreenOf(target.GetPixel(x, y)), nfdraw::GreenOf(expected.GetPixel(x, y)), 1)
+                    << x << ", " << y;
     }
 }
 

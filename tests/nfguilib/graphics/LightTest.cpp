@@ -52,7 +52,8 @@ TEST(BrushedAluminum, IsStreakedAlongTheRows) {
     const auto meanProduct = [&noise = metal.GetNoise()](Point shift) {
         double sum = 0;
         for (int y = 0; y < kSide; ++y)
-            for (int x = 0; x < kSide; ++x) sum += (noise.Row(y)[x] - kMean) * (noise.Row(y + shift.y)[x + shift.x] - kMean);
+            for (int x = 0; x < kSide; ++x)
+                sum += (noise.Row(y)[x] - kMean) * (noise.Row(y + shift.y)[x + shift.x] - kMean);
         return sum / (kSide * kSide);
     };
     const double variance = meanProduct({});

@@ -25,7 +25,9 @@ struct CTestWindow : CSkinWindow {
     }
     bool IsMaximised() const override { return maximised; }
     void AttachTitleBar(bool attached) override { hasTitleBar = attached; }
-    void SetTitleBackgrounds(const CBitmapDC& active, const CBitmapDC& inactive) override { titles = {active, inactive}; }
+    void SetTitleBackgrounds(const CBitmapDC& active, const CBitmapDC& inactive) override {
+        titles = {active, inactive};
+    }
 
     CBitmapDC buffer;
     bool maximised = false;
@@ -73,7 +75,8 @@ protected:
     const std::unique_ptr<CSkinBase> skin_ = MakeSkin();
 };
 
-INSTANTIATE_TEST_SUITE_P(, EverySkin, testing::Values("Brenn", "Glisseo", "Mono"), [](const auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P(, EverySkin, testing::Values("Brenn", "Glisseo", "Mono"),
+                         [](const auto& info) { return info.param; });
 
 TEST_P(EverySkin, ElementsStayInsideTheirRectangle) {
     const CBitmapDC large = FilledBitmap({200, 200}, 0x80400000);
@@ -144,12 +147,15 @@ TEST_P(EverySkin, FramePicturesStretchWithoutASeam) {
                 for (int item = 0; const CBitmapDC* const picture = frame.GetItem(item); ++item) {
                     for (const Pixel pixel : picture->GetBits()) {
                         ASSERT_TRUE(nfdraw::AlphaOf(pixel) > 0 || pixel == 0) << "hidden colour";
-                        const bool nearMagenta = std::min(nfdraw::RedOf(pixel), nfdraw::BlueOf(pixel)) > nfdraw::GreenOf(pixel) + 16;
+                        const bool nearMagenta =
+                            std::min(nfdraw::RedOf(pixel), nfdraw::BlueOf(pixel)) > nfdraw::GreenOf(pixel) + 16;
                         ASSERT_TRUE(!nearMagenta || (isWindow && pixel == kShapeKeyColour)) << std::hex << pixel;
                     }
                     if (corners.bottom < 0 || corners.left > picture->GetWidth()) continue;
-                    ASSERT_TRUE(SamePixels(column(*picture, corners.left - 1), column(*picture, picture->GetWidth() - corners.right)));
-                    ASSERT_TRUE(SamePixels(row(*picture, corners.top - 1), row(*picture, picture->GetHeight() - corners.bottom)));
+                    ASSERT_TRUE(SamePixels(column(*picture, corners.left - 1),
+                                           column(*picture, picture->GetWidth() - corners.right)));
+                    ASSERT_TRUE(SamePixels(row(*picture, corners.top - 1),
+                                           row(*picture, picture->GetHeight() - corners.bottom)));
                 }
             }
         }
@@ -197,12 +203,14 @@ TEST_P(EverySkin, APopupIsCutBeforeItIsShaded) {
     CTestWindow popup({100, 80});
     skin_->DrawPopupBackground(popup, skin_->GetFrame(Element::Popup, {100, 20}));
     EXPECT_GE(popup.cutPixels, 4);
-    EXPECT_EQ(std::ranges::count_if(popup.buffer.GetBits(), [](Pixel pixel) { return nfdraw::AlphaOf(pixel) != 255; }), 0);
+    EXPECT_EQ(std::ranges::count_if(popup.buffer.GetBits(), [](Pixel pixel) { return nfdraw::AlphaOf(pixel) != 255; }),
+              0);
 }
 
 double Luminance(Pixel colour) {
     const auto linear = [](int channel) { return std::pow((channel / 255.0 + 0.055) / 1.055, 2.4); };
-    return 0.2126 * linear(nfdraw::RedOf(colour)) + 0.7152 * linear(nfdraw::GreenOf(colour)) + 0.0722 * linear(nfdraw::BlueOf(colour));
+    return 0.2126 * linear(nfdraw::RedOf(colour)) + 0.7152 * linear(nfdraw::GreenOf(colour)) +
+           0.0722 * linear(nfdraw::BlueOf(colour));
 }
 
 TEST(BrennSkin, StatesDifferAndCaptionsCanBeReadInAll) {
@@ -225,19 +233,21 @@ TEST(Skins, ChooseFramesAndTypeFacesBySize) {
         Element element;
         Size size;
         int leftMargin;
-    } frames[] = {{*brenn, Element::Button, {150, 50}, 4},   {*brenn, Element::Button, {149, 50}, 3},
-                  {*brenn, Element::Button, {100, 22}, 2},   {*brenn, Element::Popup, {200, 60}, 6},
-                  {*brenn, Element::Popup, {16, 60}, 3},     {*brenn, Element::Plain, {200, 60}, 0},
-                  {*glisseo, Element::Button, {21, 21}, 5},  {*glisseo, Element::Button, {20, 40}, 3},
-                  {*glisseo, Element::Button, {16, 40}, 1},  {*glisseo, Element::ScrollTrack, {11, 90}, 0}};
-    for (const auto& test : frames) EXPECT_EQ(test.skin.GetFrame(test.element, test.size).contentMargins.left, test.leftMargin);
+    } frames[] = {{*brenn, Element::Button, {150, 50}, 4},  {*brenn, Element::Button, {149, 50}, 3},
+                  {*brenn, Element::Button, {100, 22}, 2},  {*brenn, Element::Popup, {200, 60}, 6},
+                  {*brenn, Element::Popup, {16, 60}, 3},    {*brenn, Element::Plain, {200, 60}, 0},
+                  {*glisseo, Element::Button, {21, 21}, 5}, {*glisseo, Element::Button, {20, 40}, 3},
+                  {*glisseo, Element::Button, {16, 40}, 1}, {*glisseo, Element::ScrollTrack, {11, 90}, 0}};
+    for (const auto& test : frames)
+        EXPECT_EQ(test.skin.GetFrame(test.element, test.size).contentMargins.left, test.leftMargin);
 
     const struct {
         const CSkinBase& skin;
         int kind, height, expected;
-    } typeFaces[] = {{*brenn, 1, 0, 1},    {*brenn, 1, 12, 9},     {*brenn, 1, 50, 4},     {*brenn, 42, 17, 26},
-                     {*brenn, 60, 20, 0},  {*brenn, 29, 14, 32},   {*glisseo, 42, 17, 28}, {*glisseo, 1, 13, 8}};
-    for (const auto& test : typeFaces) EXPECT_EQ(test.skin.GetTypeFace(test.kind, test.height)->GetKind(), test.expected);
+    } typeFaces[] = {{*brenn, 1, 0, 1},   {*brenn, 1, 12, 9},   {*brenn, 1, 50, 4},     {*brenn, 42, 17, 26},
+                     {*brenn, 60, 20, 0}, {*brenn, 29, 14, 32}, {*glisseo, 42, 17, 28}, {*glisseo, 1, 13, 8}};
+    for (const auto& test : typeFaces)
+        EXPECT_EQ(test.skin.GetTypeFace(test.kind, test.height)->GetKind(), test.expected);
 
     CDPI::SetDpi(192);
     EXPECT_EQ(brenn->GetTypeFace(1, 100)->GetKind(), 4);

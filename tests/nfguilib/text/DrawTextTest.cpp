@@ -1,10 +1,9 @@
-#include "nfguilib/text/DrawText.h"
-
 #include <set>
 
 #include <gtest/gtest.h>
 
 #include "nfguilib/skins/Skins.h"
+#include "nfguilib/text/DrawText.h"
 #include "nfguilib/text/TextFitter.h"
 #include "support/TextPictures.h"
 

@@ -108,7 +108,8 @@ CTitleBarMetrics CBrennSkin::GetTitleBarMetrics(Size window, Element frameStyle)
     CTitleBarMetrics metrics = brenn::TitleBarMetrics(window.width, WindowSizeClass(frameStyle));
     // Typefaces grow faster with the display scale than the bars of the small frame styles.
     const CTypeFace* typeFace = GetTypeFace(metrics.captionTypeFace, 0);
-    while (typeFace->GetHeight() > metrics.titleHeight && GetSmallerTypeFace(typeFace)) typeFace = GetSmallerTypeFace(typeFace);
+    while (typeFace->GetHeight() > metrics.titleHeight && GetSmallerTypeFace(typeFace))
+        typeFace = GetSmallerTypeFace(typeFace);
     metrics.captionTypeFace = typeFace->GetKind();
     return metrics;
 }
