@@ -183,14 +183,14 @@ TEST_F(EngineProcess, APresetFromTheWebPageIsHeardAndOutlastsARestart) {
                std::abs(signals::Db(signals::Rms(std::span(samples).last(4800))) - (-10 - 3 - 18)) < 0.1;
     };
     platform::CProcess& engine = Run();
-    EXPECT_EQ(Count(GetPage(engine, "/parameter/CVX/proc/presetname?get"), "\"Standard\""), 1);
+    EXPECT_EQ(Count(GetPage(engine, "/parameter/CVX/proc/presetname?plain_list"), "\"Standard\""), 1);
     GetPage(engine, "/parameter/CVX/proc/presetname=Loud");
     EXPECT_TRUE(Await(isHeard));
     Stop(engine);
 
     ASSERT_TRUE(platform::DeleteFile(folder_ + "/out.wav"));
     platform::CProcess& again = Run();
-    EXPECT_EQ(Count(GetPage(again, "/parameter/CVX/proc/presetname?get"), "Current Preset: \"Loud\""), 1);
+    EXPECT_EQ(Count(GetPage(again, "/parameter/CVX/proc/presetname?plain_list"), "Current Preset: \"Loud\""), 1);
     EXPECT_TRUE(Await(isHeard));
     Stop(again);
 }
