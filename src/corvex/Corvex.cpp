@@ -93,7 +93,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
-.homeFolder = GetHomeFolder()};
+                                   .homeFolder = GetHomeFolder()};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     return true;

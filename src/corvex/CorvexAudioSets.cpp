@@ -26,7 +26,8 @@ void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate) {
 }
 
 void CCorvexAudioSets::SetPreEmphasis(int microseconds) {
-    if (std::exchange(preEmphasisUs_, microseconds) != microseconds) composite_->SetMetadata(kNfAudioPreEmphasis, microseconds);
+    if (std::exchange(preEmphasisUs_, microseconds) != microseconds)
+        composite_->SetMetadata(kNfAudioPreEmphasis, microseconds);
 }
 
 void CCorvexAudioSets::PushOutputs(const int32_t* const* processed, const int32_t* composite, int frames) {

@@ -172,8 +172,9 @@ TEST_F(EngineProcess, ClampsNothingOnTheWayToTheGenerator) {
 }
 
 TEST_F(EngineProcess, APresetFromTheWebPageIsHeardAndOutlastsARestart) {
-    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
-                                         "[Simulated Audio]\nin0=sine 1000 -10\nrecord0=out.wav\nrecord0_channels=0\n"));
+    ASSERT_TRUE(
+        platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                 "[Simulated Audio]\nin0=sine 1000 -10\nrecord0=out.wav\nrecord0_channels=0\n"));
     ASSERT_TRUE(platform::MakeFolders(folder_ + "/presets"));
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/presets/Loud.amx",  // the operator's own
                                          "[Corvex_proc_preset]\nbypass=1\nbypass_gain=0\n"));

@@ -192,8 +192,8 @@ void CGlisseoNfMeters::DeclareWideband(int stage, int group) {
 void CGlisseoNfMeters::DeclareMultiband() {
     AddScale("mb_range", kBandGroup, kBandScale, {3600, -3600, 3600}, &multiband_);
     for (int band = 0; band < init_.maxBands; ++band) {
-        CNfMeterSourceDesc& meter =
-            Add(kNfMeterInvertedBar, "mb" + std::to_string(band), kBandGroup, kFirstBand + band, MakeTitle("Multiband|MB"));
+        CNfMeterSourceDesc& meter = Add(kNfMeterInvertedBar, "mb" + std::to_string(band), kBandGroup, kFirstBand + band,
+                                        MakeTitle("Multiband|MB"));
         meter.groupName = "mb";
         AddBar(meter, 0, &record_.expander[band], kBeforeStage);
         AddBar(meter, 1, &record_.bandAgc[band], kFirstStage);
@@ -238,7 +238,10 @@ void CGlisseoNfMeters::DeclareGrids() {
         meters_->AddLayoutGrid(grid);
     };
     for (const auto& [minHeight, rows] : {std::pair(90, 5), std::pair(60, 4)})
-        add({.minWidth = 50, .minHeight = minHeight, .maxRatio = init_.meterScaleA, .cells = {{0, 0, 1, 1}, {0, 1, 1, rows}}},
+        add({.minWidth = 50,
+             .minHeight = minHeight,
+             .maxRatio = init_.meterScaleA,
+             .cells = {{0, 0, 1, 1}, {0, 1, 1, rows}}},
             kEnhancerGroup, kEnhancerGroup);
     const auto split = static_cast<int>(init_.meterScaleC * 100);
     add({.minRatio = init_.meterScaleB, .cells = {{0, 0, split - 1, 14}, {split, 0, 100, 15}}}, kInputGroup, kAgcGroup);
@@ -256,8 +259,8 @@ void CGlisseoNfMeters::OnMeterRefresh(CNfVisMeters* meters, int phase) {
     }
     DeriveWords();
     RefreshTitle();
-    const Layout layout = {record_.channelCount,    record_.bandCount,           record_.stereoEnhancerMask,
-                           record_.wb[1].enable,    record_.wb[2].enable,        record_.limitersPresent,
+    const Layout layout = {record_.channelCount,          record_.bandCount,    record_.stereoEnhancerMask,
+                           record_.wb[1].enable,          record_.wb[2].enable, record_.limitersPresent,
                            record_.loudnessLimiterPresent};
     if (std::exchange(layout_, layout) != layout) meters->PublishMeterData(this);
 }

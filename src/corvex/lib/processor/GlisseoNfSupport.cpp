@@ -80,9 +80,11 @@ void CGlisseoNfSupport::TakeInit(const GlisseoNfInit& init) {
     init_ = init;
     if (init.hooks) hooks_ = init.hooks;
     hooks_->HookInitRecord(*this, init_);
-    if (init_.voiceOver) init_.stereoEnhancerAvailable = init_.speechDetection = init_.wb1 = init_.wb2 = init_.wb3 = false;
+    if (init_.voiceOver)
+        init_.stereoEnhancerAvailable = init_.speechDetection = init_.wb1 = init_.wb2 = init_.wb3 = false;
     init_.channels = std::clamp(init_.channels, 1, kCoreChannels);
-    if (init_.processedChannels <= 0 || init_.processedChannels > init_.channels) init_.processedChannels = init_.channels;
+    if (init_.processedChannels <= 0 || init_.processedChannels > init_.channels)
+        init_.processedChannels = init_.channels;
     init_.maxBands = std::clamp(init_.maxBands, kFewestBands, kCoreBands);
     init_.peqBands = std::clamp(init_.peqBands, 0, kMainEqSections);
     init_.coreCallback = this;
@@ -121,9 +123,10 @@ void CGlisseoNfSupport::DeclarePresetItems() {
     controls_.Declarer(tree).Declare(kPresetRows);
     presetName_ = tree.FindParameterInCurrentCore("presetname");
     if (init_.presetProtection) protection_.AddParameters(&tree);
-    std::vector<CNfParameterMultistringItem> levels = {{MakeTitle("Basic"), CGlisseoNfAdjLevels::kBasic},
-                                                       {MakeTitle("Intermediate|Inter"), CGlisseoNfAdjLevels::kIntermediate},
-                                                       {MakeTitle("Expert"), CGlisseoNfAdjLevels::kExpert}};
+    std::vector<CNfParameterMultistringItem> levels = {
+        {MakeTitle("Basic"), CGlisseoNfAdjLevels::kBasic},
+        {MakeTitle("Intermediate|Inter"), CGlisseoNfAdjLevels::kIntermediate},
+        {MakeTitle("Expert"), CGlisseoNfAdjLevels::kExpert}};
     if (init_.basicOnly) levels.resize(1);
     tree.AddAboutPresetGroup(init_.adjustmentLevels, CGlisseoNfAdjLevels::kBasic, levels, init_.presetTags,
                              init_.tagsText.c_str());
@@ -161,7 +164,8 @@ void CGlisseoNfSupport::NfParameterCallback(CNfParameterCallback*, CNfParameter*
         return;
     }
     if (kind == NfKind::Loaded && !isStarted_.exchange(true)) {
-        CNfCoreDescriptor* const descriptor = init_.builder->FindCoreDescriptor(presetName_->instance, presetName_->core);
+        CNfCoreDescriptor* const descriptor =
+            init_.builder->FindCoreDescriptor(presetName_->instance, presetName_->core);
         descriptor_ = descriptor;
         if (descriptor->manager) descriptor->manager->callbacks.AddCallback(this);
     }

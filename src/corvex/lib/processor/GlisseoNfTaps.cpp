@@ -24,7 +24,8 @@ void Push(CNfAudioSet* set, const GlisseoCoreEvent& event) {
 
 CGlisseoNfTaps::CGlisseoNfTaps(const GlisseoNfInit& init)
     : init_(init), sums_(init.channels, init.maxBlock), preview_(1, init.maxBlock) {
-    const CStringAbbr &previews = init.peqPreviewTitle, &sideChains = init.sidechainsTitle, &bands = init.multibandTitle;
+    const CStringAbbr &previews = init.peqPreviewTitle, &sideChains = init.sidechainsTitle,
+                      &bands = init.multibandTitle;
     const CStringAbbr gainRiding = MakeTitle("Gain Riding|Gain\nRiding|AGC");
     eqPreview_ = Create(MakeTitle("Main Parametric EQ Preview|Main PEQ Preview|Main PEQ"), previews, true);
     agcPreview_ = Create(MakeTitle("AGC Sidechain PEQ Preview|AGC SC PEQ Preview|AGC SC PEQ"), previews, true);
@@ -45,14 +46,13 @@ CGlisseoNfTaps::CGlisseoNfTaps(const GlisseoNfInit& init)
 
 CNfAudioSet* CGlisseoNfTaps::Create(const CStringAbbr& title, const CStringAbbr& group, bool isMono) const {
     const int channels = isMono ? 1 : init_.processedChannels;
-    return init_.builder->GetCurrentAudioList()->CreateAudioSet(
-        {.title = title,
-         .groupTitle = group,
-         .type = channels == 1   ? eNfAudioSet_Mono
-                 : channels == 6 ? eNfAudioSet_5_1
-                                 : eNfAudioSet_Stereo,
-         .sampleRate = init_.sampleRate,
-         .sampleWidth = init_.samples24});
+    return init_.builder->GetCurrentAudioList()->CreateAudioSet({.title = title,
+                                                                 .groupTitle = group,
+                                                                 .type = channels == 1   ? eNfAudioSet_Mono
+                                                                         : channels == 6 ? eNfAudioSet_5_1
+                                                                                         : eNfAudioSet_Stereo,
+                                                                 .sampleRate = init_.sampleRate,
+                                                                 .sampleWidth = init_.samples24});
 }
 
 void CGlisseoNfTaps::SwitchPreviews(CGlisseoCore& core) const {

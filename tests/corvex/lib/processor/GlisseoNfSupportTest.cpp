@@ -1,5 +1,3 @@
-#include "corvexlib/processor/GlisseoNfSupport.h"
-
 #include <functional>
 #include <random>
 #include <set>
@@ -8,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "ProcessorBench.h"
+#include "corvexlib/processor/GlisseoNfSupport.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 #include "support/AllocationCounter.h"
@@ -62,7 +61,8 @@ struct Bench : CProcessorTree {
         CNfVisClientMeters client;
         EXPECT_TRUE(meters->GetMeterData(&client, time));
         std::map<std::string, CNfMeterSource> shown;
-        for (const uint16_t index : client.data.order) shown[client.data.sources[index].name] = client.data.sources[index];
+        for (const uint16_t index : client.data.order)
+            shown[client.data.sources[index].name] = client.data.sources[index];
         return shown;
     }
 
@@ -137,8 +137,9 @@ TEST_F(ProcessorParameters, ASideChainIsCopiedToAnother) {
 
 TEST_F(ProcessorParameters, SpeechTargetsBeginWithValuesForTheBandCount) {
     Bench bench(Everything);
-    EXPECT_THAT(bench.Values({"num_bands", "mbagc_alt_threshold[2]", "mblim_alt_threshold[4]", "mblim_alt_threshold[3]"}),
-                ElementsAre(6, 38, 55, 100));
+    EXPECT_THAT(
+        bench.Values({"num_bands", "mbagc_alt_threshold[2]", "mblim_alt_threshold[4]", "mblim_alt_threshold[3]"}),
+        ElementsAre(6, 38, 55, 100));
     bench.Set("mbagc_alt_threshold[2]", 10);
     EXPECT_EQ(bench["mbagc_alt_threshold[2]"], 10);
 }
@@ -202,7 +203,8 @@ TEST_F(BasicLevel, AnExpertsWorkBecomesTheNewBase) {
 TEST_F(BasicLevel, TheBaseTravelsInPresetsAndSettings) {
     CVirtualPreset_file settings;
     const auto expectTheWayBack = [](Bench& bench) {
-        EXPECT_THAT(bench.Values({"basic_mb_speed", "mbagc_rel[3]", "final_lim_drive_proxy"}), ElementsAre(100, 100, 80));
+        EXPECT_THAT(bench.Values({"basic_mb_speed", "mbagc_rel[3]", "final_lim_drive_proxy"}),
+                    ElementsAre(100, 100, 80));
         bench.Set("basic_mb_speed", 47);
         EXPECT_EQ(bench["mbagc_rel[3]"], 60);
     };
@@ -267,7 +269,8 @@ TEST_F(Processor, MetersShowTheStagesInUse) {
     bench.Set("wb1.bypass", 1);
     bench.Play(2, 1000, -6);
     auto shown = bench.ReadMeters();
-    for (const char* name : {"input1", "inagc", "mb2", "wb3", "lim1", "output1"}) EXPECT_TRUE(shown.contains(name)) << name;
+    for (const char* name : {"input1", "inagc", "mb2", "wb3", "lim1", "output1"})
+        EXPECT_TRUE(shown.contains(name)) << name;
     for (const char* name : {"mb3", "wb1", "wb2", "ld_lim", "stereo_enh2"}) EXPECT_FALSE(shown.contains(name)) << name;
     const auto item = [&](const char* name, int kind) {
         return *std::ranges::find(shown.at(name).items, kind, &CNfMeterDataItem::kind);
@@ -286,10 +289,14 @@ TEST_F(Processor, ItsInsideCanBeListenedTo) {
     const struct {
         const char* title;
         double lowestDbfs, highestDbfs;
-    } kCases[] = {{"Solo Band 3", -25, -5},         {"Solo Band 1", -200, -40},
-                  {"Solo Band 7", -400, -200},      {"Post Multiband", -20, 0},
-                  {"WB1 Sidechain Audio", -25, -3}, {"AGC Sidechain PEQ Preview", -35, -5},
-                  {"WB3 Sidechain PEQ Preview", -35, -5}, {"Main Parametric EQ Preview", -35, -5}};
+    } kCases[] = {{"Solo Band 3", -25, -5},
+                  {"Solo Band 1", -200, -40},
+                  {"Solo Band 7", -400, -200},
+                  {"Post Multiband", -20, 0},
+                  {"WB1 Sidechain Audio", -25, -3},
+                  {"AGC Sidechain PEQ Preview", -35, -5},
+                  {"WB3 Sidechain PEQ Preview", -35, -5},
+                  {"Main Parametric EQ Preview", -35, -5}};
     Bench bench([](GlisseoNfInit& init) { FourBands(init), init.maxBands = 7, init.monitorTaps = true; });
     bench.Set("num_bands", 4);
     for (const auto& each : kCases) {

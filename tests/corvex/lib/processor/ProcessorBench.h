@@ -74,7 +74,9 @@ public:
     double GetDbfs() const { return signals::Db(signals::Rms(std::span(block_)) / CProcessorTree::kFullScale); }
 
 private:
-    void OnAudio(const int32_t* const* buffers, int, int frames) override { block_.assign(buffers[0], buffers[0] + frames); }
+    void OnAudio(const int32_t* const* buffers, int, int frames) override {
+        block_.assign(buffers[0], buffers[0] + frames);
+    }
 
     std::vector<int32_t> block_;
 };

@@ -27,7 +27,7 @@ int Rounded(double value) {
 struct CBasicMapping::Tone {
     const char *key, *maskKey;
     int lowest, highest, home;
-    int shelf;                            // the kind of shelf that serves too; peaking where none does
+    int shelf;                                 // the kind of shelf that serves too; peaking where none does
     int bands[kCoreBands - kFewestBands + 1];  // that it moves as well, with 2 bands and more
 
     int GetBand(int bandCount) const { return bands[bandCount - kFewestBands]; }
@@ -100,7 +100,8 @@ void CBasicMapping::ApplyTone(const Tone& tone) const {
     const double bandSteps = sections == 0 ? delta * 0.5 : Rounded(delta * 0.49999995F);
     for (int i = 0; i < init_.peqBands; ++i)
         if (sections >> i & 1)
-            values_.SetLive("peq_level", i, Rounded(values_.Base("peq_level", i) + equaliserSteps / std::popcount(sections)));
+            values_.SetLive("peq_level", i,
+                            Rounded(values_.Base("peq_level", i) + equaliserSteps / std::popcount(sections)));
     if (band == kNoBand) return;
     values_.SetLive("mbagc_threshold", band, Rounded(values_.Base("mbagc_threshold", band) - bandSteps));
     values_.SetLive("outmix", band, Rounded(values_.Base("outmix", band) + bandSteps));
@@ -138,9 +139,9 @@ int CBasicMapping::MeanOfBands(const char* key) const {
 void CBasicMapping::DeriveDynamics() const {
     static constexpr struct {
         const char *control, *parameter;
-    } kSame[] = {{"basic_ng_range", "ng_range"},          {"basic_agc_range", "inagc_range[0]"},
-                 {"basic_agc_ratio", "inagc_ratio[0]"},   {"basic_agc_speed", "inagc_release[0]"},
-                 {"basic_mb_range", "mbagc_range"},       {"basic_mb_ratio", "mbagc_ratio"}};
+    } kSame[] = {{"basic_ng_range", "ng_range"},        {"basic_agc_range", "inagc_range[0]"},
+                 {"basic_agc_ratio", "inagc_ratio[0]"}, {"basic_agc_speed", "inagc_release[0]"},
+                 {"basic_mb_range", "mbagc_range"},     {"basic_mb_ratio", "mbagc_ratio"}};
     for (const auto& pair : kSame) values_.SetControl(pair.control, values_.Live(pair.parameter));
     values_.SetControl("basic_ng_thresh", MeanOfBands("ng_threshold"));
     values_.SetControl("basic_mbcomp_thresh", MeanOfBands("mbcomp_threshold"));
@@ -160,7 +161,9 @@ unsigned CBasicMapping::FindSections(const Tone& tone, unsigned claimedSections)
     int spare = kNoIndex;
     for (int i = 0; values_.FindLive("peq_mode", i); ++i) {
         if (claimedSections >> i & 1) continue;
-        const auto position = [&](const char* key) { return static_cast<int>(values_.FindLive(key, i)->GetFloatValue()); };
+        const auto position = [&](const char* key) {
+            return static_cast<int>(values_.FindLive(key, i)->GetFloatValue());
+        };
         const int kind = values_.Live("peq_mode", i);
         if (tone.IsServedBy(kind, position("peq_freq"), position("peq_q")))
             sections |= 1U << i;

@@ -89,10 +89,11 @@ constexpr NfRow kMultibandRows[] = {
 };
 
 constexpr NfRow kCompressorRows[] = {
-    Control(kBasicMultiband, "ah", 20,
-            {.key = "basic_mbcomp_range",
-             .title = "Multiband Compression Drive: %.0f|MB Compression Drive: %.0f|MB Comp Drive: %.0f|MB Comp Drv: %.0f",
-             .max = 25}),
+    Control(
+        kBasicMultiband, "ah", 20,
+        {.key = "basic_mbcomp_range",
+         .title = "Multiband Compression Drive: %.0f|MB Compression Drive: %.0f|MB Comp Drive: %.0f|MB Comp Drv: %.0f",
+         .max = 25}),
     Control(kBasicMultiband, "ai", 20,
             {.key = "basic_mbcomp_thresh",
              .title = "Multiband Compression Threshold: %.0f|MB Compression Thresh: %.0f|MB Comp Thresh: %.0f|"
@@ -146,8 +147,8 @@ void CGlisseoNfBasic::Declare(const CCoreDeclarer::CallHook& hook) {
 void CGlisseoNfBasic::DeclareEnhance(const CCoreDeclarer::CallHook& hook) {
     DeclareControls(kToneRows);
     hook(&Hooks::HookBasicAfterTone);
-    DeclareMirror("stereo_enhancer_enable", "es", "Stereo Enhancer|Stereo\nEnhancer|Stereo Enh|Stereo\nEnh|St\nEnh|St Enh|St",
-                  kRowStart);
+    DeclareMirror("stereo_enhancer_enable", "es",
+                  "Stereo Enhancer|Stereo\nEnhancer|Stereo Enh|Stereo\nEnh|St\nEnh|St Enh|St", kRowStart);
     if (init_.HasStereoEnhancer()) DeclareControls(kStereoRows);
     hook(&Hooks::HookBasicAfterStereo);
 }

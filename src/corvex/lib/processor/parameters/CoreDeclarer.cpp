@@ -68,7 +68,8 @@ CNfParameter& CCoreDeclarer::DeclareItem(const NfRow& row, int index) {
 }
 
 void CCoreDeclarer::AddGray(CNfParameter& parameter, const NfGrayRow& gray, int index) {
-    if (gray.source) grays_.push_back({&parameter, gray.op, scope.keyPrefix + WithIndex(gray.source, index), gray.value});
+    if (gray.source)
+        grays_.push_back({&parameter, gray.op, scope.keyPrefix + WithIndex(gray.source, index), gray.value});
 }
 
 std::unique_ptr<CNfParameter> CCoreDeclarer::Make(const NfRow& row, int index) {

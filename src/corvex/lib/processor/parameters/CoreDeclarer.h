@@ -47,7 +47,8 @@ inline constexpr CNfFlagSet kChoiceDisplay = NfFlag::Display13 | NfFlag::Display
 // Moves other parameters by as many steps as it is moved; negative steps turn its range round. The members are keys
 // with blanks between them: one without an index stands for all bands, one with a minus moves the other way, and one
 // that the product doesn't have is left out.
-constexpr NfRow Coupler(const char* key, const char* title, const char* members, CNfFlagSet flags = {}, int steps = 50) {
+constexpr NfRow Coupler(const char* key, const char* title, const char* members, CNfFlagSet flags = {},
+                        int steps = 50) {
     return {.key = key,
             .title = title,
             .control = nfcoupler,

@@ -63,10 +63,10 @@ inline constexpr const char* kGateThreshold = "Gate Threshold: %.0f dBFS|Gate Th
 inline constexpr const char* kRatio = "Ratio: %s";
 
 // Equaliser sections: the type decides which of the other controls mean something.
-inline constexpr NfChoiceRow kEqKinds[] = {
-    {"Parametric EQ|PEQ", kEqPeaking},     {"Low Pass Filter|LPF", kEqLowPass}, {"High Pass Filter|HPF", kEqHighPass},
-    {"Band Pass Filter|BPF", kEqBandPass}, {"Notch Filter|Notch", kEqNotch},    {"Low Shelf|LSH", kEqLowShelf},
-    {"High Shelf|HSH", kEqHighShelf}};
+inline constexpr NfChoiceRow kEqKinds[] = {{"Parametric EQ|PEQ", kEqPeaking},     {"Low Pass Filter|LPF", kEqLowPass},
+                                           {"High Pass Filter|HPF", kEqHighPass}, {"Band Pass Filter|BPF", kEqBandPass},
+                                           {"Notch Filter|Notch", kEqNotch},      {"Low Shelf|LSH", kEqLowShelf},
+                                           {"High Shelf|HSH", kEqHighShelf}};
 
 constexpr NfGrayRow ForShelves(const char* kindKey) {
     return {NfGray::AtLeast, kindKey, kEqLowShelf};

@@ -107,7 +107,8 @@ void DeclareFinal(CCoreDeclarer& declarer) {
     if (init.bassClipperSection) DeclareBassClipper(declarer);
     DeclareLevels(declarer);
     if (!init.multibandLimitersFixed)
-        declarer.Declare(Toggle("multiband_limiters", "mbl", "Multiband Limiters|Multiband\nLimiters|MB Limiters|MB Lim",
+        declarer.Declare(Toggle("multiband_limiters", "mbl",
+                                "Multiband Limiters|Multiband\nLimiters|MB Limiters|MB Lim",
                                 CoreMode<&GlisseoMode::multibandLimiters>));
     if (init.monoBassOption && init.processedChannels == 2)
         declarer.Declare(Toggle("mono_mix_bass", "", "Mono Bass", CoreMode<&GlisseoMode::monoMixBass>, kNoPreset));

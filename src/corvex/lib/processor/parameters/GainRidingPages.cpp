@@ -29,8 +29,8 @@ constexpr NfRow kAgcRows[] = {
     Slider("freeze_threshold", "Ft", kFreeze, CoreSetting<&S::freezeThreshold>, 0, kRowEnd, kGateRange),
 };
 
-constexpr NfRow kSideChainDelay = Slider(
-    "sidechain_delay", "d", "Sidechain Delay: %.0f ms|SC Delay: %.0f ms", NfField<&Wb::sidechainDelay>, 0, {}, {0, 80});
+constexpr NfRow kSideChainDelay = Slider("sidechain_delay", "d", "Sidechain Delay: %.0f ms|SC Delay: %.0f ms",
+                                         NfField<&Wb::sidechainDelay>, 0, {}, {0, 80});
 
 constexpr NfRow kWidebandRows[] = {
     Slider("range", "y", "Max Gain: %.02f dB|Max: %.01f dB", NfField<&Wb::range>, UpTo24Db, kRowStart),
@@ -57,8 +57,8 @@ constexpr std::array<NfRow, 4> SideChainRows(NfFieldRef kind, NfFieldRef frequen
                         "Sidechain PEQ {n} Bandwidth: %.01f oct|PEQ {n} Bandwidth: %.01f oct|BW {n}: %.01f oct", width,
                         Octaves, {}, {}, ForShelves("peq_mode[{i}]"))),
         WithHelp("gl_sidechain", Slider("peq_level[{i}]", "L{i}",
-                                        "Sidechain PEQ {n} Gain: %+.02f dB|PEQ {n} Gain: %+.02f dB|Gain {n}: %+.01f", gain,
-                                        PlusMinus12Db, kRowEnd, {-50, 150}, ForPassFilters("peq_mode[{i}]"))),
+                                        "Sidechain PEQ {n} Gain: %+.02f dB|PEQ {n} Gain: %+.02f dB|Gain {n}: %+.01f",
+                                        gain, PlusMinus12Db, kRowEnd, {-50, 150}, ForPassFilters("peq_mode[{i}]"))),
     };
 }
 
@@ -90,7 +90,8 @@ CGainRidingPages::CGainRidingPages(CCoreDeclarer& declarer, GlisseoSettings& set
       settings_(settings),
       agcClipboard_(*declarer.tree.CreateCopyPasteMgr(
           MakeTitle("AGC + WB1|AGC+WB1|A+WB"), declarer.init.voiceOver ? "glisseonf_vo_agc_wb1" : "glisseonf_agc_wb1")),
-      sideChainClipboard_(*declarer.tree.CreateCopyPasteMgr(MakeTitle("Sidechain PEQ|SC PEQ|SC"), "glisseonf_sc_peq")) {}
+      sideChainClipboard_(*declarer.tree.CreateCopyPasteMgr(MakeTitle("Sidechain PEQ|SC PEQ|SC"), "glisseonf_sc_peq")) {
+}
 
 void CGainRidingPages::DeclareInputAgc() {
     declarer_.Page("gnf_inagc", "Input AGC|Input\nAGC|In AGC|In\nAGC|AGC");
@@ -127,17 +128,20 @@ void CGainRidingPages::DeclareWideband(int stage) {
 void CGainRidingPages::DeclareWidebandSwitch(int stage) {
     const GlisseoNfInit& init = declarer_.init;
     if (stage == 0) {
-        const std::string titles = Titled("Wideband AGC {n} Enable|WB AGC {n} Enable|WB{n} Enable|WB{n} On", init, stage);
+        const std::string titles =
+            Titled("Wideband AGC {n} Enable|WB AGC {n} Enable|WB{n} Enable|WB{n} On", init, stage);
         declarer_.Declare(Toggle("enable", "e", titles.c_str(), NfField<&Wb::enable>));
     } else {
         declarer_.Declare(Choice("enable", "e", Titled("WB AGC {n}|WB {n}|WB{n}", init, stage).c_str(),
-                                 NfField<&Wb::enable>, GetPositions(init, stage), NfFlag::Display13 | NfFlag::Display28));
+                                 NfField<&Wb::enable>, GetPositions(init, stage),
+                                 NfFlag::Display13 | NfFlag::Display28));
     }
 }
 
 void CGainRidingPages::DeclareSideChain(std::span<const NfRow> rows, bool isFirst) {
-    declarer_.Section("sidechain_peq",
-                      "Sidechain Parametric EQ|Sidechain\nParametric EQ|Sidechain PEQ|Sidechain\nPEQ|Sidechain|SC PEQ|SC");
+    declarer_.Section(
+        "sidechain_peq",
+        "Sidechain Parametric EQ|Sidechain\nParametric EQ|Sidechain PEQ|Sidechain\nPEQ|Sidechain|SC PEQ|SC");
     declarer_.tree.MarkNextParameter();
     declarer_.scope.advanced = true;
     sideChainClipboard_.BeginGroup(isFirst);

@@ -12,11 +12,12 @@ constexpr const char* kBandMixCoupled = "Band Mix (coupled): %+.0f|Band Mix: %+.
 constexpr NfGrayRow kCompressorsOff = WhileOff("mbcomp_enable");
 
 // These two are shown side by side among the AGC's levels, too.
-constexpr NfRow kAgcTarget =
-    PerBand(Slider("mbagc_threshold[{i}]", "mt{i}", "B{n} AGC Target: %+.02f dB|B{n} Target: %+.02f dB|B{n} Tgt: %+.02f",
-                   CoreSetting<&S::mbagcThreshold>, MinusPlus12Db, {}, {100, 0}));
-constexpr NfRow kMixLevel = PerBand(Slider("outmix[{i}]", "o{i}", "B{n} Mix Level: %+.02f dB|B{n} Mix: %+.02f dB|B{n} Mix: %+.02f",
-                                           CoreSetting<&S::outmix>, PlusMinus12Db));
+constexpr NfRow kAgcTarget = PerBand(Slider("mbagc_threshold[{i}]", "mt{i}",
+                                            "B{n} AGC Target: %+.02f dB|B{n} Target: %+.02f dB|B{n} Tgt: %+.02f",
+                                            CoreSetting<&S::mbagcThreshold>, MinusPlus12Db, {}, {100, 0}));
+constexpr NfRow kMixLevel =
+    PerBand(Slider("outmix[{i}]", "o{i}", "B{n} Mix Level: %+.02f dB|B{n} Mix: %+.02f dB|B{n} Mix: %+.02f",
+                   CoreSetting<&S::outmix>, PlusMinus12Db));
 
 constexpr NfRow kAgcMainRows[] = {
     NfSection("gnf_mbagc_main", "MB AGC Main|Main"),
@@ -36,13 +37,16 @@ constexpr NfRow kAgcDriveAndSpeedRows[] = {
     Coupler("mbrelease_coupler", kReleaseCoupled, "mbagc_rel"),
     Coupler("mbspeed_coupler", kSpeedCoupled, "mbagc_atk mbagc_rel"),
     Coupler("mbpeaksense_coupler", kPeakSenseCoupled, "mbagc_atk -mbagc_rel", kRowEnd),
-    PerBand(Slider("mbagc_atk[{i}]", "ma{i}", "B{n} AGC Attack: %.0f|B{n} Attack: %.0f", CoreSetting<&S::mbagcAtk>, 0, kRowStart)),
-    PerBand(Slider("mbagc_rel[{i}]", "mr{i}", "B{n} AGC Release: %.0f|B{n} Release: %.0f", CoreSetting<&S::mbagcRel>, 0, kRowStart)),
+    PerBand(Slider("mbagc_atk[{i}]", "ma{i}", "B{n} AGC Attack: %.0f|B{n} Attack: %.0f", CoreSetting<&S::mbagcAtk>, 0,
+                   kRowStart)),
+    PerBand(Slider("mbagc_rel[{i}]", "mr{i}", "B{n} AGC Release: %.0f|B{n} Release: %.0f", CoreSetting<&S::mbagcRel>, 0,
+                   kRowStart)),
 };
 
 constexpr NfRow kRatioOverrideRows[] = {
     NfSection("gnf_mbagc_ratio_override", "Ratio Override|Override"),
-    PerBand(Toggle("inf_ratio_above_thresh[{i}]", "mi{i}", "B{n} Gain Reduction Ratio Override|B{n} G/R Override|B{n} Override",
+    PerBand(Toggle("inf_ratio_above_thresh[{i}]", "mi{i}",
+                   "B{n} Gain Reduction Ratio Override|B{n} G/R Override|B{n} Override",
                    CoreSetting<&S::infRatioAboveThresh>, kBreak | kRowStart)),
     PerBand(Slider("ratio_above_thresh[{i}]", "mx{i}", "B{n} Gain Reduction Ratio: %s|B{n} G/R Ratio: %s|B{n}: %s",
                    CoreSetting<&S::ratioAboveThresh>, Ratio, kRowStart, {},
@@ -63,8 +67,10 @@ constexpr NfRow kCompressorRows[] = {
 };
 
 constexpr NfRow kCompressorSpeedRows[] = {
-    PerBand(Slider("mbcomp_atk[{i}]", "ca{i}", "B{n} Comp Attack: %.0f|B{n} Attack: %.0f", CoreSetting<&S::mbcompAtk>, 0, kRowStart)),
-    PerBand(Slider("mbcomp_rel[{i}]", "cb{i}", "B{n} Comp Release: %.0f|B{n} Release: %.0f", CoreSetting<&S::mbcompRel>, 0, kRowStart)),
+    PerBand(Slider("mbcomp_atk[{i}]", "ca{i}", "B{n} Comp Attack: %.0f|B{n} Attack: %.0f", CoreSetting<&S::mbcompAtk>,
+                   0, kRowStart)),
+    PerBand(Slider("mbcomp_rel[{i}]", "cb{i}", "B{n} Comp Release: %.0f|B{n} Release: %.0f", CoreSetting<&S::mbcompRel>,
+                   0, kRowStart)),
 };
 
 constexpr NfRow kCompressorExpertRows[] = {
@@ -77,9 +83,9 @@ constexpr NfRow kCompressorExpertRows[] = {
                    CoreSetting<&S::mbcompSidechainDelay>, 0, kRowStart, {0, 40})),
 };
 
-constexpr NfRow kSoftClipThreshold =
-    Slider("mbclip_threshold[{i}]", "mc{i}", "B{n} Soft Clip Threshold: %+.02f dB|B{n} Soft Clip: %+.02f dB|B{n} Clip: %+.02f",
-           CoreSetting<&S::mbclipThreshold>, From18DbAbove, {}, {}, {NfGray::Equal, "bass_clipper_enable", 1});
+constexpr NfRow kSoftClipThreshold = Slider(
+    "mbclip_threshold[{i}]", "mc{i}", "B{n} Soft Clip Threshold: %+.02f dB|B{n} Soft Clip: %+.02f dB|B{n} Clip: %+.02f",
+    CoreSetting<&S::mbclipThreshold>, From18DbAbove, {}, {}, {NfGray::Equal, "bass_clipper_enable", 1});
 
 constexpr NfRow kCompressorTargetRows[] = {
     Coupler("mbcomptarget_coupler", "Comp Target (coupled): %+.0f|Comp Target: %+.0f",
@@ -93,15 +99,16 @@ constexpr NfRow kLimiterRows[] = {
             "mblimthresh_coupler mblim_threshold speech_agc_target_coupler speech_target_coupler "
             "speech_lim_target_coupler",
             kRowStart, kReversed),
-    PerBand(Slider("mblim_threshold[{i}]", "ml{i}", "B{n} Limiter Threshold: %+.02f dB|B{n} Lim Thresh: %+.02f dB|B{n} Lim: %+.02f",
+    PerBand(Slider("mblim_threshold[{i}]", "ml{i}",
+                   "B{n} Limiter Threshold: %+.02f dB|B{n} Lim Thresh: %+.02f dB|B{n} Lim: %+.02f",
                    CoreSetting<&S::mblimThreshold>, From18DbAbove, {}, {100, -33}, WhileOff("multiband_limiters"))),
 };
 
 void DeclareSetup(CCoreDeclarer& declarer) {
     declarer.Page("gnf_mbsetup", "Multiband Setup|Multiband\nSetup|MB Setup|MB\nSetup|MbS");
     declarer.Declare(kMainSection);
-    declarer.Declare(
-        Slider("num_bands", "B", "Bands: %.0f", CoreSetting<&S::numBands>, 0, {}, {kFewestBands, declarer.init.maxBands}));
+    declarer.Declare(Slider("num_bands", "B", "Bands: %.0f", CoreSetting<&S::numBands>, 0, {},
+                            {kFewestBands, declarer.init.maxBands}));
     declarer.Declare(
         Slider("mb_gating_threshold", "mgt", kGateThreshold, CoreSetting<&S::mbGatingThreshold>, 0, {}, kGateRange));
     declarer.DeclareLink("freeze_threshold");
@@ -130,8 +137,8 @@ void DeclareCompressors(CCoreDeclarer& declarer) {
     declarer.scope.gray = {kCompressorsOff};
     declarer.Declare(kCompressorRows);
     declarer.scope.advanced = true;
-    declarer.Declare(
-        Coupler("mbcomp_prog_coupler", "Progressive (coupled): %+.0f|Progressive: %+.0f", "mbcomp_progressive", kRowEnd));
+    declarer.Declare(Coupler("mbcomp_prog_coupler", "Progressive (coupled): %+.0f|Progressive: %+.0f",
+                             "mbcomp_progressive", kRowEnd));
     declarer.scope.advanced = false;
     declarer.Declare(kCompressorSpeedRows);
     declarer.scope.advanced = true;

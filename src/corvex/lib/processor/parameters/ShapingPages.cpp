@@ -26,11 +26,14 @@ constexpr NfRow kExpanderSpeedRows[] = {
     Coupler("ngattack_coupler", kAttackCoupled, "ng_atk", kBreak),
     Coupler("ngrelease_coupler", kReleaseCoupled, "ng_rel"),
     Coupler("ngspeed_coupler", kSpeedCoupled, "ng_atk ng_rel", kRowEnd),
-    PerBand(Slider("ng_atk[{i}]", "na{i}", "B{n} Attack: %.0f", CoreSetting<&S::ngAtk>, 0, kRowStart, {}, kExpandersOff)),
-    PerBand(Slider("ng_rel[{i}]", "nr{i}", "B{n} Release: %.0f", CoreSetting<&S::ngRel>, 0, kRowStart, {}, kExpandersOff)),
+    PerBand(
+        Slider("ng_atk[{i}]", "na{i}", "B{n} Attack: %.0f", CoreSetting<&S::ngAtk>, 0, kRowStart, {}, kExpandersOff)),
+    PerBand(
+        Slider("ng_rel[{i}]", "nr{i}", "B{n} Release: %.0f", CoreSetting<&S::ngRel>, 0, kRowStart, {}, kExpandersOff)),
 };
 
-constexpr NfRow kEqBypass = Toggle("peq_bypass", "eb", "Bypass PEQ|Bypass\nPEQ|B/p PEQ", CoreSetting<&S::peqBypass>, kRowEnd);
+constexpr NfRow kEqBypass =
+    Toggle("peq_bypass", "eb", "Bypass PEQ|Bypass\nPEQ|B/p PEQ", CoreSetting<&S::peqBypass>, kRowEnd);
 constexpr NfRow kEqKind = Choice("peq_mode[{i}]", "em{i}", "Type {n}", CoreSetting<&S::peqMode>, kEqKinds);
 
 constexpr NfRow kEqShapeRows[] = {
@@ -64,13 +67,15 @@ constexpr NfRow kWidthRows[] = {
             kRowStart, 100),
     WidenerRow<&Widener::targetWidth>("stereo_enhancer_target_width[{i}]", "sz{i}",
                                       "B{n} Target Width: %.0f%%|B{n} Width: %.0f%%", {-100, 100}, WidthPercent),
-    Coupler("vantor_maxgain_coupler", "Max Gain (coupled): %+.0f|Max Gain: %+.0f", "stereo_enhancer_max_gain", kRowStart, 9),
+    Coupler("vantor_maxgain_coupler", "Max Gain (coupled): %+.0f|Max Gain: %+.0f", "stereo_enhancer_max_gain",
+            kRowStart, 9),
     WidenerRow<&Widener::maxGain>("stereo_enhancer_max_gain[{i}]", "sy{i}", "B{n} Max Gain: %.0f dB|B{n} Max: %.0f dB",
                                   {0, 18}),
     Coupler("vantor_maxgr_coupler", "Max Gain Reduction (coupled): %+.0f|Max G/R: %+.0f",
             "stereo_enhancer_max_attenuation", kRowStart, 9),
     WidenerRow<&Widener::maxAttenuation>("stereo_enhancer_max_attenuation[{i}]", "sv{i}",
-                                         "B{n} Max Gain Reduction: %.0f dB|B{n} Max G/R: %.0f dB|B{n} G/R: %.0f dB", {0, 18}),
+                                         "B{n} Max Gain Reduction: %.0f dB|B{n} Max G/R: %.0f dB|B{n} G/R: %.0f dB",
+                                         {0, 18}),
 };
 
 constexpr NfRow kWidthSpeedRows[] = {

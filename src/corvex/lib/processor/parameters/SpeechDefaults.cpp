@@ -34,7 +34,9 @@ void InitialiseSpeechTargets(const CNfParameterList& parameters) {
     const int bands = std::clamp(parameters.GetInt("num_bands"), kFewestBands, kCoreBands);
     const auto& defaults = kDefaults[bands - kFewestBands];
     for (int band = 0; band < bands; ++band) {
-        const auto find = [&](const char* key) { return parameters.FindByName(FormatString("%s[%i]", key, band).c_str()); };
+        const auto find = [&](const char* key) {
+            return parameters.FindByName(FormatString("%s[%i]", key, band).c_str());
+        };
         find("mbagc_alt_threshold")->SetValue(nullptr, defaults.agcTarget[band], NF_CLEAR_MODIFIED);
         if (defaults.limiterDb[band] == 0) continue;
         const double musicDb = (100 - find("mblim_threshold")->GetValue()) * kDbPerStep;

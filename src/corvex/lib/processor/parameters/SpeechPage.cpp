@@ -12,12 +12,12 @@ constexpr NfChoiceRow kModes[] = {{"Off", kSpeechOff}, {"Auto Detect|Auto", kSpe
 
 // Speech speeds are added to those for music.
 constexpr NfRow Attacks(const char* key, const char* id, NfFieldRef field) {
-    return WithHelp("gl_speech_speed",
-                    PerBand(Slider(key, id, "B{n} Speech Attack: %+.0f|B{n} Attack: %+.0f", field, 0, kRowStart, {-50, 50})));
+    return WithHelp("gl_speech_speed", PerBand(Slider(key, id, "B{n} Speech Attack: %+.0f|B{n} Attack: %+.0f", field, 0,
+                                                      kRowStart, {-50, 50})));
 }
 constexpr NfRow Releases(const char* key, const char* id, NfFieldRef field) {
-    return WithHelp("gl_speech_speed",
-                    PerBand(Slider(key, id, "B{n} Speech Release: %+.0f|B{n} Release: %+.0f", field, 0, kRowStart, {-50, 50})));
+    return WithHelp("gl_speech_speed", PerBand(Slider(key, id, "B{n} Speech Release: %+.0f|B{n} Release: %+.0f", field,
+                                                      0, kRowStart, {-50, 50})));
 }
 
 constexpr NfRow kMainRows[] = {
@@ -56,17 +56,18 @@ constexpr NfRow kCompressorRows[] = {
     Releases("mbcomp_alt_rel[{i}]", "dc{i}", CoreSetting<&S::mbcompAltRel>),
     NfSection("gnf_voice_agc_tgt", "Comp Target|Comp Tgt"),
     Coupler("speech_target_coupler", kTargetCoupled, "mbcomp_alt_threshold", kBreak | kRowEnd, -50),
-    WithHelp("gl_speech_target", PerBand(Slider("mbcomp_alt_threshold[{i}]", "dd{i}",
-                                                "B{n} Speech Compression Threshold: %.02f dB|B{n} Comp: %.02f",
-                                                CoreSetting<&S::mbcompAltThreshold>, From18DbBelow, kRowStart, {100, 0}))),
+    WithHelp("gl_speech_target",
+             PerBand(Slider("mbcomp_alt_threshold[{i}]", "dd{i}",
+                            "B{n} Speech Compression Threshold: %.02f dB|B{n} Comp: %.02f",
+                            CoreSetting<&S::mbcompAltThreshold>, From18DbBelow, kRowStart, {100, 0}))),
 };
 
 constexpr NfRow kLimiterRows[] = {
     NfSection("gnf_voice_lim_tgt", "Lim Target"),
     Coupler("speech_lim_target_coupler", kTargetCoupled, "mblim_alt_threshold", kBreak),
-    WithHelp("gl_speech_target",
-             PerBand(Slider("mblim_alt_threshold[{i}]", "dl{i}", "B{n} Speech Limiter Threshold: %.02f dB|B{n} Lim: %.02f",
-                            CoreSetting<&S::mblimAltThreshold>, From18DbBelow, kRowStart))),
+    WithHelp("gl_speech_target", PerBand(Slider("mblim_alt_threshold[{i}]", "dl{i}",
+                                                "B{n} Speech Limiter Threshold: %.02f dB|B{n} Lim: %.02f",
+                                                CoreSetting<&S::mblimAltThreshold>, From18DbBelow, kRowStart))),
 };
 
 }  // namespace
