@@ -282,7 +282,10 @@ bool CPhysicalWindow::IsMenuOpen() { return OpenMenu::IsOpen(); }
 bool CPhysicalWindow::CloseMenuIfOutside() { return OpenMenu::CloseIfOutside(); }
 void CPhysicalWindow::ResetMenuClickEat() { OpenMenu::ResetClickEat(); }
 
-CMouseBlock::CMouseBlock(CPhysicalWindow& window) : core_(window.core_) { ++window.core_->input.blockCount; }
+CMouseBlock::CMouseBlock(CPhysicalWindow& window) : core_(window.core_) {
+    ++window.core_->input.blockCount;
+    window.SetMouseCapture(false);  // or the clicks meant for the box would come here, and be ignored
+}
 
 CMouseBlock::~CMouseBlock() {
     if (const CWindowCore::Pointer core = core_.lock()) --core->input.blockCount;
