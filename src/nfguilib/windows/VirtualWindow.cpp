@@ -24,9 +24,14 @@ void Free(CVirtualWindow* window) {
 
 CVirtualWindow::~CVirtualWindow() { CVirtualWindow::Destroy(); }
 
+void* CVirtualWindow::operator new(std::size_t size) { return ::operator new(size); }
+
+void CVirtualWindow::operator delete(void* memory) { ::operator delete(memory); }
+
 void CVirtualWindow::operator delete(CVirtualWindow* window, std::destroying_delete_t) {
-    if (!window->IsBeingServed()) return Free(window);
     window->Destroy();
+    window->CVirtualWindow::Destroy();  // in case an override has not
+    if (!window->IsBeingServed()) return Free(window);
     window->Retire(std::shared_ptr<CVirtualWindow>(window, Free));
 }
 
@@ -45,16 +50,16 @@ void CVirtualWindow::Create(const CVirtualWindowParams& params) {
 }
 
 void CVirtualWindow::Destroy() {
-    const Watched manager(std::exchange(params_.manager, nullptr));
-    if (!manager) return;
-    CVirtualWindow* const parent = std::exchange(params_.parent, nullptr);
-    (parent ? parent->children_ : manager->GetTopWindows()).RemoveChild(*this);
-    const bool hadFocus = manager->ForgetWindow(*this);
+    if (!IsCreated()) return;
     // The manager's owner hears when the focus is lost, and may delete anything.
     const Watched self(this);
     const CServing serving(*this);
     children_.DestroyAll();
-    if (hadFocus && manager && self) manager->NotifyOwner({GM_FOCUSCHANGED, 0, this});
+    if (!self || !IsCreated()) return;
+    CVirtualWindowManager& manager = *std::exchange(params_.manager, nullptr);
+    CVirtualWindow* const parent = std::exchange(params_.parent, nullptr);
+    (parent ? parent->children_ : manager.GetTopWindows()).RemoveChild(*this);
+    if (manager.ForgetWindow(*this)) manager.NotifyOwner({GM_FOCUSCHANGED, 0, this});
 }
 
 bool CVirtualWindow::OnWindowMessage(const WindowMessage& message) {

@@ -31,8 +31,8 @@ struct CVirtualWindowParams {
 // Ownership. Neither parent nor manager owns a window: hold it in a std::unique_ptr. It may be deleted at any moment on
 // the GUI thread, also by a handler that it has called itself. It is then destroyed at once, but its destructor waits
 // until the loop's next pass, so the code that is still running in it finds all its members. Therefore:
-//   - let go of other objects (stop timers, unsubscribe, close popups) in an override of Destroy, which your destructor
-//     calls too; the destructor proper may run when they are gone;
+//   - let go of other objects (stop timers, unsubscribe, close popups) in an override of Destroy, which deleting
+//     calls first (for a member by value, your destructor must); the destructor may run when they are gone;
 //   - every operation here and in CUiControlBase does nothing on a destroyed window, but before using the skin, manager
 //     or physical window after a call to your owner, ask IsCreated.
 // A window that is a member by value is as safe as the window that holds it.
@@ -42,7 +42,11 @@ class CVirtualWindow : public CWindowMessageCallback {
 public:
     CVirtualWindow() = default;
     ~CVirtualWindow() override;
-    void operator delete(CVirtualWindow* window, std::destroying_delete_t);
+
+    // What makes `delete` wait for the running handlers. The plain form is only used when a constructor throws.
+    static void* operator new(std::size_t size);
+    static void operator delete(CVirtualWindow* window, std::destroying_delete_t);
+    static void operator delete(void* memory);
 
     // Does nothing while it is created. A child starts with the picture that lies under it as its background.
     void Create(const CVirtualWindowParams& params);

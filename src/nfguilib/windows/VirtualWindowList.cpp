@@ -54,6 +54,7 @@ void CVirtualWindowList::DestroyAll() {
             if (!window) continue;
             const CServing serving(*window);
             window->Destroy();
+            if (window) window->CVirtualWindow::Destroy();  // in case an override has not
         }
         if (!self) return;
     }

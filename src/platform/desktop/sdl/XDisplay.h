@@ -8,7 +8,8 @@
 
 #include "platform/graphics/Geometry.h"
 
-// Xlib's macro would replace our own enumerators.
+// Xlib's macros would replace our own names.
+#undef CursorShape
 #undef None
 
 namespace platform {
