@@ -67,11 +67,12 @@ class CUiControlBase : public CVirtualWindow {
 public:
     void Create(const CUiControlBaseParams& params);  // draws nothing yet
 
-    // Draws the look over the background, into the physical window's back buffer. False when the control is not visible.
+    // Draws the look over the background, into the physical window's back buffer. False when the control is not
+    // visible.
     virtual bool Redraw();
 
-    // Fills in the sender and returns the receiver's answer. Nothing is sent by a destroyed control, or to a target that
-    // has been deleted.
+    // Fills in the sender and returns the receiver's answer. Nothing is sent by a destroyed control, or to a target
+    // that has been deleted.
     bool Notify(CControlNotify& notify);
     bool Notify(CControlNotify&& notify) { return Notify(notify); }
     void SetNotifyTarget(CWindowMessageCallback* target);

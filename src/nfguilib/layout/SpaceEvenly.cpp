@@ -9,7 +9,9 @@
 namespace nfgui {
 namespace {
 
-int Rounded(double value) { return static_cast<int>(value + 0.5); }
+int Rounded(double value) {
+    return static_cast<int>(value + 0.5);
+}
 
 }  // namespace
 

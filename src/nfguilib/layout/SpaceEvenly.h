@@ -97,7 +97,7 @@ public:
     int GetColumns() const { return choice_.columns; }
     int GetRows() const { return choice_.rows; }
 
-    Rect GetCell(int index) const override;  // all zero where there is none
+    Rect GetCell(int index) const override;                                   // all zero where there is none
     Rect GetCells(int /*first*/, int /*last*/) const override { return {}; }  // a grid has no spans
     Rect NextTwoCells() override { return {}; }
 

@@ -8,7 +8,9 @@ RectPair CutAt(const Rect& rect, int leftEnd, int rightStart) {
             Rect::FromEdges(rightStart, rect.y, rect.Right(), rect.Bottom())};
 }
 
-RectPair BothTransposed(const RectPair& pair) { return {Transposed(pair.first), Transposed(pair.second)}; }
+RectPair BothTransposed(const RectPair& pair) {
+    return {Transposed(pair.first), Transposed(pair.second)};
+}
 
 }  // namespace
 

@@ -20,6 +20,8 @@ RectPair SplitRectDown(const Rect& rect, int topHeight, int gap);
 RectPair SplitRectDownRatio(const Rect& rect, float ratio, int gap);
 
 // Exchanges the axes, so that what is laid out across can be laid out down.
-constexpr Rect Transposed(const Rect& rect) { return {rect.y, rect.x, rect.height, rect.width}; }
+constexpr Rect Transposed(const Rect& rect) {
+    return {rect.y, rect.x, rect.height, rect.width};
+}
 
 }  // namespace nfgui

@@ -41,22 +41,32 @@ struct CAsyncMessageClient::Inbox {
 
 CAsyncMessageServer::CAsyncMessageServer() : gate_(std::make_shared<Gate>()) {}
 
-CAsyncMessageServer::~CAsyncMessageServer() { CloseForMessages(); }
+CAsyncMessageServer::~CAsyncMessageServer() {
+    CloseForMessages();
+}
 
-bool CAsyncMessageServer::PostTask(std::function<void()> task) const { return gate_->Post(std::move(task)); }
+bool CAsyncMessageServer::PostTask(std::function<void()> task) const {
+    return gate_->Post(std::move(task));
+}
 
 void CAsyncMessageServer::AsyncMessageClientDestroying(CAsyncMessageClient& client) {
     ++client.inbox_->generation;
     const std::scoped_lock waitForHandler(client.inbox_->handlerMutex);
 }
 
-void CAsyncMessageServer::OpenForMessages() { gate_->SetLoop(&Desktop()); }
+void CAsyncMessageServer::OpenForMessages() {
+    gate_->SetLoop(&Desktop());
+}
 
-void CAsyncMessageServer::CloseForMessages() { gate_->SetLoop(nullptr); }
+void CAsyncMessageServer::CloseForMessages() {
+    gate_->SetLoop(nullptr);
+}
 
 CAsyncMessageClient::CAsyncMessageClient() : inbox_(std::make_shared<Inbox>()) {}
 
-CAsyncMessageClient::~CAsyncMessageClient() { SetServer(nullptr); }
+CAsyncMessageClient::~CAsyncMessageClient() {
+    SetServer(nullptr);
+}
 
 void CAsyncMessageClient::SetServer(CAsyncMessageServer* server) {
     {

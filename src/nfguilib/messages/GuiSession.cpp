@@ -35,9 +35,13 @@ platform::CDesktop& Desktop() {
     return *sessionDesktop;
 }
 
-int RunMessageLoop() { return Desktop().Run(); }
+int RunMessageLoop() {
+    return Desktop().Run();
+}
 
-void PostQuit(int exitCode) { Desktop().Quit(exitCode); }
+void PostQuit(int exitCode) {
+    Desktop().Quit(exitCode);
+}
 
 bool RunModalLoop(const std::function<bool()>& isOver, std::function<void(const KeyRecord&)> onKeyDown) {
     auto outerHandler = std::exchange(modalKeyHandler, std::move(onKeyDown));
@@ -50,28 +54,46 @@ void OfferKeyToModalLoop(const KeyRecord& key) {
     if (const auto handler = modalKeyHandler) handler(key);
 }
 
-Point GetCursorPos() { return Desktop().GetCursorPos(); }
+Point GetCursorPos() {
+    return Desktop().GetCursorPos();
+}
 
-void SetCursorPos(Point position) { Desktop().SetCursorPos(position); }
+void SetCursorPos(Point position) {
+    Desktop().SetCursorPos(position);
+}
 
-unsigned GetMouseButtons() { return Desktop().GetMouseButtons(); }
+unsigned GetMouseButtons() {
+    return Desktop().GetMouseButtons();
+}
 
-unsigned GetModifierKeys() { return Desktop().GetModifiers(); }
+unsigned GetModifierKeys() {
+    return Desktop().GetModifiers();
+}
 
-bool IsKeyDown(int key) { return Desktop().IsKeyDown(key); }
+bool IsKeyDown(int key) {
+    return Desktop().IsKeyDown(key);
+}
 
-uint32_t GetLastInputTime() { return Desktop().GetLastInputTick().value_or(0); }
+uint32_t GetLastInputTime() {
+    return Desktop().GetLastInputTick().value_or(0);
+}
 
 bool IsInputRecent(uint32_t withinMs, bool withoutInput) {
     const std::optional<platform::TickMs> last = Desktop().GetLastInputTick();
     return last ? platform::TickCount() - *last < withinMs : withoutInput;
 }
 
-uint32_t GetHoverDelayMs() { return hoverDelayMs; }
+uint32_t GetHoverDelayMs() {
+    return hoverDelayMs;
+}
 
-void SetHoverDelayMs(int delayMs) { hoverDelayMs = delayMs < 1 ? kNeverMs : static_cast<uint32_t>(delayMs); }
+void SetHoverDelayMs(int delayMs) {
+    hoverDelayMs = delayMs < 1 ? kNeverMs : static_cast<uint32_t>(delayMs);
+}
 
-bool SetClipboardText(const std::string& text) { return Desktop().SetClipboardText(text); }
+bool SetClipboardText(const std::string& text) {
+    return Desktop().SetClipboardText(text);
+}
 
 std::optional<std::string> GetClipboardText(int maxCharacters) {
     std::optional<std::string> text = Desktop().GetClipboardText();

@@ -23,9 +23,13 @@ int SnapStep(int toNearEdge, int toFarEdge, int distance) {
 
 }  // namespace
 
-std::optional<Monitor> GetMonitorRects(const Rect& rect) { return Desktop().GetNearestMonitor(rect); }
+std::optional<Monitor> GetMonitorRects(const Rect& rect) {
+    return Desktop().GetNearestMonitor(rect);
+}
 
-std::optional<Monitor> GetMonitorRects(Point point) { return Desktop().GetNearestMonitor(point); }
+std::optional<Monitor> GetMonitorRects(Point point) {
+    return Desktop().GetNearestMonitor(point);
+}
 
 std::optional<Rect> GetPlacementArea(const Rect& rect, unsigned placementFlags) {
     const std::optional<Monitor> monitor = placementFlags & kPlaceOnCursorMonitor   ? GetMonitorRects(GetCursorPos())

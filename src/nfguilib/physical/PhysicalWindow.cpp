@@ -15,24 +15,40 @@ namespace nfgui {
 
 // --- Life ------------------------------------------------------------------------------------------------------------
 
-CPhysicalWindow::CPhysicalWindow() : core_(std::make_shared<CWindowCore>(*this)) { backBuffer_.EnsureMutex(); }
+CPhysicalWindow::CPhysicalWindow() : core_(std::make_shared<CWindowCore>(*this)) {
+    backBuffer_.EnsureMutex();
+}
 
 CPhysicalWindow::~CPhysicalWindow() {
     Destroy();
     core_->ForgetWindow();
 }
 
-void CPhysicalWindow::SetMessageCallback(CWindowMessageCallback* callback) { core_->callback = callback; }
+void CPhysicalWindow::SetMessageCallback(CWindowMessageCallback* callback) {
+    core_->callback = callback;
+}
 void CPhysicalWindow::SetMessageCallbackOverride(CPhysicalWindowMessageCallbackOverride* first) {
     core_->callbackOverride = first;
 }
-void CPhysicalWindow::SetProcOverride(CPhysicalWindowProcOverride* first) { core_->procOverride = first; }
-void CPhysicalWindow::SetPlacementListener(CWindowMessageCallback* listener) { core_->placement.listener = listener; }
+void CPhysicalWindow::SetProcOverride(CPhysicalWindowProcOverride* first) {
+    core_->procOverride = first;
+}
+void CPhysicalWindow::SetPlacementListener(CWindowMessageCallback* listener) {
+    core_->placement.listener = listener;
+}
 
-bool CPhysicalWindow::Create(const CPhysicalWindowParams& params) { return Core()->Open(params); }
-void CPhysicalWindow::Destroy() { Core()->Close(); }
-WindowId CPhysicalWindow::GetHwnd() const { return core_->Native().GetId(); }
-const CPhysicalWindowParams& CPhysicalWindow::GetParams() const { return core_->params; }
+bool CPhysicalWindow::Create(const CPhysicalWindowParams& params) {
+    return Core()->Open(params);
+}
+void CPhysicalWindow::Destroy() {
+    Core()->Close();
+}
+WindowId CPhysicalWindow::GetHwnd() const {
+    return core_->Native().GetId();
+}
+const CPhysicalWindowParams& CPhysicalWindow::GetParams() const {
+    return core_->params;
+}
 
 CPhysicalWindow* CPhysicalWindow::FromHwnd(WindowId handle) {
     for (const CWindowCore::Pointer& core : CWindowCore::GetAllOpen()) {
@@ -119,25 +135,45 @@ int CPhysicalWindow::SendInternalMessage(intptr_t value, intptr_t secondValue) {
 
 // --- Pixels and timers -----------------------------------------------------------------------------------------------
 
-CBitmapDC* CPhysicalWindow::GetBitmap() { return core_->GetBitmap(); }
-void CPhysicalWindow::Present() { Present(backBuffer_.GetRect()); }
-void CPhysicalWindow::Present(const Rect& area) { core_->Present(backBuffer_, area, area.Origin()); }
-void CPhysicalWindow::Present(const CBitmapDC& source, const Rect& from, Point to) { core_->Present(source, from, to); }
-void CPhysicalWindow::Invalidate() { core_->Invalidate(); }
-bool CPhysicalWindow::SetTimer(int id, int periodMs) { return core_->SetTimer(id, periodMs); }
-void CPhysicalWindow::KillTimer(int id) { core_->KillTimer(id); }
+CBitmapDC* CPhysicalWindow::GetBitmap() {
+    return core_->GetBitmap();
+}
+void CPhysicalWindow::Present() {
+    Present(backBuffer_.GetRect());
+}
+void CPhysicalWindow::Present(const Rect& area) {
+    core_->Present(backBuffer_, area, area.Origin());
+}
+void CPhysicalWindow::Present(const CBitmapDC& source, const Rect& from, Point to) {
+    core_->Present(source, from, to);
+}
+void CPhysicalWindow::Invalidate() {
+    core_->Invalidate();
+}
+bool CPhysicalWindow::SetTimer(int id, int periodMs) {
+    return core_->SetTimer(id, periodMs);
+}
+void CPhysicalWindow::KillTimer(int id) {
+    core_->KillTimer(id);
+}
 
 // --- Looks -----------------------------------------------------------------------------------------------------------
 
-void CPhysicalWindow::SetBackBufferSize(Size size) { core_->SetBackBufferSize(size); }
+void CPhysicalWindow::SetBackBufferSize(Size size) {
+    core_->SetBackBufferSize(size);
+}
 
 void CPhysicalWindow::SetWindowShape(const CBitmapDC& picture, std::optional<Pixel> keyColour, int cornerSize) {
     if (picture.GetHeight() < std::abs(cornerSize)) return;
     core_->Native().SetHoles(FindShapeHoles(picture, keyColour, cornerSize));
 }
 
-void CPhysicalWindow::ClearWindowShape() { core_->Native().SetHoles({}); }
-void CPhysicalWindow::SetWindowAlpha(int alpha) { core_->Native().SetOpacity(alpha); }
+void CPhysicalWindow::ClearWindowShape() {
+    core_->Native().SetHoles({});
+}
+void CPhysicalWindow::SetWindowAlpha(int alpha) {
+    core_->Native().SetOpacity(alpha);
+}
 
 void CPhysicalWindow::SetTitleWhenDifferent(const std::string& title) {
     if (!IsCreated() || title == core_->params.title) return;
@@ -148,15 +184,27 @@ void CPhysicalWindow::SetTitleWhenDifferent(const std::string& title) {
     Notify(GM_SETTEXT, 0, &text);
 }
 
-void CPhysicalWindow::SetCursor(const Cursor& cursor) { core_->cursor.SetUsual(cursor); }
-void CPhysicalWindow::SetOverrideCursor(std::optional<Cursor> cursor) { core_->cursor.SetOverride(std::move(cursor)); }
-void CPhysicalWindow::ShowCursor(bool show) { core_->cursor.Show(show); }
-void CPhysicalWindow::SetVerbose(bool on) { core_->params.verbose = on; }
+void CPhysicalWindow::SetCursor(const Cursor& cursor) {
+    core_->cursor.SetUsual(cursor);
+}
+void CPhysicalWindow::SetOverrideCursor(std::optional<Cursor> cursor) {
+    core_->cursor.SetOverride(std::move(cursor));
+}
+void CPhysicalWindow::ShowCursor(bool show) {
+    core_->cursor.Show(show);
+}
+void CPhysicalWindow::SetVerbose(bool on) {
+    core_->params.verbose = on;
+}
 
 // --- Showing ---------------------------------------------------------------------------------------------------------
 
-void CPhysicalWindow::Show(bool show) { Core()->Show(show); }
-bool CPhysicalWindow::IsShown() const { return core_->Native().IsShown(); }
+void CPhysicalWindow::Show(bool show) {
+    Core()->Show(show);
+}
+bool CPhysicalWindow::IsShown() const {
+    return core_->Native().IsShown();
+}
 
 bool CPhysicalWindow::IsShownAndRootShown() const {
     CWindowCore::Pointer root = core_;
@@ -180,14 +228,30 @@ void CPhysicalWindow::BringToForeground() {
     core_->Native().Activate();
 }
 
-void CPhysicalWindow::BringToTop() { core_->Native().Raise(); }
-bool CPhysicalWindow::IsActiveCaption() const { return core_->Native().IsActive(); }
-void CPhysicalWindow::SetTopmostLevel(TopmostLevel level) { core_->placement.SetTopmostLevel(level); }
-void CPhysicalWindow::SetTaskbarButton(bool on) { core_->placement.SetTaskbarButton(on); }
-void CPhysicalWindow::SetTaskbarButtonSaved(bool on) { core_->placement.SetTaskbarButtonSaved(on); }
-bool CPhysicalWindow::IsTaskbarButtonWanted() const { return core_->placement.IsTaskbarButtonWanted(); }
-void CPhysicalWindow::SetAutoClose(uint32_t delayMs) { core_->housekeeping.SetAutoClose(delayMs); }
-void CPhysicalWindow::CancelAutoClose() { core_->housekeeping.CancelAutoClose(); }
+void CPhysicalWindow::BringToTop() {
+    core_->Native().Raise();
+}
+bool CPhysicalWindow::IsActiveCaption() const {
+    return core_->Native().IsActive();
+}
+void CPhysicalWindow::SetTopmostLevel(TopmostLevel level) {
+    core_->placement.SetTopmostLevel(level);
+}
+void CPhysicalWindow::SetTaskbarButton(bool on) {
+    core_->placement.SetTaskbarButton(on);
+}
+void CPhysicalWindow::SetTaskbarButtonSaved(bool on) {
+    core_->placement.SetTaskbarButtonSaved(on);
+}
+bool CPhysicalWindow::IsTaskbarButtonWanted() const {
+    return core_->placement.IsTaskbarButtonWanted();
+}
+void CPhysicalWindow::SetAutoClose(uint32_t delayMs) {
+    core_->housekeeping.SetAutoClose(delayMs);
+}
+void CPhysicalWindow::CancelAutoClose() {
+    core_->housekeeping.CancelAutoClose();
+}
 
 // --- Placement -------------------------------------------------------------------------------------------------------
 
@@ -196,24 +260,52 @@ Rect CPhysicalWindow::GetWorkArea() const {
     return monitor ? monitor->workArea.Moved(Point{} - monitor->area.Origin()) : Rect{};
 }
 
-void CPhysicalWindow::SetRect(const Rect& rect) { Core()->placement.SetRect(rect); }
-void CPhysicalWindow::SetPosition(Point position) { Core()->placement.MoveTo(position); }
-void CPhysicalWindow::RestoreRect() { Core()->placement.SetRect(core_->placement.GetRestoreRect()); }
+void CPhysicalWindow::SetRect(const Rect& rect) {
+    Core()->placement.SetRect(rect);
+}
+void CPhysicalWindow::SetPosition(Point position) {
+    Core()->placement.MoveTo(position);
+}
+void CPhysicalWindow::RestoreRect() {
+    Core()->placement.SetRect(core_->placement.GetRestoreRect());
+}
 void CPhysicalWindow::Maximize(MaximiseMode mode, std::optional<Rect> restoreRect) {
     Core()->placement.Maximize(mode, restoreRect);
 }
-void CPhysicalWindow::ReapplyMaximize() { Core()->placement.ReapplyMaximize(); }
-void CPhysicalWindow::Minimize() { Core()->placement.Minimize(); }
-void CPhysicalWindow::Restore() { Core()->placement.Restore(); }
-void CPhysicalWindow::BringHere() { Core()->placement.BringHere(); }
-void CPhysicalWindow::SetPositionLocked(bool locked) { core_->placement.isLocked = locked; }
-void CPhysicalWindow::SetMovable(bool on) { core_->params.movable = on; }
-void CPhysicalWindow::SetBorderSizing(bool on) { core_->params.borderSizing = on; }
+void CPhysicalWindow::ReapplyMaximize() {
+    Core()->placement.ReapplyMaximize();
+}
+void CPhysicalWindow::Minimize() {
+    Core()->placement.Minimize();
+}
+void CPhysicalWindow::Restore() {
+    Core()->placement.Restore();
+}
+void CPhysicalWindow::BringHere() {
+    Core()->placement.BringHere();
+}
+void CPhysicalWindow::SetPositionLocked(bool locked) {
+    core_->placement.isLocked = locked;
+}
+void CPhysicalWindow::SetMovable(bool on) {
+    core_->params.movable = on;
+}
+void CPhysicalWindow::SetBorderSizing(bool on) {
+    core_->params.borderSizing = on;
+}
 
-bool CPhysicalWindow::IsMaximized() const { return core_->placement.IsMaximised(); }
-bool CPhysicalWindow::IsMinimized() const { return core_->Native().IsMinimised(); }
-bool CPhysicalWindow::IsMinimizedOrMaximized() const { return !IsPositionLocked() && !core_->placement.IsNormal(); }
-bool CPhysicalWindow::IsPositionLocked() const { return core_->placement.isLocked; }
+bool CPhysicalWindow::IsMaximized() const {
+    return core_->placement.IsMaximised();
+}
+bool CPhysicalWindow::IsMinimized() const {
+    return core_->Native().IsMinimised();
+}
+bool CPhysicalWindow::IsMinimizedOrMaximized() const {
+    return !IsPositionLocked() && !core_->placement.IsNormal();
+}
+bool CPhysicalWindow::IsPositionLocked() const {
+    return core_->placement.isLocked;
+}
 bool CPhysicalWindow::CanMaximize() const {
     return GetParams().maximisable && core_->placement.IsNormal() && !IsPositionLocked();
 }
@@ -224,18 +316,30 @@ bool CPhysicalWindow::CanMinimize() const {
 bool CPhysicalWindow::CanMove() const {
     return GetParams().movable && core_->placement.IsNormal() && !IsPositionLocked();
 }
-unsigned CPhysicalWindow::GetMonitorEdgeFlags() const { return core_->placement.GetMonitorEdges(); }
-unsigned CPhysicalWindow::GetCornerMask() const { return core_->placement.GetCornerMask(); }
+unsigned CPhysicalWindow::GetMonitorEdgeFlags() const {
+    return core_->placement.GetMonitorEdges();
+}
+unsigned CPhysicalWindow::GetCornerMask() const {
+    return core_->placement.GetCornerMask();
+}
 
 // --- Docking and the saved state -------------------------------------------------------------------------------------
 
 bool CPhysicalWindow::Dock(ScreenEdge edge, std::optional<Rect> restoreRect) {
     return Core()->docking.Dock(edge, restoreRect);
 }
-void CPhysicalWindow::Redock() { Core()->docking.Redock(); }
-void CPhysicalWindow::Undock() { Core()->docking.Undock(); }
-ScreenEdge CPhysicalWindow::GetDockEdge() const { return core_->docking.GetEdge(); }
-DockChoice CPhysicalWindow::NearestDockEdge(const Rect& rect) const { return core_->docking.ChooseEdge(rect); }
+void CPhysicalWindow::Redock() {
+    Core()->docking.Redock();
+}
+void CPhysicalWindow::Undock() {
+    Core()->docking.Undock();
+}
+ScreenEdge CPhysicalWindow::GetDockEdge() const {
+    return core_->docking.GetEdge();
+}
+DockChoice CPhysicalWindow::NearestDockEdge(const Rect& rect) const {
+    return core_->docking.ChooseEdge(rect);
+}
 
 void CPhysicalWindow::SetTopmostWhenDocked(bool on) {
     core_->params.topmostWhenDocked = on;
@@ -247,40 +351,90 @@ std::optional<PhysicalWindowState> CPhysicalWindow::ReadWindowState(const CPhysi
     return Core()->stateKeeper.Read();
 }
 
-void CPhysicalWindow::SaveWindowState() { core_->stateKeeper.Save(); }
-PhysicalWindowState CPhysicalWindow::BuildWindowState() const { return core_->stateKeeper.Build(); }
-bool CPhysicalWindow::ApplyWindowState(const PhysicalWindowState& state) { return Core()->stateKeeper.Apply(state); }
-void CPhysicalWindow::SetStateDirty() { core_->stateKeeper.SetDirty(); }
-void CPhysicalWindow::SetUserValue1(int32_t value) { core_->stateKeeper.SetUserValue(0, value); }
-void CPhysicalWindow::SetUserValue2(int32_t value) { core_->stateKeeper.SetUserValue(1, value); }
-int32_t CPhysicalWindow::GetUserValue1() const { return core_->stateKeeper.GetUserValue(0); }
-int32_t CPhysicalWindow::GetUserValue2() const { return core_->stateKeeper.GetUserValue(1); }
+void CPhysicalWindow::SaveWindowState() {
+    core_->stateKeeper.Save();
+}
+PhysicalWindowState CPhysicalWindow::BuildWindowState() const {
+    return core_->stateKeeper.Build();
+}
+bool CPhysicalWindow::ApplyWindowState(const PhysicalWindowState& state) {
+    return Core()->stateKeeper.Apply(state);
+}
+void CPhysicalWindow::SetStateDirty() {
+    core_->stateKeeper.SetDirty();
+}
+void CPhysicalWindow::SetUserValue1(int32_t value) {
+    core_->stateKeeper.SetUserValue(0, value);
+}
+void CPhysicalWindow::SetUserValue2(int32_t value) {
+    core_->stateKeeper.SetUserValue(1, value);
+}
+int32_t CPhysicalWindow::GetUserValue1() const {
+    return core_->stateKeeper.GetUserValue(0);
+}
+int32_t CPhysicalWindow::GetUserValue2() const {
+    return core_->stateKeeper.GetUserValue(1);
+}
 
 // --- Pointer ---------------------------------------------------------------------------------------------------------
 
-void CPhysicalWindow::SetCaptionRect(std::optional<Rect> rect) { core_->input.captionRect = rect; }
-SizingBorder CPhysicalWindow::HitTestBorder(Point inWindow) const { return core_->borderDrag.HitTest(inWindow); }
-void CPhysicalWindow::BeginMove() { Core()->easyMove.Begin(); }
-void CPhysicalWindow::SetMouseCapture(bool take) { core_->Native().SetCapture(take); }
-bool CPhysicalWindow::HasMouseCapture() const { return core_->Native().HasCapture(); }
-void CPhysicalWindow::HandOffPointer(CPhysicalWindow& target) { core_->input.HandOffTo(target.core_); }
+void CPhysicalWindow::SetCaptionRect(std::optional<Rect> rect) {
+    core_->input.captionRect = rect;
+}
+SizingBorder CPhysicalWindow::HitTestBorder(Point inWindow) const {
+    return core_->borderDrag.HitTest(inWindow);
+}
+void CPhysicalWindow::BeginMove() {
+    Core()->easyMove.Begin();
+}
+void CPhysicalWindow::SetMouseCapture(bool take) {
+    core_->Native().SetCapture(take);
+}
+bool CPhysicalWindow::HasMouseCapture() const {
+    return core_->Native().HasCapture();
+}
+void CPhysicalWindow::HandOffPointer(CPhysicalWindow& target) {
+    core_->input.HandOffTo(target.core_);
+}
 
 bool CPhysicalWindow::IsPointerTouchOrPen(PointerType device) {
     return CPointerAPI::IsActive() && (device == PointerType::Touch || device == PointerType::Pen);
 }
 
-void CPhysicalWindow::SetMouseBlocked(bool blocked) { core_->params.mouseBlocked = blocked; }
-bool CPhysicalWindow::IsMouseBlocked() const { return core_->input.IsBlocked(); }
-bool CPhysicalWindow::IsCursorInside() const { return core_->input.IsCursorInside(); }
-Point CPhysicalWindow::GetCursorClientPos() const { return ScreenToWindow(GetCursorPos()); }
-void CPhysicalWindow::StartMouseTracking() { core_->tracking.Start(); }
-void CPhysicalWindow::StopMouseTracking() { core_->tracking.Stop(); }
-void CPhysicalWindow::SetSendHover(bool on) { core_->tracking.sendsHover = on; }
-bool CPhysicalWindow::SendsHover() const { return core_->tracking.sendsHover; }
+void CPhysicalWindow::SetMouseBlocked(bool blocked) {
+    core_->params.mouseBlocked = blocked;
+}
+bool CPhysicalWindow::IsMouseBlocked() const {
+    return core_->input.IsBlocked();
+}
+bool CPhysicalWindow::IsCursorInside() const {
+    return core_->input.IsCursorInside();
+}
+Point CPhysicalWindow::GetCursorClientPos() const {
+    return ScreenToWindow(GetCursorPos());
+}
+void CPhysicalWindow::StartMouseTracking() {
+    core_->tracking.Start();
+}
+void CPhysicalWindow::StopMouseTracking() {
+    core_->tracking.Stop();
+}
+void CPhysicalWindow::SetSendHover(bool on) {
+    core_->tracking.sendsHover = on;
+}
+bool CPhysicalWindow::SendsHover() const {
+    return core_->tracking.sendsHover;
+}
 
-bool CPhysicalWindow::IsMenuOpen() { return OpenMenu::IsOpen(); }
-bool CPhysicalWindow::CloseMenuIfOutside() { return OpenMenu::CloseIfOutside(); }
-void CPhysicalWindow::ResetMenuClickEat() { OpenMenu::ResetClickEat(); }
+bool CPhysicalWindow::IsMenuOpen() {
+    return OpenMenu::IsOpen();
+}
+bool CPhysicalWindow::CloseMenuIfOutside() {
+    return OpenMenu::CloseIfOutside();
+}
+void CPhysicalWindow::ResetMenuClickEat() {
+    OpenMenu::ResetClickEat();
+}
 
 CMouseBlock::CMouseBlock(CPhysicalWindow& window) : core_(window.core_) {
     ++window.core_->input.blockCount;

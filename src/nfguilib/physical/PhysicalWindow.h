@@ -65,7 +65,7 @@ public:
     // --- Any thread --------------------------------------------------------------------------------------------------
     void PostClose();  // GM_CLOSE
     void PostDestroy();
-    void PostSystemCommand(SystemCommand command);  // what the user may not do is ignored
+    void PostSystemCommand(SystemCommand command);                       // what the user may not do is ignored
     bool PostInternalMessage(intptr_t value, intptr_t secondValue = 0);  // GM_POSTED
     int SendInternalMessage(intptr_t value, intptr_t secondValue = 0);   // waits for the handler's result
 
@@ -81,11 +81,11 @@ public:
     // --- Looks -------------------------------------------------------------------------------------------------------
     void SetBackBufferSize(Size size);  // clears it
     void ResizeBackBuffer() { SetBackBufferSize(GetWindowRect().GetSize()); }
-    // Cuts out the pixels of the key colour, or without one those with alpha 0. They are looked for in the corner squares
-    // of that size, for a negative size in a band of that width along the edges, for 0 everywhere.
+    // Cuts out the pixels of the key colour, or without one those with alpha 0. They are looked for in the corner
+    // squares of that size, for a negative size in a band of that width along the edges, for 0 everywhere.
     void SetWindowShape(const CBitmapDC& picture, std::optional<Pixel> keyColour, int cornerSize = 0);
     void ClearWindowShape();
-    void SetWindowAlpha(int alpha);  // 0 to 255
+    void SetWindowAlpha(int alpha);                        // 0 to 255
     void SetTitleWhenDifferent(const std::string& title);  // sends GM_SETTEXT
     void SetCursor(const Cursor& cursor);
     void SetOverrideCursor(std::optional<Cursor> cursor);
@@ -135,8 +135,8 @@ public:
     bool CanMaximize() const;
     bool CanMinimize() const;
     bool CanMove() const;
-    // While maximised or docked: the MonitorEdge bits of the sides that lie on the monitor's, and the corners that touch
-    // none (1 top left, 2 top right, 4 bottom left, 8 bottom right). Else 0.
+    // While maximised or docked: the MonitorEdge bits of the sides that lie on the monitor's, and the corners that
+    // touch none (1 top left, 2 top right, 4 bottom left, 8 bottom right). Else 0.
     unsigned GetMonitorEdgeFlags() const;
     unsigned GetCornerMask() const;
 
@@ -200,8 +200,8 @@ private:
     bool closeLabelExit_ = false;
 };
 
-// Keeps the mouse from a window for as long as it lives, as a modal box does. Blocks add up, are never saved, and do not
-// mind when the window goes first.
+// Keeps the mouse from a window for as long as it lives, as a modal box does. Blocks add up, are never saved, and do
+// not mind when the window goes first.
 class CMouseBlock {
 public:
     explicit CMouseBlock(CPhysicalWindow& window);

@@ -41,8 +41,8 @@ struct CPhysicalWindowParams {
     const CSkinBase* skin = nullptr;          // kept for the window's users
     CPhysicalWindow* parentWindow = nullptr;  // its owner: the window stays above it and is destroyed with it
     WindowId parentHandle = 0;                // an owner that neither is dragged along nor kept from closing itself
-    bool child = false;                       // its position counts from the owner's corner, and it moves with the owner
-    bool menuWindow = false;                  // never activated; closed by a press elsewhere
+    bool child = false;       // its position counts from the owner's corner, and it moves with the owner
+    bool menuWindow = false;  // never activated; closed by a press elsewhere
     bool menuEatsClosingClick = false;
     bool noActivatePopup = false;  // a tooltip: like a menu, but not closed by presses
     bool standardFrame = false;    // the window manager's
@@ -85,7 +85,7 @@ struct CPhysicalWindowParams {
     bool minimisable = true;
     bool dockable = false;
     bool topmostWhenDocked = true;
-    Size dockedSize = {270, 156};  // the width counts at the sides, the height at top and bottom
+    Size dockedSize = {270, 156};                        // the width counts at the sides, the height at top and bottom
     std::function<void(Point onScreen)> openWindowMenu;  // called for Alt+Space
 
     // --- What it does by itself --------------------------------------------------------------------------------------

@@ -101,7 +101,9 @@ Bytes PhysicalWindowState::Encode() const {
 
 std::optional<PhysicalWindowState> PhysicalWindowState::Decode(const Bytes& bytes) {
     if (GetWord(bytes, kTag) != kTagValue) return {};
-    const auto coordinate = [&](Word word) { return std::clamp(GetWord(bytes, word), -kMaxCoordinate, kMaxCoordinate); };
+    const auto coordinate = [&](Word word) {
+        return std::clamp(GetWord(bytes, word), -kMaxCoordinate, kMaxCoordinate);
+    };
     const auto side = [&](Word word) { return std::clamp(GetWord(bytes, word), 1, kMaxSidePixels); };
     const auto flags = static_cast<uint32_t>(GetWord(bytes, kFlags));
     return PhysicalWindowState{

@@ -22,7 +22,9 @@ std::vector<CWindowCore*>& OpenWindows() {
     return windows.Get();
 }
 
-Rect CentredOn(Point centre, Size size) { return Rect::At(centre - Point{size.width / 2, size.height / 2}, size); }
+Rect CentredOn(Point centre, Size size) {
+    return Rect::At(centre - Point{size.width / 2, size.height / 2}, size);
+}
 
 }  // namespace
 
@@ -250,7 +252,8 @@ void CWindowCore::OnKey(WindowCode code, const DesktopEvent& event) {
     // Keys with Alt are the desktop's.
     if ((event.modifiers & (kAltBit | kControlBit)) == kAltBit) {
         const auto openMenu = params.openWindowMenu;
-        if (code == GM_KEYDOWN && event.key.key == kKeySpace && openMenu && !input.IsBlocked()) openMenu(GetCursorPos());
+        if (code == GM_KEYDOWN && event.key.key == kKeySpace && openMenu && !input.IsBlocked())
+            openMenu(GetCursorPos());
         return;
     }
     if (code == GM_KEYDOWN) OfferKeyToModalLoop(event.key);

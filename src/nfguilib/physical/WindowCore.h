@@ -19,9 +19,9 @@
 
 namespace nfgui {
 
-// One life of a physical window, from before Create to Destroy, and the parts that it is made of. Whoever calls in holds
-// a share of it. So when a handler destroys or deletes the window, the code below it on the stack just runs to its end:
-// its codes then go nowhere, and its calls to the desktop reach a window that is not there.
+// One life of a physical window, from before Create to Destroy, and the parts that it is made of. Whoever calls in
+// holds a share of it. So when a handler destroys or deletes the window, the code below it on the stack just runs to
+// its end: its codes then go nowhere, and its calls to the desktop reach a window that is not there.
 class CWindowCore : public std::enable_shared_from_this<CWindowCore> {
 public:
     using Pointer = std::shared_ptr<CWindowCore>;

@@ -22,11 +22,17 @@ void Free(CVirtualWindow* window) {
 
 }  // namespace
 
-CVirtualWindow::~CVirtualWindow() { CVirtualWindow::Destroy(); }
+CVirtualWindow::~CVirtualWindow() {
+    CVirtualWindow::Destroy();
+}
 
-void* CVirtualWindow::operator new(std::size_t size) { return ::operator new(size); }
+void* CVirtualWindow::operator new(std::size_t size) {
+    return ::operator new(size);
+}
 
-void CVirtualWindow::operator delete(void* memory) { ::operator delete(memory); }
+void CVirtualWindow::operator delete(void* memory) {
+    ::operator delete(memory);
+}
 
 void CVirtualWindow::operator delete(CVirtualWindow* window, std::destroying_delete_t) {
     window->Destroy();
@@ -131,7 +137,9 @@ Rect CVirtualWindow::GetScreenRect() const {
     return Rect::At(window ? window->WindowToScreen(GetOffset()) : GetOffset(), GetSize());
 }
 
-Point CVirtualWindow::GetCursorPosInWindow() const { return GetCursorPos() - GetScreenRect().Origin(); }
+Point CVirtualWindow::GetCursorPosInWindow() const {
+    return GetCursorPos() - GetScreenRect().Origin();
+}
 
 CBitmapDC* CVirtualWindow::GetDrawBitmap() {
     return IsCreated() && !params_.parent ? &GetManager()->GetBackBuffer() : &background_;
@@ -179,13 +187,17 @@ void CVirtualWindow::SetCapture(bool take) {
     if (IsCreated()) GetManager()->SetCaptureWindow(*this, take);
 }
 
-bool CVirtualWindow::HasCapture() const { return IsCreated() && GetManager()->GetCaptureWindow() == this; }
+bool CVirtualWindow::HasCapture() const {
+    return IsCreated() && GetManager()->GetCaptureWindow() == this;
+}
 
 void CVirtualWindow::SetFocus() {
     if (IsCreated()) GetManager()->SetFocusWindow(this);
 }
 
-bool CVirtualWindow::HasFocus() const { return IsCreated() && GetManager()->GetFocusWindow() == this; }
+bool CVirtualWindow::HasFocus() const {
+    return IsCreated() && GetManager()->GetFocusWindow() == this;
+}
 
 void CVirtualWindow::ShowCursor(bool show) {
     if (IsCreated()) GetManager()->ShowCursor(show);

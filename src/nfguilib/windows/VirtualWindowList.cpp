@@ -21,9 +21,13 @@ CSimpleMutex* ListMutex() {
     return &mutex.Get();
 }
 
-WindowMessage Caused(const WindowMessage& cause, WindowCode code) { return {code, 0, {}, cause.sender, cause.level}; }
+WindowMessage Caused(const WindowMessage& cause, WindowCode code) {
+    return {code, 0, {}, cause.sender, cause.level};
+}
 
-bool IsAt(const CVirtualWindow& window, Point point) { return window.IsVisible() && window.GetRect().Contains(point); }
+bool IsAt(const CVirtualWindow& window, Point point) {
+    return window.IsVisible() && window.GetRect().Contains(point);
+}
 
 }  // namespace
 
@@ -107,7 +111,7 @@ void CVirtualWindowList::CheckHover(const WindowMessage& tick, bool allowsHover)
     if (!window) return;
     if (rest_ && platform::TickCount() - rest_->startTick >= GetHoverDelayMs()) {
         rest_.reset();
-        if (allowsHover && window->IsVisible() && GetMouseButtons() == 0)  window->Send(Caused(tick, GM_MOUSEHOVER));
+        if (allowsHover && window->IsVisible() && GetMouseButtons() == 0) window->Send(Caused(tick, GM_MOUSEHOVER));
     }
     if (window) window->GetChildren().CheckHover(tick, allowsHover);
 }

@@ -12,7 +12,8 @@ class CVirtualWindow;
 class CVirtualWindowManager;
 
 // The children of a window, or the top windows of a manager, in the order of their creation. It routes mouse codes to
-// them and tells them when the pointer enters, rests and leaves. Any of its calls may end with the list changed or gone.
+// them and tells them when the pointer enters, rests and leaves. Any of its calls may end with the list changed or
+// gone.
 class CVirtualWindowList : public CWatchable {
 public:
     explicit CVirtualWindowList(const CVirtualWindow* parent = nullptr) : parent_(parent) {}

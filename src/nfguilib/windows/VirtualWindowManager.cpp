@@ -183,7 +183,9 @@ bool CVirtualWindowManager::ForwardNotification(CControlNotify& notify) {
     return owner_ && owner_->SendNotify(notify);
 }
 
-CPhysicalWindow* CVirtualWindowManager::GetPhysicalWindow() const { return physicalWindow_; }
+CPhysicalWindow* CVirtualWindowManager::GetPhysicalWindow() const {
+    return physicalWindow_;
+}
 
 // --- Capture, focus and timers ---------------------------------------------------------------------------------------
 
@@ -269,7 +271,9 @@ void CVirtualWindowManager::PresentRect(const Rect& area) {
     if (physicalWindow_) physicalWindow_->Present(area);
 }
 
-void CVirtualWindowManager::PresentAll() { PresentRect(Rect::Of(params_.size)); }
+void CVirtualWindowManager::PresentAll() {
+    PresentRect(Rect::Of(params_.size));
+}
 
 void CVirtualWindowManager::SetWindowShape(Pixel keyColour, int cornerSize) {
     if (physicalWindow_) physicalWindow_->SetWindowShape(backBuffer_, keyColour, cornerSize);
@@ -279,9 +283,13 @@ void CVirtualWindowManager::ClearWindowShape() {
     if (physicalWindow_) physicalWindow_->ClearWindowShape();
 }
 
-bool CVirtualWindowManager::IsMaximised() const { return physicalWindow_ && physicalWindow_->IsMaximized(); }
+bool CVirtualWindowManager::IsMaximised() const {
+    return physicalWindow_ && physicalWindow_->IsMaximized();
+}
 
-unsigned CVirtualWindowManager::GetCornerMask() const { return physicalWindow_ ? physicalWindow_->GetCornerMask() : 0; }
+unsigned CVirtualWindowManager::GetCornerMask() const {
+    return physicalWindow_ ? physicalWindow_->GetCornerMask() : 0;
+}
 
 unsigned CVirtualWindowManager::GetMonitorEdges() const {
     return physicalWindow_ ? physicalWindow_->GetMonitorEdgeFlags() : 0;
@@ -289,7 +297,9 @@ unsigned CVirtualWindowManager::GetMonitorEdges() const {
 
 // --- Title bar -------------------------------------------------------------------------------------------------------
 
-void CVirtualWindowManager::AttachTitleBar(bool attached) { SetTitleBar(attached ? offeredTitleBar_.Get() : nullptr); }
+void CVirtualWindowManager::AttachTitleBar(bool attached) {
+    SetTitleBar(attached ? offeredTitleBar_.Get() : nullptr);
+}
 
 void CVirtualWindowManager::SetTitleBackgrounds(const CBitmapDC& active, const CBitmapDC& inactive) {
     if (offeredTitleBar_) offeredTitleBar_->SetBackgrounds(active, inactive);

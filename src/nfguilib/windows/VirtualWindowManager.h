@@ -33,9 +33,10 @@ struct CVirtualWindowManagerParams {
 // Stands between a physical window and the virtual windows in it: it routes mouse, keys and timers to them, and keeps
 // what they share, which is capture, focus, the tooltip and the background. Create it before the physical window.
 //
-// Its owner gets from the manager (kFromManager) GM_PRECREATE, GM_CREATE, GM_MOVE, GM_SIZE and then GM_REDRAW, GM_SIZING,
-// GM_DOCKSIZING, GM_EXITSIZEMOVE, GM_FOCUSCHANGED and GM_PAINTED. All else that no window has consumed, and GM_MOVE a
-// second time, comes as the physical window sent it (kFromPhysicalWindow). Any handler may delete the manager.
+// Its owner gets from the manager (kFromManager) GM_PRECREATE, GM_CREATE, GM_MOVE, GM_SIZE and then GM_REDRAW,
+// GM_SIZING, GM_DOCKSIZING, GM_EXITSIZEMOVE, GM_FOCUSCHANGED and GM_PAINTED. All else that no window has consumed, and
+// GM_MOVE a second time, comes as the physical window sent it (kFromPhysicalWindow). Any handler may delete the
+// manager.
 class CVirtualWindowManager : public CWindowMessageCallback, public CSkinWindow {
 public:
     CVirtualWindowManager();
@@ -88,7 +89,8 @@ public:
     void UpdateTitleBar();                       // places and redraws it too
     int GetTitleBarHeight() const;
 
-    // --- The tooltip. Its owner is only compared; skin, typeface and bounds may be left out ------------------------------------------------------
+    // --- The tooltip. Its owner is only compared; skin, typeface and bounds may be left out
+    // ------------------------------------------------------
     void ShowToolTip(const CVirtualWindow* owner, CToolTipParams request);
     void ShowToolTipText(const CVirtualWindow* owner, const std::string& text, Point onScreen,
                          ToolTipAnchor anchor = ToolTipAnchor::TopLeft);
@@ -102,7 +104,7 @@ private:
 
     bool ArmTimer(CVirtualWindow& window, int timerId, int periodMs);
     void ReleaseTimer(const CVirtualWindow& window, std::optional<int> timerId);  // none: all
-    bool ForgetWindow(const CVirtualWindow& window);  // true when it had the focus
+    bool ForgetWindow(const CVirtualWindow& window);                              // true when it had the focus
 
     bool Route(const WindowMessage& message);
     bool OnCreate(const WindowMessage& message);

@@ -31,7 +31,9 @@ CDesktopWindow::~CDesktopWindow() {
     if (desktop_) desktop_->Unregister(*this);
 }
 
-bool CDesktopWindow::IsActive() const { return desktop_ && desktop_->active_ == id_; }
+bool CDesktopWindow::IsActive() const {
+    return desktop_ && desktop_->active_ == id_;
+}
 
 void CDesktopWindow::Present(std::span<const uint32_t> picture, Size pictureSize, const Rect& block, Point to) {
     if (!desktop_) return;
@@ -86,7 +88,9 @@ void CDesktopWindow::SetCapture(bool take) {
     ApplyCapture(take);
 }
 
-bool CDesktopWindow::HasCapture() const { return desktop_ && desktop_->capture_ == id_; }
+bool CDesktopWindow::HasCapture() const {
+    return desktop_ && desktop_->capture_ == id_;
+}
 
 void CDesktopWindow::AdoptRect(const Rect& rect) {
     rect_ = rect;

@@ -9,7 +9,9 @@
 
 namespace platform {
 
-void PrintTo(const Point& point, std::ostream* out) { *out << "(" << point.x << ", " << point.y << ")"; }
+void PrintTo(const Point& point, std::ostream* out) {
+    *out << "(" << point.x << ", " << point.y << ")";
+}
 
 void PrintTo(const Rect& rect, std::ostream* out) {
     *out << rect.width << " x " << rect.height << " at (" << rect.x << ", " << rect.y << ")";
@@ -23,7 +25,8 @@ std::vector<WindowCode> CRecordingOwner::TakeCodes(const std::vector<WindowCode>
     std::vector<WindowCode> codes;
     for (const WindowMessage& message : std::exchange(messages, {})) {
         const WindowCode code = message.code;
-        const bool isNoise = code == GM_TIMER || code == GM_ERASEBKGND || (code >= GM_MOUSEENTER && code <= GM_MOUSEPOS);
+        const bool isNoise =
+            code == GM_TIMER || code == GM_ERASEBKGND || (code >= GM_MOUSEENTER && code <= GM_MOUSEPOS);
         if (only.empty() ? !isNoise : std::ranges::count(only, code) > 0) codes.push_back(code);
     }
     return codes;

@@ -1,9 +1,8 @@
-#include "nfguilib/controls/UiControlBase.h"
-
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/timers/GuiTimer.h"
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/UiControlBase.h"
 
 using namespace nfgui;
 using testing::ElementsAre;

@@ -1,7 +1,7 @@
-#include <gmock/gmock.h>
-
 #include <string>
 #include <vector>
+
+#include <gmock/gmock.h>
 
 #include "desktop/simulated/SimulatedDesktop.h"
 

@@ -10,7 +10,9 @@
 namespace nfgui {
 namespace {
 
-bool IsSide(ScreenEdge edge) { return edge == ScreenEdge::Left || edge == ScreenEdge::Right; }
+bool IsSide(ScreenEdge edge) {
+    return edge == ScreenEdge::Left || edge == ScreenEdge::Right;
+}
 
 // Along one edge of the room that other panels leave.
 Rect StripAt(ScreenEdge edge, const Rect& room, Size size) {

@@ -177,7 +177,9 @@ bool CPlacement::HasTaskbarButton() const {
     return params.taskbarButton && !core_.IsChild() && (isTaskbarButtonOn_ || params.alwaysTaskbarButton);
 }
 
-void CPlacement::OnOpened() { restoreRect_ = core_.params.rect; }
+void CPlacement::OnOpened() {
+    restoreRect_ = core_.params.rect;
+}
 
 void CPlacement::OnShown() {
     if (std::exchange(isMonitorChangePending_, false)) ReapplyMaximize();
@@ -188,7 +190,9 @@ void CPlacement::OnLeftButtonUp() {
 }
 
 // Taken as it comes: asking again for what the window manager has refused would never end.
-void CPlacement::OnPlacedFromOutside() { Report(false); }
+void CPlacement::OnPlacedFromOutside() {
+    Report(false);
+}
 
 void CPlacement::OnMinimised() {
     mode_ = MaximiseMode::None;

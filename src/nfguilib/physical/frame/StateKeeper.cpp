@@ -86,7 +86,7 @@ PhysicalWindowState CStateKeeper::Build() const {
     PhysicalWindowState state = {
         .rect = placement.IsNormal() ? core_.params.rect : placement.GetRestoreRect(),
         .dockedSize = core_.params.dockedSize,
-        .placement = placement.IsMaximised()         ? Placement::Maximised
+        .placement = placement.IsMaximised()        ? Placement::Maximised
                      : core_.Native().IsMinimised() ? Placement::Minimised
                                                     : Placement::Normal,
         .isHidden = !core_.Native().IsShown(),
@@ -121,7 +121,9 @@ void CStateKeeper::SetUserValue(size_t index, int32_t value) {
     SetDirty();
 }
 
-bool CStateKeeper::IsOn() const { return core_.params.saveState || core_.params.saveStatePeriodically; }
+bool CStateKeeper::IsOn() const {
+    return core_.params.saveState || core_.params.saveStatePeriodically;
+}
 
 // A window that the user cannot size keeps the size that its program gives it.
 Rect CStateKeeper::WithAllowedSize(const Rect& saved) const {

@@ -41,7 +41,8 @@ SizingBorder CBorderDrag::HitTest(Point inWindow) const {
     };
 
     const ScreenEdge dockEdge = core_.docking.GetEdge();
-    if (params.gripOnly) return dockEdge == ScreenEdge::None && hits(BottomRight, params.cornerSize) ? BottomRight : None;
+    if (params.gripOnly)
+        return dockEdge == ScreenEdge::None && hits(BottomRight, params.cornerSize) ? BottomRight : None;
     if (dockEdge != ScreenEdge::None) {
         constexpr std::array kFreeSides = {None, Right, Bottom, Left, Top};  // by ScreenEdge
         const SizingBorder side = kFreeSides[static_cast<size_t>(dockEdge)];
@@ -106,7 +107,9 @@ SizingBorder CBorderDrag::FindDraggable(Point point) const {
     return kOwnDragBorders[static_cast<size_t>(border)];
 }
 
-bool CBorderDrag::SizesByItself() const { return core_.params.borderSizing && !core_.placement.isLocked; }
+bool CBorderDrag::SizesByItself() const {
+    return core_.params.borderSizing && !core_.placement.isLocked;
+}
 
 void CBorderDrag::SizeTo(Rect wanted) {
     const SizingBorder border = border_;

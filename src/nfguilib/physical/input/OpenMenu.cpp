@@ -13,7 +13,9 @@ CWindowCore* openMenu = nullptr;  // a window that closes is forgotten first
 bool eatsClosingClick = false;
 unsigned eatenButton = 0;
 
-void Close() { std::exchange(openMenu, nullptr)->shared_from_this()->OnDeactivated(); }
+void Close() {
+    std::exchange(openMenu, nullptr)->shared_from_this()->OnDeactivated();
+}
 
 }  // namespace
 
@@ -27,7 +29,9 @@ void Forget(const CWindowCore& menu) {
     if (openMenu == &menu) openMenu = nullptr;
 }
 
-bool IsOpen() { return openMenu != nullptr; }
+bool IsOpen() {
+    return openMenu != nullptr;
+}
 
 void CloseForNewMenu() {
     if (!openMenu) return;
@@ -47,9 +51,13 @@ bool CloseIfOutside() {
     return eats;
 }
 
-void ResetClickEat() { eatsClosingClick = false; }
+void ResetClickEat() {
+    eatsClosingClick = false;
+}
 
-void EatNextMouseUp(platform::MouseButtonBit button) { eatenButton = button; }
+void EatNextMouseUp(platform::MouseButtonBit button) {
+    eatenButton = button;
+}
 
 bool ConsumeEatenMouseUp(platform::MouseButtonBit button) {
     if (eatenButton != button) return false;

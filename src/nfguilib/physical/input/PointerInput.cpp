@@ -20,7 +20,9 @@ constexpr uint32_t kBounceMs = 50;  // a second press this soon is a contact tha
 constexpr int kDoubleClickReachPixels = 30;
 
 // With the first column and row outside.
-bool Touches(const Rect& rect, Point point) { return rect.Grown({0, 0, 1, 1}).Contains(point); }
+bool Touches(const Rect& rect, Point point) {
+    return rect.Grown({0, 0, 1, 1}).Contains(point);
+}
 
 }  // namespace
 
@@ -49,9 +51,13 @@ void CPointerInput::HandOffTo(std::shared_ptr<CWindowCore> target) {
     isHandOffStarted_ = false;
 }
 
-bool CPointerInput::IsBlocked() const { return core_.params.mouseBlocked || blockCount > 0; }
+bool CPointerInput::IsBlocked() const {
+    return core_.params.mouseBlocked || blockCount > 0;
+}
 
-bool CPointerInput::IsCursorInside() const { return core_.IsOpen() && Touches(core_.params.rect, GetCursorPos()); }
+bool CPointerInput::IsCursorInside() const {
+    return core_.IsOpen() && Touches(core_.params.rect, GetCursorPos());
+}
 
 bool CPointerInput::PassToHandOffTarget(const Event& event) {
     const CWindowCore::Pointer target = handOffTarget_.lock();
@@ -174,6 +180,8 @@ bool CPointerInput::IsInCaption(const Event& event) const {
     return captionRect && Touches(*captionRect, InWindow(event));
 }
 
-Point CPointerInput::InWindow(const Event& event) const { return event.position - core_.params.rect.Origin(); }
+Point CPointerInput::InWindow(const Event& event) const {
+    return event.position - core_.params.rect.Origin();
+}
 
 }  // namespace nfgui

@@ -18,7 +18,8 @@ namespace {
 using Kind = DesktopEvent::Kind;
 
 constexpr std::pair<const char*, const char*> kHints[] = {
-    {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},  // else the first surface replaces the X window, with shape and properties
+    {SDL_HINT_FRAMEBUFFER_ACCELERATION,
+     "0"},  // else the first surface replaces the X window, with shape and properties
     {SDL_HINT_TOUCH_MOUSE_EVENTS, "0"},
     {SDL_HINT_MOUSE_TOUCH_EVENTS, "0"},
     {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},
@@ -201,7 +202,8 @@ private:
             if (isWorkArea || event.type == ConfigureNotify) QueueForAll(Kind::MonitorsChanged);
             return;
         }
-        CSdlWindow* const window = FindWindowIf([&](const CSdlWindow& w) { return w.GetXWindow() == event.xany.window; });
+        CSdlWindow* const window =
+            FindWindowIf([&](const CSdlWindow& w) { return w.GetXWindow() == event.xany.window; });
         if (!window) return;
         switch (event.type) {
             case ButtonPress:

@@ -7,9 +7,9 @@
 
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <X11/Xcursor/Xcursor.h>
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
-#include <X11/Xcursor/Xcursor.h>
 
 #include "platform/text/TextCodec.h"
 
@@ -43,9 +43,9 @@ Window XWindowOf(SDL_Window* window) {
     if (cursor.picture) return MakePictureCursor(display, *cursor.picture, cursor.hotSpot);
     if (cursor.shape == CursorShape::Hidden) return MakePictureCursor(display, {{1, 1}, {0}}, {});
     // In the order of CursorShape.
-    constexpr std::array<unsigned, 7> kGlyphs = {
-        XC_left_ptr,          XC_left_ptr,           XC_xterm, XC_sb_h_double_arrow, XC_sb_v_double_arrow,
-        XC_bottom_right_corner, XC_bottom_left_corner};
+    constexpr std::array<unsigned, 7> kGlyphs = {XC_left_ptr,          XC_left_ptr,          XC_xterm,
+                                                 XC_sb_h_double_arrow, XC_sb_v_double_arrow, XC_bottom_right_corner,
+                                                 XC_bottom_left_corner};
     return XCreateFontCursor(display, kGlyphs[static_cast<size_t>(cursor.shape)]);
 }
 
@@ -164,7 +164,9 @@ void CSdlWindow::ReserveStrip(ScreenEdge edge, const Rect& strip) {
     x_.WriteProperty(xWindow_, property, XA_CARDINAL, strut);
 }
 
-void CSdlWindow::SetTitle(const std::string& title) { SDL_SetWindowTitle(window_.get(), Utf8FromText(title).c_str()); }
+void CSdlWindow::SetTitle(const std::string& title) {
+    SDL_SetWindowTitle(window_.get(), Utf8FromText(title).c_str());
+}
 
 void CSdlWindow::SetIcons(std::span<const Image> sizes) {
     std::vector<long> values;

@@ -16,10 +16,9 @@ unsigned ModifierOf(int key) {
 }
 
 Rect WithoutStrip(const Rect& area, ScreenEdge edge, const Rect& strip) {
-    return Rect::FromEdges(edge == ScreenEdge::Left ? strip.Right() : area.x,
-                           edge == ScreenEdge::Top ? strip.Bottom() : area.y,
-                           edge == ScreenEdge::Right ? strip.x : area.Right(),
-                           edge == ScreenEdge::Bottom ? strip.y : area.Bottom())
+    return Rect::FromEdges(
+               edge == ScreenEdge::Left ? strip.Right() : area.x, edge == ScreenEdge::Top ? strip.Bottom() : area.y,
+               edge == ScreenEdge::Right ? strip.x : area.Right(), edge == ScreenEdge::Bottom ? strip.y : area.Bottom())
         .Intersection(area);
 }
 
@@ -62,7 +61,9 @@ void CSimulatedWindow::RestoreFromOutside() {
     screen_.Send(GetId(), {Kind::Restored});
 }
 
-void CSimulatedWindow::RequestClose() { screen_.Send(GetId(), {Kind::CloseRequested}); }
+void CSimulatedWindow::RequestClose() {
+    screen_.Send(GetId(), {Kind::CloseRequested});
+}
 
 Coverage CSimulatedWindow::GetCoverage() const {
     Coverage coverage = Coverage::Clear;
@@ -106,7 +107,9 @@ void CSimulatedWindow::ApplyShown(bool activate) {
     if (activate) Activate();
 }
 
-void CSimulatedWindow::ApplyMinimised() { screen_.PassFocusOn(*this); }
+void CSimulatedWindow::ApplyMinimised() {
+    screen_.PassFocusOn(*this);
+}
 
 void CSimulatedWindow::ApplyPixels(const Image& picture, std::span<const Rect> changed) {
     screenPicture.size = picture.size;
@@ -188,7 +191,9 @@ void CSimulatedDesktop::MoveFinger(Point to, int finger) {
     SendFinger(Kind::PointerMove, finger);
 }
 
-void CSimulatedDesktop::LiftFinger(int finger) { SendFinger(Kind::PointerUp, finger); }
+void CSimulatedDesktop::LiftFinger(int finger) {
+    SendFinger(Kind::PointerUp, finger);
+}
 
 void CSimulatedDesktop::PressKey(int key) {
     modifiers_ |= ModifierOf(key);
