@@ -169,7 +169,8 @@ uint32_t CUtilityTimerSingleton::Impl::GetSleepMs() {
     int64_t sleepMs = kLongestSleepMs;
     for (const CUtilityTimer* const timer : timers) {
         const bool needsPass = !timer->dueBase_ || timer->triggered_;
-        const int64_t leftMs = needsPass ? 0 : int64_t{timer->intervalMs_} + 1 - static_cast<int32_t>(now - *timer->dueBase_);
+        const int64_t leftMs =
+            needsPass ? 0 : int64_t{timer->intervalMs_} + 1 - static_cast<int32_t>(now - *timer->dueBase_);
         sleepMs = std::min(sleepMs, leftMs);
     }
     return static_cast<uint32_t>(std::max<int64_t>(sleepMs, kShortestSleepMs));

@@ -28,8 +28,8 @@ struct CUtilityTimerStatistics {
 };
 
 // Periodic housekeeping: calls its owner back every so many milliseconds on the thread of its singleton, which sleeps
-// until a timer is due, at least 10 ms, and serves its timers one after another. The rate has no drift; a timer that was held up makes up for at
-// most three intervals (or a second).
+// until a timer is due, at least 10 ms, and serves its timers one after another. The rate has no drift; a timer that
+// was held up makes up for at most three intervals (or a second).
 //
 // All operations may be called from any thread, also from a callback. Stop and the destructor wait for the pass that is
 // running: never call them while holding a lock that a callback of the same singleton takes.
@@ -82,7 +82,7 @@ public:
 
     void AddTimer(CUtilityTimer* timer);
     void RemoveTimer(CUtilityTimer* timer);
-    void Wake();  // a timer is due sooner than it was
+    void Wake();                                                     // a timer is due sooner than it was
     void GetStatistics(std::vector<CUtilityTimerStatistics>& list);  // in the order in which the timers joined
     void ResetStatistics();
 
