@@ -1,5 +1,6 @@
 #include "corvex/Corvex.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
+#include "nfaudioout/simulated/SimulatedSignals.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
@@ -16,6 +17,17 @@ bool IsInstalled() {
     return path.starts_with("/usr/") || path.starts_with("/opt/");
 }
 
+int RunEngine(bool& isInConsole) {
+    CCorvex corvex;
+    corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    const std::string commandLine = JoinCommandLine(arguments);
+    if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
+    const int status = corvex.ServiceCmdLineMain(arguments);
+    isInConsole = corvex.IsCommandLineTest();
+    return status;
+}
+
 }  // namespace
 
 int main() {
@@ -26,10 +38,8 @@ int main() {
     platform::CRealFft::LoadMeasuredPlans((GetAppDataFolder("Corvex") + "fft.plans").c_str());
     InstallSimulatedAudio();
 
-    CCorvex corvex;
-    corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
-    const std::vector<std::string> arguments = platform::CurrentArguments();
-    const std::string commandLine = JoinCommandLine(arguments);
-    if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
-    return corvex.ServiceCmdLineMain(arguments);
+    bool isInConsole = false;
+    const int status = RunEngine(isInConsole);
+    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
+    return status == 0 && CSimulatedSignals::HasRecordingFailed() ? 1 : status;
 }
