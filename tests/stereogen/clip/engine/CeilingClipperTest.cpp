@@ -24,12 +24,11 @@ TEST_F(CeilingClipperTest, CutsDeeperTheMoreTheCleanUpGaveBack) {
     const struct {
         float first, again, progress, expected;
     } cases[] = {
-        {1199, 900, 1, 900},     // under the ceiling now
-        {1199, 1100, 1, 900},    // half came back, so twice the overshoot is taken
-        {-1199, -1100, 1, -900},
-        {1099, 1100, 0, 900},    // all came back, but early rounds reckon with half at most
-        {1099, 1100, 1, 300},    // late ones with seven eighths
-        {1499, 1500, 1, 0},      // never past zero
+        {1199, 900, 1, 900},                            // under the ceiling now
+        {1199, 1100, 1, 900},                           // half came back, so twice the overshoot is taken
+        {-1199, -1100, 1, -900}, {1099, 1100, 0, 900},  // all came back, but early rounds reckon with half at most
+        {1099, 1100, 1, 300},                           // late ones with seven eighths
+        {1499, 1500, 1, 0},                             // never past zero
     };
     for (const auto& c : cases) {
         EXPECT_EQ(std::abs(ClipConstant(c.first, {})), kLevel);

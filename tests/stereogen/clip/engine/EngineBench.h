@@ -66,7 +66,8 @@ public:
     }
 
     void Process(std::span<const float> block, std::span<float> output, bool oversample, ClipCoreMemory& with) {
-        core.begin_block({record, with, binding.emphasis_curve, binding.blend_weights, binding.observer, binding.channel});
+        core.begin_block(
+            {record, with, binding.emphasis_curve, binding.blend_weights, binding.observer, binding.channel});
         core.process_block(block.data(), block.data(), output.data(), oversample);
         core.end_block();
     }

@@ -62,7 +62,8 @@ TEST(AllowedSpectrum, HasRoomForOddBassHarmonicsBelowTheCorner) {
 
 TEST(AllowedSpectrum, EmphasisAppliesToNoiseButNotBetweenTones) {
     Bench bench;
-    const std::vector<float> emphasis(kFormat.bins(), 2), signal = Bench::Signal(12, {{3000, 0.5}, {3300, 0.5}}, 0.003f);
+    const std::vector<float> emphasis(kFormat.bins(), 2),
+        signal = Bench::Signal(12, {{3000, 0.5}, {3300, 0.5}}, 0.003f);
     bench.binding.emphasis_curve = emphasis.data();
     const int between = kFormat.bin(3150), far = kFormat.bin(10000);
     EXPECT_NEAR(Allowance(bench, signal)[far], 3, 0.01);
