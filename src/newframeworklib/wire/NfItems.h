@@ -47,7 +47,7 @@ inline bool IsBlob(const CSerialize& in, int id) {
 
 // Copies the value when the reader stands on the item with this number.
 template <class Number>
-    requires std::is_integral_v<Number>
+requires std::is_integral_v<Number>
 void NfTakeItem(const CSerialize& in, int id, Number& value) {
     if (IsInteger(in, id)) value = static_cast<Number>(in.GetInteger());
 }

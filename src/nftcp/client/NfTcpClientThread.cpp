@@ -60,7 +60,8 @@ bool CNfTcpClientThread::IsClientAllowed(const std::string& host, int) {
     const bool isPattern = allowed.mask != 0 || client_.info_.host == "*.*.*.*";
     const bool isAllowed = isPattern && ((ParseIpAddressMask(host) ^ allowed.address) & allowed.mask) == 0;
     DebugPrintf("Connection from %s...%s", host.c_str(), isAllowed ? "allowed!\n" : "refused, not an allowed IP.\n");
-    status_.Report(FormatString(isAllowed ? "Connection from %s accepted" : "Connection from %s refused", host.c_str()));
+    status_.Report(
+        FormatString(isAllowed ? "Connection from %s accepted" : "Connection from %s refused", host.c_str()));
     return isAllowed;
 }
 

@@ -14,7 +14,7 @@ class CNfTcpLinkStatistics {
 public:
     void Declare(CNfTcpMirror& tree, bool isVisible);
     void Open() { isOpen_ = true; }  // the tree is complete
-    void Reset();  // with the tree, while no thread of the link runs
+    void Reset();                    // with the tree, while no thread of the link runs
 
     void CountSent(int payloadBytes) { sent_.Count(payloadBytes); }
     void CountReceived(int payloadBytes) { received_.Count(payloadBytes); }

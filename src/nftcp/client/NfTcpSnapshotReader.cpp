@@ -68,7 +68,8 @@ bool CNfTcpSnapshotReader::ReadItem() {
         case Tag::UserInterfaceSettings:
             return ReadUserInterfaceSettings();
         case Tag::PresetManagerCount:
-            return Repeat(kMaxObjects - tree_.GetPresetManagers().GetCount(), [this](int) { return ReadPresetManager(); });
+            return Repeat(kMaxObjects - tree_.GetPresetManagers().GetCount(),
+                          [this](int) { return ReadPresetManager(); });
         case Tag::CoreCount:
             return ReadCores();
         case Tag::AudioModel:  // with a damaged one, the rest is still of use
@@ -92,7 +93,8 @@ bool CNfTcpSnapshotReader::ReadItem() {
 }
 
 bool CNfTcpSnapshotReader::OfferToServices() {
-    return std::ranges::all_of(services_, [this](const auto& service) { return service->ReadSnapshotItem(in_, error_); });
+    return std::ranges::all_of(services_,
+                               [this](const auto& service) { return service->ReadSnapshotItem(in_, error_); });
 }
 
 // --- Objects ---------------------------------------------------------------------------------------------------------
@@ -212,7 +214,8 @@ bool CNfTcpSnapshotReader::ReadUserInterfaceSettings() {
         if (!IsBlob(in, Tag::UserInterfaceSettings)) return true;
         return settings.size() < kMaxObjects && NfReadForm(in, settings.emplace_back());
     };
-    return Require(IsBlob(in_) && NfForEachItem(in_.GetBlob(), readItem), "UserInterfaceSettings Serialization error 1");
+    return Require(IsBlob(in_) && NfForEachItem(in_.GetBlob(), readItem),
+                   "UserInterfaceSettings Serialization error 1");
 }
 
 // --- Steps -----------------------------------------------------------------------------------------------------------

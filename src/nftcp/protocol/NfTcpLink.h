@@ -67,5 +67,6 @@ private:
 bool NfTcpIsFlooded(const SimpleComm::CClientThread& connection);
 
 // A package of 32-bit numbers with the rest of its payload after them.
-SimpleComm::CPackage NfTcpPackage(int type, std::initializer_list<uint32_t> numbers, std::span<const uint8_t> rest = {});
+SimpleComm::CPackage NfTcpPackage(int type, std::initializer_list<uint32_t> numbers,
+                                  std::span<const uint8_t> rest = {});
 SimpleComm::CPackage NfTcpPackage(int type, const CSerialize& run);

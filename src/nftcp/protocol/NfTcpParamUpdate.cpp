@@ -29,7 +29,8 @@ bool IsMirrored(const CNfParameter& parameter) {
 }
 
 void WriteValue(CSerialize& out, const CNfParameter& parameter, int kind, int level) {
-    const int flags = (parameter.IsModified() ? kModifiedBit : 0) | (kind == NfKind::ClientChanged ? kByOperatorBit : 0);
+    const int flags =
+        (parameter.IsModified() ? kModifiedBit : 0) | (kind == NfKind::ClientChanged ? kByOperatorBit : 0);
     out.AddInteger(NfParamTag::Flags, kSerializeUInt8, flags);
     if (kind == NfKind::ModifiedChanged) return;
     const bool hasStored = !parameter.Has(NfFlag::NoStored);

@@ -42,7 +42,7 @@ public:
 
     void AddStreamService(std::unique_ptr<CNfTcpStreamService> service);  // before Init
     [[nodiscard]] bool Init(const CNfTcpServerInitStruct& settings);      // false when it gets no port
-    void PrimeKill();                                                     // asks everything to end and waits for nothing
+    void PrimeKill();  // asks everything to end and waits for nothing
     void Shutdown();
 
     int GetPort() const { return port_; }  // 0 when it does not run

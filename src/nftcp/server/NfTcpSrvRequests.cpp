@@ -135,7 +135,8 @@ bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
     if (!name.empty() && code == kNfTcpGet) {
         const CNfParameter* const parameter = tree_.FindParameterByPath(name.c_str());
         answer(kNfTcpGetAnswer, parameter ? kNfTcpDone : kNfTcpNotFound);
-        if (parameter) reply.AddString(NfTcpRequestTag::Value, parameter->GetPublishedText(connection_.GetAccessLevel()));
+        if (parameter)
+            reply.AddString(NfTcpRequestTag::Value, parameter->GetPublishedText(connection_.GetAccessLevel()));
     } else if (!name.empty() && (code == kNfTcpSet || code == kNfTcpStep)) {
         answer(kNfTcpSetAnswer, SetByName(name, text, code == kNfTcpStep));
     } else {

@@ -129,7 +129,8 @@ void CNfTcpSrvUpdates::OnPresetManagerEvent(CNfParameterCallback*, CNfPresetMana
 }
 
 void CNfTcpSrvUpdates::OnSxSrcListChanged(const CNfSxSrcNotification& notification) {
-    if (notification.kind != CNfSxSrcNotification::Updated && notification.kind != CNfSxSrcNotification::Removed) return;
+    if (notification.kind != CNfSxSrcNotification::Updated && notification.kind != CNfSxSrcNotification::Removed)
+        return;
     CSerialize form;
     NfWrite(form, notification);
     QueueNotice(NfTcpPackage(eNfTcp_SxSrcListUpdate, form));

@@ -48,8 +48,7 @@ TEST(SourceList, StaysSortedAndTellsOnlyRealChanges) {
     EXPECT_THAT(list.GetItem(1)->searchTerms, testing::ElementsAre("9", "studiob", ""));
     EXPECT_EQ(list.GetItem(list.FindIndexByChannel(studio.channel + 1, true))->numberText, "To:7");
     list.Remove({5, feed.channel});
-    EXPECT_EQ(client.notes,
-              (decltype(client.notes){{1, 3, 0}, {2, 3, 3}, {1, 1, 3}, {2, 1, 3}, {3, 1, 3}, {4, 1, 2}}));
+    EXPECT_EQ(client.notes, (decltype(client.notes){{1, 3, 0}, {2, 3, 3}, {1, 1, 3}, {2, 1, 3}, {3, 1, 3}, {4, 1, 2}}));
 }
 
 }  // namespace

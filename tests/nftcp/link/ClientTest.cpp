@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
 #include "LinkTools.h"
+#include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
 #include "nftcp/protocol/NfTcpBackupRequest.h"
-#include "newframeworklib/presets/NfPresetManager.h"
 
 namespace {
 
@@ -57,9 +57,10 @@ TEST_F(RemoteClient, SaysWhatIsWrongWithASnapshot) {
     EXPECT_EQ(ErrorOf(Edited(sound, {Tag::VisListTitles}, Tag::VisListCount, 0)), "VisListData Serialization error 3");
 
     EXPECT_EQ(ErrorOf(sound, true), "Serialization error");
-    EXPECT_EQ(ErrorOf(Edited(sound, {Tag::GraphManager, Tag::VisListTitles, Tag::VisListData, Tag::UserInterfaceSettings}),
-                      true),
-              "");
+    EXPECT_EQ(
+        ErrorOf(Edited(sound, {Tag::GraphManager, Tag::VisListTitles, Tag::VisListData, Tag::UserInterfaceSettings}),
+                true),
+        "");
 }
 
 TEST_F(RemoteClient, TellsWhyItDidNotGetIn) {
