@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "corvex/CorvexChannels.h"
+#include "corvex/CorvexConfigPage.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/logs/LogMgr.h"
@@ -11,6 +13,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
+#include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
@@ -29,7 +32,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.productName = MakeTitle("Corvex", "corvex");
     setup.identityName = "Corvex";
     setup.version = kCorvexVersion;
-    setup.remotePort = 0;             // there is no remote control yet
+    setup.configRemotePort = 7301;
+    setup.outboundConnectionCount = 3;
     setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
@@ -73,6 +77,12 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     if (instance_) instance_->SetChannels(list);
 }
 
+void CCorvex::DeclareProductConfigParameters(CNfBuilder& config, CNfParameterCallback& owner) {
+    constexpr int kInEveryPageHeader = 1001;
+    DeclareCorvexConfigPage(config, owner);
+    config.AddParameter(CreateApplyConfigParameter())->priority = kInEveryPageHeader;
+}
+
 void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {
     deviceChoice_.RemoveStandIn();
 }
@@ -84,6 +94,7 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
 }
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
+    deviceAtStart_ = GetCfgString("asio_device", "");
     // On four processors one of them is the sound card's.
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
@@ -121,6 +132,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetSystemInfo().DeclareSystemInfo(tree);
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
+    GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
 
@@ -184,7 +196,7 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 
 // The engine is on the air all the same, but not as its operator has set it up.
 void CCorvex::ShowStartFaults() {
-    std::vector<std::string> faults;
+    std::vector<std::string> faults = GetRemoteControl().GetFaults();
     for (const std::string& file : GetConfig().GetDamagedFiles()) {
         faults.push_back("Settings file damaged, defaults in use: " + file);
     }
@@ -202,6 +214,11 @@ void CCorvex::ShowStartFaults() {
 void CCorvex::OnProcBaseInitDone() {
     ShowStartFaults();
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
+    if (IsCommandLineTest()) {
+        platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",
+                                                   GetRemoteControl().GetServer().GetPort(),
+                                                   GetRemoteControl().GetConfigServer().GetPort()));
+    }
     const int webPort = GetHttp() ? GetHttp()->GetPort() : 0;
     if (webPort == 0) return;
     if (instance_) instance_->SetWebPort(webPort);
@@ -244,6 +261,10 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
 }
 
 // --- End ---
+
+void CCorvex::OnBeforeQuit() {
+    if (GetCfgString("asio_device", "") != deviceAtStart_) overruledOptions_ = {"device=", "composite_output="};
+}
 
 void CCorvex::OnPrimeKill() {
     if (instance_) instance_->RequestStop();

@@ -17,7 +17,7 @@ bool IsInstalled() {
     return path.starts_with("/usr/") || path.starts_with("/opt/");
 }
 
-int RunEngine(bool& isInConsole) {
+int RunEngine(bool& isInConsole, std::vector<std::string>& overruledOptions) {
     CCorvex corvex;
     corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
     const std::vector<std::string> arguments = platform::CurrentArguments();
@@ -25,6 +25,7 @@ int RunEngine(bool& isInConsole) {
     if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
     const int status = corvex.ServiceCmdLineMain(arguments);
     isInConsole = corvex.IsCommandLineTest();
+    overruledOptions = corvex.GetOverruledOptions();
     return status;
 }
 
@@ -39,7 +40,9 @@ int main() {
     InstallSimulatedAudio();
 
     bool isInConsole = false;
-    const int status = RunEngine(isInConsole);
-    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
+    std::vector<std::string> overruledOptions;
+    const int status = RunEngine(isInConsole, overruledOptions);
+    // In a console nobody else would start it again.
+    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain(overruledOptions);
     return status == 0 && CSimulatedSignals::HasRecordingFailed() ? 1 : status;
 }
