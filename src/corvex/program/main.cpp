@@ -3,32 +3,19 @@
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
-#include "platform/files/File.h"
-#include "platform/signal/RealFft.h"
+#include "platform/system/Installation.h"
 #include "platform/system/Process.h"
-#include "platform/system/SystemControl.h"
-
-namespace {
-
-// Programs in a build folder neither switch the computer off nor keep their settings with those of the station.
-bool IsInstalled() {
-    const std::string path = platform::ProgramPath();
-    return path.starts_with("/usr/") || path.starts_with("/opt/");
-}
-
-}  // namespace
+#include "corvex/FftPlans.h"
 
 int main() {
-    if (IsInstalled()) {
-        platform::SetSystemControl(platform::MakeRealSystemControl());
-        SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");
-    }
-    platform::CRealFft::LoadMeasuredPlans((GetAppDataFolder("Corvex") + "fft.plans").c_str());
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    if (arguments.size() == 2 && arguments[1] == "-measure_fft_plans") return MeasureFftPlansOnce() ? 0 : 1;
+    LoadFftPlans();
+    if (platform::IsInstalled()) SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");  // it cannot write beside itself
     InstallSimulatedAudio();
 
     CCorvex corvex;
     corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
-    const std::vector<std::string> arguments = platform::CurrentArguments();
     const std::string commandLine = JoinCommandLine(arguments);
     if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
     return corvex.ServiceCmdLineMain(arguments);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <string_view>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -124,6 +125,7 @@ struct CNfParameterTraits {
     CNfShared<int32_t> confirmIcon = 0;
     CNfShared<int32_t> editStyle = 0;        // 2 password, 5 address or number, 7 and 8 long text
     CNfShared<int32_t> maxTextLength = 256;  // bytes
+    bool (*isValidText)(std::string_view) = nullptr;  // for Accepts; null: any text
     CNfShared<int32_t> priority = -1;        // 0 and more: "Minimal" page; 1000 and more: header list
     CNfShared<int32_t> lineStyle = 0, sizeHint = 0, minWidth = 0, minHeight = 0;
     std::string helpId;

@@ -1,9 +1,11 @@
 #include "platform/net/Socket.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <utility>
 
+#include <dirent.h>
 #include <errno.h>
 #include <fcntl.h>
 #include <netdb.h>
@@ -31,6 +33,13 @@ sockaddr_in ToSystem(NetAddress address) {
 
 NetAddress FromSystem(const sockaddr_in& address) {
     return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)};
+}
+
+NetAddress PeerOf(int fd) {
+    sockaddr_in address = {};
+    socklen_t length = sizeof address;
+    getpeername(fd, reinterpret_cast<sockaddr*>(&address), &length);
+    return FromSystem(address);
 }
 
 void SetIntOption(int fd, int level, int option, int value) {
@@ -270,10 +279,20 @@ NetAddress CSocket::GetLocalAddress() const {
 }
 
 NetAddress CSocket::GetPeerAddress() const {
-    sockaddr_in address = {};
-    socklen_t length = sizeof address;
-    getpeername(fd_, reinterpret_cast<sockaddr*>(&address), &length);
-    return FromSystem(address);
+    return PeerOf(fd_);
+}
+
+CSocket CSocket::FindAccepted(uint16_t localPort, NetAddress peer) {
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir("/proc/self/fd"), closedir);
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        const int fd = std::atoi(entry->d_name);
+        if (PeerOf(fd) != peer) continue;
+        // The copy is checked again, since another thread may have closed and reused the number meanwhile.
+        CSocket copy;
+        copy.fd_ = fcntl(fd, F_DUPFD_CLOEXEC, 0);
+        if (copy.GetPeerAddress() == peer && copy.GetLocalAddress().port == localPort) return copy;
+    }
+    return {};
 }
 
 std::vector<uint32_t> ResolveHost(const std::string& host) {

@@ -47,6 +47,9 @@ public:
     [[nodiscard]] bool Listen(int backlog = 16);
     // An unopened socket and GetLastError when there is none.
     CSocket Accept(NetAddress* peer = nullptr);
+    // A second handle of a connection that a library has accepted and does not hand out, so that it can be shut down.
+    // Looks through all descriptors of the process; unopened when there is none.
+    static CSocket FindAccepted(uint16_t localPort, NetAddress peer);
 
     // Blocking with a time limit; a non-blocking socket returns false with kWouldBlock and becomes writable when done:
     // then ask GetPendingError, since a failed connection is writable too.

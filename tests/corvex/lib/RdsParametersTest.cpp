@@ -235,6 +235,7 @@ TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
     };
     const Case cases[] = {
         {"rds_pi_hex", 34222, -1, "rds_main", "rds_main"},
+        {"rds_status_cur_ps", -1, -1, "rds_main", "rds_main"},
         {"uecp_port_dec_3", 34277, 3, "rds_main", "rds_uecp"},
         {"uecp_psn", 34278, -1, "rds_main", "rds_uecp"},
         {"rds_rt", 34237, -1, "station_id", ""},
@@ -256,6 +257,16 @@ TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
             << c.key << " " << parameter.callbackId << " " << parameter.callbackIndex << " "
             << parameter.groupTitle.first.GetIdentifier() << " " << parameter.sectionTitle.first.GetIdentifier();
     }
+}
+
+TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
+    CEngineBench engine;
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"rds_pi_hex", "d3C2", true},      {"rds_pi_hex", "0xD3C2", true},      {"rds_pi_hex", "ZZZZ", false},
+        {"rds_pi_hex", "12345", false},    {"uecp_port_dec_0", "65535", true},  {"uecp_port_dec_0", "", true},
+        {"uecp_port_dec_0", "-1", false},  {"uecp_port_dec_0", "99999", false},
+    };
+    for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRds, key).Accepts(text), isGood) << text;
 }
 
 // A stored decimal PI becomes the hexadecimal one, once.

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "stereogen/rds/uecp/UecpLinkState.h"
+#include "nfcommonlib/net/WhitelistGate.h"
 
 class RdsGenerator;
 class UecpServer;
@@ -35,6 +36,7 @@ private:
         std::unique_ptr<UecpServer> server;
     };
 
+    CWhitelistGate gate_{"UECP"};
     std::mutex mutex_;
     std::array<Slot, kUecpSlots> slots_;
     RdsGenerator* rds_ = nullptr;
