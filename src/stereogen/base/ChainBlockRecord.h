@@ -1,5 +1,7 @@
 #pragma once
 
+#include "stereogen/base/Remembered.h"
+
 class ScratchPool;
 struct WindowMasks;
 
@@ -16,6 +18,7 @@ struct ChainBlockRecord {
     WindowMasks* window_masks = nullptr;  // owned by the framework's slot
     ScratchPool* pool = nullptr;          // of the thread that runs the slot
     int hop = 0;                          // block_total - overlap_count
+    BlockTurn turn;                       // for visits to what is Remembered
 
     // False when the frame is longer than the window masks allow; the geometry then stays as it was.
     [[nodiscard]] bool configure(int order, int total, int overlap, float ratio, float rate, bool wide);

@@ -3,23 +3,41 @@
 #include <atomic>
 
 #include "platform/threads/Event.h"
+#include "platform/threads/Thread.h"
 
-// Hand-off between the thread that processes a block and its assist thread, which takes the second channel or the
-// second half of the block. The processing chain owns the record and the thread.
-struct FrameworkWorkerRecord {
-    int slot = 0;
-    int row = 0;      // 0: the processing thread's own record, 1: the assist thread's
-    int command = 0;  // what to run, written before start is set
-    int block_count = 0;
-    platform::CEvent start;
-    platform::CEvent done;
-    std::atomic<bool> finished = true;  // no thread is there to set done
+// The assist thread of a slot, which takes the second channel or the second half of a block, and the hand-off to it.
+// All operations belong to the thread that processes the slot's block.
+class FrameworkWorkerRecord {
+public:
+    ~FrameworkWorkerRecord();
 
-    void begin(int code) {
-        command = code;
-        start.Set();
+    // Throws when there is no thread to be had.
+    void start_thread(int priority);
+
+    // Runs job(0) here and job(1) on the assist thread, and returns when both are done. Without the thread both run
+    // here.
+    template <class Job>
+    void share(const Job& job) {
+        job_ = &job;
+        run_ = [](const void* erased, int index) { (*static_cast<const Job*>(erased))(index); };
+        run_both();
     }
-    void wait() {
-        if (!finished) done.Wait();
-    }
+
+private:
+    void run_both();
+    void serve();
+
+    const void* job_ = nullptr;
+    void (*run_)(const void* job, int index) = nullptr;
+    platform::CEvent start_, done_;
+    std::atomic<bool> stop_{false};
+    platform::CThread thread_;
 };
+
+// Runs job(0) and job(1): side by side with an assistant, else one after the other.
+template <class Job>
+void run_both(FrameworkWorkerRecord* assistant, const Job& job) {
+    if (assistant) return assistant->share(job);
+    job(0);
+    job(1);
+}

@@ -3,9 +3,14 @@
 #include <array>
 #include <atomic>
 
+#include "stereogen/base/Remembered.h"
+
 // Keeps the blocks in order while several are processed at once: a block enters a stage when the block before it has
 // announced a later one. So each stage has one block at a time, and its modules see them all in turn. What stands
 // behind an announcement without a wait may run for several blocks at once.
+//
+// A stage that only some blocks enter must be followed by one that all wait at: else a block that skips it lets its
+// successor overtake the one before.
 //
 // Blocks are known by their number modulo kPositions. At most kPositions - 1 may be under way.
 class StGenStage {
@@ -28,13 +33,17 @@ public:
         Publish(position, stage);
     }
 
-    // Ends a block. It still waits for its turn when it was given up half way, or the next one would overtake those
-    // before it.
-    void Finish(int position) {
+    // Ends the block of that number. It still waits for its turn when it was given up half way, or the next one would
+    // overtake those before it.
+    void Finish(uint32_t number) {
+        const auto position = static_cast<int>(number % kPositions);
         Wait(position, kDone - 1);
+        order.finish(number);
         before(position) = 0;  // for its next block
         Publish(position, kDone);
     }
+
+    BlockOrder order;  // for the finer turns within a stage
 
 private:
     static constexpr int kDone = 99;

@@ -2,9 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <stdexcept>
-
-#include "stereogen/base/StGenAssert.h"
 
 namespace {
 
@@ -24,40 +21,8 @@ float reduced_ceiling(float own, float other) {
 
 }  // namespace
 
-ProcessingChain::Slot::Slot(FrameworkBlock& framework_block)
-    : block(framework_block), clip(settings.clip, kClipChannel, true), samples(kWorkSamples) {
-    for (int row = 0; row < 2; ++row) {
-        workers[row].slot = block.slot;
-        workers[row].row = row;
-    }
-}
-
-ProcessingChain::Slot::~Slot() {
-    stop_assist = true;
-    workers[1].start.Set();
-    assist_thread.Join();
-}
-
-void ProcessingChain::Slot::StartAssistThread(MpxClipper& spectrum_limiter) {
-    if (assist_thread.IsJoinable()) return;
-    const auto run = [this, &spectrum_limiter] {
-        platform::SetFlushToZero();
-        platform::SetThreadPriority(platform::CurrentThreadId(), FrameworkChain::kThreadPriority);
-        FrameworkWorkerRecord& record = workers[1];
-        while (record.start.Wait(), !stop_assist) {
-            try {
-                if (record.command == kClipChannel) clip.process_channel(record.row);
-                if (record.command == kClipComposite) clip.composite_clipper()->run_worker_command();
-                if (record.command == kLimitSpectrum) spectrum_limiter.run_worker_command();
-            } catch (...) {
-                StGenAssert(false, "exception on an assist thread, half a block is lost");
-            }
-            record.done.Set();
-        }
-    };
-    if (!assist_thread.Start("ProcessingChain Thread", run)) throw std::runtime_error("no thread to assist");
-    workers[1].finished = false;
-}
+ProcessingChain::Slot::Slot(FrameworkBlock& framework_block, ChainMemory& chain_memory)
+    : block(framework_block), memory(chain_memory), samples(kWorkSamples) {}
 
 void ProcessingChain::Slot::BeginBlock() {
     const BandFilterSettings& low_pass = settings.lowpass;
@@ -77,6 +42,10 @@ void ProcessingChain::Slot::BeginBlock() {
 
 bool ProcessingChain::Slot::needs_incoming_copy() const {
     return on.copy_triggers || (low_pass_in_use && on.lowpass_copy_on);
+}
+
+bool ProcessingChain::Slot::uses_quadrature() const {
+    return settings.clip.composite_rotation && block.settings.encoder.rotate_allowed;
 }
 
 void ProcessingChain::Slot::RemoveEmphasis() {
@@ -112,6 +81,11 @@ void ProcessingChain::Slot::LowPass(float* incoming_copy) {
     band.hp_on = false;
     if (incoming_copy) FilterBand(incoming_copy, band);
     listener.end(rows(), 1);
+}
+
+void ProcessingChain::Slot::CleanSpectrum(float* incoming_copy, float copy_gain) {
+    for (int i = 0; i < 2 * kRowFloats; ++i) incoming_copy[i] *= copy_gain;
+    clip.spectral_pass(block.record, rows(), incoming_copy, {.first_frames = 1, .block = 1.125f, .last_frames = 1.25f});
 }
 
 void ProcessingChain::Slot::FilterBeforeClipper() {
@@ -167,9 +141,6 @@ void ProcessingChain::Slot::ClipChannels() {
 }
 
 void ProcessingChain::Slot::RunClipper(bool final_run) {
-    const ScratchBuffer work(block.pool, "j_arr");
-    if (!work) return;
-    clip.multicore = on.clip_multicore_on;
     clip.stereo_limit = on.clip_trim_a;
     clip.stereo_limit_gain = on.clip_hold;
     clip.mode_enable = on.clip_trim_b;
@@ -188,10 +159,12 @@ void ProcessingChain::Slot::RunClipper(bool final_run) {
 
     composite_clipped =
         final_run && on.clip_composite_mode && on.clip_composite_on && block.encoder.settings.composite_on;
-    std::copy_n(rows(), 2 * kRowFloats, work.get());
-    clip.multicore_process(block.scratch.data(), workers.data(), block.record, spectrum.data(), work.get(), rows(),
-                           work.get(), on.clip_composite_on, 2, composite_clipped, &block.encoder, 0);
-    std::copy_n(work.get(), 2 * kRowFloats, rows());
+    clip.multicore_process({.record = block.record,
+                            .memory = final_run ? memory.final_clip : memory.first_clip,
+                            .encoder = composite_clipped ? &block.encoder : nullptr,
+                            .assistant = on.clip_multicore_on ? &assistant : nullptr,
+                            .oversample = on.clip_composite_on},
+                           rows());
 }
 
 void ProcessingChain::Slot::LowPassAgain() {
@@ -232,7 +205,7 @@ void ProcessingChain::Slot::RunPeakLimiter(float positive, float negative, bool 
     peak_limiter.oversample = on.composite_shaping;
     peak_limiter.positive_scale = positive;
     peak_limiter.negative_scale = negative;
-    peak_limiter.rotate_flag = settings.clip.composite_rotation && block.settings.encoder.rotate_allowed;
+    peak_limiter.rotate_flag = uses_quadrature();
     peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, 2, composite,
                          sum_and_difference ? nullptr : &block.encoder, direction, frequency_hz);
 }

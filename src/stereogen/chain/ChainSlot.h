@@ -1,34 +1,29 @@
 #pragma once
 
-#include <atomic>
 #include <complex>
 #include <vector>
 
-#include "platform/threads/Thread.h"
 #include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ProcessingChain.h"
+#include "stereogen/clip/Clip.h"
+#include "stereogen/clip/PeakLevelLimiter.h"
 #include "stereogen/modules/filters/DiffMus.h"
 #include "stereogen/modules/filters/EmphasisFilter.h"
 #include "stereogen/modules/filters/PhaseRotator.h"
 #include "stereogen/modules/filters/SpectralBandFilter.h"
 #include "stereogen/modules/levels/MultipathStereo.h"
-#include "stereogen/modules/levels/PeakLevelLimiter.h"
-
-// What an assist thread may be asked to run.
-enum AssistCommand { kClipChannel = 40, kClipComposite = 41, kLimitSpectrum = 43 };
 
 // The modules of one slot, and the steps of the chain that need no others. They work on the slot's rows.
 struct ProcessingChain::Slot {
-    explicit Slot(FrameworkBlock& framework_block);
-    ~Slot();
+    Slot(FrameworkBlock& framework_block, ChainMemory& chain_memory);
 
-    void StartAssistThread(MpxClipper& spectrum_limiter);
     void BeginBlock();
 
     // The steps in their order.
     void RemoveEmphasis();
     void Condition();
     void LowPass(float* incoming_copy);
+    void CleanSpectrum(float* incoming_copy, float copy_gain);
     void FilterBeforeClipper();
     void ClipChannels();
     void LowPassAgain();
@@ -49,8 +44,10 @@ struct ProcessingChain::Slot {
     float* rows() const { return block.rows.data(); }
     int length() const { return block.record.block_total; }
     bool needs_incoming_copy() const;
+    bool uses_quadrature() const;
 
     FrameworkBlock& block;
+    ChainMemory& memory;
     const ChainSettings& settings = block.settings.settings;
     const ChainSwitches& on = block.settings.switches;
 
@@ -75,15 +72,12 @@ struct ProcessingChain::Slot {
     MultipathStereo image{settings.multipath};
     const MultipathSettings early_settings{.phase_blend = 0, .level_spread = 0};
     MultipathStereo early_image{early_settings};
-    Clip clip;
+    Clip clip{settings.clip};
     PeakLevelLimiter peak_limiter;
 
     // Work memory of the modules.
     AlignedFloats spectrum{2 * ScratchPool::kRowFloats};
     std::vector<std::complex<float>> samples;
 
-    // The processing thread's own record, and that of the thread that helps it with the second channel.
-    std::array<FrameworkWorkerRecord, 2> workers;
-    platform::CThread assist_thread;
-    std::atomic<bool> stop_assist{false};
+    FrameworkWorkerRecord assistant;
 };

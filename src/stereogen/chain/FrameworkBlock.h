@@ -15,6 +15,11 @@
 struct FrameworkBlock {
     explicit FrameworkBlock(StGenStage& order) : stages(order) {}
 
+    void begin(uint32_t block_number) {
+        number = block_number;
+        record.turn = {&stages.order, number};
+    }
+
     // A stage of the chain begins, when the block before has left it.
     void enter(int stage, const char* label) {
         stages.WaitPublish(position(), stage);
@@ -25,7 +30,7 @@ struct FrameworkBlock {
         stages.Publish(position(), stage);
         stage_label = label;
     }
-    void finish() { stages.Finish(position()); }
+    void finish() { stages.Finish(number); }
 
     int slot = 0;
     uint32_t number = 0;  // counts all blocks

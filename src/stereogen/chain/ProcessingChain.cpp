@@ -24,13 +24,13 @@ std::complex<float>* as_samples(float* pairs) {
 
 }  // namespace
 
-ProcessingChain::ProcessingChain() : cleaner_(cleaner_settings_, -1, false), spectrum_limiter_(kLimitSpectrum) {}
+ProcessingChain::ProcessingChain() = default;
 ProcessingChain::~ProcessingChain() = default;
 
 void ProcessingChain::AllocateSlot(FrameworkBlock& block) {
     std::unique_ptr<Slot>& slot = slots_[block.slot];
-    if (!slot) slot = std::make_unique<Slot>(block);
-    if (block.settings.switches.clip_multicore_on) slot->StartAssistThread(spectrum_limiter_);
+    if (!slot) slot = std::make_unique<Slot>(block, memory_);
+    if (block.settings.switches.clip_multicore_on) slot->assistant.start_thread(kThreadPriority);
 }
 
 void ProcessingChain::ProcessFront(FrameworkBlock& block) {
@@ -47,7 +47,7 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
     slot.Condition();
     if (slot.needs_incoming_copy()) {
         const ScratchBuffer copy(block.pool, "incoming_copy");
-        if (copy) CopyIncoming(slot, copy.get());
+        if (copy) std::copy_n(slot.rows(), 2 * ScratchPool::kRowFloats, copy.get());
         ProcessDynamics(slot, copy.get());
     } else {
         ProcessDynamics(slot, nullptr);
@@ -64,34 +64,28 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
     slot.Guard();
     if (slot.settings.clip.chain_end_limiter && slot.composite_clipped && on.clip_trim_a && !on.level_module_lock) {
         block.enter(kSpectrumLimitStage, "Chain_HQ PC C/L");
-        spectrum_limiter_.limit_rf_spectrum(slot.settings.clip, block.record, block.scratch[1], &slot.workers[1],
-                                            slot.rows(), block.encoder, slot.peak_limiter.rotate_flag);
+        spectrum_limiter_.limit_rf_spectrum(slot.settings.clip, block.record, slot.rows(), block.encoder,
+                                            slot.uses_quadrature());
     }
 
-    block.leave(kEndStage, "Chain_HQ PC END");
+    block.enter(kEndStage, "Chain_HQ PC END");
     slot.Finish();
-}
-
-void ProcessingChain::CopyIncoming(const Slot& slot, float* copy) const {
-    float gain = kIncomingCopyGain;
-    if (slot.on.bs412_on) {
-        gain *= power_limiter_.gain;
-    } else if (slot.on.multipath_on && slot.on.bass_protect_on) {
-        gain *= BassProtection::boost_gain(slot.settings.bass);
-    }
-    std::transform(slot.rows(), slot.rows() + 2 * ScratchPool::kRowFloats, copy, [gain](float x) { return x * gain; });
 }
 
 // What these stages add to the spectrum is found by comparing with the copy, if there is one.
 void ProcessingChain::ProcessDynamics(Slot& slot, float* incoming_copy) {
-    FrameworkBlock& block = slot.block;
     slot.LowPass(incoming_copy);
-    block.enter(kDynamicsStage, "Chain_HQ PC 412-1");
+    slot.block.enter(kDynamicsStage, "Chain_HQ PC 412-1");
+    const float copy_gain = kIncomingCopyGain * ExpectedGain(slot);
     if (slot.on.bs412_on) LimitPower(slot);
     if (slot.on.bass_protect_on) ProtectBass(slot);
-    if (!incoming_copy) return;
-    cleaner_.spectral_pass(block.scratch.data(), slot.workers.data(), block.record, slot.spectrum.data(), slot.rows(),
-                           incoming_copy, false, 1.0f, 1.125f, 1.25f, 1, 2, -1, -1, -1.0f);
+    if (incoming_copy) slot.CleanSpectrum(incoming_copy, copy_gain);
+}
+
+// Of the dynamics stage; the power limiter's is that of the block before.
+float ProcessingChain::ExpectedGain(const Slot& slot) const {
+    if (slot.on.bs412_on) return power_limiter_.gain;
+    return slot.on.multipath_on && slot.on.bass_protect_on ? BassProtection::boost_gain(slot.settings.bass) : 1;
 }
 
 void ProcessingChain::LimitPower(Slot& slot) {

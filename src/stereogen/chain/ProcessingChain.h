@@ -3,9 +3,9 @@
 #include <array>
 #include <memory>
 
+#include "stereogen/chain/ChainMemory.h"
 #include "stereogen/chain/FrameworkBlock.h"
-#include "stereogen/clip/Clip.h"
-#include "stereogen/clip/MpxClipper.h"
+#include "stereogen/clip/rf/RfSpectrumLimiter.h"
 #include "stereogen/modules/levels/BassProtection.h"
 #include "stereogen/modules/levels/MpxPowerLimiter.h"
 
@@ -20,8 +20,9 @@ struct StGenClipLevels {
 // and around them stages that no operator setting switches on. This class is the order of the stages and the gains
 // between them; the work is done in modules.
 //
-// Most modules keep nothing from block to block. Each slot has its own, bound to its copy of the settings. The members
-// here do keep something, so they serve all slots, inside a stage that orders the blocks.
+// Each slot has its own modules, bound to its copy of the settings. They see only the slot's blocks, so what they leave
+// for the next block stands in the ChainMemory. The modules here serve all slots, inside a stage that orders the
+// blocks.
 class ProcessingChain : public FrameworkChain {
 public:
     ProcessingChain();
@@ -38,16 +39,15 @@ public:
 private:
     struct Slot;
 
-    void CopyIncoming(const Slot& slot, float* copy) const;
     void ProcessDynamics(Slot& slot, float* incoming_copy);
+    float ExpectedGain(const Slot& slot) const;
     void LimitPower(Slot& slot);
     void ProtectBass(Slot& slot);
     void RegulatePower(Slot& slot);
 
     MpxPowerLimiter power_limiter_;
     BassProtection bass_protection_;
-    const GeneratorClipSettings cleaner_settings_;
-    Clip cleaner_;                 // takes out what the stages before it have added to the spectrum
-    MpxClipper spectrum_limiter_;  // of the modulated carrier
+    RfSpectrumLimiter spectrum_limiter_;
+    ChainMemory memory_;
     std::array<std::unique_ptr<Slot>, kMaxSlots> slots_;
 };

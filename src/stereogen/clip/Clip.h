@@ -1,44 +1,41 @@
 #pragma once
 
-#include <memory>
-
+#include "stereogen/clip/ClipMemory.h"
 #include "stereogen/modules/base/StGenModule.h"
 #include "stereogen/settings/GeneratorClipSettings.h"
 
-class MpxClipper;
-class StereoEncoder;
+class FrameworkWorkerRecord;
 struct ChainBlockRecord;
-struct FrameworkWorkerRecord;
 
-// The final clipper of left and right. With a composite clipper inside it keeps the composite under its limit, too.
+// The final clipper of left and right, or of the composite made of them.
 //
-// Channels are planar, ScratchPool::kRowFloats apart. Each call gets two scratch sets, one for each channel, and the
-// two worker records of its slot: the caller's own and that of the assist thread.
+// Channels are planar, ScratchPool::kRowFloats apart, and are processed in place.
 class Clip : public StGenModule {
 public:
-    // The assist thread answers worker_command for process_channel, and the next number for the composite clipper; -1
-    // for none.
-    Clip(const GeneratorClipSettings& settings, int worker_command, bool with_composite_clipper);
-    ~Clip() override;
+    // What the chain lends for a block.
+    struct Run {
+        const ChainBlockRecord& record;
+        ClipMemory& memory;
+        StereoEncoder* encoder = nullptr;            // with one the composite is clipped
+        FrameworkWorkerRecord* assistant = nullptr;  // takes the second channel, or half the block
+        bool oversample = true;
+    };
+
+    // By how much the spectrum may exceed the reference's, in the three steps of spectral_pass.
+    struct SpectralLevels {
+        float first_frames, block, last_frames;
+    };
+
+    explicit Clip(const GeneratorClipSettings& settings);
 
     void Reset() override;
 
-    // Input and output may be the same. work_area has two rows, too.
-    void multicore_process(ScratchSet* sets, FrameworkWorkerRecord* workers, const ChainBlockRecord& block,
-                           float* work_area, const float* input, const float* clean, float* output, bool oversample,
-                           int channels, bool composite, StereoEncoder* encoder, int pair);
+    void multicore_process(const Run& run, float* channels);
 
-    void process_channel(int channel);  // on the assist thread
-
-    // Takes out of the audio what its spectrum has more than the reference's.
-    void spectral_pass(ScratchSet* sets, FrameworkWorkerRecord* workers, const ChainBlockRecord& block, float* spectrum,
-                       float* audio, float* reference, bool single_pass, float level_1, float level_block,
-                       float level_2, int divisor, int channels, int low, int high, float floor);
-
-    MpxClipper* composite_clipper() const { return mpx_clipper_.get(); }
+    // Takes out of the audio what its spectrum has more than the reference's. The reference is lost.
+    void spectral_pass(const ChainBlockRecord& block, float* audio, float* reference, const SpectralLevels& levels);
 
     // Set by the chain before every call.
-    bool multicore = true;     // clip the second channel on the assist thread
     bool engine_flag = false;  // limit DC too
     float blend = 0;           // room for pilot and RDS in the bass levels
     bool collect_stats = true;
@@ -61,6 +58,4 @@ public:
 
 private:
     [[maybe_unused]] const GeneratorClipSettings& settings_;
-    [[maybe_unused]] const int worker_command_;
-    std::unique_ptr<MpxClipper> mpx_clipper_;
 };

@@ -40,7 +40,7 @@ void StereoEncoder::Reset() {
     settings = {};
     for (const AlignedFloats* table :
          {&whole_.pilot_rds, &whole_.in_phase, &whole_.quadrature, &half_.pilot_rds, &half_.in_phase, &half_.quadrature,
-          &pilot_rds_sum_, &rds_feed_, &quadrature_, &quadrature_tail_, &quadrature_out_}) {
+          &pilot_rds_sum_, &rds_feed_, &quadrature_, &quadrature_out_}) {
         std::fill_n(table->data(), table->size(), 0.0f);
     }
 }
@@ -276,17 +276,18 @@ void StereoEncoder::low_pass_quadrature(const Segment& s) {
     InverseFft(spectrum, quadrature_.data() + s.begin, s.order);
 }
 
-void StereoEncoder::FilterQuadratureOverlap() {
-    low_pass_quadrature(segment(3, fft_size));
+void StereoEncoder::FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn) {
+    if (quad_used) low_pass_quadrature(segment(3, fft_size));
     const WindowMasks& masks = *block_->window_masks;
     const int overlap = block_->overlap_count, tail = fft_size - overlap;
     std::copy_n(quadrature_.data(), fft_size, quadrature_out_.data());
+    const auto last_tail = remembered_tail.visit(turn);
     for (int i = 0; i < overlap; ++i) {
         quadrature_out_[i] =
-            quadrature_tail_[i] * masks.shape_over_window[tail + i] + quadrature_[i] * masks.shape_over_window[i];
+            (*last_tail)[i] * masks.shape_over_window[tail + i] + quadrature_[i] * masks.shape_over_window[i];
     }
     for (int i = 0; i < overlap; ++i) {
-        quadrature_tail_[i] = quadrature_[tail + i];
+        (*last_tail)[i] = quadrature_[tail + i];
         quadrature_out_[tail + i] = quadrature_[tail + i] * masks.inv_window[tail + i];
     }
 }

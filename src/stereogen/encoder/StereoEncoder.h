@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+
+#include "stereogen/base/Remembered.h"
 #include "stereogen/base/buffers/AlignedFloats.h"
 #include "stereogen/modules/base/StGenModule.h"
 #include "stereogen/modules/filters/StreamFftFilter.h"
@@ -47,7 +50,10 @@ public:
     void FilterQuadrature(int part);  // low-pass at settings.quad_cutoff_hz
 
     // At the end of the block: filters the quadrature component and adds the overlap of the block before.
-    void FilterQuadratureOverlap();
+    using QuadratureTail = std::array<float, kMaxSamples>;
+    void FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn);
+
+    bool shapes_sidebands() const { return settings.shaping_allowed && settings.shaping_on; }
 
     bool quad_used = false;  // a quadrature component was measured or added since the tables were made
 
@@ -90,7 +96,6 @@ private:
 
     Segment segment(int part, int length);
     bool mono_only() const { return settings.mono && !settings.keep_subcarrier; }
-    bool shapes_sidebands() const { return settings.shaping_allowed && settings.shaping_on; }
     void start_block(const ChainBlockRecord& block);
     void make_new_samples(int first, RdsGenerator& rds);
     void update_curve(SidebandCurve& curve, int size) const;
@@ -103,7 +108,7 @@ private:
     Carriers whole_, half_;
     AlignedFloats pilot_rds_sum_{kMaxSamples};  // without window
     AlignedFloats rds_feed_{kMaxSamples};
-    AlignedFloats quadrature_{kMaxSamples}, quadrature_tail_{kMaxSamples}, quadrature_out_{kMaxSamples};
+    AlignedFloats quadrature_{kMaxSamples}, quadrature_out_{kMaxSamples};
     AlignedFloats spectra_[2] = {AlignedFloats(kMaxSamples + 2), AlignedFloats(kMaxSamples + 2)};
     SidebandCurve whole_curve_, half_curve_;
 

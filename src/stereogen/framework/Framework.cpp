@@ -194,7 +194,7 @@ void Framework::DispatchBlock() {
         std::copy(history + input.length - input.overlap, history + input.length, history);
     }
     pending_ = 0;
-    slot.block.number = block_count_++;
+    slot.block.begin(block_count_++);
     slot.block.settings = next_settings;
     keep_affinity(feed_mask_, next_settings.affinity.all);
 

@@ -286,12 +286,14 @@ TEST(StereoEncoder, ShapesTheSidebands) {
 
 TEST(StereoEncoder, QuadratureComponentIsWholeAgainAfterTheBlocks) {
     EncoderBench bench;
+    Remembered<StereoEncoder::QuadratureTail> tail;
     const auto wanted = [](int i) { return 1000 * std::sin(kTwoPi * 500 * i / kRate); };
     for (int block = 0; block < 3; ++block) {
         bench.StartBlock();
         for (int i = 0; i < kSize; ++i)
             bench.encoder.quadrature()[i] = static_cast<float>(bench.masks().window[i] * wanted(block * kHop + i));
-        bench.encoder.FilterQuadratureOverlap();
+        bench.encoder.quad_used = true;
+        bench.encoder.FilterQuadratureOverlap(tail, {});
         if (block == 0) continue;
         for (int i = 0; i < kHop; i += 10)
             ASSERT_NEAR(bench.encoder.overlapped_quadrature()[i], wanted(block * kHop + i), 0.5) << i;

@@ -45,9 +45,14 @@ void crossfade_window(float* w, int n, int c, bool squared) {
     }
 }
 
+HalfEndFade half_end_fade(int order, bool wide) {
+    const int base = order <= 9 ? 16 : order == 10 ? 24 : 32;
+    return wide ? HalfEndFade{2 * base, base} : HalfEndFade{base, base / 4};
+}
+
 void fade_half_ends(float* w, int n, int order, bool wide, int oversampling) {
-    const int base = oversampling * (order <= 9 ? 16 : order == 10 ? 24 : 32);
-    const int length = wide ? 2 * base : base, plateau = wide ? base : base / 4;
+    const HalfEndFade ends = half_end_fade(order, wide);
+    const int length = oversampling * ends.length, plateau = oversampling * ends.plateau;
     const int half = n / 2;
     for (int i = 0; i < length; ++i) {
         const float x = std::max(0.0f, static_cast<float>(i - plateau) / static_cast<float>(length - plateau));

@@ -10,4 +10,8 @@ void crossfade_window(float* w, int n, int c, bool squared);
 // For blocks that two threads transform in halves. Transforms are circular, so the head of the n values is led over
 // into what follows the middle, and the tail into what comes before it: then each half continues into itself. The fades
 // are made for a block of 2^order samples, oversampled or not; wide ones go with sideband shaping.
+struct HalfEndFade {
+    int length, plateau;  // samples of the base rate: all of the fade, and its start where the other half stands alone
+};
+HalfEndFade half_end_fade(int order, bool wide);
 void fade_half_ends(float* w, int n, int order, bool wide, int oversampling);

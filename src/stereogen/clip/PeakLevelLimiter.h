@@ -20,4 +20,12 @@ public:
     float positive_scale = 1;  // room for positive and negative peaks, factors of full scale
     float negative_scale = 1;
     bool rotate_flag = false;  // use the quadrature component
+
+private:
+    static constexpr int kGuardFloats = 16;
+
+    void find_gains(const ChainBlockRecord& block, int factor, float scale, float ceiling, float* gains);
+    float* signal() const { return work_area_.data() + kGuardFloats; }
+
+    AlignedFloats work_area_{65536 + 2 * kGuardFloats};
 };

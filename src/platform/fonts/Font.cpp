@@ -1,0 +1,135 @@
+#include "fonts/Font.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <mutex>
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_TRUETYPE_TABLES_H
+
+#include "fonts/FontFiles.h"
+#include "platform/text/TextCodec.h"
+
+namespace platform {
+namespace {
+
+// Coverage is blended without regard to the screen's gamma, which makes light text on a dark ground look thin.
+constexpr double kCoverageExponent = 0.8;
+
+// FreeType and all fonts, under one lock. Never destroyed, since static objects may draw until the very end.
+struct FontLibrary {
+    FontLibrary() { FT_Init_FreeType(&freeType); }
+
+    static FontLibrary& Get() {
+        static FontLibrary& library = *new FontLibrary;
+        return library;
+    }
+
+    std::mutex mutex;
+    FT_Library freeType = nullptr;
+    std::map<FontRequest, Font> fonts;
+};
+
+int RoundedPixels(FT_Pos sixtyFourths) {
+    return static_cast<int>((sixtyFourths + 32) >> 6);
+}
+
+std::vector<uint8_t> CoverageOf(const FT_Bitmap& bitmap) {
+    std::vector<uint8_t> coverage;
+    coverage.reserve(size_t{bitmap.rows} * bitmap.width);
+    for (unsigned y = 0; y < bitmap.rows; ++y) {
+        const unsigned char* const row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
+        for (unsigned x = 0; x < bitmap.width; ++x) {
+            const double share =
+                bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? row[x / 8] >> (7 - x % 8) & 1 : row[x] / 255.0;
+            coverage.push_back(static_cast<uint8_t>(std::lround(255 * std::pow(share, kCoverageExponent))));
+        }
+    }
+    return coverage;
+}
+
+}  // namespace
+
+// A font file, opened and set to the size of a request. Used under the library's lock.
+class Font::Face {
+public:
+    explicit Face(const FontRequest& request) : request_(request) {
+        for (const std::string& file : FontFilesFor(request)) {
+            if (FT_New_Face(FontLibrary::Get().freeType, file.c_str(), 0, &face_) != 0) continue;
+            if (FT_IS_SCALABLE(face_) ? SetOutlineSize() : SetBitmapSize()) return;
+            FT_Done_Face(face_);
+        }
+        face_ = nullptr;
+    }
+    ~Face() { FT_Done_Face(face_); }
+    Face(const Face&) = delete;
+    Face& operator=(const Face&) = delete;
+
+    bool IsOpen() const { return face_ != nullptr; }
+
+    Glyph Render(char32_t character) const {
+        // The bitmaps that a face carries for small sizes are not smoothed.
+        const bool smoothed = request_.smoothed && face_ && FT_IS_SCALABLE(face_);
+        const FT_Int32 mode = smoothed ? FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
+        if (!face_ || FT_Load_Char(face_, character, FT_LOAD_RENDER | mode) != 0)
+            return {.advance = request_.cellHeight / 2};
+        const FT_GlyphSlotRec& slot = *face_->glyph;
+        return {.advance = RoundedPixels(slot.advance.x),
+                .ink = {slot.bitmap_left, ascent_ - slot.bitmap_top, static_cast<int>(slot.bitmap.width),
+                        static_cast<int>(slot.bitmap.rows)},
+                .coverage = CoverageOf(slot.bitmap)};
+    }
+
+private:
+    // FreeType sizes a face by its em square, which is smaller than the cell.
+    bool SetOutlineSize() {
+        const auto* const metrics = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face_, FT_SFNT_OS2));
+        if (!metrics || metrics->usWinAscent == 0 || metrics->xAvgCharWidth <= 0) return false;
+        const double cellUnits = metrics->usWinAscent + metrics->usWinDescent;
+        const long em = std::max(std::lround(request_.cellHeight * face_->units_per_EM / cellUnits), 1L);
+        const long emAcross =
+            request_.averageWidth > 0 ? long{request_.averageWidth} * face_->units_per_EM / metrics->xAvgCharWidth : em;
+        ascent_ = static_cast<int>(std::lround(request_.cellHeight * metrics->usWinAscent / cellUnits));
+        return FT_Set_Pixel_Sizes(face_, static_cast<FT_UInt>(emAcross), static_cast<FT_UInt>(em)) == 0;
+    }
+
+    bool SetBitmapSize() {
+        if (FT_Select_Size(face_, 0) != 0) return false;
+        ascent_ = RoundedPixels(face_->size->metrics.ascender);
+        return true;
+    }
+
+    const FontRequest& request_;
+    FT_Face face_ = nullptr;
+    int ascent_ = 0;
+};
+
+const Font& Font::Get(const FontRequest& request) {
+    FontLibrary& library = FontLibrary::Get();
+    const std::lock_guard lock(library.mutex);
+    return library.fonts.try_emplace(request, request).first->second;
+}
+
+Font::Font(FontRequest request) : request_(std::move(request)) {}
+Font::~Font() = default;
+
+const Font::Face& Font::OpenFace() const {
+    if (!face_) face_ = std::make_unique<Face>(request_);
+    return *face_;
+}
+
+bool Font::IsAvailable() const {
+    const std::lock_guard lock(FontLibrary::Get().mutex);
+    return OpenFace().IsOpen();
+}
+
+void Font::Render(unsigned char code) const {
+    const std::lock_guard lock(FontLibrary::Get().mutex);
+    if (rendered_[code]) return;
+    glyphs_[code] = OpenFace().Render(UnicodeOfTextByte(code));
+    rendered_[code].store(true, std::memory_order_release);
+}
+
+}  // namespace platform

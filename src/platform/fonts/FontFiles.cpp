@@ -1,0 +1,48 @@
+#include "fonts/FontFiles.h"
+
+#include <strings.h>
+
+namespace platform {
+namespace {
+
+constexpr const char* kAnyFace = nullptr;
+constexpr int kSmallFontsHeight = 11;  // the one size of that bitmap font
+
+struct FontFile {
+    const char* faceName;
+    const char* regular;  // below /usr/share
+    const char* bold;
+};
+
+constexpr FontFile kFiles[] = {
+    {"Arial Narrow", "fonts/truetype/liberation/LiberationSansNarrow-Regular.ttf",
+     "fonts/truetype/liberation/LiberationSansNarrow-Bold.ttf"},
+    {"Courier New", "fonts/truetype/liberation/LiberationMono-Regular.ttf",
+     "fonts/truetype/liberation/LiberationMono-Bold.ttf"},
+    {"Verdana", "fonts/truetype/dejavu/DejaVuSans.ttf", "fonts/truetype/dejavu/DejaVuSans-Bold.ttf"},
+    {"Palatino Linotype", "fonts/opentype/urw-base35/P052-Roman.otf", "fonts/opentype/urw-base35/P052-Bold.otf"},
+    {"Palatino Linotype", "fonts/truetype/liberation/LiberationSerif-Regular.ttf",
+     "fonts/truetype/liberation/LiberationSerif-Bold.ttf"},
+    // Tahoma, and then the faces that come closest to it.
+    {kAnyFace, "wine/fonts/tahoma.ttf", "wine/fonts/tahomabd.ttf"},
+    {kAnyFace, "fonts/truetype/dejavu/DejaVuSansCondensed.ttf", "fonts/truetype/dejavu/DejaVuSansCondensed-Bold.ttf"},
+    {kAnyFace, "fonts/truetype/liberation/LiberationSans-Regular.ttf",
+     "fonts/truetype/liberation/LiberationSans-Bold.ttf"},
+    {kAnyFace, "fonts/truetype/dejavu/DejaVuSans.ttf", "fonts/truetype/dejavu/DejaVuSans-Bold.ttf"},
+};
+
+}  // namespace
+
+std::vector<std::string> FontFilesFor(const FontRequest& request) {
+    const std::string folder = "/usr/share/";
+    const auto isAsked = [&](const char* name) { return strcasecmp(name, request.faceName.c_str()) == 0; };
+    std::vector<std::string> files;
+    if (isAsked("Small Fonts") && request.cellHeight == kSmallFontsHeight)
+        files.push_back(folder + "wine/fonts/small_fonts.ttf");
+    for (const FontFile& file : kFiles)
+        if (file.faceName == kAnyFace || isAsked(file.faceName))
+            files.push_back(folder + (request.bold ? file.bold : file.regular));
+    return files;
+}
+
+}  // namespace platform

@@ -1,0 +1,46 @@
+#include "stereogen/base/FrameworkWorkerRecord.h"
+
+#include <stdexcept>
+
+#include "stereogen/base/StGenAssert.h"
+
+FrameworkWorkerRecord::~FrameworkWorkerRecord() {
+    stop_ = true;
+    start_.Set();
+    thread_.Join();
+}
+
+void FrameworkWorkerRecord::start_thread(int priority) {
+    if (thread_.IsJoinable()) return;
+    const auto run = [this, priority] {
+        platform::SetFlushToZero();
+        platform::SetThreadPriority(platform::CurrentThreadId(), priority);
+        serve();
+    };
+    if (!thread_.Start("ProcessingChain Thread", run)) throw std::runtime_error("no thread to assist");
+}
+
+void FrameworkWorkerRecord::serve() {
+    while (start_.Wait(), !stop_) {
+        try {
+            run_(job_, 1);
+        } catch (...) {
+            StGenAssert(false, "exception on an assist thread, half a block is lost");
+        }
+        done_.Set();
+    }
+}
+
+void FrameworkWorkerRecord::run_both() {
+    if (!thread_.IsJoinable()) {
+        run_(job_, 0);
+        run_(job_, 1);
+        return;
+    }
+    start_.Set();
+    const struct Waiter {  // the job lies on this stack, also when its first half throws
+        ~Waiter() { done.Wait(); }
+        platform::CEvent& done;
+    } waiter{done_};
+    run_(job_, 0);
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "stereogen/clip/ClipMemory.h"
+
+// What one block leaves for the next in the modules of the slots. It is made of Remembered pieces, which order their
+// visitors themselves.
+struct ChainMemory {
+    ClipMemory final_clip;
+    ClipMemory first_clip;  // of left and right, when their sum and difference are clipped afterwards
+};
