@@ -111,9 +111,10 @@ TEST_F(RdsParameters, StationAutomationComesAndGoes) {
     Set("rds_enable", "0");
     EXPECT_FALSE(IsServed(kLoopback));
     Set("rds_enable", "1");
-    EXPECT_TRUE(WaitUntil([&] { return IsServed(kForeign); }));
-    GetIpWhitelist().SetEntries({IpWhitelistEntryFromText("10.0.0.1")});
-    EXPECT_TRUE(CRawPeer(port, kForeign).IsClosedByPeer(30000));
+    EXPECT_TRUE(WaitUntil([&] { return IsServed(kLoopback); }));
+    EXPECT_TRUE(CRawPeer(port, kForeign).IsClosedByPeer(30000)) << "an empty whitelist lets only this machine in";
+    GetIpWhitelist().SetEntries({{kForeign, 0xFFFFFFFF}});
+    EXPECT_TRUE(IsServed(kForeign));
     GetIpWhitelist().SetEntries({});
 }
 

@@ -1,9 +1,9 @@
 #include <filesystem>
 
-#include "platform/TempFolder.h"
+#include "support/TempFolder.h"
 #include "platform/system/Installation.h"
 #include "platform/threads/NamedObjects.h"
-#include "platform/UniqueName.h"
+#include "support/UniqueName.h"
 
 namespace {
 
