@@ -63,6 +63,10 @@ function(corvex_tests name)
     corvex_find_sources()
     add_executable(${name}_tests ${sources})
     target_link_libraries(${name}_tests PRIVATE ${name} ${ARG_LINKS} test_support)
+    target_precompile_headers(${name}_tests REUSE_FROM test_headers)
+    # With precompiled headers GCC 12 forgets which of its false alarms the standard library has silenced.
+    target_compile_options(${name}_tests PRIVATE
+        -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread -Wno-maybe-uninitialized)
     gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60)
 endfunction()
 

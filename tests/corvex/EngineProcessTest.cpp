@@ -8,6 +8,7 @@
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
 #include "platform/net/Socket.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -49,12 +50,8 @@ protected:
     }
     // Amplitude of one frequency in one second of a recording; 1 is full modulation.
     static double MeasureLine(const std::vector<double>& samples, size_t rate, size_t second, double hz) {
-        const double step = 2 * std::numbers::pi * hz / static_cast<double>(rate);
-        std::complex<double> sum = 0;
-        for (size_t i = 0; i < rate; ++i) {
-            sum += samples.at(second * rate + i) * std::polar(1.0, step * static_cast<double>(i));
-        }
-        return std::abs(sum) * 2 / static_cast<double>(rate) * 0x1p23 / 8126464;
+        const auto line = signals::Line(std::span(samples).subspan(second * rate, rate), hz, static_cast<double>(rate));
+        return std::abs(line) * 0x1p23 / 8126464;
     }
     bool AwaitSamples(const std::string& name, size_t samples) const {
         return Await([&] {

@@ -41,6 +41,14 @@ std::complex<double> ResponseAt(std::span<const Sample> impulseResponse, double 
     return sum;
 }
 
+// Amplitude and phase of the spectral line at one frequency, as of a cosine that peaks at the first sample. Exact when
+// the samples hold whole periods of all their tones.
+template <class Samples>
+std::complex<double> Line(const Samples& samples, double frequency, double sampleRate) {
+    const std::span<const typename Samples::value_type> all(samples);
+    return ResponseAt(all, frequency, sampleRate) * (2.0 / static_cast<double>(all.size()));
+}
+
 inline double Db(double factor) {
     return 20 * std::log10(std::max(factor, 1e-15));
 }

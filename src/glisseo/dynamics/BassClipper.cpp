@@ -2,6 +2,21 @@
 
 #include <algorithm>
 
+namespace {
+
+struct Slope {
+    int32_t coefficient;
+    int order;
+    int delay;  // samples; that of the filter's cascade at low frequencies
+};
+
+const Slope& SlopeOf(int kind) {
+    static constexpr Slope kSlopes[] = {{150, 3, 77}, {200, 3, 57}, {250, 2, 31}};
+    return kSlopes[kind == 2 || kind == 3 ? kind - 1 : 0];
+}
+
+}  // namespace
+
 void CBassClipperFilter::Set(Kind kind, int32_t coefficient, int order) {
     kind_ = kind;
     coefficient_ = coefficient;
@@ -29,11 +44,6 @@ CBassClipper::CBassClipper(int maximumBlock) : correction_(static_cast<size_t>(s
 }
 
 void CBassClipper::SetMode(int /*sampleRate*/, int32_t level, int kind) {
-    // The delay is that of the filter's cascade at low frequencies.
-    static constexpr struct {
-        int32_t coefficient;
-        int order, delay;
-    } kSlopes[] = {{150, 3, 77}, {200, 3, 57}, {250, 2, 31}};
     level_ = level;
     if (kind == kind_) return;
     if (kind_ == 0) {  // what the delays and the filter hold is old
@@ -41,14 +51,14 @@ void CBassClipper::SetMode(int /*sampleRate*/, int32_t level, int kind) {
         ResetState();
     }
     kind_ = kind;
-    const auto& slope = kSlopes[kind == 2 || kind == 3 ? kind - 1 : 0];
+    const Slope& slope = SlopeOf(kind);
     filter_.Set(CBassClipperFilter::kLowPass, slope.coefficient, slope.order);
     mainDelay_.SetDelay(slope.delay);
     sideDelay_.SetDelay(slope.delay);
 }
 
-int CBassClipper::GetDelay() const {
-    return kind_ == 0 ? 0 : mainDelay_.GetDelay();
+int CBassClipper::DelayOf(int kind) {
+    return kind == 0 ? 0 : SlopeOf(kind).delay;
 }
 
 void CBassClipper::ResetState() {

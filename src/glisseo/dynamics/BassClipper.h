@@ -34,7 +34,8 @@ public:
 
     // Kind 0 is off; 1, 2 and 3 are ever less steep and delay ever less. The sample rate isn't used.
     void SetMode(int sampleRate, int32_t level, int kind);
-    int GetDelay() const;
+    static int DelayOf(int kind);  // samples
+    int GetDelay() const { return DelayOf(kind_); }
     void ResetState();
 
     // In and out may be the same. The side signal, which may be absent, is only delayed.

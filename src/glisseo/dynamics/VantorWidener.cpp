@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "glisseo/math/FixedPower.h"
+#include "glisseo/math/SampleConversion.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
@@ -92,7 +93,7 @@ void CVantorWidener::Process(int32_t* const* channels, int count) {
             UpdateGain(targets);
         }
         const int64_t side = (difference >> 1) * gain_ >> 17;
-        left[i] = static_cast<int32_t>((sum >> 1) + side);
-        right[i] = static_cast<int32_t>((sum >> 1) - side);
+        left[i] = ClampToInt32((sum >> 1) + side);
+        right[i] = ClampToInt32((sum >> 1) - side);
     }
 }

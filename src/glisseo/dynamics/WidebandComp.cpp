@@ -3,16 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "glisseo/math/ControlCurves.h"
 #include "glisseo/math/SampleConversion.h"
 
 namespace {
 
 constexpr int kLongestDelay = 4096;  // samples
 constexpr int kNoiseRows = 10;
-
-double GainSteps(int index) {
-    return std::exp2(index / 25.0);
-}
 
 }  // namespace
 
@@ -25,7 +22,7 @@ void CWidebandComp::Init(int channels, int maximumBlock) {
     agc_.belowUnityRatio = false;
     agc_.ResetGain();
     settings_ = {};
-    openHold_ = slowHold_ = 0;
+    gate_.Reset();
     Design();
 }
 
@@ -59,11 +56,9 @@ void CWidebandComp::SetSamples24(bool on) {
 }
 
 void CWidebandComp::DesignEqualiser(EqSections& sections) const {
-    for (size_t i = 0; i < sections.size(); ++i) {
-        const double frequency = std::trunc(20 * std::pow(1.0725654076059268, settings_.peqFreq[i]));
-        sections[i].Design(settings_.peqMode[i], settings_.peqLevel[i] * 0.24 - 12, frequency, sampleRate_,
-                           settings_.peqQ[i] * 0.1);
-    }
+    for (size_t i = 0; i < sections.size(); ++i)
+        sections[i].Design(settings_.peqMode[i], EqGainDb(settings_.peqLevel[i]), EqFrequencyHz(settings_.peqFreq[i]),
+                           sampleRate_, EqOctaves(settings_.peqQ[i]));
 }
 
 void CWidebandComp::Design() {
@@ -82,27 +77,7 @@ void CWidebandComp::Design() {
     agc_.SetRatio(PercentToRatio(static_cast<uint8_t>(settings_.ratio)));
     agc_.threshold = TruncateToInt32(GainSteps(settings_.threshold) * levelScale_ * 4096);
 
-    const auto gateLevel = [this](int decibels) {
-        return TruncateToInt32((samples24_ ? 128 : 0.5) * std::pow(1.12246201, decibels + 96));
-    };
-    slowThreshold_ = gateLevel(settings_.gatingThreshold);
-    freezeThreshold_ = gateLevel(settings_.freezeThreshold);
-}
-
-// After loud programme the gain recovers as usual for a while, after quieter programme slowly.
-void CWidebandComp::UpdateGate(int32_t level, int count, int holdLength) {
-    openHold_ = std::max(openHold_ - count, 0);
-    slowHold_ = std::max(slowHold_ - count, 0);
-    int mode = CAgc::kGateOpen;
-    if (level < freezeThreshold_) {
-        mode = CAgc::kGateFrozen;
-    } else if (level < slowThreshold_) {
-        mode = CAgc::kGateSlow;
-        slowHold_ = holdLength;
-    } else {
-        openHold_ = holdLength;
-    }
-    agc_.gateMode = openHold_ > 0 ? CAgc::kGateOpen : slowHold_ > 0 ? CAgc::kGateSlow : mode;
+    gate_.SetThresholds(settings_.gatingThreshold, settings_.freezeThreshold, samples24_);
 }
 
 void CWidebandComp::Process(int32_t* const* audio, int32_t* const* sideChain, int count, int sideChainChannels,
@@ -111,7 +86,7 @@ void CWidebandComp::Process(int32_t* const* audio, int32_t* const* sideChain, in
     const int lines = static_cast<int>(channels_.size());
     sideChainChannels = std::min(sideChainChannels, lines);
     audioChannels = std::min(audioChannels, lines);
-    UpdateGate(gateLevel, count, holdLength);
+    agc_.gateMode = gate_.Update(gateLevel, count, holdLength);
 
     for (int k = 0; k < sideChainChannels; ++k)
         for (CParametricEQ& section : channels_[static_cast<size_t>(k)].equaliser)

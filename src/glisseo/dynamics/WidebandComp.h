@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "glisseo/dynamics/Agc.h"
+#include "glisseo/dynamics/LevelGate.h"
 #include "glisseo/equaliser/ParametricEQ.h"
 #include "glisseo/mixing/Delay.h"
 #include "glisseo/noise/PinkNoiseGenerator.h"
@@ -29,7 +30,7 @@ struct WidebandCompSettings {
     std::array<int16_t, kEqSections> peqFreq{20, 20, 20};
     std::array<int16_t, kEqSections> peqQ{20, 20, 20};
     std::array<int16_t, kEqSections> peqMode{4, 4, 4};
-    std::array<int16_t, 5> reserved{};
+    int16_t sidechainListen = 0;  // the core puts out the side chain in place of the programme
 
     bool operator==(const WidebandCompSettings&) const = default;
 };
@@ -97,7 +98,6 @@ private:
 
     void Design();
     void DesignEqualiser(EqSections& sections) const;
-    void UpdateGate(int32_t level, int count, int holdLength);
 
     WidebandCompSettings settings_;
     int sampleRate_ = 48000;
@@ -110,9 +110,5 @@ private:
     std::vector<float> previewFloats_;
     std::vector<int32_t> previewSamples_;
     CWidebandComp_CallbackHandler* listener_ = nullptr;
-
-    int openHold_ = 0;  // samples
-    int slowHold_ = 0;
-    int32_t slowThreshold_ = 0;
-    int32_t freezeThreshold_ = 0;
+    CLevelGate gate_;
 };

@@ -15,3 +15,7 @@ CORVEX_TARGET_CLONES void FloatToInt(const float* __restrict in, int32_t* __rest
         out[i] = value < kLimit ? truncated : INT32_MAX;
     }
 }
+
+CORVEX_TARGET_CLONES void AddSamples(const int32_t* first, const int32_t* second, int32_t* sum, int count) {
+    for (int i = 0; i < count; ++i) sum[i] = ClampToInt32(int64_t{first[i]} + second[i]);
+}

@@ -14,6 +14,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/vis/NfVisMeters.h"
+#include "support/Signals.h"
 
 // A tree with the parameters of the stereo generator, and the generator: nothing else of the engine. It does what the
 // engine's processing thread does, as fast as the machine can.
@@ -90,15 +91,8 @@ public:
 
     // Amplitude of a line in the last half second, in percent of full modulation.
     double Line(double hz) const {
-        constexpr int kCount = kCompositeRate / 2;
-        double real = 0, imaginary = 0;
-        for (int i = 0; i < kCount; ++i) {
-            const double sample = composite[composite.size() - kCount + static_cast<size_t>(i)] / 8126464.0;
-            const double angle = 2 * std::numbers::pi * hz * i / kCompositeRate;
-            real += sample * std::cos(angle);
-            imaginary += sample * std::sin(angle);
-        }
-        return 100 * std::hypot(real, imaginary) * 2 / kCount;
+        return 100 * std::abs(signals::Line(std::span(composite).last(kCompositeRate / 2), hz, kCompositeRate)) /
+               8126464;
     }
 
     CNfBuilder builder;

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/signal/RealFft.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -24,13 +25,7 @@ std::vector<float> Noise(int length) {
 
 // One bin by direct summation in double precision.
 std::complex<double> DirectBin(const std::vector<float>& signal, int bin) {
-    const auto length = static_cast<int64_t>(signal.size());
-    std::complex<double> sum;
-    for (int64_t i = 0; i < length; ++i)
-        sum += static_cast<double>(signal[static_cast<size_t>(i)]) *
-               std::polar(1.0,
-                          -2 * std::numbers::pi * static_cast<double>(i * bin % length) / static_cast<double>(length));
-    return sum;
+    return signals::ResponseAt<float>(signal, bin, static_cast<double>(signal.size()));
 }
 
 class RealFftTest : public testing::TestWithParam<int> {};

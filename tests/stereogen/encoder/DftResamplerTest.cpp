@@ -20,6 +20,7 @@
 #include "stereogen/modules/filters/EmphasisFilter.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -148,11 +149,7 @@ public:
           rest_(std::inner_product(samples_.begin(), samples_.end(), samples_.begin(), 0.0)) {}
 
     double Take(double hz) {
-        std::complex<double> sum;
-        for (size_t i = 0; i < samples_.size(); ++i) {
-            sum += samples_[i] * std::polar(1.0, 2 * std::numbers::pi * hz * static_cast<double>(i) / rate_);
-        }
-        const double level = 2 * std::abs(sum) / static_cast<double>(samples_.size());
+        const double level = std::abs(signals::Line(samples_, hz, rate_));
         rest_ -= level * level / 2 * static_cast<double>(samples_.size());
         return level;
     }

@@ -13,6 +13,7 @@
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -91,9 +92,7 @@ private:
 // Complex amplitude of a line that is a multiple of 10 Hz, over a tenth of a second.
 std::complex<double> Line(const std::vector<double>& signal, double hz, int first = 0) {
     constexpr int kSpan = kRate / 10;
-    std::complex<double> sum;
-    for (int i = first; i < first + kSpan; ++i) sum += signal.at(i) * std::polar(2.0 / kSpan, -kTwoPi * hz * i / kRate);
-    return sum;
+    return signals::Line(std::span(signal).subspan(first, kSpan), hz, kRate);
 }
 
 struct Receiver {

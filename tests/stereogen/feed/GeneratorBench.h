@@ -10,6 +10,7 @@
 
 #include "stereogen/feed/StGenState.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "support/Signals.h"
 
 using StereoFrame = std::complex<float>;
 
@@ -80,9 +81,7 @@ inline GeneratorBench::Programme Tone(double hz, double left, double right) {
 
 // Amplitude and phase of a line in the last second of the composite, whose rate and frequencies are whole numbers.
 inline std::complex<double> Line(const std::vector<StereoFrame>& output, int rate, double hz) {
-    const auto* const samples = output.data() + output.size() - rate;
-    const auto step = std::polar(1.0, -2 * std::numbers::pi * hz / rate);
-    std::complex<double> phasor = 1, sum = 0;
-    for (int i = 0; i < rate; ++i, phasor *= step) sum += static_cast<double>(samples[i].real()) * phasor;
-    return sum * (2.0 / rate);
+    std::vector<float> composite;
+    for (const StereoFrame& frame : std::span(output).last(rate)) composite.push_back(frame.real());
+    return signals::Line(composite, hz, rate);
 }

@@ -3,11 +3,11 @@
 
 #include <gtest/gtest.h>
 
-#include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
+#include "support/SineAnalysis.h"
 
 namespace {
 

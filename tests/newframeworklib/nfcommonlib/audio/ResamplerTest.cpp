@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "newframeworklib/nfcommonlib/audio/SineAnalysis.h"
 #include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 #include "nfcommonlib/audio/resamplers/Resampler.h"
+#include "support/SineAnalysis.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "stereogen/modules/filters/EmphasisFilter.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -28,9 +29,7 @@ double MeasuredGain(const EmphasisFilter& filter, double hz) {
     std::vector<float> samples(kSize + 2);
     for (int i = 0; i < kSize; ++i) samples[i] = static_cast<float>(1000 * std::sin(2 * kPi * hz / kRate * i));
     filter.filter_channel(samples.data(), samples.data());
-    std::complex<double> line;
-    for (int i = 0; i < kSize; ++i) line += double{samples[i]} * std::polar(2.0 / kSize, -2 * kPi * hz / kRate * i);
-    return ToDb(std::abs(line) / 1000);
+    return ToDb(std::abs(signals::Line(std::span(samples).first(kSize), hz, kRate)) / 1000);
 }
 
 }  // namespace

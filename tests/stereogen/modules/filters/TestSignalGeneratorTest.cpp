@@ -10,6 +10,7 @@
 #include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/modules/filters/TestSignalGenerator.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -19,10 +20,7 @@ constexpr int kSize = 16384, kHop = kSize / 2;
 constexpr int kRow = TestSignalGenerator::kOutsideRowFloats;
 
 std::complex<double> Line(const std::vector<double>& signal, double hz) {
-    std::complex<double> sum;
-    const int span = kRate / 10;
-    for (int i = 0; i < span; ++i) sum += signal.at(kHop + i) * std::polar(2.0 / span, -kTwoPi * hz * i / kRate);
-    return sum;
+    return signals::Line(std::span(signal).subspan(kHop, kRate / 10), hz, kRate);
 }
 
 // Adds the frames of some blocks up as the output stage does.
@@ -127,10 +125,7 @@ TEST(TestSignalGenerator, CorrectsGainAndPhase) {
     const auto response = [&](double hz) {
         for (int i = 0; i < kSize; ++i) in[i] = static_cast<float>(1000 * std::cos(kTwoPi * hz / kRate * i));
         generator.correct_response(14, kRate, in.data(), out.data());
-        std::complex<double> sum;
-        for (int i = 0; i < kSize; ++i)
-            sum += double{out[i]} * std::polar(2.0 / kSize / 1000, -kTwoPi * hz / kRate * i);
-        return sum;
+        return signals::Line(std::span(out).first(kSize), hz, kRate) / 1000.0;
     };
     EXPECT_LT(std::abs(response(1000) - 1.0), 1e-3);
     EXPECT_LT(std::abs(response(19000) - std::complex(0.0, -0.5)), 1e-3);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/clip/engine/base/BlockFormat.h"
+#include "stereogen/clip/engine/base/ClipCoreMemory.h"
+#include "stereogen/clip/engine/base/ClipCoreSettings.h"
+#include "stereogen/clip/engine/base/ClipProbe.h"
+
+// A sample of this size times the ceiling is at 100 %. At r times the rate signals have 1 / r of their amplitude.
+inline constexpr float kClipFullScale = 32768;
+
+// What all pieces of one clip engine know about the block in hand.
+struct ClipContext {
+    const ClipCoreSettings& settings;
+    const ClipCore* engine = nullptr;
+
+    BlockFormat format;
+    const ChainBlockRecord* block_record = nullptr;
+    ClipCoreMemory* memory = nullptr;
+
+    // By sample. Blocks arrive windowed, so the window is their ceiling.
+    const float* ceiling = nullptr;
+    const float* bass_weight = nullptr;    // undoes the window
+    const float* excess_weight = nullptr;  // synthesis weight
+    const float* excess_gain = nullptr;    // normalises the overlapped end of the block
+
+    // By bin; null counts as all zeros.
+    const float* emphasis_curve = nullptr;  // extra distortion that the operator allows; 1 doubles it
+    const float* blend_weights = nullptr;   // share of the unclipped spectrum with blend_previous
+
+    ClipObserver* observer = nullptr;
+    int observer_tap = 0;  // the channel
+
+    void tap(int number, const float* signal) const {
+        if (!observer) return;
+        ProbeRecord record{.engine = engine, .tap = number};
+        tap_record_init(record, block_record, signal, observer_tap);
+        observer->on_buffer(record);
+    }
+};
