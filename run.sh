@@ -106,6 +106,9 @@ echo "Settings and logs: $home"
 echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
+# Faster FFT plans for the next start; measured once.
+nice $engine -measure_fft_plans >/dev/null 2>&1 9>&- &
+
 run=($engine run "ini_base=$home/$name" "device=${device:-Simulated Audio}")
 [ -z "$seconds" ] || run=(timeout --foreground --preserve-status "$seconds" "${run[@]}")
 exec "${run[@]}"
