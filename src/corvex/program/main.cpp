@@ -1,17 +1,18 @@
 #include "corvex/Corvex.h"
+#include "corvex/FftPlans.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
-#include "corvex/FftPlans.h"
 
 int main() {
     const std::vector<std::string> arguments = platform::CurrentArguments();
     if (arguments.size() == 2 && arguments[1] == "-measure_fft_plans") return MeasureFftPlansOnce() ? 0 : 1;
     LoadFftPlans();
-    if (platform::IsInstalled()) SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");  // it cannot write beside itself
+    if (platform::IsInstalled())
+        SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");  // it cannot write beside itself
     InstallSimulatedAudio();
 
     CCorvex corvex;

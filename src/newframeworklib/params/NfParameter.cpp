@@ -9,9 +9,9 @@
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterTree.h"
+#include "newframeworklib/params/TypedTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/system/Secrets.h"
-#include "newframeworklib/params/TypedTexts.h"
 
 namespace {
 

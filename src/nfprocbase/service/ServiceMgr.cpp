@@ -9,9 +9,9 @@
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
+#include "platform/system/SystemControl.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Clock.h"
-#include "platform/system/SystemControl.h"
 
 namespace {
 

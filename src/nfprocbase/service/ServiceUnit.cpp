@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "generated/UnitTemplate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceMgr.h"
-#include "generated/UnitTemplate.h"
 
 namespace {
 

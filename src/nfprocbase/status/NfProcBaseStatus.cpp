@@ -10,9 +10,9 @@
 #include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
-#include "platform/threads/Clock.h"
-#include "platform/system/SystemControl.h"
 #include "platform/system/Installation.h"
+#include "platform/system/SystemControl.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 
@@ -161,7 +161,9 @@ void CNfProcBaseStatus::Update(int intervalMs) {
 
 void CNfProcBaseStatus::UpdateHost() {
     const std::string refusal = platform::GetLastRefusal();
-    SetText("status_system_control", !refusal.empty() ? refusal : platform::IsInstalled() ? "On" : "Off (not installed)");
+    SetText("status_system_control", !refusal.empty()          ? refusal
+                                     : platform::IsInstalled() ? "On"
+                                                               : "Off (not installed)");
     std::string hostName, address, mac;
     GetHostIpMac(&hostName, &address, &mac);
     SetText("status_hostname", hostName);

@@ -9,8 +9,8 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
-#include "platform/threads/Clock.h"
 #include "platform/net/OwnNames.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 

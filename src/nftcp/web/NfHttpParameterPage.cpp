@@ -5,6 +5,7 @@
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
@@ -14,7 +15,6 @@
 #include "nftcp/web/NfHttp.h"
 #include "nftcp/web/ParameterTexts.h"
 #include "nftcp/web/WebConnection.h"
-#include "newframeworklib/params/TypedTexts.h"
 
 namespace {
 

@@ -7,14 +7,14 @@
 
 #include <civetweb.h>
 
+#include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+#include "nftcp/web/StrangerSeats.h"
 #include "nftcp/web/WebConnection.h"
 #include "platform/files/File.h"
 #include "platform/net/Socket.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
-#include "nftcp/web/StrangerSeats.h"
-#include "nfcommonlib/net/AddressTexts.h"
-#include "nfcommonlib/threads/SimpleThread.h"
 
 namespace {
 

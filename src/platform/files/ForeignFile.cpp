@@ -1,7 +1,7 @@
 #include "platform/files/ForeignFile.h"
 
-#include <filesystem>
 #include <algorithm>
+#include <filesystem>
 
 #include <fcntl.h>
 #include <sys/stat.h>

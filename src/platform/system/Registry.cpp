@@ -8,9 +8,9 @@
 #include <utility>
 
 #include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/text/Format.h"
-#include "platform/system/Installation.h"
 
 // Each root has two files, one that lasts and one on a tmpfs. Both hold lines of "[key]" and "name=kind:value" and are
 // always written whole, under one lock; readers need none. Only keys that were created stand there: their upper levels

@@ -1,15 +1,15 @@
 #include "platform/system/SystemControl.h"
 
+#include <atomic>
 #include <mutex>
 #include <optional>
-#include <atomic>
 #include <utility>
 
+#include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/system/Process.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
-#include "platform/files/File.h"
-#include "platform/system/Installation.h"
 
 namespace platform {
 namespace {

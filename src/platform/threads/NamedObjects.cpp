@@ -16,11 +16,11 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Thread.h"
-#include "platform/files/File.h"
-#include "platform/system/Installation.h"
 
 // Every object is a file in memory. Whoever uses it holds a lock on the open file, which the system drops when the
 // process ends in any way: a file that nobody has locked is dead and counts as absent.

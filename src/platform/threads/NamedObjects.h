@@ -75,7 +75,8 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// Held by one holder at a time among those who share names, this process included: the single-instance lock of programs.
+// Held by one holder at a time among those who share names, this process included: the single-instance lock of
+// programs.
 class CUniqueName {
 public:
     CUniqueName() = default;

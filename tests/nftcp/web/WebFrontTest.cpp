@@ -1,7 +1,7 @@
 #include <atomic>
-#include <stdexcept>
 #include <memory>
 #include <random>
+#include <stdexcept>
 #include <thread>
 
 #include <gtest/gtest.h>
@@ -189,8 +189,9 @@ TEST_F(WebFront, HostileRequestsChangeNothing) {
                                  "/%2e%2e/%00=",
                                  "/listalarms",
                                  "*"};
-    const char* const hosts[] = {"evil.example", "\"><script>alert(1)</script>", "studio-1\" onload=\"x", "%s%s%n%n",
-                                 "studio-1:99999999999\r\nOrigin: %s%n", "127.0.0.1\r\nReferer: \"><script>"};
+    const char* const hosts[] = {
+        "evil.example", "\"><script>alert(1)</script>",         "studio-1\" onload=\"x",
+        "%s%s%n%n",     "studio-1:99999999999\r\nOrigin: %s%n", "127.0.0.1\r\nReferer: \"><script>"};
     const char* const extras[] = {"",
                                   "Content-Length: -1\r\n",
                                   "Content-Length: 99999999999999999999\r\n",

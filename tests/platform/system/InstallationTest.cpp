@@ -1,8 +1,8 @@
 #include <filesystem>
 
-#include "support/TempFolder.h"
 #include "platform/system/Installation.h"
 #include "platform/threads/NamedObjects.h"
+#include "support/TempFolder.h"
 #include "support/UniqueName.h"
 
 namespace {
@@ -21,7 +21,8 @@ TEST_F(Installation, LocksLieWhereNoOtherUserReachesThem) {
 }
 
 TEST_F(Installation, AFolderThatSomebodyElseHasPreparedIsNotUsed) {
-    const std::string open = folder_ + "/open", link = folder_ + "/link", own = folder_ + "/own", spare = folder_ + "/a/b";
+    const std::string open = folder_ + "/open", link = folder_ + "/link", own = folder_ + "/own",
+                      spare = folder_ + "/a/b";
     EXPECT_EQ(platform::MakePrivateFolder(own, spare), own);
     fs::create_directory(open);
     fs::permissions(open, fs::perms::all);

@@ -1,5 +1,6 @@
-#include <gmock/gmock.h>
 #include <filesystem>
+
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "platform/files/File.h"

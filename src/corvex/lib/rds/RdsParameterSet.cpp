@@ -4,13 +4,13 @@
 
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "stereogen/rds/text/RdsPtyNames.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
-#include "newframeworklib/params/TypedTexts.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <memory>
 #include <mutex>
 
-#include "stereogen/rds/uecp/UecpLinkState.h"
 #include "nfcommonlib/net/WhitelistGate.h"
+#include "stereogen/rds/uecp/UecpLinkState.h"
 
 class RdsGenerator;
 class UecpServer;

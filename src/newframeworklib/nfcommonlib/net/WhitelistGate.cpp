@@ -2,8 +2,8 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/IpWhitelist.h"
 #include "platform/threads/Clock.h"
 
 bool CWhitelistGate::Admit(uint32_t address) {
@@ -12,7 +12,8 @@ bool CWhitelistGate::Admit(uint32_t address) {
     if (ration_.Admit(platform::MonotonicUs())) {
         CLogMgrClient log;
         log.SetLogMgr(GetLogMgr(), "Event");
-        log.Log(kLogWarning, "%s: %s refused. For access, add it to the HTTP Access IP whitelist (http_whitelist_0 ...)",
+        log.Log(kLogWarning,
+                "%s: %s refused. For access, add it to the HTTP Access IP whitelist (http_whitelist_0 ...)",
                 inputName_.c_str(), FormatIpAddress(address).c_str());
     }
     return false;

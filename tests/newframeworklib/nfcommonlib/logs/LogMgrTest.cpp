@@ -1,16 +1,16 @@
-#include <regex>
 #include <algorithm>
+#include <regex>
 #include <thread>
 
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/LogThrottle.h"
+#include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
-#include "nfcommonlib/net/WhitelistGate.h"
 
 namespace {
 
