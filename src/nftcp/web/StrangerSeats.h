@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstddef>
-#include <list>
+#include <cstdint>
+#include <functional>
 #include <mutex>
+#include <vector>
 
 #include "platform/net/Socket.h"
 
@@ -14,15 +16,11 @@ class CStrangerSeats {
 public:
     static constexpr size_t kSeats = 8;
 
-    void Take(int localPort, platform::NetAddress peer);
-    void Leave(platform::NetAddress peer);  // may be anybody's
+    // For every new connection. The library tells no address before the request is complete, so this looks at the
+    // sockets themselves.
+    void MakeRoom(int port, const std::function<bool(uint32_t address)>& isListed);
 
 private:
-    struct Seat {
-        platform::NetAddress peer;
-        platform::CSocket socket;
-    };
-
     std::mutex mutex_;
-    std::list<Seat> seats_;  // oldest first
+    std::vector<platform::NetAddress> seated_;  // oldest first
 };

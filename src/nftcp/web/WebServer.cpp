@@ -7,7 +7,6 @@
 
 #include <civetweb.h>
 
-#include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nftcp/web/StrangerSeats.h"
 #include "nftcp/web/WebConnection.h"
@@ -83,20 +82,12 @@ Site& SiteOf(const mg_connection* connection) {
     return *static_cast<Site*>(mg_get_user_data(mg_get_context(connection)));
 }
 
-platform::NetAddress PeerOf(const mg_connection* connection) {
-    const mg_request_info& info = *mg_get_request_info(connection);
-    return {ParseIpAddressMask(info.remote_addr), static_cast<uint16_t>(info.remote_port)};
-}
-
 int OnConnected(const mg_connection* connection, void** /*data*/) {
+    mg_server_port listening = {};
+    mg_get_server_ports(mg_get_context(connection), 1, &listening);
     Site& site = SiteOf(connection);
-    const platform::NetAddress peer = PeerOf(connection);
-    if (!site.handler->IsListed(peer.ip)) site.strangers.Take(mg_get_request_info(connection)->server_port, peer);
+    site.strangers.MakeRoom(listening.port, [&](uint32_t address) { return site.handler->IsListed(address); });
     return 0;
-}
-
-void OnClosing(const mg_connection* connection) {
-    SiteOf(connection).strangers.Leave(PeerOf(connection));
 }
 
 int OnBeginRequest(mg_connection* connection) {
@@ -151,7 +142,6 @@ bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler
                              nullptr};
     mg_callbacks callbacks = {};
     callbacks.init_connection = OnConnected;
-    callbacks.connection_close = OnClosing;
     callbacks.begin_request = OnBeginRequest;
     callbacks.log_message = IgnoreMessage;
     impl_->site.handler = &handler;

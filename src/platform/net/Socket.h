@@ -47,9 +47,9 @@ public:
     [[nodiscard]] bool Listen(int backlog = 16);
     // An unopened socket and GetLastError when there is none.
     CSocket Accept(NetAddress* peer = nullptr);
-    // A second handle of a connection that a library has accepted and does not hand out, so that it can be shut down.
-    // Looks through all descriptors of the process; unopened when there is none.
-    static CSocket FindAccepted(uint16_t localPort, NetAddress peer);
+    // Second handles of all connections that this process has accepted on a port: for those of a library that does not
+    // hand them out. Looks through all descriptors.
+    static std::vector<CSocket> ListAccepted(uint16_t localPort);
 
     // Blocking with a time limit; a non-blocking socket returns false with kWouldBlock and becomes writable when done:
     // then ask GetPendingError, since a failed connection is writable too.

@@ -150,8 +150,7 @@ TEST_F(ProcessLife, ServiceCommandsChangeNothingUnlessInstalled) {
                                 .environment = {"XDG_DATA_HOME=" + folder_, "PATH=" + folder_},
                                 .captureOutput = true}));
         std::string output;
-        while (host.ReadOutput(output, kPatienceMs)) {
-        }
+        for (std::string more; host.ReadOutput(more, kPatienceMs);) output += more;
         EXPECT_EQ(host.Wait(kPatienceMs), 1) << arguments[1];
         EXPECT_EQ(Count(output, "this program is not installed"), 1) << output;
     }
