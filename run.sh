@@ -13,7 +13,11 @@ PROGRAMME is a WAV or FLAC file, which goes round. Without one you hear a short 
   --listen FILE.wav   writes the processed programme
   --home FOLDER       where settings and logs are kept (default: Corvex in your data folder)
   --seconds N         stops after N seconds
-  --device NAME       uses this sound card, its inputs and outputs
+  --device NAME       uses this sound card, its inputs and outputs: a name of the list that a
+                      wrong one brings up, or any ALSA device, such as hw:1
+  --composite N       with --device: output N carries the composite, from now on; 0 undoes
+                      that. At first outputs 1 and 2 carry the processed programme, 3 the
+                      composite. Stereo and RDS need a card that runs at 192 or 176.4 kHz
 TEXT
 }
 fail() {
@@ -21,12 +25,12 @@ fail() {
     exit 1
 }
 
-programme='' record='' listen='' seconds='' device=''
+programme='' record='' listen='' seconds='' device='' composite=''
 home=${XDG_DATA_HOME:-$HOME/.local/share}/Corvex
 while [ $# -gt 0 ]; do
     case $1 in
         -h | --help) usage; exit ;;
-        --record | --listen | --home | --seconds | --device)
+        --record | --listen | --home | --seconds | --device | --composite)
             [[ ${2:--} != -* ]] || fail "$1 needs a value; ./run.sh --help tells more."
             declare "${1#--}=$2"
             shift ;;
@@ -38,11 +42,16 @@ while [ $# -gt 0 ]; do
     shift
 done
 [[ $seconds =~ ^([1-9][0-9]*)?$ ]] || fail "--seconds needs a whole number above 0, not $seconds."
+[[ $composite =~ ^(0|[1-9][0-9]{0,2})?$ ]] || fail "--composite needs the number of an output, not $composite."
+[ -z "$composite" ] || [ -n "$device" ] || fail '--composite goes with --device; --record writes it to a file.'
+[[ $device =~ ^(|Simulated\ Audio|.*\ \(.*\))$ ]] || device="ALSA ($device)"
 [ -z "$programme" ] || [ -r "$programme" ] || fail "There is no file $programme."
 [ -z "$device" ] || [ -z "$programme$record$listen" ] ||
     fail "With --device the sound card plays and listens; files go without it."
 mkdir -p "$home" 2>/dev/null || fail "The folder $home cannot be made."
 home=$(realpath -- "$home")
+{ [ -w "$home" ] && : >>"$home/run.lock"; } 2>/dev/null ||
+    fail "Settings and logs cannot be written in $home; --home names another folder."
 exec 9>"$home/run.lock" # held until the engine ends
 flock -n 9 || fail "An engine is running in $home already; --home starts another one elsewhere."
 for file in "$record" "$listen"; do
@@ -54,6 +63,14 @@ fi
 for name in programme record listen; do
     [ -z "${!name}" ] || declare "$name=$(realpath -- "${!name}")"
 done
+
+# The engine's texts are Windows-1252, so it reaches a folder with other characters in its path through this script's
+# handle of it. The folder's name begins the names of the settings files.
+place=$home name=$(basename -- "$home")
+if LC_ALL=C grep -q '[^ -~]\|[\"]' <<<"$home"; then
+    exec 8<"$home"
+    place=/proc/$$/fd/8 name=$(LC_ALL=C tr -cs 'A-Za-z0-9 .\n-' _ <<<"$name")
+fi
 
 cd "$(dirname "$0")"
 . cmake/install-packages.sh
@@ -72,10 +89,10 @@ if [ -z "$device" ]; then
     playing=${programme:-'a demo (name a WAV or FLAC file to hear your own)'}
     if [ -z "$programme" ]; then
         programme=$home/demo.wav
-        [ -f "$programme" ] || $helper demo "$programme"
+        [ -f "$programme" ] || $helper demo "$place/demo.wav"
     fi
-    channels=$($helper channels "$programme")
     ln -sfn "$programme" "$home/programme"
+    channels=$($helper channels "$place/programme")
     {
         echo '[Simulated Audio]'
         echo "in0=programme:0"
@@ -90,11 +107,11 @@ if [ -z "$device" ]; then
         fi
     } >"$home/simulated_audio.ini"
 else
-    $helper device "$device"
+    outputs=$($helper device "$device")
+    [ "${composite:-0}" -le "$outputs" ] || fail "$device has $outputs outputs; there is no output $composite."
     playing="the inputs of $device"
 fi
 # A new system has its RDS on; from then on it is as the operator leaves it.
-name=$(basename -- "$home") # engines of different names run side by side
 settings="$home/$name - Processing.ini"
 [ -f "$settings" ] || printf '[CVX: rds]\nrds_enable=1\n' >"$settings"
 
@@ -102,6 +119,7 @@ echo "Playing: $playing"
 [ -z "$record" ] || echo "Composite: $record"
 [ -z "$listen" ] || echo "Processed programme: $listen"
 [ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
+[ -z "$device" ] || [ -n "$composite" ] || echo 'To put the composite on another output: --composite N'
 echo "Settings and logs: $home"
 echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
@@ -109,6 +127,8 @@ echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 # Faster FFT plans for the next start; measured once.
 nice $engine -measure_fft_plans >/dev/null 2>&1 9>&- &
 
-run=($engine run "ini_base=$home/$name" "device=${device:-Simulated Audio}")
+run=($engine run "ini_base=$place/$name" "device=${device:-Simulated Audio}")
+run+=("lock_name=Corvex-$(cksum <<<"$home" | tr ' ' -)") # engines in different folders run side by side
+[ -z "$composite" ] || run+=("composite_output=$composite")
 [ -z "$seconds" ] || run=(timeout --foreground --preserve-status "$seconds" "${run[@]}")
 exec "${run[@]}"

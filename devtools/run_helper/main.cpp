@@ -2,7 +2,7 @@
 //
 //     run_helper demo FILE       writes the demo programme
 //     run_helper channels FILE   prints how many channels a programme has
-//     run_helper device NAME     answers whether this sound device is there
+//     run_helper device NAME     prints how many outputs this sound device has
 //
 // A failure prints one line for the operator and ends with status 1.
 #include <cstdio>
@@ -13,13 +13,14 @@
 #include "nfaudioout/files/SoundFilePlayer.h"
 #include "platform/sound/SoundDriver.h"
 #include "platform/system/Process.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
 constexpr int kDeviceRate = 192000;
 
 int Fail(const std::string& text) {
-    std::fprintf(stderr, "%s\n", text.c_str());
+    std::fprintf(stderr, "%s\n", platform::Utf8FromText(text).c_str());
     return 1;
 }
 
@@ -28,7 +29,7 @@ int PrintChannels(const std::string& path) {
     std::vector<int32_t> frame(file ? static_cast<size_t>(file->GetChannelCount()) : 0);
     const bool hasSound = file && file->Read(frame.data(), 1) == 1;
     if (!hasSound || !CSoundFilePlayer().Open(path, kDeviceRate, true)) {
-        return Fail(path + " cannot be played. It takes FLAC, or WAV of 16, 24 or 32 bits.");
+        return Fail("The programme cannot be played. It takes FLAC, or WAV of 16, 24 or 32 bits, at 4 kHz or more.");
     }
     std::printf("%zu\n", frame.size());
     return 0;
@@ -36,8 +37,12 @@ int PrintChannels(const std::string& path) {
 
 int CheckDevice(const std::string& name) {
     const auto driver = platform::CreateSoundDriver(name);
-    if (driver && driver->Init()) return 0;
-    std::string text = "There is no sound device \"" + name + "\". These are here:";
+    if (driver && driver->Init()) {
+        std::printf("%i\n", driver->GetOutputCount());
+        return 0;
+    }
+    std::string text = driver ? name + ": " + driver->GetErrorText() : "There is no sound device \"" + name + "\"";
+    text += ". These are here:";
     for (const std::string& known : platform::ListSoundDrivers()) text += "\n    " + known;
     return Fail(text);
 }

@@ -1,5 +1,7 @@
 #include "corvex/Corvex.h"
 
+#include <utility>
+
 #include "corvex/CorvexChannels.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
@@ -39,7 +41,7 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux"}) {  // sound drivers, stereo generator
+    for (const char* const name : {"ASIO", "Pellux", kFailedChecksLog}) {  // sound drivers, stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
@@ -50,18 +52,29 @@ void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
 
 bool CCorvex::OpenCfgOptionFile() {
     (void)CNfProcBase::OpenCfgOptionFile();  // without one everything has its default
-    WriteFirstAudioSettings(*GetConfig().GetOptionFile(), GetOptionString(GetCommandLine(), "device"));
+    CDeviceChoice::Wishes wishes;
+    wishes.device = GetOptionString(GetCommandLine(), "device");
+    if (const int output = GetOptionInt(GetCommandLine(), "composite_output", -1); output >= 0) {
+        wishes.compositeOutput = output;
+    }
+    deviceChoice_.Apply(*GetConfig().GetOptionFile(), wishes, CAsio::GetDriverNames());
     return true;
 }
 
 void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     AddCorvexChannels(list);
-    list.AddDevice(std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
-                                                                           .keyPrefix = "asio",
-                                                                           .isMaster = true,
-                                                                           .is24Bit = true,
-                                                                           .offersClockSource = true}));
+    auto device = std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
+                                                                          .keyPrefix = "asio",
+                                                                          .isMaster = true,
+                                                                          .is24Bit = true,
+                                                                          .offersClockSource = true});
+    CCorvexHwWatchdog::TuneDevice(*device);  // its status lines are declared before its first start
+    list.AddDevice(std::move(device));
     if (instance_) instance_->SetChannels(list);
+}
+
+void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {
+    deviceChoice_.RemoveStandIn();
 }
 
 // --- Tree ---
@@ -74,8 +87,12 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     // On four processors one of them is the sound card's.
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
+    // Engines in consoles often run side by side, and would all crowd onto the same two cores.
+    const bool pinsThreads = platform::ProcessorCount() >= 4 && !IsCommandLineTest();
     const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
-                                   .webPort = GetCfgInt("http_port", GetSetup().httpPort)};
+                                   .webPort = GetCfgInt("http_port", GetSetup().httpPort),
+                                   .pinsThreads = pinsThreads,
+                                   .hasConsole = IsCommandLineTest()};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     return true;
@@ -101,6 +118,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     context.coreTitle = MakeTitle("System Configuration|Sys Config", "system_config");
     tree.SetContext(context);
     GetSystemInfo().DeclareSystemInfo(tree);
+    tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
+    tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
 
@@ -109,6 +128,14 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     tree.SetContext(context);
     tree.SetGroupTitle(MakeTitle("Status"), "status");
     GetStatus().AddToTree(tree);
+}
+
+void CCorvex::OnSystemInfoAfterBuildTime() {
+    if (instance_) instance_->GetStatus().DeclareSystemInfo(*GetBuilder());
+}
+
+void CCorvex::OnIoStatusDeclared() {
+    if (instance_) instance_->GetStatus().DeclareIoStatus(*GetBuilder());
 }
 
 void CCorvex::OnSystemInfoAfterHost() {
@@ -135,15 +162,44 @@ void CCorvex::PostFinalize(CNfBuilder& /*tree*/) {
 
 void CCorvex::OnMaintenanceTimer(int intervalMs) {
     if (!instance_) return;
-    if (intervalMs == 250) instance_->UpdateStatus();
+    if (intervalMs == 250) {
+        const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
+        instance_->UpdateStatus(IsAudioExpected());
+        if (needsRestart) RestartAtNewRate();
+    }
     if (intervalMs == 1000) instance_->OnSecond();
 }
 
+// Every filter and the generator's carriers are made for one rate. Also in a console: main starts the program again.
+void CCorvex::RestartAtNewRate() {
+    if (std::exchange(isRestarting_, true)) return;
+    GetEventLog().Log(kLogWarning, "Restarting at the sound device's new rate");
+    RestartService();
+}
+
 void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
-    if (instance_) setup.extraItems = instance_->GetStatusItems();
+    if (instance_) setup.extraItems = instance_->GetStatus().GetMainItems();
+}
+
+// The engine is on the air all the same, but not as its operator has set it up.
+void CCorvex::ShowStartFaults() {
+    std::vector<std::string> faults;
+    for (const std::string& file : GetConfig().GetDamagedFiles()) {
+        faults.push_back("Settings file damaged, defaults in use: " + file);
+    }
+    if (GetHttp() && GetHttp()->GetPort() == 0) {
+        faults.push_back(FormatString("Web port %i cannot be opened", GetCfgInt("http_port", GetSetup().httpPort)));
+    }
+    CCorvexNotices notices;
+    notices.Open(IsCommandLineTest());
+    for (const std::string& fault : faults) {
+        GetStatus().AddFault(fault);
+        notices.Tell(kLogError, fault);
+    }
 }
 
 void CCorvex::OnProcBaseInitDone() {
+    ShowStartFaults();
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     const int webPort = GetHttp() ? GetHttp()->GetPort() : 0;
     if (webPort == 0) return;
@@ -173,7 +229,7 @@ bool CCorvex::ProductStopAudio() {
 }
 
 void CCorvex::OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) {
-    instance_->OnDeviceBlock(device, channels, frames);
+    if (instance_) instance_->OnDeviceBlock(device, channels, frames);
 }
 
 void CCorvex::OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {

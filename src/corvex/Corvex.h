@@ -4,6 +4,7 @@
 
 #include "corvex/CorvexHwWatchdog.h"
 #include "corvex/CorvexInst.h"
+#include "corvex/DeviceChoice.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/threads/Event.h"
@@ -23,10 +24,13 @@ public:
 
     bool OpenCfgOptionFile() override;
     void OnAudioListCreated(CNfPbAudioList& list, int instance) override;
+    void OnAfterDeviceConfig(CNfBuilder& config, CNfParameterCallback& owner) override;
 
     void OnProductInfo(CNfProductInfo& info) override;
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override;
+    void OnSystemInfoAfterBuildTime() override;
     void OnSystemInfoAfterHost() override;
+    void OnIoStatusDeclared() override;
     void OnHttpOptions(CNfHttpOptions& options) override;
     void OnProcBaseInitDone() override;
 
@@ -35,6 +39,8 @@ public:
     void OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) override;
 
     int GetSampleRate() override;
+    bool IsAudioStartAllowed() override { return instance_ != nullptr; }
+    bool IsAudioExpected() override { return instance_ && CNfProcBase::IsAudioExpected(); }
     bool ProductStartAudio() override;
     bool ProductStopAudio() override;
     void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override;
@@ -47,10 +53,14 @@ public:
 
 private:
     int FindProgrammeRate();
+    void RestartAtNewRate();
+    void ShowStartFaults();
     void DeclareSystem(CNfBuilder& tree);
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
 
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
+    CDeviceChoice deviceChoice_;
     CCorvexHwWatchdog hwWatchdog_{*this};
+    bool isRestarting_ = false;   // of the maintenance timers
     platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests
 };

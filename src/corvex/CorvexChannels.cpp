@@ -1,17 +1,13 @@
 #include "corvex/CorvexChannels.h"
 
-#include <string>
 #include <vector>
 
-#include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
-#include "nfprocbase/audio/asio/Asio.h"
 
 namespace {
 
 constexpr int kCompositeShift = 2;  // four times the programme's rate
-constexpr double kCompositeRateHz = 44100 << kCompositeShift;
 
 struct ChannelRow {
     const char* key;
@@ -51,7 +47,7 @@ const std::vector<SetRow>& GetSetRows() {
          "mpx_out",
          "MPX Outputs|MPX Out",
          kCompositeShift,
-         {{"mpx_out_1", "MPX Output|MPX Out"}, {"mpx_out_2", "19 kHz Reference|19 kHz Ref"}}},
+         {{kCompositeChannelKey, "MPX Output|MPX Out"}, {"mpx_out_2", "19 kHz Reference|19 kHz Ref"}}},
     };
     return rows;
 }
@@ -73,31 +69,4 @@ void AddCorvexChannels(CNfPbAudioList& list) {
     CreateHeadphoneSet(list, common);
     CreateStereoSet(list, false, MakeTitle("Speaker Output|Spk Out", "spk_out"), "spk_out", common);
     CreateStereoSet(list, false, MakeTitle("Aux Output|Aux Out", "aux_out"), "aux_out", common);
-}
-
-void WriteFirstAudioSettings(CVirtualPreset_file& options, const std::string& wantedDevice) {
-    CVirtualPreset_section* const section = options.FindOrAddSection("AudioList0")->FindOrAddSection("asio");
-    const CVirtualPreset_item* const chosen = section->FindItem("asio_device");
-    const std::vector<std::string> drivers = CAsio::GetDriverNames();
-    const bool isSettled =
-        wantedDevice.empty() ? chosen || drivers.empty() : CVirtualPreset_item::GetValueText(chosen) == wantedDevice;
-    if (isSettled) return;
-    const std::string name = wantedDevice.empty() ? drivers.front() : wantedDevice;
-    CVirtualPreset_item::SetValue(section->FindOrAddItem("asio_device"), name);
-
-    CAsio driver;
-    const bool isReady = driver.LoadDriver(name) && driver.ASIOInit();
-    const auto [inputs, outputs] = isReady ? driver.ASIOGetChannels() : std::pair(0, 0);
-    // A card that runs this fast carries the whole composite; at the programme's rate it would lose all but the pilot.
-    const bool carriesComposite = isReady && driver.ASIOGetSampleRate() >= kCompositeRateHz;
-    CVirtualPreset_item::SetInt(section->FindOrAddItem("asio_allow_set_device_sr"), carriesComposite ? 0 : 1);
-    CNfPbAudioList list(0);
-    AddCorvexChannels(list);
-    for (int i = 0; i < list.GetChannelCount(); ++i) {
-        const CNfPbAudioCh& channel = *list.GetChannel(i);
-        const bool exists = channel.directionIndex < (channel.isInput ? inputs : outputs);
-        const std::string key = "asio_" + channel.key;
-        CVirtualPreset_item::SetInt(section->FindOrAddItem(key.c_str()), exists ? channel.directionIndex : -1);
-    }
-    driver.ASIOExit();
 }

@@ -4,7 +4,6 @@
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "nfcommonlib/logs/LogMgr.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 
@@ -37,7 +36,10 @@ void EnterCore(CNfBuilder& tree, const CStringAbbr& title) {
 
 }  // namespace
 
-void CCorvexInst::SetChannels(const CNfPbAudioList& list) {
+void CCorvexInst::SetChannels(CNfPbAudioList& list) {
+    for (const CNfPbAudio* const device : list.GetDevices()) {
+        if (device->IsMaster()) device_ = device;
+    }
     outputs_.clear();
     for (int i = 0; i < list.GetChannelCount(); ++i) {
         const CNfPbAudioCh& channel = *list.GetChannel(i);
@@ -52,8 +54,7 @@ void CCorvexInst::SetChannels(const CNfPbAudioList& list) {
 
 bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText) {
     sampleRate_ = setup.sampleRate;
-    log_.SetLogMgr(GetLogMgr(), "Event");
-    if (!road_.SetUp(sampleRate_, errorText)) return false;
+    if (!road_.SetUp(sampleRate_, setup.pinsThreads, errorText)) return false;
 
     CNfBuilderContext context = tree.GetContext();
     context.instance++;
@@ -61,17 +62,17 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     context.instanceTitle = MakeTitle("Corvex", "CVX");
     tree.SetContext(context);
     EnterCore(tree, MakeTitle("Input/Output|I/O", "io"));
-    DeclareInputOutput(tree);
+    DeclareInputOutput(tree, setup);
     EnterCore(tree, MakeTitle("RDS", "rds"));
     road_.DeclareRds(tree, setup.webPort);
     return true;
 }
 
-void CCorvexInst::DeclareInputOutput(CNfBuilder& tree) {
+void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree);
     road_.DeclareGenerator(tree);
     output_.Declare(tree);
-    status_.Declare(tree);
+    status_.Declare(tree, setup.hasConsole);
 }
 
 // --- Audio thread ---
@@ -89,6 +90,11 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     int32_t* const* const finished = road_.GetOutput();
     int32_t* const* const processed = processedLimiter_.Process(finished, frames);
     int32_t* const composite = finished[COutputRing::kComposite];
+    if (foreignRate_ != 0) {  // a pilot off 19 kHz must never go on the air
+        for (const int row : {COutputRing::kComposite, COutputRing::kPilot}) {
+            std::fill_n(finished[row], frames * COutputRing::kCompositeFactor, 0);
+        }
+    }
     output_.ProcessComposite(composite, frames * COutputRing::kCompositeFactor);
     const int32_t* const sources[] = {processed[0], processed[1], composite, finished[COutputRing::kPilot]};
     WriteOutputs(rows, sources, frames);
@@ -119,10 +125,13 @@ void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     // Offline runs must repeat exactly, and how much of a dry run reaches the generator depends on timing.
     if (deviceWaits_) device.tuning.dryRunSamples = 0;
     road_.Restart(device.GetBufferSize() >> device.GetRateShift());
-    if (device.GetOwnerRate() != sampleRate_) {
-        log_.Log(kLogError, "The sound card has changed from %i to %i Hz: pilot and RDS are wrong until a restart",
-                 sampleRate_.load(), device.GetOwnerRate());
-    }
+    foreignRate_ = device.GetOwnerRate() != sampleRate_ ? device.GetOwnerRate() : 0;
+}
+
+// At any other rate a restart would change nothing.
+bool CCorvexInst::NeedsRestart() const {
+    const int rate = foreignRate_;
+    return rate == 44100 || rate == 48000;
 }
 
 double CCorvexInst::GetLatencyMs() const {
@@ -131,10 +140,13 @@ double CCorvexInst::GetLatencyMs() const {
 
 // --- Maintenance timers ---
 
-void CCorvexInst::UpdateStatus() {
+void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     const platform::TickMs now = platform::TickCount();
     road_.UpdateStatus(false, now);
-    status_.Update({.frames = frames_,
+    status_.Update({.isAudioExpected = isAudioExpected,
+                    .device = device_->GetReport(),
+                    .isRateWrong = foreignRate_ != 0,
+                    .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),
                     .lateBlocks = road_.GetLateBlocks(),
                     .latencyMs = GetLatencyMs(),

@@ -25,10 +25,12 @@ class CNfPbAudioList;
 // Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.
 class CCorvexInst : public CNfPbProcInst {
 public:
-    void SetChannels(const CNfPbAudioList& list);  // before audio runs
+    void SetChannels(CNfPbAudioList& list);  // before audio runs
     struct Setup {
-        int sampleRate = 48000;  // of the programme, Hz
-        int webPort = 0;         // of this engine's own pages
+        int sampleRate = 48000;    // of the programme, Hz
+        int webPort = 0;           // of this engine's own pages
+        bool pinsThreads = false;  // the generator gets cores 2 and 3
+        bool hasConsole = false;   // somebody reads what the engine prints
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     void StartThreads() { road_.Start(); }  // once the settings are loaded
@@ -41,9 +43,11 @@ public:
     void OnDeviceRestart(CNfPbAudio& device);  // while it rests
 
     // Maintenance timers.
-    void UpdateStatus();  // every 250 ms
+    void UpdateStatus(bool isAudioExpected);  // every 250 ms
     void OnSecond();
-    std::vector<CNfParameter*> GetStatusItems() const { return status_.GetMainItems(); }
+    CCorvexStatus& GetStatus() { return status_; }
+    // The sound card has moved between the 48 and 44.1 kHz families; the composite is silent until the engine restarts.
+    bool NeedsRestart() const;
 
     void RequestStop();  // outputs are silent from now on; waits for nothing
     void OnShutdown();   // audio has stopped
@@ -55,16 +59,17 @@ private:
         int source;  // a COutputRing::Row; -1: silence
     };
 
-    void DeclareInputOutput(CNfBuilder& tree);
+    void DeclareInputOutput(CNfBuilder& tree, const Setup& setup);
     void WriteOutputs(int32_t* const* rows, const int32_t* const* sources, int frames) const;
     double GetLatencyMs() const;
 
     std::array<size_t, 2> inputRows_{};
     std::vector<Output> outputs_;
+    const CNfPbAudio* device_ = nullptr;  // the master
     std::atomic<int> sampleRate_{48000};
+    std::atomic<int> foreignRate_{0};  // of the programme that the device gives, while that is not ours
     std::atomic<bool> isStopping_{false};
 
-    CLogMgrClient log_;
     CCorvexInput input_;
     CCorvexOutput output_;
     CCompositeRoad road_;

@@ -1,17 +1,20 @@
 #include "corvex/CorvexStatus.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "corvex/CorvexChannels.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/sound/SimulatedSound.h"
 
 namespace {
 
-constexpr platform::TickMs kProgrammeRestMs = 1000, kCompositeRestMs = 3000;
+constexpr platform::TickMs kProgrammeRestMs = 1000, kAlarmDelayMs = 3000;
 constexpr platform::TickMs kRateWindowMs = 10000;
+constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
 
 constexpr NfRow Readout(const char* key, const char* title, int type, float scale = 1) {
     NfRow row = NfLabel(key, title);
@@ -28,50 +31,121 @@ constexpr NfRow MissingCompositeAlarm() {
     return row;
 }
 
-}  // namespace
-
-void CCorvexStatus::Declare(CNfBuilder& tree) {
-    log_.SetLogMgr(GetLogMgr(), "Event");
-    static constexpr NfRow kRows[] = {
-        NfGroup("status", "Status"),
-        Readout("status_composite", "Composite: %s", nfstring),
-        Readout("status_mpx_power", "MPX Power: %.01f dBr", nffloat, 10),
-        Readout("status_inst_latency", "Latency: %.01f ms", nffloat, 10),
-        Readout("status_input_rate", "Sample Rate: %.0f Hz", nfint),
-        MissingCompositeAlarm(),
-    };
-    CNfTableDeclarer(tree, this).Declare(kRows);
-    composite_ = tree.FindParameterInCurrentCore("status_composite");
-    power_ = tree.FindParameterInCurrentCore("status_mpx_power");
-    latency_ = tree.FindParameterInCurrentCore("status_inst_latency");
-    rate_ = tree.FindParameterInCurrentCore("status_input_rate");
-    alarm_ = tree.FindParameterInCurrentCore("alarm_mpx_output");
+bool HasCompositeOutput(const CNfPbAudioReport& device) {
+    return std::ranges::any_of(device.outputs, [](const auto& output) { return output.key == kCompositeChannelKey; });
 }
 
+// Short gaps on the air since the start; empty when there were none.
+std::string DescribeGaps(int lateBlocks, int dropouts) {
+    std::string text = lateBlocks > 0 ? FormatString("Late (%i)", lateBlocks) : "";
+    if (dropouts > 0) AppendFormat(text, "%sDropouts (%i)", text.empty() ? "" : ", ", dropouts);
+    return text;
+}
+
+}  // namespace
+
+// --- Tree ---
+
+CNfParameter* CCorvexStatus::DeclareReadout(CNfBuilder& tree, const NfRow& row) {
+    CNfTableDeclarer(tree, this).Declare(row);
+    return tree.FindParameterInCurrentCore(row.key);
+}
+
+void CCorvexStatus::Declare(CNfBuilder& tree, bool hasConsole) {
+    notices_.Open(hasConsole);
+    CNfTableDeclarer(tree, this).Declare(NfGroup("status", "Status"));
+    power_ = DeclareReadout(tree, Readout("status_mpx_power", "MPX Power: %.01f dBr", nffloat, 10));
+    alarm_ = DeclareReadout(tree, MissingCompositeAlarm());
+}
+
+void CCorvexStatus::DeclareSystemInfo(CNfBuilder& tree) {
+    latency_ = DeclareReadout(tree, Readout("status_inst_latency", "Latency: %.01f ms", nffloat, 10));
+    tree.splitter.Add(latency_);
+    composite_ = DeclareReadout(tree, Readout("status_composite", "Composite: %s", nfstring));
+    tree.splitter.Add(composite_);
+}
+
+void CCorvexStatus::DeclareIoStatus(CNfBuilder& tree) {
+    device_ = DeclareReadout(tree, Readout("status_device", "Sound Device: %s|Device: %s|%s", nfstring));
+    rate_ = DeclareReadout(tree, Readout("status_input_rate", "Sample Rate: %.0f Hz", nfint));
+}
+
+// --- Updates ---
+
 void CCorvexStatus::Update(const Figures& figures, platform::TickMs now) {
-    const bool isMissing = IsCompositeMissing(figures, now);
-    if (isMissing && alarm_->GetValue() == 0 && logRation_.Admit(platform::MonotonicUs())) {
-        log_.Log(kLogError, "The stereo generator has stopped, the composite is silent");
-    }
-    alarm_->SetValue(this, isMissing);
-    composite_->SetValueText(this, !hasProgramme_ || isMissing ? "Off"
-                                   : figures.lateBlocks == 0   ? "OK"
-                                                               : FormatString("Late (%i)", figures.lateBlocks));
+    ShowDevice(figures.device);
+    ShowComposite(Judge(figures, now), figures);
     power_->SetValueFloat(this, figures.powerDbr);
     latency_->SetValueFloat(this, figures.latencyMs);
     rate_->SetValueFloat(this, MeasureRate(figures.frames, now));
 }
 
-// Only while programme arrives, which the generator needs for a moment before it delivers anything.
-bool CCorvexStatus::IsCompositeMissing(const Figures& figures, platform::TickMs now) {
-    if (std::exchange(frames_, figures.frames) != figures.frames) {
-        programmeTime_ = now;
-        hasProgramme_ = true;
-    }
-    if (now - programmeTime_ >= kProgrammeRestMs) hasProgramme_ = false;
+// Sound card and generator each get a moment before they are missed.
+CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, platform::TickMs now) {
+    const bool hasMoved = std::exchange(frames_, figures.frames) != figures.frames;
+    hasProgramme_ = hasMoved || (hasProgramme_ && figures.isAudioExpected && now - programmeTime_ < kProgrammeRestMs);
+    if (std::exchange(isFirstUpdate_, false)) programmeTime_ = compositeTime_ = now;
+    if (hasMoved || !figures.isAudioExpected) programmeTime_ = now;
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
-    return now - compositeTime_ >= kCompositeRestMs;
+
+    if (figures.isRateWrong) return Composite::WrongRate;
+    if (!hasProgramme_) return now - programmeTime_ >= kAlarmDelayMs ? Composite::NoAudio : Composite::Resting;
+    if (now - compositeTime_ >= kAlarmDelayMs) return Composite::GeneratorStopped;
+    if (figures.device.rateHz == 0) return Composite::Resting;
+    if (figures.device.rateHz < kLowestCompositeRateHz) return Composite::MonoOnly;
+    return HasCompositeOutput(figures.device) ? Composite::Whole : Composite::NoOutput;
+}
+
+void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
+    struct Look {
+        Composite state;
+        LogLevel level;  // errors raise the alarm
+        const char* text;
+        const char* notice;  // both may name the device's rate
+    };
+    static constexpr Look kLooks[] = {
+        {Composite::Whole, kLogInfo, "OK", "The whole composite goes out"},
+        {Composite::Resting, kLogInfo, "Off", nullptr},
+        {Composite::NoAudio, kLogError, "Off", "No audio comes from the sound device, the composite is silent"},
+        {Composite::GeneratorStopped, kLogError, "Off", "The stereo generator has stopped, the composite is silent"},
+        {Composite::WrongRate, kLogError, "Wrong rate (%i Hz)",
+         "At the sound device's %i Hz the pilot would be off 19 kHz, the composite is silenced"},
+        {Composite::MonoOnly, kLogWarning, "Mono only (%i Hz)",
+         "Mono only: the sound device runs at %i Hz; stereo and RDS need 192000 or 176400"},
+        {Composite::NoOutput, kLogWarning, "Not on an output", "No output of the sound device carries the composite"},
+    };
+    const Look& look = *std::ranges::find(kLooks, state, &Look::state);
+    const bool isAlarm = look.level == kLogError;
+    const std::string gaps = state == Composite::Whole ? DescribeGaps(figures.lateBlocks, figures.device.dropouts) : "";
+    const bool isWarning = look.level == kLogWarning || !gaps.empty();
+    const auto withRate = [&](const char* text) { return FormatString(text, figures.device.rateHz); };
+
+    composite_->SetValueText(this, gaps.empty() ? withRate(look.text) : gaps);
+    composite_->SetColour(this, isAlarm ? kAlarmColour : isWarning ? kWarningColour : kNfNoColour);
+    alarm_->SetValue(this, isAlarm);
+    if (look.notice && std::exchange(toldState_, state) != state) notices_.Tell(look.level, withRate(look.notice));
+}
+
+void CCorvexStatus::ShowDevice(const CNfPbAudioReport& device) {
+    const bool hasFailed = !device.failure.empty();
+    std::string text = device.name.empty() ? "None" : device.name;
+    if (hasFailed) {
+        text += ": " + device.failure;
+    } else if (device.rateHz > 0) {
+        AppendFormat(text, ", %i Hz", device.rateHz);
+    }
+    device_->SetValueText(this, text);
+    device_->SetColour(this, hasFailed ? kAlarmColour : kNfNoColour);
+
+    if (device.name.empty()) return;
+    if (device.name != platform::kSimulatedSoundName) {  // whose outputs lead nowhere
+        for (const auto& output : device.outputs) {
+            AppendFormat(text, "\n    Output %i: %s", output.deviceChannel + 1, output.title.c_str());
+        }
+    }
+    if (std::exchange(toldDevice_, text) == text) return;
+    notices_.Tell(hasFailed ? kLogError : kLogInfo, "Sound device: " + text);
 }
 
 double CCorvexStatus::MeasureRate(int64_t frames, platform::TickMs now) {

@@ -2,20 +2,26 @@
 
 #include <cstdint>
 #include <deque>
+#include <string>
 #include <vector>
 
+#include "corvex/CorvexNotices.h"
 #include "newframeworklib/params/NfParameterCallback.h"
-#include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfcommonlib/logs/LogRation.h"
+#include "nfprocbase/audio/NfPbAudioReport.h"
 #include "platform/threads/Clock.h"
 
 class CNfBuilder;
 class CNfParameter;
+struct NfRow;
 
-// What operators see of the instance. Updated on the thread of the maintenance timers.
+// What operators see of the instance: whether a whole composite goes out, and if not, why. Updated on the thread of the
+// maintenance timers.
 class CCorvexStatus : private CNfParameterCallback {
 public:
     struct Figures {
+        bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
+        CNfPbAudioReport device;       // that drives the processing
+        bool isRateWrong = false;      // it is not the one that the generator was set up for
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
         int lateBlocks = 0;
@@ -23,11 +29,16 @@ public:
         double powerDbr = 0;   // of the composite
     };
 
-    void Declare(CNfBuilder& tree);
+    // Each at the builder's current place, and all of them before the first Update.
+    void Declare(CNfBuilder& tree, bool hasConsole);  // a group of its own
+    void DeclareSystemInfo(CNfBuilder& tree);
+    void DeclareIoStatus(CNfBuilder& tree);
+
     void Update(const Figures& figures, platform::TickMs now);
-    std::vector<CNfParameter*> GetMainItems() const { return {latency_, composite_, power_}; }
+    std::vector<CNfParameter*> GetMainItems() const { return {device_, latency_, composite_, power_}; }
 
 private:
+    enum class Composite { Whole, Resting, NoAudio, GeneratorStopped, WrongRate, MonoOnly, NoOutput };
     struct Moment {
         int64_t frames;
         platform::TickMs time;
@@ -35,17 +46,22 @@ private:
 
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
     const char* GetCallbackName() override { return "CCorvexStatus"; }
-    bool IsCompositeMissing(const Figures& figures, platform::TickMs now);
+    CNfParameter* DeclareReadout(CNfBuilder& tree, const NfRow& row);
+    Composite Judge(const Figures& figures, platform::TickMs now);
+    void ShowComposite(Composite state, const Figures& figures);
+    void ShowDevice(const CNfPbAudioReport& device);
     double MeasureRate(int64_t frames, platform::TickMs now);
 
     // Owned by the tree.
-    CNfParameter *latency_ = nullptr, *composite_ = nullptr, *power_ = nullptr, *rate_ = nullptr, *alarm_ = nullptr;
+    CNfParameter *device_ = nullptr, *latency_ = nullptr, *composite_ = nullptr, *power_ = nullptr, *rate_ = nullptr;
+    CNfParameter* alarm_ = nullptr;
 
+    bool isFirstUpdate_ = true, hasProgramme_ = false;
     int64_t frames_ = 0, compositeSamples_ = 0;
-    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when they last went on
-    bool hasProgramme_ = false;
-    std::deque<Moment> moments_;  // of the last 10 s
+    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when they last went on, or were not due
+    std::deque<Moment> moments_;                              // of the last 10 s
 
-    CLogMgrClient log_;
-    CLogRation logRation_;
+    CCorvexNotices notices_;
+    Composite toldState_ = Composite::Whole;
+    std::string toldDevice_;
 };

@@ -122,6 +122,11 @@ private:
     std::unique_ptr<CSimpleMutex> mutex_;
 };
 
+[[nodiscard]] inline CBitmapDC Premultiplied(CBitmapDC straight) {
+    straight.PremultiplyAlpha();
+    return straight;
+}
+
 // Holds a bitmap's lock, if it has one, for a scope.
 class CGrabBitmap {
 public:

@@ -77,4 +77,8 @@ bool CReadPNG::LoadFromMemory(std::span<const uint8_t> png) {
     return true;
 }
 
+bool CReadPNG::LoadFromMemory(std::string_view png) {
+    return LoadFromMemory(std::span(reinterpret_cast<const uint8_t*>(png.data()), png.size()));
+}
+
 }  // namespace nfdraw

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "nfdraw/BitmapDC.h"
 
@@ -14,6 +15,7 @@ public:
     static constexpr int kMaxSidePixels = 8192;
 
     [[nodiscard]] bool LoadFromMemory(std::span<const uint8_t> png);
+    [[nodiscard]] bool LoadFromMemory(std::string_view png);
 
     CBitmapDC& GetBitmap() { return bitmap_; }
     const CBitmapDC& GetBitmap() const { return bitmap_; }

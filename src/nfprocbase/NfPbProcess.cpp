@@ -1,6 +1,7 @@
 #include "nfprocbase/NfPbProcess.h"
 
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 
@@ -13,7 +14,12 @@ std::string CNfPbProcess::GetConfigOptionsSection() const {
 }
 
 std::string CNfPbProcess::GetVolatileRegistryKey() const {
-    return "SOFTWARE\\NfVolatile\\" + MakeSafeFileName(setup->productName.GetIdentifier()) + "_" + uniqueName;
+    return "SOFTWARE\\NfVolatile\\" + MakeSafeFileName(setup->productName.GetIdentifier()) + "_" + GetLockName();
+}
+
+std::string CNfPbProcess::GetLockName() const {
+    const std::string given = GetOptionString(commandLine, "lock_name");
+    return given.empty() ? uniqueName : given;
 }
 
 void PlaceGroup(CNfBuilder& tree, const CNfPbGroupPlacement& placement, const CStringAbbr& title, const char* key) {

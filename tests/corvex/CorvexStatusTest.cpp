@@ -16,46 +16,64 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     context.coreTitle = MakeTitle("io");
     tree.SetContext(context);
     CCorvexStatus status;
-    status.Declare(tree);
+    status.Declare(tree, false);
+    status.DeclareSystemInfo(tree);
+    status.DeclareIoStatus(tree);
     tree.usesVisualisation = false;
     tree.Finalize();
 
+    const CNfPbAudioReport whole{"Card", "", 192000, {{0, "mpx_out_1", "MPX"}}};
+    const CNfPbAudioReport missing{"Card", "No such device", 0, {}};
+    const CNfPbAudioReport slow{"Card", "", 48000, whole.outputs}, unconnected{"Card", "", 192000, {}};
+    const CNfPbAudioReport other{"Card", "", 176400, whole.outputs}, shaky{"Card", "", 192000, whole.outputs, 2};
+    enum Flow { kAsleep, kNothing, kProgramme, kComposite };
     struct Part {
         const char* name;
         int ticks;
-        bool hasProgramme, hasComposite;
+        CNfPbAudioReport device;
+        Flow flow;
         int lateBlocks;
         int alarms;  // in how many of the ticks
         const char* composite;
-        int rate;
     };
     const Part parts[] = {
-        {"no sound card yet", 40, false, false, 0, 0, "Off", 0},
-        {"first programme", 1, true, false, 0, 0, "OK", 48000},
-        {"on the air", 40, true, true, 0, 0, "OK", 48000},
-        {"late once", 4, true, true, 1, 0, "Late (1)", 48000},
-        {"last composite before the card stops", 1, true, false, 1, 0, "Late (1)", 48000},
-        {"card stopped", 100000, false, false, 1, 0, "Off", 0},
-        {"back", 1, true, false, 1, 0, "Late (1)", 48000},
-        {"on the air again", 40, true, true, 1, 0, "Late (1)", 48000},
-        {"generator stopped", 20, true, false, 1, 9, "Off", 48000},
-        {"healed", 4, true, true, 1, 0, "Late (1)", 48000},
+        {"no sound card yet", 40, missing, kNothing, 0, 28, "Off"},
+        {"first programme", 1, whole, kProgramme, 0, 0, "OK"},
+        {"on the air", 40, whole, kComposite, 0, 0, "OK"},
+        {"card too slow", 4, slow, kComposite, 0, 0, "Mono only (48000 Hz)"},
+        {"no cable", 4, unconnected, kComposite, 0, 0, "Not on an output"},
+        {"studio clock changed", 4, other, kComposite, 0, 4, "Wrong rate (176400 Hz)"},
+        {"late once", 4, whole, kComposite, 1, 0, "Late (1)"},
+        {"asleep", 100000, whole, kAsleep, 1, 0, "Off"},
+        {"awake", 4, whole, kProgramme, 1, 0, "Late (1)"},
+        {"card stopped", 100, whole, kNothing, 1, 89, "Off"},
+        {"on the air again", 40, shaky, kComposite, 1, 0, "Late (1), Dropouts (2)"},
+        {"generator stopped", 20, whole, kProgramme, 1, 9, "Off"},
+        {"healed", 4, whole, kComposite, 1, 0, "Late (1)"},
     };
     CCorvexStatus::Figures figures;
     platform::TickMs now = 0xFFFFF000;
+    const auto find = [&](const char* key) { return tree.FindParameter(0, 0, key); };
     for (const Part& part : parts) {
+        figures.device = part.device;
+        figures.isAudioExpected = part.flow != kAsleep;
+        figures.isRateWrong = part.device.rateHz == 176400;
         figures.lateBlocks = part.lateBlocks;
         int alarms = 0;
         for (int tick = 0; tick < part.ticks; ++tick, now += 250) {
-            if (part.hasProgramme) figures.frames += 12000;
-            if (part.hasComposite) figures.compositeSamples += 48000;
+            if (part.flow >= kProgramme) figures.frames += 12000;
+            if (part.flow == kComposite) figures.compositeSamples += 48000;
             status.Update(figures, now);
-            alarms += tree.FindParameter(0, 0, "alarm_mpx_output")->GetValue();
+            alarms += find("alarm_mpx_output")->GetValue();
         }
         EXPECT_EQ(alarms, part.alarms) << part.name;
-        EXPECT_EQ(tree.FindParameter(0, 0, "status_composite")->GetValueText(), part.composite) << part.name;
-        EXPECT_EQ(tree.FindParameter(0, 0, "status_input_rate")->GetValue(), part.rate) << part.name;
+        EXPECT_EQ(find("status_composite")->GetValueText(), part.composite) << part.name;
+        EXPECT_EQ(find("status_input_rate")->GetValue(), part.flow >= kProgramme ? 48000 : 0) << part.name;
     }
+    EXPECT_EQ(find("status_device")->GetValueText(), "Card, 192000 Hz");
+    figures.device = missing;
+    status.Update(figures, now);
+    EXPECT_EQ(find("status_device")->GetValueText(), "Card: No such device");
 }
 
 }  // namespace

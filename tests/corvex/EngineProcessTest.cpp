@@ -25,7 +25,8 @@ protected:
         return socket.GetLocalAddress().port;
     }
     platform::CProcess& Run(std::vector<std::string> options = {}) {
-        options.insert(options.begin(), "run");
+        options.insert(options.begin(), {"run", "device=Simulated Audio"});  // never this machine's own sound card
+        output_.clear();
         return Start(CORVEX_PROGRAM, std::move(options));
     }
     static void Stop(platform::CProcess& engine) {
@@ -59,22 +60,26 @@ protected:
             return file && file->size >= 3 * samples;
         });
     }
-    // At the address that the engine prints.
-    static std::string GetPage(platform::CProcess& engine, const std::string& path) {
-        std::string output, page;
-        const auto hasAddress = [&] {
+    bool AwaitOutput(platform::CProcess& engine, const std::string& text) {
+        return Await([&] {
             std::string more;
             (void)engine.ReadOutput(more, 10);
-            output += more;
-            return Count(output, "refresh=15\n") > 0;
-        };
-        EXPECT_TRUE(Await(hasAddress)) << output;
-        const size_t start = output.find("http://"), end = output.find("/status", start);
+            output_ += more;
+            return Count(output_, text) > 0;
+        });
+    }
+    // At the address that the engine prints.
+    std::string GetPage(platform::CProcess& engine, const std::string& path) {
+        EXPECT_TRUE(AwaitOutput(engine, "refresh=15\n")) << output_;
+        std::string page;
+        const size_t start = output_.find("http://"), end = output_.find("/status", start);
         CSimpleHTTP_Options options;
         options.iMaxSize = 65536;
-        EXPECT_TRUE(CSimpleHTTP::Request(output.substr(start, end - start) + path, page, &options)) << options.sError;
+        EXPECT_TRUE(CSimpleHTTP::Request(output_.substr(start, end - start) + path, page, &options)) << options.sError;
         return page;
     }
+
+    std::string output_;  // of the engine that was started last
 };
 
 // What a newcomer meets: no setting but perhaps those of an installer, and programme goes through.
@@ -86,18 +91,31 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     ASSERT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.495; }));
     RecordProperty("msUntilProgramme", static_cast<int>(platform::TickCount() - start));
     Stop(engine);
+    EXPECT_EQ(ReadFile(name_ + " - CfgOpt.ini").find("Simulated"), std::string::npos);
+}
 
-    const std::string file = folder_ + "/" + name_ + " - CfgOpt.ini";
-    std::string options = platform::ReadWholeFile(file).value_or("");
-    const std::string simulated = "asio_device=Simulated Audio";
-    const size_t at = options.find(simulated);
-    ASSERT_NE(at, std::string::npos) << options;
-    options.replace(at, simulated.size(), "asio_device=Disabled");
-    ASSERT_TRUE(platform::WriteWholeFile(file, options));
-    platform::CProcess& next = Run();
+// The studio's clock changes its family while the card plays, and the settings were damaged in the night.
+TEST_F(EngineProcess, TellsOfTroubleAndComesBackAtTheCardsNewRate) {
+    const auto setRate = [&](const std::string& hz) {
+        const std::string text = "[Simulated Audio]\nreset_every=2\nrecord0=mpx.wav\nrecord0_channels=2\nrate=" + hz;
+        ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini", text));
+    };
+    setRate("192000");
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini", std::string(100, '\0')));
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(AwaitOutput(engine, "Settings file damaged"));
+    ASSERT_TRUE(AwaitOutput(engine, "Simulated Audio, 192000 Hz"));
+    EXPECT_TRUE(Await([&] { return Count(GetPage(engine, "/status"), "Settings file damaged") == 1; }));
+
+    setRate("176400");
+    ASSERT_TRUE(AwaitOutput(engine, "the composite is silenced"));
     ASSERT_TRUE(AwaitStart(2));
-    Stop(next);
-    EXPECT_NE(platform::ReadWholeFile(file).value_or("").find("asio_device=Disabled"), std::string::npos);
+    // One recording for each start of the card.
+    EXPECT_TRUE(Await([&] {
+        const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
+        return composite.size() >= 176400 && MeasureLine(composite, 176400, 0, 19000) > 0.03;
+    }));
+    Stop(engine);
 }
 
 // The main road as a transmitter sees it: a tone on the left alone, with no setting changed, whatever clock the studio
@@ -112,7 +130,8 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
                                          "\nrecord0=" + name + ".wav\nrecord0_channels=2\nrecord0_seconds=13\n"));
         platform::CProcess& engine = Run();
         ASSERT_TRUE(AwaitSamples(name + ".wav", rate * kSeconds));
-        const std::string page = GetPage(engine, "/status");
+        std::string page;
+        EXPECT_TRUE(Await([&] { return Count(page = GetPage(engine, "/status"), "Sound Device: Simulated") == 1; }));
         EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
         const uint32_t start = platform::TickCount();
         Stop(engine);
@@ -174,7 +193,7 @@ TEST_F(EngineProcess, OneEngineForEachPlace) {
 
 // Without systemd the program looks after itself.
 TEST_F(EngineProcess, ServiceComesBackAfterACrash) {
-    platform::CProcess& supervisor = Start(CORVEX_PROGRAM, {"servicerun"});
+    platform::CProcess& supervisor = Start(CORVEX_PROGRAM, {"servicerun", "device=Simulated Audio"});
     ASSERT_TRUE(AwaitStart());
     for (const platform::ProcessInfo& process : platform::ListProcesses()) {
         if (process.parentId != supervisor.GetId()) continue;

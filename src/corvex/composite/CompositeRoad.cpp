@@ -36,7 +36,7 @@ CCompositeRoad::~CCompositeRoad() {
 
 // --- Tree ---
 
-bool CCompositeRoad::SetUp(int sampleRate, std::string& errorText) {
+bool CCompositeRoad::SetUp(int sampleRate, bool pinsThreads, std::string& errorText) {
     sampleRate_ = sampleRate;
     log_.SetLogMgr(GetLogMgr(), "Event");
     Corvex_Trevo_Setup setup{.sampleRate = sampleRate,
@@ -44,17 +44,18 @@ bool CCompositeRoad::SetUp(int sampleRate, std::string& errorText) {
                              .workerThreads = 2,
                              .clipVariant = true,
                              .outputCallback = this};
-    // With four cores, pin the generator's workers to 2 and 3; core 1 is the audio driver's. With more, the system's
-    // scheduler does better than a fixed choice, above all when several engines share the machine.
-    if (platform::ProcessorCount() == 4) {
+    // Pin the generator's workers to cores 2 and 3 and its other threads to 0; core 1 is the audio driver's.
+    if (pinsThreads) {
         setup.cpuList = {2, 3};
         setup.affinityOn = true;
         setup.affinityMask = 1;
     }
+    if (!generator_.Setup(setup)) {
+        errorText = "Stereo generator: no memory or no threads for it";
+        return false;
+    }
     feed_.Init(sampleRate);
-    if (generator_.Setup(setup)) return true;
-    errorText = "Stereo generator: no memory or no threads for it";
-    return false;
+    return true;
 }
 
 void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
@@ -147,9 +148,7 @@ void CCompositeRoad::ThreadProc(CSimpleThread& thread) {
 void CCompositeRoad::OnComposite(CCorvex_Trevo*, const std::complex<float>* frames, const float* pilot, float,
                                  int frameCount) {
     ring_.AddComposite(frames, pilot, frameCount);
-    double sumOfSquares = 0;
-    for (int i = 0; i < frameCount; ++i) sumOfSquares += double{frames[i].real()} * frames[i].real();
-    feed_.GetPowerLimiter().AddComposite(sumOfSquares, frameCount);
+    feed_.GetPowerLimiter().AddComposite(frames, frameCount);
     compositeSamples_ += frameCount;
 }
 
@@ -161,7 +160,6 @@ void CCompositeRoad::UpdateStatus(bool localProcessorInUse, platform::TickMs now
 }
 
 void CCompositeRoad::OnSecond() {
-    feed_.OnSecond();
     WatchLateness();
 }
 

@@ -25,7 +25,7 @@ public:
     ~CCompositeRoad() override;
 
     // --- While the tree is built, in this order; each Declare fills the builder's current core ---
-    [[nodiscard]] bool SetUp(int sampleRate, std::string& errorText);
+    [[nodiscard]] bool SetUp(int sampleRate, bool pinsThreads, std::string& errorText);
     void DeclareGenerator(CNfBuilder& tree);  // meters, the group "FM" and the first clipper set
     void DeclareLocalClipper(CNfBuilder& tree) { generatorParams_.DeclareLocal(tree); }  // the second set
     void DeclareRds(CNfBuilder& tree, int webPort);

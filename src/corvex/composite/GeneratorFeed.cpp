@@ -18,27 +18,18 @@ void CGeneratorFeed::Init(int sampleRate) {
     stereoDetector_.Init(true, sampleRate, kRmsWindow);
     for (CBassClipper& clipper : bassClippers_) clipper.SetMode(sampleRate, INT32_MAX, kSteepBassClipper);
     delayFrames_ = bassClippers_[0].GetDelay();
+    powerLimiter_.Init(sampleRate, generator_.GetDelay());
 }
 
 void CGeneratorFeed::Process(int32_t* const* programme, int frames) {
     drive_.SetGainDb(isLocalInUse_ ? 0.0F : float{settings_.driveDb});
     drive_.Process(programme, 2, frames);
     ClipBass(programme, frames);
-    powerLimiter_.Process(programme, frames);
+    powerLimiter_.Process(programme, frames, {.isOn = settings_.powerLimitOn, .limitDbr = settings_.powerLimitDbr});
 
-    isStereo_ = IsStereo(programme, frames);
-    generator_.SetInputFlags(isStereo_, settings_.pilotOn);
+    generator_.SetInputFlags(IsStereo(programme, frames), settings_.pilotOn);
     constexpr int32_t* kNoOutput[2] = {};  // it comes back on the generator's own thread
     generator_.ProcessBlock(nullptr, programme, kNoOutput, frames);
-}
-
-void CGeneratorFeed::OnSecond() {
-    const CCorvex_Trevo_RDS& rds = generator_.GetRds();
-    const bool hasRds = rds.GetParameters().Value("rds_enable") != 0;
-    powerLimiter_.OnSecond({.isOn = settings_.powerLimitOn,
-                            .limitDbr = settings_.powerLimitDbr,
-                            .pilot = isStereo_ ? settings_.pilotPercent / 100.0 : 0,
-                            .rds = hasRds ? rds.GetInjectionLevel() / 100.0 : 0});
 }
 
 // Switched off, the clippers go on working at a level that nothing reaches: their delay would be heard to come and go.

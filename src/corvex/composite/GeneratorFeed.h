@@ -17,15 +17,13 @@ public:
     CGeneratorFeed(CCorvex_Trevo& generator, const CTrevoParamsNf::Programme& settings)
         : generator_(generator), settings_(settings) {}
 
-    void Init(int sampleRate);
+    void Init(int sampleRate);  // when the generator has been set up
     // On the processing thread. The programme is changed in place: listeners hear what the generator gets.
     void Process(int32_t* const* programme, int frames);
 
     int GetDelay() const { return delayFrames_; }
     // The local processor has a drive and a bass clipper of its own; those in here then do nothing. Any thread.
     void SetLocalProcessorInUse(bool inUse) { isLocalInUse_ = inUse; }
-
-    void OnSecond();  // the maintenance timer
 
     CMpxPowerLimiter& GetPowerLimiter() { return powerLimiter_; }
     const CMpxPowerLimiter& GetPowerLimiter() const { return powerLimiter_; }
@@ -46,5 +44,4 @@ private:
     CMpxPowerLimiter powerLimiter_;
     CSimpleStereoDetector stereoDetector_;
     bool soundsStereo_ = true;
-    std::atomic<bool> isStereo_{true};  // the composite
 };

@@ -43,6 +43,7 @@ CCorvex_Trevo::~CCorvex_Trevo() {
 bool CCorvex_Trevo::Setup(const Corvex_Trevo_Setup& setup) {
     setup_ = setup;
     log_.SetLogMgr(GetLogMgr(), "Pellux");
+    failedChecksLog_.SetLogMgr(GetLogMgr(), kFailedChecksLog);
     meters_.SetDelay(setup.meterDelayMs);
 
     StGenSetup generator{.workerThreads = setup.workerThreads,
@@ -240,7 +241,7 @@ void CCorvex_Trevo::LogErrors() {
     bool hasFailedCheck = false;
     StGenTakeFailedAsserts([&](const std::string& line) {
         hasFailedCheck = true;
-        log_.Log(kLogWarning, "%s", line.c_str());
+        failedChecksLog_.Log(kLogWarning, "%s", line.c_str());
     });
     const std::string error = StGenLastError();
     if (std::exchange(loggedError_, error) != error && !hasFailedCheck) log_.Log(kLogError, "%s", error.c_str());

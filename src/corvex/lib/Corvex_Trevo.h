@@ -30,6 +30,8 @@ public:
                              float sampleRate, int frameCount) = 0;
 };
 
+inline constexpr char kFailedChecksLog[] = "Tessaline_Exceptions_Log";  // of the generator's internal checks
+
 // Sample of the engine's composite outputs: 1.0 is 100 % modulation and becomes 8,126,464.
 int32_t CompositeToInt24(float value);
 
@@ -98,7 +100,7 @@ private:
     void LogErrors();
 
     Corvex_Trevo_Setup setup_;
-    CLogMgrClient log_;
+    CLogMgrClient log_, failedChecksLog_;
     std::string loggedError_;
     StGenHandle handle_;
     StGenState* state_ = nullptr;

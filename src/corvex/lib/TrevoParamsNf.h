@@ -27,7 +27,6 @@ public:
         CNfShared<float> bassClipDb = 0;  // 0: off
         CNfShared<int> stereoMode = kStereo;
         CNfShared<bool> pilotOn = true;
-        CNfShared<float> pilotPercent = 9;
         CNfShared<bool> powerLimitOn = false;
         CNfShared<float> powerLimitDbr = 0;
     };

@@ -1,23 +1,37 @@
 #include "corvex/Corvex.h"
 #include "corvex/FftPlans.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
+#include "nfaudioout/simulated/SimulatedSignals.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
 
-int main() {
-    const std::vector<std::string> arguments = platform::CurrentArguments();
-    if (arguments.size() == 2 && arguments[1] == "-measure_fft_plans") return MeasureFftPlansOnce() ? 0 : 1;
-    LoadFftPlans();
-    if (platform::IsInstalled())
-        SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");  // it cannot write beside itself
-    InstallSimulatedAudio();
+namespace {
 
+int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole) {
     CCorvex corvex;
     corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
     const std::string commandLine = JoinCommandLine(arguments);
     if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
-    return corvex.ServiceCmdLineMain(arguments);
+    const int status = corvex.ServiceCmdLineMain(arguments);
+    isInConsole = corvex.IsCommandLineTest();
+    return status;
+}
+
+}  // namespace
+
+int main() {
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    if (arguments.size() == 2 && arguments[1] == "-measure_fft_plans") return MeasureFftPlansOnce() ? 0 : 1;
+    LoadFftPlans();
+    // An installed program cannot write beside itself.
+    if (platform::IsInstalled()) SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");
+    InstallSimulatedAudio();
+
+    bool isInConsole = false;
+    const int status = RunEngine(arguments, isInConsole);
+    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
+    return status == 0 && CSimulatedSignals::HasRecordingFailed() ? 1 : status;
 }

@@ -331,11 +331,8 @@ void CNfBuilder::StartVisProcessing() {
 void CNfBuilder::AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) {
     CNfObjectServer::AfterChange(parameter, sender, kind);
     if (!CNfTreeSettings::IsSaved(*parameter)) return;
-    if (!parameter->Has(NfFlag::Volatile)) {
-        changeTime_ = NonZeroTick();
-    } else if (volatileTime_ == 0) {
-        volatileTime_ = NonZeroTick();
-    }
+    CNfShared<uint32_t>& firstChange = parameter->Has(NfFlag::Volatile) ? volatileTime_ : changeTime_;
+    if (firstChange == 0) firstChange = NonZeroTick();
 }
 
 void CNfBuilder::SaveState() {

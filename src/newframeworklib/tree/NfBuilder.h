@@ -98,7 +98,7 @@ public:
     // Settings. SaveState writes the values into the settings files; whoever owns those writes them to disk.
     void SaveState();
     void MarkSaved();                                       // before SaveState, so that a change made meanwhile counts
-    uint32_t GetChangeTime() const { return changeTime_; }  // tick count of the last change since then, 0: none
+    uint32_t GetChangeTime() const { return changeTime_; }  // tick count of the first change since then, 0: none
     uint32_t GetVolatileTime() const { return volatileTime_; }  // of the first change of a volatile parameter
     void AddSaveStateClient(CNfBuilderSaveState* client);
 

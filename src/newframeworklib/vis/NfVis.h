@@ -44,6 +44,7 @@ public:
     CNfVis& operator=(const CNfVis&) = delete;
 
     virtual bool NeedsVisThread() { return false; }
+    virtual bool IsIdle() { return false; }  // slow ticks will do for now
     virtual void OnRegisterVisClient(CNfVisClient*) {}
     virtual void OnUnregisterVisClient(CNfVisClient*) {}
     virtual int GetKind() { return -1; }
@@ -55,6 +56,7 @@ public:
     // Registering twice counts once. When UnregisterVisClient returns, no other thread is inside the client.
     void RegisterVisClient(CNfVisClient* client);
     void UnregisterVisClient(CNfVisClient* client);
+    bool HasClients() const { return clients_.GetCount() > 0; }
     void FetchDelayed(CNfVisClient* client, int delayMs);
     void NotifyUpdated();
 

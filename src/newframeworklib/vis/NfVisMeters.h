@@ -53,6 +53,7 @@ public:
 
     // CNfVis
     bool NeedsVisThread() override;
+    bool IsIdle() override { return !HasClients(); }
     int GetKind() override { return eNfVis_Meters; }
     void OnVisTick(uint32_t time) override;
     void GetData(CNfVisClient* client, uint32_t time) override;

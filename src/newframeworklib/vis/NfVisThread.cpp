@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kTickMs = 10;
+constexpr uint32_t kTickMs = 10, kIdleTickMs = 100;
 
 }  // namespace
 
@@ -22,10 +22,13 @@ void CNfVisThread::ThreadProc(CSimpleThread& thread) {
     uint32_t wait = 0;
     while (thread.WaitForStop(wait)) {
         const uint32_t time = time_();
+        bool isIdle = true;
         for (const auto& vis : objects_) {
-            if (vis->NeedsVisThread()) vis->OnVisTick(time);
+            if (!vis->NeedsVisThread()) continue;
+            vis->OnVisTick(time);
+            isIdle = isIdle && vis->IsIdle();
         }
-        due += kTickMs;
+        due += isIdle ? kIdleTickMs : kTickMs;
         const uint32_t now = platform::TickCount();
         const bool isLate = static_cast<int32_t>(now - due) > 0;
         if (isLate) due = now;

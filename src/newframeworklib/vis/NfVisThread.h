@@ -11,7 +11,8 @@
 // Priority code of the vis threads that start from now on.
 extern std::atomic<int> g_visThreadPriority;
 
-// Keeps meters and graphs of a tree going: every 10 ms it ticks those that need it. A late pass is not made up for.
+// Keeps meters and graphs of a tree going: every 10 ms it ticks those that need it, every 100 ms while all are idle. A
+// late pass is not made up for.
 class CNfVisThread : private CSimpleThreadHandler {
 public:
     using VisObjects = std::vector<std::unique_ptr<CNfVis>>;

@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr int kReadFrames = 512;  // at the file's rate
+constexpr int kReadFrames = 512;       // at the file's rate
+constexpr int kLowestFileRate = 4000;  // Hz; below it the header is wrong, and resampling would take ages
 constexpr int kMaxBlockFrames = 8192;
 constexpr int kUnusedBits = 8;  // of 32-bit samples, while they are resampled
 
@@ -22,7 +23,7 @@ bool CSoundFilePlayer::Open(std::string_view path, int sampleRate, bool loop) {
     rows_.resize(static_cast<size_t>(reader_->GetChannelCount()));
     const int fileRate = reader_->GetSampleRate();
     if (fileRate == sampleRate) return true;
-    if (GetChannelCount() > CResampler::kMaxChannels) return false;
+    if (fileRate < kLowestFileRate || GetChannelCount() > CResampler::kMaxChannels) return false;
     resampler_ = std::make_unique<CResampler>();
     const auto resampledBlock = static_cast<int>(int64_t{kReadFrames} * sampleRate / fileRate);
     resampler_->Configure({.channels = GetChannelCount(),

@@ -10,7 +10,7 @@
 // Plays a sound file block by block at any sample rate. A file that has this rate already comes out bit for bit.
 class CSoundFilePlayer {
 public:
-    // False when the file can't be read, or has another rate and more channels than the resampler takes.
+    // False when the file can't be read, or has another rate that the resampler can't convert with so many channels.
     [[nodiscard]] bool Open(std::string_view path, int sampleRate, bool loop);
     int GetChannelCount() const { return static_cast<int>(rows_.size()); }
 

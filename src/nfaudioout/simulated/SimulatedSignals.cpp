@@ -1,6 +1,7 @@
 #include "nfaudioout/simulated/SimulatedSignals.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdio>
 #include <limits>
@@ -8,6 +9,13 @@
 #include "nfcommonlib/audio/ToneGenerator.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "platform/text/Console.h"
+
+namespace {
+
+std::atomic<bool> hasRecordingFailed{false};
+
+}  // namespace
 
 CSimulatedSignals::CSimulatedSignals(const platform::SimulatedSoundSettings& settings)
     : sampleRate_(static_cast<int>(std::lround(settings.sampleRate))),
@@ -68,10 +76,25 @@ bool CSimulatedSignals::AddRecording(const std::string& path, const std::vector<
     const auto isOutput = [this](int output) { return output >= 0 && output < static_cast<int>(lastOutputs_.size()); };
     if (outputs.empty() || !std::all_of(outputs.begin(), outputs.end(), isOutput)) return false;
     auto file = std::make_unique<CWavRecorder>();
-    if (!file->Open(path, static_cast<int>(outputs.size()), sampleRate_)) return false;
+    if (!file->Open(path, static_cast<int>(outputs.size()), sampleRate_)) {
+        hasRecordingFailed = true;
+        return false;
+    }
     const int64_t frames = seconds > 0 ? std::llround(seconds * sampleRate_) : std::numeric_limits<int64_t>::max();
-    recordings_.push_back({std::move(file), outputs, frames});
+    recordings_.push_back({path, std::move(file), outputs, frames});
     return true;
+}
+
+void CSimulatedSignals::ReportFullDisk(const Recording& recording) {
+    hasRecordingFailed = true;
+    const std::string text =
+        "Simulated Audio: the recording \"" + recording.path + "\" has ended, the disk takes no more\n";
+    log_.Log(kLogError, "%s", text.c_str());
+    (void)platform::WriteConsole(text, 0);
+}
+
+bool CSimulatedSignals::HasRecordingFailed() {
+    return hasRecordingFailed;
 }
 
 void CSimulatedSignals::ReadInputs(int32_t* const* inputs, int frames) {
@@ -97,7 +120,7 @@ void CSimulatedSignals::WriteOutputs(const int32_t* const* outputs, int frames) 
         const auto count = static_cast<int>(std::min<int64_t>(frames, recording.framesLeft));
         recording.framesLeft -= count;
         if (!recording.file->Write(rows.data(), count)) {
-            log_.Log(kLogError, "Simulated Audio: a recording ended, the disk takes no more\n");
+            ReportFullDisk(recording);
         } else if (recording.framesLeft == 0) {
             recording.file->Close();
         }

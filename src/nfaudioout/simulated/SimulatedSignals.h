@@ -19,6 +19,8 @@ public:
     [[nodiscard]] bool ConnectInput(int input, const std::string& source, bool loop);
     [[nodiscard]] bool AddRecording(const std::string& path, const std::vector<int>& outputs, double seconds);
 
+    static bool HasRecordingFailed();  // any of this process so far
+
     void ReadInputs(int32_t* const* inputs, int frames) override;
     void WriteOutputs(const int32_t* const* outputs, int frames) override;
 
@@ -29,11 +31,13 @@ private:
         std::unique_ptr<CSoundFilePlayer> player;
     };
     struct Recording {
+        std::string path;
         std::unique_ptr<CWavRecorder> file;
         std::vector<int> outputs;
         int64_t framesLeft = 0;
     };
 
+    void ReportFullDisk(const Recording& recording);
     Source MakeSource(const std::string& text, bool loop);
     Source MakeTone(double hz, double levelDb) const;
     Source MakeCable(int output);

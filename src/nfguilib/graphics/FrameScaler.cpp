@@ -85,8 +85,12 @@ CBitmapDC Assemble(const CBitmapDC& source, const CAxisMap& columns, const CAxis
 // Two ends, and between them the last line of the first.
 CAxisMap TwoParts(int sourceLength, int length, int head, int tail, int headSkip = 0, int tailSkip = 0) {
     CAxisMap axis(sourceLength, length);
-    axis.Repeat(head, length, head - 1 + headSkip, 0);
-    axis.CopyEnds(head, tail, headSkip, tailSkip);
+    if (tail < 0 || head > sourceLength) {  // a separator, across its thickness
+        axis.Copy(0, headSkip, headSkip + head, 0);
+    } else {
+        axis.Repeat(head, length, head - 1 + headSkip, 0);
+        axis.CopyEnds(head, tail, headSkip, tailSkip);
+    }
     return axis;
 }
 
@@ -100,6 +104,16 @@ CAxisMap ThreeParts(CAxisMap axis, int middleFrom, int middleTo, int centre, int
 }
 
 }  // namespace
+
+std::array<Rect, 4> BorderStrips(Size size, const Insets& widths) {
+    const int top = std::min(widths.top, size.height), bottom = std::min(widths.bottom, size.height - top);
+    const int left = std::min(widths.left, size.width), right = std::min(widths.right, size.width - left);
+    const int sideHeight = size.height - top - bottom;
+    return {{{0, 0, size.width, top},
+             {0, size.height - bottom, size.width, bottom},
+             {0, top, left, sideHeight},
+             {size.width - right, top, right, sideHeight}}};
+}
 
 CBitmapDC CFrameScaler::ScaleFrame(const CBitmapDC& source, FrameLayout layout, int extent, const Insets& corners,
                                    const ThreePartCuts& cuts, Size size, bool hollow) {
@@ -115,19 +129,10 @@ CBitmapDC CFrameScaler::ScaleFrame(const CBitmapDC& source, FrameLayout layout, 
 CBitmapDC CFrameScaler::ScaleNineSlice(const CBitmapDC& source, const Insets& corners, Size size, bool hollow,
                                        CornerChoice choice) {
     if (source.IsEmpty() || size.IsEmpty()) return {};
-    // Corners that are larger than the picture, as those of a separator across its thickness, end with it.
-    const auto within = [](int inset, int length) { return std::clamp(inset, 0, length); };
-    const int width = source.GetWidth(), height = source.GetHeight();
-    const CAxisMap columns = TwoParts(width, size.width, within(corners.left, width), within(corners.right, width),
+    const CAxisMap columns = TwoParts(source.GetWidth(), size.width, corners.left, corners.right,
                                       Skip(choice, CornerChoice::kSkipLeft), Skip(choice, CornerChoice::kSkipRight));
-    const int topSkip = Skip(choice, CornerChoice::kSkipTop);
-    CAxisMap rows(height, size.height);
-    if (corners.bottom < 0) {
-        rows.Copy(0, topSkip, topSkip + corners.top, 0);
-    } else {
-        rows = TwoParts(height, size.height, within(corners.top, height), within(corners.bottom, height), topSkip,
-                        Skip(choice, CornerChoice::kSkipBottom));
-    }
+    const CAxisMap rows = TwoParts(source.GetHeight(), size.height, corners.top, corners.bottom,
+                                   Skip(choice, CornerChoice::kSkipTop), Skip(choice, CornerChoice::kSkipBottom));
     return Assemble(source, columns, rows, hollow, choice);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "nfguilib/graphics/Drawing.h"
 
 namespace nfgui {
@@ -33,6 +35,9 @@ struct CornerChoice {
     const CBitmapDC* alternative = nullptr;  // of the source's size; without it the flags do not count
     unsigned flags = 0;
 };
+
+// Top, bottom, left and right strip of a border. They never overlap, however small the size.
+std::array<Rect, 4> BorderStrips(Size size, const Insets& widths);
 
 // Stretches a small picture to any size without filtering: corners and fixed pieces are copied, and the gaps between
 // them repeat one column or row. An empty source or size gives an empty result.

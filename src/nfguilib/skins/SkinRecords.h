@@ -52,8 +52,10 @@ public:
     // corner squares of that size, or for a negative size in a band of that width along the edges.
     virtual void SetWindowShape(Pixel keyColour, int cornerSize) = 0;
 
-    virtual bool IsMaximised() const { return false; }      // or about to be
-    virtual unsigned GetCornerMask() const { return 0; }    // the corners that are to be square, as in CornerChoice
+    virtual bool IsMaximised() const { return false; }  // or about to be
+    virtual unsigned GetCornerMask() const {
+        return 0;
+    }  // the corners that stay round while docked, as in CornerChoice
     virtual unsigned GetMonitorEdges() const { return 0; }  // edges on the monitor's: 1 left, 2 top, 4 right, 8 bottom
 
     // Whether the window gets its title bar, and then the grounds on which that is to paint itself: opaque, as wide as
@@ -65,7 +67,7 @@ public:
 struct CSkinWindowParams {
     Element frameStyle = Element::Default;  // Default: WindowFrame
     bool titleBar = false;
-    bool alwaysActive = false;  // the metal skin then makes all corners square
+    bool alwaysActive = false;  // the metal skin then keeps all corners round
     bool border = false;        // a coloured line around the window
     Pixel borderColour = 0xFFFF00;
 };

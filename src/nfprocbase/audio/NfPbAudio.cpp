@@ -43,6 +43,18 @@ void CNfPbAudio::Configure(CVirtualPreset_SectionContainer& settings) {
 
 // --- Figures ---------------------------------------------------------------------------------------------------------
 
+void CNfPbAudio::SetReport(CNfPbAudioReport report) {
+    const std::lock_guard guard(reportLock_);
+    report_ = std::move(report);
+}
+
+CNfPbAudioReport CNfPbAudio::GetReport() const {
+    const std::lock_guard guard(reportLock_);
+    CNfPbAudioReport report = report_;
+    report.dropouts = dropouts_;
+    return report;
+}
+
 void CNfPbAudio::BeginBlock() {
     if (setup_.isMaster) timing_.Begin(platform::MonotonicNs());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
 #include <string>
 
 #include "newframeworklib/choices/NfMultistring.h"
@@ -9,6 +10,7 @@
 #include "nfprocbase/audio/BlockTiming.h"
 #include "nfprocbase/audio/NfPbAudioCallback.h"
 #include "nfprocbase/audio/NfPbAudioParameters.h"
+#include "nfprocbase/audio/NfPbAudioReport.h"
 
 class CNfPbAudioList;
 class CNfPbAudioWatchdog;
@@ -54,6 +56,7 @@ public:
     bool StartDevice();                  // false when it does not run though it should
     CStringAbbr GetStartStatus() const;  // and why; "OK"
     void StopDevice();
+    CNfPbAudioReport GetReport() const;
 
     virtual bool IsEnabled() const = 0;              // the operator has chosen a device, present or not
     virtual bool IsRunning() const = 0;              // its blocks come
@@ -104,6 +107,8 @@ protected:
 
     virtual int GetDeviceRate() const = 0;  // Hz, as it really is
     CStringAbbr GetUpTimeText() const;
+    void SetReport(CNfPbAudioReport report);  // at the end of every start
+    void CountDropout() { ++dropouts_; }      // any thread
 
     // Around each block, on the audio thread.
     void BeginBlock();
@@ -124,6 +129,9 @@ private:
     CNfPbAudioList* list_ = nullptr;
     int listIndex_ = -1;
     CStringAbbr startStatus_;
+    mutable std::mutex reportLock_;
+    CNfPbAudioReport report_;
+    std::atomic<int> dropouts_{0};
     std::atomic<bool> hasStarted_{false};
     std::atomic<CNfPbAudioWatchdog*> watchdog_{nullptr};
 };

@@ -23,9 +23,7 @@ constexpr int kDefaultFlushDelayMs = 30000;
 constexpr const char* kMasterSection = "NfProcBase_Master";  // of the program's own settings file
 constexpr int32_t kHeaderListPriority = 1000;
 
-// Volatile values may wait this many times as long. Settings that somebody changes without a pause are saved all the
-// same once they have waited the other number of times.
-constexpr uint32_t kVolatileDelays = 200, kLongestWaitDelays = 10;
+constexpr uint32_t kVolatileDelays = 200;  // volatile values may wait this many times as long
 
 constexpr NfChoiceRow kGuiModes[] = {
     {"Mouse|M", 0, "mouse"},
@@ -83,7 +81,15 @@ CVirtualPreset_file* CNfPbConfig::OpenSettingsFile(const std::string& name, bool
 
 bool CNfPbConfig::OpenAndRead(const std::string& name, CVirtualPreset_file*& file) {
     file = OpenSettingsFile(process_.uniqueName + " - " + name, true);
-    return file && file->Load();
+    const bool isRead = file && file->Load();
+    NoteIfDamaged(file);
+    return isRead;
+}
+
+// A file that cannot be parsed reads as empty, as does one that a power failure has left empty.
+void CNfPbConfig::NoteIfDamaged(CVirtualPreset_file* file) {
+    const bool isDamaged = file && file->GetSectionCount() == 0 && platform::FileExists(file->GetPath());
+    if (isDamaged && !process_.setup->freshSettingsFiles) damagedFiles_.push_back(file->GetFileName());
 }
 
 bool CNfPbConfig::OpenCfgOptionFile() {
@@ -323,7 +329,7 @@ std::string CNfPbConfig::GetCfgString(const char* key, const std::string& defaul
 void CNfPbConfig::SetMainBuilder(CNfBuilder* builder) {
     const CGrabSimpleMutex guard(&saveLock_, "SetMainBuilder");
     mainBuilder_ = builder;
-    mainUnsaved_ = {};
+    if (builder) NoteIfDamaged(builder->primaryFile);
 }
 
 void CNfPbConfig::DisableStateSaving() {
@@ -332,15 +338,8 @@ void CNfPbConfig::DisableStateSaving() {
     if (mainBuilder_) mainBuilder_->noAutoSave = true;
 }
 
-bool CNfPbConfig::Unsaved::IsDue(uint32_t changeTime, uint32_t now, uint32_t delayMs) {
-    if (changeTime == 0) isPending = false;
-    if (changeTime != 0 && !std::exchange(isPending, true)) since = changeTime;
-    return isPending && (HasPassed(changeTime, now, delayMs) || HasPassed(since, now, kLongestWaitDelays * delayMs));
-}
-
 // A change that comes while the values are being written marks the tree again, and is written next time.
-void CNfPbConfig::WriteTree(CNfBuilder& tree, Unsaved& unsaved) {
-    unsaved = {};
+void CNfPbConfig::WriteTree(CNfBuilder& tree) {
     tree.MarkSaved();
     tree.SaveState();
 }
@@ -356,16 +355,16 @@ bool CNfPbConfig::FlushConfig(bool force) {
 
     bool wasWritten = force;
     if (mainBuilder_) {
-        const bool isDue = mainUnsaved_.IsDue(mainBuilder_->GetChangeTime(), now, delayMs) ||
+        const bool isDue = HasPassed(mainBuilder_->GetChangeTime(), now, delayMs) ||
                            HasPassed(mainBuilder_->GetVolatileTime(), now, kVolatileDelays * delayMs);
         if (force || isDue) {
-            WriteTree(*mainBuilder_, mainUnsaved_);
+            WriteTree(*mainBuilder_);
             wasWritten = true;
         }
     }
-    if (builder_ && mayWriteConfig && (force || configUnsaved_.IsDue(builder_->GetChangeTime(), now, delayMs))) {
+    if (builder_ && mayWriteConfig && (force || HasPassed(builder_->GetChangeTime(), now, delayMs))) {
         DebugPrintf("NfCfg Flush...\n");
-        WriteTree(*builder_, configUnsaved_);
+        WriteTree(*builder_);
         wasWritten = true;
     }
 

@@ -35,6 +35,8 @@ public:
     void DestroyNfCfg();
     CNfBuilder* GetBuilder() const { return builder_.get(); }
     CVirtualPreset_file* GetOptionFile() const { return optionFile_; }
+    // Names of the files of both trees that were there at the start and held no settings.
+    const std::vector<std::string>& GetDamagedFiles() const { return damagedFiles_; }
 
     // Default bodies of the product's hooks.
     bool OpenCfgOptionFile();
@@ -45,8 +47,8 @@ public:
     std::string GetCfgString(const char* key, const std::string& defaultText) const;
 
     // --- Saving: any thread -----------------------------------------------------------------------------------------
-    void SetMainBuilder(CNfBuilder* builder);  // null before it is deleted
-    // For the maintenance timer: writes what was changed "flush_delay" ago, with force everything that was changed.
+    void SetMainBuilder(CNfBuilder* builder);  // when its file has been read; null before it is deleted
+    // For the maintenance timer: writes "flush_delay" after the first change, with force everything that was changed.
     // False when something is still not on the disk that should be.
     bool FlushConfig(bool force);
     void SaveState() { FlushConfig(true); }
@@ -56,13 +58,6 @@ public:
     void BlockConfigSaving(bool block) { configSavingBlocked_ = block; }
 
 private:
-    // Since when a tree has had changes that are not saved.
-    struct Unsaved {
-        bool isPending = false;
-        uint32_t since = 0;
-        bool IsDue(uint32_t changeTime, uint32_t now, uint32_t delayMs);
-    };
-
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfProcBaseCfgCbDummy"; }
 
@@ -71,7 +66,8 @@ private:
     void DeclareGuiModeOption(CNfBuilder& config);
     void DeclareAudioDevices(CNfBuilder& config);
     void DeclareAboutPage(CNfBuilder& config);
-    static void WriteTree(CNfBuilder& tree, Unsaved& unsaved);
+    void NoteIfDamaged(CVirtualPreset_file* file);
+    static void WriteTree(CNfBuilder& tree);
 
     const CNfPbProcess& process_;
     CNfPbConfigCallback& callback_;
@@ -79,10 +75,10 @@ private:
     std::unique_ptr<CVirtualPresetManager> presetFiles_, configFiles_;
     CVirtualPreset_file *optionFile_ = nullptr, *altOptionFile_ = nullptr;
     std::unique_ptr<CNfBuilder> builder_;
+    std::vector<std::string> damagedFiles_;
 
     CSimpleMutex saveLock_{"CNfProcBase::mutexAutoSaveState"};
     CNfBuilder* mainBuilder_ = nullptr;
-    Unsaved mainUnsaved_, configUnsaved_;
     uint32_t lastAttempt_ = 0;
     std::atomic<bool> savingDisabled_{false}, configSavingBlocked_{false};
 };

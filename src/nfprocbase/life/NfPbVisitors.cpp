@@ -12,7 +12,7 @@
 using Block = NfProcBaseIpcBlock;
 
 void CNfPbVisitors::Open() {
-    ipc_ = CreateNfProcBaseIpc({.uniqueName = process_.uniqueName,
+    ipc_ = CreateNfProcBaseIpc({.uniqueName = process_.GetLockName(),
                                 .version = process_.setup->version,
                                 .programPath = platform::ProgramPath(),
                                 .commandLine = JoinCommandLine(platform::CurrentArguments()),
@@ -52,7 +52,7 @@ void CNfPbVisitors::Close() {
 }
 
 void PrimeKillRunningInstance(const CNfPbProcess& process) {
-    const auto running = OpenNfProcBaseIpc(process.uniqueName, process.setup->version);
+    const auto running = OpenNfProcBaseIpc(process.GetLockName(), process.setup->version);
     if (running) running->SetByte(Block::kPrimeKillNow, 1);
     platform::WriteStandardOutput(running ? "The running instance has been asked to stop its work.\n"
                                           : "No instance of this version is running.\n");

@@ -107,6 +107,12 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
     plainCell(productInfo_.hostName);
     page += "</tr></table></h2>";
 
+    if (const CNfParameter* const error = setup_.status->GetSystemError(); error && error->GetValue() != 0) {
+        CStringAbbr title;
+        error->GetTitleWithValue(title);
+        page += std::string("<h3") + kAlarmStyle + ">" + HtmlText(title.GetLongestText()) + "</h3>";
+    }
+
     CCells cells(page);
     page += std::string(kTable) + "<tr>";
     for (const CNfParameter* const item : items_) cells.Add(*item, TextOf(*item));

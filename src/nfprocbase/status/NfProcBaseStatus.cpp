@@ -144,6 +144,11 @@ void CNfProcBaseStatus::SetState(const std::string& text) {
     SetText("status_state", text);
 }
 
+void CNfProcBaseStatus::AddFault(const std::string& text) {
+    const std::lock_guard guard(faultsLock_);
+    faults_ += (faults_.empty() ? "" : "; ") + text;
+}
+
 void CNfProcBaseStatus::Update(int intervalMs) {
     if (parameters_.empty()) return;
     if (intervalMs == 500) {
@@ -206,14 +211,18 @@ void CNfProcBaseStatus::UpdateRemotes() {
 
 void CNfProcBaseStatus::UpdateSystemError() {
     silentSeconds_ = process_->IsAudioExpected() && !process_->IsAudioRunning() ? silentSeconds_ + 1 : 0;
-    const char* error = "";
+    std::string error;
     if (silentSeconds_ >= kSilentSeconds) {
         error = "No audio device";
     } else if (machine_.freeDiskMB() < kDiskFullMB) {
         error = "Disk full";
+    } else {
+        const std::lock_guard guard(faultsLock_);
+        error = faults_;
     }
+    SearchReplace(error, "%", "%%");  // titles are formats, and faults name files
     CNfParameter& parameter = *GetSystemError();
-    if (parameter.GetTitle().first.GetLongestText() != error) parameter.SetTitle(this, MakeTitle(error));
-    parameter.SetColour(this, *error ? kAlarmColour : kNfNoColour);
-    parameter.SetValue(this, *error ? 1 : 0);
+    if (parameter.GetTitle().first.GetLongestText() != error) parameter.SetTitle(this, MakeTitle(error.c_str()));
+    parameter.SetColour(this, error.empty() ? kNfNoColour : kAlarmColour);
+    parameter.SetValue(this, error.empty() ? 0 : 1);
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -49,6 +50,9 @@ public:
     CNfParameter* FindStatusParameter(const char* key) const;  // null when there is none
     CNfParameter* GetSystemError() const { return FindStatusParameter("status_system_error"); }
     void SetState(const std::string& text);  // "On", "Sleep"
+    // Trouble that lasts until the next start, such as a port that could not be opened. It becomes the system error
+    // while there is no worse one. Any thread.
+    void AddFault(const std::string& text);
 
     void SetMachineForTest(const Machine& machine) { machine_ = machine; }
 
@@ -69,6 +73,8 @@ private:
     std::vector<int> recentLoads_;  // of the last 10 s
     int64_t startTimeUs_ = 0;
     int silentSeconds_ = 0;  // audio should run and does not
+    std::mutex faultsLock_;
+    std::string faults_;
 
     std::vector<CNfParameter*> parameters_;             // all
     std::vector<std::unique_ptr<CNfParameter>> owned_;  // those that no tree has taken

@@ -1,6 +1,7 @@
 #include "platform/sound/AlsaSoundDriver.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cerrno>
 
@@ -13,12 +14,15 @@ namespace platform {
 namespace {
 
 constexpr double kUsualRate = 48000;
-constexpr int kUsualFrames = 256;  // at up to 48 kHz, more at higher rates
+constexpr double kCompositeRates[] = {192000, 176400};  // only these carry stereo and RDS
+constexpr int kUsualFrames = 256;                       // at up to 48 kHz, more at higher rates
 constexpr int kMinFrames = 16, kMaxFrames = 8192;
 constexpr int kBlocksAhead = 2;  // of silence before the start; one of them is left when the next block is written
 constexpr int kWaitMs = 100;
 constexpr int64_t kStallNs = 1'000'000'000;  // without a block the device is taken for dead
 constexpr int kMaxRecoveries = 10;           // without a good block between them
+
+std::atomic<AlsaSettingsReader> settingsReader{nullptr};
 
 void IgnoreError(const char*, int, const char*, int, const char*, ...) {}
 
@@ -68,6 +72,8 @@ private:
 
     CAlsaPcm& GetPacemaker() { return input_.IsOpen() ? input_ : output_; }
     bool Fail(const char* action, int error);
+    bool IsRateSupported(double rate) const;
+    double ChooseRate();
     int StartDevice();
     void StopDevice();
     void Run();
@@ -77,6 +83,7 @@ private:
     const std::string name_, device_;
     std::string errorText_;
     CAlsaPcm input_{SND_PCM_STREAM_CAPTURE}, output_{SND_PCM_STREAM_PLAYBACK};
+    AlsaSoundSettings settings_;
     double rate_ = kUsualRate;
     bool linked_ = false;  // one start starts both directions in the same instant
 
@@ -104,8 +111,22 @@ bool CAlsaSoundDriver::Init() {
     const int outputError = output_.Open(device_);
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
     if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
-    rate_ = GetPacemaker().GetNearestRate(kUsualRate);
+    if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));
+    rate_ = ChooseRate();
     return true;
+}
+
+// Inputs and outputs share one clock; many cards play faster than they record.
+bool CAlsaSoundDriver::IsRateSupported(double rate) const {
+    return (!input_.IsOpen() || input_.IsRateSupported(rate)) && (!output_.IsOpen() || output_.IsRateSupported(rate));
+}
+
+double CAlsaSoundDriver::ChooseRate() {
+    if (settings_.rateHz > 0) return GetPacemaker().GetNearestRate(settings_.rateHz);
+    for (const double rate : kCompositeRates) {
+        if (IsRateSupported(rate)) return rate;
+    }
+    return GetPacemaker().GetNearestRate(kUsualRate);
 }
 
 SoundChannelInfo CAlsaSoundDriver::GetChannelInfo(bool isInput, int channel) const {
@@ -125,6 +146,9 @@ SoundBufferSizes CAlsaSoundDriver::GetBufferSizes() const {
     largest = std::max(smallest, static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(largest, 1)))));
     int preferred = kUsualFrames;
     for (double rate = kUsualRate; rate < rate_; rate *= 2) preferred *= 2;
+    if (settings_.bufferFrames > 0) {
+        preferred = static_cast<int>(std::bit_floor(static_cast<unsigned>(settings_.bufferFrames)));
+    }
     return {.minimum = smallest,
             .maximum = largest,
             .preferred = std::clamp(preferred, smallest, largest),
@@ -132,9 +156,7 @@ SoundBufferSizes CAlsaSoundDriver::GetBufferSizes() const {
 }
 
 bool CAlsaSoundDriver::SetSampleRate(double rate) {
-    for (const CAlsaPcm* const pcm : {&input_, &output_}) {
-        if (pcm->IsOpen() && !pcm->IsRateSupported(rate)) return Fail("Sample rate", -EINVAL);
-    }
+    if (!IsRateSupported(rate)) return Fail("Sample rate", -EINVAL);
     if (rate == rate_) return true;
     if (callback_) {
         callback_->OnSampleRateChanged(rate);
@@ -274,6 +296,10 @@ int CAlsaSoundDriver::Recover(int error) {
 }
 
 }  // namespace
+
+void SetAlsaSettingsReader(AlsaSettingsReader reader) {
+    settingsReader = reader;
+}
 
 std::vector<std::string> ListAlsaSoundDrivers() {
     SilenceLibrary();

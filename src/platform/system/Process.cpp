@@ -315,6 +315,14 @@ bool IsProcessRunning(uint32_t id) {
     return state && state->state != 'Z';
 }
 
+void StartThisProgramAgain() {
+    std::string text = ReadWholeFile("/proc/self/cmdline").value_or("");
+    std::vector<char*> arguments;
+    for (size_t at = 0; at < text.size(); at = text.find('\0', at) + 1) arguments.push_back(text.data() + at);
+    arguments.push_back(nullptr);
+    if (!text.empty()) execvp(arguments.front(), arguments.data());
+}
+
 void EndProcess(int status) {
     _exit(status);
 }

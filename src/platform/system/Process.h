@@ -62,6 +62,9 @@ uint32_t CurrentProcessId();
 std::vector<std::string> CurrentArguments();  // of this process, its program first
 bool IsProcessRunning(uint32_t id);
 
+// Replaces this process by a new run of its program, with the same id and arguments. Returns only when that fails.
+void StartThisProgramAgain();
+
 // Ends this process at once with this status, without running destructors.
 [[noreturn]] void EndProcess(int status);
 

@@ -90,7 +90,7 @@ RdsSample RdsModulator::NextSample(bool externalSource) {
     lastPhase_ = sample.phase;
     if (!outputEnabled_) {
         sample.carrier = 0;
-    } else if (!followsExternal_) {
+    } else if (!externalSource) {
         sample.baseband = symbolShape_[shapePosition_] * symbolSign_;
         if (++shapePosition_ == symbolShape_.size()) shapePosition_ = 0;
     }

@@ -24,7 +24,8 @@ public:
 
     explicit RdsModulator(BitSource nextBit);
 
-    // externalSource: samples come from the ring; when it runs dry the carriers go on without data.
+    // externalSource: samples come from the ring; before the first and when it runs dry, the carriers go on without
+    // data.
     RdsSample NextSample(bool externalSource);
 
     // Not while another thread takes samples.

@@ -49,16 +49,16 @@ TEST_F(NfPbConfig, ChangesReachTheDiskAfterTheDelay) {
     EXPECT_EQ(next.passwords, std::vector<std::string>{"sesame7"});
 }
 
-TEST_F(NfPbConfig, SteadyChangesAreSavedNowAndThen) {
+TEST_F(NfPbConfig, SteadyChangesDoNotPutTheSavingOff) {
     std::string last = ReadSettings();
     int writes = 0;
     for (int i = 0; i < 100; ++i) {
         Find("input_gain_db").SetValue(nullptr, i);
-        FlushAfter(10000);
+        FlushAfter(10100);
         writes += std::exchange(last, ReadSettings()) != ReadSettings();
     }
-    EXPECT_GE(writes, 3);
-    EXPECT_LE(writes, 5);
+    EXPECT_GE(writes, 33);  // every 30 s
+    EXPECT_LE(writes, 50);
 }
 
 TEST_F(NfPbConfig, AtExitOnlyWhoAsksIsServed) {

@@ -58,6 +58,7 @@ TEST(RdsModulator, CodesBitsDifferentially) {
 TEST(RdsModulator, BridgesAGapOfTheExternalSource) {
     RdsModulator modulator{BitCounter()};
     modulator.SetOutputEnabled(true);
+    for (int i = 0; i < 1000; ++i) ASSERT_EQ(modulator.NextSample(true).baseband, 0) << "own data on the air";
     const RdsSample external = {.pilot = 0.5f, .carrier = 0.25f, .baseband = 0.75f, .phase = 0.5f};
     modulator.PushExternalSample(external);
     EXPECT_EQ(modulator.NextSample(true).baseband, 0.75f);

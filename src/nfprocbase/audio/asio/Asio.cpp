@@ -1,5 +1,6 @@
 #include "nfprocbase/audio/asio/Asio.h"
 
+#include "nfaudioout/AlsaAudio.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
 
 CAsio::~CAsio() = default;
@@ -9,6 +10,7 @@ std::vector<std::string> CAsio::GetDriverNames() {
 }
 
 bool CAsio::LoadDriver(const std::string& name) {
+    InstallAlsaAudio();
     InstallSimulatedAudio();
     driver_.reset();  // first, as both may be the same device
     driver_ = platform::CreateSoundDriver(name);

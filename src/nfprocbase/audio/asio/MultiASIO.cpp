@@ -283,6 +283,7 @@ void CMultiASIO_V2::OnResetRequest() {
 
 void CMultiASIO_V2::OnResyncRequest() {
     ++resyncRequests_;
+    OnBlocksLost();
 }
 
 void CMultiASIO_V2::OnLatenciesChanged() {

@@ -63,6 +63,9 @@ protected:
     virtual void OnResetNotice() {}
     virtual void OnResyncNotice() {}
 
+    // The device has lost blocks and goes on. May run on the driver's thread.
+    virtual void OnBlocksLost() {}
+
     // The device must be started again. May run on the driver's thread.
     virtual void SetNeedsReinit() { needsReinit_ = true; }
 

@@ -25,6 +25,7 @@ public:
 
     // Asks the watchdog for a restart; may run on the driver's thread.
     virtual void OnNeedsReinit() {}
+    virtual void OnBlocksLost() {}  // likewise; the device goes on by itself
 
     // On the control thread.
     virtual void OnDeviceReset() {}
@@ -54,6 +55,7 @@ private:
     bool AllocBuffers(int maxFrames, int channels) override;
     void OnResetNotice() override { callback_.OnDeviceReset(); }
     void OnResyncNotice() override { callback_.OnDeviceResync(); }
+    void OnBlocksLost() override { callback_.OnBlocksLost(); }
     void SetNeedsReinit() override;
     void OnDryRunBegin() override { callback_.OnDryRunBegin(GetDryRunSamples()); }
     void OnDryRunEnd() override { callback_.OnDryRunEnd(); }

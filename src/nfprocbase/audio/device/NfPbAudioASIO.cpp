@@ -1,10 +1,12 @@
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "newframeworklib/audio/NfAudioSet.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/ThreadPriority.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIOList.h"
@@ -72,6 +74,7 @@ bool CNfPbAudioASIO::OnStartAudio(CStringAbbr& status) {
     if (!IsEnabled()) {
         ShutDown();
         status = "Device Disabled";
+        SetReport({});
         return true;
     }
     const bool isTold = startRation_.Admit(platform::MonotonicUs());
@@ -81,7 +84,27 @@ bool CNfPbAudioASIO::OnStartAudio(CStringAbbr& status) {
     }
     const bool isStarted = StartChosenDevice(status);
     SetLogging(true);
+    SetReport(DescribeStart(isStarted, status));
     return isStarted;
+}
+
+CNfPbAudioReport CNfPbAudioASIO::DescribeStart(bool isStarted, const CStringAbbr& status) {
+    CNfPbAudioReport report;
+    report.name = choices_.GetDriverName();
+    if (!isStarted) {
+        report.failure = TrimmedCopy(engine_.IsStaticDataReady() ? status.GetLongestText() : engine_.GetErrorText());
+        if (report.failure.empty()) report.failure = status.GetLongestText();
+        return report;
+    }
+    report.rateHz = GetDeviceRate();
+    for (int i = 0; i < connections_.GetNumChannels(); ++i) {
+        const CNfPbAudioCh& channel = *GetList()->GetChannel(i);
+        const int deviceChannel = connections_.GetChannel(i)->asioChannel;
+        if (channel.isInput || deviceChannel < 0) continue;
+        report.outputs.push_back({deviceChannel, channel.key, channel.title.GetLongestText()});
+    }
+    std::ranges::stable_sort(report.outputs, {}, &CNfPbAudioReport::Output::deviceChannel);
+    return report;
 }
 
 bool CNfPbAudioASIO::StartChosenDevice(CStringAbbr& status) {
@@ -404,7 +427,10 @@ void CNfPbAudioASIO::ProcessBlock(int32_t* const* channels, int frames) {
 }
 
 void CNfPbAudioASIO::MeasureBlock(int frames) {
-    if (isFirstBlock_.exchange(false)) TuneThread();
+    if (isFirstBlock_.exchange(false)) {
+        TuneThread();
+        if (std::exchange(hasPlayed_, true)) CountDropout();
+    }
     if (!restartRequested_) totalSamples_ += frames;
     rateMeter_.AddSamples(frames);
     if (holdOff_ > 0) {

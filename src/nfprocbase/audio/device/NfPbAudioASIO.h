@@ -56,6 +56,7 @@ private:
     void BuildParameters() override;
     bool OnStartAudio(CStringAbbr& status) override;
     bool StartChosenDevice(CStringAbbr& status);
+    CNfPbAudioReport DescribeStart(bool isStarted, const CStringAbbr& status);
     void OnStopAudio() override;
     int GetDeviceRate() const override { return engine_.GetCurrentSampleRate(); }
     bool PrepareDevice();
@@ -77,6 +78,7 @@ private:
     int GetInputGain(int channel) const override;
     int GetOutputGain(int channel) const override;
     void OnNeedsReinit() override { RequestRestart(); }
+    void OnBlocksLost() override { CountDropout(); }
     void OnDeviceReset() override;
     void OnDeviceResync() override;
     void OnDryRunBegin(int samples) override;
@@ -108,6 +110,7 @@ private:
     std::vector<const int32_t*> setRows_;
 
     std::atomic<bool> isFirstBlock_{true};
+    bool hasPlayed_ = false;  // under any start so far
     std::atomic<uint32_t> threadId_{0};
     std::atomic<int> threadPriority_{0};
     std::atomic<uint64_t> threadMask_{0};

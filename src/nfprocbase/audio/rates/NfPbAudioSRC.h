@@ -27,7 +27,7 @@ private:
     std::vector<CNfPbAudioSRC_Design> designs_;
 };
 
-// Converts one channel in place, on the audio thread.
+// Converts one channel in place, on the audio thread. A channel that carries nothing but zeros costs next to nothing.
 class CNfPbAudioASIO_SRC {
 public:
     CNfPbAudioASIO_SRC(int maxSamples, const CNfPbAudioSRC_Design& design);
@@ -36,8 +36,11 @@ public:
     void Process(int32_t* buffer, int samples, int32_t* scratch);
 
 private:
+    bool StaysSilent(const int32_t* buffer, int samples);
     void Filter(const int32_t* in, int32_t* out, int samples);
 
     const int shift_;
+    const int drainSamples_;  // of silence, after which the filter holds nothing else
+    int silentSamples_ = 0;
     CFFT_SimpleFilter filter_;
 };

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -69,6 +70,27 @@ TEST(RateConverters, ServeBothFamiliesOfRates) {
     EXPECT_EQ(bank.GetConverter(2, 1)->toRate, 96000);
     EXPECT_EQ(bank.GetConverter(1, 1), nullptr);
     EXPECT_EQ(bank.GetConverter(0, 3), nullptr);
+}
+
+// The converter rests in silence. A click at the very end of a block must still ring out whole, every time.
+TEST(RateConverter, LosesNothingAroundSilence) {
+    CNfPbAudioSRC bank;
+    bank.Init(48000);
+    for (const auto& [from, to] : {std::pair(0, 2), std::pair(2, 0), std::pair(1, 0)}) {
+        constexpr int kShortBlock = 32, kClick = 1 << 22;
+        CNfPbAudioASIO_SRC converter(kShortBlock, *bank.GetConverter(from, to));
+        const int inputs = kShortBlock >> std::max(to - from, 0), outputs = kShortBlock >> std::max(from - to, 0);
+        std::vector<int32_t> buffer(kShortBlock), scratch(kShortBlock);
+        double area = 0;
+        for (int block = 0; block < 150; ++block) {
+            std::fill_n(buffer.begin(), inputs, 0);
+            if (block % 50 == 0) buffer[inputs - 1] = kClick;
+            converter.Process(buffer.data(), kShortBlock, scratch.data());
+            for (int i = 0; i < outputs; ++i) area += buffer[i];
+            if (block % 50 != 49) continue;
+            EXPECT_NEAR(std::exchange(area, 0) / kClick * inputs / outputs, 1, 0.002) << from << " to " << to;
+        }
+    }
 }
 
 }  // namespace

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+
+#include "nfguilib/graphics/MonoBuffer.h"
+
+namespace nfgui {
+
+// The grain of brushed metal: noise that is smoothed along the rows.
+class CBrushedAluminum {
+public:
+    // The same size always gives the same grain, so that pictures of windows can be compared.
+    void Generate(Size size);
+    const CMonoBuffer& GetNoise() const { return noise_; }
+
+    // The one grain of the process, grown in powers of two to cover that size with room to spare. Any thread.
+    static std::shared_ptr<const CBrushedAluminum> GetShared(Size size);
+
+private:
+    CMonoBuffer noise_;
+};
+
+struct CBrushedAluminumParams {
+    int brightness = kFullLevel;
+    float red = 1;
+    float green = 0.98f;
+    float blue = 0.95f;
+    const CMonoBuffer* sheen = nullptr;         // of the target's size; absent: a soft slanted highlight
+    const CMonoRenderParams* render = nullptr;  // instead of brightness and colour
+};
+
+// Fills the target with the grain under a sheen. Its alpha becomes 0.
+void RenderBrushedAluminum(CBitmapDC& target, const CBrushedAluminumParams& params);
+
+}  // namespace nfgui
