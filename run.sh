@@ -121,7 +121,6 @@ echo "Playing: $playing"
 [ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
 [ -z "$device" ] || [ -n "$composite" ] || echo 'To put the composite on another output: --composite N'
 echo "Settings and logs: $home"
-echo 'There is no final clipper yet: loud programmes modulate the composite above 100 %.'
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
 # Faster FFT plans for the next start; measured once.

@@ -1,13 +1,14 @@
 #include <chrono>
-#include <cmath>
+#include <random>
 #include <vector>
 
 #include <benchmark/benchmark.h>
 
 #include "stereogen/feed/StGenState.h"
 
-// The whole generator as the engine sets it up, fed as fast as it goes, at 48 kHz. Percent of real time: 100 would be
-// just fast enough. The argument is the number of worker threads.
+// The whole generator as the engine sets it up, fed as fast as it goes, at 48 kHz, with noise that is as loud and
+// bright as heavily processed music. Percent of real time: 100 would be just fast enough. The argument is the number of
+// worker threads.
 namespace {
 
 constexpr int kHop = 2560;
@@ -21,9 +22,14 @@ void WholeGenerator(benchmark::State& state) {
         settings.chain.mode.demodClipOn = true;
     });
     std::vector<std::complex<float>> input(kHop), output(8 * kHop);
-    for (int i = 0; i < kHop; ++i) {
-        const auto x = static_cast<float>(i);
-        input[i] = {8000 * std::sin(0.1f * x), 9000 * std::sin(0.3f * x)};
+    std::minstd_rand random;
+    std::normal_distribution<float> noise;
+    std::complex<float> low;
+    for (std::complex<float>& frame : input) {
+        const float centre = noise(random);
+        const std::complex<float> white(centre + 0.5f * noise(random), centre + 0.5f * noise(random));
+        low += 0.03f * (white - low);
+        frame = 90000.0f * low + 4000.0f * white;
     }
     StGenBlock block{.inputCount = kHop, .inputRate = kRate, .input = input.data(), .output = output};
     for (int i = 0; i < 10; ++i) StGen_ProcessBlock(handle, block);

@@ -12,7 +12,6 @@ namespace {
 constexpr char kStationText[] = "Corvex - www.corvex.example";
 constexpr char kOwnAddress[] = "http://127.0.0.1:", kSampleTitles[] = "/nowplaying_generator?stream=1";
 constexpr int kFirstMeterId = 544601;
-constexpr bool kHasFinalClipper = false;  // its modules still pass the programme through
 constexpr int kClipMeterDelayMs = 210;
 
 constexpr int kThreadPriority = 2;  // above normal
@@ -62,7 +61,7 @@ void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
     auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
     generator_.DefineClipMeters(*meters, kFirstMeterId);
     tree.AddVis(std::move(meters));
-    generatorParams_.Declare(tree, kHasFinalClipper);
+    generatorParams_.Declare(tree);
 }
 
 void CCompositeRoad::DeclareRds(CNfBuilder& tree, int webPort) {
@@ -90,7 +89,7 @@ void CCompositeRoad::SetWebPort(int port) {
 
 void CCompositeRoad::CommitInput() {
     ring_.CommitInput();
-    thread_.Wake();
+    if (ring_.IsPieceComplete()) thread_.Wake();
 }
 
 void CCompositeRoad::AwaitNextBlock() {

@@ -13,8 +13,8 @@ constexpr NfChoiceRow kOutputModes[] = {{"Reduced", 0}, {"Full", 1}};
 
 }  // namespace
 
-void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
-    static constexpr NfRow kCarrierRows[] = {
+void CTrevoParamsNf::Declare(CNfBuilder& builder) {
+    static constexpr NfRow kRows[] = {
         NfGroup("fm", "FM"),
         {.key = "stereo_mode",
          .title = "Stereo Mode|Stereo",
@@ -27,8 +27,6 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
          .scale = 10,
          .field = NfField<&Values::pilotLevel>,
          .atValue = {"Pilot: Off", 0}},
-    };
-    static constexpr NfRow kBandwidthRows[] = {
         {.key = "allow_quadrature",
          .title = "Allow Quadrature: %.0f %%|Quad: %.0f",
          .max = 150,
@@ -40,8 +38,6 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
          .title = "RF Bandwidth Control|RF BW Ctrl",
          .control = nftoggle,
          .field = NfField<&Values::rfMaskOn>},
-    };
-    static constexpr NfRow kToneRows[] = {
         {.key = "clip_demodulated_peaks",
          .title = "Clip Demodulated Peaks|Clip Demod",
          .control = nfmultistring,
@@ -52,15 +48,11 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
          .control = nfmultistring,
          .field = NfField<&Values::hpf>,
          .choices = kHighPasses},
-    };
-    static constexpr NfRow kOutputModeRows[] = {
         {.key = "fm_out_test_mode",
          .title = "FM Output Mode|FM Out",
          .control = nfmultistring,
          .field = NfField<&Values::testMode>,
          .choices = kOutputModes},
-    };
-    static constexpr NfRow kPowerRows[] = {
         {.key = "mpx_power_limit_on",
          .title = "MPX Power Limiter|MPX Pwr Lim",
          .control = nftoggle,
@@ -73,18 +65,8 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder, bool hasFinalClipper) {
          .field = NfField<&Values::powerLimit>},
     };
     builder_ = &builder;
-    CNfTableDeclarer declarer = values_.Declarer(builder);
-    declarer.Declare(kCarrierRows);
-    if (hasFinalClipper) declarer.Declare(kBandwidthRows);
-    declarer.Declare(kToneRows);
-    if (hasFinalClipper) declarer.Declare(kOutputModeRows);
-    declarer.Declare(kPowerRows);
-    if (hasFinalClipper) {
-        main_.Declare({.callback = this, .builder = &builder, .readsOldPresets = true, .hasStatusLabels = true});
-    } else {
-        OnBeforeHighs(&main_);
-        OnLows(&main_);
-    }
+    values_.Declarer(builder).Declare(kRows);
+    main_.Declare({.callback = this, .builder = &builder, .readsOldPresets = true, .hasStatusLabels = true});
 }
 
 void CTrevoParamsNf::DeclareLocal(CNfBuilder& builder) {

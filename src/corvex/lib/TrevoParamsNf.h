@@ -14,8 +14,7 @@ class CTrevoParamsNf : private CTrevoClipParamsNf_Callback {
 public:
     explicit CTrevoParamsNf(CCorvex_Trevo& generator) : generator_(generator) {}
 
-    // With the first clipper set. Without a final clipper only what works on its own.
-    void Declare(CNfBuilder& builder, bool hasFinalClipper = true);
+    void Declare(CNfBuilder& builder);       // with the first clipper set
     void DeclareLocal(CNfBuilder& builder);  // the second set, in the core of the local processor
 
     void UpdateStatus(bool localProcessorInUse, platform::TickMs now);  // every 250 ms

@@ -85,7 +85,7 @@ void ProcessingChain::Slot::LowPass(float* incoming_copy) {
 
 void ProcessingChain::Slot::CleanSpectrum(float* incoming_copy, float copy_gain) {
     for (int i = 0; i < 2 * kRowFloats; ++i) incoming_copy[i] *= copy_gain;
-    clip.spectral_pass(block.record, rows(), incoming_copy, {.first_frames = 1, .block = 1.125f, .last_frames = 1.25f});
+    clip.spectral_pass(block.record, rows(), incoming_copy, {.level_1 = 1, .level_block = 1.125f, .level_2 = 1.25f});
 }
 
 void ProcessingChain::Slot::FilterBeforeClipper() {
@@ -149,7 +149,6 @@ void ProcessingChain::Slot::RunClipper(bool final_run) {
     clip.blend = on.clip_reference;
     clip.ceiling_positive = final_run ? on.wl : reduced_ceiling(on.wl, on.wr);
     clip.ceiling_negative = final_run ? on.wr : reduced_ceiling(on.wr, on.wl);
-    clip.collect_stats = true;
     clip.reduced = on.level_module_lock;
     clip.unity_ceiling_ch1 = final_run && on.ms_sum_diff_on;
     clip.top_frequency = low_pass_hz;

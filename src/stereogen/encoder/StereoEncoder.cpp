@@ -147,7 +147,7 @@ void StereoEncoder::ComposeMpx(int part, float* left_to_composite, float* right,
     } else if (shapes_sidebands()) {
         compose_vestigial_sideband(s, x, y);
     } else if (use_quadrature) {
-        quad_used = true;
+        if (!quad_used) quad_used = true;  // halves on two threads find it set
         const float* const __restrict q = s.carriers.quadrature.data();
         const float* const __restrict component = quadrature_.data();
         for (int i = s.begin; i < s.end; ++i)
@@ -230,7 +230,7 @@ void StereoEncoder::DemodulateMpx(int part, float* composite_to_left, float* rig
     const float* const __restrict c = s.carriers.in_phase.data();
     const bool measure = use_quadrature && !settings.mono;
     if (measure) {
-        quad_used = true;
+        if (!quad_used) quad_used = true;
         const float* const __restrict q = s.carriers.quadrature.data();
         float* const __restrict component = quadrature_.data();
         for (int i = s.begin; i < s.end; ++i) component[i] = 2 * (x[i] - table[i]) * q[i];

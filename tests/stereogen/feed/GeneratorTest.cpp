@@ -5,9 +5,12 @@
 #include <string>
 #include <thread>
 
+#include "platform/signal/RealFft.h"
+#include "stereogen/DenseProgramme.h"
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/feed/GeneratorBench.h"
 #include "support/AllocationCounter.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -24,6 +27,20 @@ double PeakWithoutPilot(const std::vector<StereoFrame>& output, int rate) {
         peak = std::max(peak, std::abs(frame->real() - (pilot * phasor).real()));
     }
     return peak;
+}
+
+// Eight times oversampled, away from the ends.
+double TruePeak(const std::vector<float>& composite) {
+    constexpr int kSize = 131072;
+    std::vector<float> fine(8 * kSize + 2);
+    platform::CRealFft(kSize).Forward(composite.data() + composite.size() - kSize, fine.data());
+    platform::CRealFft(8 * kSize).Inverse(fine.data(), fine.data());
+    const auto [lowest, highest] = std::minmax_element(fine.begin() + kSize / 2, fine.end() - kSize / 2);
+    return 8 * std::max(-*lowest, *highest);
+}
+
+GeneratorBench::Programme Dense(double gain) {
+    return [=](double t) { return StereoFrame(std::complex(DenseProgramme(t, 0), DenseProgramme(t, 1)) * gain); };
 }
 
 struct Collector : QuillonExternalCallbacks {
@@ -128,23 +145,63 @@ TEST(Generator, HighPassCutsOnlyTheLowestBass) {
     }
 }
 
+// The clipper's look-ahead and releases reach from block to block, and show when a slot keeps them to itself.
 TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
-    const auto programme = [](double seconds) {
-        return Tone(441.7, 0.5, 0.3)(seconds) + Tone(5123.4, 0.2, -0.4)(seconds);
-    };
-    const auto expected = GeneratorBench(0).Run(1, programme);
-    for (const int workers : {1, 2, 3, 7}) {
-        Collector collector;
-        std::vector<StereoFrame> fetched;
-        {
-            GeneratorBench bench(workers, 48000, &collector);
-            fetched = bench.Run(1, programme);
+    const auto run = [](GeneratorBench&& bench) {
+        bench.Change([](StGenSettings& settings) {
+            settings.chain.mode.demodClipOn = settings.chain.multipath.align_on = true;
+            settings.chain.multipath.align_allowed = settings.chain.clip.mid_im_control = true;
+        });
+        std::vector<StereoFrame> output;
+        for (int part = 0; part < 12; ++part) {  // an ordered stage that some blocks skip
+            bench.Change([=](StGenSettings& settings) { settings.chain.clip.chain_end_limiter = part % 2 == 0; });
+            const auto more = bench.Run(0.08, Dense(3));
+            output.insert(output.end(), more.begin(), more.end());
         }
+        return output;
+    };
+    const auto expected = run(GeneratorBench(0));
+    for (const int workers : {2, 3, 7}) {
+        Collector collector;
+        const std::vector<StereoFrame> fetched = run(GeneratorBench(workers, 48000, &collector));
         ASSERT_EQ(collector.frames.size(), expected.size());  // the last blocks are delivered before the threads end
         EXPECT_EQ(collector.frames, expected) << workers << " workers";
         ASSERT_GE(fetched.size(), expected.size() - workers * 10240);
         EXPECT_TRUE(std::equal(fetched.begin(), fetched.end(), expected.begin())) << workers << " workers";
     }
+}
+
+TEST(Generator, HoldsDenseProgrammeAtFullModulationByClippingIt) {
+    const auto run = [](bool clipper) {
+        GeneratorBench bench;
+        bench.Change([](StGenSettings& settings) { settings.chain.mode.demodClipOn = true; });
+        EXPECT_TRUE(bench.State().Configure(48000, true));
+        Framework& framework = bench.State().GetFramework();
+        framework.next_settings.switches.multipath_on = clipper;
+        const auto programme = Dense(4);
+        for (int i = 0; i < 48000; ++i) framework.PushFrame(programme(i / 48000.0) * 32768.0f);
+        std::vector<StereoFrame> output(CompositeRing::kFrames);
+        output.resize(framework.composite_ring.Read(output));
+        std::vector<float> composite;
+        for (const StereoFrame& frame : output) composite.push_back(frame.real());
+        return composite;
+    };
+    const std::vector<float> clipped = run(true), limited = run(false);
+    EXPECT_NEAR(TruePeak(clipped), 0.999, 0.002);
+    EXPECT_GT(Db(signals::Rms<float>(clipped) / signals::Rms<float>(limited)), 4);
+}
+
+TEST(Generator, SpectrumLimiterLowersOnlyWhatLeavesTheRfMask) {
+    const auto run = [](bool on, double level) {
+        GeneratorBench bench;
+        bench.Change([=](StGenSettings& settings) {
+            settings.chain.clip.chain_end_limiter = on;
+            settings.chain.clip.slew_speed = 100;  // leaves it something to do
+        });
+        return bench.Run(1.2, Tone(12000, level, -level));
+    };
+    EXPECT_EQ(run(true, 0.2), run(false, 0.2));
+    EXPECT_LT(std::abs(Line(run(true, 0.9), 192000, 50000)), 0.95 * std::abs(Line(run(false, 0.9), 192000, 50000)));
 }
 
 TEST(Generator, ChangesNothingWithEverythingOff) {
@@ -229,7 +286,6 @@ TEST(Generator, KeepsAQuietToneThroughStagesThatAreNormallyOff) {
         {"late rotator", [](auto& s) { s.chain.rotator.on = true, s.switchP = false; }},
         {"power limiter", [](auto& s) { s.chain.mode.bs412On = true; }},
         {"bass protection", [](auto& s) { s.chain.bass.on = true; }},
-        {"spectrum limiter", [](auto& s) { s.chain.clip.chain_end_limiter = true; }},
         {"assist threads", [](auto& s) { s.multiCoreOk = true; }},
         {"main low-pass", [](auto& s) { s.lowpassOn = true; }},
         {"removed treble", [](auto& s) { s.chain.lowpass.lp_diff_listen = true; }, 0},

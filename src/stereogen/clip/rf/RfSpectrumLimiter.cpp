@@ -8,7 +8,6 @@
 #include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/encoder/StereoEncoder.h"
-#include "stereogen/settings/GeneratorClipSettings.h"
 
 namespace {
 
@@ -36,8 +35,7 @@ void RfSpectrumLimiter::limit_rf_spectrum(const GeneratorClipSettings& settings,
     join(block);
     fft_upsample(composite_.data(), block.fft_order + 2, kFactor);
 
-    spectrum_mask_.update_mask(kFactor * block.sample_rate, block.fft_order, settings.far_mask_level,
-                               settings.mask_reference - (settings.short_mask ? 1.0f : 0.0f));
+    spectrum_mask_.update_mask(block, settings);
     spectrum_mask_.measure_long({.composite = composite_.data(), .weights = deviation_curve_.data(), .dense = true},
                                 excess_);
     const int measured = size - kUnmeasuredTail;

@@ -7,6 +7,8 @@
 #include <numbers>
 
 #include "platform/signal/TargetClones.h"
+#include "stereogen/base/ChainBlockRecord.h"
+#include "stereogen/settings/GeneratorClipSettings.h"
 
 namespace {
 
@@ -20,6 +22,7 @@ constexpr float kCarrierSteps = 1024;    // of the sine table for each sample
 constexpr float kDeviationHz = 18750;    // 75 kHz over the 4 samples of a carrier cycle
 constexpr float kLargestSteps = 1.0e6f;  // keeps the conversion to an integer defined
 constexpr float kLeastMaskDb = 15;
+constexpr float kShortFrameMarginDb = 1;
 
 // Attenuation that the mask asks for, by the distance from the carrier.
 float mask_db(float khz, float far_level_db) {
@@ -64,8 +67,10 @@ SpectralFilterModule::SpectralFilterModule() : carriers_{AlignedFloats(kLongestS
     }
 }
 
-void SpectralFilterModule::update_mask(float carrier_hz, int order, float far_level_db, float reference_db) {
-    set_fft_order(order);
+void SpectralFilterModule::update_mask(const ChainBlockRecord& block, const GeneratorClipSettings& settings) {
+    const float carrier_hz = 4 * block.sample_rate, far_level_db = settings.far_mask_level;
+    const float reference_db = settings.mask_reference - (settings.short_mask ? kShortFrameMarginDb : 0);
+    set_fft_order(block.fft_order);
     if (carrier_hz == sample_rate && far_level_db == mask_far_level_ && reference_db == mask_reference_) return;
     sample_rate = carrier_hz;
     mask_far_level_ = far_level_db;

@@ -6,6 +6,9 @@
 #include "stereogen/clip/rf/BlockPart.h"
 #include "stereogen/modules/base/StGenModule.h"
 
+struct ChainBlockRecord;
+struct GeneratorClipSettings;
+
 // How far the RF spectrum exceeds its mask, for each base-rate sample of a block: above 1 it does. A few cells before
 // the first and behind the last sample may be read too.
 class RfExcess {
@@ -40,9 +43,8 @@ public:
 
     SpectralFilterModule();
 
-    // Before the measurements, and before the halves part ways. The carrier is at 4 times the base rate. far_level_db
-    // is the attenuation from 152.5 kHz off the carrier; the whole mask is relaxed by reference_db.
-    void update_mask(float carrier_hz, int order, float far_level_db, float reference_db);
+    // Before the measurements, and before the halves part ways.
+    void update_mask(const ChainBlockRecord& block, const GeneratorClipSettings& settings);
 
     // With frames of 128 and of 256 samples. Both halves may be measured at once.
     void measure_short(const Measurement& measurement, RfExcess& excess);

@@ -15,7 +15,7 @@ constexpr int kCells = 4096, kSamples = 16 * kCells;
 class RfMaskTest : public testing::Test {
 protected:
     RfMaskTest() {
-        mask.update_mask(153600, 12, 40, 0);
+        mask.update_mask({.fft_order = 12, .sample_rate = 38400}, {.short_mask = false});
         slew.update_table({.floor = 0.25f, .exponent = 1, .speed = 1, .passes = 5, .sample_rate = 38400});
     }
 

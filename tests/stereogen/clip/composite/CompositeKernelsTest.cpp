@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/clip/composite/ClipKernels.h"
+#include "stereogen/clip/composite/CompositeKernels.h"
 
 namespace {
 
 // Each case fills the second of two rows, whose limit is 10; the first has no room at all.
-TEST(ClipKernels, PullPeaksUnderTheLimitOfTheirRow) {
+TEST(CompositeKernels, PullPeaksUnderTheLimitOfTheirRow) {
     struct Case {
         const char* name;
         void (*kernel)(const ClipRows&, float* memory);

@@ -1,4 +1,4 @@
-#include "stereogen/clip/composite/ClipKernels.h"
+#include "stereogen/clip/composite/CompositeKernels.h"
 
 #include <algorithm>
 #include <cmath>
