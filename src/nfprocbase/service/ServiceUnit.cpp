@@ -1,10 +1,13 @@
 #include "nfprocbase/service/ServiceUnit.h"
 
+#include <span>
 #include <utility>
 
-#include "generated/UnitTemplate.h"
+#include "platform/files/EmbeddedFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceMgr.h"
+
+std::span<const platform::EmbeddedFile> GetUnitTemplate();  // the one that the package brings, too
 
 namespace {
 
@@ -23,7 +26,7 @@ std::string GetUnitName(const ServiceDescription& description) {
 }
 
 std::string MakeServiceUnit(const ServiceDescription& description, const std::string& programPath) {
-    std::string text = kUnitTemplate;
+    std::string text(GetUnitTemplate().front().bytes);
     SearchReplace(text, "@UNIT_DESCRIPTION@", description.displayName);
     SearchReplace(text, "@UNIT_NAME@", GetUnitName(description));
     SearchReplace(text, "@UNIT_PROGRAM@", EscapePath(programPath));
