@@ -3,9 +3,9 @@
 #include <span>
 #include <utility>
 
-#include "platform/files/EmbeddedFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceMgr.h"
+#include "platform/files/EmbeddedFile.h"
 
 std::span<const platform::EmbeddedFile> GetUnitTemplate();  // the one that the package brings, too
 
