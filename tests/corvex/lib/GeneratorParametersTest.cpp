@@ -85,6 +85,7 @@ TEST(GeneratorParameters, EachReachesItsField) {
 TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
     CEngineBench engine;
     engine.Set(kIo, "trevo_hf_edge", "100");
+    engine.Set(kIo, "bass_protect_thresh", "-2");
     const GeneratorClipSettings settings = engine.GetSettings().chain.clip;
     ChainBlockBench block;
     block.NextBlock(ChainBlockBench::Sine(1000, 0.5), ChainBlockBench::Sine(400, 0.5));
@@ -99,7 +100,7 @@ TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
     EXPECT_NEAR(arrived.bass_lift_limit, 0.902, 0.001);
     EXPECT_NEAR(arrived.bass_lookahead_time, 0.037, 0.001);
     EXPECT_NEAR(arrived.harmonic_strength, 0.5, 0.001);
-    EXPECT_NEAR(arrived.harmonic_corner_hz, 160, 1);
+    EXPECT_NEAR(arrived.harmonic_corner_hz, 160, 2);  // the nearest step of its slider
     EXPECT_NEAR(clip->curve()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
     EXPECT_EQ(clip->curve()[clip->engine(0).format().bin(1000)], 0);
 }
