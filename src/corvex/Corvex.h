@@ -35,6 +35,7 @@ public:
     void OnProcBaseInitDone() override;
 
     void PostFinalize(CNfBuilder& tree) override;
+    int GetShortestTickMs() override { return 100; }
     void OnMaintenanceTimer(int intervalMs) override;
     void OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) override;
 

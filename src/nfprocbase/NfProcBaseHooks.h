@@ -76,6 +76,7 @@ public:
 
     // --- Timers ------------------------------------------------------------------------------------------------------
     virtual bool UsesUtilityTimers() { return true; }
+    virtual int GetShortestTickMs() { return 10; }  // of OnMaintenanceTimer, up to 100; faster ticks are left out
     virtual bool UsesVisTimer() { return true; }
     virtual void OnStartTimers(CNfBuilder& /*tree*/) {}
     virtual void OnMaintenanceTimer(int /*intervalMs*/) {}  // 10 to 2000 ms, on the utility timers' thread

@@ -89,7 +89,7 @@ void CCompositeRoad::SetWebPort(int port) {
 
 void CCompositeRoad::CommitInput() {
     ring_.CommitInput();
-    thread_.Wake();
+    if (ring_.IsPieceComplete()) thread_.Wake();
 }
 
 void CCompositeRoad::AwaitNextBlock() {

@@ -34,6 +34,7 @@ public:
     [[nodiscard]] bool BeginBlock(int frames);  // false for another length: then nothing else may be called
     int32_t* const* GetInput() const { return ring_.GetFillPointers(); }  // left and right, to be written
     void CommitInput();                                                   // the processing thread may have it
+    bool IsPieceComplete() const { return inputFrame_ % ring_.GetProcessBlockSize() == 0; }  // by that input
     int32_t* const* GetOutput() const { return output_.data(); }
     void EndBlock();
     // Whether what the next block takes out is complete. For devices that can wait.

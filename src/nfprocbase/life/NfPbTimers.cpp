@@ -17,7 +17,7 @@ constexpr uint32_t kSlowTag = 0x49305333;         // "3S0I"
 void CNfPbTimers::StartUtilityTimers() {
     secondCount_ = 0;
     isFirstSlowTick_ = true;
-    for (size_t i = 0; i < kIntervalsMs.size(); ++i) {
+    for (size_t i = 0; i < kIntervalsMs.size() && kIntervalsMs[i] >= hooks_.GetShortestTickMs(); ++i) {
         CUtilityTimer& timer = maintenanceTimers_[i];
         timer.SetUserTag(kMaintenanceTag);
         timer.SetName(FormatString("CNfProcBase::utilityTimer %ims", kIntervalsMs[i]));

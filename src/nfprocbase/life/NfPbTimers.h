@@ -13,6 +13,7 @@ class CNfPbTimers : public CUtilityTimerCallback {
 public:
     struct Callbacks {
         // Every 10, 15, 25, 50, 100, 250, 500, 1000, 2000 and 5000 ms, all on one thread that must not be held up.
+        // The product may do without those below 100 ms.
         std::function<void(int intervalMs)> onTick;
         // Every 10 s, on a thread that may wait for disks.
         std::function<void(bool isFirst)> onSlowTick;

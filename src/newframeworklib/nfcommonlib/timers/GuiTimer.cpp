@@ -11,8 +11,10 @@ namespace {
 struct RunningTimer {
     CGuiTimer* timer;
     uint32_t id;
-    int64_t periodUs;
-    int64_t dueUs;
+    uint32_t periodMs;
+    platform::TickMs startTick;  // of the running period
+
+    uint32_t GetMsLeft() const { return periodMs - std::min(periodMs, platform::TickCount() - startTick); }
 };
 
 // Each thread serves its own, so no lock is needed.
@@ -26,8 +28,7 @@ void CGuiTimer::Start(int periodMs) {
     if (!handler_) return;
     if (++lastId == 0) ++lastId;
     id_ = lastId;
-    const int64_t periodUs = int64_t{std::max(periodMs, 1)} * 1000;
-    runningTimers.push_back({this, id_, periodUs, platform::MonotonicUs() + periodUs});
+    runningTimers.push_back({this, id_, static_cast<uint32_t>(std::max(periodMs, 1)), platform::TickCount()});
 }
 
 void CGuiTimer::Stop() {
@@ -37,11 +38,10 @@ void CGuiTimer::Stop() {
 }
 
 uint32_t ServeGuiTimers() {
-    const int64_t nowUs = platform::MonotonicUs();
     std::vector<uint32_t> dueIds;
     for (RunningTimer& entry : runningTimers) {
-        if (nowUs < entry.dueUs) continue;
-        entry.dueUs = nowUs + entry.periodUs;
+        if (entry.GetMsLeft() > 0) continue;
+        entry.startTick = platform::TickCount();
         dueIds.push_back(entry.id);
     }
     for (const uint32_t id : dueIds) {
@@ -52,6 +52,5 @@ uint32_t ServeGuiTimers() {
         if (timer->handler_) timer->handler_->OnGuiTimer(timer);
     }
     if (runningTimers.empty()) return platform::kForever;
-    const int64_t nextUs = std::ranges::min(runningTimers, {}, &RunningTimer::dueUs).dueUs;
-    return static_cast<uint32_t>(std::max<int64_t>(0, (nextUs - platform::MonotonicUs() + 999) / 1000));
+    return std::ranges::min(runningTimers, {}, &RunningTimer::GetMsLeft).GetMsLeft();
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kPollMs = 10;
+constexpr int kShortestSleepMs = 10, kLongestSleepMs = 250;
 constexpr int kCatchUpIntervals = 3;
 constexpr int64_t kMinCatchUpMs = 1000;
 constexpr size_t kMaxActivityText = 63;
@@ -68,6 +68,7 @@ void CUtilityTimer::Start(CUtilityTimerCallback* callback, int intervalMs) {
     intervalMs_ = intervalMs;
     active_ = true;
     if (!registered_.exchange(true)) singleton_->AddTimer(this);
+    singleton_->Wake();
 }
 
 void CUtilityTimer::Stop() {
@@ -82,6 +83,7 @@ void CUtilityTimer::Suspend() {
 }
 void CUtilityTimer::Trigger() {
     triggered_ = true;
+    singleton_->Wake();
 }
 
 struct CUtilityTimerSingleton::Impl : CSimpleThreadHandler {
@@ -90,6 +92,7 @@ struct CUtilityTimerSingleton::Impl : CSimpleThreadHandler {
 
     void ThreadProc(CSimpleThread& self) override;
     void RunPass();
+    uint32_t GetSleepMs();
     void MergePending();
     bool IsDue(CUtilityTimer& timer, platform::TickMs now) const;
     void Call(CUtilityTimer& timer);
@@ -134,6 +137,10 @@ void CUtilityTimerSingleton::RemoveTimer(CUtilityTimer* timer) {
     std::erase(impl_->pending, timer);
 }
 
+void CUtilityTimerSingleton::Wake() {
+    impl_->thread.Wake();
+}
+
 void CUtilityTimerSingleton::GetStatistics(std::vector<CUtilityTimerStatistics>& list) {
     CGrabSimpleCritSec grab(&impl_->listLock, "GetStatistics");
     list.clear();
@@ -152,7 +159,21 @@ void CUtilityTimerSingleton::ResetStatistics() {
 
 void CUtilityTimerSingleton::Impl::ThreadProc(CSimpleThread& self) {
     ShowActivity("init");
-    while (self.WaitForStop(kPollMs)) RunPass();
+    while (self.WaitForStop(GetSleepMs())) RunPass();
+}
+
+uint32_t CUtilityTimerSingleton::Impl::GetSleepMs() {
+    const platform::TickMs now = platform::TickCount();
+    CGrabSimpleCritSec grab(&listLock, "thr");
+    MergePending();
+    int64_t sleepMs = kLongestSleepMs;
+    for (const CUtilityTimer* const timer : timers) {
+        const bool needsPass = !timer->dueBase_ || timer->triggered_;
+        const int64_t leftMs =
+            needsPass ? 0 : int64_t{timer->intervalMs_} + 1 - static_cast<int32_t>(now - *timer->dueBase_);
+        sleepMs = std::min(sleepMs, leftMs);
+    }
+    return static_cast<uint32_t>(std::max<int64_t>(sleepMs, kShortestSleepMs));
 }
 
 void CUtilityTimerSingleton::Impl::RunPass() {

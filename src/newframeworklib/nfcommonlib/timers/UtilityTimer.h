@@ -27,9 +27,9 @@ struct CUtilityTimerStatistics {
     uint64_t totalNs = 0;
 };
 
-// Periodic housekeeping: calls its owner back every so many milliseconds on the thread of its singleton, which polls
-// every 10 ms and serves its timers one after another. The rate has no drift; a timer that was held up makes up for at
-// most three intervals (or a second).
+// Periodic housekeeping: calls its owner back every so many milliseconds on the thread of its singleton, which sleeps
+// until a timer is due, at least 10 ms, and serves its timers one after another. The rate has no drift; a timer that
+// was held up makes up for at most three intervals (or a second).
 //
 // All operations may be called from any thread, also from a callback. Stop and the destructor wait for the pass that is
 // running: never call them while holding a lock that a callback of the same singleton takes.
@@ -49,7 +49,7 @@ public:
     void Start(CUtilityTimerCallback* callback, int intervalMs);
     void Stop();     // no call is running or will come when it returns
     void Suspend();  // skips calls until the next Start; the schedule goes on
-    void Trigger();  // calls at the next poll and counts anew from there
+    void Trigger();  // calls at once, on that thread, and counts anew from there
 
     int GetInterval() const { return intervalMs_; }
     void SetUserTag(uint32_t tag) { userTag_ = tag; }  // the owner's, to tell its timers apart
@@ -82,6 +82,7 @@ public:
 
     void AddTimer(CUtilityTimer* timer);
     void RemoveTimer(CUtilityTimer* timer);
+    void Wake();                                                     // a timer is due sooner than it was
     void GetStatistics(std::vector<CUtilityTimerStatistics>& list);  // in the order in which the timers joined
     void ResetStatistics();
 

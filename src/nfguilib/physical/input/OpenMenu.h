@@ -1,0 +1,25 @@
+#pragma once
+
+#include "desktop/DesktopEvent.h"
+
+namespace nfgui {
+
+class CWindowCore;
+
+// The menu window that is open, and the click that closes it. A menu never has the focus, so it cannot notice by itself
+// that the user has turned elsewhere; the other windows tell it, with GM_ACTIVATE 0, and its owner then destroys it.
+namespace OpenMenu {
+
+void Remember(CWindowCore& menu);
+void Forget(const CWindowCore& menu);
+bool IsOpen();
+void CloseForNewMenu();
+bool CloseIfOutside();  // true when the menu wants the closing click swallowed
+void ResetClickEat();
+
+// The release of a swallowed press is swallowed too, in whatever window it arrives.
+void EatNextMouseUp(platform::MouseButtonBit button);
+bool ConsumeEatenMouseUp(platform::MouseButtonBit button);
+
+}  // namespace OpenMenu
+}  // namespace nfgui

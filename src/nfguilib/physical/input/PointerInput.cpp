@@ -1,0 +1,187 @@
+#include "nfguilib/physical/input/PointerInput.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfguilib/messages/GuiSession.h"
+#include "nfguilib/physical/WindowCore.h"
+#include "nfguilib/physical/input/OpenMenu.h"
+#include "nfguilib/physical/input/PointerAPI.h"
+
+namespace nfgui {
+namespace {
+
+using platform::kMousePointerId;
+using Kind = platform::DesktopEvent::Kind;
+
+constexpr uint32_t kBounceMs = 50;  // a second press this soon is a contact that bounces, not a double-click
+constexpr int kDoubleClickReachPixels = 30;
+
+// With the first column and row outside.
+bool Touches(const Rect& rect, Point point) {
+    return rect.Grown({0, 0, 1, 1}).Contains(point);
+}
+
+}  // namespace
+
+bool CPointerInput::OnPointerEvent(const Event& event) {
+    if (PassToHandOffTarget(event)) return true;
+    // The mouse may always step in; a second finger is ignored, also after the first has lifted.
+    const bool isMouse = event.pointerId == kMousePointerId;
+    const bool isFree = event.kind == Kind::PointerDown && activePointer_.value_or(kMousePointerId) == kMousePointerId;
+    if (!isMouse && !isFree && activePointer_ != event.pointerId) return false;
+
+    core_.cursor.OnMouseInput();
+    if (event.kind != Kind::PointerMove) core_.housekeeping.CancelAutoClose();
+    if (event.kind == Kind::PointerDown) return IsEatenByMenu(event) || OnDown(event);
+    if (event.kind == Kind::PointerUp) return OnUp(event);
+    if (event.kind == Kind::Wheel) {
+        OnMouseWheel(event);
+    } else {
+        OnMouseMove(event);
+    }
+    return true;
+}
+
+void CPointerInput::HandOffTo(std::shared_ptr<CWindowCore> target) {
+    if (!activePointer_) return;
+    handOffTarget_ = target;
+    isHandOffStarted_ = false;
+}
+
+bool CPointerInput::IsBlocked() const {
+    return core_.params.mouseBlocked || blockCount > 0;
+}
+
+bool CPointerInput::IsCursorInside() const {
+    return core_.IsOpen() && Touches(core_.params.rect, GetCursorPos());
+}
+
+bool CPointerInput::PassToHandOffTarget(const Event& event) {
+    const CWindowCore::Pointer target = handOffTarget_.lock();
+    if (!target) return false;
+    CPointerInput& other = target->input;
+    // It is over when the pointer has lifted there, which a target that took the capture sees without us.
+    if (!target->IsOpen() || (isHandOffStarted_ && !other.activePointer_)) {
+        handOffTarget_.reset();
+        return false;
+    }
+    if (!isHandOffStarted_) {
+        if (activePointer_ != event.pointerId) return false;
+        isHandOffStarted_ = true;
+        activePointer_.reset();
+        OnLButtonUp(event);
+        other.OnDown(event);  // still outside the menu, so it must not close it
+    }
+    other.OnPointerEvent(event);
+    return true;
+}
+
+bool CPointerInput::IsEatenByMenu(const Event& event) {
+    if (!OpenMenu::CloseIfOutside()) {
+        OpenMenu::ConsumeEatenMouseUp(event.button);  // its release never came
+        return false;
+    }
+    DebugPrintf("EatMouseUp %x\n", core_.Native().GetId());
+    OpenMenu::EatNextMouseUp(event.button);
+    activePointer_ = event.pointerId;
+    firstClick_.reset();
+    return true;
+}
+
+bool CPointerInput::OnDown(const Event& event) {
+    activePointer_ = event.pointerId;
+    FollowContact(event);
+    const bool isDouble = CompletesDoubleClick(event);
+    if (event.button == kLeftButton) return isDouble ? OnLButtonDblClk(event) : OnLButtonDown(event);
+    Send(isDouble && !CPointerAPI::IsActive() ? GM_RBUTTONDBLCLK : GM_RBUTTONDOWN, event);
+    return false;
+}
+
+bool CPointerInput::OnUp(const Event& event) {
+    activePointer_.reset();
+    if (OpenMenu::ConsumeEatenMouseUp(event.button)) return true;
+    if (event.button == kLeftButton) return OnLButtonUp(event);
+    Send(GM_RBUTTONUP, event);
+    return false;
+}
+
+bool CPointerInput::OnLButtonDown(const Event& event) {
+    if (IsBlocked() || core_.borderDrag.Begin(event.position) || Send(GM_LBUTTONDOWN, event, true)) return false;
+    // The handler may have opened a modal box, and the button be up long since.
+    const bool isGrip = IsInCaption(event) || core_.params.moveFromAnywhere;
+    if (!core_.params.movable || !isGrip || !(GetMouseButtons() & kLeftButton)) return false;
+    if (const CWindowCore::Pointer parent = core_.GetParent()) {
+        parent->easyMove.Begin();
+    } else if (core_.borderDrag.HitTest(InWindow(event)) == SizingBorder::None) {
+        core_.easyMove.Begin();
+    }
+    return false;
+}
+
+bool CPointerInput::OnLButtonDblClk(const Event& event) {
+    if (core_.borderDrag.Begin(event.position)) return false;
+    if (!IsInCaption(event)) return Send(GM_LBUTTONDBLCLK, event, true);
+    const SystemCommand command = core_.placement.IsMaximised() ? SystemCommand::Restore : SystemCommand::Maximise;
+    core_.Post([command](CWindowCore& core) { core.RunSystemCommand(command); });
+    return false;
+}
+
+bool CPointerInput::OnLButtonUp(const Event& event) {
+    if (core_.borderDrag.End()) return true;
+    core_.easyMove.End();
+    core_.placement.OnLeftButtonUp();
+    return Send(GM_LBUTTONUP, event);
+}
+
+void CPointerInput::OnMouseMove(const Event& event) {
+    FollowContact(event);
+    if (core_.borderDrag.Move(event.position)) return;
+    if (core_.params.trackMouse) core_.tracking.Start();
+    core_.easyMove.Move();
+    core_.Notify(GM_MOUSEMOVE, PackPoint(InWindow(event)), &event.device);
+}
+
+void CPointerInput::OnMouseWheel(const Event& event) {
+    if (IsBlocked()) return;
+    const int linesPerNotch = std::max(Desktop().settings.wheelLines, 1);
+    wheelRemainder_ += event.wheelDelta * linesPerNotch;
+    const int lines = wheelRemainder_ / platform::kWheelNotch;
+    if (lines == 0) return;
+    wheelRemainder_ -= lines * platform::kWheelNotch;
+    WheelRecord wheel = {InWindow(event), lines / linesPerNotch};
+    core_.Notify(GM_MOUSEWHEEL, lines, &wheel);
+}
+
+bool CPointerInput::CompletesDoubleClick(const Event& event) {
+    const Press now = {platform::TickCount(), event.position, event.button};
+    const std::optional<Press> first = std::exchange(firstClick_, now);
+    if (!first || first->button != now.button) return false;
+    const uint32_t pauseMs = now.tick - first->tick;
+    const Point way = now.position - first->position;
+    if (pauseMs <= kBounceMs || pauseMs > Desktop().settings.doubleClickMs) return false;
+    if (std::max(std::abs(way.x), std::abs(way.y)) >= kDoubleClickReachPixels) return false;
+    firstClick_.reset();
+    return true;
+}
+
+// All that asks where the cursor is then works for fingers too.
+void CPointerInput::FollowContact(const Event& event) {
+    if (event.pointerId != kMousePointerId) SetCursorPos(event.position);
+}
+
+bool CPointerInput::Send(WindowCode code, const Event& event, bool withDevice) {
+    return !IsBlocked() && core_.Notify(code, PackPoint(InWindow(event)), withDevice ? &event.device : nullptr);
+}
+
+bool CPointerInput::IsInCaption(const Event& event) const {
+    return captionRect && Touches(*captionRect, InWindow(event));
+}
+
+Point CPointerInput::InWindow(const Event& event) const {
+    return event.position - core_.params.rect.Origin();
+}
+
+}  // namespace nfgui

@@ -1,0 +1,308 @@
+#include "desktop/sdl/SdlDesktop.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <map>
+#include <utility>
+
+#include <SDL_syswm.h>
+
+#include "desktop/sdl/SdlKeys.h"
+#include "desktop/sdl/SdlWindow.h"
+#include "platform/system/ServiceLink.h"
+
+namespace platform {
+namespace {
+
+using Kind = DesktopEvent::Kind;
+
+constexpr std::pair<const char*, const char*> kHints[] = {
+    {SDL_HINT_FRAMEBUFFER_ACCELERATION,
+     "0"},  // else the first surface replaces the X window, with shape and properties
+    {SDL_HINT_TOUCH_MOUSE_EVENTS, "0"},
+    {SDL_HINT_MOUSE_TOUCH_EVENTS, "0"},
+    {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},
+    {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
+    {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
+    {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
+    {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+    {SDL_HINT_VIDEO_X11_NET_WM_PING, "0"},  // a window that waits for a connection is not hung
+};
+
+// Of the process, since a signal may come at any time.
+struct StopRequest {
+    std::atomic<bool> isPending{false};
+    CEvent wake;
+
+    static StopRequest& Get() {
+        static auto* const request = new StopRequest;
+        return *request;
+    }
+};
+
+// SDL's video part, with a window that is never shown: it gives access to the connection and holds the clipboard.
+class CSdlVideo {
+public:
+    CSdlVideo() {
+        for (const auto& [name, value] : kHints) SDL_SetHint(name, value);
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
+        if (SDL_Init(SDL_INIT_VIDEO) == 0) anchor_ = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
+    }
+    ~CSdlVideo() { SDL_Quit(); }
+    CSdlVideo(const CSdlVideo&) = delete;
+    CSdlVideo& operator=(const CSdlVideo&) = delete;
+
+    Display* GetDisplay() const {
+        SDL_SysWMinfo info;
+        SDL_VERSION(&info.version);
+        return anchor_ && SDL_GetWindowWMInfo(anchor_, &info) ? info.info.x11.display : nullptr;
+    }
+
+private:
+    SDL_Window* anchor_ = nullptr;
+};
+
+// Buttons, the wheel and drags are read from X's own events, which carry screen positions. SDL's are relative to a
+// window that may be moving, and end at its edge.
+class CSdlDesktop final : public CDesktop {
+public:
+    explicit CSdlDesktop(std::unique_ptr<CSdlVideo> video) : video_(std::move(video)), x_(video_->GetDisplay()) {
+        settings.dpi = x_.ReadDpi().value_or(settings.dpi);
+        SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+        SDL_StartTextInput();
+        x_.AddEventMask(x_.GetRoot(), PropertyChangeMask | StructureNotifyMask);
+        wake_.AttachDescriptor(ConnectionNumber(x_.Get()), kReadable);
+        WatchStopRequests(StopRequest::Get().isPending, StopRequest::Get().wake);
+    }
+    ~CSdlDesktop() override {
+        DropTasks();
+        wake_.DetachDescriptor(ConnectionNumber(x_.Get()));
+    }
+
+    std::unique_ptr<CDesktopWindow> CreateWindow(const WindowSetup& setup) override {
+        SdlWindowPointer window = CSdlWindow::MakeSdlWindow(x_, setup);
+        if (!window) return nullptr;
+        const auto* owner = static_cast<const CSdlWindow*>(FindWindow(setup.owner));
+        return std::make_unique<CSdlWindow>(*this, x_, setup, std::move(window), owner);
+    }
+
+    std::string GetErrorText() const override { return SDL_GetError(); }
+
+    std::vector<Monitor> GetMonitors() const override {
+        const std::vector<long> work = x_.ReadProperty(x_.GetRoot(), "_NET_WORKAREA");
+        const int count = SDL_GetNumVideoDisplays();
+        std::vector<Monitor> monitors;
+        for (int i = 0; i < count; ++i) {
+            SDL_Rect bounds;
+            if (SDL_GetDisplayBounds(i, &bounds) != 0) continue;
+            Rect area = {bounds.x, bounds.y, bounds.w, bounds.h};
+            // SDL does not notice a change of resolution.
+            if (count == 1) area = x_.ReadRect(x_.GetRoot()).value_or(area);
+            const auto value = [&](size_t index) { return index < work.size() ? static_cast<int>(work[index]) : 0; };
+            const Rect workArea = area.Intersection({value(0), value(1), value(2), value(3)});
+            monitors.push_back({area, workArea.IsEmpty() ? area : workArea});
+        }
+        return monitors;
+    }
+
+    std::optional<ForegroundWindow> GetForegroundWindow() const override {
+        const std::vector<long> active = x_.ReadProperty(x_.GetRoot(), "_NET_ACTIVE_WINDOW");
+        const Window window = active.empty() ? 0 : static_cast<Window>(active[0]);
+        const std::optional<Rect> rect = window ? x_.ReadRect(window) : std::nullopt;
+        if (!rect) return {};
+        return ForegroundWindow{*rect, x_.HasState(window, "_NET_WM_STATE_ABOVE")};
+    }
+
+private:
+    PointerState ReadPointer() const override {
+        Window root, child;
+        Point position, inside;
+        unsigned mask = 0;
+        XQueryPointer(x_.Get(), x_.GetRoot(), &root, &child, &position.x, &position.y, &inside.x, &inside.y, &mask);
+        return {position, (mask & Button1Mask ? kLeftButton : 0u) | (mask & Button3Mask ? kRightButton : 0u)};
+    }
+
+    void WarpPointer(Point position) override {
+        XWarpPointer(x_.Get(), 0, x_.GetRoot(), 0, 0, 0, 0, position.x, position.y);
+        XSync(x_.Get(), False);
+    }
+
+    bool WriteClipboard(const std::string& utf8) override { return SDL_SetClipboardText(utf8.c_str()) == 0; }
+
+    std::optional<std::string> ReadClipboard() const override {
+        const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), SDL_free);
+        return text && *text ? std::optional<std::string>(text.get()) : std::nullopt;
+    }
+
+    void WaitForInput(uint32_t timeoutMs) override {
+        // Calls since the last look may have read events off the connection. XPending also sends our requests.
+        if (HasQueuedInput() || XPending(x_.Get()) > 0 || SDL_HasEvents(SDL_WINDOWEVENT, SDL_FINGERMOTION)) return;
+        for (CDesktopWindow* window : GetWindows()) {
+            timeoutMs = std::min(timeoutMs, AsSdl(window)->GetMsToPlacementCheck().value_or(kForever));
+        }
+        CEvent* const events[] = {&wake_, &StopRequest::Get().wake};
+        WaitAny(events, timeoutMs);
+    }
+
+    void CollectInput() override {
+        for (SDL_Event event; SDL_PollEvent(&event);) Translate(event);
+        for (CDesktopWindow* window : GetWindows()) {
+            if (AsSdl(window)->CheckPlacement()) Queue(window->GetId(), {Kind::Placed});
+        }
+        if (StopRequest::Get().isPending.exchange(false)) EndSession();
+    }
+
+    void Translate(const SDL_Event& event) {
+        switch (event.type) {
+            case SDL_SYSWMEVENT:
+                return TranslateX(event.syswm.msg->msg.x11.event);
+            case SDL_WINDOWEVENT:
+                return TranslateWindow(event.window);
+            case SDL_MOUSEMOTION:
+                return TranslateHover(event.motion);
+            case SDL_FINGERDOWN:
+            case SDL_FINGERMOTION:
+            case SDL_FINGERUP:
+                return TranslateFinger(event.tfinger);
+            case SDL_KEYDOWN:
+                return QueueKeyDown(IdOf(event.key.windowID), KeyOf(event.key.keysym), ModifiersOf(event.key.keysym));
+            case SDL_KEYUP:
+                return Queue(
+                    IdOf(event.key.windowID),
+                    {.kind = Kind::KeyUp, .key = KeyOf(event.key.keysym), .modifiers = ModifiersOf(event.key.keysym)});
+            case SDL_TEXTINPUT:
+                return QueueText(IdOf(event.text.windowID), event.text.text);
+            case SDL_DISPLAYEVENT:
+                return QueueForAll(Kind::MonitorsChanged);
+        }
+    }
+
+    void TranslateWindow(const SDL_WindowEvent& event) {
+        CSdlWindow* const window = FindSdlWindow(event.windowID);
+        if (!window) return;
+        switch (event.event) {
+            case SDL_WINDOWEVENT_EXPOSED:
+            case SDL_WINDOWEVENT_SIZE_CHANGED:
+                return window->OnExposed();
+            case SDL_WINDOWEVENT_LEAVE:
+                return Queue(window->GetId(), {Kind::PointerLeft});
+            case SDL_WINDOWEVENT_FOCUS_GAINED:
+                return Queue(window->GetId(), {Kind::Activated});
+            case SDL_WINDOWEVENT_FOCUS_LOST:
+                return Queue(window->GetId(), {Kind::Deactivated});
+            case SDL_WINDOWEVENT_CLOSE:
+                return Queue(window->GetId(), {Kind::CloseRequested});
+        }
+    }
+
+    void TranslateX(const XEvent& event) {
+        if (event.xany.window == x_.GetRoot()) {
+            const bool isWorkArea = event.type == PropertyNotify && event.xproperty.atom == x_.GetAtom("_NET_WORKAREA");
+            if (isWorkArea || event.type == ConfigureNotify) QueueForAll(Kind::MonitorsChanged);
+            return;
+        }
+        CSdlWindow* const window =
+            FindWindowIf([&](const CSdlWindow& w) { return w.GetXWindow() == event.xany.window; });
+        if (!window) return;
+        switch (event.type) {
+            case ButtonPress:
+            case ButtonRelease:
+                return TranslateButton(*window, event.xbutton);
+            case MotionNotify:
+                isMoveTaken_ = true;
+                return Queue(window->GetId(), {Kind::PointerMove, {event.xmotion.x_root, event.xmotion.y_root}});
+            case ConfigureNotify:
+                return window->OnConfigured();
+            case VisibilityNotify:
+                return window->OnCoverage(event.xvisibility.state == VisibilityUnobscured      ? Coverage::Clear
+                                          : event.xvisibility.state == VisibilityFullyObscured ? Coverage::Fully
+                                                                                               : Coverage::Partly);
+            case PropertyNotify:
+                if (event.xproperty.atom != x_.GetAtom("WM_STATE") || !window->CheckMinimised()) return;
+                return Queue(window->GetId(), {window->IsMinimised() ? Kind::Minimised : Kind::Restored});
+        }
+    }
+
+    void TranslateButton(CSdlWindow& window, const XButtonEvent& event) {
+        const Point position = {event.x_root, event.y_root};
+        const bool isPress = event.type == ButtonPress;
+        if (event.button == Button1 || event.button == Button3) {
+            if (isPress) FocusByClick(window);
+            Queue(window.GetId(), {.kind = isPress ? Kind::PointerDown : Kind::PointerUp,
+                                   .position = position,
+                                   .button = event.button == Button1 ? kLeftButton : kRightButton});
+        } else if (isPress && (event.button == Button4 || event.button == Button5)) {
+            const int delta = event.button == Button4 ? kWheelNotch : -kWheelNotch;
+            Queue(window.GetId(), {.kind = Kind::Wheel, .position = position, .wheelDelta = delta});
+        }
+    }
+
+    // Moves without a button come through an extension of X whose events SDL keeps to itself.
+    void TranslateHover(const SDL_MouseMotionEvent& event) {
+        const CSdlWindow* const window = FindSdlWindow(event.windowID);
+        if (std::exchange(isMoveTaken_, false) || !window || HasCapture() || event.state != 0) return;
+        const Point position = window->GetRect().Origin() + Point{event.x, event.y};
+        Queue(window->GetId(), {Kind::PointerMove, position});
+    }
+
+    void TranslateFinger(const SDL_TouchFingerEvent& event) {
+        CSdlWindow* const window = FindSdlWindow(event.windowID);
+        if (event.type == SDL_FINGERDOWN) {
+            pointerIds_[event.fingerId] = ++lastPointerId_;
+            if (window) FocusByClick(*window);
+        }
+        const auto known = pointerIds_.find(event.fingerId);
+        if (known == pointerIds_.end()) return;
+        // A finger whose window has closed must still be seen to lift.
+        const Rect rect = window ? x_.ReadRect(window->GetXWindow()).value_or(window->GetRect()) : Rect{};
+        const Point inside = {static_cast<int>(std::lround(event.x * static_cast<float>(rect.width - 1))),
+                              static_cast<int>(std::lround(event.y * static_cast<float>(rect.height - 1)))};
+        const Kind kind = event.type == SDL_FINGERDOWN ? Kind::PointerDown
+                          : event.type == SDL_FINGERUP ? Kind::PointerUp
+                                                       : Kind::PointerMove;
+        Queue(window ? window->GetId() : 0, {kind, rect.Origin() + inside, known->second, PointerType::Touch});
+        if (kind == Kind::PointerUp) pointerIds_.erase(known);
+    }
+
+    // On an appliance there may be no window manager to do it.
+    void FocusByClick(CSdlWindow& window) {
+        if (!window.IsActive() && !x_.HasWindowManager()) window.Activate();
+    }
+
+    static CSdlWindow* AsSdl(CDesktopWindow* window) { return static_cast<CSdlWindow*>(window); }
+
+    template <class Test>
+    CSdlWindow* FindWindowIf(Test test) const {
+        const auto found = std::ranges::find_if(GetWindows(), [&](CDesktopWindow* each) { return test(*AsSdl(each)); });
+        return found == GetWindows().end() ? nullptr : AsSdl(*found);
+    }
+
+    CSdlWindow* FindSdlWindow(uint32_t sdlId) const {
+        return FindWindowIf([&](const CSdlWindow& window) { return window.IsSdlWindow(sdlId); });
+    }
+
+    WindowId IdOf(uint32_t sdlId) const {
+        const CSdlWindow* const window = FindSdlWindow(sdlId);
+        return window ? window->GetId() : 0;
+    }
+
+    const std::unique_ptr<CSdlVideo> video_;
+    const CXDisplay x_;
+    bool isMoveTaken_ = false;  // from X's event; SDL's own version of it follows
+    std::map<SDL_FingerID, int> pointerIds_;
+    int lastPointerId_ = kMousePointerId;
+};
+
+}  // namespace
+
+std::unique_ptr<CDesktop> OpenDesktop(std::string& error) {
+    auto video = std::make_unique<CSdlVideo>();
+    if (video->GetDisplay()) return std::make_unique<CSdlDesktop>(std::move(video));
+    const char* const name = SDL_getenv("DISPLAY");
+    error = name && *name ? "Cannot open the display \"" + std::string(name) + "\"."
+                          : "No display: this program needs a graphical desktop (DISPLAY is not set).";
+    return nullptr;
+}
+
+}  // namespace platform
