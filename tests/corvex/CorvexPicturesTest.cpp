@@ -1,7 +1,6 @@
-#include "corvex/CorvexPictures.h"
-
 #include <gtest/gtest.h>
 
+#include "corvex/CorvexPictures.h"
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/tree/NfHoldings.h"
 #include "nfdraw/BitmapDC.h"
@@ -18,7 +17,9 @@ TEST(CorvexPictures, ReachTheTreeAndMakeAFavicon) {
     }
 
     CNfBitmap& mark = *tree.FindObjectById(kNfBitmapProductPicture);
-    const auto alphaAt = [icon = BuildFavicon(&mark)](size_t x, size_t y) { return icon.at(62 + 4 * (16 * y + x) + 3); };
+    const auto alphaAt = [icon = BuildFavicon(&mark)](size_t x, size_t y) {
+        return icon.at(62 + 4 * (16 * y + x) + 3);
+    };
     EXPECT_EQ(alphaAt(0, 0), 0);
     EXPECT_EQ(alphaAt(8, 8), 255);
 

@@ -40,7 +40,7 @@ struct CNfHttpOptions {
     bool whitelistOn = false;   // only addresses on the front's list are served
     uint32_t levelMask = 0;     // parameters with other access bits are not shown
     CNfHttpShimCallback* shimCallback = nullptr;
-    int32_t remoteControlPort = 0;    // for the link that starts the remote GUI; 0: no link
+    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
 };
 
 // One field of a posted form.
