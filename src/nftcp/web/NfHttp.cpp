@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <iterator>
 
+#include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/web/Favicon.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
 #include "platform/net/OwnNames.h"
@@ -16,7 +18,6 @@ namespace {
 
 constexpr int kPortsTried = 20;
 constexpr size_t kLongestHost = 255;
-constexpr uint8_t kIconSize = 16;
 constexpr int64_t kMostSkippedBytes = 1 << 20;
 constexpr const char* kVisitorCookie = "corvex_visitor=1";
 constexpr const char* kSecondTry = "again";  // in the query of a redirect
@@ -116,7 +117,7 @@ bool CNfHttp::Init(const CNfHttpOptions& options) {
         }
         options_.whitelistHint = " For access, add your IP or subnet in " + place + ".";
     }
-    BuildFavicon();
+    favicon_ = BuildFavicon(options.objectMgr ? options.objectMgr->FindObjectById(kNfBitmapProductPicture) : nullptr);
     for (int i = 0; i < kPortsTried; ++i) {
         if (server_.Start(options.port + i, options.domain.c_str(), *this)) return true;
     }
@@ -129,23 +130,6 @@ void CNfHttp::PrimeKill() {
 
 void CNfHttp::Stop() {
     server_.Stop();
-}
-
-// An icon file with one picture of 32 bits a pixel, bottom row first, and an empty mask.
-void CNfHttp::BuildFavicon() {
-    constexpr size_t kFileBytes = 1150, kRow = kIconSize * 4, kPixels = kRow * kIconSize;
-    favicon_.clear();
-    if (options_.iconPixels.size() == kPixels) {
-        favicon_ = {0, 0, 1,  0, 1,  0, kIconSize, kIconSize, 0, 0, 1,         0, 32, 0, 0x68,          4,
-                    0, 0, 22, 0, 0,  0, 40,        0,         0, 0, kIconSize, 0, 0,  0, 2 * kIconSize, 0,
-                    0, 0, 1,  0, 32, 0};
-        favicon_.insert(favicon_.end(), 24, 0);
-        for (size_t row = kIconSize; row-- > 0;) {
-            const auto start = options_.iconPixels.begin() + static_cast<ptrdiff_t>(row * kRow);
-            favicon_.insert(favicon_.end(), start, start + kRow);
-        }
-    }
-    favicon_.resize(kFileBytes);
 }
 
 // --- Access ----------------------------------------------------------------------------------------------------------

@@ -40,8 +40,7 @@ struct CNfHttpOptions {
     bool whitelistOn = false;   // only addresses on the front's list are served
     uint32_t levelMask = 0;     // parameters with other access bits are not shown
     CNfHttpShimCallback* shimCallback = nullptr;
-    std::vector<uint8_t> iconPixels;  // of 16 x 16: blue, green, red, alpha, top row first; empty: no icon
-    int32_t remoteControlPort = 0;    // for the link that starts the remote GUI; 0: no link
+    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
 };
 
 // One field of a posted form.
@@ -119,7 +118,6 @@ private:
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;
-    void BuildFavicon();
 
     // Parameter pages.
     void HandleParameterRequest(CWebConnection& connection, const std::string& hostPrefix, std::string path,
