@@ -4,6 +4,7 @@
 
 #include "corvex/CorvexChannels.h"
 #include "corvex/CorvexConfigPage.h"
+#include "corvex/CorvexPictures.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
@@ -19,7 +20,8 @@
 #include "platform/threads/Thread.h"
 
 CCorvex::CCorvex() {
-    constexpr int kLeastBytes = 512, kPieceBytes = 2048;
+    // A piece a millisecond: a LAN must still measure well above the 1.5 MB/s from which clients take lossless audio.
+    constexpr int kLeastBytes = 512, kPieceBytes = 16384;
     constexpr uint32_t kWaitMs = 1;
     SetTcpThrottle(&tcpPacing_, kLeastBytes, kPieceBytes, kWaitMs, true);
 }
@@ -107,6 +109,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .homeFolder = GetHomeFolder()};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
+    AddProductPictures(tree);
     return true;
 }
 

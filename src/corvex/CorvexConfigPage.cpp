@@ -1,9 +1,11 @@
 #include "corvex/CorvexConfigPage.h"
 
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "platform/system/Installation.h"
 
 namespace {
 
+constexpr char kInstalledSnmpFile[] = "/etc/snmp/snmpd.conf.d/corvex.conf";
 constexpr int kLongestFtpPassword = 31;
 
 constexpr NfChoiceRow kCardClockModes[] = {{"Internal", 0}, {"AES 1", 1}, {"AES 2", 2}, {"Word Clock", 3}};
@@ -45,5 +47,8 @@ constexpr NfRow kRows[] = {
 }  // namespace
 
 void DeclareCorvexConfigPage(CNfBuilder& config, CNfParameterCallback& owner) {
-    CNfTableDeclarer(config, &owner).Declare(kRows);
+    const auto adaptToInstallation = [](CNfParameter& parameter, const NfRow&, int) {
+        if (parameter.key == "snmpd_conf_path" && platform::IsInstalled()) parameter.SetQuiet(kInstalledSnmpFile);
+    };
+    CNfTableDeclarer(config, &owner).BeforeAdd(adaptToInstallation).Declare(kRows);
 }
