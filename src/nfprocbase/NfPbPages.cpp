@@ -41,7 +41,8 @@ CNfProductInfo MakeProductInfo(const CNfPbProcess& process) {
 
 }  // namespace
 
-CNfPbPages::CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote, CNfParameterCallback& owner, Callbacks callbacks)
+CNfPbPages::CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote,
+                       CNfParameterCallback& owner, Callbacks callbacks)
     : access(process, *this),
       systemInfo(process, status, owner),
       process_(process),

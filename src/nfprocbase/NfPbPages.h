@@ -21,7 +21,8 @@ public:
     };
 
     // The owner carries out the commands on the system's pages.
-    CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote, CNfParameterCallback& owner, Callbacks callbacks);
+    CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote, CNfParameterCallback& owner,
+               Callbacks callbacks);
     ~CNfPbPages() override;
 
     // --- In this order, on the thread that starts and stops the process ----------------------------------------------

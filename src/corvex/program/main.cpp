@@ -10,7 +10,8 @@
 
 namespace {
 
-int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole, std::vector<std::string>& overruledOptions) {
+int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole,
+              std::vector<std::string>& overruledOptions) {
     CCorvex corvex;
     corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
     const std::string commandLine = JoinCommandLine(arguments);

@@ -76,7 +76,8 @@ void CNfRevCon::NfParameterCallback(CNfParameterCallback*, CNfParameter* paramet
     const std::string target = enable_->GetValue() != 0 ? host_->GetValueText() : "";
     const size_t colon = target.find(':');
     const long port = colon != std::string::npos ? std::strtol(target.c_str() + colon + 1, nullptr, 10) : 0;
-    connection_.SetTarget(TrimmedCopy(target.substr(0, colon)), port > 0 && port <= 0xFFFF ? static_cast<int>(port) : 0);
+    connection_.SetTarget(TrimmedCopy(target.substr(0, colon)),
+                          port > 0 && port <= 0xFFFF ? static_cast<int>(port) : 0);
 }
 
 void CNfRevCon::OnReverseConnState(SCReverseConn&, ReverseConnState state, int seconds) {
