@@ -19,7 +19,7 @@ namespace {
 
 using namespace DrawFlag;
 
-constexpr Size kSheetSize{1280, 1130};
+constexpr Size kSheetSize{1280, 1048};
 
 constexpr struct {
     const char* name;

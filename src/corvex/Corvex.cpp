@@ -92,7 +92,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
-                                   .hasConsole = IsCommandLineTest()};
+                                   .hasConsole = IsCommandLineTest(),
+                                   .homeFolder = GetHomeFolder()};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     return true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "corvex/FactoryPresets.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfprocbase/audio/NfPbAudio.h"
@@ -63,16 +64,35 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     tree.SetContext(context);
     EnterCore(tree, MakeTitle("Input/Output|I/O", "io"));
     DeclareInputOutput(tree, setup);
+    EnterCore(tree, MakeTitle("Local Processor|Local Proc", "proc"));
+    DeclareLocalProcessor(tree, setup);
     EnterCore(tree, MakeTitle("RDS", "rds"));
     road_.DeclareRds(tree, setup.webPort);
     return true;
 }
 
 void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
+    AddPresets(tree, kInputOutputPresets, setup.homeFolder);
+    CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
+    audioSets_.Create(tree, sampleRate_);
     input_.Declare(tree);
+    processor_.DeclareSwitch(tree);
     road_.DeclareGenerator(tree);
     output_.Declare(tree);
     status_.Declare(tree, setup.hasConsole);
+    // Remote displays put their preset pages here, and so open on the input's page.
+    CNfTableDeclarer(tree, nullptr).Declare(NfLabel("page_placeholder_preset", "", NfFlag::WebHidden));
+}
+
+void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
+    AddPresets(tree, kProcessingPresets, setup.homeFolder);
+    processor_.Declare(tree, sampleRate_);
+    road_.DeclareLocalClipper(tree);
+}
+
+void CCorvexInst::StartThreads() {
+    FollowSettings(platform::TickCount());
+    road_.Start();
 }
 
 // --- Audio thread ---
@@ -84,6 +104,9 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     int32_t* const* const programme = road_.GetInput();
     for (size_t i = 0; i < inputRows_.size(); ++i) std::copy_n(rows[inputRows_[i]], frames, programme[i]);
     input_.InputStage(programme, frames);
+    audioSets_.PushInput(programme, frames);
+    processor_.Process(programme, frames);
+    audioSets_.PushLocalProcessor(programme, frames);
     output_.ProcessProgramme(programme, frames);
     road_.CommitInput();
 
@@ -96,6 +119,7 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
         }
     }
     output_.ProcessComposite(composite, frames * COutputRing::kCompositeFactor);
+    audioSets_.PushOutputs(processed, composite, frames);
     const int32_t* const sources[] = {processed[0], processed[1], composite, finished[COutputRing::kPilot]};
     WriteOutputs(rows, sources, frames);
     road_.EndBlock();
@@ -135,14 +159,15 @@ bool CCorvexInst::NeedsRestart() const {
 }
 
 double CCorvexInst::GetLatencyMs() const {
-    return 1000.0 * road_.GetLatencyFrames() / sampleRate_;
+    const int road = road_.GetLatencyFrames();
+    return road == 0 ? 0 : 1000.0 * (processor_.GetLatencyFrames() + road) / sampleRate_;
 }
 
 // --- Maintenance timers ---
 
 void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     const platform::TickMs now = platform::TickCount();
-    road_.UpdateStatus(false, now);
+    FollowSettings(now);
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device_->GetReport(),
                     .isRateWrong = foreignRate_ != 0,
@@ -152,6 +177,12 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .latencyMs = GetLatencyMs(),
                     .powerDbr = road_.GetPowerDbr()},
                    now);
+}
+
+void CCorvexInst::FollowSettings(platform::TickMs now) {
+    processor_.UpdateStatus(road_.GetLatencyFrames());
+    road_.UpdateStatus(processor_.IsInUse(), now);
+    audioSets_.SetPreEmphasis(road_.GetPreEmphasisUs());
 }
 
 void CCorvexInst::OnSecond() {

@@ -6,10 +6,12 @@
 #include <string>
 #include <vector>
 
+#include "corvex/CorvexAudioSets.h"
 #include "corvex/CorvexInput.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexStatus.h"
 #include "corvex/ListenerLimiter.h"
+#include "corvex/LocalProcessor.h"
 #include "corvex/composite/CompositeRoad.h"
 #include "nfprocbase/NfPbProcInst.h"
 
@@ -19,8 +21,8 @@ class CNfPbAudioList;
 
 // The engine's processing: programme in, processed programme and FM composite out.
 //
-//     input stage -> output level -> composite's road -> composite level   -> MPX outputs
-//                                                     -> listeners' limiter -> processed output
+//     input stage -> local processor -> output level -> composite's road -> composite level    -> MPX outputs
+//                                                                        -> listeners' limiter -> processed output
 //
 // Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.
 class CCorvexInst : public CNfPbProcInst {
@@ -31,9 +33,10 @@ public:
         int webPort = 0;           // of this engine's own pages
         bool pinsThreads = false;  // the generator gets cores 2 and 3
         bool hasConsole = false;   // somebody reads what the engine prints
+        std::string homeFolder;    // ends with a separator
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
-    void StartThreads() { road_.Start(); }  // once the settings are loaded
+    void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) { road_.SetWebPort(port); }
 
     std::string GetInstName() const override { return "Corvex"; }
@@ -60,6 +63,8 @@ private:
     };
 
     void DeclareInputOutput(CNfBuilder& tree, const Setup& setup);
+    void DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup);
+    void FollowSettings(platform::TickMs now);
     void WriteOutputs(int32_t* const* rows, const int32_t* const* sources, int frames) const;
     double GetLatencyMs() const;
 
@@ -71,9 +76,11 @@ private:
     std::atomic<bool> isStopping_{false};
 
     CCorvexInput input_;
+    CLocalProcessor processor_;
     CCorvexOutput output_;
     CCompositeRoad road_;
     CListenerLimiter processedLimiter_;
+    CCorvexAudioSets audioSets_;
     CCorvexStatus status_;
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete

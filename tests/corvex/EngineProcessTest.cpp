@@ -24,6 +24,11 @@ protected:
         EXPECT_TRUE(socket.Open(platform::CSocket::Kind::Tcp) && socket.Bind({}));
         return socket.GetLocalAddress().port;
     }
+    // With the local processor off, so that levels are those of the input.
+    void WriteUnprocessedSettings(const std::string& more = "") const {
+        EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
+                                             "[CVX: io]\nlocal_input_mode=0\n" + more));
+    }
     platform::CProcess& Run(std::vector<std::string> options = {}) {
         options.insert(options.begin(), {"run", "device=Simulated Audio"});  // never this machine's own sound card
         output_.clear();
@@ -88,7 +93,7 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
                                          "[Simulated Audio]\nin0=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
     const uint32_t start = platform::TickCount();
     platform::CProcess& engine = Run();
-    ASSERT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.495; }));
+    ASSERT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.2; }));
     RecordProperty("msUntilProgramme", static_cast<int>(platform::TickCount() - start));
     Stop(engine);
     EXPECT_EQ(ReadFile(name_ + " - CfgOpt.ini").find("Simulated"), std::string::npos);
@@ -118,10 +123,11 @@ TEST_F(EngineProcess, TellsOfTroubleAndComesBackAtTheCardsNewRate) {
     Stop(engine);
 }
 
-// The main road as a transmitter sees it: a tone on the left alone, with no setting changed, whatever clock the studio
+// The main road as a transmitter sees it: a tone on the left alone, unprocessed, whatever clock the studio
 // has. Without a clock a busy machine makes it slower, not different.
 TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
     constexpr size_t kSeconds = 13;
+    WriteUnprocessedSettings();
     for (const size_t rate : {192000, 176400}) {
         const std::string name = std::to_string(rate);
         ASSERT_TRUE(
@@ -153,8 +159,7 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
 // A bass tone 9 dB above full scale, as a processing core leaves its peaks. The generator takes it back to a sine, by
 // the clipper drive, only if nothing has clamped it before.
 TEST_F(EngineProcess, ClampsNothingOnTheWayToTheGenerator) {
-    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
-                                         "[CVX: io]\ninput_gain_db=15\nclipper_drive=-12\n"));
+    WriteUnprocessedSettings("input_gain_db=15\nclipper_drive=-12\n");
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                          "[Simulated Audio]\nin0=sine 100 -6\nfree_run=1\n"
                                          "record0=mpx.wav\nrecord0_channels=2\nrecord0_seconds=4\n"));
@@ -164,6 +169,31 @@ TEST_F(EngineProcess, ClampsNothingOnTheWayToTheGenerator) {
     const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
     EXPECT_NEAR(MeasureLine(composite, 192000, 2, 100), 0.354, 0.01);
     EXPECT_LT(MeasureLine(composite, 192000, 2, 300), 0.0001);
+}
+
+TEST_F(EngineProcess, APresetFromTheWebPageIsHeardAndOutlastsARestart) {
+    ASSERT_TRUE(
+        platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                 "[Simulated Audio]\nin0=sine 1000 -10\nrecord0=out.wav\nrecord0_channels=0\n"));
+    ASSERT_TRUE(platform::MakeFolders(folder_ + "/presets"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/presets/Loud.amx",  // the operator's own
+                                         "[Corvex_proc_preset]\nbypass=1\nbypass_gain=0\n"));
+    const auto isHeard = [&] {
+        const std::vector<double> samples = ReadSamples(folder_ + "/out.wav");
+        return samples.size() > 4800 &&
+               std::abs(signals::Db(signals::Rms(std::span(samples).last(4800))) - (-10 - 3 - 18)) < 0.1;
+    };
+    platform::CProcess& engine = Run();
+    EXPECT_EQ(Count(GetPage(engine, "/parameter/CVX/proc/presetname?plain_list"), "\"Standard\""), 1);
+    GetPage(engine, "/parameter/CVX/proc/presetname=Loud");
+    EXPECT_TRUE(Await(isHeard));
+    Stop(engine);
+
+    ASSERT_TRUE(platform::DeleteFile(folder_ + "/out.wav"));
+    platform::CProcess& again = Run();
+    EXPECT_EQ(Count(GetPage(again, "/parameter/CVX/proc/presetname?plain_list"), "Current Preset: \"Loud\""), 1);
+    EXPECT_TRUE(Await(isHeard));
+    Stop(again);
 }
 
 // Settings that were saved while another engine had the usual port.

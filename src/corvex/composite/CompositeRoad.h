@@ -51,6 +51,7 @@ public:
 
     int GetLatencyFrames() const;  // from GetInput until the sound card plays the composite
     int64_t GetCompositeSamples() const { return compositeSamples_; }  // that the generator has delivered
+    int GetPreEmphasisUs() const { return generatorParams_.GetProgramme().preEmphasisUs; }
     int GetLateBlocks() const { return ring_.GetLateCount(); }
     double GetPowerDbr() const { return feed_.GetPowerLimiter().GetPowerDbr(); }
 

@@ -115,6 +115,7 @@ void CTrevoParamsNf::Apply(const Values& values) {
     programme_.bassClipDb = values.bassClipThreshold;
     programme_.stereoMode = values.stereoMode;
     programme_.pilotOn = values.pilotLevel > 0;
+    programme_.preEmphasisUs = values.clipDemodulatedPeaks;
     programme_.powerLimitOn = values.powerLimitOn != 0;
     programme_.powerLimitDbr = values.powerLimit;
 }

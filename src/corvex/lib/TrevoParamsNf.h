@@ -26,6 +26,7 @@ public:
         CNfShared<float> bassClipDb = 0;  // 0: off
         CNfShared<int> stereoMode = kStereo;
         CNfShared<bool> pilotOn = true;
+        CNfShared<int> preEmphasisUs = 50;  // 0: none
         CNfShared<bool> powerLimitOn = false;
         CNfShared<float> powerLimitDbr = 0;
     };

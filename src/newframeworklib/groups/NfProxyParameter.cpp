@@ -39,7 +39,7 @@ void CNfProxyParameter::NfParameterCallback(CNfParameterCallback*, CNfParameter*
         return;
     }
     if (parameter != source_) return;
-    if (isValue) {
+    if (isValue || kind == NfKind::Loaded) {  // settings are loaded without a notice of each change
         SetValueText(this, source_->GetValueText(), setFlags);
     } else if (kind == NfKind::ListChanged) {
         CopyShape();

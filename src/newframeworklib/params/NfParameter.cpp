@@ -629,6 +629,7 @@ bool CNfParameter::IsEditable() const {
 
 bool CNfParameter::MayChange(int level) const {
     if (level == 0) return true;
+    if (linkMaster_ && !linkMaster_->MayChange(level)) return false;
     return level > 0 && level <= 32 && (userMask >> (level - 1) & 1) != 0;
 }
 

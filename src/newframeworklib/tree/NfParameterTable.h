@@ -89,6 +89,18 @@ constexpr NfRow NfLabel(const char* key, const char* title, CNfFlagSet flags = {
             .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | flags};
 }
 
+// Gives a core presets: the name of the one in use.
+constexpr NfRow NfPresetName(const char* firstName) {
+    return {.key = "presetname",
+            .title = "Current Preset|Current|Cur",
+            .control = nftext,
+            .type = nfstring,
+            .text = firstName,
+            .set = NfFlag::xPreset,
+            .clear = NfFlag::Visible,
+            .maxText = 63};
+}
+
 // A parameter made from one row, for those that stand in no builder's tree. It has neither field nor grey conditions.
 std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCallback* owner = nullptr, int i = 0);
 

@@ -41,7 +41,6 @@ enum BassEnhancement : int16_t { kNoBassEnhancement, kBassToLfe, kBassToFront };
 struct GlisseoSettings {
     using SideChainValues = std::array<int16_t, kSideChainEqSections>;
 
-    std::array<char, 64> presetName{"Reference Settings"};
     int16_t presetVersion = 2;
 
     int16_t gatingThreshold = -30;

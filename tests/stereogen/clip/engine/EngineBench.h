@@ -2,14 +2,17 @@
 
 #include <cmath>
 #include <memory>
-#include <numbers>
 #include <span>
 #include <stdexcept>
 #include <vector>
 
 #include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/base/windows/WindowMasks.h"
+#include "stereogen/base/windows/Windows.h"
 #include "stereogen/clip/engine/ClipCore.h"
+#include "stereogen/clip/engine/base/BandShapes.h"
+#include "stereogen/clip/engine/base/VectorMath.h"
+#include "support/Signals.h"
 
 // One clip engine between the chain's analysis window and its overlap-add. Signals are in sample units.
 class EngineBench {
@@ -23,12 +26,36 @@ public:
         core.begin_block(binding);
     }
 
-    // Adds a tone of the given share of full scale.
-    static void AddTone(std::vector<float>& signal, double hz, double level) {
-        for (size_t i = 0; i < signal.size(); ++i) {
-            const double phase = 2 * std::numbers::pi * hz * static_cast<double>(i) / kRate;
-            signal[i] += static_cast<float>(kClipFullScale * level * std::sin(phase));
+    struct Tone {
+        double hz, level;  // full scale is 1
+    };
+
+    // Tones over noise that ends at 16 kHz; the noise level is its peak before that cut.
+    static std::vector<float> Signal(int order, std::initializer_list<Tone> tones, float noise_level = 0) {
+        const BlockFormat format{order, kRate};
+        std::vector<float> signal = signals::Noise(format.size() + 2, noise_level * kClipFullScale);
+        band_limit(format, signal.data(), signal.data(), BandEdges::below(15000, 16000));
+        signal.resize(format.size());
+        for (const Tone tone : tones) {
+            const std::vector<float> sine = signals::Sine(format.size(), tone.hz, kRate, tone.level * kClipFullScale);
+            vec::add(signal.data(), sine.data(), signal.data(), format.size());
         }
+        return signal;
+    }
+
+    static float Peak(std::span<const float> signal) {
+        float peak = 0;
+        for (const float sample : signal) peak = std::isnan(sample) ? INFINITY : std::max(peak, std::abs(sample));
+        return peak / kClipFullScale;
+    }
+
+    // Of a tone in the last third of a second.
+    static double LevelDb(std::span<const float> signal, double hz) {
+        constexpr int kLength = 12800;
+        std::vector<float> faded(kLength);
+        fade_window(faded.data(), kLength, kLength / 2);
+        vec::multiply(faded.data(), signal.last(kLength).data(), kLength);
+        return signals::Db(std::abs(signals::ResponseAt<float>(faded, hz, kRate)) * 4 / kLength / kClipFullScale);
     }
 
     // Has room for its spectrum.
@@ -38,14 +65,18 @@ public:
         return block;
     }
 
+    void Process(std::span<const float> block, std::span<float> output, bool oversample, ClipCoreMemory& with) {
+        core.begin_block(
+            {record, with, binding.emphasis_curve, binding.blend_weights, binding.observer, binding.channel});
+        core.process_block(block.data(), block.data(), output.data(), oversample);
+        core.end_block();
+    }
+
     // The result lacks half a block at each end, where only one block contributes.
     std::vector<float> Run(std::span<const float> signal, bool oversample = true) {
         std::vector<float> sum(signal.size()), output(size);
         for (size_t start = 0; start + size <= signal.size(); start += size / 2) {
-            const std::vector<float> block = Windowed(signal.subspan(start));
-            core.begin_block(binding);
-            core.process_block(block.data(), block.data(), output.data(), oversample);
-            core.end_block();
+            Process(Windowed(signal.subspan(start)), output, oversample, *memory);
             for (int i = 0; i < size; ++i) sum[start + i] += output[i] * windows.shape_over_window[i];
         }
         return {sum.begin() + size / 2, sum.end() - size / 2};

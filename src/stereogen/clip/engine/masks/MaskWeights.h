@@ -13,7 +13,8 @@ public:
     // high_offset_share is how much of mask_high_offset counts at this resolution.
     void update(const BlockFormat& format, float high_offset_share);
 
-    // Takes the multiplier back around pure tones, next to which distortion is easily heard. For whole blocks.
+    // Takes the multiplier back at pure tones and between close ones, where distortion is easily heard. For whole
+    // blocks.
     void spare_tones(const float* magnitudes);
 
     bool has_emphasis() const { return has_emphasis_; }  // else the multiplier is 1 throughout

@@ -1,0 +1,44 @@
+#include "corvex/CorvexAudioSets.h"
+
+#include <utility>
+
+#include "corvex/composite/OutputRing.h"
+#include "newframeworklib/audio/NfAudioList.h"
+#include "newframeworklib/tree/NfBuilder.h"
+
+void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate) {
+    CNfAudioList& list = *tree.GetCurrentAudioList();
+    const auto createStereo = [&](const char* key, const char* titles) {
+        return list.CreateAudioSet({.title = MakeTitle(titles, key),
+                                    .groupTitle = MakeTitle("Program", "program"),
+                                    .sampleRate = sampleRate,
+                                    .sampleWidth = 1});
+    };
+    input_.set = createStereo("input", "Input");
+    localProcessor_.set = createStereo("local_processor", "Local Processor|Local Proc");
+    processed_ = createStereo("processed", "Processed Output|Processed");
+    composite_ = list.CreateAudioSet({.title = MakeTitle("MPX Output|MPX Out", "mpx_output"),
+                                      .groupTitle = MakeTitle("Composite", "composite"),
+                                      .type = eNfAudioSet_MPX,
+                                      .sampleRate = sampleRate * COutputRing::kCompositeFactor,
+                                      .sampleWidth = 1,
+                                      .flags = kNfAudioRoutable | kNfAudioDefaultSource});
+}
+
+void CCorvexAudioSets::SetPreEmphasis(int microseconds) {
+    if (std::exchange(preEmphasisUs_, microseconds) != microseconds)
+        composite_->SetMetadata(kNfAudioPreEmphasis, microseconds);
+}
+
+void CCorvexAudioSets::PushOutputs(const int32_t* const* processed, const int32_t* composite, int frames) {
+    processed_->ApplyDelay(processed, frames);
+    composite_->ApplyDelay(&composite, frames * COutputRing::kCompositeFactor);
+}
+
+// The limiter runs only for listeners; the set's clock goes on without them.
+void CCorvexAudioSets::LimitedSet::Push(const int32_t* const* programme, int frames) {
+    if (set->IsInUse())
+        set->ApplyDelay(limiter.Process(programme, frames), frames);
+    else
+        set->PushSilence(frames);
+}

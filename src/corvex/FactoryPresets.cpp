@@ -1,0 +1,26 @@
+#include "corvex/FactoryPresets.h"
+
+#include "newframeworklib/NfLog.h"
+#include "newframeworklib/presets/NfPresetFileManager.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "platform/files/File.h"
+
+std::span<const platform::EmbeddedFile> GetFactoryInputOutputPresets();
+std::span<const platform::EmbeddedFile> GetFactoryProcessingPresets();
+
+const PresetKind kInputOutputPresets = {"Input/Output Preset|I/O Preset", "io_preset", "Corvex_io_preset",
+                                        "io_presets/", GetFactoryInputOutputPresets};
+const PresetKind kProcessingPresets = {"Processing Preset|Preset", "proc_preset", "Corvex_proc_preset", "presets/",
+                                       GetFactoryProcessingPresets};
+
+CNfPresetManager& AddPresets(CNfBuilder& tree, const PresetKind& kind, const std::string& homeFolder) {
+    const std::string folder = homeFolder + kind.folder;
+    CNfPresetManager& manager = tree.AddPresetManager(
+        std::make_unique<CNfPresetFileManager>(MakeTitle(kind.titles, kind.key), "amx", kind.section, folder.c_str()));
+    for (const platform::EmbeddedFile& file : kind.getFactoryFiles()) {
+        const std::string path = folder + std::string(file.name);
+        if (!platform::FileExists(path) && !platform::WriteWholeFile(path, file.bytes))
+            NfLog(kLogWarning, "Factory preset \"%s\" cannot be written", path.c_str());
+    }
+    return manager;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "platform/files/EmbeddedFile.h"
+
+class CNfBuilder;
+class CNfPresetManager;
+
+// One kind of presets, with those that come with the program (data/presets).
+struct PresetKind {
+    const char* titles;
+    const char* key;
+    const char* section;  // of the files
+    const char* folder;   // in the home folder
+    std::span<const platform::EmbeddedFile> (*getFactoryFiles)();
+};
+
+extern const PresetKind kInputOutputPresets, kProcessingPresets;
+
+// Gives the builder's current core its presets. Factory presets that the folder lacks are written to it; a file that is
+// there is never touched.
+CNfPresetManager& AddPresets(CNfBuilder& tree, const PresetKind& kind, const std::string& homeFolder);

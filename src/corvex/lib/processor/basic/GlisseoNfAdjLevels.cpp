@@ -1,0 +1,59 @@
+#include "corvexlib/processor/basic/GlisseoNfAdjLevels.h"
+
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+
+CGlisseoNfAdjLevels::CGlisseoNfAdjLevels(const GlisseoNfInit& init, const CNfParameterList& live,
+                                         const CCoreDeclarer::CallHook& hook)
+    : basic_(init, live, base_, [this] { SetLevel(kBasic); }) {
+    CNfBuilder& tree = *init.builder;
+    base_.Init(live);
+    basic_.Declare(hook);
+    storedBase_ = tree.AddParameter(MakeSnapshotParameter(this, "base_preset", "Base Preset"));
+    lastAdjustedLevel_ = tree.AddParameter(NfMakeParameter({.key = "preset_last_adjusted_level",
+                                                            .title = "Last adjusted at level",
+                                                            .control = nftext,
+                                                            .max = kExpert,
+                                                            .value = kExpert,
+                                                            .clear = NfFlag::Visible},
+                                                           this));
+    shownLevel_ = tree.FindParameterInCurrentCore("preset_adjustment_level");
+    shownLevel_->AddCallback(this);
+    shownLevel_->Set(NfFlag::WebHidden, init.basicOnly);
+}
+
+void CGlisseoNfAdjLevels::OnAdjusted() {
+    SetLevel(shownLevel_->GetValue());
+}
+
+void CGlisseoNfAdjLevels::SetLevel(int level) {
+    if (level == lastAdjustedLevel_->GetValue()) return;
+    DebugPrintf("NotifyMod\n");
+    if (level == kBasic) {
+        basic_.Derive(false);
+        base_.Take();
+    }
+    lastAdjustedLevel_->SetValue(this, level);
+    storedBase_->SetValueText(this, level == kBasic ? base_.Encode() : "");
+}
+
+// Also while another level is shown: a web page or a contact may move a Basic control at any time.
+void CGlisseoNfAdjLevels::Restore() {
+    const bool hasBase = base_.Decode(storedBase_->GetValueText());
+    if (!hasBase) base_.Take();
+    const bool wasBasic = lastAdjustedLevel_->GetValue() == kBasic;
+    if (wasBasic || shownLevel_->GetValue() == kBasic) basic_.Derive(wasBasic && hasBase);
+}
+
+void CGlisseoNfAdjLevels::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* data) {
+    if (!parameter && kind == NfKind::Loaded) Restore();
+    if (kind == NfKind::CoreDescribed) static_cast<CNfCoreDescriptorCallbackList*>(data)->AddCallback(this);
+    if (parameter == shownLevel_ && kind == NfKind::ClientChanged) {
+        SetLevel(shownLevel_->GetValue());
+        DebugPrintf("user changed pxAdjustmentLevel\n");
+    }
+}
+
+void CGlisseoNfAdjLevels::OnCoreDescriptorEvent(CNfParameterCallback*, CNfCoreDescriptor*, int kind) {
+    if (kind == PresetApplied) Restore();
+}

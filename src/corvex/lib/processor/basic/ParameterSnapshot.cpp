@@ -1,0 +1,35 @@
+#include "corvexlib/processor/basic/ParameterSnapshot.h"
+
+#include <algorithm>
+
+#include "newframeworklib/groups/NfAdjLevels.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+
+void CParameterSnapshot::Init(const CNfParameterList& live) {
+    live_ = &live;
+    for (const CNfParameter* const parameter : live)
+        list_.Add(copies_.emplace_back(std::make_unique<CNfParameter>(*parameter)).get());
+}
+
+void CParameterSnapshot::Take() {
+    for (int i = 0; i < list_.GetCount(); ++i) list_.GetItem(i)->CopyValueFrom(*live_->GetItem(i));
+}
+
+bool CParameterSnapshot::IsCurrent() const {
+    return std::ranges::equal(list_, *live_, {}, &CNfParameter::GetValue, &CNfParameter::GetValue);
+}
+
+std::string CParameterSnapshot::Encode() const {
+    return CNfAdjLevels::Encode(CNfAdjLevels::ListToText(list_));
+}
+
+bool CParameterSnapshot::Decode(const std::string& text) {
+    const std::string items = CNfAdjLevels::Decode(text);
+    return !items.empty() && CNfAdjLevels::ApplyText(items, list_);
+}
+
+std::unique_ptr<CNfParameter> MakeSnapshotParameter(CNfParameterCallback* owner, const char* key, const char* title) {
+    return NfMakeParameter(
+        {.key = key, .title = title, .control = nftext, .type = nfstring, .clear = NfFlag::Visible, .maxText = 8192},
+        owner);
+}
