@@ -94,7 +94,9 @@ void CSheet::OnPanel(int height, const std::function<void()>& draw) {
     DrawElement(panel, {.elementId = Element::Panel});
     area_ = panel.Shrunk(Insets::All(CDPI::Scaled(8)));
     next_ = area_.Origin();
+    onPanel_ = true;
     draw();
+    onPanel_ = false;
     area_ = whole;
     next_ = {whole.x, panel.Bottom() + Gap()};
     rowHeight_ = 0;

@@ -3,6 +3,10 @@
 #include <cstdint>
 #include <vector>
 
+namespace nfdraw {
+class CBitmapDC;
+}
+
 enum NfBitmapId : int {
     kNfBitmapProductPicture = 16385,  // window icon, favicon, LCD logo
     kNfBitmapProductLogo = 16386,
@@ -11,10 +15,13 @@ enum NfBitmapId : int {
     kNfBitmapDeviceIcon = 16389,  // handed out by the routing-protocol server
 };
 
-// A picture that the engine gives its clients. Whoever draws it decodes it, and takes it for damaged until then.
+// A picture that the engine gives its clients. It travels and is kept as PNG bytes, which nobody has checked.
 class CNfBitmap {
 public:
     static constexpr int kMaxBytes = 8 << 20;
+
+    // Decodes it, at every call: straight alpha; empty when it is damaged or too large.
+    nfdraw::CBitmapDC GetBitmap() const;
 
     int32_t id = 0;
     std::vector<uint8_t> png;

@@ -163,6 +163,10 @@ const CTypeFace& TypeFaceOrDefault(const CTypeFace* typeFace) {
     return kDefault;
 }
 
+bool AreFontsInstalled() {
+    return platform::Font::Get({kTahoma, 15}).IsAvailable();
+}
+
 void InitClearType(std::string_view commandLine) {
     SetClearType(GetOptionInt(commandLine, "cleartype", -1) == 1);
 }

@@ -35,6 +35,7 @@ protected:
 
 // Layouts are made for these widths. They also show that the right font is installed, and sized by its cell.
 TEST_F(DrawText, MeasuresByTheCellHeight) {
+    ASSERT_TRUE(AreFontsInstalled());
     params_.text = "Preset Adjustment Level: 100%";
     CDrawText::MeasureText(params_);
     EXPECT_NEAR(params_.box.width, 154, 2);
