@@ -81,8 +81,11 @@ class CProbeWindow : public CWindowMessageCallback {
 public:
     bool Open(const std::string& stateFile) {
         const Rect rect = {200, 150, 500, 300};
-        manager_.Create(
-            {.size = rect.GetSize(), .physicalWindow = &window_, .owner = this, .skin = skin_.get(), .redrawOnSize = true});
+        manager_.Create({.size = rect.GetSize(),
+                         .physicalWindow = &window_,
+                         .owner = this,
+                         .skin = skin_.get(),
+                         .redrawOnSize = true});
         return window_.Create({.title = "Window probe",
                                .rect = rect,
                                .borderSizing = true,

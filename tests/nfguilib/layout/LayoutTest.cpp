@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <map>
+
+#include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
 #include "nfguilib/layout/Proportional.h"

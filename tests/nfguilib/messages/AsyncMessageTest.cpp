@@ -1,8 +1,8 @@
-#include <gmock/gmock.h>
-
 #include <atomic>
 #include <ranges>
 #include <thread>
+
+#include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
 
@@ -95,7 +95,8 @@ TEST_F(AsyncMessage, ThreadsKeepTheirOrderWhileOtherClientsDie) {
 TEST_F(AsyncMessage, AnotherThreadGetsTheHandlersResult) {
     window.SetMessageCallback(&owner);
     owner.onMessage = [&](const WindowMessage& message) {
-        if (message.code == GM_POSTED) message.SetResult(static_cast<int>(message.value + *message.data.As<intptr_t>()));
+        if (message.code == GM_POSTED)
+            message.SetResult(static_cast<int>(message.value + *message.data.As<intptr_t>()));
         return true;
     };
     int answer = 0, lateAnswer = -1;

@@ -18,7 +18,8 @@ TEST_F(Placement, KnowsItsBorder) {
         {{2, 2}, TopLeft},   {{100, 2}, Top},       {{190, 9}, TopRight}, {{195, 50}, Right}, {{195, 95}, BottomRight},
         {{100, 97}, Bottom}, {{2, 95}, BottomLeft}, {{2, 50}, Left},      {{5, 50}, None},
     };
-    for (const auto& [point, border] : cases) EXPECT_EQ(window.HitTestBorder(point), border) << point.x << ", " << point.y;
+    for (const auto& [point, border] : cases)
+        EXPECT_EQ(window.HitTestBorder(point), border) << point.x << ", " << point.y;
     window.Dock(ScreenEdge::Left);
     EXPECT_EQ(window.HitTestBorder({269, 0}), Right);
     EXPECT_EQ(window.HitTestBorder({0, 0}), None);
@@ -72,7 +73,8 @@ TEST_F(Placement, IsSizedByItsBorderWithinTheOwnersLimits) {
     Open({.borderSizing = true});
     owner.onMessage = [](const WindowMessage& message) {
         if (message.code != GM_SIZING) return false;
-        CGuiUtil::LimitSizingRect(*message.data.As<Rect>(), static_cast<SizingBorder>(message.value), {200, 200}, {999, 999});
+        CGuiUtil::LimitSizingRect(*message.data.As<Rect>(), static_cast<SizingBorder>(message.value), {200, 200},
+                                  {999, 999});
         return true;
     };
     MoveTo({0, 0});
@@ -133,8 +135,8 @@ TEST_F(Placement, ComesToTheCursorUntilTheNextClick) {
 
 TEST_F(Placement, ChoosesTheDockEdgeThatSuitsItsShape) {
     const std::pair<Rect, DockChoice> cases[] = {
-        {{60, 100, 100, 500}, {ScreenEdge::Left}},        {{140, 100, 100, 500}, {ScreenEdge::Left, true}},
-        {{60, 100, 500, 100}, {ScreenEdge::Top}},         {{1170, 100, 100, 500}, {ScreenEdge::Right}},
+        {{60, 100, 100, 500}, {ScreenEdge::Left}},    {{140, 100, 100, 500}, {ScreenEdge::Left, true}},
+        {{60, 100, 500, 100}, {ScreenEdge::Top}},     {{1170, 100, 100, 500}, {ScreenEdge::Right}},
         {{400, 660, 500, 100}, {ScreenEdge::Bottom}},
     };
     Open({.dockable = true});

@@ -66,8 +66,9 @@ TEST_F(PointerInput, OneFingerCountsAndTheCursorFollowsIt) {
     desktop.LiftFinger();
     desktop.MoveFinger(OnScreen({95, 95}), 1);
     desktop.LiftFinger(1);
-    EXPECT_THAT(seen, ElementsAre(std::pair(Point{10, 10}, PointerType::Touch), std::pair(Point{-5, 20}, PointerType::Touch),
-                                  std::pair(Point{-5, 20}, PointerType::Unknown)));
+    EXPECT_THAT(seen,
+                ElementsAre(std::pair(Point{10, 10}, PointerType::Touch), std::pair(Point{-5, 20}, PointerType::Touch),
+                            std::pair(Point{-5, 20}, PointerType::Unknown)));
     EXPECT_EQ(GetMouseButtons(), 0u);
 }
 
@@ -121,7 +122,8 @@ TEST_F(PointerInput, AFingerSlidesFromItsControlIntoTheMenu) {
     desktop.LiftFinger();
     EXPECT_THAT(owner.TakeCodes(), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP));
     EXPECT_EQ(menuOwner.messages.back().GetPosition(), (Point{50, 30}));
-    EXPECT_THAT(menuOwner.TakeCodes(), ElementsAre(GM_CREATE, GM_LBUTTONDOWN, GM_MOUSEMOVE, GM_MOUSEMOVE, GM_LBUTTONUP));
+    EXPECT_THAT(menuOwner.TakeCodes(),
+                ElementsAre(GM_CREATE, GM_LBUTTONDOWN, GM_MOUSEMOVE, GM_MOUSEMOVE, GM_LBUTTONUP));
 
     Tap({10, 10});  // is the window's again, and closes the menu
     EXPECT_FALSE(menu.IsCreated());
@@ -170,7 +172,8 @@ TEST_F(PointerSwitch, TheSecondRegistryKeyWins) {
     platform::SetRegistryFolders(folder_ + "/lasting", folder_ + "/volatile");
     const auto allow = [](const char* path, uint32_t value) {
         const platform::RegistryKey key = {platform::RegistryRoot::LocalMachine, path};
-        EXPECT_TRUE(platform::CreateRegistryKey(key, false) && platform::WriteRegistryValue(key, "allow_pointer_api", value));
+        EXPECT_TRUE(platform::CreateRegistryKey(key, false) &&
+                    platform::WriteRegistryValue(key, "allow_pointer_api", value));
         return CPointerAPI::ReadAllowedSwitch();
     };
     EXPECT_TRUE(CPointerAPI::ReadAllowedSwitch());

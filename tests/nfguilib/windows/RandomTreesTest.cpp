@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <random>
+
+#include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
 #include "nfguilib/controls/UiControlBase.h"
@@ -39,7 +39,8 @@ protected:
 
     void OpenFrame() {
         frame = std::make_unique<Frame>();
-        frame->manager.Create({.size = {200, 200}, .physicalWindow = &frame->window, .owner = &owner, .redrawOnSize = true});
+        frame->manager.Create(
+            {.size = {200, 200}, .physicalWindow = &frame->window, .owner = &owner, .redrawOnSize = true});
         frame->window.Create({.rect = {0, 0, 200, 200}});
     }
 
@@ -64,9 +65,15 @@ protected:
             [&] { AddNode(); },
             [&] { DeleteNode(Random(static_cast<int>(nodes.size()))); },
             [&] { node->Destroy(); },
-            [&] { node->Send({GM_SHOW, Random(4)}); },
-            [&] { node->Send({GM_DISABLE, Random(8) == 0}); },
-            [&] { node->Send({GM_SETRECT, 0, &rect}); },
+            [&] {
+                node->Send({GM_SHOW, Random(4)});
+            },
+            [&] {
+                node->Send({GM_DISABLE, Random(8) == 0});
+            },
+            [&] {
+                node->Send({GM_SETRECT, 0, &rect});
+            },
             [&] { node->Send({GM_REDRAW}); },
             [&] { node->SetFocus(); },
             [&] { node->SetCapture(Random(2)); },
@@ -81,12 +88,16 @@ protected:
 
     void UseAtRandom() {
         const std::function<void()> acts[] = {
-            [&] { desktop.MoveMouse({Random(240), Random(240)}); },
+            [&] {
+                desktop.MoveMouse({Random(240), Random(240)});
+            },
             [&] { GetMouseButtons() ? desktop.ReleaseMouse() : desktop.PressMouse(); },
             [&] { TurnWheel(1); },
             [&] { HitKey(kKeyTab); },
             [&] { Advance(Random(120)); },
-            [&] { frame->window.SetRect({0, 0, 200 + Random(2), 200}); },
+            [&] {
+                frame->window.SetRect({0, 0, 200 + Random(2), 200});
+            },
         };
         acts[Random(std::size(acts))]();
     }
@@ -115,7 +126,9 @@ protected:
 TEST_F(RandomTrees, SurviveTheirHandlersAndRouteLikeANaiveSearch) {
     random.seed(1 + GTEST_FLAG_GET(random_seed));
     owner.onNotify = [&](CControlNotify&) { return Random(3) == 0 && (MakeMischief(), true); };
-    owner.onMessage = [&](const WindowMessage& message) { return message.code == GM_FOCUSCHANGED && (MakeMischief(), true); };
+    owner.onMessage = [&](const WindowMessage& message) {
+        return message.code == GM_FOCUSCHANGED && (MakeMischief(), true);
+    };
     int hits = 0;
     for (int round = 0; round < 400; ++round) {
         isCalm = true;

@@ -1,8 +1,7 @@
-#include "nfguilib/windows/ToolTip.h"
-
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/windows/ToolTip.h"
 
 using namespace nfgui;
 
@@ -47,7 +46,10 @@ TEST_F(ToolTip, ShowsUnderTheControlOnceThePointerRests) {
 }
 
 TEST_F(ToolTip, StaysAwayAfterAClickAndWhenSwitchedOff) {
-    const std::function<void()> reasons[] = {[&] { Click({20, 20}); }, [&] { window.SetSendHover(false); },
+    const std::function<void()> reasons[] = {[&] {
+                                                 Click({20, 20});
+                                             },
+                                             [&] { window.SetSendHover(false); },
                                              [&] { window.SetSendHover(true), SetHoverDelayMs(0); }};
     for (const auto& reason : reasons) {
         MoveTo({20, 200});
@@ -78,15 +80,19 @@ TEST_F(ToolTip, HangsOnItsAnchorAndKeepsInItsBounds) {
     const Point at = {600, 400};
     const Rect box = Show({.text = "Hint", .position = at});
     const auto [w, h] = box.GetSize();
-    const Point shifts[] = {{0, 0}, {-w, 0}, {-w, -(h - 5) / 2}, {0, -h}, {-w, -h}, {-w / 2, -h}, {-w / 2, h}, {0, -(h - 5) / 2}};
+    const Point shifts[] = {{0, 0},   {-w, 0},      {-w, -(h - 5) / 2}, {0, -h},
+                            {-w, -h}, {-w / 2, -h}, {-w / 2, h},        {0, -(h - 5) / 2}};
     for (int anchor = 0; anchor < 8; ++anchor) {
-        EXPECT_EQ(Show({.text = "Hint", .position = at, .anchor = ToolTipAnchor{anchor}}).Origin(), at + shifts[anchor]);
+        EXPECT_EQ(Show({.text = "Hint", .position = at, .anchor = ToolTipAnchor{anchor}}).Origin(),
+                  at + shifts[anchor]);
     }
-    EXPECT_EQ(manager.TestToolTipText("Hint", {1270, 5}, ToolTipAnchor::BottomLeft), (OffMonitorEdges{.right = true, .top = true}));
+    EXPECT_EQ(manager.TestToolTipText("Hint", {1270, 5}, ToolTipAnchor::BottomLeft),
+              (OffMonitorEdges{.right = true, .top = true}));
     EXPECT_EQ(Show({.text = "Hint", .position = {1270, 5}}).Right(), 1280);
 
     const Rect narrow = {500, 300, 120, 300};
-    const Rect wrapped = Show({.text = "A text that is a good deal wider than its bounds", .position = at, .bounds = narrow});
+    const Rect wrapped =
+        Show({.text = "A text that is a good deal wider than its bounds", .position = at, .bounds = narrow});
     EXPECT_TRUE(narrow.Contains(wrapped));
     EXPECT_GT(wrapped.height, 2 * h - 7);
     SavePicture("tooltip-wrapped");

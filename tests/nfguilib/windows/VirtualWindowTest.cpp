@@ -1,7 +1,7 @@
-#include <gmock/gmock.h>
-
 #include <map>
 #include <thread>
+
+#include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
 #include "nfguilib/controls/UiControlBase.h"
@@ -163,13 +163,19 @@ TEST_F(VirtualWindow, TheOwnerHearsCodesOnTheirLevels) {
     owner.messages.clear();
     CStringAbbr title;
     title.SetN(2, "Long title", "Short");
-    manager.Create({.size = {400, 300}, .title = title, .physicalWindow = &window, .owner = &owner, .skin = skin.get()});
+    manager.Create(
+        {.size = {400, 300}, .title = title, .physicalWindow = &window, .owner = &owner, .skin = skin.get()});
     window.Create({.rect = kWindowRect, .show = false});
     window.SetRect({0, 0, 500, 300});
     std::vector<std::pair<int, int>> heard;
     for (const WindowMessage& message : owner.messages) heard.emplace_back(message.code, message.level);
-    EXPECT_EQ(heard, (decltype(heard){{GM_SETTEXT, 0}, {GM_PRECREATE, 1}, {GM_CREATE, 1}, {GM_MOVE, 1}, {GM_MOVE, 0},
-                                      {GM_SIZE, 1}, {GM_REDRAW, 1}}));
+    EXPECT_EQ(heard, (decltype(heard){{GM_SETTEXT, 0},
+                                      {GM_PRECREATE, 1},
+                                      {GM_CREATE, 1},
+                                      {GM_MOVE, 1},
+                                      {GM_MOVE, 0},
+                                      {GM_SIZE, 1},
+                                      {GM_REDRAW, 1}}));
     EXPECT_EQ(manager.GetBackBuffer().GetWidth(), 500);
 
     // The skin attaches the title bar, which makes its strip the window's caption.

@@ -21,8 +21,8 @@ void CHousekeeping::OnOpened() {
 
 void CHousekeeping::Update() {
     const CPhysicalWindowParams& params = core_.params;
-    const bool isWatchful = params.cursorHideDelayMs > 0 || params.closeOnOutsideClick || params.autoCloseDelayMs != 0 ||
-                            params.topmostLevel == TopmostLevel::KeptOnTop;
+    const bool isWatchful = params.cursorHideDelayMs > 0 || params.closeOnOutsideClick ||
+                            params.autoCloseDelayMs != 0 || params.topmostLevel == TopmostLevel::KeptOnTop;
     if (isWatchful || params.dockable || params.saveStatePeriodically) {
         core_.SetTimer(CWindowCore::TIMER_HOUSEKEEPING, isWatchful ? kTickMs : kSlowTickMs);
     } else {
