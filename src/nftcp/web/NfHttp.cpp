@@ -11,6 +11,7 @@
 #include "nftcp/web/Favicon.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
+#include "platform/net/OwnNames.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -86,10 +87,6 @@ bool IsHostText(std::string_view host) {
     });
 }
 
-std::string FirstLabel(const std::string& host) {
-    return host.substr(0, host.find('.'));
-}
-
 std::string HostPrefixOf(const CWebConnection& connection) {
     const std::string host = connection.GetHeader("Host").value_or("");
     if (!IsHostText(host)) return {};
@@ -142,19 +139,24 @@ bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
            !parameter.Has(NfFlag::Internal) && parameter.MatchesLevelMask(options_.levelMask);
 }
 
-// Browsers tell where a link or form stood; scripts tell nothing. The host counts too, because a foreign page can
-// bring a name of its own to lead here. A page can also have the browser hide where it was, but then the browser keeps
-// back our cookie.
+// A foreign page can bring a name of its own to lead here, and the browser would then let it read and change anything.
+bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) const {
+    std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
+    if (host.ends_with('.')) host.pop_back();
+    const bool isAddress = host.find_first_not_of("0123456789.") == host.npos || host.starts_with('[');  // or no name
+    if (isAddress || host == "localhost" || EqualNoCase(host, productInfo_.hostName)) return true;
+    const std::vector<std::string> names = platform::ListOwnNames(productInfo_.hostName);
+    return std::ranges::find(names, host) != names.end();
+}
+
+bool CNfHttp::MayChange(const CWebConnection& connection) const {
+    return connection.GetRequest().HasChangingMethod() && FindSender(connection) == Sender::Own;
+}
+
+// Browsers tell where a link or form stood; scripts tell nothing. A page can also have the browser hide where it was,
+// but then the browser keeps back our cookie.
 CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
-    const std::optional<std::string> hostHeader = connection.GetHeader("Host");
-    const std::string host = HostNameOf(hostHeader.value_or(""));
-    if (hostHeader) {
-        const std::string own = ToLowerString(productInfo_.hostName);
-        const bool isAddress = ParseIpAddressMask(host) != 0 || host.starts_with('[');
-        if (!isAddress && host != "localhost" && host != own && FirstLabel(host) != FirstLabel(own)) {
-            return Sender::Foreign;
-        }
-    }
+    const std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
     const std::string relation = connection.GetHeader("Sec-Fetch-Site").value_or("");
     if (EqualNoCase(relation, "cross-site")) return Sender::Foreign;
     bool isTold = !relation.empty();
@@ -174,15 +176,14 @@ CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
 // again, and brings it unless another site's page is behind the request.
 void CNfHttp::RefuseChange(CWebConnection& connection) const {
     const WebRequest& request = connection.GetRequest();
+    if (!request.HasChangingMethod()) return connection.SendError(405, "This kind of request changes nothing");
     const std::string query = request.query.value_or("");
     if (FindSender(connection) == Sender::Hidden && !FindOption("=&", query, kSecondTry, nullptr)) {
         return connection.SendRedirect(
             UrlPath(request.rawPath) + "?" + kSecondTry + (query.empty() ? "" : "&" + query),
             FormatString("Set-Cookie: %s; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict\r\n", kVisitorCookie));
     }
-    connection.SendError(403,
-                         "Changes are not accepted from pages of other sites, and only where this unit is called " +
-                             productInfo_.hostName + " or by its IP address");
+    connection.SendError(403, "Changes are not accepted from pages of other sites");
 }
 
 void CNfHttp::SendRefusal(CWebConnection& connection) const {
@@ -198,7 +199,7 @@ void CNfHttp::SendRefusal(CWebConnection& connection) const {
 // --- Routing ---------------------------------------------------------------------------------------------------------
 
 void CNfHttp::OnWebRequest(CWebConnection& connection) {
-    const bool isListed = !options_.whitelistOn || IsAllowed(ParseIpAddressMask(connection.GetRequest().clientAddress));
+    const bool isListed = IsListed(ParseIpAddressMask(connection.GetRequest().clientAddress));
     HandleRequest(connection, isListed);
     if (isListed && connection.GetRequest().contentLength <= kMostSkippedBytes) connection.SkipBody(kMostSkippedBytes);
 }
@@ -212,6 +213,9 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     const auto sendPage = [&connection](const std::string& page) { connection.SendMemory("text/html", page); };
     const auto sendText = [&connection](const std::string& text) { connection.SendMemory("text/plain", text); };
 
+    if (!IsCalledByOwnName(connection)) {
+        return connection.SendError(403, "This unit answers only to its own name or its IP address");
+    }
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
     if (!isListed) return SendRefusal(connection);
     if ((request.method == "POST" || request.method == "PUT") && request.contentLength < 0) {
