@@ -150,7 +150,7 @@ bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
 NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const std::string& text, bool isStep) {
     CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
     if (!parameter) return kNfTcpNotFound;
-    const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->GetTopMaster()->Understands(text);
+    const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->Accepts(text);
     if (!makesSense || parameter->dataType == nfnodata || !MaySet(*parameter)) return kNfTcpNotDone;
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
                                    : parameter->SetValueText(&updates_, text, NF_CLIENT);

@@ -150,6 +150,7 @@ TEST_F(Mirror, RequestsByName) {
         {"gain", "loud", false, "4: 0 gain"},
         {"status", "dir=up", false, "5: 0 status"},
         {"unknown", "1", false, "6: 1 unknown"},
+        {"mode", "3", false, "7: 0 mode"},
     };
     int id = 0;
     for (const auto& c : kCases) {
