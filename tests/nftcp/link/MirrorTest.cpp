@@ -204,7 +204,6 @@ TEST_F(Mirror, AProtectedPresetStaysHiddenUntilItIsUnlocked) {
     EXPECT_TRUE(WaitUntil([&] { return visitor["note"].GetValueText() == "trade secret"; }));
 }
 
-// Changes cross on the wire, and nothing is echoed: without a correction some copy would end up wrong.
 TEST_F(Mirror, AllCopiesAgreeAfterAStormOfChanges) {
     constexpr const char* kKeys[] = {"gain", "attack", "width", "power", "power_link"};
     std::array<CTestClient, 8> clients;

@@ -274,6 +274,19 @@ TEST_F(RemoteServer, ADraggedSliderCostsTwentyPackagesASecondAndIsNotEchoed) {
     EXPECT_EQ(dragger.Receive()->type, eNfTcp_ParameterColour);
 }
 
+// The engine's value arrives at the client after the client has sent its own, and would stay in its copy.
+TEST_F(RemoteServer, ChangesThatCrossOnTheWireArePutRight) {
+    engine.Start();
+    CRawPeer client(Port());
+    client.LogIn();
+    engine["power"].SetRaw(1);
+    ASSERT_TRUE(client.Await(eNfTcp_ParameterValue));
+    client.Send(ValuePackage(engine["power"], 2));
+    const auto correction = client.Await(eNfTcp_ParameterValue);
+    ASSERT_TRUE(correction);
+    EXPECT_TRUE(std::ranges::equal(correction->GetPayload().last(4), Bytes{2, 0, 0, 0}));
+}
+
 // Sends as fast as it is allowed to once the client is ready, and notes its life.
 class CFirehose : public CNfTcpStreamService {
 public:
