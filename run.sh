@@ -123,6 +123,9 @@ echo "Playing: $playing"
 echo "Settings and logs: $home"
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
+# Faster FFT plans for the next start; measured once.
+nice $engine -measure_fft_plans >/dev/null 2>&1 9>&- &
+
 run=($engine run "ini_base=$place/$name" "device=${device:-Simulated Audio}")
 run+=("lock_name=Corvex-$(cksum <<<"$home" | tr ' ' -)") # engines in different folders run side by side
 [ -z "$composite" ] || run+=("composite_output=$composite")

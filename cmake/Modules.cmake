@@ -25,6 +25,7 @@ function(corvex_library name)
     if(ARG_FLOORS AND CORVEX_TESTS)
         add_test(NAME Floors.${name} COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/check_floors.py
             ${name} ${CMAKE_CURRENT_SOURCE_DIR} "${ARG_EXCLUDE}" ${ARG_FLOORS})
+        set_tests_properties(Floors.${name} PROPERTIES LABELS floors)
     endif()
 endfunction()
 
@@ -58,16 +59,14 @@ function(corvex_embed target function)
 endfunction()
 
 # corvex_tests(NAME [LINKS more libraries...] [EXCLUDE sub-folders]): the test program of the library NAME.
+# "ctest -L NAME" runs its tests alone.
 function(corvex_tests name)
     cmake_parse_arguments(ARG "" "" "LINKS;EXCLUDE" ${ARGN})
     corvex_find_sources()
     add_executable(${name}_tests ${sources})
     target_link_libraries(${name}_tests PRIVATE ${name} ${ARG_LINKS} test_support)
     target_precompile_headers(${name}_tests REUSE_FROM test_headers)
-    # With precompiled headers GCC 12 forgets which of its false alarms the standard library has silenced.
-    target_compile_options(${name}_tests PRIVATE
-        -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread -Wno-maybe-uninitialized)
-    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60)
+    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES LABELS ${name})
 endfunction()
 
 # corvex_benchmarks(NAME [LINKS more libraries...] [EXCLUDE sub-folders]): the benchmark program of the library NAME.

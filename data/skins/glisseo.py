@@ -7,14 +7,14 @@ The skin darkens a face to about 0.7. Its dimmed captions are nearly black, so f
 from types import SimpleNamespace
 
 from canvas import BLACK, WHITE, Box, mix
-from shapes import (CHOSEN, common_frames, cut_corners, divider, face, in_set, keys, layers, outlined, pointer, popup,
-                    ring, states)
+from shapes import (CHOSEN, common_frames, cut_corners, divider, face, in_set, keys, layers, opening, outlined,
+                    pointer, popup, ring, states)
 
 PALETTE = SimpleNamespace(
-    face=0x7C7C7C,
+    face=0x6E6E6E,
     rim=0xE0E0E0,
-    panel=0x3E3E3E,
-    popup=0x707070,
+    panel=0x545454,
+    popup=0x888888,
     popup_edge=0x202020,
     well=0x101010,
     groove=0x262626,
@@ -51,14 +51,14 @@ def button(name, size, radius, divider_column, accent):
 def accented_frames(accent, pointer_on, pointer_pressed):
     pointer_colours = (0x929391, pointer_on, 0x7C7E7B, pointer_pressed)
     pointers = [pointer(colour, inset) for inset in (0, 1) for colour in pointer_colours]
-    key_face, key_accent = mix(PALETTE.face, BLACK, 0.3), mix(accent, BLACK, 0.2)
+    key_face, key_accent = mix(PALETTE.face, BLACK, 0.35), mix(accent, BLACK, 0.2)
     return [
         *button("large_button", (32, 20), 4, 16, accent),
         *button("medium_button", (24, 15), 3, 12, accent),
         *button("small_button", (16, 10), 2, 7, accent),
         *keys(plain=key_face, plain_pressed=pressed(key_face), on=key_accent, on_pressed=pressed(key_accent),
               latched=accent, latched_pressed=pressed(accent), preview=key_accent, rim=PALETTE.rim),
-        *states("menu_item", (12, 11), {0: face(0, 3, key_accent)}),
+        *states("menu_item", (12, 11), {0: face(0, 3, mix(accent, BLACK, 0.55))}),
         *states("pointer", (6, 6), dict(enumerate(pointers))),
     ]
 
@@ -107,8 +107,16 @@ def neutral_frames():
     ]
 
 
+def square_frames():
+    """The monochrome skin stretches these from corners of one pixel."""
+    field = {0: opening(1, 0), 8: layers(), 2: ring(0, 0, BLACK)}
+    well = {0: outlined(1, 0, WHITE, edge_alpha=1)}
+    return [*states("field", (31, 22), field), *states("small_field", (15, 11), field),
+            *states("well", (17, 17), well), *states("small_well", (6, 6), well)]
+
+
 def pictures():
-    rows = in_set("glisseo", neutral_frames()) + in_set("mono", accented_frames(*GREY_ACCENT))
+    rows = in_set("glisseo", neutral_frames()) + in_set("mono", accented_frames(*GREY_ACCENT) + square_frames())
     for name, colours in ACCENTS.items():
         rows += in_set(name, accented_frames(*colours))
     return rows

@@ -9,9 +9,9 @@ BARS = (30, 56, 40)
 
 
 def mark(ring=ACCENT, bars=COLOUR, heights=BARS):
-    """Drawn in a square of 128, scaled to the canvas's height."""
+    """Drawn in a square of 128, scaled to a little less than the canvas's height."""
     def draw(canvas):
-        with canvas.placed(scale=canvas.height / 128):
+        with canvas.placed(canvas.height / 32, canvas.height / 32, scale=canvas.height / 128 * 15 / 16):
             canvas.disc(64, 64, 64, GROUND)
             canvas.arc(64, 64, 52, ring, 14, 42, 318)
             for x, height in zip((44, 66, 88), heights):

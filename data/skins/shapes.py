@@ -98,8 +98,8 @@ def common_frames(palette):
         *states("flat_key", (19, 12), {0: plain(3), 8: popup(palette.popup, palette.popup_edge)}),
         *states("well", (17, 17), {0: well(4)}),
         *states("small_well", (6, 6), {0: well(2)}),
-        *states("edit_box", (15, 14), {0: layers(face((1, 1, 2, 2), 4, palette.well),
-                                                 ring((1, 1, 2, 2), 4, palette.rim, 0.35))}),
+        *states("edit_box", (15, 14), {0: layers(face((1, 1, 2, 2), 3, palette.well),
+                                                 ring((1, 1, 2, 2), 3, palette.rim, 0.35))}),
         *states("separator", (11, 2), line(False)),
         *states("thick_separator", (48, 3), line(False)),
         *states("vertical_separator", (2, 11), line(True)),
@@ -113,7 +113,7 @@ def common_frames(palette):
 
 def keys(plain, plain_pressed, on, on_pressed, latched, latched_pressed, preview, rim):
     """The on-screen keyboard's keys."""
-    key = lambda colour: layers(face(1, 2, colour), ring(1, 2, rim, 0.18), divider(10, 2, 2, rim, 0.35))
+    key = lambda colour: layers(outlined(1, 2, colour), ring(1, 2, rim, 0.18), divider(10, 2, 2, rim, 0.35))
     colours = {0: plain, 1: plain_pressed, 2: on, 3: on_pressed, 8: preview, 9: on, 10: latched, 11: latched_pressed}
     return states("key", (19, 12), {state: key(colour) for state, colour in colours.items()})
 

@@ -94,7 +94,9 @@ void CSheet::OnPanel(int height, const std::function<void()>& draw) {
     DrawElement(panel, {.elementId = Element::Panel});
     area_ = panel.Shrunk(Insets::All(CDPI::Scaled(8)));
     next_ = area_.Origin();
+    onPanel_ = true;
     draw();
+    onPanel_ = false;
     area_ = whole;
     next_ = {whole.x, panel.Bottom() + Gap()};
     rowHeight_ = 0;
@@ -102,9 +104,10 @@ void CSheet::OnPanel(int height, const std::function<void()>& draw) {
 
 void CSheet::DrawElement(const Rect& rect, CSkinDrawParams request, const std::string& caption) {
     const CSkinTextColours& colours = skin.GetColours().button;
+    const bool isChosen = (request.drawFlags & (DrawFlag::kOn | DrawFlag::kBright)) == DrawFlag::kOn;  // not a bar
     const TextColourPair pair = request.dimmed                           ? colours.dimmed
                                 : request.drawFlags & DrawFlag::kWarning ? colours.highlighted
-                                : request.drawFlags & DrawFlag::kOn      ? colours.pressed
+                                : isChosen                               ? colours.pressed
                                                                          : colours.normal;
     Rect box = Rect::Of(rect.GetSize());
     skin.ShrinkByFrame(box, request.elementId, rect.GetSize());

@@ -35,6 +35,7 @@ public:
     void NewRow();
     // The places that `draw` takes lie on a panel of that height.
     void OnPanel(int height, const std::function<void()>& draw);
+    bool IsOnPanel() const { return onPanel_; }
 
     // With the caption that a control would give it.
     void DrawElement(const Rect& rect, CSkinDrawParams request, const std::string& caption = "");
@@ -49,6 +50,7 @@ private:
     Rect area_;
     Point next_;
     int rowHeight_ = 0;
+    bool onPanel_ = false;
 };
 
 }  // namespace nfgui

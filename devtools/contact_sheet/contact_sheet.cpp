@@ -19,7 +19,7 @@ namespace {
 
 using namespace DrawFlag;
 
-constexpr Size kSheetSize{1280, 1130};
+constexpr Size kSheetSize{1280, 1048};
 
 constexpr struct {
     const char* name;
@@ -150,7 +150,8 @@ void DrawControls(CSheet& sheet) {
             sheet.DrawElement(sheet.Place({20, 20}), {.elementId = Lamp, .drawFlags = colour, .dimmed = dimmed});
     const CSkinTextColours& text = sheet.skin.GetColours().text;
     sheet.DrawText(sheet.Place({100, 20}), "Static text", text.normal);
-    sheet.DrawText(sheet.Place({100, 20}), "Dimmed text", text.dimmed);
+    sheet.DrawText(sheet.Place({100, 20}), "Dimmed text",
+                   sheet.IsOnPanel() ? sheet.skin.GetColours().button.dimmed : text.dimmed);
     sheet.DrawText(sheet.Place({100, 20}), "Chosen text", text.pressed);
     sheet.NewRow();
 }

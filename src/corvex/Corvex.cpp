@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "corvex/CorvexChannels.h"
+#include "corvex/CorvexPictures.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/logs/LogMgr.h"
@@ -96,6 +97,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .homeFolder = GetHomeFolder()};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
+    AddProductPictures(tree);
     return true;
 }
 

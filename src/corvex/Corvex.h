@@ -9,7 +9,7 @@
 #include "nftcp/web/NfHttp.h"
 #include "platform/threads/Event.h"
 
-inline constexpr char kCorvexVersion[] = "3.30.73";
+inline constexpr char kCorvexVersion[] = CORVEX_VERSION;  // of the top CMakeLists.txt
 
 // The engine: the process host with what is this product's own.
 class CCorvex final : public CNfProcBase, private CNfHttpShimCallback {

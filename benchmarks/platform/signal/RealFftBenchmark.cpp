@@ -8,7 +8,7 @@
 #include "platform/signal/RealFft.h"
 
 // Our transforms against FFTW's own real plans, which don't divide by the length. Set FFT_PLANS to a
-// file of devtools/measure_fft_plans to compare measured plans.
+// file of "Corvex -measure_fft_plans" to compare measured plans.
 namespace {
 
 struct Buffers {

@@ -188,7 +188,12 @@ void CCorvex_Trevo::SetPhaseCorrection(float largestDelay) {
 }
 
 void CCorvex_Trevo::SetRfBandwidthControl(bool on) {
-    EditSettings([=](StGenSettings& settings) { settings.chain.clip.chain_end_limiter = on; });
+    // The limiter takes back only a part of each excess, so it aims below the mask. That costs loud programme 0.2 dB.
+    constexpr float kMarginDb = -1;
+    EditSettings([=](StGenSettings& settings) {
+        settings.chain.clip.chain_end_limiter = on;
+        settings.chain.clip.mask_reference = on ? kMarginDb : 0;
+    });
 }
 
 void CCorvex_Trevo::SetLevelB(float pilotPercent) {

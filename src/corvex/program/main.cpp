@@ -1,26 +1,18 @@
 #include "corvex/Corvex.h"
+#include "corvex/FftPlans.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfaudioout/simulated/SimulatedSignals.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
-#include "platform/files/File.h"
-#include "platform/signal/RealFft.h"
+#include "platform/system/Installation.h"
 #include "platform/system/Process.h"
-#include "platform/system/SystemControl.h"
 
 namespace {
 
-// Programs in a build folder neither switch the computer off nor keep their settings with those of the station.
-bool IsInstalled() {
-    const std::string path = platform::ProgramPath();
-    return path.starts_with("/usr/") || path.starts_with("/opt/");
-}
-
-int RunEngine(bool& isInConsole) {
+int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole) {
     CCorvex corvex;
     corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
-    const std::vector<std::string> arguments = platform::CurrentArguments();
     const std::string commandLine = JoinCommandLine(arguments);
     if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
     const int status = corvex.ServiceCmdLineMain(arguments);
@@ -31,15 +23,15 @@ int RunEngine(bool& isInConsole) {
 }  // namespace
 
 int main() {
-    if (IsInstalled()) {
-        platform::SetSystemControl(platform::MakeRealSystemControl());
-        SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");
-    }
-    platform::CRealFft::LoadMeasuredPlans((GetAppDataFolder("Corvex") + "fft.plans").c_str());
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    if (arguments.size() == 2 && arguments[1] == "-measure_fft_plans") return MeasureFftPlansOnce() ? 0 : 1;
+    LoadFftPlans();
+    // An installed program cannot write beside itself.
+    if (platform::IsInstalled()) SetIniFile(GetAppDataFolder("Corvex") + "Corvex.ini");
     InstallSimulatedAudio();
 
     bool isInConsole = false;
-    const int status = RunEngine(isInConsole);
+    const int status = RunEngine(arguments, isInConsole);
     if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
     return status == 0 && CSimulatedSignals::HasRecordingFailed() ? 1 : status;
 }

@@ -242,6 +242,10 @@ void CNfAudioSet::SetSampleRate(int hz) {
 void CNfAudioSet::SetDelay(int frames) {
     const CNfRoutingGuard guard("CNfAudioSet::SetDelay");
     if (linkedTo) return;
+    if (tree_ && tree_->IsMirror()) {  // its audio arrives with the delay in it
+        delay_ = std::max(frames, 0);
+        return;
+    }
     if (!ownedDelay_) {
         if (frames <= 0) return;
         ownedDelay_ =

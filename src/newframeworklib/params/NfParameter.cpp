@@ -9,6 +9,7 @@
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterTree.h"
+#include "newframeworklib/params/TypedTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/system/Secrets.h"
 
@@ -520,6 +521,21 @@ bool CNfParameter::Understands(const std::string& text) const {
     return HoldsText() || RawFromText(text) || (Has(NfFlag::StoreByIdentifier) && !text.empty());
 }
 
+bool CNfParameter::Accepts(const std::string& text) const {
+    if (linkMaster_) return GetTopMaster()->Accepts(text);
+    if (!HoldsNumber()) return !isValidText || isValidText(text);
+    const std::optional<int32_t> raw = RawFromText(text);
+    if (!raw) return Has(NfFlag::StoreByIdentifier) && text == GetValueText();
+    if (controlType == nfmultistring) {
+        for (int i = 0; i < GetMultistringItemCount(); ++i) {
+            const CNfMultistringItemPtr item = GetMultistringItem(i);
+            if (item && item->Value1 == *raw) return true;
+        }
+        return false;
+    }
+    return controlType == nftoggle || (IsPlainNumber(text) && (controlType == nfslider || Clamp(*raw) == *raw));
+}
+
 void CNfParameter::SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags) {
     const bool byIdentifier = Has(NfFlag::StoreByIdentifier) && !HoldsText();
     if (text && Understands(*text)) {
@@ -629,6 +645,7 @@ bool CNfParameter::IsEditable() const {
 
 bool CNfParameter::MayChange(int level) const {
     if (level == 0) return true;
+    if (linkMaster_ && !linkMaster_->MayChange(level)) return false;
     return level > 0 && level <= 32 && (userMask >> (level - 1) & 1) != 0;
 }
 

@@ -111,6 +111,9 @@ public:
     bool SetValueText(CNfParameterCallback* sender, const std::string& text, int setFlags = 0);
     // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
     bool Understands(const std::string& text) const;
+    // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a
+    // slider takes a number beyond its range, as the end of that range.
+    bool Accepts(const std::string& text) const;
     // What a file holds. Without a text, or with one that means nothing, the default.
     void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
     bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }

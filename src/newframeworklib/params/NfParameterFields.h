@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "newframeworklib/choices/NfGrayList.h"
@@ -122,9 +123,10 @@ struct CNfParameterTraits {
     CNfShared<int32_t> confirmMode = 0;  // 0 none, 2 always ask, 3 when switching on, 4 when switching off
     std::string confirmText;             // "\n" separates lines
     CNfShared<int32_t> confirmIcon = 0;
-    CNfShared<int32_t> editStyle = 0;        // 2 password, 5 address or number, 7 and 8 long text
-    CNfShared<int32_t> maxTextLength = 256;  // bytes
-    CNfShared<int32_t> priority = -1;        // 0 and more: "Minimal" page; 1000 and more: header list
+    CNfShared<int32_t> editStyle = 0;                 // 2 password, 5 address or number, 7 and 8 long text
+    CNfShared<int32_t> maxTextLength = 256;           // bytes
+    bool (*isValidText)(std::string_view) = nullptr;  // for Accepts; null: any text
+    CNfShared<int32_t> priority = -1;                 // 0 and more: "Minimal" page; 1000 and more: header list
     CNfShared<int32_t> lineStyle = 0, sizeHint = 0, minWidth = 0, minHeight = 0;
     std::string helpId;
     CNfShared<int32_t> helpSubIndex = 0;

@@ -52,3 +52,11 @@ std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item, const CN
           parameter.key.c_str());
     return "";
 }
+
+void ExchangeParameterWithPresetSection(bool save, CVirtualPreset_SectionContainer& section, CNfParameter& parameter) {
+    if (save) {
+        NfSaveValue(section.FindOrAddItem(parameter.key.c_str()), parameter);
+    } else if (const auto text = NfLoadValue(section.FindItem(parameter.key.c_str()), parameter)) {
+        parameter.SetValueText(nullptr, *text);
+    }
+}

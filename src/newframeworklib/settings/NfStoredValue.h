@@ -5,8 +5,12 @@
 
 class CNfParameter;
 class CVirtualPreset_item;
+class CVirtualPreset_SectionContainer;
 
 // The value of a parameter as files hold it: its value text, and a password so that it is worth nothing elsewhere.
 void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter);
 std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item,
                                        const CNfParameter& parameter);  // none: no item
+
+// Saves one parameter under its key, or loads it from there; without an item it keeps its value.
+void ExchangeParameterWithPresetSection(bool save, CVirtualPreset_SectionContainer& section, CNfParameter& parameter);

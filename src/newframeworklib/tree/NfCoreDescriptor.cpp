@@ -215,7 +215,11 @@ bool CNfCoreDescriptor::SavePresetWithFlag(const std::string& name, bool factory
 
 bool CNfCoreDescriptor::SaveCustomPreset() {
     if (tags) tags->SetValueText(this, FormatString("custom_cat_%x", platform::TickCount()));
-    return SavePresetWithFlag(FormatString("custom_name_%x", platform::TickCount()), false);
+    // Ticks repeat after a restart of the machine.
+    const auto nameOf = [](uint32_t number) { return FormatString("custom_name_%x", number); };
+    uint32_t number = platform::TickCount();
+    for (std::string taken; FindPresetName(nameOf(number), taken);) ++number;
+    return SavePresetWithFlag(nameOf(number), false);
 }
 
 bool CNfCoreDescriptor::DeletePreset(const std::string& name, bool factory) {

@@ -1,10 +1,17 @@
 #include "newframeworklib/tree/NfHoldings.h"
 
+#include <algorithm>
+
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/audio/NfAudioList.h"
+#include "newframeworklib/holdings/NfBitmap.h"
+#include "newframeworklib/holdings/NfFileTransfer.h"
+#include "newframeworklib/holdings/NfOnlineHelp.h"
+#include "newframeworklib/holdings/NfSxSrcList.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/NfVisThread.h"
+#include "nfcommonlib/text/KeyValueVector.h"
 
 struct CNfModelHoldings::Holdings {
     explicit Holdings(CNfModelHoldings* tree) : masterAudioList(tree, -1) {}
@@ -15,6 +22,11 @@ struct CNfModelHoldings::Holdings {
     std::vector<std::unique_ptr<CNfVisList>> visLists;  // as many as audio lists
     std::vector<std::unique_ptr<CNfVis>> visObjects;
     CNfVisThread visThread{visObjects};
+    std::vector<std::unique_ptr<CNfSxSrcList>> sourceLists;
+    CNfOnlineHelpMgr help;
+    CNfFileTransfer fileTransfer;
+    std::vector<std::unique_ptr<CNfBitmap>> bitmaps;
+    std::vector<CStdStringKeyValue> userInterfaceSettings;
     bool isFinalized = false;
 };
 
@@ -78,25 +90,77 @@ CNfVisList* CNfModelHoldings::GetVisList(int n) {
     return n >= 0 && n < GetVisListCount() ? holdings_->visLists[static_cast<size_t>(n)].get() : nullptr;
 }
 
-CNfVis* CNfModelHoldings::AddVis(std::unique_ptr<CNfVis> vis, int list, int instance, int core) {
+CNfVis* CNfModelHoldings::AppendVis(std::unique_ptr<CNfVis> vis) {
     if (holdings_->isFinalized) {
         NfLog(kLogError, "Vis object \"%s\" comes too late", vis->GetIdentifier().c_str());
         return nullptr;
     }
-    const int listNumber = list < 0 ? 0 : list;
-    NeedLists(listNumber, {});
     vis->index = GetVisCount();
     vis->owner = dynamic_cast<CNfObjectServer*>(this);
+    return holdings_->visObjects.emplace_back(std::move(vis)).get();
+}
+
+CNfVis* CNfModelHoldings::AddVis(std::unique_ptr<CNfVis> owned, int list, int instance, int core) {
+    CNfVis* const vis = AppendVis(std::move(owned));
+    if (!vis) return nullptr;
+    const int listNumber = list < 0 ? 0 : list;
+    NeedLists(listNumber, {});
     vis->instance = instance;
     vis->core = core;
-    GetVisList(listNumber)->AddVis(vis.get());
-    return holdings_->visObjects.emplace_back(std::move(vis)).get();
+    GetVisList(listNumber)->AddVis(vis);
+    return vis;
 }
 
 // --- The rest --------------------------------------------------------------------------------------------------------
 
+int CNfModelHoldings::GetSxSrcListCount() const {
+    return static_cast<int>(holdings_->sourceLists.size());
+}
+
+CNfSxSrcList* CNfModelHoldings::GetSxSrcList(int n) {
+    if (n < 0 || n > CNfSxSrcList::kMaxNumber) return nullptr;
+    while (GetSxSrcListCount() <= n) {
+        if (holdings_->isFinalized) return nullptr;
+        holdings_->sourceLists.push_back(std::make_unique<CNfSxSrcList>(GetSxSrcListCount()));
+    }
+    return holdings_->sourceLists[static_cast<size_t>(n)].get();
+}
+
+CNfOnlineHelpMgr& CNfModelHoldings::GetOnlineHelpMgr() {
+    return holdings_->help;
+}
 CNfFileTransfer* CNfModelHoldings::GetFileTransfer() {
-    return nullptr;
+    return &holdings_->fileTransfer;
+}
+
+int CNfModelHoldings::GetBitmapCount() const {
+    return static_cast<int>(holdings_->bitmaps.size());
+}
+CNfBitmap* CNfModelHoldings::GetBitmap(int i) {
+    return i >= 0 && i < GetBitmapCount() ? holdings_->bitmaps[static_cast<size_t>(i)].get() : nullptr;
+}
+CNfBitmap* CNfModelHoldings::FindObjectById(int id) {
+    const auto found = std::ranges::find(holdings_->bitmaps, id, &CNfBitmap::id);
+    return found != holdings_->bitmaps.end() ? found->get() : nullptr;
+}
+
+void CNfModelHoldings::AddBitmap(int id, const void* png, int size) {
+    if (holdings_->isFinalized) {
+        NfLog(kLogError, "Bitmap %i comes too late", id);
+        return;
+    }
+    CNfBitmap* bitmap = FindObjectById(id);
+    if (!bitmap) bitmap = holdings_->bitmaps.emplace_back(std::make_unique<CNfBitmap>()).get();
+    const auto* const bytes = static_cast<const uint8_t*>(png);
+    bitmap->id = id;
+    bitmap->png.assign(bytes, bytes + size);
+}
+
+std::vector<CStdStringKeyValue>& CNfModelHoldings::GetUserInterfaceSettings() {
+    return holdings_->userInterfaceSettings;
+}
+void CNfModelHoldings::AddUserInterfaceSetting(const char* name, const char* value) {
+    holdings_->userInterfaceSettings.push_back({name, value});
 }
 
 void CNfModelHoldings::SetPatchPointTitle(const CStringAbbr& title) {
@@ -118,6 +182,7 @@ void CNfModelHoldings::FinalizeHoldings() {
         list->instance = first ? first->instance : -1;
         list->core = first ? first->core : -1;
     }
+    if (auto* const tree = dynamic_cast<CNfObjectMgr*>(this)) holdings_->help.ApplyAssignments(*tree);
 }
 
 void CNfModelHoldings::StartVis() {
@@ -137,4 +202,9 @@ void CNfModelHoldings::DestroyHoldings() {
     holdings_->visObjects.clear();
     holdings_->masterAudioList.RemoveAllSets();
     holdings_->audioLists.clear();
+}
+
+void CNfModelHoldings::ResetHoldings() {
+    DestroyHoldings();
+    holdings_ = std::make_unique<Holdings>(this);
 }

@@ -45,6 +45,7 @@ public:
     CNfVis* GetVis(int i);
     // List -1 counts as 0. Null, with a log line, once the tree is finished.
     CNfVis* AddVis(std::unique_ptr<CNfVis> vis, int list, int instance, int core);
+    CNfVis* AppendVis(std::unique_ptr<CNfVis> vis);  // the same for one that knows its place, into no list
     int GetVisListCount() const;
     CNfVisList* GetVisList(int n);
     CNfVisGraphMgr& GetVisGraphMgr();
@@ -57,16 +58,16 @@ public:
     CNfVisData* AddVisData(const CNfVisDataConfig& config, const char* name);
 
     int GetSxSrcListCount() const;
-    CNfSxSrcList* GetSxSrcList(int n);
+    CNfSxSrcList* GetSxSrcList(int n);  // until the tree is finalised it makes the lists up to this one
     CNfOnlineHelpMgr& GetOnlineHelpMgr();
     virtual CNfFileTransfer* GetFileTransfer();
 
     int GetBitmapCount() const;
     CNfBitmap* GetBitmap(int i);
     CNfBitmap* FindObjectById(int id);
-    void AddBitmap(int id, const void* png, int size);
+    void AddBitmap(int id, const void* png, int size);  // a known id gets the new picture
 
-    std::vector<CStdStringKeyValue>& GetUserInterfaceSettings();
+    std::vector<CStdStringKeyValue>& GetUserInterfaceSettings();  // defaults for the GUI's own settings
     void AddUserInterfaceSetting(const char* name, const char* value);
 
     // Under this title monitor outputs present their sources.
@@ -79,6 +80,7 @@ public:
     void SignalVis();  // asks the vis thread to end
     void StopVis();    // and waits for it
     void DestroyHoldings();
+    void ResetHoldings();  // destroys them and lets everything be declared anew
 
 private:
     struct Holdings;

@@ -359,16 +359,3 @@ void CNfObjectServer::DestroyParameters() {
     presetManagers_.Clear();
     BuildIndexes();
 }
-
-// --- The changes of a connection -------------------------------------------------------------------------------------
-
-bool CNfObjectServer_ParameterCallbackList::AddCoalesced(CNfObjectServer_ParameterCallback item) {
-    const auto waits = [&](const auto& other) { return other.parameter == item.parameter && other.kind == item.kind; };
-    if (std::any_of(items_.begin(), items_.end(), waits)) return false;
-    items_.push_back(std::move(item));
-    return true;
-}
-
-std::vector<CNfObjectServer_ParameterCallback> CNfObjectServer_ParameterCallbackList::TakeAll() {
-    return std::exchange(items_, {});
-}

@@ -111,23 +111,3 @@ private:
     std::vector<std::unique_ptr<CNfParameter>> owned_;
     std::atomic<uint32_t> timeOffset_;
 };
-
-// One change on its way to a remote client.
-struct CNfObjectServer_ParameterCallback {
-    CNfParameterCallback* source = nullptr;
-    CNfParameter* parameter = nullptr;
-    int kind = 0;
-    std::string text;  // kind 7
-};
-
-// The changes that wait for a connection. The latest of a kind stands for all: values are read when they are sent.
-// Its user guards it.
-class CNfObjectServer_ParameterCallbackList {
-public:
-    // False when one with the same parameter and kind waits already.
-    bool AddCoalesced(CNfObjectServer_ParameterCallback item);
-    std::vector<CNfObjectServer_ParameterCallback> TakeAll();
-
-private:
-    std::vector<CNfObjectServer_ParameterCallback> items_;
-};

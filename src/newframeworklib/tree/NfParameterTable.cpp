@@ -29,6 +29,7 @@ std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCall
     parameter->helpId = row.helpId;
     parameter->callbackId = row.id;
     parameter->editStyle = row.editStyle;
+    parameter->isValidText = row.isValidText;
     parameter->maxTextLength = row.maxText;
     if (row.atValue.titles) parameter->AddValueTitle(row.atValue.value, MakeTitle(row.atValue.titles));
     parameter->Set(row.set);

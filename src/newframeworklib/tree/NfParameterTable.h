@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
@@ -68,6 +69,7 @@ struct NfRow {
     int id = -1;  // by which the owner's callback knows it; the item's number is callbackIndex
     int editStyle = 0, maxText = 256;
     NfChoiceRow atValue{};  // titles for one exact value
+    bool (*isValidText)(std::string_view) = nullptr;
 };
 
 constexpr NfRow NfGroup(const char* key, const char* titles) {

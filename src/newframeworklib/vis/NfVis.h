@@ -11,6 +11,7 @@
 
 class CNfObjectServer;
 class CNfVis;
+class CSerialize;
 
 enum : int {
     eNfVis_Meters,
@@ -52,6 +53,14 @@ public:
     virtual void GetData(CNfVisClient* /*client*/, uint32_t /*time*/) {}  // what was to be seen at this object time
     virtual CNfParameterList* GetParameters() { return &parameters_; }    // settings of its displays
     virtual void Finalize() {}                                            // the tree is complete
+
+    // The form in which a client gets it. A class adds its own items with the four operations below.
+    void WriteDescriptor(CSerialize& out);
+    [[nodiscard]] bool ReadDescriptor(const void* bytes, int size);
+    virtual void WriteItems(CSerialize&) {}
+    virtual void ResetItems() {}
+    virtual bool ReadItem(CSerialize&) { return false; }  // true: taken; a damaged one sets the reader's error flag
+    virtual bool FinishItems() { return true; }
 
     // Registering twice counts once. When UnregisterVisClient returns, no other thread is inside the client.
     void RegisterVisClient(CNfVisClient* client);

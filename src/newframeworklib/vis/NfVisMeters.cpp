@@ -4,10 +4,14 @@
 #include <atomic>
 
 #include "newframeworklib/NfLog.h"
+#include "newframeworklib/wire/NfItems.h"
+#include "newframeworklib/wire/NfMeterForm.h"
+#include "newframeworklib/wire/NfTags.h"
 
 namespace {
 
 constexpr int kHistoryFrames = 2048;  // 40 s
+constexpr size_t kMaxGrids = 256;
 constexpr int kFastHistoryFrames = 2 * kHistoryFrames;
 
 }  // namespace
@@ -62,6 +66,18 @@ void CNfVisMeters::Finalize() {
         if (description->instance < 0) description->instance = instance;
         if (description->core < 0) description->core = core;
     }
+}
+
+void CNfVisMeters::WriteItems(CSerialize& out) {
+    out.AddInteger(NfVisTag::HideDelay, kSerializeInt8, hideDelay);
+    for (const CNfMeterLayoutGrid& grid : grids_.grids) NfAddForm(out, NfVisTag::Grid, grid);
+}
+
+bool CNfVisMeters::ReadItem(CSerialize& in) {
+    NfTakeItem(in, NfVisTag::HideDelay, hideDelay);
+    if (!IsBlob(in, NfVisTag::Grid)) return false;
+    if (grids_.grids.size() >= kMaxGrids || !NfReadForm(in, grids_.grids.emplace_back())) in.SetError();
+    return true;
 }
 
 void CNfVisMeters::PublishMeterData(CNfMeterSourceCallback* source) {

@@ -58,6 +58,9 @@ public:
     void OnVisTick(uint32_t time) override;
     void GetData(CNfVisClient* client, uint32_t time) override;
     void Finalize() override;
+    void WriteItems(CSerialize& out) override;
+    void ResetItems() override { grids_.grids.clear(); }
+    bool ReadItem(CSerialize& in) override;
 
 private:
     struct Source;

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr size_t kMaxItems = 4096;
+constexpr int kMaxLinkChain = 8;
 constexpr int kAlarmBit = 1;
 
 using Traits = CNfParameterTraits;
@@ -263,7 +264,7 @@ public:
 
     template <class FindByIndex>
     static void Resolve(CNfParameter& p, FindByIndex&& find) {
-        if (p.masterIndex_ >= 0) p.SetLinkMaster(find(p.masterIndex_));
+        if (p.masterIndex_ >= 0) Link(p, find(p.masterIndex_));
         const auto resolveConditions = [&find](CNfParameterAutoGrayList& list) {
             for (auto& condition : list.GetConditions()) {
                 if (condition.sourceIndex >= 0) condition.source = find(condition.sourceIndex);
@@ -298,6 +299,19 @@ public:
     }
 
 private:
+    static int CountLinksBelow(const CNfParameter& p) {
+        int longest = 0;
+        for (const CNfParameter* const link : p.links_) longest = std::max(longest, 1 + CountLinksBelow(*link));
+        return longest;
+    }
+
+    // Notifications recurse along a chain of links, so a peer must not be able to make it as long as it likes.
+    static void Link(CNfParameter& p, CNfParameter* master) {
+        int length = CountLinksBelow(p);
+        for (const CNfParameter* above = master; above; above = above->linkMaster_) ++length;
+        if (length <= kMaxLinkChain) p.SetLinkMaster(master);
+    }
+
     template <class Record, class T, size_t N>
     static void TakeNumber(const CSerialize& in, Record& record, const Field<Record, T> (&fields)[N]) {
         for (const auto& field : fields) {

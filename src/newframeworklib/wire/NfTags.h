@@ -140,3 +140,106 @@ enum : int {
     VisCount = 701,
 };
 }
+
+namespace NfVisTag {
+enum : int {
+    Instance = 4,
+    Core = 5,
+    CategoryTitle = 25,
+    Title = 26,
+    Attribute = 704,
+    HelpName = 712,
+    FrontPanel = 713,
+    Grid = 720,  // this and what follows: meters
+    GridRanges = 721,
+    GridCell = 722,
+    HideDelay = 723,
+};
+}
+
+namespace NfMeterTag {
+enum : int {
+    Time = 405,
+    SourceCount = 406,
+    Order = 407,  // its length; the indexes follow without tags
+    Source = 408,
+    ChangedValues = 409,
+    Type = 410,  // to 420: inside a source
+    Name = 411,
+    GroupName = 412,
+    HelpName = 413,
+    Title = 414,
+    GroupId = 415,
+    SizeShare = 416,
+    GapShare = 417,
+    Flags = 418,
+    Items = 419,
+    Extension = 420,
+    ChangedExtension = 421,
+};
+}
+
+namespace NfAudioTag {
+enum : int {
+    ListCount = 850,
+    List = 851,  // its number; the count and the numbers of its sets follow without tags
+    ListTitle = 852,
+    ListFlags = 853,
+    ListName = 854,
+    Channel = 900,
+    PlainSet = 1000,
+    MpxSet = 1005,
+    PreEmphSet = 1012,
+    NrscSet = 1014,
+};
+}
+
+namespace NfAudioSetTag {
+enum : int {
+    Title = 1001,
+    Kind = 1002,
+    Rate = 1003,
+    Number = 1004,
+    GroupTitle = 1006,
+    Key = 1007,
+    Flags = 1008,
+    LinkedTo = 1009,
+    ListNumber = 1010,
+    ChannelCount = 1011,
+    SetValue = 1013,
+    Metadata = 1015,
+    Delay = 1016,
+    HelpId = 1017,
+    RfOffset = 1018,
+    RfShift = 1019,
+    ReferenceKind = 1020,
+};
+}
+
+namespace NfAudioChannelTag {
+enum : int { Title = 901, OwnRate = 902, SetNumber = 903 };
+}
+
+namespace NfSourceTag {
+enum : int {
+    ListNumber = 981,
+    Source = 982,
+    Channel = 983,
+    Name = 984,
+    Device = 985,
+    ChangeKind = 986,
+    RemovedChannels = 987,
+};
+}
+
+namespace NfHelpTag {
+enum : int { Text = 991, Id = 992 };  // the id completes the pair
+}
+
+namespace NfBitmapTag {
+enum : int { Id = 1101, Png = 1102 };
+}
+
+namespace NfPairTag {
+enum : int { Key = 1000, Value = 1001 };
+}

@@ -175,7 +175,7 @@ struct CSkinToolTipColours {
 
 struct CSkinColours {
     CSkinRowColours menu;
-    CSkinTextColours text;
+    CSkinTextColours text;  // for the plate; on a panel, dimmed text takes the pair of `button`
     CSkinTextColours button;
     CSkinEditColours edit;
     CSkinRowColours list;

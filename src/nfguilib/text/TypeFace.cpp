@@ -16,6 +16,7 @@ constexpr const char* kTahoma = "Tahoma";
 constexpr const char* kArialNarrow = "Arial Narrow";
 constexpr const char* kCourier = "Courier New";
 
+constexpr int kSubpixels = platform::Font::kSubpixels;
 constexpr int kTabStopCharacters = 8;
 
 enum Trait : unsigned {
@@ -73,22 +74,22 @@ FontQuality QualityOf(const KindRow& row) {
     return row.fixedQuality.value_or(useClearType ? FontQuality::ClearType : FontQuality::Antialiased);
 }
 
-// Calls visit(glyph, x) for the characters of a line and returns its width. A line feed shows as a space, and other
-// control characters not at all.
+// Calls visit(character, x) for the characters of a line, with x in subpixels, and returns the width in pixels. A line
+// feed shows as a space, and other control characters not at all.
 template <class Visit>
 int LayOutLine(const platform::Font& font, std::string_view line, Visit visit) {
-    int x = 0;
-    for (const char character : line) {
+    int64_t x = 0;
+    for (char character : line) {
+        if (character == '\n') character = ' ';
         if (character == '\t') {
             const int tabWidth = std::max(kTabStopCharacters * font.GetGlyph('x').advance, 1);
             x += tabWidth - x % tabWidth;
-        } else if (character == '\n' || static_cast<unsigned char>(character) >= ' ') {
-            const platform::Glyph& glyph = font.GetGlyph(character == '\n' ? ' ' : character);
-            visit(glyph, x);
-            x += glyph.advance;
+        } else if (static_cast<unsigned char>(character) >= ' ') {
+            visit(character, x);
+            x += font.GetGlyph(character).advance;
         }
     }
-    return x;
+    return static_cast<int>((x + kSubpixels / 2) / kSubpixels);
 }
 
 void DrawGlyph(CBitmapDC& target, const platform::Glyph& glyph, Point cell, Pixel colour, const Rect& clip) {
@@ -111,7 +112,7 @@ void CTypeFace::CreateKind(int kind, float scale) {
                 .height = static_cast<int>(scale * displayFactor * static_cast<float>(row.height)),
                 .bold = (row.traits & kBold) != 0,
                 .quality = QualityOf(row),
-                .width = row.width});
+                .width = row.width > 0 ? static_cast<int>(displayFactor * static_cast<float>(row.width)) : row.width});
     kind_ = kind;
     if (row.traits & kNumerals) yOffset_ = static_cast<int>(-(height_ * 0.07));
     if (row.traits & kLowCell) height_ -= 2;
@@ -140,13 +141,15 @@ int CTypeFace::GetLineHeight() const {
 }
 
 int CTypeFace::GetTextWidth(std::string_view line) const {
-    return LayOutLine(GetFont(), line, [](const platform::Glyph&, int) {});
+    return LayOutLine(GetFont(), line, [](char, int64_t) {});
 }
 
 void CTypeFace::DrawLine(CBitmapDC& target, Point at, std::string_view line, Pixel colour, const Rect& clip) const {
     const Rect visible = clip.Intersection(target.GetRect());
-    LayOutLine(GetFont(), line, [&](const platform::Glyph& glyph, int x) {
-        DrawGlyph(target, glyph, {at.x + x, at.y}, colour, visible);
+    const platform::Font& font = GetFont();
+    LayOutLine(font, line, [&](char character, int64_t x) {
+        const Point cell{at.x + static_cast<int>(x / kSubpixels), at.y};
+        DrawGlyph(target, font.GetGlyph(character, static_cast<int>(x % kSubpixels)), cell, colour, visible);
     });
 }
 
@@ -158,6 +161,10 @@ const CTypeFace& TypeFaceOrDefault(const CTypeFace* typeFace) {
         return made;
     }();
     return kDefault;
+}
+
+bool AreFontsInstalled() {
+    return platform::Font::Get({kTahoma, 15}).IsAvailable();
 }
 
 void InitClearType(std::string_view commandLine) {

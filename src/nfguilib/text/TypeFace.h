@@ -75,6 +75,9 @@ inline int GetTypeFaceShadow(const CTypeFace* typeFace) {
     return TypeFaceOrDefault(typeFace).GetShadowOffset();
 }
 
+// False when none of the fonts is installed, and all text stays blank.
+[[nodiscard]] bool AreFontsInstalled();
+
 // Settings of the process, for the typefaces that are created afterwards.
 void InitClearType(std::string_view commandLine);  // option "cleartype"; off without it
 void SetClearType(bool on);

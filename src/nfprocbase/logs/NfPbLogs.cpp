@@ -17,16 +17,17 @@
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
+#include "platform/system/SystemControl.h"
 
 namespace {
 
 constexpr uint64_t kLongestTraceBytes = 1 << 20;
 constexpr int kGlobalConsolePort = 3270;
 
-std::atomic<CLogMgrClient*> objectModelLog{nullptr};
+std::atomic<CLogMgrClient*> startupLog{nullptr};
 
-void LogOfObjectModel(LogLevel level, const char* text) {
-    if (CLogMgrClient* const log = objectModelLog) log->Log(level, "%s", text);
+void LogToStartup(LogLevel level, const char* text) {
+    if (CLogMgrClient* const log = startupLog) log->Log(level, "%s", text);
 }
 
 }  // namespace
@@ -36,13 +37,14 @@ CNfPbLogs::CNfPbLogs(const CNfPbProcess& process) : process_(process) {
     int32_t noLogMgr = 0;
     CRegistryHandler::ReadDwordAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "NoLogMgr", noLogMgr);
     if (noLogMgr == 0) manager_ = std::make_unique<CLogMgr>();
-    objectModelLog = &startup;
-    SetNfLogSink(LogOfObjectModel);
+    startupLog = &startup;
+    SetNfLogSink(LogToStartup);
+    platform::SetRefusalLog([](const std::string& text) { LogToStartup(kLogWarning, text.c_str()); });
 }
 
 CNfPbLogs::~CNfPbLogs() {
     SetNfLogSink(nullptr);
-    objectModelLog = nullptr;
+    startupLog = nullptr;
     if (GetLogMgr() == manager_.get()) SetGlobalLogMgr(nullptr);
     manager_.reset();
     DebugPrintf("~CNfProcBase() exiting\n");

@@ -9,6 +9,7 @@
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
+#include "platform/system/SystemControl.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Clock.h"
 
@@ -141,29 +142,35 @@ void CServiceMgr::HaltWhileProcess(uint32_t processId) {
 }
 
 bool CServiceMgr::DeleteService() {
-    return RemoveServiceUnit(description_);
+    return platform::RemoveUnit(GetUnitName(description_));
 }
 
 int CServiceMgr::Install(bool start) {
     if (!CanInstallService()) return kFailed;
-    const bool done =
-        RegisterServiceUnit(description_, platform::ProgramPath()) && (!start || StartServiceUnit(description_));
-    if (!done) SetError();
-    Print(description_.displayName + (done ? " installed.\n" : " could not be installed. Are you administrator?\n"));
-    SetNormal();
-    return done ? 0 : kFailed;
+    const std::string unit = GetUnitName(description_);
+    const bool done = platform::InstallUnit(unit, MakeServiceUnit(description_, platform::ProgramPath())) &&
+                      (!start || platform::OrderUnit(unit, platform::UnitOrder::Start));
+    if (!done) return ReportFailure(description_.displayName + " could not be installed.");
+    Print(description_.displayName + " installed.\n");
+    return 0;
 }
 
 int CServiceMgr::Uninstall() {
-    const bool done = DeleteService();
-    if (!done) SetError();
-    Print(description_.displayName + (done ? " removed.\n" : " could not be removed. Are you administrator?\n"));
-    SetNormal();
-    return done ? 0 : kFailed;
+    if (!DeleteService()) return ReportFailure(description_.displayName + " could not be removed.");
+    Print(description_.displayName + " removed.\n");
+    return 0;
 }
 
 int CServiceMgr::ControlComputer(bool restart) {
     // The computer restarts also when the service does not end in time.
-    (void)StopServiceUnit(description_);
-    return ShutdownWindows(restart, true) != 0 ? 0 : kFailed;
+    (void)platform::OrderUnit(GetUnitName(description_), platform::UnitOrder::Stop);
+    return ShutdownWindows(restart, true) != 0 ? 0 : ReportFailure("The computer goes on running.");
+}
+
+int CServiceMgr::ReportFailure(const std::string& text) {
+    const std::string refusal = platform::GetLastRefusal();
+    SetError();
+    Print(text + (refusal.empty() ? " Are you administrator?\n" : " " + refusal + ".\n"));
+    SetNormal();
+    return kFailed;
 }

@@ -64,6 +64,7 @@ private:
     int Install(bool start);
     int Uninstall();
     int ControlComputer(bool restart);
+    int ReportFailure(const std::string& text);  // gives the exit status
 
     ServiceDescription description_;
     std::atomic<bool> isCommandLineTest_{false};

@@ -10,6 +10,8 @@
 #include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
+#include "platform/system/Installation.h"
+#include "platform/system/SystemControl.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -40,6 +42,7 @@ constexpr StatusRow kRows[] = {
     {"status_tcp_throttling", "TCP Pacing: %s", Kind::Text},
     {"status_brenn_logo", "", Kind::Hidden},
     {"status_state", "State: %s", Kind::Text},
+    {"status_system_control", "Computer Control: %s", Kind::Text},
     {"status_cpu_trap", "CPU Load", Kind::Alarm},
     {"status_ram_trap", "Low Memory", Kind::Alarm},
     {"status_system_error", "", Kind::Hidden},
@@ -162,6 +165,10 @@ void CNfProcBaseStatus::Update(int intervalMs) {
 }
 
 void CNfProcBaseStatus::UpdateHost() {
+    const std::string refusal = platform::GetLastRefusal();
+    SetText("status_system_control", !refusal.empty()          ? refusal
+                                     : platform::IsInstalled() ? "On"
+                                                               : "Off (not installed)");
     std::string hostName, address, mac;
     GetHostIpMac(&hostName, &address, &mac);
     SetText("status_hostname", hostName);

@@ -3,19 +3,21 @@
 #include <algorithm>
 #include <iterator>
 
+#include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/web/Favicon.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
+#include "platform/net/OwnNames.h"
 #include "platform/threads/Clock.h"
 
 namespace {
 
 constexpr int kPortsTried = 20;
 constexpr size_t kLongestHost = 255;
-constexpr uint8_t kIconSize = 16;
 constexpr int64_t kMostSkippedBytes = 1 << 20;
 constexpr const char* kVisitorCookie = "corvex_visitor=1";
 constexpr const char* kSecondTry = "again";  // in the query of a redirect
@@ -85,10 +87,6 @@ bool IsHostText(std::string_view host) {
     });
 }
 
-std::string FirstLabel(const std::string& host) {
-    return host.substr(0, host.find('.'));
-}
-
 std::string HostPrefixOf(const CWebConnection& connection) {
     const std::string host = connection.GetHeader("Host").value_or("");
     if (!IsHostText(host)) return {};
@@ -119,7 +117,7 @@ bool CNfHttp::Init(const CNfHttpOptions& options) {
         }
         options_.whitelistHint = " For access, add your IP or subnet in " + place + ".";
     }
-    BuildFavicon();
+    favicon_ = BuildFavicon(options.objectMgr ? options.objectMgr->FindObjectById(kNfBitmapProductPicture) : nullptr);
     for (int i = 0; i < kPortsTried; ++i) {
         if (server_.Start(options.port + i, options.domain.c_str(), *this)) return true;
     }
@@ -134,23 +132,6 @@ void CNfHttp::Stop() {
     server_.Stop();
 }
 
-// An icon file with one picture of 32 bits a pixel, bottom row first, and an empty mask.
-void CNfHttp::BuildFavicon() {
-    constexpr size_t kFileBytes = 1150, kRow = kIconSize * 4, kPixels = kRow * kIconSize;
-    favicon_.clear();
-    if (options_.iconPixels.size() == kPixels) {
-        favicon_ = {0, 0, 1,  0, 1,  0, kIconSize, kIconSize, 0, 0, 1,         0, 32, 0, 0x68,          4,
-                    0, 0, 22, 0, 0,  0, 40,        0,         0, 0, kIconSize, 0, 0,  0, 2 * kIconSize, 0,
-                    0, 0, 1,  0, 32, 0};
-        favicon_.insert(favicon_.end(), 24, 0);
-        for (size_t row = kIconSize; row-- > 0;) {
-            const auto start = options_.iconPixels.begin() + static_cast<ptrdiff_t>(row * kRow);
-            favicon_.insert(favicon_.end(), start, start + kRow);
-        }
-    }
-    favicon_.resize(kFileBytes);
-}
-
 // --- Access ----------------------------------------------------------------------------------------------------------
 
 bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
@@ -158,19 +139,24 @@ bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
            !parameter.Has(NfFlag::Internal) && parameter.MatchesLevelMask(options_.levelMask);
 }
 
-// Browsers tell where a link or form stood; scripts tell nothing. The host counts too, because a foreign page can
-// bring a name of its own to lead here. A page can also have the browser hide where it was, but then the browser keeps
-// back our cookie.
+// A foreign page can bring a name of its own to lead here, and the browser would then let it read and change anything.
+bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) const {
+    std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
+    if (host.ends_with('.')) host.pop_back();
+    const bool isAddress = host.find_first_not_of("0123456789.") == host.npos || host.starts_with('[');  // or no name
+    if (isAddress || host == "localhost" || EqualNoCase(host, productInfo_.hostName)) return true;
+    const std::vector<std::string> names = platform::ListOwnNames(productInfo_.hostName);
+    return std::ranges::find(names, host) != names.end();
+}
+
+bool CNfHttp::MayChange(const CWebConnection& connection) const {
+    return connection.GetRequest().HasChangingMethod() && FindSender(connection) == Sender::Own;
+}
+
+// Browsers tell where a link or form stood; scripts tell nothing. A page can also have the browser hide where it was,
+// but then the browser keeps back our cookie.
 CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
-    const std::optional<std::string> hostHeader = connection.GetHeader("Host");
-    const std::string host = HostNameOf(hostHeader.value_or(""));
-    if (hostHeader) {
-        const std::string own = ToLowerString(productInfo_.hostName);
-        const bool isAddress = ParseIpAddressMask(host) != 0 || host.starts_with('[');
-        if (!isAddress && host != "localhost" && host != own && FirstLabel(host) != FirstLabel(own)) {
-            return Sender::Foreign;
-        }
-    }
+    const std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
     const std::string relation = connection.GetHeader("Sec-Fetch-Site").value_or("");
     if (EqualNoCase(relation, "cross-site")) return Sender::Foreign;
     bool isTold = !relation.empty();
@@ -190,15 +176,14 @@ CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
 // again, and brings it unless another site's page is behind the request.
 void CNfHttp::RefuseChange(CWebConnection& connection) const {
     const WebRequest& request = connection.GetRequest();
+    if (!request.HasChangingMethod()) return connection.SendError(405, "This kind of request changes nothing");
     const std::string query = request.query.value_or("");
     if (FindSender(connection) == Sender::Hidden && !FindOption("=&", query, kSecondTry, nullptr)) {
         return connection.SendRedirect(
             UrlPath(request.rawPath) + "?" + kSecondTry + (query.empty() ? "" : "&" + query),
             FormatString("Set-Cookie: %s; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict\r\n", kVisitorCookie));
     }
-    connection.SendError(403,
-                         "Changes are not accepted from pages of other sites, and only where this unit is called " +
-                             productInfo_.hostName + " or by its IP address");
+    connection.SendError(403, "Changes are not accepted from pages of other sites");
 }
 
 void CNfHttp::SendRefusal(CWebConnection& connection) const {
@@ -214,7 +199,7 @@ void CNfHttp::SendRefusal(CWebConnection& connection) const {
 // --- Routing ---------------------------------------------------------------------------------------------------------
 
 void CNfHttp::OnWebRequest(CWebConnection& connection) {
-    const bool isListed = !options_.whitelistOn || IsAllowed(ParseIpAddressMask(connection.GetRequest().clientAddress));
+    const bool isListed = IsListed(ParseIpAddressMask(connection.GetRequest().clientAddress));
     HandleRequest(connection, isListed);
     if (isListed && connection.GetRequest().contentLength <= kMostSkippedBytes) connection.SkipBody(kMostSkippedBytes);
 }
@@ -228,6 +213,9 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     const auto sendPage = [&connection](const std::string& page) { connection.SendMemory("text/html", page); };
     const auto sendText = [&connection](const std::string& text) { connection.SendMemory("text/plain", text); };
 
+    if (!IsCalledByOwnName(connection)) {
+        return connection.SendError(403, "This unit answers only to its own name or its IP address");
+    }
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
     if (!isListed) return SendRefusal(connection);
     if ((request.method == "POST" || request.method == "PUT") && request.contentLength < 0) {

@@ -40,8 +40,7 @@ struct CNfHttpOptions {
     bool whitelistOn = false;   // only addresses on the front's list are served
     uint32_t levelMask = 0;     // parameters with other access bits are not shown
     CNfHttpShimCallback* shimCallback = nullptr;
-    std::vector<uint8_t> iconPixels;  // of 16 x 16: blue, green, red, alpha, top row first; empty: no icon
-    int32_t remoteControlPort = 0;    // for the link that starts the remote GUI; 0: no link
+    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
 };
 
 // One field of a posted form.
@@ -97,8 +96,9 @@ public:
     using FormPairs = std::vector<std::pair<std::string, std::string>>;
     static bool ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPairs& pairs);  // true: there are pairs
 
-    // True when the request comes from a page of this unit, from a script or from the operator's own address line.
-    bool MayChange(const CWebConnection& connection) const { return FindSender(connection) == Sender::Own; }
+    // True when the request comes from a page of this unit, from a script or from the operator's own address line, and
+    // is more than a look at the headers.
+    bool MayChange(const CWebConnection& connection) const;
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 
@@ -107,6 +107,8 @@ private:
     enum class Sender { Own, Foreign, Hidden };  // hidden: a browser does not say which page sent it
 
     void OnWebRequest(CWebConnection& connection) override;
+    bool IsListed(uint32_t address) const override { return !options_.whitelistOn || IsAllowed(address); }
+    bool IsCalledByOwnName(const CWebConnection& connection) const;
     void HandleRequest(CWebConnection& connection, bool isListed);
     bool HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix);
     bool HandleDownload(CWebConnection& connection);
@@ -116,7 +118,6 @@ private:
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;
-    void BuildFavicon();
 
     // Parameter pages.
     void HandleParameterRequest(CWebConnection& connection, const std::string& hostPrefix, std::string path,

@@ -5,6 +5,7 @@
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
@@ -136,9 +137,10 @@ std::string SetParameter(CNfParameter& parameter, const std::string& value, bool
         parameter.TriggerCommand(nullptr, value.c_str());
         return "Success: " + name + " triggered" + (value.empty() ? "" : " (Payload: \"" + HtmlText(value) + "\")");
     }
-    // Texts of the engine itself are no settings.
-    if ((parameter.controlType == nftext && !isDirect) || !parameter.IsEditable()) return shown;
-    if (parameter.HoldsNumber() && !parameter.GetTopMaster()->Understands(value)) return shown;
+    // What the engine itself shows is no setting.
+    const bool isReadout = parameter.controlType == nfalarm || (parameter.controlType == nftext && !isDirect);
+    if (isReadout || !parameter.IsEditable()) return shown + " - not changed: it is read-only";
+    if (!parameter.Accepts(value)) return shown + " - not changed: \"" + HtmlText(value) + "\" is none of its values";
     parameter.SetValueText(nullptr, value, NF_CLIENT);
     return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>";
 }
@@ -176,7 +178,7 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     std::string result = parameter.controlType == nfcommand ? name : state();
     if (request.operation == Operation::Set) {
         result = SetParameter(parameter, request.argument, isDirect, result);
-    } else if (request.IsDelta() && parameter.IsEditable() && parameter.GetTopMaster()->Understands(request.argument)) {
+    } else if (request.IsDelta() && parameter.IsEditable() && IsPlainNumber(request.argument)) {
         parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_CLIENT);
         result = "Success: " + state();
     }

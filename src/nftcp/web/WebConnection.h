@@ -17,6 +17,8 @@ struct WebRequest {
     bool isTls = false;
 
     bool IsHead() const { return method == "HEAD"; }
+    // Link checkers and previews send the others to any address that they see.
+    bool HasChangingMethod() const { return method == "GET" || method == "POST" || method == "PUT"; }
 };
 
 // One request with the way back to its client. Used by one thread.

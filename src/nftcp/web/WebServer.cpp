@@ -7,6 +7,8 @@
 
 #include <civetweb.h>
 
+#include "nfcommonlib/threads/SimpleThread.h"
+#include "nftcp/web/StrangerSeats.h"
 #include "nftcp/web/WebConnection.h"
 #include "platform/files/File.h"
 #include "platform/net/Socket.h"
@@ -18,7 +20,7 @@ namespace {
 // A client that has connected keeps a thread until its request is complete, and browsers open connections ahead. So
 // there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
-constexpr const char* kThreads = "128";
+constexpr size_t kThreads = 128 + CStrangerSeats::kSeats;
 constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
 
 std::string TextOf(const char* text) {
@@ -50,25 +52,48 @@ public:
     }
 
     bool Write(std::string_view bytes) override {
+        hasAnswered_ = true;
         // A client that stops reading gets a part.
         return bytes.empty() || mg_write(connection_, bytes.data(), bytes.size()) == static_cast<int>(bytes.size());
     }
 
     bool SendFile(const std::string& path) override {
         if (!platform::FileExists(path)) return false;
+        hasAnswered_ = true;
         mg_send_mime_file(connection_, platform::NativePath(path).c_str(), nullptr);
         return true;
     }
 
+    bool HasAnswered() const { return hasAnswered_; }
+
 private:
     mg_connection* const connection_;
+    bool hasAnswered_ = false;
     WebRequest request_;
 };
 
+// What the library's callbacks share.
+struct Site {
+    CWebRequestHandler* handler = nullptr;
+    CStrangerSeats strangers;
+};
+
+Site& SiteOf(const mg_connection* connection) {
+    return *static_cast<Site*>(mg_get_user_data(mg_get_context(connection)));
+}
+
+int OnConnected(const mg_connection* connection, void** /*data*/) {
+    mg_server_port listening = {};
+    mg_get_server_ports(mg_get_context(connection), 1, &listening);
+    Site& site = SiteOf(connection);
+    site.strangers.MakeRoom(listening.port, [&](uint32_t address) { return site.handler->IsListed(address); });
+    return 0;
+}
+
 int OnBeginRequest(mg_connection* connection) {
-    auto* const handler = static_cast<CWebRequestHandler*>(mg_get_request_info(connection)->user_data);
     CCivetConnection wrapped(connection);
-    handler->OnWebRequest(wrapped);
+    const bool isDone = RunGuarded([&] { SiteOf(connection).handler->OnWebRequest(wrapped); });
+    if (!isDone && !wrapped.HasAnswered()) wrapped.SendError(500, "This page has failed");
     // 0 would have the library look for a file, and a status wait for the rest of the body, as long as it drips.
     return -1;
 }
@@ -82,6 +107,7 @@ int IgnoreMessage(const mg_connection*, const char*) {
 
 struct CWebServer::Impl {
     std::mutex lock;  // of a start or stop
+    Site site;
     mg_context* context = nullptr;
     int listeningPort = 0;
     std::atomic<int> port{0};
@@ -98,7 +124,7 @@ CWebServer::~CWebServer() {
 bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler) {
     Stop();
     const std::lock_guard guard(impl_->lock);
-    const std::string portText = std::to_string(port);
+    const std::string portText = std::to_string(port), threadsText = std::to_string(kThreads);
     const char* options[] = {"listening_ports",
                              portText.c_str(),
                              "authentication_domain",
@@ -106,7 +132,7 @@ bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler
                              "enable_auth_domain_check",
                              "no",
                              "num_threads",
-                             kThreads,
+                             threadsText.c_str(),
                              "request_timeout_ms",
                              kSilenceLimitMs,
                              "static_file_max_age",
@@ -115,9 +141,11 @@ bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler
                              "",
                              nullptr};
     mg_callbacks callbacks = {};
+    callbacks.init_connection = OnConnected;
     callbacks.begin_request = OnBeginRequest;
     callbacks.log_message = IgnoreMessage;
-    impl_->context = mg_start(&callbacks, &handler, options);
+    impl_->site.handler = &handler;
+    impl_->context = mg_start(&callbacks, &impl_->site, options);
     if (!impl_->context) return false;
     mg_server_port listening = {};
     mg_get_server_ports(impl_->context, 1, &listening);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 class CWebConnection;
@@ -9,6 +10,8 @@ public:
     virtual ~CWebRequestHandler() = default;
     // On one of the server's threads, several at a time. Answers the request, whatever it is.
     virtual void OnWebRequest(CWebConnection& connection) = 0;
+    // False for a stranger, who will get no more than a refusal and may be cut off before that.
+    virtual bool IsListed(uint32_t /*address*/) const { return true; }
 };
 
 // The embedded web server: reads requests from one TCP port and leaves every answer to its handler.

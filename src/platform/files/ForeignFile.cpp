@@ -1,5 +1,6 @@
 #include "platform/files/ForeignFile.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include <fcntl.h>
@@ -27,25 +28,36 @@ private:
     const int fd_;
 };
 
-bool IsProgramsOwn(const fs::path& file) {
+bool IsBelow(const fs::path& file, const fs::path& folder) {
+    return !folder.empty() && std::ranges::mismatch(folder, file).in1 == folder.end();
+}
+
+// The file is given by its real path. A drive that is a link may lead to a folder that holds the home folder.
+bool LiesOnDrive(const fs::path& file) {
     std::error_code error;
     const fs::path home = fs::canonical(NativePath(HomeFolder()), error);
     if (error) return false;
-    const std::string relative = file.lexically_relative(home).native();
-    return !relative.empty() && !relative.starts_with("..") && !relative.starts_with("drive_");
+    for (char letter = 'a'; letter <= 'z'; ++letter) {
+        const fs::path drive = fs::canonical(home / (std::string("drive_") + letter), error);
+        if (IsBelow(file, drive) && !(IsBelow(home, drive) && IsBelow(file, home))) return true;
+    }
+    return false;
 }
 
 }  // namespace
 
 std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxBytes) {
-    const CDescriptor file(open(NativePath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    // Before it is opened, since opening a device can set it going.
+    std::error_code error;
+    const fs::path wanted = fs::canonical(NativePath(path), error);
+    if (error || !LiesOnDrive(wanted)) return std::nullopt;
+    const CDescriptor file(open(wanted.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     struct stat info;
     if (file.Get() < 0 || fstat(file.Get(), &info) != 0 || !S_ISREG(info.st_mode)) return std::nullopt;
 
-    // Where the opened file really lies, whatever links led to it.
-    std::error_code error;
-    const fs::path realPath = fs::read_symlink("/proc/self/fd/" + std::to_string(file.Get()), error);
-    if (error || IsProgramsOwn(realPath)) return std::nullopt;
+    // And after, since a folder on the way may have been replaced by a link meanwhile.
+    const fs::path opened = fs::read_symlink("/proc/self/fd/" + std::to_string(file.Get()), error);
+    if (error || !LiesOnDrive(opened)) return std::nullopt;
 
     std::string text(maxBytes, '\0');
     size_t length = 0;

@@ -7,6 +7,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 
 #include "fonts/FontFiles.h"
@@ -17,6 +18,7 @@ namespace {
 
 // Coverage is blended without regard to the screen's gamma, which makes light text on a dark ground look thin.
 constexpr double kCoverageExponent = 0.8;
+constexpr int kEmPerEmboldening = 14;
 
 // FreeType and all fonts, under one lock. Never destroyed, since static objects may draw until the very end.
 struct FontLibrary {
@@ -56,8 +58,9 @@ std::vector<uint8_t> CoverageOf(const FT_Bitmap& bitmap) {
 class Font::Face {
 public:
     explicit Face(const FontRequest& request) : request_(request) {
-        for (const std::string& file : FontFilesFor(request)) {
-            if (FT_New_Face(FontLibrary::Get().freeType, file.c_str(), 0, &face_) != 0) continue;
+        for (const FontFile& file : FontFilesFor(request)) {
+            embolden_ = file.needsEmboldening;
+            if (FT_New_Face(FontLibrary::Get().freeType, file.path.c_str(), 0, &face_) != 0) continue;
             if (FT_IS_SCALABLE(face_) ? SetOutlineSize() : SetBitmapSize()) return;
             FT_Done_Face(face_);
         }
@@ -69,20 +72,31 @@ public:
 
     bool IsOpen() const { return face_ != nullptr; }
 
-    Glyph Render(char32_t character) const {
-        // The bitmaps that a face carries for small sizes are not smoothed.
-        const bool smoothed = request_.smoothed && face_ && FT_IS_SCALABLE(face_);
-        const FT_Int32 mode = smoothed ? FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
-        if (!face_ || FT_Load_Char(face_, character, FT_LOAD_RENDER | mode) != 0)
-            return {.advance = request_.cellHeight / 2};
+    Glyph Render(char32_t character, int subpixels) const {
+        const bool smoothed = face_ && request_.smoothed && FT_IS_SCALABLE(face_);
+        if (!face_ || !RenderIntoSlot(character, smoothed, subpixels))
+            return {.advance = request_.cellHeight / 2 * kSubpixels};
         const FT_GlyphSlotRec& slot = *face_->glyph;
-        return {.advance = RoundedPixels(slot.advance.x),
+        const int exactAdvance = static_cast<int>(slot.linearHoriAdvance * kSubpixels >> 16);
+        return {.advance = smoothed ? exactAdvance : RoundedPixels(slot.advance.x) * kSubpixels,
                 .ink = {slot.bitmap_left, ascent_ - slot.bitmap_top, static_cast<int>(slot.bitmap.width),
                         static_cast<int>(slot.bitmap.rows)},
                 .coverage = CoverageOf(slot.bitmap)};
     }
 
 private:
+    // Smoothed glyphs come from the outline, fitted to the pixel rows only: the bitmaps that a face carries for small
+    // sizes are jagged, and serve the others.
+    bool RenderIntoSlot(char32_t character, bool smoothed, int subpixels) const {
+        const FT_Int32 mode = smoothed ? FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
+        if (FT_Load_Char(face_, character, mode) != 0) return false;
+        if (face_->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return true;
+        FT_Outline& outline = face_->glyph->outline;
+        if (embolden_) FT_Outline_EmboldenXY(&outline, face_->size->metrics.x_ppem * kSubpixels / kEmPerEmboldening, 0);
+        FT_Outline_Translate(&outline, subpixels, 0);
+        return FT_Render_Glyph(face_->glyph, smoothed ? FT_RENDER_MODE_LIGHT : FT_RENDER_MODE_MONO) == 0;
+    }
+
     // FreeType sizes a face by its em square, which is smaller than the cell.
     bool SetOutlineSize() {
         const auto* const metrics = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face_, FT_SFNT_OS2));
@@ -104,6 +118,7 @@ private:
     const FontRequest& request_;
     FT_Face face_ = nullptr;
     int ascent_ = 0;
+    bool embolden_ = false;
 };
 
 const Font& Font::Get(const FontRequest& request) {
@@ -125,11 +140,14 @@ bool Font::IsAvailable() const {
     return OpenFace().IsOpen();
 }
 
-void Font::Render(unsigned char code) const {
+const Glyph& Font::Render(unsigned char code, size_t phase) const {
     const std::lock_guard lock(FontLibrary::Get().mutex);
-    if (rendered_[code]) return;
-    glyphs_[code] = OpenFace().Render(UnicodeOfTextByte(code));
-    rendered_[code].store(true, std::memory_order_release);
+    std::atomic<const Glyph*>& known = known_[phase][code];
+    if (!known) {
+        glyphs_.push_front(OpenFace().Render(UnicodeOfTextByte(code), static_cast<int>(phase * kSubpixels / kPhases)));
+        known = &glyphs_.front();
+    }
+    return *known;
 }
 
 }  // namespace platform

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <compare>
 #include <cstdint>
+#include <forward_list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -23,7 +24,7 @@ struct FontRequest {
 };
 
 struct Glyph {
-    int advance = 0;
+    int advance = 0;                // in subpixels
     Rect ink;                       // from the top left corner of the character's cell
     std::vector<uint8_t> coverage;  // of the ink's pixels, row by row; 255 is covered
 };
@@ -32,6 +33,9 @@ struct Glyph {
 // that first time takes a lock.
 class Font {
 public:
+    // Smoothed glyphs are placed between pixels: advances that are rounded to whole ones space small text unevenly.
+    static constexpr int kSubpixels = 64;
+
     // Fonts are shared and last as long as the process. Getting one opens no file yet.
     static const Font& Get(const FontRequest& request);
 
@@ -42,23 +46,26 @@ public:
     // False when no font at all is installed; glyphs are then blank.
     bool IsAvailable() const;
 
-    // Of a Windows-1252 character.
-    const Glyph& GetGlyph(char character) const {
+    // Of a Windows-1252 character whose cell begins that many subpixels right of a pixel's edge.
+    const Glyph& GetGlyph(char character, int subpixels = 0) const {
+        const size_t phase = static_cast<size_t>(subpixels) * kPhases / kSubpixels;
         const auto code = static_cast<unsigned char>(character);
-        if (!rendered_[code].load(std::memory_order_acquire)) Render(code);
-        return glyphs_[code];
+        const Glyph* const glyph = known_[phase][code].load(std::memory_order_acquire);
+        return glyph ? *glyph : Render(code, phase);
     }
 
 private:
     class Face;
 
+    static constexpr size_t kPhases = 4;
+
     const Face& OpenFace() const;
-    void Render(unsigned char code) const;
+    const Glyph& Render(unsigned char code, size_t phase) const;
 
     const FontRequest request_;
     mutable std::unique_ptr<Face> face_;
-    mutable std::array<Glyph, 256> glyphs_;
-    mutable std::array<std::atomic<bool>, 256> rendered_{};
+    mutable std::forward_list<Glyph> glyphs_;
+    mutable std::array<std::array<std::atomic<const Glyph*>, 256>, kPhases> known_{};
 };
 
 }  // namespace platform

@@ -8,13 +8,14 @@ namespace {
 constexpr const char* kAnyFace = nullptr;
 constexpr int kSmallFontsHeight = 11;  // the one size of that bitmap font
 
-struct FontFile {
+struct FaceRow {
     const char* faceName;
     const char* regular;  // below /usr/share
     const char* bold;
+    bool boldIsThin = false;
 };
 
-constexpr FontFile kFiles[] = {
+constexpr FaceRow kFaces[] = {
     {"Arial Narrow", "fonts/truetype/liberation/LiberationSansNarrow-Regular.ttf",
      "fonts/truetype/liberation/LiberationSansNarrow-Bold.ttf"},
     {"Courier New", "fonts/truetype/liberation/LiberationMono-Regular.ttf",
@@ -24,7 +25,7 @@ constexpr FontFile kFiles[] = {
     {"Palatino Linotype", "fonts/truetype/liberation/LiberationSerif-Regular.ttf",
      "fonts/truetype/liberation/LiberationSerif-Bold.ttf"},
     // Tahoma, and then the faces that come closest to it.
-    {kAnyFace, "wine/fonts/tahoma.ttf", "wine/fonts/tahomabd.ttf"},
+    {kAnyFace, "wine/fonts/tahoma.ttf", "wine/fonts/tahomabd.ttf", true},
     {kAnyFace, "fonts/truetype/dejavu/DejaVuSansCondensed.ttf", "fonts/truetype/dejavu/DejaVuSansCondensed-Bold.ttf"},
     {kAnyFace, "fonts/truetype/liberation/LiberationSans-Regular.ttf",
      "fonts/truetype/liberation/LiberationSans-Bold.ttf"},
@@ -33,15 +34,15 @@ constexpr FontFile kFiles[] = {
 
 }  // namespace
 
-std::vector<std::string> FontFilesFor(const FontRequest& request) {
+std::vector<FontFile> FontFilesFor(const FontRequest& request) {
     const std::string folder = "/usr/share/";
     const auto isAsked = [&](const char* name) { return strcasecmp(name, request.faceName.c_str()) == 0; };
-    std::vector<std::string> files;
+    std::vector<FontFile> files;
     if (isAsked("Small Fonts") && request.cellHeight == kSmallFontsHeight)
-        files.push_back(folder + "wine/fonts/small_fonts.ttf");
-    for (const FontFile& file : kFiles)
-        if (file.faceName == kAnyFace || isAsked(file.faceName))
-            files.push_back(folder + (request.bold ? file.bold : file.regular));
+        files.push_back({folder + "wine/fonts/small_fonts.ttf"});
+    for (const FaceRow& face : kFaces)
+        if (face.faceName == kAnyFace || isAsked(face.faceName))
+            files.push_back({folder + (request.bold ? face.bold : face.regular), request.bold && face.boldIsThin});
     return files;
 }
 

@@ -1,9 +1,11 @@
 #include "platform/net/Socket.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <utility>
 
+#include <dirent.h>
 #include <errno.h>
 #include <fcntl.h>
 #include <netdb.h>
@@ -31,6 +33,14 @@ sockaddr_in ToSystem(NetAddress address) {
 
 NetAddress FromSystem(const sockaddr_in& address) {
     return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)};
+}
+
+// Of this end (getsockname) or the other (getpeername); zero for what is no IPv4 socket.
+NetAddress AddressOf(int fd, int (*ask)(int, sockaddr*, socklen_t*)) {
+    sockaddr_in address = {};
+    socklen_t length = sizeof address;
+    ask(fd, reinterpret_cast<sockaddr*>(&address), &length);
+    return address.sin_family == AF_INET ? FromSystem(address) : NetAddress{};
 }
 
 void SetIntOption(int fd, int level, int option, int value) {
@@ -263,17 +273,28 @@ void CSocket::SetMulticastSend(uint32_t interfaceIp, int timeToLive, bool loopba
 }
 
 NetAddress CSocket::GetLocalAddress() const {
-    sockaddr_in address = {};
-    socklen_t length = sizeof address;
-    getsockname(fd_, reinterpret_cast<sockaddr*>(&address), &length);
-    return FromSystem(address);
+    return AddressOf(fd_, getsockname);
 }
 
 NetAddress CSocket::GetPeerAddress() const {
-    sockaddr_in address = {};
-    socklen_t length = sizeof address;
-    getpeername(fd_, reinterpret_cast<sockaddr*>(&address), &length);
-    return FromSystem(address);
+    return AddressOf(fd_, getpeername);
+}
+
+std::vector<CSocket> CSocket::ListAccepted(uint16_t localPort) {
+    const auto isAccepted = [localPort](int fd) {
+        return AddressOf(fd, getsockname).port == localPort && AddressOf(fd, getpeername).port != 0;
+    };
+    std::vector<int> found;
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir("/proc/self/fd"), closedir);
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        const int fd = std::atoi(entry->d_name);
+        if (isAccepted(fd)) found.push_back(fd);
+    }
+    // Copied only now, or the walk would find the copies. Another thread may have reused a number meanwhile.
+    std::vector<CSocket> out;
+    for (const int fd : found) out.emplace_back().fd_ = fcntl(fd, F_DUPFD_CLOEXEC, 0);
+    std::erase_if(out, [&](const CSocket& socket) { return !isAccepted(socket.fd_); });
+    return out;
 }
 
 std::vector<uint32_t> ResolveHost(const std::string& host) {

@@ -47,6 +47,9 @@ public:
     [[nodiscard]] bool Listen(int backlog = 16);
     // An unopened socket and GetLastError when there is none.
     CSocket Accept(NetAddress* peer = nullptr);
+    // Second handles of all connections that this process has accepted on a port: for those of a library that does not
+    // hand them out. Looks through all descriptors.
+    static std::vector<CSocket> ListAccepted(uint16_t localPort);
 
     // Blocking with a time limit; a non-blocking socket returns false with kWouldBlock and becomes writable when done:
     // then ask GetPendingError, since a failed connection is writable too.

@@ -30,7 +30,7 @@ public:
     void Forward(const float* signal, float* spectrum) const;
     void Inverse(const float* spectrum, float* signal) const;
 
-    // Reads plans that devtools/measure_fft_plans stored, which are up to a third faster. Call before the first plan is
+    // Reads plans that MeasureAndSavePlans stored, which are up to twice as fast. Call before the first plan is
     // made; false when there is no usable file.
     static bool LoadMeasuredPlans(const char* path);
     static bool MeasureAndSavePlans(const char* path, std::span<const int> lengths);

@@ -7,9 +7,8 @@
 #include <mutex>
 #include <utility>
 
-#include <unistd.h>
-
 #include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/text/Format.h"
 
@@ -152,16 +151,14 @@ struct Folders {
 std::mutex foldersMutex;
 Folders chosenFolders;
 
-// An installed system has folders that all its users share; the one below /run is made at every boot.
 Folders GetFolders() {
     const std::scoped_lock lock(foldersMutex);
-    if (!chosenFolders.lasting.empty()) return chosenFolders;
-    if (FolderExists("/var/lib/corvex") && FolderExists("/run/corvex")) {
-        chosenFolders = {"/var/lib/corvex/registry", "/run/corvex/registry"};
-    } else {
-        chosenFolders = {UserDataFolder() + "/corvex/registry", FormatText("/dev/shm/corvex-registry-%u", getuid())};
+    if (chosenFolders.lasting.empty()) {
+        const std::string lasting = UsesStationFolders() ? "/var/lib/corvex" : UserDataFolder() + "/corvex";
+        chosenFolders.lasting = lasting + "/registry";
     }
-    return chosenFolders;
+    return {chosenFolders.lasting,
+            chosenFolders.passing.empty() ? RuntimeFolder() + "/registry" : chosenFolders.passing};
 }
 
 // All keys of a root.

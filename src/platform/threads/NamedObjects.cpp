@@ -16,6 +16,8 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Thread.h"
@@ -25,11 +27,12 @@
 namespace platform {
 namespace {
 
-constexpr char kFolder[] = "/dev/shm/corvex";
 constexpr char kGuardName[] = ".guard";
-constexpr mode_t kFolderMode = 01777;
-constexpr mode_t kFileMode = 0660;
-constexpr mode_t kGuardMode = 0666;
+constexpr mode_t kFileMode = 0660;  // the service's group may use what the administrator made
+
+std::string GetFolder() {
+    return NativePath(RuntimeFolder());
+}
 
 bool FailWithErrno() {
     SetLastError(ErrorFromErrno(errno));
@@ -55,12 +58,11 @@ bool LockFile(int fd, int operation) {
     return result == 0;
 }
 
-// Everything that makes, opens or drops an object happens under this lock of the whole machine.
+// Everything that makes, opens or drops an object happens under this lock.
 class CGuard {
 public:
     CGuard() {
-        if (mkdir(kFolder, kFolderMode) == 0) chmod(kFolder, kFolderMode);
-        fd_ = OpenOrMake(std::string(kFolder) + "/" + kGuardName, kGuardMode);
+        fd_ = OpenOrMake(GetFolder() + "/" + kGuardName, kFileMode);
         if (fd_ >= 0) LockFile(fd_, LOCK_EX);
     }
     ~CGuard() {
@@ -87,10 +89,11 @@ void CloseShare(int fd, const std::string& path) {
 
 // Under the guard: what crashed programs have left behind.
 void DropDeadObjects() {
-    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(kFolder), closedir);
+    const std::string folder = GetFolder();
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
     while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
         if (entry->d_name[0] == '.') continue;
-        const std::string path = std::string(kFolder) + "/" + entry->d_name;
+        const std::string path = folder + "/" + entry->d_name;
         const int fd = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
         if (fd >= 0) CloseShare(fd, path);
     }
@@ -99,7 +102,7 @@ void DropDeadObjects() {
 // Names may hold any character ("Global\SharedMemory_x").
 std::string ObjectPath(const char* kind, const std::string& name) {
     constexpr char kDigits[] = "0123456789ABCDEF";
-    std::string path = std::string(kFolder) + "/" + kind + "-";
+    std::string path = GetFolder() + "/" + kind + "-";
     for (const char character : name) {
         const auto byte = static_cast<unsigned char>(character);
         if (std::isalnum(byte) || character == '_' || character == '-' || character == '.') {

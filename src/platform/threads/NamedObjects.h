@@ -9,7 +9,8 @@
 #include "platform/threads/Event.h"
 
 // Objects that several processes find by name. They vanish with their last holder, also when that one crashed, and
-// creating one that exists attaches to it. Users of one group share them.
+// creating one that exists attaches to it. Each user has names of its own, and the installed service
+// shares its names with the administrator (RuntimeFolder).
 namespace platform {
 
 // Shared memory. A new section is all zero.
@@ -74,7 +75,8 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// Held by one holder at a time in the whole system, this process included: the single-instance lock of programs.
+// Held by one holder at a time among those who share names, this process included: the single-instance lock of
+// programs.
 class CUniqueName {
 public:
     CUniqueName() = default;

@@ -113,7 +113,7 @@ struct GeneratorClipSettings {
     int band_limit_at_4x = 0;  // clip left and right once more at 4 times the rate
     float clip_level_4x = 1;
     bool trial_oversample = true;
-    float mask_reference = 0;     // dB the RF mask is lowered by
+    float mask_reference = 0;     // dB; below 0 the RF mask is stricter
     int mask_schedule = 3;        // 0 to 3: how many iterations measure
     bool short_mask = true;       // 128-point RF frames instead of 256
     float far_mask_level = 40;    // dB from 152.5 kHz off the carrier

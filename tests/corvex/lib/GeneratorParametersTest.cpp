@@ -5,6 +5,8 @@
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "stereogen/base/StGenLastError.h"
+#include "stereogen/clip/ChainBlockBench.h"
+#include "stereogen/clip/Clip.h"
 #include "support/TempFolder.h"
 
 namespace {
@@ -78,6 +80,29 @@ TEST(GeneratorParameters, EachReachesItsField) {
         engine.Play(0.01);
         EXPECT_NEAR(c.read(engine.GetSettings()), c.expected, 0.001) << c.key << " " << c.text;
     }
+}
+
+TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
+    CEngineBench engine;
+    engine.Set(kIo, "trevo_hf_edge", "100");
+    engine.Set(kIo, "bass_protect_thresh", "-2");
+    const GeneratorClipSettings settings = engine.GetSettings().chain.clip;
+    ChainBlockBench block;
+    block.NextBlock(ChainBlockBench::Sine(1000, 0.5), ChainBlockBench::Sine(400, 0.5));
+    const auto memory = std::make_unique<ClipMemory>();
+    const auto clip = std::make_unique<Clip>(settings);
+    clip->blend = 0.0985F;  // pilot 9 %, RDS 4 %
+    clip->multicore_process({block.record, *memory, &block.encoder}, block.rows.data());
+
+    const ClipCoreSettings& arrived = clip->engine(1).settings;
+    EXPECT_NEAR(arrived.bass_factor_min, 0.716, 0.001);
+    EXPECT_NEAR(arrived.bass_factor_max, 0.803, 0.001);
+    EXPECT_NEAR(arrived.bass_lift_limit, 0.902, 0.001);
+    EXPECT_NEAR(arrived.bass_lookahead_time, 0.037, 0.001);
+    EXPECT_NEAR(arrived.harmonic_strength, 0.5, 0.001);
+    EXPECT_NEAR(arrived.harmonic_corner_hz, 160, 2);  // the nearest step of its slider
+    EXPECT_NEAR(clip->curve()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
+    EXPECT_EQ(clip->curve()[clip->engine(0).format().bin(1000)], 0);
 }
 
 TEST(GeneratorParameters, ActOnTheComposite) {

@@ -111,9 +111,10 @@ TEST_F(RdsParameters, StationAutomationComesAndGoes) {
     Set("rds_enable", "0");
     EXPECT_FALSE(IsServed(kLoopback));
     Set("rds_enable", "1");
-    EXPECT_TRUE(WaitUntil([&] { return IsServed(kForeign); }));
-    GetIpWhitelist().SetEntries({IpWhitelistEntryFromText("10.0.0.1")});
-    EXPECT_TRUE(CRawPeer(port, kForeign).IsClosedByPeer(30000));
+    EXPECT_TRUE(WaitUntil([&] { return IsServed(kLoopback); }));
+    EXPECT_TRUE(CRawPeer(port, kForeign).IsClosedByPeer(30000)) << "an empty whitelist lets only this machine in";
+    GetIpWhitelist().SetEntries({{kForeign, 0xFFFFFFFF}});
+    EXPECT_TRUE(IsServed(kForeign));
     GetIpWhitelist().SetEntries({});
 }
 
@@ -235,6 +236,7 @@ TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
     };
     const Case cases[] = {
         {"rds_pi_hex", 34222, -1, "rds_main", "rds_main"},
+        {"rds_status_cur_ps", -1, -1, "rds_main", "rds_main"},
         {"uecp_port_dec_3", 34277, 3, "rds_main", "rds_uecp"},
         {"uecp_psn", 34278, -1, "rds_main", "rds_uecp"},
         {"rds_rt", 34237, -1, "station_id", ""},
@@ -256,6 +258,16 @@ TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
             << c.key << " " << parameter.callbackId << " " << parameter.callbackIndex << " "
             << parameter.groupTitle.first.GetIdentifier() << " " << parameter.sectionTitle.first.GetIdentifier();
     }
+}
+
+TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
+    CEngineBench engine;
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"rds_pi_hex", "d3C2", true},     {"rds_pi_hex", "0xD3C2", true},      {"rds_pi_hex", "ZZZZ", false},
+        {"rds_pi_hex", "12345", false},   {"uecp_port_dec_0", "65535", true},  {"uecp_port_dec_0", "", true},
+        {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
+    };
+    for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRds, key).Accepts(text), isGood) << text;
 }
 
 // A stored decimal PI becomes the hexadecimal one, once.

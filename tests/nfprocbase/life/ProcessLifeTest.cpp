@@ -137,6 +137,23 @@ TEST_F(ProcessLife, SleepsOnceAndOutlivesARefusedReboot) {
     EXPECT_EQ(Count(GetLog(), "Going to sleep!"), 1);
     EXPECT_EQ(Count(GetLog(), "Resuming from sleep!"), 1);
     EXPECT_EQ(Count(GetLog(), "The computer refuses to restart"), 1);
+    EXPECT_EQ(Count(GetLog(), "Refused to restart the computer: this program is not installed"), 1);
+}
+
+// With an empty search path, so that a gate that fails finds nothing to change this computer with.
+TEST_F(ProcessLife, ServiceCommandsChangeNothingUnlessInstalled) {
+    const std::vector<std::string> commands[] = {{"-i", "-run"}, {"-u"}, {"-system_restart", "-force"}};
+    for (std::vector<std::string> arguments : commands) {
+        arguments.insert(arguments.begin(), TEST_HOST);
+        platform::CProcess host;
+        ASSERT_TRUE(host.Start({.arguments = arguments,
+                                .environment = {"XDG_DATA_HOME=" + folder_, "PATH=" + folder_},
+                                .captureOutput = true}));
+        std::string output;
+        for (std::string more; host.ReadOutput(more, kPatienceMs);) output += more;
+        EXPECT_EQ(host.Wait(kPatienceMs), 1) << arguments[1];
+        EXPECT_EQ(Count(output, "this program is not installed"), 1) << output;
+    }
 }
 
 TEST_F(ProcessLife, ApplicationRestartsInItsProcess) {

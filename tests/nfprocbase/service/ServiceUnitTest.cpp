@@ -1,15 +1,19 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "nfprocbase/service/ServiceMgr.h"
 #include "nfprocbase/service/ServiceUnit.h"
-#include "platform/files/File.h"
 
 namespace {
 
-// The package brings the same unit that "Corvex -i" writes.
-TEST(ServiceUnit, PackageAndProgramAgree) {
-    EXPECT_EQ(platform::ReadWholeFile(CORVEX_UNIT_FILE),
-              MakeServiceUnit({"Corvex", "Corvex Service", ""}, "/usr/lib/corvex/Corvex"));
+using testing::HasSubstr;
+
+TEST(ServiceUnit, NamesAnyProgramPath) {
+    const std::string unit = MakeServiceUnit({"Corvex", "Corvex Service", ""}, R"(/opt/100% "FM"/Corvex)");
+    EXPECT_THAT(unit, HasSubstr("\n"
+                                R"(ExecStart="/opt/100%% \"FM\"/Corvex" servicerun)"
+                                "\n"));
+    EXPECT_THAT(unit, HasSubstr("\nUser=corvex\n"));
+    EXPECT_THAT(unit, testing::Not(HasSubstr("@UNIT")));
 }
 
 }  // namespace

@@ -86,7 +86,7 @@ TEST_F(Status, PageShowsTheUnitAndAcknowledges) {
     Seconds(1);
     const int port = host_.http.GetPort();
     const auto ask = [port](const char* address, const char* headers = "") { return Get(port, address, headers).body; };
-    const std::string page = ask("/STATUS?refresh=15", "Host: \"><script>\r\n");
+    const std::string page = ask("/STATUS?refresh=15", "Host: 127.0.0.1:\"><script>\r\n");
     for (const char* const part :
          {"<meta http-equiv=\"refresh\" content=\"15; url=/status?refresh=15\">",
           "<td>Corvex</td><td>3.30.73</td><td>ChangeMe-&#60;01&#62;</td></tr></table></h2>",

@@ -84,7 +84,6 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         kForeignSite,
         "Origin: null\r\n",
         "Sec-Fetch-Site: cross-site\r\n",
-        "Host: rebound.evil.example:7380\r\n",
     };
     for (const char* const headers : foreign) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 403) << headers;
@@ -92,7 +91,7 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
     }
     const char* const own[] = {
         "Host: studio-1:7380\r\nReferer: http://studio-1:7380/listparams\r\nSec-Fetch-Site: same-origin\r\n",
-        "Host: studio-1.station.example\r\n",
+        "Host: Studio-1.local.\r\n",
         "Host: 192.168.1.5:7380\r\nOrigin: http://192.168.1.5:7380\r\n",
     };
     for (const char* const headers : own) {
@@ -100,6 +99,30 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 200) << headers;
         EXPECT_EQ(tree_.gain->GetValue(), 1) << headers;
     }
+}
+
+// The name of a foreign site that has been made to lead here.
+TEST_F(ParameterPages, ForeignNamesLearnNothing) {
+    for (const std::string host : {"rebound.evil.example:7380", "studio-1.evil.example", "127.0.0.1.evil.example"}) {
+        for (const char* const page : {"/", "/ip", "/parameter/CVX/io/gain%3f", "/parameter/CVX/io/gain=1"}) {
+            const WebAnswer answer = Ask(page, "Host: " + host + "\r\n");
+            EXPECT_EQ(answer.status, 403) << host << page;
+            EXPECT_EQ(answer.body.find("studio-1"), std::string::npos) << answer.body;
+        }
+    }
+    EXPECT_EQ(tree_.gain->GetValue(), 9);
+}
+
+TEST_F(ParameterPages, WhatCannotBeSetIsNoSuccess) {
+    const std::string before = tree_.GetState();
+    for (const std::string change : {"source=3", "level=8,5", "level=1e1", "level+=0,5", "silence=1"}) {
+        EXPECT_EQ(Ask("/parameter/CVX/io/" + change).body.find("Success"), std::string::npos) << change;
+    }
+    for (const std::string method : {"HEAD", "OPTIONS"}) {
+        EXPECT_EQ(Exchange(http_.GetPort(), method + " /parameter/CVX/io/gain=1 HTTP/1.0\r\n\r\n").status, 405);
+    }
+    EXPECT_EQ(tree_.GetState(), before);
+    EXPECT_NE(Ask("/parameter/CVX/io/level=8.5%20dB").body.find("Success"), std::string::npos);
 }
 
 // A page can have the browser hide where it stood. The address line of the operator differs by its cookie.

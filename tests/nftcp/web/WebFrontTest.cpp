@@ -1,6 +1,7 @@
 #include <atomic>
 #include <memory>
 #include <random>
+#include <stdexcept>
 #include <thread>
 
 #include <gtest/gtest.h>
@@ -59,11 +60,18 @@ TEST_F(WebFront, SlowClientsShutNobodyOut) {
     ASSERT_TRUE(http_.Init(options_));
     const char* const stranger = "127.0.0.2";
     std::vector<platform::CSocket> slow;
-    for (int i = 0; i < 30; ++i) {
+    for (int i = 0; i < 100; ++i) {  // more than there are threads
         slow.push_back(StartRequest(http_.GetPort(), "", stranger));
         slow.push_back(StartRequest(http_.GetPort(), "GET / HTTP/1.1\r\nX: ", stranger));
     }
+    platform::CSocket slowOperator = StartRequest(http_.GetPort(), "GET /ip HTTP/1.1\r\n");
     EXPECT_EQ(Get(http_.GetPort(), "/ip").status, 200);
+    // Their threads are free because they were cut off, not because their time was up: the operator still has time.
+    const auto isCutOff = [](const platform::CSocket& socket) { return socket.WaitReadable(0); };
+    EXPECT_TRUE(WaitUntil([&] { return std::ranges::count_if(slow, isCutOff) >= 190; }));
+    EXPECT_FALSE(isCutOff(slowOperator));
+    EXPECT_FALSE(std::ranges::all_of(slow, isCutOff));
+    EXPECT_EQ(Get(http_.GetPort(), "/listparams", "", stranger).status, 403);
 
     // Nobody waits for the end of a stranger's form either.
     platform::CSocket dripping =
@@ -122,8 +130,19 @@ TEST_F(WebFront, CustomHandlersReadPostedForms) {
                                           "Content-Length: " + std::to_string(c.body.size()) + "\r\n\r\n" + c.body);
         EXPECT_EQ(answer.body, c.answer);
     }
-    EXPECT_EQ(Exchange(http_.GetPort(), "POST /mine HTTP/1.1\r\nHost: x\r\n" + multipart + "\r\n").status, 411);
+    EXPECT_EQ(Exchange(http_.GetPort(), "POST /mine HTTP/1.1\r\nHost: studio-1\r\n" + multipart + "\r\n").status, 411);
     http_.RemoveCustomHandler(&handler);
+    EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 404);
+}
+
+TEST_F(WebFront, APageThatThrowsIsAnErrorAndNoMore) {
+    struct CFailingPage : CNfHttpCustomHandler {
+        bool NfHttp_HandleRequest(CNfHttpRequest&) override { throw std::runtime_error("as ordered"); }
+    } page;
+    http_.RegisterCustomHandler(&page);
+    ASSERT_TRUE(http_.Init(options_));
+    EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 500);
+    http_.RemoveCustomHandler(&page);  // waits for nobody
     EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 404);
 }
 
@@ -170,8 +189,9 @@ TEST_F(WebFront, HostileRequestsChangeNothing) {
                                  "/%2e%2e/%00=",
                                  "/listalarms",
                                  "*"};
-    const char* const hosts[] = {"evil.example", "\"><script>alert(1)</script>", "studio-1\" onload=\"x", "%s%s%n%n",
-                                 "evil.example:99999999999"};
+    const char* const hosts[] = {
+        "evil.example", "\"><script>alert(1)</script>",         "studio-1\" onload=\"x",
+        "%s%s%n%n",     "studio-1:99999999999\r\nOrigin: %s%n", "127.0.0.1\r\nReferer: \"><script>"};
     const char* const extras[] = {"",
                                   "Content-Length: -1\r\n",
                                   "Content-Length: 99999999999999999999\r\n",

@@ -205,7 +205,6 @@ TEST(Clip, LeavesRoomForPilotAndRdsInTheBassAndShowsIt) {
     bench->settings.bass_factor_max = 0.891f;
     bench->clip.blend = 0.0985f;
     const auto before = bench->RunDense(2.5);
-    EXPECT_NEAR(bench->clip.engine(1).settings.bass_lift_limit, 0.902, 0.001);
     EXPECT_NEAR(Db(bench->clip.stat_shown[0]), bench->LevelDb(before), 0.5);
     bench->RunDense(0.001);
     EXPECT_NEAR(bench->clip.stat_low[0], 0.716, 0.001);

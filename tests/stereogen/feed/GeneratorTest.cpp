@@ -191,6 +191,40 @@ TEST(Generator, HoldsDenseProgrammeAtFullModulationByClippingIt) {
     EXPECT_GT(Db(signals::Rms<float>(clipped) / signals::Rms<float>(limited)), 4);
 }
 
+TEST(Generator, EveryClipperSettingOfTheOperatorActsOnLoudProgramme) {
+    using Change = void (*)(ChainSettings&);
+    const std::pair<const char*, Change> cases[] = {
+        {"RF mask", [](ChainSettings& s) { s.mode.testMode = false; }},
+        {"quadrature", [](ChainSettings& s) { s.clip.composite_rotation = true, s.clip.quadrature_limit = 0.5f; }},
+        {"bass protection", [](ChainSettings& s) { s.clip.multiband_pass = false; }},
+        {"lowest bass ceiling", [](ChainSettings& s) { s.clip.bass_factor_min = 0.5f; }},
+        {"highest bass ceiling", [](ChainSettings& s) { s.clip.bass_factor_max = 0.75f; }},
+        {"punch", [](ChainSettings& s) { s.clip.bass_lift_limit = 1.4f; }},
+        {"punch duration", [](ChainSettings& s) { s.clip.bass_lookahead_time = 0.005f; }},
+        {"harmonics", [](ChainSettings& s) { s.clip.harmonic_strength = 0; }},
+        {"their corner", [](ChainSettings& s) { s.clip.harmonic_corner_hz = 60; }},
+        {"treble edge", [](ChainSettings& s) { s.clip.mask_emphasis_on = false; }},
+        {"tones spared", [](ChainSettings& s) { s.clip.tonality_depth = 0; }},
+        {"mids first", [](ChainSettings& s) { s.clip.blend_previous = true; }},
+    };
+    const auto run = [](Change change) {
+        GeneratorBench bench;
+        bench.Change([=](StGenSettings& settings) {
+            settings.chain.mode.demodClipOn = true;
+            std::fill_n(settings.chain.clip.hf_edge.grid + 46, 18, 6.0f);
+            change(settings.chain);
+        });
+        return bench.Run(0.4, [](double t) { return Dense(3.5)(t) + Tone(4000, 0.4, 0.4)(t); });
+    };
+    const auto usual = run([](ChainSettings&) {});
+    for (const auto& [name, change] : cases) {
+        const auto output = run(change);
+        float largest = 0;
+        for (size_t i = 0; i < usual.size(); ++i) largest = std::max(largest, std::abs(output[i] - usual[i]));
+        EXPECT_GT(largest, 0.002) << name;
+    }
+}
+
 TEST(Generator, SpectrumLimiterLowersOnlyWhatLeavesTheRfMask) {
     const auto run = [](bool on, double level) {
         GeneratorBench bench;

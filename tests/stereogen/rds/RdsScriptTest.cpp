@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -89,6 +91,21 @@ TEST_F(RdsScriptFiles, ShowsFilesButNoneOfTheProgramsOwn) {
     EXPECT_EQ(Show("\\f\"d:/self.txt\"").substr(0, 8), "xxxxxxxx") << "a file that names itself ends";
     EXPECT_EQ(Show("X\\R\"engine.ini\"\\R\"d:/../engine.ini\"\\R\"/dev/zero\""), "   X    |3|-1 ");
     EXPECT_EQ(RdsDropFileCommands("2s:A\\R\"f\"B\\\\F\"f\"\\T\\\\RD\"f\"/\\T2h FR"), "2s:AB\\T/\\T2h FR");
+}
+
+TEST_F(RdsScriptFiles, ShowsNothingBeyondTheDrives) {
+    const std::string home = folder_ + "/home", playout = folder_ + "/playout";
+    ASSERT_TRUE(platform::MakeFolders(home + "/drive_d") && platform::MakeFolders(playout));
+    ASSERT_TRUE(platform::WriteWholeFile(playout + "/now", "song") && platform::WriteWholeFile(home + "/ini", "key"));
+    platform::SetHomeFolder(home);
+    std::filesystem::create_symlink(playout + "/now", home + "/drive_d/link");
+    const auto show = [](const std::string& path) { return Show("X\\r\"" + path + "\"").substr(0, 8); };
+    for (const std::string& path : {std::string("/etc/passwd"), playout + "/now", std::string("d:/link")}) {
+        EXPECT_EQ(show(path), "   X    ") << path;
+    }
+    std::filesystem::create_directory_symlink(folder_, home + "/drive_p");
+    EXPECT_EQ(show("p:/playout/now"), " Xsong  ") << "the operator has opened this folder";
+    EXPECT_EQ(show("p:/home/ini"), "   X    ");
 }
 
 TEST(RdsScript, CollectsRadioTextPlusTags) {

@@ -4,6 +4,7 @@
 
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -59,6 +60,13 @@ constexpr NfRow Code(int id, const char* key, const char* title, int maxText = 2
     NfRow row = Entry(id, key, title, maxText, text);
     row.editStyle = kCodeStyle;
     return row;
+}
+constexpr NfRow Checked(NfRow row, bool (*isValidText)(std::string_view)) {
+    row.isValidText = isValidText;
+    return row;
+}
+constexpr NfRow HexCode(int id, const char* key, const char* title, int maxText = 256, const char* text = "") {
+    return Checked(Code(id, key, title, maxText, text), IsHexWordText);
 }
 constexpr NfRow Script(int id, const char* key, const char* title) {
     NfRow row = Entry(id, key, title);
@@ -133,7 +141,7 @@ constexpr NfRow HiddenPi() {
     row.clear = NfFlag::Visible;
     return row;
 }
-constexpr NfRow kPiRows[] = {HiddenPi(), Code(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712")};
+constexpr NfRow kPiRows[] = {HiddenPi(), HexCode(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712")};
 constexpr NfRow kExternalStatus = Readout("rds_ext_status", "Status");
 constexpr NfRow kVersion =
     Readout("rds_library_version", "RDS Library Version|RDS Lib Version|RDS Lib Ver|Lib Ver|Ver");
@@ -150,7 +158,7 @@ constexpr NfChoiceRow kTransports[] = {{"Off", 0}, {"TCP", 1}, {"UDP", 2}, {"TCP
 constexpr NfGrayRow kServerOff{NfGray::Equal, "uecp_on_{i}", 0};
 constexpr NfRow kUecpServerRows[] = {
     InPresets(List(kUecpOn, "uecp_on_{i}", "UECP", kTransports, 0, 10000)),
-    Gray(Code(kUecpPort, "uecp_port_dec_{i}", "Network Port|Port"), kServerOff, kNotInternal),
+    Gray(Checked(Code(kUecpPort, "uecp_port_dec_{i}", "Network Port|Port"), IsPortText), kServerOff, kNotInternal),
     Gray(Readout("uecp_status_{i}"), kServerOff, kNotInternal),
 };
 constexpr NfRow kUecpRows[] = {
@@ -234,9 +242,9 @@ constexpr NfChoiceRow kAutomaticFlag[] = {{"No", 0}, {"Yes", 1}, {"Auto", 2}};
 
 constexpr NfRow kAdvancedRows[] = {
     NfSection("slow_labeling", "Slow Labeling|Slow Lab"),
-    NewGroup(Code(kRdsEcc, "rds_ecc_value", "ECC (hex)", 2)),
-    Code(kRdsEws, "rds_ews_value", "EWS (hex)", 2),
-    Code(kRdsLanguage, "rds_language_code", "Language code (hex)|Language (hex)|Lang (hex)", 2),
+    NewGroup(HexCode(kRdsEcc, "rds_ecc_value", "ECC (hex)", 2)),
+    HexCode(kRdsEws, "rds_ews_value", "EWS (hex)", 2),
+    HexCode(kRdsLanguage, "rds_language_code", "Language code (hex)|Language (hex)|Lang (hex)", 2),
     NfSection("group_sequence", "Group Sequence|Group Seq|Grp Seq"),
     NewGroup(InPresets(Always(
         Code(kRdsGroupSeq, "rds_group_seq", "Group Sequence (hex)|Group Seq (hex)|Grp Seq (hex)", kListLength)))),
@@ -254,10 +262,10 @@ constexpr NfRow kEonRows[] = {
 };
 constexpr NfRow kEonSlotRows[] = {
     NewGroup(Toggle(kRdsEonSlot, "rds_eon_{n}_enable", "EON {letter} Enable|EON {letter}")),
-    Code(kRdsEonSlot, "rds_eon_{n}_psn", "PSN (hex)", 3),
-    Code(kRdsEonSlot, "rds_eon_{n}_pi", "PI (hex)", 4),
-    Code(kRdsEonSlot, "rds_eon_{n}_pin", "PIN (hex)", 4),
-    Code(kRdsEonSlot, "rds_eon_{n}_linkage", "Linkage (hex)|Link (hex)", 4),
+    HexCode(kRdsEonSlot, "rds_eon_{n}_psn", "PSN (hex)", 3),
+    HexCode(kRdsEonSlot, "rds_eon_{n}_pi", "PI (hex)", 4),
+    HexCode(kRdsEonSlot, "rds_eon_{n}_pin", "PIN (hex)", 4),
+    HexCode(kRdsEonSlot, "rds_eon_{n}_linkage", "Linkage (hex)|Link (hex)", 4),
     NewColumn(List(kRdsEonSlot, "rds_eon_{n}_pty", "PTY", {})),
     Toggle(kRdsEonSlot, "rds_eon_{n}_tp", "TP"),
     Toggle(kRdsEonSlot, "rds_eon_{n}_ta", "TA"),
@@ -316,6 +324,7 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
     if (setup.aboutOnMain) declare(kVersion);
     declarer.Declare(kOnAirRows);
     if (setup.externalInputs) declare(kHint);
+    declarer.Declare(kAlarmRows);
 
     builder.SetSectionTitle(MakeTitle("UECP"), "rds_uecp");
     builder.MarkNextParameter();
@@ -392,7 +401,6 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
     Find("rds_af_method_b_main_1")->SetQuiet("105.3");
     Find("rds_af_method_b_equal_1")->SetQuiet("104.8 105.9");
     Find("rds_af_method_b_regional_1")->SetQuiet("107.3 107.8");
-    declarer.Declare(kAlarmRows);
 
     if (!setup.aboutOnMain) {
         builder.SetGroupTitle(MakeTitle("About"), "about");

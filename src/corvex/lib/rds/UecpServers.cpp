@@ -1,6 +1,5 @@
 #include "corvexlib/rds/UecpServers.h"
 
-#include "nfcommonlib/net/IpWhitelist.h"
 #include "stereogen/rds/uecp/UecpServer.h"
 
 CUecpServers::CUecpServers() = default;
@@ -12,7 +11,7 @@ void CUecpServers::Bind(RdsGenerator* rds, UecpLinkState* link) {
     rds_ = rds;
     link_ = link;
     // The protocol knows no passwords, so the addresses are all that can be checked.
-    link->mayConnect = [](uint32_t ip) { return !GetIpWhitelist().HasEntries() || GetIpWhitelist().IsAllowed(ip); };
+    link->mayConnect = [this](uint32_t ip) { return gate_.Admit(ip); };
 }
 
 void CUecpServers::Apply(int slot, const Settings& wanted) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "nfcommonlib/net/WhitelistGate.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 
 class RdsGenerator;
@@ -35,6 +36,7 @@ private:
         std::unique_ptr<UecpServer> server;
     };
 
+    CWhitelistGate gate_{"UECP"};
     std::mutex mutex_;
     std::array<Slot, kUecpSlots> slots_;
     RdsGenerator* rds_ = nullptr;

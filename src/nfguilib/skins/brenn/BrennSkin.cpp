@@ -105,7 +105,13 @@ void CBrennSkin::AdjustTextRect(const CTypeFace& typeFace, Rect& textRect) const
 }
 
 CTitleBarMetrics CBrennSkin::GetTitleBarMetrics(Size window, Element frameStyle) const {
-    return brenn::TitleBarMetrics(window.width, WindowSizeClass(frameStyle));
+    CTitleBarMetrics metrics = brenn::TitleBarMetrics(window.width, WindowSizeClass(frameStyle));
+    // Typefaces grow faster with the display scale than the bars of the small frame styles.
+    const CTypeFace* typeFace = GetTypeFace(metrics.captionTypeFace, 0);
+    while (typeFace->GetHeight() > metrics.titleHeight && GetSmallerTypeFace(typeFace))
+        typeFace = GetSmallerTypeFace(typeFace);
+    metrics.captionTypeFace = typeFace->GetKind();
+    return metrics;
 }
 
 void CBrennSkin::GetMessageBoxMetrics(CMessageBoxMetrics& metrics) const {
@@ -124,27 +130,19 @@ void CBrennSkin::GetMessageBoxMetrics(CMessageBoxMetrics& metrics) const {
 }
 
 void CBrennSkin::DrawWindowBackground(CSkinWindow& window, const CSkinWindowParams& params) const {
-    CBitmapDC& buffer = window.GetBackBuffer();
-    const Size size = buffer.GetSize();
+    const Size size = window.GetBackBuffer().GetSize();
     const Element style = params.frameStyle == Element::Default ? Element::WindowFrame : params.frameStyle;
     const CControlBitmapLib& frame = GetFrame(style, size);
-    const Rect title{0, 0, size.width, params.titleBar ? GetTitleBarMetrics(size, style).titleHeight : 0};
     const int state = !params.titleBar ? kWithoutTitle : window.IsMaximised() ? kMaximised : kActive;
-    Insets bands = frame.contentMargins;
-    bands.top += title.height;
+    const Size topPart{size.width, state == kActive ? frame.nineSlice.Vertical() : 0};
 
-    RenderBrushedAluminum(buffer, {.brightness = 150, .red = 0.75f, .green = 0.8f, .blue = 0.9f});
-    CBitmapDC inactiveTitle = buffer.Cropped(title);
-    buffer.ScaleColour(title, brightness_, brightness_, brightness_);
-    BlitBands(buffer, StretchWindowFrame(frame, state, size), bands);
-    window.AttachTitleBar(params.titleBar);
-    CutWindowCorners(window);
-    if (params.titleBar) {
-        const Size top{size.width, frame.nineSlice.Vertical()};
-        CGuiUtil::Blit(inactiveTitle, {}, StretchWindowFrame(frame, state == kMaximised ? kMaximised : kInactive, top));
-        window.SetTitleBackgrounds(buffer.Cropped(title), inactiveTitle);
-    }
-    DrawWindowBorder(buffer, params, frame.secondInsets.left);
+    RenderBrushedAluminum(window.GetBackBuffer(), {.brightness = 150, .red = 0.75f, .green = 0.8f, .blue = 0.9f});
+    DressWindow(window, params,
+                {.frame = StretchWindowFrame(frame, state, size),
+                 .inactiveFrame = StretchWindowFrame(frame, kInactive, topPart),
+                 .titleHeight = params.titleBar ? GetTitleBarMetrics(size, style).titleHeight : 0,
+                 .bands = frame.contentMargins,
+                 .borderLines = frame.secondInsets.left});
 }
 
 void CBrennSkin::DrawGeneral(const CElementJob& job) const {

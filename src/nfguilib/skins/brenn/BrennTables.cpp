@@ -76,12 +76,13 @@ std::span<const FrameRow> Frames() {
 
 CSkinColours Colours() {
     const TextColourPair white = RgbPair(0xF0F4FF), yellow = RgbPair(0xFFFF90), paleYellow = RgbPair(0xF0F0A0);
-    const TextColourPair red = RgbPair(0x6D0202, 0x8C7171);
+    const TextColourPair grey = RgbPair(0x748298), paleGrey = RgbPair(0xA7BADA), red = RgbPair(0x6D0202, 0x8C7171);
+    // Rows lie on nearly black ground, where engraved dark text would vanish: they are dimmed as buttons are.
+    const CSkinRowColours rows{white, yellow, yellow, white, grey, paleGrey, red, paleYellow};
     return {
-        .menu = {white, yellow, yellow, white, RgbPair(0x040507, 0x30394C), RgbPair(0x294164, 0x5F82B4), red,
-                 paleYellow},
+        .menu = rows,
         .text = {white, RgbPair(0x12141A, 0x3C4749), yellow, RgbPair(0x490101, 0x5E5050)},
-        .button = {white, RgbPair(0x748298), RgbPair(0xFFFF50), RgbPair(0x300101, 0x7E5050)},
+        .button = {white, grey, RgbPair(0xFFFF50), RgbPair(0x300101, 0x7E5050)},
         .edit = {.selectionFocused = 0x407090C0,
                  .selectionUnfocused = 0x48000000,
                  .selectedText = 0xFFFFFFFF,
@@ -95,8 +96,7 @@ CSkinColours Colours() {
                  .caretOverSelection = 0xB0FFFFFF,
                  .caret = 0xB0FFFFFF,
                  .caretOff = 0x407090C0},
-        .list = {white, yellow, yellow, white, RgbPair(0x181C24, 0x3C4759), RgbPair(0x202733, 0x5E6B80), red,
-                 paleYellow},
+        .list = rows,
         .display = RgbPair(0xD4DAE0),
     };
 }

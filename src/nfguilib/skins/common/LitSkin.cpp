@@ -182,19 +182,26 @@ void CLitSkin::PaintAmber(CBitmapDC& face, const Rect& area, Ramp ramp, float ac
         .Render(face, area.Origin(), {.mode = MonoRenderMode::Tint, .factors = colour}, area);
 }
 
-void CLitSkin::BlitBands(CBitmapDC& buffer, const CBitmapDC& frame, const Insets& bands) {
+void CLitSkin::DressWindow(CSkinWindow& window, const CSkinWindowParams& params, const WindowDress& dress) const {
+    CBitmapDC& buffer = window.GetBackBuffer();
+    const Rect title{0, 0, buffer.GetWidth(), dress.titleHeight};
+    CBitmapDC inactiveTitle = buffer.Cropped(title);
+    CGuiUtil::Blit(inactiveTitle, {}, dress.inactiveFrame.IsEmpty() ? dress.frame : dress.inactiveFrame);
+
+    buffer.ScaleColour(title, brightness_, brightness_, brightness_);
+    Insets bands = dress.bands;
+    bands.top += title.height;
     for (const Rect& band : BorderStrips(buffer.GetSize(), bands))
-        if (!band.IsEmpty()) CGuiUtil::Blit(buffer, band.Origin(), frame, band);
-}
-
-void CLitSkin::CutWindowCorners(CSkinWindow& window) {
+        if (!band.IsEmpty()) CGuiUtil::Blit(buffer, band.Origin(), dress.frame, band);
+    window.AttachTitleBar(params.titleBar);
     window.SetWindowShape(kShapeKeyColour, CDPI::Scaled(16));
-}
 
-void CLitSkin::DrawWindowBorder(CBitmapDC& buffer, const CSkinWindowParams& params, int lines) {
-    if (!params.border) return;
-    for (int line = 0; line < lines; ++line)
-        buffer.DrawFrame(buffer.GetRect().Shrunk(Insets::All(line)), params.borderColour);
+    // The border goes into the title's grounds too, or the title bar would paint over it.
+    for (const Rect& side : BorderStrips(buffer.GetSize(), Insets::All(params.border ? dress.borderLines : 0))) {
+        buffer.FillRect(side, params.borderColour);
+        inactiveTitle.FillRect(side, params.borderColour);
+    }
+    if (params.titleBar) window.SetTitleBackgrounds(buffer.Cropped(title), inactiveTitle);
 }
 
 }  // namespace nfgui

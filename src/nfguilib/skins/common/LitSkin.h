@@ -44,10 +44,16 @@ protected:
     static void PaintAmber(CBitmapDC& face, const Rect& area, Ramp ramp, float across,
                            ChannelValues colour = {20000, 15000, 0});
 
-    // Lays those parts of a window's stretched, premultiplied frame over the back buffer that lie within the bands.
-    static void BlitBands(CBitmapDC& buffer, const CBitmapDC& frame, const Insets& bands);
-    static void CutWindowCorners(CSkinWindow& window);
-    static void DrawWindowBorder(CBitmapDC& buffer, const CSkinWindowParams& params, int lines);
+    // A window's frame at the window's size, premultiplied.
+    struct WindowDress {
+        CBitmapDC frame;
+        CBitmapDC inactiveFrame;  // only its title area counts; empty: the same as `frame`
+        int titleHeight;          // 0 without a title bar
+        Insets bands;             // how far the frame reaches in from the edges, below the title
+        int borderLines;
+    };
+    // Lays the frame over the plate in the back buffer, cuts the window's corners and serves its title bar.
+    void DressWindow(CSkinWindow& window, const CSkinWindowParams& params, const WindowDress& dress) const;
 
     mutable CBitmapCache elementCache_;
 

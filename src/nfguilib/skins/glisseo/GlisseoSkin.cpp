@@ -184,25 +184,17 @@ CTitleBarMetrics CGlisseoSkin::GetTitleBarMetrics(Size window, Element frameStyl
 
 void CGlisseoSkin::DrawWindowBackground(CSkinWindow& window, const CSkinWindowParams& params) const {
     constexpr unsigned kAllCorners = 15;
-    CBitmapDC& buffer = window.GetBackBuffer();
+    const Size size = window.GetBackBuffer().GetSize();
     const Element style = WindowFrameName(params.frameStyle) ? params.frameStyle : Element::WindowFrame;
-    const Rect title{0, 0, buffer.GetWidth(),
-                     params.titleBar ? GetTitleBarMetrics(buffer.GetSize(), style).titleHeight : 0};
-    const CBitmapDC frame =
-        StretchWindowFrame(GetFrame(style, buffer.GetSize()), window,
-                           params.alwaysActive ? kAllCorners : window.GetCornerMask(), title.height);
+    const int titleHeight = params.titleBar ? GetTitleBarMetrics(size, style).titleHeight : 0;
+    const unsigned roundCorners = params.alwaysActive ? kAllCorners : window.GetCornerMask();
 
-    RenderBrushedAluminum(buffer, {.brightness = 170});
-    CBitmapDC inactiveTitle = buffer.Cropped(title);
-    buffer.ScaleColour(title, brightness_, brightness_, brightness_);
-    BlitBands(buffer, frame, {kFrameBand, title.height + kFrameBand, kFrameBand, kFrameBand});
-    window.AttachTitleBar(params.titleBar);
-    CutWindowCorners(window);
-    if (params.titleBar) {
-        CGuiUtil::Blit(inactiveTitle, {}, frame);
-        window.SetTitleBackgrounds(buffer.Cropped(title), inactiveTitle);
-    }
-    DrawWindowBorder(buffer, params, 3);
+    RenderBrushedAluminum(window.GetBackBuffer(), {.brightness = 170});
+    DressWindow(window, params,
+                {.frame = StretchWindowFrame(GetFrame(style, size), window, roundCorners, titleHeight),
+                 .titleHeight = titleHeight,
+                 .bands = Insets::All(kFrameBand),
+                 .borderLines = 3});
 }
 
 void CGlisseoSkin::DrawGeneral(const CElementJob& job) const {

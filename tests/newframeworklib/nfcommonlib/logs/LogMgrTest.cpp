@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <regex>
 #include <thread>
 
@@ -5,6 +6,7 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/LogThrottle.h"
+#include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "support/TempFolder.h"
@@ -50,6 +52,18 @@ protected:
     CLogMgr manager;
     CLogMgrClient client;
 };
+
+TEST_F(LogMgr, ASenderThatIsRefusedLeavesAFewLines) {
+    AddLog("Event");
+    Start();
+    SetGlobalLogMgr(&manager);
+    CWhitelistGate gate("UECP");
+    for (int i = 0; i < 1000; ++i) EXPECT_FALSE(gate.Admit(0x0A000007));
+    SetGlobalLogMgr(nullptr);
+    const std::string text = ReadAll("Event logs");
+    EXPECT_TRUE(std::regex_search(text, std::regex("UECP: 10.0.0.7 refused.*http_whitelist"))) << text;
+    EXPECT_LT(std::ranges::count(text, '\n'), 20);
+}
 
 TEST_F(LogMgr, WritesLinesWithTimeAndLevel) {
     AddLog("Audio I/O");

@@ -34,6 +34,7 @@ public:
     CPackage& operator=(const CPackage&) = delete;
 
     void Append(std::span<const uint8_t> data);
+    void AppendByte(uint8_t value) { Append({&value, 1}); }
     void AppendU32(uint32_t value);
 
     std::span<const uint8_t> GetPayload() const;

@@ -31,9 +31,9 @@ bool CServer::Fail(int error) {
     return false;
 }
 
-bool CServer::Bind(int port) {
+bool CServer::Bind(int port, uint32_t address) {
     if (port < 0 || port > 0xFFFF) return Fail(platform::socket_error::kInvalid);
-    if (!socket_.Open(platform::CSocket::Kind::Tcp) || !socket_.Bind({0, static_cast<uint16_t>(port)})) {
+    if (!socket_.Open(platform::CSocket::Kind::Tcp) || !socket_.Bind({address, static_cast<uint16_t>(port)})) {
         return Fail(socket_.GetLastError());
     }
     port_ = socket_.GetLocalAddress().port;

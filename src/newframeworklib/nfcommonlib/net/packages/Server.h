@@ -19,8 +19,8 @@ class CServer : public CSimpleThreadHandler {
 public:
     void SetHeaderForm(HeaderForm form) { form_ = form; }  // of all clients
 
-    // False, and the reason in the error text. Port 0 lets the system choose.
-    [[nodiscard]] bool Bind(int port);
+    // False, and the reason in the error text. Port 0 lets the system choose; address 0 is all of this machine.
+    [[nodiscard]] bool Bind(int port, uint32_t address = 0);
     [[nodiscard]] bool Listen();
     int GetPort() const { return port_; }
     const std::string& GetErrorText() const { return errorText_; }

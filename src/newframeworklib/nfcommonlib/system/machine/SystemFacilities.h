@@ -28,7 +28,7 @@ int64_t GetTotalMemoryMB();
 bool IsProcessAlive(uint32_t processId);
 
 // Restarts the computer or switches it off; force does not wait for programs that ask for a delay. Non-zero when the
-// system has accepted it. Does nothing in programs that are not installed: see platform/SystemControl.h.
+// system has accepted it. Does nothing in programs that are not installed: see platform/system/SystemControl.h.
 int32_t ShutdownWindows(bool restart, bool force);
 
 // When this program was built, in UTC: with seconds, without them, the date alone.

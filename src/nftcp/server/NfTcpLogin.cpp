@@ -1,0 +1,46 @@
+#include "nftcp/server/NfTcpLogin.h"
+
+#include <algorithm>
+
+#include "nftcp/protocol/NfTcpAuth.h"
+
+namespace {
+
+constexpr int kAdministrator = 0;
+
+}  // namespace
+
+void CNfTcpLogin::SetRules(const CNfTcpLoginRules& rules) {
+    const std::lock_guard guard(lock_);
+    rules_ = rules;
+}
+
+void CNfTcpLogin::SetPassword(int level, const std::string& text) {
+    if (level < 0) return;
+    const auto position = static_cast<size_t>(level);
+    const std::lock_guard guard(lock_);
+    rules_.passwords.resize(std::max(rules_.passwords.size(), position + 1));
+    rules_.passwords[position] = text;
+}
+
+bool CNfTcpLogin::IsPasswordSet() const {
+    const std::lock_guard guard(lock_);
+    return HasAdminPassword() || rules_.blankPasswordAllowed;
+}
+
+CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const {
+    const std::lock_guard guard(lock_);
+    if (isLocal && rules_.trustLocalConnections) return kAdministrator;
+    if (!HasAdminPassword()) return rules_.blankPasswordAllowed ? Verdict(kAdministrator) : NfTcpRefusal::BlankPassword;
+    if (answer.empty() || answer.front() != kNfTcpAuthForm) return NfTcpRefusal::ClientTooOld;
+
+    CNfTcpAuth::Digest digest;
+    if (answer.size() <= digest.size()) return NfTcpRefusal::WrongPassword;
+    std::copy_n(answer.begin() + 1, digest.size(), digest.begin());
+    for (size_t level = 0; level < rules_.passwords.size(); ++level) {
+        CNfTcpAuth auth;
+        auth.ComputeDigest(rules_.passwords[level], challenge);
+        if (!rules_.passwords[level].empty() && auth.Matches(digest)) return static_cast<int>(level);
+    }
+    return NfTcpRefusal::WrongPassword;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <span>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "nftcp/protocol/NfTcpProtocol.h"
+
+struct CNfTcpLoginRules {
+    // Entry 0 is the administrator's, entry n that of access level n. An empty one of a level matches nothing.
+    std::vector<std::string> passwords{""};
+    bool blankPasswordAllowed = true;    // while entry 0 is empty everybody gets in as administrator; else nobody does
+    bool trustLocalConnections = false;  // 127.0.0.1 is administrator without a password
+};
+
+// Decides who gets in, and at which access level. Any thread.
+class CNfTcpLogin {
+public:
+    using Verdict = std::variant<int, NfTcpRefusal>;  // the access level, or why there is none
+
+    void SetRules(const CNfTcpLoginRules& rules);
+    void SetPassword(int level, const std::string& text);
+    bool IsPasswordSet() const;  // somebody can log in from outside
+
+    // The answer is the payload of the client's eNfTcp_Auth.
+    Verdict Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const;
+
+private:
+    bool HasAdminPassword() const { return !rules_.passwords.empty() && !rules_.passwords.front().empty(); }
+
+    mutable std::mutex lock_;
+    CNfTcpLoginRules rules_;
+};

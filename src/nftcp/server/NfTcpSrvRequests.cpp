@@ -1,0 +1,197 @@
+#include "nftcp/server/NfTcpSrvRequests.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <set>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/wire/NfItems.h"
+#include "newframeworklib/wire/NfSerialize.h"
+#include "newframeworklib/wire/NfTags.h"
+#include "nfcommonlib/net/packages/PackageReader.h"
+#include "nftcp/server/NfTcpSrvConn.h"
+#include "nftcp/server/NfTcpSrvUpdates.h"
+
+using SimpleComm::CPackage;
+using SimpleComm::CPackageReader;
+
+namespace {
+
+int32_t Stepped(const CNfParameter& parameter, const std::string& steps) {
+    const long long distance = std::clamp<long long>(std::atoll(steps.c_str()), INT32_MIN, INT32_MAX);
+    return static_cast<int32_t>(std::clamp<long long>(parameter.GetValue() + distance, INT32_MIN, INT32_MAX));
+}
+
+struct PresetRequest {
+    bool Read(int type, std::span<const uint8_t> run) {
+        return NfForEachItem(run, [&](const CSerialize& in) {
+            if (IsBlob(in, NfValuesTag::Entry)) values = in.GetBlob();
+            if (IsInteger(in, NfTcpPresetTag::Manager)) manager = in.GetInteger();
+            if (IsInteger(in, NfTcpPresetTag::Factory)) factory = type != eNfTcp_PresetDelete || in.GetInteger() != 0;
+            NfTakeItem(in, NfTcpPresetTag::Name, name);
+            return true;
+        });
+    }
+
+    bool ReadValues(CNfObjectServer& tree, CNfParameterList& list, CNfParameterCallback* applyAs, int level) const {
+        return NfReadParameterValues(values.data(), static_cast<int>(values.size()), &tree, list, applyAs, level);
+    }
+
+    std::span<const uint8_t> values;
+    std::optional<int> manager;
+    std::string name;
+    bool factory = false;
+};
+
+// The client names the parameters of a preset, but it gets no others than the core's own: else it could save a password
+// into a preset file, or reset one by loading a file that lacks it.
+CNfParameterList PresetParametersAmong(const CNfParameterList& named, const CNfCoreDescriptor& core) {
+    const std::set<const CNfParameter*> wanted(named.begin(), named.end());
+    CNfParameterList all, list;
+    core.GatherPresetParameters(all);
+    for (CNfParameter* const parameter : all) {
+        if (wanted.contains(parameter)) list.Add(parameter);
+    }
+    return list;
+}
+
+}  // namespace
+
+bool CNfTcpSrvRequests::Handle(const CPackage& package) {
+    switch (package.type) {
+        case eNfTcp_ParameterValue:
+        case eNfTcp_ParameterText:
+            return OnParameterUpdate(package);
+        case eNfTcp_WatchParameter:
+            return OnWatch(package);
+        case eNfTcp_ParameterRequest:
+            return OnParameterRequest(package.GetPayload());
+        case eNfTcp_PresetRecall:
+        case eNfTcp_PresetStore: {
+            const auto run = connection_.UnpackPayload(package.GetPayload());
+            return run && OnPresetRequest(package.type, *run);
+        }
+        case eNfTcp_PresetDelete:
+            return OnPresetRequest(package.type, package.GetPayload());
+        case eNfTcp_CoreDescriptorRequest:
+            return OnCoreDescriptorRequest(package);
+        default:  // also descriptors, titles, colours and flags, which are the engine's to set
+            return true;
+    }
+}
+
+bool CNfTcpSrvRequests::MaySet(const CNfParameter& parameter) const {
+    return parameter.MayChange(connection_.GetAccessLevel()) && !parameter.IsProtected();
+}
+
+bool CNfTcpSrvRequests::MayUsePresetsOf(const CNfCoreDescriptor& core) const {
+    const int level = connection_.GetAccessLevel();
+    return level == 0 || (core.presetName && core.presetName->MayChange(level));
+}
+
+bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
+    CPackageReader reader(package);
+    CNfParameter* const parameter = CNfTcpParamUpdate::ReadParameter(reader, tree_);
+    if (!parameter) return false;
+    const bool isValue = package.type == eNfTcp_ParameterValue;
+    if (!MaySet(*parameter)) {
+        if (isValue) updates_.SendValue(*parameter);
+        return true;
+    }
+    if (!CNfTcpParamUpdate::ApplyPackage(package.type, *parameter, reader.GetCurrent(), &updates_)) return false;
+    if (isValue) updates_.NoteSetByClient(*parameter);
+    return true;
+}
+
+bool CNfTcpSrvRequests::OnWatch(const CPackage& package) {
+    CPackageReader reader(package);
+    CNfParameter* const parameter = CNfTcpParamUpdate::ReadParameter(reader, tree_);
+    if (!parameter) return false;
+    const uint32_t state = reader.ReadU32();
+    if (state == kNfTcpShown || state == kNfTcpHidden) updates_.SetWatched(*parameter, state == kNfTcpShown);
+    return true;
+}
+
+bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
+    int code = 0, id = 0;
+    std::string name, text;
+    const bool isSound = NfForEachItem(run, [&](const CSerialize& in) {
+        NfTakeItem(in, NfTcpRequestTag::Code, code);
+        NfTakeItem(in, NfTcpRequestTag::Id, id);
+        NfTakeItem(in, NfTcpRequestTag::Name, name);
+        NfTakeItem(in, NfTcpRequestTag::Value, text);
+        return true;
+    });
+    if (!isSound) return false;
+
+    CSerialize reply;
+    const auto answer = [&reply](NfTcpRequestCode answerCode, NfTcpRequestStatus status) {
+        reply.AddInt32(NfTcpRequestTag::Code, answerCode);
+        reply.AddInt32(NfTcpRequestTag::Status, status);
+    };
+    if (!name.empty() && code == kNfTcpGet) {
+        const CNfParameter* const parameter = tree_.FindParameterByPath(name.c_str());
+        answer(kNfTcpGetAnswer, parameter ? kNfTcpDone : kNfTcpNotFound);
+        if (parameter)
+            reply.AddString(NfTcpRequestTag::Value, parameter->GetPublishedText(connection_.GetAccessLevel()));
+    } else if (!name.empty() && (code == kNfTcpSet || code == kNfTcpStep)) {
+        answer(kNfTcpSetAnswer, SetByName(name, text, code == kNfTcpStep));
+    } else {
+        answer(kNfTcpUnknownRequest, kNfTcpNotDone);
+    }
+    reply.AddString(NfTcpRequestTag::Name, name);
+    reply.AddInt32(NfTcpRequestTag::Id, id);
+    return connection_.SendPackage(NfTcpPackage(eNfTcp_ParameterReply, reply));
+}
+
+NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const std::string& text, bool isStep) {
+    CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
+    if (!parameter) return kNfTcpNotFound;
+    const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->GetTopMaster()->Understands(text);
+    if (!makesSense || parameter->dataType == nfnodata || !MaySet(*parameter)) return kNfTcpNotDone;
+    const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
+                                   : parameter->SetValueText(&updates_, text, NF_CLIENT);
+    if (hasChanged) updates_.SendValue(*parameter);  // the client has not set its own copy
+    return kNfTcpDone;
+}
+
+bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) {
+    const int level = connection_.GetAccessLevel();
+    PresetRequest request;
+    CNfParameterList named;
+    if (!request.Read(type, run) || !request.ReadValues(tree_, named, nullptr, level)) return false;
+    if (!request.manager) return true;
+    CNfPresetManager* const manager = tree_.GetPresetManagers().GetItem(*request.manager);
+    if (!manager) return false;
+    if (request.name.empty()) return true;
+
+    const bool factory = request.factory && level == 0;
+    if (type == eNfTcp_PresetDelete) {
+        const auto mayUse = [this](const CNfCoreDescriptor* core) { return MayUsePresetsOf(*core); };
+        if (std::ranges::any_of(manager->GetCores(), mayUse)) manager->DeletePreset(request.name, factory);
+        return true;
+    }
+    const CNfParameter* const first = named.GetItem(0);
+    const CNfCoreDescriptor* const core = first ? tree_.FindCoreDescriptor(first->instance, first->core) : nullptr;
+    if (!core || core->manager != manager || !MayUsePresetsOf(*core)) return true;
+    CNfParameterList list = PresetParametersAmong(named, *core);
+    if (list.GetCount() == 0) return true;
+    if (type == eNfTcp_PresetRecall) {
+        manager->LoadPreset(request.name, list);
+    } else if (request.ReadValues(tree_, named, &updates_, level)) {
+        manager->SavePreset(request.name, factory, list);
+    }
+    return true;
+}
+
+bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
+    CPackageReader reader(package);
+    reader.ReadByte();
+    const auto instance = static_cast<int>(reader.ReadU32());
+    CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(instance, static_cast<int>(reader.ReadU32()));
+    if (core && MayUsePresetsOf(*core)) core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
+    return core != nullptr;
+}
