@@ -3,7 +3,9 @@
 #include <utility>
 
 #include "corvex/CorvexChannels.h"
+#include "corvex/CorvexConfigPage.h"
 #include "corvex/CorvexPictures.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/logs/LogMgr.h"
@@ -12,12 +14,14 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
+#include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
 
 CCorvex::CCorvex() {
-    constexpr int kLeastBytes = 512, kPieceBytes = 2048;
+    // A piece a millisecond: a LAN must still measure well above the 1.5 MB/s from which clients take lossless audio.
+    constexpr int kLeastBytes = 512, kPieceBytes = 16384;
     constexpr uint32_t kWaitMs = 1;
     SetTcpThrottle(&tcpPacing_, kLeastBytes, kPieceBytes, kWaitMs, true);
 }
@@ -30,7 +34,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.productName = MakeTitle("Corvex", "corvex");
     setup.identityName = "Corvex";
     setup.version = kCorvexVersion;
-    setup.remotePort = 0;             // there is no remote control yet
+    setup.configRemotePort = 7301;
+    setup.outboundConnectionCount = 3;
     setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
@@ -74,6 +79,12 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     if (instance_) instance_->SetChannels(list);
 }
 
+void CCorvex::DeclareProductConfigParameters(CNfBuilder& config, CNfParameterCallback& owner) {
+    constexpr int kInEveryPageHeader = 1001;
+    DeclareCorvexConfigPage(config, owner);
+    config.AddParameter(CreateApplyConfigParameter())->priority = kInEveryPageHeader;
+}
+
 void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {
     deviceChoice_.RemoveStandIn();
 }
@@ -85,6 +96,7 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
 }
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
+    deviceAtStart_ = GetCfgString("asio_device", "");
     // On four processors one of them is the sound card's.
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
@@ -123,6 +135,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetSystemInfo().DeclareSystemInfo(tree);
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
+    GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
 
@@ -186,7 +199,7 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 
 // The engine is on the air all the same, but not as its operator has set it up.
 void CCorvex::ShowStartFaults() {
-    std::vector<std::string> faults;
+    std::vector<std::string> faults = GetRemoteControl().GetFaults();
     for (const std::string& file : GetConfig().GetDamagedFiles()) {
         faults.push_back("Settings file damaged, defaults in use: " + file);
     }
@@ -204,6 +217,11 @@ void CCorvex::ShowStartFaults() {
 void CCorvex::OnProcBaseInitDone() {
     ShowStartFaults();
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
+    if (IsCommandLineTest()) {
+        platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",
+                                                   GetRemoteControl().GetServer().GetPort(),
+                                                   GetRemoteControl().GetConfigServer().GetPort()));
+    }
     const int webPort = GetHttp() ? GetHttp()->GetPort() : 0;
     if (webPort == 0) return;
     if (instance_) instance_->SetWebPort(webPort);
@@ -246,6 +264,10 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
 }
 
 // --- End ---
+
+void CCorvex::OnBeforeQuit() {
+    if (GetCfgString("asio_device", "") != deviceAtStart_) overruledOptions_ = {"device=", "composite_output="};
+}
 
 void CCorvex::OnPrimeKill() {
     if (instance_) instance_->RequestStop();

@@ -24,6 +24,7 @@ public:
 
     bool OpenCfgOptionFile() override;
     void OnAudioListCreated(CNfPbAudioList& list, int instance) override;
+    void DeclareProductConfigParameters(CNfBuilder& config, CNfParameterCallback& owner) override;
     void OnAfterDeviceConfig(CNfBuilder& config, CNfParameterCallback& owner) override;
 
     void OnProductInfo(CNfProductInfo& info) override;
@@ -48,9 +49,12 @@ public:
     void OnBlockEnd(CNfPbAudio& device, int frames) override;
     void OnDeviceRestart(CNfPbAudio& device) override;
 
+    void OnBeforeQuit() override;
     void OnPrimeKill() override;
     void OnShutdown() override;
     void OnAfterQuit() override;
+    // The beginnings of options that a restart must not repeat, since the operator has chosen otherwise meanwhile.
+    const std::vector<std::string>& GetOverruledOptions() const { return overruledOptions_; }
 
 private:
     int FindProgrammeRate();
@@ -61,6 +65,8 @@ private:
 
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
     CDeviceChoice deviceChoice_;
+    std::string deviceAtStart_;
+    std::vector<std::string> overruledOptions_;
     CCorvexHwWatchdog hwWatchdog_{*this};
     bool isRestarting_ = false;   // of the maintenance timers
     platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests

@@ -11,6 +11,7 @@
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/logs/NfPbLogs.h"
+#include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/system/UserAccounts.h"
 
@@ -40,11 +41,13 @@ CNfProductInfo MakeProductInfo(const CNfPbProcess& process) {
 
 }  // namespace
 
-CNfPbPages::CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfParameterCallback& owner, Callbacks callbacks)
+CNfPbPages::CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote,
+                       CNfParameterCallback& owner, Callbacks callbacks)
     : access(process, *this),
       systemInfo(process, status, owner),
       process_(process),
       logs_(logs),
+      remote_(remote),
       callbacks_(std::move(callbacks)),
       startupLog_(process.GetTracePath()) {}
 
@@ -91,6 +94,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     const CNfProcBaseInitStruct& setup = *process_.setup;
     CNfHttpOptions options;
     options.port = httpPort_;
+    options.remoteControlPort = GetRemotePort();
     options.objectMgr = &tree;
     options.domain = MakeSafeFileName(setup.productName.GetLongestText());
     options.whitelistOn = setup.httpWhitelistSize != 0;
@@ -137,6 +141,18 @@ void CNfPbPages::LogUptime(int milestone) {
     logs_.startup.Log(kLogInfo, "%s, CPU load: %i %%, Free RAM: %u MB",
                       (milestone <= kLastLongText ? text.GetLongestText() : text.GetShortest()).c_str(),
                       status.FindStatusParameter("status_cpu")->GetValue(), static_cast<unsigned>(GetFreeMemoryMB()));
+}
+
+void CNfPbPages::OnPasswordChanged(int level, const std::string& password) {
+    remote_.SetPassword(level, password);
+}
+
+int CNfPbPages::GetRemotePort() {
+    return remote_.GetServer().GetPort();
+}
+
+int CNfPbPages::GetRemoteCount() {
+    return remote_.GetServer().GetRemoteConnectionCount();
 }
 
 void CNfPbPages::OnWhitelistChanged(const CIpWhitelist& list) {

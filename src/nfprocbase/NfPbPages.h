@@ -10,6 +10,7 @@
 #include "nfprocbase/status/NfProcBaseStatus.h"
 
 class CNfPbLogs;
+class CNfPbRemoteControl;
 
 // What the engine's tree and the web pages show of the host, and the web server itself. Made before that tree is
 // declared, and gone after it.
@@ -20,7 +21,8 @@ public:
     };
 
     // The owner carries out the commands on the system's pages.
-    CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfParameterCallback& owner, Callbacks callbacks);
+    CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote, CNfParameterCallback& owner,
+               Callbacks callbacks);
     ~CNfPbPages() override;
 
     // --- In this order, on the thread that starts and stops the process ----------------------------------------------
@@ -40,17 +42,19 @@ public:
     CNfPbSystemInfo systemInfo;
 
 private:
+    void OnPasswordChanged(int level, const std::string& password) override;
     void OnWhitelistChanged(const CIpWhitelist& list) override;
     int GetStatusLimitA() override;
     int GetStatusLimitB() override;
     int GetStatusLimitC() override;
-    int GetRemotePort() override { return 0; }
-    int GetRemoteCount() override { return 0; }
+    int GetRemotePort() override;
+    int GetRemoteCount() override;
     bool IsAudioExpected() override { return callbacks_.isAudioExpected(); }
     bool IsAudioRunning() override { return callbacks_.isAudioRunning(); }
 
     const CNfPbProcess& process_;
     CNfPbLogs& logs_;
+    CNfPbRemoteControl& remote_;
     const Callbacks callbacks_;
     int httpPort_ = 0;
     std::unique_ptr<CNfHttp> http_;

@@ -13,6 +13,7 @@
 #include "nfprocbase/life/Commands.h"
 #include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
+#include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
 #include "platform/files/File.h"
@@ -259,6 +260,7 @@ bool CNfProcBase::ProcBaseInit() {
     logs_.LogStep("PBI: StartTimers");
     if (UsesUtilityTimers()) timers_.StartUtilityTimers();
     OnStartTimers(*builder_);
+    remote_->Start(*builder_, *config_, pages_->access.GetPasswords());
     pages_->InitHttp(*builder_);
     if (setup_.freezeWatchdog) {
         logs_.LogStep("PBI: Starting FreezeTerminate");
@@ -272,7 +274,8 @@ bool CNfProcBase::ProcBaseInit() {
 // Declares the engine's tree and loads its settings.
 bool CNfProcBase::BuildTree() {
     builder_ = std::make_unique<CNfBuilder>();
-    pages_ = std::make_unique<CNfPbPages>(process_, logs_, *this,
+    remote_ = std::make_unique<CNfPbRemoteControl>(process_, logs_);
+    pages_ = std::make_unique<CNfPbPages>(process_, logs_, *remote_, *this,
                                           CNfPbPages::Callbacks{.isAudioExpected = [this] { return IsAudioExpected(); },
                                                                 .isAudioRunning = [this] { return IsAudioRunning(); }});
     pages_->SetUpProductInfo(*builder_);
@@ -306,6 +309,19 @@ bool CNfProcBase::BuildTree() {
     uptime_.Start(platform::TickCount());
     OnFinalized();
     return true;
+}
+
+std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyConfigParameter() {
+    constexpr int kAskFirst = 2;
+    auto button = CNfParameter::Create(this);
+    button->key = "apply_config";
+    button->title = MakeTitle("Apply Config");
+    button->controlType = nfcommand;
+    button->dataType = nfnodata;
+    button->callbackId = NfPbCommand::ApplyConfig;
+    button->confirmMode = kAskFirst;
+    button->confirmText = "The engine restarts with these settings.\nAudio stops for a moment.";
+    return button;
 }
 
 void CNfProcBase::ApplyGlobalGrayCondition() {
@@ -385,6 +401,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             break;
         case NfPbCommand::ApplyConfig:
             DoRestart();
+            if (IsCommandLineTest()) RestartService();  // in a console the program starts itself again
             break;
         case NfPbCommand::DevUpdate:
             RunDevUpdate(process_);
@@ -489,6 +506,7 @@ void CNfProcBase::ProcBaseQuit() {
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
     visitors_.Close();
+    if (remote_) remote_->Stop();
 
     if (builder_) builder_->Stop();
     if (!SaveState()) {
@@ -532,6 +550,7 @@ void CNfProcBase::SignalEnd() {
     SetLogSynchronous(logs_.GetManager(), true);
     GetLog().Log(kLogDebug, "PrimeKill");
     timers_.SuspendUtilityTimers();
+    if (remote_) remote_->PrimeKill();
     if (pages_) pages_->PrimeKill();
     OnPrimeKill();
     if (builder_) builder_->PrimeKill();
@@ -557,4 +576,5 @@ void CNfProcBase::DestroyTree() {
         builder_.reset();
     }
     pages_.reset();
+    remote_.reset();
 }

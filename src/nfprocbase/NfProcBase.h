@@ -28,6 +28,8 @@
 #include "nfprocbase/start/NfPbInstanceLock.h"
 #include "nfprocbase/start/PipelineDevice.h"
 
+class CNfPbRemoteControl;
+
 // The engine process from its first step to its last. It owns the blocks that do the work (logs, instance lock,
 // settings, sound devices, timers, power, web pages) and knows only the order in which they start and stop. A product
 // derives from it and tells in its hooks what is its own. One in a process, made before everything else and gone after
@@ -63,6 +65,7 @@ public:
     CNfProcBaseStatus& GetStatus() { return pages_->status; }
     CNfPbSystemInfo& GetSystemInfo() { return pages_->systemInfo; }
     CNfPbAccess& GetAccess() { return pages_->access; }
+    CNfPbRemoteControl& GetRemoteControl() { return *remote_; }
     CNfHttp* GetHttp() const { return pages_ ? pages_->GetHttp() : nullptr; }  // null without web pages
 
     // Values of the configuration tree, and of the program's own settings file.
@@ -73,6 +76,9 @@ public:
     int ReadMasterIniInt(const char* key, int defaultValue) const;
     std::string ReadMasterIniString(const char* key, const std::string& defaultText) const;
     std::string GetVolatileRegistryKey() const { return process_.GetVolatileRegistryKey(); }
+
+    // A button that saves the configuration and restarts the engine with it.
+    std::unique_ptr<CNfParameter> CreateApplyConfigParameter();
 
     // Greys every control of the tree by this condition; before OnInitFramework has returned.
     void SetGlobalGrayCondition(int op, CNfParameter* source, int value) {
@@ -163,6 +169,7 @@ private:
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<CNfPbPages> pages_;
     std::unique_ptr<CNfBuilder> builder_;
+    std::unique_ptr<CNfPbRemoteControl> remote_;
     CNfParameterAutoGrayList::Condition globalGrayCondition_;
     CNfUptime uptime_;
     CNfForcedFaults forcedFaults_;

@@ -16,6 +16,7 @@ struct CLogMgrSettings;
 struct CNfHttpOptions;
 struct CNfPbHttpStatusSetup;
 struct CNfProductInfo;
+struct CNfTcpServerInitStruct;
 
 // What a product adds to the process host, in the order in which it is asked. All run on the thread that starts or
 // stops the process, except where noted; a product overrides what it needs.
@@ -84,6 +85,7 @@ public:
     virtual void OnOtherUtilityTimer(CUtilityTimer& /*timer*/) {}
 
     // --- Servers and pages -------------------------------------------------------------------------------------------
+    virtual void OnTcpServerOptions(CNfTcpServerInitStruct& /*options*/) {}
     virtual void OnHttpOptions(CNfHttpOptions& /*options*/) {}
     virtual void OnHttpStatusOptions(CNfPbHttpStatusSetup& /*setup*/) {}
     virtual void OnHttpWhitelistChanged(const CIpWhitelist& /*list*/) {}  // any thread

@@ -4,9 +4,12 @@
 #include <numbers>
 #include <vector>
 
+#include "newframeworklib/audio/NfAudioList.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
+#include "nftcp/client/NfTcpClient.h"
 #include "platform/net/Socket.h"
 #include "support/Signals.h"
 
@@ -73,6 +76,13 @@ protected:
             return Count(output_, text) > 0;
         });
     }
+    // At the port that the engine has printed last after this word.
+    bool Connect(CNfTcpClient& client, platform::CProcess& engine, const std::string& word, const char* password = "") {
+        EXPECT_TRUE(AwaitOutput(engine, "refresh=15\n")) << output_;
+        const int port = std::stoi(output_.substr(output_.rfind(word + ": port ") + word.size() + 7));
+        client.Connect({.port = port, .password = password, .forcedBandwidth = 1000000});
+        return Await([&] { return !IsUnderWay(client.GetState()); }) && client.GetState() == NfTcpLinkState::Connected;
+    }
     // At the address that the engine prints.
     std::string GetPage(platform::CProcess& engine, const std::string& path) {
         EXPECT_TRUE(AwaitOutput(engine, "refresh=15\n")) << output_;
@@ -120,6 +130,45 @@ TEST_F(EngineProcess, TellsOfTroubleAndComesBackAtTheCardsNewRate) {
         const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
         return composite.size() >= 176400 && MeasureLine(composite, 176400, 0, 19000) > 0.03;
     }));
+    Stop(engine);
+}
+
+// An operator without an editor: a password, a setting, and another sound device.
+TEST_F(EngineProcess, IsSetUpOverTheRemoteLink) {
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                         "[Simulated Audio]\nin0=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
+    platform::CProcess& engine = Run();
+    CNfTcpClient remote, config;
+    const auto set = [](CNfTcpClient& client, const char* key, const char* text) {
+        EXPECT_TRUE(client.FindParameterByName(key)->SetText(text, NF_CLIENT)) << key;
+    };
+    const auto apply = [&] {
+        output_.clear();
+        config.FindParameterByName("apply_config")->TriggerCommand(nullptr);
+        return Connect(config, engine, "configuration", "s3cret");
+    };
+    ASSERT_TRUE(Connect(remote, engine, "Remote control"));
+    set(remote, "security_password", "s3cret");
+    set(remote, "pilot_level", "8.5");
+    EXPECT_TRUE(Await([&] { return remote.FindParameterByName("status_num_remotes")->GetValue() == 1; }));
+
+    ASSERT_TRUE(Connect(config, engine, "configuration"));
+    EXPECT_EQ(config.GetMasterAudioList()->FindAudioSet("in_1")->GetChannelCount(), 2);
+    set(config, "asio_device", "Disabled");
+    set(config, "remote_ask_local", "1");
+    set(config, "ftp_password", "s3cret");
+    ASSERT_TRUE(apply());
+    EXPECT_EQ(config.FindParameterByName("asio_device")->GetDisplayText().Get(0), "Disabled");
+    EXPECT_EQ(config.FindParameterByName("ftp_password")->GetValueText(), "s3cret");
+    EXPECT_EQ(Count(ReadFile(name_ + " - CfgOpt.ini") + ReadFile(name_ + " - Processing.ini"), "s3cret"), 0);
+
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/out.wav", ""));
+    set(config, "asio_device", "Simulated Audio");
+    ASSERT_TRUE(apply());
+    EXPECT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.1; }));
+    EXPECT_FALSE(Connect(remote, engine, "Remote control"));
+    ASSERT_TRUE(Connect(remote, engine, "Remote control", "s3cret"));
+    EXPECT_EQ(remote.FindParameterByName("pilot_level")->GetValueText(), "8.5");
     Stop(engine);
 }
 

@@ -10,13 +10,15 @@
 
 namespace {
 
-int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole) {
+int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole,
+              std::vector<std::string>& overruledOptions) {
     CCorvex corvex;
     corvex.SetDescription({"Corvex", "Corvex Service", kCorvexVersion});
     const std::string commandLine = JoinCommandLine(arguments);
     if (HasOption(commandLine, "identify")) return corvex.IdentifyMain(commandLine);
     const int status = corvex.ServiceCmdLineMain(arguments);
     isInConsole = corvex.IsCommandLineTest();
+    overruledOptions = corvex.GetOverruledOptions();
     return status;
 }
 
@@ -31,7 +33,9 @@ int main() {
     InstallSimulatedAudio();
 
     bool isInConsole = false;
-    const int status = RunEngine(arguments, isInConsole);
-    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain();  // nobody else would
+    std::vector<std::string> overruledOptions;
+    const int status = RunEngine(arguments, isInConsole, overruledOptions);
+    // In a console nobody else would start it again.
+    if (status == ServiceStatus::kRestart && isInConsole) platform::StartThisProgramAgain(overruledOptions);
     return status == 0 && CSimulatedSignals::HasRecordingFailed() ? 1 : status;
 }

@@ -34,7 +34,7 @@ struct ControlLook {
 
 struct CUiControlBaseParams {
     CUiControlBaseParams() = default;
-    // All that a control's creation record says about these; `locked` disables the window, and `grayed` dims it.
+    // All that a control's creation record says about these; `locked` disables it and, like `grayed`, dims it.
     CUiControlBaseParams(const CUiControlParams& params, ControlKind kind, Element defaultElement = Element::Button);
 
     CVirtualWindowParams window;

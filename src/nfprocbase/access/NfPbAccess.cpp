@@ -44,12 +44,13 @@ struct AccessFile {
     std::function<void(CNfParameter&, bool)> allow;
 };
 
-void WriteFullList(const AccessFile& file, const CNfBuilder& tree, const std::vector<bool>& isListed, bool asTemplate) {
+// In a new template only what is closed from the start has a 0, such as the passwords of other levels.
+void WriteFullList(const AccessFile& file, const CNfBuilder& tree, const std::vector<bool>& isListed) {
     std::string text;
     for (int i = 0; i < tree.GetParameterCount(); ++i) {
         const CNfParameter* const parameter = tree.GetParameter(i);
         if (!parameter || !isListed[static_cast<size_t>(i)]) continue;
-        text += asTemplate || file.isAllowed(*parameter) ? "1 " : "0 ";
+        text += file.isAllowed(*parameter) ? "1 " : "0 ";
         text += parameter->GetLookupName() + "\n";
     }
     (void)platform::WriteWholeFile(file.path, text);  // what cannot be written stays as it was
@@ -71,7 +72,7 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
         }
     }
     if (isTemplate || EqualNoCase(TrimmedCopy(lines.front()), "update_template")) {
-        WriteFullList(file, tree, isListed, isTemplate);
+        WriteFullList(file, tree, isListed);
     }
 }
 
@@ -130,6 +131,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
         parameter->editStyle = kNfEditPassword;
         parameter->callbackId = kPasswordId;
         parameter->callbackIndex = static_cast<int32_t>(i);
+        parameter->userMask = i == 0 ? 0 : 1U << (i - 1);  // a level changes no password but its own
         tree.SetGroupTitle(title, FormatString("nfpb_pwd_%i", static_cast<int>(i)).c_str());
         passwords_.push_back(tree.AddParameter(std::move(parameter)));
     }

@@ -49,6 +49,7 @@ public:
     const CStringAbbr& GetTitle() const { return setup_.title; }
     const std::string& GetKeyPrefix() const { return setup_.keyPrefix; }
     bool IsMaster() const { return setup_.isMaster; }
+    bool Is24Bit() const { return setup_.is24Bit; }
     CNfPbAudioList* GetList() const { return list_; }
     int GetListIndex() const { return listIndex_; }
 

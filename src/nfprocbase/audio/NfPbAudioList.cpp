@@ -1,5 +1,8 @@
 #include "nfprocbase/audio/NfPbAudioList.h"
 
+#include <algorithm>
+
+#include "newframeworklib/audio/NfAudioSet.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 
 namespace {
@@ -81,9 +84,20 @@ CNfPbAudioSet* CNfPbAudioList::GetSet(int i) const {
     return ItemOrNull(sets_, i);
 }
 
+CNfPbAudio* CNfPbAudioList::FindMaster() const {
+    const auto found = std::ranges::find_if(devices_, &CNfPbAudio::IsMaster);
+    return found != devices_.end() ? *found : nullptr;
+}
+
 void CNfPbAudioList::OnTimer1000() {
     for (CNfPbAudio* const device : devices_) device->OnTimer1000();
+    const CNfPbAudio* const master = FindMaster();
+    if (!master || !master->IsRunning()) return;
+    for (const auto& set : sets_) {
+        if (set->routingSet) set->routingSet->SetSampleRate(master->GetOwnerRate() << set->channels[0]->rateShift);
+    }
 }
+
 void CNfPbAudioList::OnTimer500() {
     for (CNfPbAudio* const device : devices_) device->OnTimer500();
 }

@@ -50,6 +50,7 @@ public:
     int GetNumber() const { return number_; }
     CNfPbAudioObjectList& GetDevices() { return devices_; }
     CNfPbAudio* GetDevice(int i) { return devices_.GetItem(i); }  // in range only
+    CNfPbAudio* FindMaster() const;                               // null when there is none
     int GetDeviceCount() { return devices_.GetCount(); }
 
     // Null out of range.

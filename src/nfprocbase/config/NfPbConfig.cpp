@@ -14,6 +14,7 @@
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "nfprocbase/config/NfPbConfigAudio.h"
 #include "platform/files/File.h"
 #include "platform/threads/Clock.h"
 
@@ -145,6 +146,10 @@ void CNfPbConfig::BuildConfigTree(CNfBuilder& config) {
     ++context.instance;
     ++context.core;
     context.coreTitle = MakeTitle("Settings", "settings");
+    if (process_.setup->configAudioEnabled) {
+        ++context.audioList;
+        context.listTitle = MakeTitle("Config", "config");
+    }
     config.SetContext(context);
 
     process_.hooks->OnBeforeConfigMenu(config);
@@ -156,6 +161,7 @@ void CNfPbConfig::BuildConfigTree(CNfBuilder& config) {
     process_.hooks->OnAfterDeviceConfig(config, *this);
     DeclareAboutPage(config);
     config.SetGroupTitle({});
+    if (process_.setup->configAudioEnabled) DeclareConfigAudio(config, callback_.GetAudioLists());
 }
 
 void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
@@ -223,6 +229,10 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
           .max = 65535,
           .value = setup.remotePort},
          5},
+        {setup.remotePort != 0,
+         {.key = "remote_ask_local",
+          .title = "Password Also on This Computer|Local Password|Local PW",
+          .control = nftoggle}},
         {setup.httpPort != 0 && setup.showHttpPortSetting,
          {.key = "http_port", .title = "HTTP Port", .control = nfedit, .max = 65535, .value = setup.httpPort},
          5},

@@ -56,8 +56,9 @@ bool CNfTcpClientThread::SendOrFail(CPackage package, const char* error) {
 
 bool CNfTcpClientThread::IsClientAllowed(const std::string& host, int) {
     const IpAddressAndMask allowed = ParseIpMaskText(client_.info_.host);
-    // A text that is no address reads like "*.*.*.*", which alone may let everybody in.
-    const bool isPattern = allowed.mask != 0 || client_.info_.host == "*.*.*.*";
+    // A text that is no address reads like a pattern for everybody.
+    const std::string& pattern = client_.info_.host;
+    const bool isPattern = allowed.mask != 0 || pattern == "*.*.*.*" || pattern.ends_with("/0.0.0.0");
     const bool isAllowed = isPattern && ((ParseIpAddressMask(host) ^ allowed.address) & allowed.mask) == 0;
     DebugPrintf("Connection from %s...%s", host.c_str(), isAllowed ? "allowed!\n" : "refused, not an allowed IP.\n");
     status_.Report(

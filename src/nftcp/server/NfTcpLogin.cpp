@@ -30,7 +30,8 @@ bool CNfTcpLogin::IsPasswordSet() const {
 
 CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const {
     const std::lock_guard guard(lock_);
-    if (isLocal && rules_.trustLocalConnections) return kAdministrator;
+    const bool trustsLocal = rules_.trustLocalConnections && !(rules_.asksLocalForPassword && HasAdminPassword());
+    if (isLocal && trustsLocal) return kAdministrator;
     if (!HasAdminPassword()) return rules_.blankPasswordAllowed ? Verdict(kAdministrator) : NfTcpRefusal::BlankPassword;
     if (answer.empty() || answer.front() != kNfTcpAuthForm) return NfTcpRefusal::ClientTooOld;
 

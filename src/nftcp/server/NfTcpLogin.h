@@ -14,6 +14,7 @@ struct CNfTcpLoginRules {
     std::vector<std::string> passwords{""};
     bool blankPasswordAllowed = true;    // while entry 0 is empty everybody gets in as administrator; else nobody does
     bool trustLocalConnections = false;  // 127.0.0.1 is administrator without a password
+    bool asksLocalForPassword = false;   // but only while entry 0 is empty
 };
 
 // Decides who gets in, and at which access level. Any thread.

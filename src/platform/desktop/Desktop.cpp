@@ -49,7 +49,8 @@ CDesktop::PointerState CDesktop::GetPointer() const {
 
 void CDesktop::SetCursorPos(Point position) {
     WarpPointer(position);
-    if (eventPosition_) eventPosition_ = position;
+    // A tablet or a remote desktop may not have followed.
+    if (eventPosition_) eventPosition_ = fingerId_ != 0 ? position : ReadPointer().position;
     // Moves from before the warp would look like a jump back.
     CollectInput();
     std::erase_if(queue_, [](const QueuedEvent& queued) {

@@ -315,10 +315,13 @@ bool IsProcessRunning(uint32_t id) {
     return state && state->state != 'Z';
 }
 
-void StartThisProgramAgain() {
+void StartThisProgramAgain(const std::vector<std::string>& leftOut) {
     std::string text = ReadWholeFile("/proc/self/cmdline").value_or("");
     std::vector<char*> arguments;
-    for (size_t at = 0; at < text.size(); at = text.find('\0', at) + 1) arguments.push_back(text.data() + at);
+    for (size_t at = 0; at < text.size(); at = text.find('\0', at) + 1) {
+        const auto begins = [&](const std::string& start) { return text.compare(at, start.size(), start) == 0; };
+        if (at == 0 || std::ranges::none_of(leftOut, begins)) arguments.push_back(text.data() + at);
+    }
     arguments.push_back(nullptr);
     if (!text.empty()) execvp(arguments.front(), arguments.data());
 }

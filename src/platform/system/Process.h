@@ -62,8 +62,9 @@ uint32_t CurrentProcessId();
 std::vector<std::string> CurrentArguments();  // of this process, its program first
 bool IsProcessRunning(uint32_t id);
 
-// Replaces this process by a new run of its program, with the same id and arguments. Returns only when that fails.
-void StartThisProgramAgain();
+// Replaces this process by a new run of its program, with the same id and arguments, less those that begin with one
+// of these texts. Returns only when that fails.
+void StartThisProgramAgain(const std::vector<std::string>& leftOut = {});
 
 // Ends this process at once with this status, without running destructors.
 [[noreturn]] void EndProcess(int status);

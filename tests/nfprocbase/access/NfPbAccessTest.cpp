@@ -39,6 +39,9 @@ TEST_F(NfPbAccess, LevelsHavePasswordsAndAccessFilesOfTheirOwn) {
         Read("custom_studio_engineer_access.txt").starts_with("0 /CVX/io/input_gain_db\n1 /CVX/io/status_input\n"));
     EXPECT_TRUE(Read("custom_intern_access.txt").starts_with("1 /CVX/io/input_gain_db\n"));
     EXPECT_FALSE(Find("force_crash").MayChange(1));
+    EXPECT_TRUE(password.MayChange(1));
+    EXPECT_FALSE(password.MayChange(2));
+    EXPECT_NE(Read("custom_intern_access.txt").find("0 /Sys/system_config/security_password\n"), std::string::npos);
 
     Find("security_password_intern").SetValueText(nullptr, "tea");
     EXPECT_EQ(host_.passwords, (std::vector<std::string>{"", "", "tea"}));

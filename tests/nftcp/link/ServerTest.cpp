@@ -46,6 +46,8 @@ TEST(RemoteLogin, WhoGetsIn) {
         {{{"a", "", "c"}, true, true}, false, "", WrongPassword},  // the empty one of level 1 matches nothing
         {{{"a", "", "c"}, true, true}, true, "x", 0},
         {{{"a", "", "c"}, true, false}, true, "x", WrongPassword},
+        {{{"a"}, false, true, true}, true, "x", WrongPassword},
+        {{{""}, false, true, true}, true, "x", 0},  // else nobody could ever set one
         {{{"", "b"}, false, true}, false, "b", BlankPassword},
         {{{"", "b"}, false, true}, false, "", BlankPassword},
         {{{"", "b"}, true, true}, false, "x", 0},

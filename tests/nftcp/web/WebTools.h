@@ -127,8 +127,7 @@ inline std::string FindPageErrors(const std::string& page) {
         !tidy.Start({.arguments = {"tidy", "-e", "-q", path}, .captureOutput = true})) {
         return "the checker does not run";
     }
-    while (tidy.ReadOutput(report, 10000)) {
-    }
+    for (std::string more; tidy.ReadOutput(more, 10000);) report += more;
     const bool hasErrors = tidy.Wait(10000).value_or(2) >= 2;
     (void)platform::DeleteFile(path);
     return hasErrors ? report : "";

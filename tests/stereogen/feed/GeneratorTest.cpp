@@ -182,6 +182,8 @@ TEST(Generator, HoldsDenseProgrammeAtFullModulationByClippingIt) {
         for (int i = 0; i < 48000; ++i) framework.PushFrame(programme(i / 48000.0) * 32768.0f);
         std::vector<StereoFrame> output(CompositeRing::kFrames);
         output.resize(framework.composite_ring.Read(output));
+        const StGenClipLevels levels = bench.State().TakeClipLevels();
+        EXPECT_EQ(levels.reduction[1] < 0.9 && levels.bassLow[1] < 0.7, clipper);
         std::vector<float> composite;
         for (const StereoFrame& frame : output) composite.push_back(frame.real());
         return composite;

@@ -1,5 +1,7 @@
 #include "nfguilib/physical/frame/Housekeeping.h"
 
+#include <utility>
+
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/physical/WindowCore.h"
 #include "nfguilib/physical/input/OpenMenu.h"
@@ -8,20 +10,24 @@ namespace nfgui {
 namespace {
 
 constexpr int kTickMs = 50;
+constexpr int kSlowTickMs = 500;  // enough for saving and docking; each wake-up costs an idle window
 
 }  // namespace
 
 void CHousekeeping::OnOpened() {
-    const CPhysicalWindowParams& params = core_.params;
-    if (params.autoCloseDelayMs != 0) SetAutoClose(params.autoCloseDelayMs);
-    if (params.cursorHideDelayMs != 0 || params.dockable || params.closeOnOutsideClick ||
-        params.saveStatePeriodically || params.topmostLevel == TopmostLevel::KeptOnTop) {
-        Start();
-    }
+    SetAutoClose(core_.params.autoCloseDelayMs);
+    Update();
 }
 
-void CHousekeeping::Start() {
-    if (!isRunning_) isRunning_ = core_.SetTimer(CWindowCore::TIMER_HOUSEKEEPING, kTickMs);
+void CHousekeeping::Update() {
+    const CPhysicalWindowParams& params = core_.params;
+    const bool isWatchful = params.cursorHideDelayMs > 0 || params.closeOnOutsideClick ||
+                            params.autoCloseDelayMs != 0 || params.topmostLevel == TopmostLevel::KeptOnTop;
+    if (isWatchful || params.dockable || params.saveStatePeriodically) {
+        core_.SetTimer(CWindowCore::TIMER_HOUSEKEEPING, isWatchful ? kTickMs : kSlowTickMs);
+    } else {
+        core_.KillTimer(CWindowCore::TIMER_HOUSEKEEPING);
+    }
 }
 
 void CHousekeeping::OnTick() {
@@ -38,11 +44,10 @@ void CHousekeeping::OnTick() {
 
 void CHousekeeping::SetAutoClose(uint32_t delayMs) {
     closeTick_ = platform::TickCount() + delayMs;
-    Start();
 }
 
 void CHousekeeping::CancelAutoClose() {
-    core_.params.autoCloseDelayMs = 0;
+    if (std::exchange(core_.params.autoCloseDelayMs, 0) != 0) Update();
     if (const CWindowCore::Pointer parent = core_.GetParent()) parent->housekeeping.CancelAutoClose();
 }
 

@@ -14,7 +14,7 @@ public:
     explicit CHousekeeping(CWindowCore& core) : core_(core) {}
 
     void OnOpened();
-    void Start();
+    void Update();  // after a change of the parameters
     void OnTick();
 
     void SetAutoClose(uint32_t delayMs);
@@ -24,7 +24,6 @@ private:
     void KeepOnTop();
 
     CWindowCore& core_;
-    bool isRunning_ = false;
     platform::TickMs closeTick_ = 0;
 };
 

@@ -147,7 +147,7 @@ unsigned CPlacement::GetCornerMask() const {
 void CPlacement::SetTopmostLevel(TopmostLevel level) {
     core_.params.topmostLevel = level;
     ApplyTopmost();
-    if (level == TopmostLevel::KeptOnTop) core_.housekeeping.Start();
+    core_.housekeeping.Update();
 }
 
 void CPlacement::ApplyTopmost() {
@@ -203,7 +203,8 @@ void CPlacement::OnRestoredFromOutside() {
     mode_ = modeAfterMinimised;
     core_.stateKeeper.SetDirty();
     if (mode_ != MaximiseMode::None) return ReapplyMaximize();
-    Restore();
+    // Window managers also minimise what is on another workspace, docked or not.
+    if (!core_.docking.IsDocked()) Restore();
 }
 
 void CPlacement::OnMonitorsChanged() {

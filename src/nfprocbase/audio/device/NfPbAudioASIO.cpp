@@ -421,6 +421,7 @@ void CNfPbAudioASIO::ProcessBlock(int32_t* const* channels, int frames) {
         return;
     }
     rates_.ConvertInputs(channels, frames);
+    if (IsMaster()) FeedInputSets(channels, frames);
     if (testRuns_) return PlayTestTones(channels, frames);
     owner_.OnDeviceBlock(*this, channels, frames >> rates_.GetDeviceShift());
     rates_.ConvertOutputs(channels, frames);
@@ -468,6 +469,10 @@ void CNfPbAudioASIO::PlayTestTones(int32_t* const* channels, int frames) {
             std::fill_n(channels[row], frames, 0);
         }
     }
+}
+
+void CNfPbAudioASIO::FeedInputSets(int32_t* const* channels, int frames) {
+    const CNfPbAudioList& list = *GetList();
     for (int i = 0; i < list.GetSetCount(); ++i) {
         const CNfPbAudioSet& set = *list.GetSet(i);
         if (!set.routingSet || !set.isInput || set.channels.empty()) continue;

@@ -87,6 +87,7 @@ private:
     // Audio thread.
     void TuneThread();
     void MeasureBlock(int frames);
+    void FeedInputSets(int32_t* const* channels, int frames);
     void PlayTestTones(int32_t* const* channels, int frames);
 
     CLogMgrClient log_;

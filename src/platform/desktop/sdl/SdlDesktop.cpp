@@ -147,6 +147,7 @@ private:
 
     void CollectInput() override {
         for (SDL_Event event; SDL_PollEvent(&event);) Translate(event);
+        QueueHover();
         for (CDesktopWindow* window : GetWindows()) {
             if (AsSdl(window)->CheckPlacement()) Queue(window->GetId(), {Kind::Placed});
         }
@@ -160,7 +161,8 @@ private:
             case SDL_WINDOWEVENT:
                 return TranslateWindow(event.window);
             case SDL_MOUSEMOTION:
-                return TranslateHover(event.motion);
+                hoveredSdlId_ = event.motion.windowID;
+                return;
             case SDL_FINGERDOWN:
             case SDL_FINGERMOTION:
             case SDL_FINGERUP:
@@ -186,6 +188,7 @@ private:
             case SDL_WINDOWEVENT_SIZE_CHANGED:
                 return window->OnExposed();
             case SDL_WINDOWEVENT_LEAVE:
+                lastMovePosition_.reset();
                 return Queue(window->GetId(), {Kind::PointerLeft});
             case SDL_WINDOWEVENT_FOCUS_GAINED:
                 return Queue(window->GetId(), {Kind::Activated});
@@ -210,8 +213,7 @@ private:
             case ButtonRelease:
                 return TranslateButton(*window, event.xbutton);
             case MotionNotify:
-                isMoveTaken_ = true;
-                return Queue(window->GetId(), {Kind::PointerMove, {event.xmotion.x_root, event.xmotion.y_root}});
+                return QueueMove(*window, {event.xmotion.x_root, event.xmotion.y_root});
             case ConfigureNotify:
                 return window->OnConfigured();
             case VisibilityNotify:
@@ -238,12 +240,19 @@ private:
         }
     }
 
-    // Moves without a button come through an extension of X whose events SDL keeps to itself.
-    void TranslateHover(const SDL_MouseMotionEvent& event) {
-        const CSdlWindow* const window = FindSdlWindow(event.windowID);
-        if (std::exchange(isMoveTaken_, false) || !window || HasCapture() || event.state != 0) return;
-        const Point position = window->GetRect().Origin() + Point{event.x, event.y};
-        Queue(window->GetId(), {Kind::PointerMove, position});
+    // Moves without a button come through an extension of X whose events SDL keeps to itself. It adds moves of its own
+    // at the window's edge, so its events only say that it is time to look.
+    void QueueHover() {
+        const CSdlWindow* const window = FindSdlWindow(std::exchange(hoveredSdlId_, 0));
+        if (!window || HasCapture()) return;
+        const PointerState pointer = ReadPointer();
+        if (pointer.buttons != 0 || !window->GetRect().Contains(pointer.position)) return;
+        if (pointer.position != lastMovePosition_) QueueMove(*window, pointer.position);
+    }
+
+    void QueueMove(const CSdlWindow& window, Point position) {
+        lastMovePosition_ = position;
+        Queue(window.GetId(), {Kind::PointerMove, position});
     }
 
     void TranslateFinger(const SDL_TouchFingerEvent& event) {
@@ -289,7 +298,8 @@ private:
 
     const std::unique_ptr<CSdlVideo> video_;
     const CXDisplay x_;
-    bool isMoveTaken_ = false;  // from X's event; SDL's own version of it follows
+    uint32_t hoveredSdlId_ = 0;
+    std::optional<Point> lastMovePosition_;
     std::map<SDL_FingerID, int> pointerIds_;
     int lastPointerId_ = kMousePointerId;
 };

@@ -19,6 +19,8 @@ namespace {
 // For this long after a request, what the window manager reports may still be its answer to an earlier one.
 constexpr uint32_t kSettleMs = 250;
 constexpr long kFromApplication = 1, kFromUser = 2;  // who is behind a request to the window manager
+constexpr const char* kAboveState = "_NET_WM_STATE_ABOVE";
+constexpr const char* kNoTaskbarState = "_NET_WM_STATE_SKIP_TASKBAR";
 
 Window XWindowOf(SDL_Window* window) {
     SDL_SysWMinfo info;
@@ -132,21 +134,18 @@ void CSdlWindow::Activate() {
 
 void CSdlWindow::SetTopmost(bool on) {
     isTopmost_ = on;
-    SendStates();
+    AskForState(kAboveState, on);
 }
 
 void CSdlWindow::SetTaskbarButton(bool on) {
     hasTaskbarButton_ = on;
-    SendStates();
+    AskForState(kNoTaskbarState, !on);
 }
 
-void CSdlWindow::SendStates() const {
+void CSdlWindow::AskForState(const char* state, bool on) const {
     if (!IsShown() || setup_.isPopup) return;
-    for (const auto& [state, on] :
-         {std::pair("_NET_WM_STATE_ABOVE", isTopmost_), std::pair("_NET_WM_STATE_SKIP_TASKBAR", !hasTaskbarButton_)}) {
-        const std::array<long, 4> request = {on, static_cast<long>(x_.GetAtom(state)), 0, kFromApplication};
-        x_.AskWindowManager(xWindow_, "_NET_WM_STATE", request);
-    }
+    const std::array<long, 4> request = {on, static_cast<long>(x_.GetAtom(state)), 0, kFromApplication};
+    x_.AskWindowManager(xWindow_, "_NET_WM_STATE", request);
 }
 
 void CSdlWindow::ReserveStrip(ScreenEdge edge, const Rect& strip) {
@@ -192,30 +191,33 @@ void CSdlWindow::ApplyRect() {
     mayHaveMoved_ = true;  // a refusal may come without any event
 }
 
-// The position is meant to the pixel, and is that of the window's inside whatever frame it gets.
-void CSdlWindow::WritePlacementHints() const {
+void CSdlWindow::WriteOpeningHints(bool activate) const {
+    // The position is meant to the pixel, and is that of the window's inside whatever frame it gets.
     XSizeHints hints = {};
     hints.flags = USPosition | USSize | PWinGravity;
     hints.x = GetRect().x;
     hints.y = GetRect().y;
     hints.win_gravity = StaticGravity;
     XSetWMNormalHints(x_.Get(), xWindow_, &hints);
+
+    std::vector<long> states;
+    if (isTopmost_) states.push_back(static_cast<long>(x_.GetAtom(kAboveState)));
+    if (!hasTaskbarButton_) states.push_back(static_cast<long>(x_.GetAtom(kNoTaskbarState)));
+    x_.WriteProperty(xWindow_, "_NET_WM_STATE", XA_ATOM, states);
+
+    // A last use at time 0 tells the window manager to leave the keyboard where it is.
+    x_.DeleteProperty(xWindow_, "_NET_WM_USER_TIME");
+    if (!activate) x_.WriteProperty(xWindow_, "_NET_WM_USER_TIME", XA_CARDINAL, std::array<long, 1>{0});
 }
 
 void CSdlWindow::ApplyShown(bool activate) {
-    if (!IsShown()) return SDL_HideWindow(window_.get());
-    if (IsMinimised()) {
-        XMapRaised(x_.Get(), xWindow_);
-    } else {
-        WritePlacementHints();
-        // A last use at time 0 tells the window manager to leave the keyboard where it is.
-        x_.DeleteProperty(xWindow_, "_NET_WM_USER_TIME");
-        if (!activate) x_.WriteProperty(xWindow_, "_NET_WM_USER_TIME", XA_CARDINAL, std::array<long, 1>{0});
-        SDL_SetHint(SDL_HINT_WINDOW_NO_ACTIVATION_WHEN_SHOWN, "1");
-        SDL_ShowWindow(window_.get());
+    if (!IsShown()) {
+        XWithdrawWindow(x_.Get(), xWindow_, DefaultScreen(x_.Get()));
+        return;
     }
+    if (!IsMinimised()) WriteOpeningHints(activate);
+    XMapRaised(x_.Get(), xWindow_);
     ApplyRect();
-    SendStates();
     if (activate) Activate();
 }
 

@@ -12,8 +12,8 @@ namespace platform {
 
 using SdlWindowPointer = std::unique_ptr<SDL_Window, decltype(&SDL_DestroyWindow)>;
 
-// A window on the real screen. SDL makes it, shows it and carries its pixels; position, stacking and shape are asked
-// of X directly, because SDL waits up to 100 ms for the window manager in each such call or does not offer it.
+// A window on the real screen. SDL makes it and carries its pixels and keys. Showing, position, stacking and shape are
+// asked of X directly: SDL waits for the window manager in each such call, gives menus the keyboard, or has no call.
 class CSdlWindow final : public CDesktopWindow {
 public:
     static SdlWindowPointer MakeSdlWindow(const CXDisplay& x, const WindowSetup& setup);
@@ -48,11 +48,11 @@ public:
 private:
     void ApplyRect() override;
     void ApplyShown(bool activate) override;
-    void ApplyMinimised() override { SDL_MinimizeWindow(window_.get()); }
+    void ApplyMinimised() override { XIconifyWindow(x_.Get(), xWindow_, DefaultScreen(x_.Get())); }
     void ApplyCapture(bool take) override;
     void ApplyPixels(const Image& picture, std::span<const Rect> changed) override;
-    void WritePlacementHints() const;
-    void SendStates() const;
+    void WriteOpeningHints(bool activate) const;
+    void AskForState(const char* state, bool on) const;
 
     const CXDisplay& x_;
     const SdlWindowPointer window_;

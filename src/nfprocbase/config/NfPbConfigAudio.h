@@ -1,0 +1,10 @@
+#pragma once
+
+#include <vector>
+
+class CNfBuilder;
+class CNfPbAudioList;
+
+// Lets whoever sets up the sound devices hear and see what comes in: an audio set for each set of input channels, which
+// the devices feed, and instruments to look at them. They go into the builder's current lists.
+void DeclareConfigAudio(CNfBuilder& config, const std::vector<CNfPbAudioList*>& lists);
