@@ -88,6 +88,7 @@ void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
     AddPresets(tree, kProcessingPresets, setup.homeFolder);
     processor_.Declare(tree, sampleRate_);
     road_.DeclareLocalClipper(tree);
+    processor_.DeclareStatus(tree);
 }
 
 void CCorvexInst::StartThreads() {

@@ -52,7 +52,9 @@ void CLocalProcessor::Declare(CNfBuilder& tree, int sampleRate) {
     processor_.Init(init);
     tree.AddVis(std::move(meters));
     dryDelay_.SetSize(kLongestLatencyFrames, 2);
+}
 
+void CLocalProcessor::DeclareStatus(CNfBuilder& tree) {
     NfRow status = NfLabel("status_local_processor", "Local Processor: %s|Local: %s");
     status.type = nfstring;
     status.helpId = "local_input_mode";

@@ -14,6 +14,7 @@ class CLocalProcessor {
 public:
     void DeclareSwitch(CNfBuilder& tree);            // on the input's page
     void Declare(CNfBuilder& tree, int sampleRate);  // fills the builder's current core
+    void DeclareStatus(CNfBuilder& tree);            // its last page
 
     // Any thread.
     void SetOnMainInput(bool on) { isOnMainInput_ = on; }

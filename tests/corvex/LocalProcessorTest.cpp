@@ -14,6 +14,7 @@ protected:
         sets_.Create(builder, kRate);
         processor_.DeclareSwitch(builder);
         processor_.Declare(builder, kRate);
+        processor_.DeclareStatus(builder);
         builder.Finalize();
     }
     ~LocalProcessor() override { builder.Stop(); }

@@ -30,6 +30,11 @@ void* operator new(std::size_t size, std::align_val_t alignment) {
     const auto step = static_cast<std::size_t>(alignment);
     return Checked(std::aligned_alloc(step, (size + step) / step * step));
 }
+// The address sanitizer has its own, whose memory the deletes here could not free.
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+    ++allocations;
+    return std::malloc(size ? size : 1);
+}
 void operator delete(void* memory) noexcept {
     std::free(memory);
 }

@@ -9,8 +9,12 @@
 #include "corvexlib/processor/parameters/CoreRows.h"
 #include "corvexlib/processor/parameters/SpeechDefaults.h"
 #include "glisseo/core/GlisseoGsad.h"
+#include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/timers/BenchMark.h"
+#include "platform/files/EmbeddedFile.h"
+
+std::span<const platform::EmbeddedFile> GetProcessorHelp();  // data/help/processor.txt
 
 namespace {
 
@@ -66,6 +70,7 @@ CGlisseoNfSupport::~CGlisseoNfSupport() = default;
 
 void CGlisseoNfSupport::Init(const GlisseoNfInit& init) {
     TakeInit(init);
+    init_.builder->GetOnlineHelpMgr().LoadText(std::string(GetProcessorHelp().front().bytes));
     if (!init_.externalSettings) BuildCores();
     PrepareControls();
     DeclarePresetItems();
@@ -130,6 +135,9 @@ void CGlisseoNfSupport::DeclarePresetItems() {
     if (init_.basicOnly) levels.resize(1);
     tree.AddAboutPresetGroup(init_.adjustmentLevels, CGlisseoNfAdjLevels::kBasic, levels, init_.presetTags,
                              init_.tagsText.c_str());
+    for (const char* key : {"preset_adjustment_level", "preset_author", "preset_tags", "preset_description"})
+        if (CNfParameter* const parameter = tree.FindParameterInCurrentCore(key))
+            parameter->helpId = parameter->HoldsText() ? "gl_preset_text" : "gl_preset_level";
 }
 
 void CGlisseoNfSupport::DeclareParameters() {

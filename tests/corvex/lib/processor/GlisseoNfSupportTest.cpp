@@ -7,6 +7,7 @@
 
 #include "ProcessorBench.h"
 #include "corvexlib/processor/GlisseoNfSupport.h"
+#include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 #include "support/AllocationCounter.h"
@@ -100,7 +101,10 @@ TEST_F(ProcessorParameters, EveryVariantHasASoundTree) {
             parameter->GetTitleWithValue(titles);
             EXPECT_LE(titles.GetShortest().size(), isOfCore ? 16U : 18U) << titles.GetShortest();
             EXPECT_LE(parameter->groupTitle.first.GetShortest().size(), 10U);
-            EXPECT_FALSE(parameter->groupTitle.first.IsEmpty());
+            const std::string& page = parameter->groupTitle.first.Identifier;
+            if (page == "Prot") continue;  // the object model's own
+            for (const std::string& id : {parameter->helpId, "cathelp_" + page})
+                EXPECT_TRUE(bench.builder.GetOnlineHelpMgr().Find(id)) << id;
         }
     }
 }
