@@ -21,11 +21,6 @@ long AllocationCount() {
 void* operator new(std::size_t size) {
     return Checked(std::malloc(size ? size : 1));
 }
-// The address sanitizer brings one of its own, which would not match the operator delete here.
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-    ++allocations;
-    return std::malloc(size ? size : 1);
-}
 void* operator new(std::size_t size, std::align_val_t alignment) {
     const auto step = static_cast<std::size_t>(alignment);
     return Checked(std::aligned_alloc(step, (size + step) / step * step));

@@ -118,7 +118,9 @@ TEST_F(RemoteServer, AStrangerChangesNothingAndLearnsNothing) {
 TEST_F(RemoteServer, SilentCallersDoNotKeepOthersOut) {
     engine.Start();
     std::list<CRawPeer> silent;
-    for (uint32_t i = 0; i < 7; ++i) ASSERT_TRUE(IsAdmitted(silent.emplace_back(Port(), kOtherMachine + i / 3)));
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(IsAdmitted(silent.emplace_back(Port(), kOtherMachine)));
+    EXPECT_THAT(CRawPeer(Port(), kOtherMachine).ReceiveToEnd(), IsEmpty());  // one address gets three
+    for (uint32_t i = 1; i <= 4; ++i) ASSERT_TRUE(IsAdmitted(silent.emplace_back(Port(), kOtherMachine + i)));
     EXPECT_THAT(CRawPeer(Port(), kOtherMachine + 9).ReceiveToEnd(), IsEmpty());  // the last place is this machine's
     CRawPeer local(Port());
     EXPECT_FALSE(local.LogIn().empty());
@@ -127,9 +129,7 @@ TEST_F(RemoteServer, SilentCallersDoNotKeepOthersOut) {
     platform::SetTickOffsetForTest(16000);
     for (CRawPeer& peer : silent) EXPECT_THAT(peer.ReceiveToEnd(), IsEmpty());
     EXPECT_TRUE(local.Sync());
-
-    for (int i = 0; i < 3; ++i) ASSERT_TRUE(IsAdmitted(silent.emplace_back(Port(), kOtherMachine + 5)));
-    EXPECT_THAT(CRawPeer(Port(), kOtherMachine + 5).ReceiveToEnd(), IsEmpty());  // one address gets three
+    EXPECT_TRUE(WaitUntil([&] { return !CRawPeer(Port(), kOtherMachine).LogIn().empty(); }));
 }
 
 TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
