@@ -8,8 +8,8 @@
 class CNfPbAudio;
 class CNfProcBase;
 
-// When nothing has been heard of any device for so long that restarts of single devices do not help, all of them are
-// stopped and started together, at most once a minute.
+// When no device has delivered a block for so long that restarts of single devices evidently don't help, all of them
+// are stopped and started together, at most once a minute.
 class CAudioSilenceRule {
 public:
     bool NeedsRestart(uint32_t nowTick, bool isAnyRunning);

@@ -28,7 +28,7 @@ private:
 
     CNfBoundRecord<Values> values_{"CCorvexInput", [this](const Values& values) { Apply(values); }};
     CNfShared<int> channelMode_ = 0;
-    std::array<float, 4> mix_{1, 0, 0, 1};  // as it is now; of the audio thread
+    std::array<float, 4> mix_{1, 0, 0, 1};  // the mix in force, gliding to the chosen one; audio thread only
     CDitheredVolumeControl gain_;
     CNoiseMaker noise_;
 };

@@ -27,5 +27,5 @@ private:
     CNfBoundRecord<Values> values_{"CCorvexOutput", [this](const Values& values) { Apply(values); }};
     CDitheredVolumeControl gain_;
     CNfShared<float> wantedCompositeFactor_ = 1.0F;
-    float compositeFactor_ = 1;  // of the audio thread, which takes a block to get there
+    float compositeFactor_ = 1;  // audio thread only; glides to the wanted factor within one block
 };

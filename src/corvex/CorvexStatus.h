@@ -20,8 +20,8 @@ class CCorvexStatus : private CNfParameterCallback {
 public:
     struct Figures {
         bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
-        CNfPbAudioReport device;       // that drives the processing
-        bool isRateWrong = false;      // it is not the one that the generator was set up for
+        CNfPbAudioReport device;       // the master device, which drives the processing
+        bool isRateWrong = false;      // the device's rate is not the one that the generator was set up for
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
         int lateBlocks = 0;
@@ -29,7 +29,7 @@ public:
         double powerDbr = 0;   // of the composite
     };
 
-    // Each at the builder's current place, and all of them before the first Update.
+    // Each declares into the builder's current core. Call all of them before the first Update.
     void Declare(CNfBuilder& tree, bool hasConsole);  // a group of its own
     void DeclareSystemInfo(CNfBuilder& tree);
     void DeclareIoStatus(CNfBuilder& tree);
@@ -58,7 +58,7 @@ private:
 
     bool isFirstUpdate_ = true, hasProgramme_ = false;
     int64_t frames_ = 0, compositeSamples_ = 0;
-    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when they last went on, or were not due
+    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
     std::deque<Moment> moments_;                              // of the last 10 s
 
     CCorvexNotices notices_;

@@ -17,6 +17,6 @@ public:
     // output must be written.
     virtual void ProcessBlock(int32_t* const* rows, int frames) = 0;
 
-    // Only the master device drives the processing; the others have no say in it.
+    // Only the master device drives the processing; blocks of other devices are ignored.
     void OnDeviceBlock(CNfPbAudio& device, int32_t* const* rows, int frames);
 };

@@ -26,7 +26,7 @@ struct CNfPbProcess {
     NfHostInfo hostInfo;
     bool startedByService = false;  // also with "run"
 
-    // By which other programs on the machine find this one, and which only one process can hold: the unique name,
+    // The name by which other programs find this one, and which only one process can hold. It is the unique name,
     // unless the option "lock_name" tells engines of one name in different folders apart.
     std::string GetLockName() const;
     std::string GetFilePath(const std::string& name) const { return homeFolder + uniqueName + " - " + name; }

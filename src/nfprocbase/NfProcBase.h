@@ -59,7 +59,7 @@ public:
     CLogMgrClient& GetEventLog() { return logs_.event; }
     CLogMgrClient& GetDebugLog() { return logs_.debug; }
 
-    // They exist from the start of the configuration tree, those below it while the engine's tree does.
+    // GetConfig is valid once the configuration tree exists; the others while the engine's tree does.
     CNfPbConfig& GetConfig() { return *config_; }
     CNfBuilder* GetBuilder() const { return builder_.get(); }  // the engine's tree
     CNfProcBaseStatus& GetStatus() { return pages_->status; }
@@ -175,6 +175,6 @@ private:
     CNfForcedFaults forcedFaults_;
     CNfPbPower power_;
     CNfPbVisitors visitors_;
-    CNfPbTimers timers_;  // these two call into all others from threads of their own, so they go first
+    CNfPbTimers timers_;  // last members, so destroyed first: their threads call all the others
     CNfPbFreezeGuard freezeGuard_;
 };

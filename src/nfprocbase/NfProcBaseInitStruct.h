@@ -43,15 +43,15 @@ public:
     bool freshSettingsFiles = false;   // never goes on with a settings file that is open already
 
     // --- Remote control and web pages -------------------------------------------------------------------------------
-    int32_t remotePort = 7300;        // 0: no remote control
-    int32_t httpPort = 7380;          // 0: no web pages
-    int32_t configRemotePort = 0;     // of a server for the configuration tree alone
-    bool serverSocketOption = false;  // servers take a port that was in use a moment ago
-    bool tcpServerOptionA = false;    // the time-out for dead connections is the next value, in ms
-    int32_t tcpServerOptionB = 0;
-    bool tcpServerOptionC = false;  // an empty password admits everybody
-    CNfHttpShimCallback* httpOptionA = nullptr;
-    uint32_t httpOptionB = 0;  // mask of access levels
+    int32_t remotePort = 7300;                   // 0: no remote control
+    int32_t httpPort = 7380;                     // 0: no web pages
+    int32_t configRemotePort = 0;                // of a server for the configuration tree alone
+    bool serverSocketOption = false;             // servers take a port that was in use a moment ago
+    bool tcpServerOptionA = false;               // dead remote connections time out after tcpServerOptionB
+    int32_t tcpServerOptionB = 0;                // ms
+    bool tcpServerOptionC = false;               // an empty password admits everybody
+    CNfHttpShimCallback* httpOptionA = nullptr;  // rewrites old web addresses of parameters; may be absent
+    uint32_t httpOptionB = 0;                    // web pages hide parameters that have other access bits than these
     int32_t httpWhitelistSize = 8;
     bool httpStatusPage = true;
     bool udpPortEnabled = false;
@@ -70,8 +70,9 @@ public:
     CStringAbbr audioDevicesTitle = MakeTitle("Audio Devices|Audio\nDevices|Audio Devs|Audio\nDevs|Audio");
 
     // --- Product information for remote clients ---------------------------------------------------------------------
+    // Sent as NfProduct::FlagA (tabbed navigation is the default), FlagB (it may be chosen), FlagC and FlagD.
     bool productInfoFlagA = false, productInfoFlagB = true, productInfoFlagC = false, productInfoFlagD = false;
-    bool configInfoFlagA = true, configInfoFlagB = false;  // of the configuration tree
+    bool configInfoFlagA = true, configInfoFlagB = false;  // FlagA and FlagB of the configuration tree
     int32_t productInfoValue = 3;
 
     // --- Status pages -----------------------------------------------------------------------------------------------

@@ -64,7 +64,7 @@ private:
     int samplesToSkip_ = 0, summedSamples_ = 0;
     double sumOfSquares_ = 0;
 
-    // From that one to the others: mean squares of the last minute's slices.
+    // Written by the generator's thread, read by the others: mean squares of the last minute's slices.
     std::array<std::atomic<float>, kSlicesPerMinute> measured_{};
     std::atomic<int64_t> measuredSlices_{0};
 };

@@ -12,8 +12,8 @@
 // Where the programme waits for its composite. The stereo generator works in long blocks on threads of its own; what
 // the audio thread puts in here comes out a fixed latency later, together with the composite that was made of it.
 //
-// The audio thread waits for nobody. Composite that comes too late is silence, and when the others have had no turn for
-// longer than the ring lasts, they go on with what is there then.
+// The audio thread waits for nobody. Composite that comes too late is silence, and when the other threads stall for
+// longer than the ring lasts, they skip ahead to the present.
 //
 // All lengths are frames of the programme; composite has four samples for each.
 class COutputRing {
@@ -22,19 +22,19 @@ public:
     enum Row : int { kLeft, kRight, kComposite, kPilot, kRows };
 
     // Begins anew, with silence. While the audio thread rests, and not on it. The blocks are the audio thread's, the
-    // delay is that by which the composite lags the programme that it is made of. False when that cannot be.
+    // delay is that by which the composite lags the programme that it is made of. False for impossible sizes.
     [[nodiscard]] bool Restart(int blockFrames, int generatorDelay);
     int GetLatency() const { return latency_; }  // from GetInput to GetOutput; 0 without a ring
     int GetBlockFrames() const { return blockFrames_; }
-    // Gives the generator some 40 ms more, for good. Costs as much silence. False when it has had enough. Any thread
+    // Gives the generator some 40 ms more, for good, at the cost of as much silence. False at the limit. Any thread
     // but the audio thread.
     [[nodiscard]] bool RaiseLatency();
 
     // --- Audio thread, once for each of its blocks ---
     [[nodiscard]] bool BeginBlock(int frames);  // false for another length: then nothing else may be called
     int32_t* const* GetInput() const { return ring_.GetFillPointers(); }  // left and right, to be written
-    void CommitInput();                                                   // the processing thread may have it
-    bool IsPieceComplete() const { return inputFrame_ % ring_.GetProcessBlockSize() == 0; }  // by that input
+    void CommitInput();                                                   // hands the block to the processing thread
+    bool IsPieceComplete() const { return inputFrame_ % ring_.GetProcessBlockSize() == 0; }  // by the committed input
     int32_t* const* GetOutput() const { return output_.data(); }
     void EndBlock();
     // Whether what the next block takes out is complete. For devices that can wait.
@@ -66,7 +66,7 @@ private:
     void SkipLostRounds();
 
     CSimpleMutex ringLock_{"CCorvexInst::mutexRing"};
-    CSimpleMutex compositeLock_{"CCorvexInst::mutexComposite"};  // taken after the other
+    CSimpleMutex compositeLock_{"CCorvexInst::mutexComposite"};  // in the lock order it comes last
     CCircularBuffer ring_;
     std::atomic<int> latency_{0}, blockFrames_{0};
     int leastLatency_ = 0, extraLatency_ = 0;
@@ -78,10 +78,10 @@ private:
     int64_t deliveredSamples_ = 0;
 
     // Positions since the ring began.
-    std::atomic<int64_t> inputFrame_{0};       // the audio thread fills in next
-    int64_t outputFrame_ = 0;                  // and takes out; below 0 there is silence
+    std::atomic<int64_t> inputFrame_{0};       // next frame that the audio thread writes
+    int64_t outputFrame_ = 0;                  // next frame that it reads; below 0 it reads silence
     std::atomic<int64_t> completeSamples_{0};  // composite is there up to here
-    std::atomic<int64_t> goneSamples_{0};      // and has gone out up to here
+    std::atomic<int64_t> goneSamples_{0};      // composite has been played up to here
 
     std::array<int32_t*, kRows> output_{};
     std::atomic<int> lateCount_{0};

@@ -21,7 +21,7 @@ struct Corvex_Trevo_ClipMeters {
 // Without the protection of the bass its meters are at rest.
 Corvex_Trevo_ClipMeters ClipMetersOfLevels(const StGenClipLevels& levels, bool bassProtectionOn);
 
-// Gives readings back when the audio that they belong to is heard.
+// Delays meter readings until the audio that they belong to is heard.
 class CCorvex_Trevo_MeterDelay : public CMeterDelayManager<Corvex_Trevo_ClipMeters> {
     bool WantsInterpolation() const override { return true; }
     void Interpolate(const Corvex_Trevo_ClipMeters& earlier, const Corvex_Trevo_ClipMeters& later, float weight,

@@ -81,7 +81,7 @@ public:
     void SetOutputLatency(int milliseconds);                               // from ProcessBlock to the antenna
 
     CCorvex_Trevo_RDS& GetRds() { return rds_; }
-    // Its title then tells the processing time, in percent of real time. Only without worker threads.
+    // The parameter's title then shows the processing time, in percent of real time. Only without worker threads.
     void SetStatsParameter(CNfParameter* parameter) { statsParameter_ = parameter; }
 
     void Stop();   // signals only

@@ -46,7 +46,7 @@ public:
     struct Context {
         CTrevoClipParamsNf_Callback* callback = nullptr;
         CNfBuilder* builder = nullptr;
-        bool readsOldPresets = false;    // by hidden parameters, from which the present ones are set
+        bool readsOldPresets = false;    // declares hidden parameters for old keys, and converts their values
         bool hidesBassAtLevel0 = false;  // of the preset adjustment levels
         bool hasStatusLabels = false;    // which tell when the set is not in effect
         CNfParameterAutoGrayList grayList;

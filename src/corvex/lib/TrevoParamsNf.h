@@ -54,6 +54,6 @@ private:
     CNfBoundRecord<Values> values_{"CTrevoParamsNf", [this](const Values& values) { Apply(values); }};
     Programme programme_;
     CTrevoClipParamsNf main_, local_;
-    std::mutex applyMutex_;  // the latest to come applies the set that counts by then
+    std::mutex applyMutex_;  // held while the set in use is chosen and applied, so the last caller wins
     CNfShared<bool> isLocalInUse_ = false;
 };

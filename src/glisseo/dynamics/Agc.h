@@ -5,7 +5,7 @@
 
 #include "glisseo/dynamics/CommonCoreFunctions.h"
 
-// How a gain rider works; computed aside and given to it between two blocks.
+// How a gain rider works; computed on another thread and handed over between two blocks.
 struct AgcSettings {
     static constexpr int kMaxChannels = 32;
     static constexpr int kReleaseTableLength = 64;
@@ -51,7 +51,7 @@ public:
     void Apply(const AgcSettings& settings) { static_cast<AgcSettings&>(*this) = settings; }
     void SetSpeechMode(bool on) { speechMode_ = on; }
 
-    // Without outputs only the gain is computed. Inputs, outputs and side chain may share buffers. No number of
+    // Without outputs only the gain is computed. Inputs, outputs and side chain may share buffers. A count of 0
     // side-chain channels means as many as there are audio channels. The side chain may be scaled as well, in place.
     void Process(const int32_t* const* inputs, int32_t* const* outputs, int32_t* const* sideChain, int channels,
                  int count, int sideChainChannels = 0, bool scaleSideChain = false);

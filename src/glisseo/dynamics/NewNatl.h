@@ -86,7 +86,7 @@ private:
 
     CNatlFilter smoother_;
     HeldPeaks held_;
-    std::vector<int32_t> line_;  // the last samples, as many as the delay, and after them those in work
+    std::vector<int32_t> line_;  // the last samples, as many as the delay, followed by the chunk being processed
     int32_t targetGain_ = kUnityGain;
     int lookahead_ = 0;
     int delay_ = 0;

@@ -100,7 +100,7 @@ public:
 
     int GetBlockLength() const { return block_; }
     int GetActiveBandCount() const { return activeBands_; }
-    int GetDropCount() const { return drops_; }  // blocks that found no room or had nothing to give
+    int GetDropCount() const { return drops_; }  // overruns and underruns of the worker's FIFOs, in blocks
 
     // Of the present design: 2^order / 2 gains from 0 Hz upwards, and a 0. Any thread.
     void GetMagnitudeResponse(std::span<float> magnitudes) const;
@@ -140,7 +140,7 @@ private:
     std::atomic<int> activeBands_{0};
 
     std::vector<std::unique_ptr<Channel>> channels_;
-    std::vector<int32_t> intBlock_;  // of whoever filters
+    std::vector<int32_t> intBlock_;  // belongs to the thread that filters: the audio thread or the worker
     std::vector<float> floatBlock_;
     CDelayCalculator delay_;
     std::unique_ptr<CSimpleThread> thread_;

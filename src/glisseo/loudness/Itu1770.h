@@ -60,7 +60,7 @@ public:
     const Itu1770Settings& GetSettings() const { return settings_; }
     int64_t GetSampleCount() const { return sampleCount_; }  // since the reset
 
-    LoudnessRunFlags runFlags;                                          // a window without its flag stands still
+    LoudnessRunFlags runFlags;                                          // a window whose flag is off stops measuring
     std::array<std::atomic<uint8_t>, 3> status = {0, 0, uint8_t{255}};  // of the owner, for the records
 
 private:

@@ -8,6 +8,6 @@ struct SineTable {
     static constexpr int kLength = 65536;
     std::array<float, kLength> sine, cosine;
 
-    // Builds it when it is asked for first, which is nothing for an audio thread.
+    // The first call builds the table, and must not be made on an audio thread.
     static const SineTable& Get();
 };

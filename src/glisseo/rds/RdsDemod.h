@@ -19,7 +19,7 @@ public:
     // Any rate from 128 kHz. The first call with a new one allocates.
     void Process(const int32_t* composite, int rate, int count);
 
-    // In the code of RDS; empty when nothing has been received for a second, or the text itself for longer.
+    // In the RDS character set; empty when nothing has been received for a second, or the text itself for longer.
     std::string GetPs() const;
     std::string GetRt() const;
     // The station's local time as it came last.
@@ -36,7 +36,7 @@ private:
 
     int rate_ = 0;
 
-    // Mixing down to 0 Hz and thinning out to about 12 kHz.
+    // Mixing down to baseband and decimating to about 12 kHz.
     uint32_t phase_ = 0, nominalStep_ = 0;  // 2^32 is a cycle of the carrier
     double stepCorrection_ = 0;
     int decimation_ = 0;

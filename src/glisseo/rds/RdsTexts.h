@@ -7,8 +7,8 @@
 #include "glisseo/rds/RdsBlockSync.h"
 #include "platform/threads/Clock.h"
 
-// Collects station name, RadioText and clock time from RDS groups. Texts stay in the code of RDS and end with a 0; they
-// are arrays, so that an audio thread may keep and copy them.
+// Collects station name, RadioText and clock time from RDS groups. Texts stay in the RDS character set and end with a
+// 0; they are arrays, so that an audio thread may keep and copy them.
 class CRdsTexts {
 public:
     struct Shown {

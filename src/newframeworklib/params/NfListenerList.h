@@ -6,7 +6,7 @@
 
 class CRWLock;
 
-// Who wants to be told. Listeners may be added and removed at any moment, also from inside a call, and no lock is held
+// A list of listeners. Listeners may be added and removed at any moment, also from inside a call, and no lock is held
 // while one runs.
 //
 // Remove returns when no other thread is inside the listener any more, so it can be destroyed right after; calls that

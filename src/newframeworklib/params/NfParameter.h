@@ -14,7 +14,7 @@ class CNfParameterTree;
 
 // Flags of the set operations.
 enum : int {
-    NF_CLIENT = 1,    // made by an operator or a remote client: kinds 1 and 3, sets the modified mark
+    NF_CLIENT = 1,    // made by an operator or a remote client: ClientChanged, sets the modified mark
     NF_KEEP_OLD = 2,  // the stored value becomes the value before this call
     NF_SET_MODIFIED = 4,
     NF_CLEAR_MODIFIED = 8,
@@ -114,7 +114,7 @@ public:
     // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a
     // slider takes a number beyond its range, as the end of that range.
     bool Accepts(const std::string& text) const;
-    // What a file holds. Without a text, or with one that means nothing, the default.
+    // Sets the value as a file has it. A missing or unreadable text sets the default.
     void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
     bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }
     bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }

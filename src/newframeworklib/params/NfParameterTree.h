@@ -15,7 +15,7 @@ public:
     // An operator is about to change a preset parameter: keeps the settings in use as the backup preset when this is
     // the first change since a preset was loaded.
     virtual void BeforeClientChange(CNfParameter* parameter, CNfParameterCallback* sender, int setFlags) = 0;
-    // A value has changed and everyone was told; kind 2 or 3.
+    // A value has changed and everyone was told; the kind is Changed or ClientChanged.
     virtual void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) = 0;
     virtual CNfParameter* FindByIndex(int index) = 0;
     virtual void OnParameterDestroyed(CNfParameter* parameter) = 0;

@@ -53,7 +53,7 @@ private:
 // A tree that is declared in this process: the engine's, the configuration trees, the GUI's own.
 //
 // One thread declares everything, in the order in which it is shown; Finalize then loads the settings, tells every
-// owner (kind 9) and opens the tree to all threads. Titles, breaks and the context apply to the parameters that follow.
+// owner (Loaded) and opens the tree to all threads. Titles, breaks and the context apply to the parameters that follow.
 class CNfBuilder : public CNfObjectServer {
 public:
     CNfBuilder();

@@ -45,7 +45,7 @@ public:
     CNfVis* GetVis(int i);
     // List -1 counts as 0. Null, with a log line, once the tree is finished.
     CNfVis* AddVis(std::unique_ptr<CNfVis> vis, int list, int instance, int core);
-    CNfVis* AppendVis(std::unique_ptr<CNfVis> vis);  // the same for one that knows its place, into no list
+    CNfVis* AppendVis(std::unique_ptr<CNfVis> vis);  // keeps its instance and core, and joins no list
     int GetVisListCount() const;
     CNfVisList* GetVisList(int n);
     CNfVisGraphMgr& GetVisGraphMgr();

@@ -29,7 +29,7 @@ public:
     void RegisterClient(CNfObjectClient* client);
     void UnregisterClient(CNfObjectClient* client);
 
-    // Kind 2 or 3 without a parameter for this target; once, however often it is asked for before the delivery.
+    // Queues Changed or ClientChanged without a parameter for this target; repeats before the delivery are merged.
     void QueueNotice(CNfParameterCallback* target, int kind);
     void RemoveNotices(CNfParameterCallback* target);  // the target is going away; waits for one that is running
     void ForceParameterUpdate();                       // delivers what is queued, on this thread

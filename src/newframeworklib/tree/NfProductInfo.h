@@ -11,7 +11,7 @@ namespace NfProduct {
 enum : uint32_t {
     FlagA = 1U << 0,  // tabbed navigation is the default
     FlagB = 1U << 1,  // navigation may be chosen
-    FlagC = 1U << 2,
+    FlagC = 1U << 2,  // this and the next are the product's own; sent to clients as they are
     FlagD = 1U << 3,
     NoLossyMonitoring = 1U << 4,
     Has51Set = 1U << 5,

@@ -9,7 +9,7 @@ class CVirtualPreset_SectionContainer;
 // The settings of a tree in its files: one section for each core, one item for each parameter that is kept.
 class CNfTreeSettings {
 public:
-    // Root: where everything goes. Second: has precedence for what it holds already. Both may be null.
+    // Values go to the root, except those that the second section holds already. Both may be null.
     CNfTreeSettings(CVirtualPreset_SectionContainer* root, CVirtualPreset_SectionContainer* second)
         : root_(root), second_(second) {}
 

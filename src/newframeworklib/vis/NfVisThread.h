@@ -12,7 +12,7 @@
 extern std::atomic<int> g_visThreadPriority;
 
 // Keeps meters and graphs of a tree going: every 10 ms it ticks those that need it, every 100 ms while all are idle. A
-// late pass is not made up for.
+// missed tick is dropped.
 class CNfVisThread : private CSimpleThreadHandler {
 public:
     using VisObjects = std::vector<std::unique_ptr<CNfVis>>;

@@ -4,7 +4,7 @@
 
 class CNfPbAudio;
 
-// What the owner of sound devices hears from them.
+// Callbacks from sound devices to their owner.
 class CNfPbAudioCallback {
 public:
     // On the device's audio thread, for every block. One row of samples for each channel of the device's list, in the

@@ -41,7 +41,8 @@ public:
     ~CNfProcBaseStatus() override;
 
     void Start(CNfProcBaseStatus_Interface& process, const std::string& version, const std::string& homeFolder);
-    // At its current place, not shown there: pages show links. Without a key all but the system error.
+    // Hands one parameter to the builder's current core, or without a key all but the system error. They are
+    // invisible there; the status pages show links to them.
     void AddToTree(CNfBuilder& tree);
     void AddToTree(CNfBuilder& tree, const char* key);
     void Update(int intervalMs);  // from the maintenance timers of 500, 1000 and 5000 ms

@@ -90,7 +90,7 @@ public:
     // goes on computing.
     virtual void OutputReady() = 0;
 
-    // Blocks follow each other as fast as they are processed, without a clock: whoever is called may take his time.
+    // Blocks follow each other as fast as they are processed, without a clock: a callback may take any time.
     virtual bool IsFreeRunning() const { return false; }
 
     virtual int GetInputLatency() const = 0;  // frames, valid after CreateBuffers

@@ -55,7 +55,7 @@ struct ProcessingChain::Slot {
     float low_pass_hz = 0;
     bool low_pass_in_use = false;
     bool alternative_low_pass = false;
-    bool sum_and_difference = false;  // the rows are that, while they are clipped
+    bool sum_and_difference = false;  // the rows hold sum and difference while they are clipped
     bool composite_clipped = false;
     float pending_gain = 1;  // still to be applied to the output
     bool direction = false;  // which channel the modules begin with

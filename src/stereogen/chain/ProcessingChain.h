@@ -20,8 +20,8 @@ struct StGenClipLevels {
 // and around them stages that no operator setting switches on. This class is the order of the stages and the gains
 // between them; the work is done in modules.
 //
-// Each slot has its own modules, bound to its copy of the settings. They see only the slot's blocks, so what they leave
-// for the next block stands in the ChainMemory. The modules here serve all slots, inside a stage that orders the
+// Each slot has its own modules, bound to its copy of the settings. They see only the slot's blocks, so state for
+// the next block is kept in the ChainMemory. The modules here serve all slots, inside a stage that orders the
 // blocks.
 class ProcessingChain : public FrameworkChain {
 public:

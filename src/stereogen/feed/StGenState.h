@@ -55,5 +55,5 @@ private:
     StGenSettings active_;  // of the thread that hands over blocks
     float outputRate_ = -1;
     ProcessingChain chain_;
-    Framework framework_;  // goes first, and waits for its threads
+    Framework framework_;  // last member: destroyed first, it waits for its threads
 };

@@ -25,7 +25,7 @@ class RdsGenerator;
 // A block stands in a slot, which belongs to one thread after the other: the feeding thread fills it, its worker
 // processes the block, the collecting thread joins and delivers the result, and then the slot is free again. Slots take
 // turns. With T workers the feeding thread goes on while the last T - 1 blocks are under way. Without workers it does
-// everything itself. The samples are the same in every case; the feed gets its own back T - 1 blocks later.
+// everything itself. The samples are the same in every case; PushFrame returns its frames T - 1 blocks later.
 //
 // A block that ends with an exception is replaced by silence and leaves a line in the assert log.
 //

@@ -14,7 +14,7 @@ struct BlockSettings {
     bool encoder_on = false;  // the output is a composite
     EncoderSettings encoder;
     bool output_on = false;       // somebody takes the output
-    bool output_to_ring = false;  // the feeding thread does
+    bool output_to_ring = false;  // the feeding thread takes it, through the composite ring
     float synthesis_level = 1;    // of the programme in the composite
     float feed_gain = 1;          // of the frames that the feed gets back
     bool correct_output = false;  // test signals and response correction

@@ -70,7 +70,7 @@ private:
     std::atomic<int> sentStereo_{-1};
     std::atomic<Note> taNote_{Note::None};
 
-    // What waits for the notice that ends a row of changes. A bit for each slot.
+    // Changes that are applied together at the next notice without a parameter. A bit for each slot.
     std::atomic<uint32_t> changedEonSlots_{0}, changedEonAfLists_{0};
     std::atomic<bool> areSequencesChanged_{false};
     std::array<std::array<std::atomic<int>, 3>, kRdsAfParameterNetworks> afResults_{};

@@ -11,7 +11,7 @@ public:
 
     explicit CRdsMessageAge(platform::TickMs now) : changeTime_(now) {}
 
-    // Seconds. Texts that are only there because nothing came, the defaults, are no news. Call it now and then: ticks
+    // Seconds. A fall back to the default texts does not count as a new message. Call it now and then: ticks
     // wrap.
     int Update(const std::string& ps, const std::string& rt, const std::string& defaultPs, const std::string& defaultRt,
                platform::TickMs now);

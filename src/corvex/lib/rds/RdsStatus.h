@@ -19,7 +19,7 @@ public:
     virtual bool GetClockTime(platform::SystemTime& time) = 0;
 };
 
-// Shows in the status parameters what is on air, and puts the default texts there when no news comes.
+// Shows in the status parameters what is on air, and puts the default texts on air when automation has been silent.
 class CRdsStatus {
 public:
     CRdsStatus(const CRdsParameterSet& parameters, CRdsMonitor* monitor, platform::TickMs now)

@@ -23,7 +23,7 @@ struct ReadMetadataSetup {
     CNfParameterAutoGrayList grayConditions;
     bool sourceOnByDefault = false;
     bool withTemplate = false;
-    int urlPeriod = 5000, filePeriod = 400;  // ms between two looks
+    int urlPeriod = 5000, filePeriod = 400;  // ms between two polls
     bool filesAllowed = true;                // the location may be a file, not only a URL
 };
 

@@ -63,7 +63,7 @@ private:
         std::string text;
         int exceededMs;
         int graceMs;
-        uint32_t reportCount;  // before this one, in its episode
+        uint32_t reportCount;  // earlier reports of the same hang
         bool isTerminating;
     };
 

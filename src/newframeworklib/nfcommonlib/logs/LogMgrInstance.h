@@ -91,7 +91,7 @@ private:
     std::atomic<bool> synchronous_{false};
     std::atomic<bool> urgent_{false};
 
-    // Of whoever writes files, under the writer lock.
+    // State of the thread that writes the files; under the writer lock.
     CSimpleCritSec writerMutex_{"CLogMgrInstance::writer"};
     std::string record_;                      // as much of a day record as has been read
     platform::SystemTime day_ = {.year = 0};  // of the text that follows

@@ -15,7 +15,7 @@ public:
     CIpWhitelist(const CIpWhitelist& other) { Assign(other); }
     CIpWhitelist& operator=(const CIpWhitelist&) = delete;
 
-    // 127.0.0.1 always is.
+    // 127.0.0.1 is always allowed.
     bool IsAllowed(uint32_t address) const;
 
     void Assign(const CIpWhitelist& other);  // its entries

@@ -8,7 +8,7 @@
 // in a ring of the last ten texts. Waits are never broken off.
 void SetDeadlockMonitoring(bool enable, bool forceTitle);
 bool IsDeadlockMonitoring();
-bool IsForceTitle();  // asked by locks and threads, without further effect
+bool IsForceTitle();  // read by locks and threads; changes nothing
 
 enum class WaitResult { Acquired, TimedOut, Failed };
 

@@ -5,7 +5,7 @@
 #include <string>
 
 // Many readers or one writer. Waiting writers go before new readers. Not recursive in either mode: a thread that holds
-// it must not take it again. Where texts only keep the calls alike.
+// it must not take it again. The "where" arguments are not used.
 class CRWLock {
 public:
     explicit CRWLock(const char* title = "") : title_(title) {}

@@ -39,7 +39,7 @@ public:
                                          platform::ISoundDriverCallback& callback);
     void ASIODisposeBuffers();
     void ASIOOutputReady();      // on the driver's thread
-    bool IsFreeRunning() const;  // whoever is called for a block may take his time
+    bool IsFreeRunning() const;  // no clock: the next block comes when this one is done
 
 private:
     std::unique_ptr<platform::ISoundDriver> driver_;

@@ -27,7 +27,7 @@ public:
     void SetHostInfo(CMultiASIO_V2_host* channels) { channels_ = channels; }
     void SetDryRunSamples(int samples) { dryRunSamples_ = samples; }  // for one start
     void SetBufferSize(int frames);                                   // after PreInitASIO
-    void SetLogging(bool on);                                         // off for one of many starts
+    void SetLogging(bool on);                                         // off while restarts repeat, to spare the log
 
     [[nodiscard]] bool PreInitASIO();
     [[nodiscard]] bool InitASIO();

@@ -102,7 +102,7 @@ private:
     std::atomic<int> backOff_{0};
     int failedStarts_ = 0;
     CDraggedTimestamp lastRestart_, lastFailure_;
-    std::atomic<int> restarts_{-1};  // the first start is none
+    std::atomic<int> restarts_{-1};  // the first start does not count
 
     std::atomic<bool> testRuns_{false};
     std::vector<CNfShared<bool>> toneOn_;  // by channel
@@ -111,11 +111,11 @@ private:
     std::vector<const int32_t*> setRows_;
 
     std::atomic<bool> isFirstBlock_{true};
-    bool hasPlayed_ = false;  // under any start so far
+    bool hasPlayed_ = false;  // a block has come since the process started
     std::atomic<uint32_t> threadId_{0};
     std::atomic<int> threadPriority_{0};
     std::atomic<uint64_t> threadMask_{0};
-    int holdOff_ = 0;  // samples that do not count yet
+    int holdOff_ = 0;  // samples after a start that are left out of the jitter figures
     std::atomic<int> jitterWarnings_{0}, jitterHighs_{0};
     std::atomic<int> worstJitterPercent_{0};  // above the threshold, since it was last reported
 

@@ -52,7 +52,7 @@ private:
     std::mutex setMutex_;  // between those who set a script
     CHandover<Script> script_;
 
-    // Those of the encoder, but of the thread while the state is Expanding.
+    // These belong to the encoder's thread, except while the state is Expanding: then to the script's own.
     RdsScriptCursor cursor_;
     RdsScriptItem item_;
     platform::SystemTime localTime_;

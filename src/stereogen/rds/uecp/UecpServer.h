@@ -57,13 +57,13 @@ private:
     RdsGenerator& rds_;
 
     std::atomic<bool> stop_{false};
-    platform::CEvent wake_;  // also stands for the sockets
+    platform::CEvent wake_;  // socket traffic signals it too
     platform::CSocket portSocket_;
     platform::CSocket client_;
     UecpFrameReader frames_;
     UecpLineReader lines_;
     UecpTextCommands commands_;
-    uint32_t knownReturns_ = 0;  // to the operator's settings
+    uint32_t knownReturns_ = 0;  // returns to the operator's settings that this server has seen
     platform::CThread thread_;
 };
 

@@ -11,7 +11,7 @@ class UecpTextCommands {
 public:
     void Apply(RdsGenerator& rds, std::string_view line);  // ignores what it does not know
 
-    // Another text is on air by now: the same one again is news.
+    // Something else has changed the text on air, so the next command counts even if it repeats the last.
     void ForgetRadioText();
 
 private:
@@ -25,7 +25,7 @@ private:
     void SetTags(RdsGenerator& rds, std::string_view numbers);
     void SendRadioText(RdsGenerator& rds) const;
 
-    bool scrollsDynamicPs_ = false;  // PARSE
+    bool scrollsDynamicPs_ = false;  // set by the command PARSE
     std::string radioText_;
     std::array<Tag, 2> tags_;
     bool sendsRadioText_ = false;  // what is on air is radioText_

@@ -4,7 +4,7 @@
 
 #include "nfcommonlib/audio/resamplers/PolyphaseFilter.h"
 
-// The way of a polyphase filter along a stream that comes in pieces: keeps the samples that the filter still needs.
+// Moves a polyphase filter along a stream that comes in pieces, and keeps the samples that the filter still needs.
 class CFilterStream {
 public:
     using Rows = std::vector<std::vector<float>>;  // one for each channel
@@ -12,7 +12,7 @@ public:
     // The history is what the filter reads on either side of an output sample.
     void Create(int channels, int historySamples, int longestPiece);
     void Rewind();   // the next piece follows silence
-    void Silence();  // forgets what was heard; the time goes on
+    void Silence();  // clears the history and keeps the phase
 
     float* GetPlace(int channel) { return &input_[channel][end_]; }  // for the next piece
 

@@ -14,7 +14,7 @@ public:
 
     void Create(int channels, int frames, const char* name);
     void Destroy() { fifo_.reset(); }
-    // Keeps what waits, and the present ring when it is big enough but not far too big.
+    // Keeps the queued frames. Reallocates only when the ring is too small or far too big.
     void Resize(int frames);
 
     // Returns the frames written. With discardOldest, old frames make room.

@@ -82,7 +82,7 @@ private:
     CSimpleThread thread_{"CFileDumpInterface::simplethread", this};
     int channels_ = 0;
     std::unique_ptr<CFifo> fifo_;
-    std::vector<std::byte> writeBlock_;  // of whoever drains the FIFO
+    std::vector<std::byte> writeBlock_;  // of the thread that drains the FIFO
     std::vector<std::byte> scratch_;
     std::vector<std::vector<int32_t>> channelBlocks_;
     int nextChannel_ = 0;
