@@ -151,6 +151,7 @@ TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
         bench.Change([](StGenSettings& settings) {
             settings.chain.mode.demodClipOn = settings.chain.multipath.align_on = true;
             settings.chain.multipath.align_allowed = settings.chain.clip.mid_im_control = true;
+            settings.chain.multipath.align_speed = 4;
         });
         std::vector<StereoFrame> output;
         for (int part = 0; part < 12; ++part) {  // an ordered stage that some blocks skip
