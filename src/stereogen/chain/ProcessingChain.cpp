@@ -106,7 +106,8 @@ void ProcessingChain::ProtectBass(Slot& slot) {
     if (!pairs) return;
     interleave_pairs(slot.rows(), pairs.get(), 2, 2, slot.length());
     bass_protection_.level_offset = slot.on.bass_protect_drive;
-    bass_protection_.process(slot.settings.bass, slot.block.scratch[0], slot.block.record, slot.spectrum.data(), as_samples(pairs.get()));
+    bass_protection_.process(slot.settings.bass, slot.block.scratch[0], slot.block.record, slot.spectrum.data(),
+                             as_samples(pairs.get()));
     deinterleave_pairs(pairs.get(), slot.rows(), 2, 2, slot.length());
 }
 

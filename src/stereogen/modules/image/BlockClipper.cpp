@@ -42,7 +42,8 @@ void BlockClipper::Process(ScratchPool& pool, float* clipped, const float* refer
 }
 
 // The block's first and last half frame overlap with nothing, and so have no window.
-void BlockClipper::process_block(const float* clipped, const float* reference, float* result, int length, bool maxMode) {
+void BlockClipper::process_block(const float* clipped, const float* reference, float* result, int length,
+                                 bool maxMode) {
     for (const int row : {0, kRowFloats}) std::fill_n(result + row, length, 0.0f);
     Frame frame, reference_frame;
     for (int start = 0; start + kSize <= length; start += kHop) {

@@ -6,8 +6,8 @@
 
 class ScratchPool;
 
-// Takes out of a stereo block what processing has added to its spectrum. In short frames that overlap by half, every bin
-// is held under the peaks that the unprocessed block has around it. Both channels get the same gains.
+// Takes out of a stereo block what processing has added to its spectrum. In short frames that overlap by half, every
+// bin is held under the peaks that the unprocessed block has around it. Both channels get the same gains.
 class BlockClipper : public StGenModule {
 public:
     BlockClipper();

@@ -94,7 +94,8 @@ std::optional<float> ChannelAligner::search(float slope_limit, int fft_size, int
     const float first = -(kSearchBelow + slope_limit);
     const float step = kSearchStep * kUsualFftSize / static_cast<float>(fft_size);
     const auto slope_at = [&](float candidate) { return first + candidate * step; };
-    const int count = std::min(kMostCandidates, static_cast<int>(std::ceil((kSearchAbove + slope_limit - first) / step)));
+    const int count =
+        std::min(kMostCandidates, static_cast<int>(std::ceil((kSearchAbove + slope_limit - first) / step)));
     if (count < 3) return std::nullopt;
     for (int c = 0; c < count; ++c) errors_[c] = error_of(slope_at(static_cast<float>(c)), bins);
 

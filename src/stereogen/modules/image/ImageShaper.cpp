@@ -54,7 +54,8 @@ Ramp bass_ramp(const MultipathSettings& settings, float bin_hz) {
 
 // How much of the pair may be incoherent at this bin.
 float allowed_incoherence(const MultipathSettings& settings, float bin_hz, int k) {
-    const auto from = static_cast<int>(settings.table_start / bin_hz), to = static_cast<int>(settings.table_end / bin_hz);
+    const auto from = static_cast<int>(settings.table_start / bin_hz),
+               to = static_cast<int>(settings.table_end / bin_hz);
     if (from <= 0 && to <= 0) return settings.coherence_floor;
     const float progress = static_cast<float>(k - from) / static_cast<float>(std::max(1, to - from));
     return std::lerp(1.0f, settings.coherence_floor, std::clamp(progress, 0.0f, 1.0f));

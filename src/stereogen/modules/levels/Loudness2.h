@@ -6,8 +6,9 @@
 
 class ScratchPool;
 
-// Gives a limited stereo block the spectrum of its unlimited reference back, as far as that is safe: a bin that has grown
-// is brought down to the reference, and one that has lost more than half is raised, by a factor of 3 at most. Phases stay.
+// Gives a limited stereo block the spectrum of its unlimited reference back, as far as that is safe: a bin that has
+// grown is brought down to the reference, and one that has lost more than half is raised, by a factor of 3 at most.
+// Phases stay.
 class Loudness2 : public StGenModule {
 public:
     // Blocks of 2^fft_order stereo samples; out may be either of the others.

@@ -68,7 +68,8 @@ TEST(MultipathStereo, ShapesLevelsAndPhases) {
     for (const Case& test : cases) {
         Remembered<AlignmentMemory> memory;
         MultipathStereo module(test.settings, memory);
-        bench.NextBlock(Bench::Sine(test.hz, 0.4), [&](double t) { return 0.2 * std::sin(2 * kPi * test.hz * t - kPi / 3); });
+        bench.NextBlock(Bench::Sine(test.hz, 0.4),
+                        [&](double t) { return 0.2 * std::sin(2 * kPi * test.hz * t - kPi / 3); });
         module.process(bench.record, bench.rows.data(), MultipathStereo::CleanUp::none);
         const auto left = Line(bench, 0, test.hz), right = Line(bench, Bench::kRow, test.hz);
         EXPECT_NEAR(std::abs(left), test.left, 0.005) << test.name;
@@ -92,7 +93,8 @@ TEST(BlockClipper, TakesOutWhatClippingAddedAndLeavesTheTone) {
         clipper.clampEnabled = enabled;
         clipper.Process(*bench.record.pool, clipped.data(), reference.data(), 12, 0, 0, false);
         const auto levelDb = [&](double hz) {
-            return signals::Db(std::abs(signals::Line(std::span(clipped).subspan(kSize / 4, kSize / 2), hz, kRate)) / 32768);
+            return signals::Db(std::abs(signals::Line(std::span(clipped).subspan(kSize / 4, kSize / 2), hz, kRate)) /
+                               32768);
         };
         EXPECT_NEAR(levelDb(3000), 1.4, 0.1);
         if (enabled) {

@@ -1,8 +1,7 @@
-#include "stereogen/modules/levels/BassProtection.h"
-
 #include <gtest/gtest.h>
 
 #include "stereogen/clip/ChainBlockBench.h"
+#include "stereogen/modules/levels/BassProtection.h"
 #include "support/Signals.h"
 
 namespace {
