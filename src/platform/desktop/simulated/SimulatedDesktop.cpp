@@ -10,6 +10,11 @@ using Kind = DesktopEvent::Kind;
 constexpr uint32_t kWallpaper = 0xFF30363C;
 constexpr uint32_t kOpaque = 0xFF000000;
 
+std::vector<CSimulatedWindow*> TopmostFirst(std::vector<CSimulatedWindow*> windows) {
+    std::ranges::reverse(windows);
+    return windows;
+}
+
 unsigned ModifierOf(int key) {
     return key == kKeyControl ? kControlBit : key == kKeyAlt ? kAltBit : key == kKeyShift ? kShiftBit : 0u;
 }
