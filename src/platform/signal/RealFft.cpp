@@ -87,7 +87,8 @@ CORVEX_TARGET_CLONES void Fold(const Bin* in, Bin* out, const Bin* factors, int 
         const Lanes imaginaryParts = __builtin_shufflevector(f, f, 1, 1, 3, 3, 5, 5, 7, 7);
         const Lanes d = a - b;
         const Lanes s = (a + b) * scale;
-        const Lanes t = d * realParts - __builtin_shufflevector(d, d, 1, 0, 3, 2, 5, 4, 7, 6) * (imaginaryParts * conjugate);
+        const Lanes t =
+            d * realParts - __builtin_shufflevector(d, d, 1, 0, 3, 2, 5, 4, 7, 6) * (imaginaryParts * conjugate);
         const Lanes mirrored = (s - t) * conjugate;
         *reinterpret_cast<Lanes*>(out + low) = s + t;
         *reinterpret_cast<Lanes*>(out + high) = __builtin_shufflevector(mirrored, mirrored, 6, 7, 4, 5, 2, 3, 0, 1);
