@@ -26,6 +26,7 @@ Bench::Signal Chord(double delaySeconds) {
 }
 
 TEST(MultipathStereo, FindsADelayBetweenTheChannelsAndTakesItOutAsFarAsItMay) {
+    ASSERT_TRUE(FftSpecTable::setup());
     struct Case {
         double delayUs, maxOffset, leftOverUs;
     };
