@@ -6,6 +6,7 @@
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfprocbase/RunningHost.h"
@@ -243,6 +244,31 @@ TEST_F(EngineProcess, APresetFromTheWebPageIsHeardAndOutlastsARestart) {
     EXPECT_EQ(Count(GetPage(again, "/parameter/CVX/proc/presetname?plain_list"), "Current Preset: \"Loud\""), 1);
     EXPECT_TRUE(Await(isHeard));
     Stop(again);
+}
+
+TEST_F(EngineProcess, EachKindOfPresetIsSavedRemotelyAndLeavesTheOtherAlone) {
+    platform::CProcess& engine = Run();
+    CNfTcpClient remote;
+    ASSERT_TRUE(Connect(remote, engine, "Remote control"));
+    const auto saveWith = [&](const char* key, const char* text, const std::string& file) {
+        CNfParameter& parameter = *remote.FindParameterByName(key);
+        EXPECT_TRUE(parameter.SetText(text, NF_CLIENT));
+        EXPECT_TRUE(remote.FindCoreDescriptor(parameter.instance, parameter.core)->SavePresetWithFlag("Mine", false));
+        EXPECT_TRUE(Await([&] { return platform::FileExists(folder_ + file); })) << file;
+    };
+    saveWith("pilot_level", "8.5", "/io_presets/Mine.amx");
+    saveWith("basic_mb_ratio", "70", "/presets/Mine.amx");
+
+    const auto load = [&](const std::string& core, const std::string& name) {
+        GetPage(engine, "/parameter/CVX/" + core + "/presetname=" + name);
+        return GetPage(engine, "/parameter/CVX/io/pilot_level?get") + " " +
+               GetPage(engine, "/parameter/CVX/proc/mbagc_ratio?get");
+    };
+    EXPECT_EQ(load("io", "Reference%20Settings"), "9.0 70");
+    EXPECT_EQ(load("io", "Mine"), "8.5 70");
+    EXPECT_EQ(load("proc", "Reference%20Settings"), "8.5 50");
+    EXPECT_EQ(load("proc", "Mine"), "8.5 70");
+    Stop(engine);
 }
 
 // Settings that were saved while another engine had the usual port.

@@ -245,6 +245,46 @@ TEST(GlisseoCore, SurroundBassGoesToTheLfeOrTheFront) {
     }
 }
 
+TEST(GlisseoCore, OfEightChannelsTheLastTwoMayStandApartFromTheSurround) {
+    Rows bass(8, std::vector<int32_t>(kRate / 2));
+    bass[7] = Tone(0.5, 80, -30);
+    for (const bool eightAsSix : {false, true}) {
+        CoreSetup setup = Linear();
+        setup.init.channels = 8;
+        const auto core = setup.Start();
+        core->SetFormat({.channels = 8, .sampleRate = kRate, .eightAsSix = eightAsSix});
+        EXPECT_EQ(FinalDbfs(Play(*core, bass)[3]) < -100, eightAsSix) << "their bass in the LFE";
+    }
+
+    CoreSetup setup = Linear();
+    setup.init.channels = 8;
+    setup.init.eightChannelSkipMask = 0b1000'0000;
+    setup.settings.mblimThreshold = EveryBand(100);
+    const Rows loud = Play(*setup.Start(), Rows(8, Tone(0.5, 1200, -3)));
+    EXPECT_GT(FinalDbfs(loud[7]), FinalDbfs(loud[6]) + 3) << "no band limiters";
+    const Rows quiet = Play(*setup.Start(), Rows(8, Tone(0.5, 1200, -40)));
+    EXPECT_TRUE(std::ranges::equal(quiet[6], quiet[7], [](int a, int b) { return std::abs(a - b) < 200; }))
+        << "but their delay";
+}
+
+// Every move of any control configures all stages anew.
+TEST(GlisseoCore, TakingTheSameSettingsAgainChangesNoSample) {
+    CoreSetup setup;
+    setup.UseFinalLimiter();
+    setup.init.multibandCompressors = setup.init.loudnessLimiter = true;
+    setup.settings.mbcompEnable = setup.settings.loudnessLimiterEnable = setup.settings.stereoEnhancerEnable = 1;
+    setup.settings.ngRange = 50;
+    setup.settings.peqLevel[1] = 70;
+    setup.settings.wb[1] = {.sidechainDelay = 5, .enable = kPostMultiband};
+    const Rows in = {Chord(0.5, -3), Noise(kRate / 2, -6)};
+    const auto core = setup.Start();
+    const Rows out = RunInBlocks(in, 2, kBlock, [&](auto from, auto to, int count) {
+        core->ApplySettings(setup.settings, setup.mode);
+        core->Process(from, to, count);
+    });
+    EXPECT_TRUE(out == Play(*setup.Start(), in));
+}
+
 TEST(GlisseoCore, AVoiceDucksTheProgrammeAndIsMixedIn) {
     CoreSetup setup;
     setup.init.channels = 4;

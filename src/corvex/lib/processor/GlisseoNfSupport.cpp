@@ -125,6 +125,7 @@ void CGlisseoNfSupport::PrepareControls() {
 
 void CGlisseoNfSupport::DeclarePresetItems() {
     CNfBuilder& tree = *init_.builder;
+    tree.SetGroupTitle({});
     controls_.Declarer(tree).Declare(kPresetRows);
     presetName_ = tree.FindParameterInCurrentCore("presetname");
     if (init_.presetProtection) protection_.AddParameters(&tree);
@@ -168,7 +169,7 @@ void CGlisseoNfSupport::DeclareMeters() {
 
 void CGlisseoNfSupport::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (parameter) {
-        if (kind == NfKind::ClientChanged && levels_ && !parameter->shortId.empty()) levels_->OnAdjusted();
+        if (kind == NfKind::ClientChanged && levels_ && !parameter->shortId.empty()) levels_->OnAdjusted(*parameter);
         return;
     }
     if (kind == NfKind::Loaded && !isStarted_.exchange(true)) {

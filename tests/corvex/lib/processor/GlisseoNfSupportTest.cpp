@@ -204,6 +204,48 @@ TEST_F(BasicLevel, AnExpertsWorkBecomesTheNewBase) {
     EXPECT_EQ(bench["peq_level[2]"], 75);
 }
 
+// As from a web page, which knows no levels.
+TEST_F(BasicLevel, AnExpertsChangeWhileBasicIsShownIsShownAndKept) {
+    Bench bench(FourBands);
+    bench.Set("basic_mb_speed", 100);
+    bench.Set("final_lim_drive_proxy", 60);  // a Basic control, which keeps the way back
+    bench.Set("basic_mb_speed", 47);
+    EXPECT_EQ(bench["mbagc_rel[3]"], 60);
+
+    bench.Set("mbagc_atk[0]", 20);
+    bench.Set("mbagc_ratio", 30);
+    bench.Set("peq_freq[3]", 2500);  // away from Warmth, and flat until the next step
+    bench.Set("peq_level[3]", 60);
+    EXPECT_EQ(bench["basic_mb_ratio"], 30);
+    bench.Set("basic_mb_range", 40);
+    EXPECT_THAT(bench.Values({"mbagc_range", "mbagc_atk[0]", "mbagc_ratio", "peq_freq[3]"}),
+                ElementsAre(40, 20, 30, 2500));
+}
+
+TEST_F(BasicLevel, AnExpertsPresetIsShownRightEachTimeItIsLoaded) {
+    Bench bench(FourBands);
+    bench.Set("preset_adjustment_level", 2);
+    bench.Set("mbagc_ratio", 90);
+    ASSERT_TRUE(bench.GetCore().SavePresetWithFlag("Mine", false));  // with the Basic controls where they were
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(bench.GetCore().LoadPreset("Mine"));
+        bench.Set("preset_adjustment_level", 0);
+        EXPECT_EQ(bench["basic_mb_ratio"], 90) << time;
+    }
+}
+
+TEST_F(BasicLevel, TheBackupPresetComparesBeforeWithAfter) {
+    Bench bench(FourBands);
+    const auto values = [&] { return bench.Values({"basic_deep_bass", "peq_level[0]"}); };
+    bench.Set("basic_deep_bass", 60);
+    bench.GetCore().RecallBackup();
+    EXPECT_THAT(values(), ElementsAre(50, 50));
+    bench.GetCore().RecallBackup();
+    EXPECT_THAT(values(), ElementsAre(60, 65));
+    bench.Set("basic_deep_bass", 70);
+    EXPECT_THAT(values(), ElementsAre(70, 80));
+}
+
 TEST_F(BasicLevel, TheBaseTravelsInPresetsAndSettings) {
     CVirtualPreset_file settings;
     const auto expectTheWayBack = [](Bench& bench) {
@@ -226,6 +268,30 @@ TEST_F(BasicLevel, TheBaseTravelsInPresetsAndSettings) {
     }
     Bench restarted(FourBands, &settings);
     expectTheWayBack(restarted);
+}
+
+TEST_F(Processor, AProtectedPresetIsHeardButNotSeenUntilItIsUnlocked) {
+    Bench bench([](GlisseoNfInit& init) { FourBands(init), init.presetProtection = true; });
+    ASSERT_TRUE(bench.GetCore().SavePresetWithFlag("Open", false));
+    bench.Set("basic_mb_speed", 60);
+    bench.Set("output_level", 50);
+    bench.Get("pp_password").SetValueText(nullptr, "s3cret", NF_CLIENT);
+    bench.Set("pp_protected", 1);
+    ASSERT_TRUE(bench.GetCore().SavePresetWithFlag("Secret", false));
+    ASSERT_TRUE(bench.GetCore().LoadPreset("Open"));
+    const double open = bench.Play(2, 1000, -10);
+
+    ASSERT_TRUE(bench.GetCore().LoadPreset("Secret"));
+    EXPECT_NEAR(bench.Play(1, 1000, -10), open - 18, 1);
+    // Links, mirrors and the Basic level would all give the values away.
+    for (const char* key :
+         {"outmix[0]", "outmix[0]_link", "final_lim_drive_proxy", "basic_mb_speed", "base_preset", "hl_base_preset"})
+        EXPECT_TRUE(bench.Get(key).IsProtected()) << key;
+
+    bench.Get("pp_unlock").SetValueText(nullptr, "s3cret", NF_CLIENT);
+    EXPECT_FALSE(bench.Get("final_lim_drive_proxy").IsProtected());
+    bench.Set("basic_mb_speed", 47);
+    EXPECT_EQ(bench["mbagc_rel[3]"], 60);
 }
 
 TEST_F(Processor, WithTwoCoresAPresetComesByACrossFade) {

@@ -121,10 +121,14 @@ void CBasicMapping::ApplyStereoAmount() const {
 
 // --- From the core to the controls ---
 
-void CBasicMapping::Derive() const {
+void CBasicMapping::Derive(SpareSections spares) const {
     DeriveDynamics();
     unsigned claimedSections = 0;
-    for (const Tone& tone : kTones) claimedSections |= DeriveTone(tone, claimedSections);
+    for (const Tone& tone : kTones) {
+        const unsigned sections = FindSections(tone, claimedSections, spares);
+        DeriveTone(tone, sections);
+        claimedSections |= sections;
+    }
     DeriveStereoAmount();
     DeriveBassCompression();
 }
@@ -154,9 +158,8 @@ void CBasicMapping::DeriveDynamics() const {
     values_.SetControl("basic_mb_speed", speeds / (2 * bands));
 }
 
-// The sections that lie in the tone's range. When there are none, the last flat one is moved there.
-unsigned CBasicMapping::FindSections(const Tone& tone, unsigned claimedSections) const {
-    constexpr int kHomeWidth = 30;
+// The sections that lie in the tone's range. When there are none, the last flat one.
+unsigned CBasicMapping::FindSections(const Tone& tone, unsigned claimedSections, SpareSections spares) const {
     unsigned sections = 0;
     int spare = kNoIndex;
     for (int i = 0; values_.FindLive("peq_mode", i); ++i) {
@@ -171,14 +174,18 @@ unsigned CBasicMapping::FindSections(const Tone& tone, unsigned claimedSections)
             spare = i;
     }
     if (sections != 0 || spare == kNoIndex) return sections;
-    values_.SetLive("peq_mode", spare, kEqPeaking);
-    values_.FindLive("peq_freq", spare)->SetValueFloat(nullptr, tone.home);
-    values_.FindLive("peq_q", spare)->SetValueFloat(nullptr, kHomeWidth);
+    if (spares == SpareSections::Move) MoveSection(spare, tone);
     return 1U << spare;
 }
 
-unsigned CBasicMapping::DeriveTone(const Tone& tone, unsigned claimedSections) const {
-    const unsigned sections = FindSections(tone, claimedSections);
+void CBasicMapping::MoveSection(int section, const Tone& tone) const {
+    constexpr int kHomeWidth = 30;
+    values_.SetLive("peq_mode", section, kEqPeaking);
+    values_.FindLive("peq_freq", section)->SetValueFloat(nullptr, tone.home);
+    values_.FindLive("peq_q", section)->SetValueFloat(nullptr, kHomeWidth);
+}
+
+void CBasicMapping::DeriveTone(const Tone& tone, unsigned sections) const {
     double position = kMiddle;
     for (int i = 0; i < init_.peqBands; ++i)
         if (sections >> i & 1) position += values_.Live("peq_level", i) - kFlatEqLevel;
@@ -189,7 +196,6 @@ unsigned CBasicMapping::DeriveTone(const Tone& tone, unsigned claimedSections) c
     }
     values_.SetControl(tone.maskKey, static_cast<int>(sections) | (band == kNoBand ? 0 : kUsesBand));
     values_.SetControl(tone.key, Rounded(position));
-    return sections;
 }
 
 void CBasicMapping::DeriveStereoAmount() const {

@@ -23,8 +23,10 @@ public:
 
     // Sets the parameters of a group to the base preset plus the way that its controls have been moved.
     void Apply(int group) const;
-    // Sets all controls to where the core's parameters are. A tone control may take over a flat equaliser section.
-    void Derive() const;
+    // Sets all controls to where the core's parameters are. A tone control with no equaliser section in its range
+    // counts on a flat one, which must have been moved there before the control is applied.
+    enum class SpareSections { Leave, Move };
+    void Derive(SpareSections spares) const;
 
 private:
     struct Tone;
@@ -37,8 +39,9 @@ private:
 
     int MeanOfBands(const char* key) const;
     void DeriveDynamics() const;
-    unsigned DeriveTone(const Tone& tone, unsigned claimedSections) const;
-    unsigned FindSections(const Tone& tone, unsigned claimedSections) const;
+    void DeriveTone(const Tone& tone, unsigned sections) const;
+    unsigned FindSections(const Tone& tone, unsigned claimedSections, SpareSections spares) const;
+    void MoveSection(int section, const Tone& tone) const;
     void DeriveStereoAmount() const;
     void DeriveBassCompression() const;
 

@@ -13,7 +13,6 @@ std::string KeyOf(const char* key, int index) {
 void CGlisseoNfAdjCmn::Bind(CNfParameter& storedStart) {
     storedStart_ = &storedStart;
     start_.Init(controls_);
-    derivedFrom_.Init(live_);
 }
 
 CNfParameter* CGlisseoNfAdjCmn::FindLive(const char* key, int index) const {
@@ -38,6 +37,5 @@ void CGlisseoNfAdjCmn::SetControl(const char* key, int value) const {
 
 void CGlisseoNfAdjCmn::StoreStart() {
     start_.Take();
-    derivedFrom_.Take();
     storedStart_->SetValueText(&sender_, start_.Encode());
 }

@@ -28,15 +28,12 @@ public:
     // The controls' positions become their start, which goes into the preset.
     void StoreStart();
     [[nodiscard]] bool LoadStart() { return start_.Decode(storedStart_->GetValueText()); }
-    // The controls still say what the core's parameters say.
-    bool IsDerived() const { return derivedFrom_.IsCurrent(); }
 
 private:
     const CNfParameterList& live_;
     const CParameterSnapshot& base_;
     CNfParameterCallback& sender_;
     CNfParameterList controls_;
-    CParameterSnapshot start_;        // of the controls
-    CParameterSnapshot derivedFrom_;  // of the core's parameters
+    CParameterSnapshot start_;  // of the controls
     CNfParameter* storedStart_ = nullptr;
 };

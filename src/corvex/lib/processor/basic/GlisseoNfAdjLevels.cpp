@@ -22,15 +22,20 @@ CGlisseoNfAdjLevels::CGlisseoNfAdjLevels(const GlisseoNfInit& init, const CNfPar
     shownLevel_->Set(NfFlag::WebHidden, init.basicOnly);
 }
 
-void CGlisseoNfAdjLevels::OnAdjusted() {
-    SetLevel(shownLevel_->GetValue());
+// Web pages and contacts reach every parameter while Basic is shown. Such a change is an expert's and drops the base,
+// or the next move of a Basic control would undo it.
+void CGlisseoNfAdjLevels::OnAdjusted(const CNfParameter& parameter) {
+    const int shown = shownLevel_->GetValue();
+    if (shown != kBasic || basic_.Shows(parameter)) return SetLevel(shown);
+    SetLevel(kExpert);
+    basic_.Follow();
 }
 
 void CGlisseoNfAdjLevels::SetLevel(int level) {
     if (level == lastAdjustedLevel_->GetValue()) return;
     DebugPrintf("NotifyMod\n");
     if (level == kBasic) {
-        basic_.Derive(false);
+        basic_.Derive();
         base_.Take();
     }
     lastAdjustedLevel_->SetValue(this, level);
@@ -42,7 +47,8 @@ void CGlisseoNfAdjLevels::Restore() {
     const bool hasBase = base_.Decode(storedBase_->GetValueText());
     if (!hasBase) base_.Take();
     const bool wasBasic = lastAdjustedLevel_->GetValue() == kBasic;
-    if (wasBasic || shownLevel_->GetValue() == kBasic) basic_.Derive(wasBasic && hasBase);
+    if (wasBasic && hasBase && basic_.LoadStart()) return;
+    if (wasBasic || shownLevel_->GetValue() == kBasic) basic_.Derive();
 }
 
 void CGlisseoNfAdjLevels::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* data) {

@@ -13,7 +13,7 @@ public:
     // The core's adjustable parameters are all there. Declares the Basic pages.
     CGlisseoNfAdjLevels(const GlisseoNfInit& init, const CNfParameterList& live, const CCoreDeclarer::CallHook& hook);
 
-    void OnAdjusted();  // an operator has changed one of the core's parameters
+    void OnAdjusted(const CNfParameter& parameter);  // one of the core's, by an operator
 
 private:
     void SetLevel(int level);

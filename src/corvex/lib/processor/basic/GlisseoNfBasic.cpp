@@ -1,5 +1,6 @@
 #include "corvexlib/processor/basic/GlisseoNfBasic.h"
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -37,7 +38,6 @@ constexpr NfRow ToneControl(BasicGroup group, const char* id, const char* key, c
     return Control(group, id, 50, {.key = key, .title = title, .set = flags, .gray = {WhileOff(maskKey)}});
 }
 
-constexpr const char* kRange = "Range: %.0f dB|Range: %.0f|Rng: %.0f";
 constexpr const char* kPower = "Power: %s|Pwr: %s";
 constexpr const char* kSpeed = "Speed: %.0f|Spd: %.0f";
 
@@ -76,14 +76,16 @@ constexpr NfRow kStereoRows[] = {
 };
 
 constexpr NfRow kGainRidingRows[] = {
-    Control(kBasicGainRiding, "aa", 20, {.key = "basic_agc_range", .title = kRange, .curve = UpTo36Db}),
+    Control(kBasicGainRiding, "aa", 20,
+            {.key = "basic_agc_range", .title = "Range: %.0f dB|Range: %.0f|Rng: %.0f dB", .curve = UpTo36Db}),
     Control(kBasicGainRiding, "ab", 50, {.key = "basic_agc_ratio", .title = kPower, .curve = Ratio}),
     Control(kBasicGainRiding, "ac", 20, {.key = "basic_agc_speed", .title = kSpeed}),
 };
 
 constexpr NfRow kMultibandRows[] = {
     NfGroup("multiband", "Multiband|Multi-\nband|MB"),
-    Control(kBasicMultiband, "ad", 20, {.key = "basic_mb_range", .title = kRange, .curve = UpTo24Db}),
+    Control(kBasicMultiband, "ad", 20,
+            {.key = "basic_mb_range", .title = "Range: %.0f dB|Range: %.0f|Rng: %.0f", .curve = UpTo24Db}),
     Control(kBasicMultiband, "ae", 50, {.key = "basic_mb_ratio", .title = kPower, .curve = Ratio}),
     Control(kBasicMultiband, "af", 20, {.key = "basic_mb_speed", .title = kSpeed, .set = kRowEnd}),
 };
@@ -140,8 +142,7 @@ void CGlisseoNfBasic::Declare(const CCoreDeclarer::CallHook& hook) {
     DeclareMirror("no_bypass_processing", "bb");
 
     tree.ClearParameterFlagBits();
-    storedStart_ = tree.AddParameter(MakeSnapshotParameter(this, "hl_base_preset", "High Level Start Preset"));
-    values_.Bind(*storedStart_);
+    values_.Bind(*tree.AddParameter(MakeSnapshotParameter(this, "hl_base_preset", "High Level Start Preset")));
 }
 
 void CGlisseoNfBasic::DeclareEnhance(const CCoreDeclarer::CallHook& hook) {
@@ -178,6 +179,7 @@ void CGlisseoNfBasic::DeclareControls(std::span<const NfRow> rows) {
 void CGlisseoNfBasic::DeclareMirror(const char* key, const char* shortId, const char* titles, CNfFlagSet flags) {
     CNfParameter* const source = init_.builder->FindParameterInCurrentCore(key);
     if (!source) return;
+    mirrored_.push_back(source);
     auto mirror = std::make_unique<CNfProxyParameter>(nullptr, source);
     mirror->shortId = shortId;
     mirror->title = titles ? MakeTitle(titles) : source->title;
@@ -190,10 +192,12 @@ void CGlisseoNfBasic::DeclareMirror(const char* key, const char* shortId, const 
     source->Set(NfFlag::WebHidden, false);
 }
 
-void CGlisseoNfBasic::Derive(bool lastAdjustedHere) {
-    const bool hasStart = values_.LoadStart();
-    if (hasStart && (lastAdjustedHere || values_.IsDerived())) return;
-    mapping_.Derive();
+bool CGlisseoNfBasic::Shows(const CNfParameter& parameter) const {
+    return std::ranges::find(mirrored_, &parameter) != mirrored_.end();
+}
+
+void CGlisseoNfBasic::Derive() {
+    mapping_.Derive(CBasicMapping::SpareSections::Move);
     values_.StoreStart();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "corvexlib/processor/basic/BasicMapping.h"
 #include "corvexlib/processor/parameters/CoreDeclarer.h"
@@ -14,9 +15,14 @@ public:
 
     void Declare(const CCoreDeclarer::CallHook& hook);
 
-    // Makes the controls say what the core's parameters say. Settings that were last adjusted with these controls
-    // bring their start along.
-    void Derive(bool lastAdjustedHere);
+    // Makes the controls say what the core's parameters say, and takes that as their start.
+    void Derive();
+    // For settings that were last adjusted with these controls: they bring their start along.
+    [[nodiscard]] bool LoadStart() { return values_.LoadStart(); }
+    // Only for the eye: changes none of the core's parameters, so Derive must follow before a control is moved.
+    void Follow() const { mapping_.Derive(CBasicMapping::SpareSections::Leave); }
+
+    bool Shows(const CNfParameter& parameter) const;  // of the core: it is on these pages as it is
 
 private:
     void DeclareControls(std::span<const NfRow> rows);
@@ -31,5 +37,5 @@ private:
     const std::function<void()> beforeMove_;
     CGlisseoNfAdjCmn values_;
     const CBasicMapping mapping_;
-    CNfParameter* storedStart_ = nullptr;
+    std::vector<const CNfParameter*> mirrored_;
 };

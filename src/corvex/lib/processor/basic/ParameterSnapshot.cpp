@@ -1,7 +1,5 @@
 #include "corvexlib/processor/basic/ParameterSnapshot.h"
 
-#include <algorithm>
-
 #include "newframeworklib/groups/NfAdjLevels.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 
@@ -13,10 +11,6 @@ void CParameterSnapshot::Init(const CNfParameterList& live) {
 
 void CParameterSnapshot::Take() {
     for (int i = 0; i < list_.GetCount(); ++i) list_.GetItem(i)->CopyValueFrom(*live_->GetItem(i));
-}
-
-bool CParameterSnapshot::IsCurrent() const {
-    return std::ranges::equal(list_, *live_, {}, &CNfParameter::GetValue, &CNfParameter::GetValue);
 }
 
 std::string CParameterSnapshot::Encode() const {

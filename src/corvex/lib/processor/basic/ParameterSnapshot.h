@@ -12,7 +12,6 @@ public:
     void Init(const CNfParameterList& live);  // which outlives this and gains no more parameters
 
     void Take();
-    bool IsCurrent() const;  // no live value differs
     const CNfParameterList& GetValues() const { return list_; }
 
     std::string Encode() const;

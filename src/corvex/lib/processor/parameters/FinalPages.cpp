@@ -96,7 +96,9 @@ void DeclareLatencyMode(CCoreDeclarer& declarer) {
     mode.maxValue = kExtraLowLatency;
     if (init.latencyPhaseLinearItem) mode.AddMultistringItem(init.phaseLinearTitle, kPhaseLinear);
     mode.AddMultistringItem(MakeTitle("Low Latency|Low Lat|Low|LL"), kLowLatency);
-    mode.AddMultistringItem(MakeTitle("Extra Low Latency|Extra Low Lat|Extra Low|X Low|XLL"), kExtraLowLatency);
+    mode.AddMultistringItem(
+        MakeTitle("Extra Low Latency|Extra Low\nLatency|Extra Low Lat|X Low Lat|Extra Low|X Low|XLL"),
+        kExtraLowLatency);
 }
 
 }  // namespace

@@ -139,9 +139,9 @@ void CGainRidingPages::DeclareWidebandSwitch(int stage) {
 }
 
 void CGainRidingPages::DeclareSideChain(std::span<const NfRow> rows, bool isFirst) {
-    declarer_.Section(
-        "sidechain_peq",
-        "Sidechain Parametric EQ|Sidechain\nParametric EQ|Sidechain PEQ|Sidechain\nPEQ|Sidechain|SC PEQ|SC");
+    declarer_.Section("sidechain_peq",
+                      "Sidechain Parametric EQ|Sidechain\nParametric EQ|Sidechain PEQ|Sidechain\nPEQ|Sidechain "
+                      "EQ|Sidechain|Side\nchain|SC PEQ|SC\nPEQ|SC");
     declarer_.tree.MarkNextParameter();
     declarer_.scope.advanced = true;
     sideChainClipboard_.BeginGroup(isFirst);

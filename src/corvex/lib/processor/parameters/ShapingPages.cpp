@@ -116,7 +116,9 @@ void DeclareMainEqualiser(CCoreDeclarer& declarer, CNfParameterCopyPasteMgr& agc
 
 // The lowest band is never widened, the second one only while it is no bass band.
 void DeclareStereoEnhancer(CCoreDeclarer& declarer) {
-    declarer.Page("gnf_stenh", "Stereo Enhancer|Stereo\nEnhancer|Stereo Enh|Stereo\nEnh|St Enh|St\nEnh|St");
+    declarer.Page("gnf_stenh",
+                  "Stereo Enhancer|Stereo\nEnhancer|Stereo Enhance|Stereo\nEnhance|Stereo Enh|Stereo\nEnh|Stereo|St "
+                  "Enh|St\nEnh|St");
     declarer.Declare(kMainSection);
     declarer.Declare(Toggle("stereo_enhancer_enable", "se", "Enable", CoreSetting<&S::stereoEnhancerEnable>, kRowEnd));
     declarer.scope.gray = {WhileOff("stereo_enhancer_enable")};
