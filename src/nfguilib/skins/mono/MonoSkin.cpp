@@ -34,11 +34,11 @@ CSkinColours MakeColours() {
     constexpr Pixel kOpaqueBlack = 0xFF000000, kOpaqueWhite = 0xFFFFFFFF;
     return {
         .menu =
-            {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(0x306030, 0x00B000), {}, paleYellow},
+            {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(kLightGrey), {}, paleYellow},
         .text = {black, RgbPair(0x2B2B2B, 0x6A6867), yellow, RgbPair(0x490101, 0x5E5050)},
         .button = {black, white, black, black},
-        .edit = {.selectionFocused = 0x20808080,
-                 .selectionUnfocused = 0x48000000,
+        .edit = {.selectionFocused = kOpaqueBlack,
+                 .selectionUnfocused = kOpaqueBlack | kDarkGrey,
                  .selectedText = kOpaqueWhite,
                  .selectedShadow = kOpaqueBlack,
                  .text = kOpaqueBlack,
@@ -97,6 +97,8 @@ void CMonoSkin::DrawElement(const CSkinDrawParams& request) const {
         case Element::Well:
         case Element::SmallWell:
             return DrawBox(job, kWhite, kBlack);
+        case Element::MenuItem:  // its text is white; the outline shows where the display turns the menu's grey black
+            return DrawBox(job, kBlack, kWhite);
         case Element::Panel:
             return;
         default:
