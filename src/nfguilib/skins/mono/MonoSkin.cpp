@@ -10,6 +10,9 @@ namespace {
 constexpr Pixel kBlack = 0x000000, kDarkGrey = 0x404040, kGrey = 0x808080, kLightGrey = 0xB0B0B0, kWhite = 0xFFFFFF;
 constexpr Pixel kRed = 0xFF0000;
 
+// A menu has white text and black symbols. A display without greys shows this as black, and the row by its outline.
+constexpr Pixel kCurrentRowGrey = 0x707070;
+
 CFrameSet MakeFrames() {
     constexpr auto All = Insets::All;
     const FrameRow own[] = {
@@ -97,8 +100,8 @@ void CMonoSkin::DrawElement(const CSkinDrawParams& request) const {
         case Element::Well:
         case Element::SmallWell:
             return DrawBox(job, kWhite, kBlack);
-        case Element::MenuItem:  // its text is white; the outline shows where the display turns the menu's grey black
-            return DrawBox(job, kBlack, kWhite);
+        case Element::MenuItem:
+            return DrawBox(job, kCurrentRowGrey, kWhite);
         case Element::Panel:
             return;
         default:
