@@ -92,7 +92,7 @@ public:
                          .skin = skin_.get(),
                          .redrawOnSize = true});
         return window_.Create({.title = "Window probe",
- .icons = {RedSquare(16), RedSquare(32)},
+                               .icons = {RedSquare(16), RedSquare(32)},
                                .rect = rect,
                                .borderSizing = true,
                                .dockable = !stateFile.empty(),

@@ -132,7 +132,7 @@ public:
 
     bool IsMaximized() const;  // or about to be
     bool IsMinimized() const;
-    bool IsNormal() const;  // neither of these, nor docked
+    bool IsNormal() const;                // neither of these, nor docked
     bool IsMinimizedOrMaximized() const;  // or docked: there is something to restore
     bool IsPositionLocked() const;
     bool CanMaximize() const;

@@ -70,8 +70,7 @@ void CPlacement::FitToMonitor(unsigned placementFlags) {
     Rect inner = params.rect.Shrunk(params.insets);
     const std::optional<Rect> area = hasOwnArea ? params.placementRect : GetPlacementArea(inner, placementFlags);
     if (!area) return;
-    CGuiUtil::FitRect(inner, *area, !(placementFlags & kPlaceKeepHorizontal),
-                      !(placementFlags & kPlaceKeepVertical));
+    CGuiUtil::FitRect(inner, *area, !(placementFlags & kPlaceKeepHorizontal), !(placementFlags & kPlaceKeepVertical));
     Place(Rect::At(inner.Grown(params.insets).Origin(), params.rect.GetSize()));
 }
 

@@ -36,8 +36,7 @@ CSkinColours MakeColours() {
     const TextColourPair yellow = RgbPair(0xFFFF90), paleYellow = RgbPair(0xF0F0A0);
     constexpr Pixel kOpaqueBlack = 0xFF000000, kOpaqueWhite = 0xFFFFFFFF;
     return {
-        .menu =
-            {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(kLightGrey), {}, paleYellow},
+        .menu = {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(kLightGrey), {}, paleYellow},
         .text = {black, RgbPair(0x2B2B2B, 0x6A6867), yellow, RgbPair(0x490101, 0x5E5050)},
         .button = {black, white, black, black},
         .edit = {.selectionFocused = kOpaqueBlack,
