@@ -15,6 +15,7 @@ import struct
 import sys
 import time
 import zlib
+from concurrent.futures import ThreadPoolExecutor
 
 VERSION = 782
 DRAG_PERIOD_S = 0.05
@@ -116,7 +117,9 @@ class Link:
 
 
 def drag(address, path, count, seconds):
-    links = {link.socket: link for link in (Link(address) for _ in range(count))}
+    at_once = count if address.startswith("127.0.0.1") else 3  # the engine's limit of logins under way per address
+    with ThreadPoolExecutor(at_once) as pool:
+        links = {link.socket: link for link in pool.map(Link, [address] * count)}
     base = next(iter(links.values())).parameters[path].get(RAW_VALUE, 0)
     step = received = 0
     for _ in range(int(seconds / DRAG_PERIOD_S)):

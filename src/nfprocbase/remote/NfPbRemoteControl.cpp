@@ -42,6 +42,7 @@ void CNfPbRemoteControl::StartServer(CNfBuilder& tree, CNfPbConfig& config, cons
     settings.objectMgr = &tree;
     settings.log = &logs_.startup;
     settings.basePort = config.GetCfgInt("remote_port", setup.remotePort);
+    settings.maxConnections = config.GetCfgInt("remote_max_clients", settings.maxConnections);
     settings.hasOwnTimeout = setup.tcpServerOptionA;
     settings.timeoutMs = setup.tcpServerOptionB;
     process_.hooks->OnTcpServerOptions(settings);

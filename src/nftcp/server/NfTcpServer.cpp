@@ -21,7 +21,8 @@ public:
     explicit Listener(CNfTcpServer& server) : CThreadServer(server), server_(server) { SetUseSendThread(true); }
 
     bool connectionAccepted(std::unique_ptr<SimpleComm::CClient> client) override {
-        return server_.HasRoomFor(client->GetHost()) && CThreadServer::connectionAccepted(std::move(client));
+        const bool hasRoom = CNfTcpSrvConn::IsLocalCaller(*client) || server_.HasRoomFor(client->GetHost());
+        return hasRoom && CThreadServer::connectionAccepted(std::move(client));
     }
 
 private:
@@ -104,7 +105,6 @@ bool CNfTcpServer::connectionAccepted(std::unique_ptr<SimpleComm::CClient> clien
 }
 
 bool CNfTcpServer::HasRoomFor(const std::string& host) {
-    if (host == kNfTcpLocalHost) return true;
     const CGrabSimpleMutex guard(&lock_, "HasRoomFor");
     const auto outside = std::ranges::count_if(connections_, [](const auto* other) { return !other->IsLocal(); });
     const auto loggingIn = std::ranges::count_if(

@@ -57,9 +57,14 @@ std::optional<int> ReadForcedRate(const CPackage& ping) {
 
 }  // namespace
 
+bool CNfTcpSrvConn::IsLocalCaller(const SimpleComm::CClient& client) {
+    return client.WasAccepted() && client.GetHost() == kNfTcpLocalHost;
+}
+
 CNfTcpSrvConn::CNfTcpSrvConn(std::unique_ptr<SimpleComm::CClient> client, CNfTcpServer& server)
     : CClientThread(std::move(client)),
       server_(server),
+      isLocal_(IsLocalCaller(*GetClient())),
       compression_(kMaxUnpackedBytes),
       fileTransfer_(*this, server.GetTree()),
       fileRecv_(server) {

@@ -30,8 +30,11 @@ public:
     CNfTcpSrvConn(std::unique_ptr<SimpleComm::CClient> client, CNfTcpServer& server);
     ~CNfTcpSrvConn() override;
 
+    // Only a caller can be local. Where the engine itself dials 127.0.0.1, anybody may listen, or a tunnel lead anywhere.
+    static bool IsLocalCaller(const SimpleComm::CClient& client);
+
     // --- Any thread ------------------------------------------------------------------------------------------------
-    bool IsLocal() const { return GetHost() == kNfTcpLocalHost; }
+    bool IsLocal() const { return isLocal_; }
     bool IsLoggedIn() const { return state_ >= State::Measuring; }
     bool IsFrontPanel() const { return isFrontPanel_ && IsLoggedIn(); }
     uint32_t GetAgeMs() const { return platform::TickCount() - createdAt_; }
@@ -73,6 +76,7 @@ private:
     void Log(LogLevel level, const char* format, ...) __attribute__((format(printf, 3, 4)));
 
     CNfTcpServer& server_;
+    const bool isLocal_;
     CLogMgrClient log_, eventLog_;
     const platform::TickMs createdAt_ = platform::TickCount();
     std::atomic<State> state_{State::Connected};

@@ -133,7 +133,7 @@ bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
         reply.AddInt32(NfTcpRequestTag::Status, status);
     };
     if (!name.empty() && code == kNfTcpGet) {
-        const CNfParameter* const parameter = tree_.FindParameterByPath(name.c_str());
+        const CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
         answer(kNfTcpGetAnswer, parameter ? kNfTcpDone : kNfTcpNotFound);
         if (parameter)
             reply.AddString(NfTcpRequestTag::Value, parameter->GetPublishedText(connection_.GetAccessLevel()));

@@ -170,6 +170,7 @@ TEST_F(RdsParameters, NowPlayingPageReachesRadioTextWithRtPlus) {
     const CPageServer page("AC/DC: Caf\xC3\xA9\r\nnext line");
     Set("md_template_rt", "On air\\: \\+TI%title%\\-!");
     Set("read_md_url_rt", page.GetUrl());
+    EXPECT_FALSE(engine.Get(kRds, "read_md_url_rt").MayChange(1));  // it could name the page that sets the password
     Set("read_md_file_enable_rt", "1");
     EXPECT_TRUE(WaitUntil([&] { return Text("rds_rt").starts_with("On air"); }));
     EXPECT_TRUE(engine.Get(kRds, "rds_rt").IsGrayed());

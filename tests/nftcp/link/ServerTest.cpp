@@ -132,6 +132,20 @@ TEST_F(RemoteServer, SilentCallersDoNotKeepOthersOut) {
     EXPECT_TRUE(WaitUntil([&] { return !CRawPeer(Port(), kOtherMachine).LogIn().empty(); }));
 }
 
+TEST_F(RemoteServer, WhomTheEngineCallsOnThisMachineNeedsThePassword) {
+    using SimpleComm::CClient;
+    constexpr auto kForm = SimpleComm::HeaderForm::Compact;
+    engine.settings.trustLocalConnections = true;
+    engine.Start();
+    platform::CSocket tunnel = CClient::CreateListener(kNfTcpLocalHost, 0, nullptr);
+    for (const bool knowsPassword : {false, true}) {
+        auto call = CClient::Connect(kNfTcpLocalHost, tunnel.GetLocalAddress().port, kForm, nullptr);
+        ASSERT_TRUE(call && engine.server.connectionAccepted(std::move(call)) && tunnel.WaitReadable(20000));
+        CRawPeer peer(std::make_unique<CClient>(tunnel.Accept(), "engine", 0, kForm, CClient::Origin::Accepted));
+        EXPECT_EQ(!peer.LogIn(knowsPassword ? kAdminPassword : "guess").empty(), knowsPassword);
+    }
+}
+
 TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     engine["power_link"].userMask = ~0U;  // an access file that names only the master
     engine.Start();

@@ -71,6 +71,8 @@ void CReadMetadataNf::Init(const ReadMetadataSetup& setup) {
             *places[number++] = &parameter;
         })
         .Declare(std::span(rows).first(setup.withTemplate ? 3 : 2));
+    // The engine fetches it as this machine, to which its web pages deny nothing: only the administrator may name it.
+    setup.builder->FindParameterInCurrentCore(locationKey.c_str())->userMask = 0;
     setup.target->AddAutoGrayCondition(NfGray::NotEqual, source_, kEditBox);
 
     // A slow web server must not hold up other timers.

@@ -38,6 +38,7 @@ CClient::CClient(platform::CSocket socket, std::string host, int port, HeaderFor
       host_(std::move(host)),
       port_(port),
       form_(form),
+      origin_(origin),
       parser_(form),
       checkFirstData_(origin == Origin::Accepted) {
     socket_.SetKeepAlive(true);

@@ -37,6 +37,7 @@ public:
 
     const std::string& GetHost() const { return host_; }  // dotted address of an accepted client
     int GetPort() const { return port_; }
+    bool WasAccepted() const { return origin_ == Origin::Accepted; }
     std::string GetLastError() const;
     bool IsEndOfStream() const { return endOfStream_; }  // closed, failed or refused
     uint32_t TakeReceivedBytes() { return receivedBytes_.exchange(0); }
@@ -48,6 +49,7 @@ private:
     const std::string host_;
     const int port_;
     const HeaderForm form_;
+    const Origin origin_;
     CPackageParser parser_;
     bool checkFirstData_;
     bool endOfStream_ = false;
