@@ -219,6 +219,10 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
             if (std::exchange(isRightPressed_, false)) Notify({CN_RCLICK});
             break;
         case GM_FOCUS:
+            if (params_.focusRing) {
+                SetFlag(look_.stateFlags, DrawFlag::kFocusRing, message.value == 1);
+                Redraw(true);
+            }
             if (message.value != 1 && isSpaceHeld_) CancelPress();
             break;
         case GM_TIMER:

@@ -33,6 +33,7 @@ struct CPushButtonParams : CUiControlParams {
     HorizontalAlign textAlign = HorizontalAlign::Centre;
     bool noPressedLook = false;
     bool dimWhenLocked = true;
+    bool focusRing = false;  // shows that Return would click it
 };
 
 // Reports CN_PRESSED, CN_PRESSCANCEL and CN_RELEASED as they happen, then CN_CLICKED; CN_HOLD (data: PointerType),
