@@ -74,8 +74,10 @@ private:
     void Render();
     void ShowChanges();
     void SimulateKey(int key);
+    void ScrollBy(int lines);
     void OnKey(const WindowMessage& message);
     void OnFocus(bool hasFocus);
+    bool IsWindowActive();
     void OnBlinkTimer();
     void RestartCaretBlink();
     void StartDelay(std::optional<platform::TickMs>& since);
@@ -84,10 +86,12 @@ private:
 
     CEditBoxParams params_;
     Watched<CWindowMessageCallback> keyCallback_;
+    Watched<CWindowMessageCallback> mouseCallback_;
     const std::unique_ptr<CEditBoxInternal> inner_;
     const std::unique_ptr<CEditFace> face_;
     const std::unique_ptr<CEditPointer> pointer_;
 
+    bool isBackgroundStale_ = true;
     bool isCaretOn_ = true;
     bool wasWindowActive_ = false;
     bool isWindowLeft_ = false;  // the box has the focus, but the user has gone to another window

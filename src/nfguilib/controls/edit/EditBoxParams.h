@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "nfguilib/controls/UiControlParams.h"
+#include "nfguilib/controls/menus/DropListItem.h"
 #include "nfguilib/text/TextDrawParams.h"
 
 namespace nfgui {
@@ -27,6 +28,7 @@ struct CEditBoxParams : CUiControlParams {
     bool mouseEditing = true;
     bool swipeScroll = false;  // dragging scrolls the lines instead of selecting
     bool contextMenu = true;
+    std::vector<CDropListItem> extraMenuEntries;  // at its end
 
     CWindowMessageCallback* keyCallback = nullptr;    // gets GM_KEYDOWN, GM_KEYUP and GM_CHAR first; true keeps them
     CWindowMessageCallback* mouseCallback = nullptr;  // gets CN_MOUSE for the buttons first; the same

@@ -75,6 +75,7 @@ private:
     OskState builtState_;
     bool isFitalyUnlocked_ = false;
     std::vector<OskRow> rows_;
+    std::vector<const OskKey*> keys_;  // in the rows, by the index of their entry
     std::optional<HeldKey> held_;
     std::optional<TypedKey> lastTyped_;
 

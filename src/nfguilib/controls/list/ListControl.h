@@ -120,7 +120,7 @@ private:
     int ClampFirst(int first);
     void ScrollTo(int first);
     void UpdateScrollBar();
-    bool DrawSlot(int slot, bool force);
+    bool DrawSlot(int slot);
     void NotifyPainted();
 
     bool OnWheel(const WindowMessage& message);
