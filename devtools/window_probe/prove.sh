@@ -29,6 +29,7 @@ idle() {
 }
 
 expect "says so without a display" '^No display[^;]*;$' bash -c "DISPLAY= '$probe' 2>&1"
+expect "or with one that is not there" '^Cannot open the display[^;]*;$' bash -c "DISPLAY=:4711 '$probe' 2>&1"
 Xvfb -displayfd 5 -screen 0 1280x800x24 -nolisten tcp -noreset 5> "$work/display" 2> /dev/null &
 expect "X server" '[0-9]' cat "$work/display"
 export DISPLAY=:$(cat "$work/display")
@@ -40,6 +41,7 @@ fi
 
 xdotool mousemove 5 790; start
 expect "lands on the pixel" '^200 150 500 300 $' rect
+expect "has its icons" '= 16, 16, 4292360752' xprop -name "Window probe" 32c ' = $0, $1, $2' _NET_WM_ICON
 expect "has a shape" 'Window shape extents' xwininfo -shape -name "Window probe"
 idle "pointer outside"; xdotool mousemove 500 300; idle "pointer inside"
 
@@ -98,7 +100,10 @@ if [ -z "${NO_WM:-}" ]; then
     expect "gives its strip back" '= 0, 0, 1280, 800' xprop -root _NET_WORKAREA
 fi
 
+xdotool key F5; expect "turns half transparent" '= 21[0-9]{8};' xprop -name "Window probe" _NET_WM_WINDOW_OPACITY
 forget; xdotool key F2; expect "a modal window" IsViewable xwininfo -name Box; picture modal
 expect "has the keyboard" '^Box;$' xdotool getwindowfocus getwindowname
 stop; expect "the session's end is heard" 'main 35 ' heard
+xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 144'; start
+expect "takes the desktop's dpi" 'dpi 144' heard; picture dpi144; stop
 echo "$failures failed"; [ $failures = 0 ]

@@ -1,6 +1,7 @@
 // One toolkit window on the real desktop that prints what it is told, for prove.sh and for trying a new window manager.
 // Its buttons are window commands. Keys: F1 a menu, F2 a modal window, F3 a window with alpha, F4 moves the cursor,
-// Ctrl+C and Ctrl+V use the clipboard. With an argument, a file in which it remembers its place, it can dock.
+// F5 makes it half transparent, with a picture as its cursor; Ctrl+C and Ctrl+V use the clipboard. With an argument, a
+// file in which it remembers its place, it can dock.
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -30,6 +31,10 @@ void Print(const char* window, const WindowMessage& message) {
     } else {
         std::printf("%s %i = %i\n", window, message.code, static_cast<int>(message.value));
     }
+}
+
+platform::Image RedSquare(int side) {
+    return {{side, side}, std::vector<uint32_t>(static_cast<size_t>(side * side), 0xFFD83A30)};
 }
 
 class CCommandButton : public CUiControlBase {
@@ -87,6 +92,7 @@ public:
                          .skin = skin_.get(),
                          .redrawOnSize = true});
         return window_.Create({.title = "Window probe",
+                               .icons = {RedSquare(16), RedSquare(32)},
                                .rect = rect,
                                .borderSizing = true,
                                .dockable = !stateFile.empty(),
@@ -138,6 +144,10 @@ private:
         if (key == kKeyF1) OpenMenu();
         if (key == kKeyF1 + 2) side_.Open({.noActivatePopup = true, .rect = beside, .perPixelAlpha = true});
         if (key == kKeyF1 + 3) SetCursorPos(beside.Origin());
+        if (key == kKeyF1 + 4) {
+            window_.SetWindowAlpha(128);
+            window_.SetCursor({.picture = std::make_shared<platform::Image>(RedSquare(13)), .hotSpot = {6, 6}});
+        }
         if (key == kKeyF2) {
             const CMouseBlock block(window_);
             side_.Open({.title = "Box", .parentWindow = &window_, .rect = beside, .taskbarButton = false});
@@ -163,6 +173,7 @@ int main(int argc, char** argv) {
         return 1;
     }
     CDPI::Initialise("", desktop->settings.dpi, desktop->settings.dpi);
+    std::printf("dpi %i\n", desktop->settings.dpi);
     const CGuiSession session(*desktop);
     CProbeWindow probe;
     return probe.Open(argc > 1 ? argv[1] : "") ? RunMessageLoop() : 1;

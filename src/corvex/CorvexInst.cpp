@@ -59,10 +59,9 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
 
     CNfBuilderContext context = tree.GetContext();
     context.instance++;
-    context.core = -1;
     context.instanceTitle = MakeTitle("Corvex", "CVX");
-    tree.SetContext(context);
-    EnterCore(tree, MakeTitle("Input/Output|I/O", "io"));
+    context.coreTitle = MakeTitle("Input/Output|I/O", "io");
+    tree.SetContext(context);  // a new instance begins with its first core
     DeclareInputOutput(tree, setup);
     EnterCore(tree, MakeTitle("Local Processor|Local Proc", "proc"));
     DeclareLocalProcessor(tree, setup);

@@ -64,6 +64,8 @@ public:
     void DrawHLine(int left, int right, int y, Pixel colour) { FillRect({left, y, right - left, 1}, colour); }
     void FillRect(const Rect& area, Pixel colour);
     void FillRectXYWH(int x, int y, int width, int height, Pixel colour) { FillRect({x, y, width, height}, colour); }
+    void FillBox(const Rect& area, Pixel colour) { FillRect(area, colour); }
+    void FillBoxXYWH(int x, int y, int width, int height, Pixel colour) { FillRect({x, y, width, height}, colour); }
     void DrawFrame(const Rect& area, Pixel colour) { DrawPatternFrame(area, colour, 0, 1); }
     // An outline with a pixel wherever (position & mask) < threshold: 3 and 2 give two on, two off. Positions count
     // from the outline's left end and from the bitmap's top row.

@@ -10,9 +10,9 @@ namespace {
 
 // A piece of the programme for the generator: whole device blocks, so that the ring stays short.
 constexpr int kLeastPiece = 512;
-// The generator needs two of its delays to have a block together. As much again is for its work, and for a machine that
-// is busy with other things.
-constexpr int kGeneratorDelays = 4;
+// The generator needs two of its delays to have a block together. The third is for its work, which takes a sixth of
+// that; a machine that needs more gets it from RaiseLatency.
+constexpr int kGeneratorDelays = 3;
 constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;
 constexpr int kLateHoldOff = 12000;
 

@@ -1,7 +1,6 @@
 #include "glisseo/equaliser/BiQuadDouble.h"
 
 #include <cmath>
-#include <ranges>
 
 void CBiQuadDouble::Design(int kind, double gainDb, double frequency, double sampleRate, double bandwidth) {
     static_cast<void>(DesignEqSection(section_, kind, gainDb, frequency, sampleRate, bandwidth, 0.02f));
@@ -25,5 +24,5 @@ void CBiQuadDouble::ProcessForward(std::span<double> samples) {
 }
 
 void CBiQuadDouble::ProcessBackward(std::span<double> samples) {
-    for (double& sample : std::views::reverse(samples)) Step(sample);
+    for (auto sample = samples.rbegin(); sample != samples.rend(); ++sample) Step(*sample);
 }

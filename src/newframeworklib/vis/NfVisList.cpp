@@ -29,10 +29,10 @@ bool CNfVisList_DefaultConfig::Read(const void* bytes, int size) {
         if (in.GetId() == kMemory && IsInteger(in)) memory = static_cast<int16_t>(in.GetInteger());
         if (in.GetId() == kVisName && IsString(in) && list) vis = list->FindByName(in.GetString().c_str());
         if (in.GetId() != kSetting || !IsBlob(in)) return true;
-        auto& [key, value] = settings.emplace_back();
+        auto& setting = settings.emplace_back();
         return NfForEachItem(in.GetBlobData(), in.GetBlobLength(), [&](CSerialize& pair) {
-            if (pair.GetId() == kSettingKey && IsString(pair)) key = pair.GetString();
-            if (pair.GetId() == kSettingValue && IsString(pair)) value = pair.GetString();
+            if (pair.GetId() == kSettingKey && IsString(pair)) setting.first = pair.GetString();
+            if (pair.GetId() == kSettingValue && IsString(pair)) setting.second = pair.GetString();
             return true;
         });
     });

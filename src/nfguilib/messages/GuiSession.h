@@ -32,8 +32,7 @@ public:
 
 platform::CDesktop& Desktop();  // of the session
 
-// --- Loops. They serve all windows and every CGuiTimer that the GUI thread has started
-// --------------------------------
+// --- Loops. They serve all windows and every CGuiTimer that the GUI thread has started -------------------------------
 int RunMessageLoop();         // returns the code of PostQuit
 void PostQuit(int exitCode);  // any thread; ends inner loops too
 

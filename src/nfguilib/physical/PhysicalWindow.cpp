@@ -193,6 +193,10 @@ void CPhysicalWindow::SetOverrideCursor(std::optional<Cursor> cursor) {
 void CPhysicalWindow::ShowCursor(bool show) {
     core_->cursor.Show(show);
 }
+void CPhysicalWindow::SetCursorHiding(int delayMs, bool keepWhilePressed) {
+    core_->cursor.SetHiding(delayMs, keepWhilePressed);
+}
+
 void CPhysicalWindow::SetVerbose(bool on) {
     core_->params.verbose = on;
 }
@@ -269,6 +273,10 @@ void CPhysicalWindow::SetPosition(Point position) {
 void CPhysicalWindow::RestoreRect() {
     Core()->placement.SetRect(core_->placement.GetRestoreRect());
 }
+void CPhysicalWindow::PlaceInWorkArea(unsigned placementFlags) {
+    Core()->placement.FitToMonitor(placementFlags);
+}
+
 void CPhysicalWindow::Maximize(MaximiseMode mode, std::optional<Rect> restoreRect) {
     Core()->placement.Maximize(mode, restoreRect);
 }
@@ -300,22 +308,30 @@ bool CPhysicalWindow::IsMaximized() const {
 bool CPhysicalWindow::IsMinimized() const {
     return core_->Native().IsMinimised();
 }
+bool CPhysicalWindow::IsNormal() const {
+    return core_->placement.IsNormal();
+}
+
 bool CPhysicalWindow::IsMinimizedOrMaximized() const {
-    return !IsPositionLocked() && !core_->placement.IsNormal();
+    return !IsPositionLocked() && !IsNormal();
 }
 bool CPhysicalWindow::IsPositionLocked() const {
     return core_->placement.isLocked;
 }
 bool CPhysicalWindow::CanMaximize() const {
-    return GetParams().maximisable && core_->placement.IsNormal() && !IsPositionLocked();
+    return GetParams().maximisable && IsNormal() && !IsPositionLocked();
 }
 bool CPhysicalWindow::CanMinimize() const {
     return GetParams().minimisable && !IsMinimized() && !core_->docking.IsDocked() &&
            core_->placement.HasTaskbarButton();
 }
 bool CPhysicalWindow::CanMove() const {
-    return GetParams().movable && core_->placement.IsNormal() && !IsPositionLocked();
+    return GetParams().movable && IsNormal() && !IsPositionLocked();
 }
+bool CPhysicalWindow::HasSizingBorder() const {
+    return GetParams().borderSizing && IsNormal() && !IsPositionLocked();
+}
+
 unsigned CPhysicalWindow::GetMonitorEdgeFlags() const {
     return core_->placement.GetMonitorEdges();
 }

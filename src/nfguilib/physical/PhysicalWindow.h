@@ -90,6 +90,7 @@ public:
     void SetCursor(const Cursor& cursor);
     void SetOverrideCursor(std::optional<Cursor> cursor);
     void ShowCursor(bool show);
+    void SetCursorHiding(int delayMs, bool keepWhilePressed);  // as the parameters of those names
     void SetVerbose(bool on);
 
     // --- Showing -----------------------------------------------------------------------------------------------------
@@ -119,6 +120,7 @@ public:
     void SetRect(const Rect& rect);
     void SetPosition(Point position);  // snaps
     void RestoreRect();
+    void PlaceInWorkArea(unsigned placementFlags = kPlaceInWorkArea);  // moves it onto a monitor, as at its opening
     void Maximize(MaximiseMode mode = MaximiseMode::WorkArea, std::optional<Rect> restoreRect = {});
     void ReapplyMaximize();
     void Minimize();
@@ -130,11 +132,13 @@ public:
 
     bool IsMaximized() const;  // or about to be
     bool IsMinimized() const;
+    bool IsNormal() const;                // neither of these, nor docked
     bool IsMinimizedOrMaximized() const;  // or docked: there is something to restore
     bool IsPositionLocked() const;
     bool CanMaximize() const;
     bool CanMinimize() const;
     bool CanMove() const;
+    bool HasSizingBorder() const;  // all round, at this moment
     // While maximised or docked: the MonitorEdge bits of the sides that lie on the monitor's, and the corners that
     // touch none (1 top left, 2 top right, 4 bottom left, 8 bottom right). Else 0.
     unsigned GetMonitorEdgeFlags() const;

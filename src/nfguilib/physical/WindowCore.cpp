@@ -47,7 +47,7 @@ bool CWindowCore::Open(const CPhysicalWindowParams& newParams) {
     Notify(GM_CREATE);
 
     if (!IsPopup()) stateKeeper.ApplyAtOpening();
-    placement.FitToMonitor();
+    placement.FitToMonitor(params.placementFlags);
     ShowFirstTime();
     housekeeping.OnOpened();
     return IsOpen();

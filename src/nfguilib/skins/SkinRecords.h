@@ -53,9 +53,8 @@ public:
     virtual void SetWindowShape(Pixel keyColour, int cornerSize) = 0;
 
     virtual bool IsMaximised() const { return false; }  // or about to be
-    virtual unsigned GetCornerMask() const {
-        return 0;
-    }  // the corners that stay round while docked, as in CornerChoice
+    // The corners that stay round while docked, as in CornerChoice.
+    virtual unsigned GetCornerMask() const { return 0; }
     virtual unsigned GetMonitorEdges() const { return 0; }  // edges on the monitor's: 1 left, 2 top, 4 right, 8 bottom
 
     // Whether the window gets its title bar, and then the grounds on which that is to paint itself: opaque, as wide as

@@ -73,6 +73,7 @@ public:
     bool IsVisible() const { return IsCreated() && params_.visible; }
     bool IsDisabled() const { return params_.disabled; }
     void SetDisabled(bool disabled) { params_.disabled = disabled; }
+    static void SendEnableInput(CWindowMessageCallback& target, bool disabled) { target.Send({GM_DISABLE, disabled}); }
     CVirtualWindowList& GetChildren() { return children_; }
 
     // --- Drawing. Nothing is seen until it is presented --------------------------------------------------------------

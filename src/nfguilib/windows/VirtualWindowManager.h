@@ -68,8 +68,9 @@ public:
     CVirtualWindow* GetFocusWindow() const { return focusWindow_; }
     void ShowCursor(bool show);
 
-    // --- Pixels. The back buffer holds the window's ground without controls; they take their background from it and
-    // draw into the physical window's ---------------------------------------------------------------------------------
+    // --- Pixels ------------------------------------------------------------------------------------------------------
+
+    // The window's ground without controls. They take their background from it and draw into the physical window's.
     CBitmapDC& GetBackBuffer() override { return backBuffer_; }
     void PresentFrom(const CBitmapDC* source, const Rect& area);  // null: the back buffer
     void PresentRect(const Rect& area);                           // of the physical window's
@@ -89,8 +90,7 @@ public:
     void UpdateTitleBar();                       // places and redraws it too
     int GetTitleBarHeight() const;
 
-    // --- The tooltip. Its owner is only compared; skin, typeface and bounds may be left out
-    // ------------------------------------------------------
+    // --- The tooltip. Its owner is only compared; skin, typeface and bounds may be left out --------------------------
     void ShowToolTip(const CVirtualWindow* owner, CToolTipParams request);
     void ShowToolTipText(const CVirtualWindow* owner, const std::string& text, Point onScreen,
                          ToolTipAnchor anchor = ToolTipAnchor::TopLeft);

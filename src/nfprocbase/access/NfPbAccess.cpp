@@ -181,6 +181,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
         entry->editStyle = 5;
         entry->callbackId = kWhitelistId;
         entry->callbackIndex = i;
+        entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything
         if (i == 0) entry->SetQuiet(std::string(kLocalhostEntry));
         entry->Set(NfFlag::BreakBefore, i % 4 == 0);
         tree.AddParameter(std::move(entry));

@@ -107,7 +107,7 @@ protected:
     void AdoptMinimised(bool on) { isMinimised_ = on; }
     void MarkAllChanged();
 
-    const WindowSetup setup_;
+    const WindowSetup setup_{};
 
 private:
     friend class CDesktop;

@@ -70,29 +70,28 @@ void WithScratch(int floats, const Body& body) {
 }
 
 using Lanes = float __attribute__((vector_size(32), aligned(4), may_alias));
-using LaneIndex = int __attribute__((vector_size(32)));
 
 // The step between a complex transform of `size` points and the real one of twice the length, for both directions:
 // with a = in[k] and b = conj(in[size - k]), out[k] = s + t and out[size - k] = conj(s - t), where s = (a + b) * scale
 // and t = (a - b) * factors[k]. Bins 0 and `size` are the caller's. In and out may be the same.
 CORVEX_TARGET_CLONES void Fold(const Bin* in, Bin* out, const Bin* factors, int size, float scale) {
-    const LaneIndex swapBins = {6, 7, 4, 5, 2, 3, 0, 1};
-    const LaneIndex swapParts = {1, 0, 3, 2, 5, 4, 7, 6};
-    const LaneIndex realParts = {0, 0, 2, 2, 4, 4, 6, 6};
-    const LaneIndex imaginaryParts = {1, 1, 3, 3, 5, 5, 7, 7};
     const Lanes conjugate = {1, -1, 1, -1, 1, -1, 1, -1};
     int low = 1;
     for (; low + 3 < size - low - 3; low += 4) {  // four bins from each end
         const int high = size - low - 3;
         const Lanes a = *reinterpret_cast<const Lanes*>(in + low);
-        const Lanes b = __builtin_shuffle(*reinterpret_cast<const Lanes*>(in + high), swapBins) * conjugate;
+        const Lanes upper = *reinterpret_cast<const Lanes*>(in + high);
+        const Lanes b = __builtin_shufflevector(upper, upper, 6, 7, 4, 5, 2, 3, 0, 1) * conjugate;  // bins reversed
         const Lanes f = *reinterpret_cast<const Lanes*>(factors + low);
+        const Lanes realParts = __builtin_shufflevector(f, f, 0, 0, 2, 2, 4, 4, 6, 6);
+        const Lanes imaginaryParts = __builtin_shufflevector(f, f, 1, 1, 3, 3, 5, 5, 7, 7);
         const Lanes d = a - b;
         const Lanes s = (a + b) * scale;
-        const Lanes t = d * __builtin_shuffle(f, realParts) -
-                        __builtin_shuffle(d, swapParts) * (__builtin_shuffle(f, imaginaryParts) * conjugate);
+        const Lanes t =
+            d * realParts - __builtin_shufflevector(d, d, 1, 0, 3, 2, 5, 4, 7, 6) * (imaginaryParts * conjugate);
+        const Lanes mirrored = (s - t) * conjugate;
         *reinterpret_cast<Lanes*>(out + low) = s + t;
-        *reinterpret_cast<Lanes*>(out + high) = __builtin_shuffle((s - t) * conjugate, swapBins);
+        *reinterpret_cast<Lanes*>(out + high) = __builtin_shufflevector(mirrored, mirrored, 6, 7, 4, 5, 2, 3, 0, 1);
     }
     for (; low <= size - low; ++low) {
         const Bin a = in[low], b = std::conj(in[size - low]), f = factors[low], d = a - b;

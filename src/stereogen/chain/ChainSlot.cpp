@@ -102,10 +102,7 @@ void ProcessingChain::Slot::FilterBeforeClipper() {
 }
 
 void ProcessingChain::Slot::ClipChannels() {
-    if (on.stereo_pre_on) {
-        early_image.process(block.scratch[0], samples.data(), block.record, spectrum.data(), rows(), false, direction,
-                            0);
-    }
+    if (on.stereo_pre_on) early_image.process(block.record, rows(), MultipathStereo::CleanUp::none);
     if (on.alt_eq_on && alternative_low_pass) FilterClipEmphasis(clip_pre_emphasis);
     if (!on.multipath_on) {
         if (sum_and_difference) Matrix(1);
@@ -113,7 +110,7 @@ void ProcessingChain::Slot::ClipChannels() {
     }
     if (on.multipath_pre_on) {
         listener.begin(rows(), settings.multipath.diff_out);
-        image.process(block.scratch[0], samples.data(), block.record, spectrum.data(), rows(), true, direction, 1);
+        image.process(block.record, rows(), MultipathStereo::CleanUp::strong);
         listener.end(rows(), 1);
     }
 

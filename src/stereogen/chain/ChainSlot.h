@@ -11,7 +11,7 @@
 #include "stereogen/modules/filters/EmphasisFilter.h"
 #include "stereogen/modules/filters/PhaseRotator.h"
 #include "stereogen/modules/filters/SpectralBandFilter.h"
-#include "stereogen/modules/levels/MultipathStereo.h"
+#include "stereogen/modules/image/MultipathStereo.h"
 
 // The modules of one slot, and the steps of the chain that need no others. They work on the slot's rows.
 struct ProcessingChain::Slot {
@@ -69,9 +69,9 @@ struct ProcessingChain::Slot {
     const EmphasisSettings plain;
     EmphasisFilter4k clip_pre_emphasis{true, plain}, clip_de_emphasis{false, plain};
     EmphasisFilter32k output_filter{false, settings.output};
-    MultipathStereo image{settings.multipath};
+    MultipathStereo image{settings.multipath, memory.alignment};
     const MultipathSettings early_settings{.phase_blend = 0, .level_spread = 0};
-    MultipathStereo early_image{early_settings};
+    MultipathStereo early_image{early_settings, memory.early_alignment};
     Clip clip{settings.clip};
     PeakLevelLimiter peak_limiter;
 

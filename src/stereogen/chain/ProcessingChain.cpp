@@ -102,13 +102,13 @@ void ProcessingChain::LimitPower(Slot& slot) {
 }
 
 void ProcessingChain::ProtectBass(Slot& slot) {
-    const ScratchBuffer in(slot.block.pool, "incoming"), out(slot.block.pool, "outgoing");
-    if (!in || !out) return;
-    interleave_pairs(slot.rows(), in.get(), 2, 2, slot.length());
+    const ScratchBuffer pairs(slot.block.pool, "incoming");
+    if (!pairs) return;
+    interleave_pairs(slot.rows(), pairs.get(), 2, 2, slot.length());
     bass_protection_.level_offset = slot.on.bass_protect_drive;
-    bass_protection_.process(slot.settings.bass, slot.block.scratch[0], slot.samples.data(), slot.block.record,
-                             slot.spectrum.data(), as_samples(in.get()), as_samples(out.get()));
-    deinterleave_pairs(out.get(), slot.rows(), 2, 2, slot.length());
+    bass_protection_.process(slot.settings.bass, slot.block.scratch[0], slot.block.record, slot.spectrum.data(),
+                             as_samples(pairs.get()));
+    deinterleave_pairs(pairs.get(), slot.rows(), 2, 2, slot.length());
 }
 
 void ProcessingChain::RegulatePower(Slot& slot) {

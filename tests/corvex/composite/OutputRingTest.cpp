@@ -13,7 +13,7 @@ namespace {
 // of another size than anything else, some of them late.
 class CFakeGenerator {
 public:
-    static constexpr int kDelay = 100, kPiece = 300;  // frames
+    static constexpr int kDelay = 100, kPiece = 170;  // frames
 
     void Feed(const int32_t* programme, int frames) { waiting_.insert(waiting_.end(), programme, programme + frames); }
     void Deliver(COutputRing& ring) {

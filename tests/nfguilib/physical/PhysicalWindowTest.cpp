@@ -154,6 +154,18 @@ TEST_F(PhysicalWindow, HidesAnIdleCursor) {
     EXPECT_EQ(Shown(window).cursor.shape, CursorShape::Text);
 }
 
+TEST_F(PhysicalWindow, CursorHidingCanBeChangedWhileItIsOpen) {
+    Open();
+    MoveTo({50, 50});
+    const std::pair<int, CursorShape> steps[] = {
+        {1000, CursorShape::Hidden}, {0, CursorShape::Arrow}, {-1, CursorShape::Hidden}, {5000, CursorShape::Arrow}};
+    for (const auto& [delayMs, shape] : steps) {
+        window.SetCursorHiding(delayMs, false);
+        Advance(1100);
+        EXPECT_EQ(Shown(window).cursor.shape, shape) << delayMs;
+    }
+}
+
 TEST_F(PhysicalWindow, StaysOnTopOfOtherTopmostWindowsThatAreNotInUse) {
     Open({.topmostLevel = TopmostLevel::KeptOnTop});
     CPhysicalWindow rival;

@@ -120,6 +120,19 @@ TEST_F(Placement, MaximisesMinimisesAndComesBack) {
     EXPECT_THAT(owner.TakeCodes(), ElementsAre(GM_SIZE, GM_SIZE));
 }
 
+TEST_F(Placement, IsBroughtBackIntoTheWorkAreaUnlessItIsMaximised) {
+    UseTwoMonitors();
+    Open({.rect = {-50, 600, 400, 300}, .borderSizing = true});
+    window.PlaceInWorkArea();
+    EXPECT_EQ(window.GetWindowRect(), (Rect{0, 470, 400, 300}));
+    EXPECT_TRUE(window.HasSizingBorder());
+
+    window.Maximize(MaximiseMode::WholeMonitor);
+    window.PlaceInWorkArea();
+    EXPECT_EQ(window.GetWindowRect(), kFirst);
+    EXPECT_FALSE(window.HasSizingBorder());
+}
+
 TEST_F(Placement, ComesToTheCursorUntilTheNextClick) {
     Open();
     desktop.MoveMouse({700, 400});

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "nfcommonlib/data/numbers/Colours.h"
 #include "nfguilib/skins/Skins.h"
 #include "nfguilib/skins/common/BitmapCache.h"
 #include "support/TextPictures.h"
@@ -213,12 +214,27 @@ double Luminance(Pixel colour) {
            0.0722 * linear(nfdraw::BlueOf(colour));
 }
 
+double Contrast(Pixel a, Pixel b) {
+    return (std::max(Luminance(a), Luminance(b)) + 0.05) / (std::min(Luminance(a), Luminance(b)) + 0.05);
+}
+
+TEST_P(EverySkin, TheCurrentMenuRowAndSelectedTextCanBeRead) {
+    const CSkinColours& colours = skin_->GetColours();
+    const Pixel row = Drawn(*skin_, {.elementId = Element::MenuItem}).GetPixel(80, 30);
+    for (const TextColourPair& pair : {colours.menu.selected, colours.menu.alternate})
+        EXPECT_GE(Contrast(SwapRedBlue(pair.text), row), 3);
+
+    const Pixel box = Drawn(*skin_, {.elementId = Element::EditBox}).GetPixel(80, 30);
+    for (const Pixel selection : {colours.edit.selectionFocused, colours.edit.selectionUnfocused})
+        EXPECT_GE(Contrast(colours.edit.selectedText, nfdraw::Over(nfdraw::Premultiplied(selection), box)), 3);
+}
+
 TEST(BrennSkin, StatesDifferAndCaptionsCanBeReadInAll) {
     const auto skin = CreateBrennSkin();
     std::set<Pixel> faces;
     for (const uint32_t flags : {0u, kPressed, kHovered, kPressed | kHovered, kOn, kOn | kHovered}) {
         const Pixel face = Drawn(*skin, {.drawFlags = flags}).GetPixel(80, 20);  // just below the gloss
-        EXPECT_GE((Luminance(0xF0F4FF) + 0.05) / (Luminance(face) + 0.05), 4.5) << flags;
+        EXPECT_GE(Contrast(0xF0F4FF, face), 4.5) << flags;
         faces.insert(face);
     }
     EXPECT_EQ(faces.size(), 6u);

@@ -64,6 +64,7 @@ TEST_F(NfPbAccess, WhitelistFollowsItsEntries) {
         return host_.http.IsAllowed(ip);
     };
     EXPECT_FALSE(admits("127.0.0.2"));
+    EXPECT_FALSE(Find("http_whitelist_3").MayChange(1)) << "the way to the administrator's password";
     Find("http_whitelist_3").SetValueText(nullptr, "10.0.0.0/255.0.0.0");
     Find("http_whitelist_1").SetValueText(nullptr, "192.168.*.*");
     EXPECT_TRUE(admits("10.1.2.3"));

@@ -43,6 +43,12 @@ GeneratorBench::Programme Dense(double gain) {
     return [=](double t) { return StereoFrame(std::complex(DenseProgramme(t, 0), DenseProgramme(t, 1)) * gain); };
 }
 
+// Loud, and the right channel falls behind the left by 0.1 ms a second.
+StereoFrame DriftingApart(double t) {
+    const double right = 0.9 * DenseProgramme(t * (1 - 1e-4), 0) + 0.2 * DenseProgramme(t, 1);
+    return StereoFrame(std::complex(DenseProgramme(t, 0), right) * 3.0);
+}
+
 struct Collector : QuillonExternalCallbacks {
     void OnLogMessage(uint32_t, const char*) override {}
     void OnOutputBlock(const StereoFrame* block, const float* pilot, float rate, int count) override {
@@ -151,11 +157,12 @@ TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
         bench.Change([](StGenSettings& settings) {
             settings.chain.mode.demodClipOn = settings.chain.multipath.align_on = true;
             settings.chain.multipath.align_allowed = settings.chain.clip.mid_im_control = true;
+            settings.chain.multipath.align_speed = 4;
         });
         std::vector<StereoFrame> output;
         for (int part = 0; part < 12; ++part) {  // an ordered stage that some blocks skip
             bench.Change([=](StGenSettings& settings) { settings.chain.clip.chain_end_limiter = part % 2 == 0; });
-            const auto more = bench.Run(0.08, Dense(3));
+            const auto more = bench.Run(0.08, DriftingApart);
             output.insert(output.end(), more.begin(), more.end());
         }
         return output;
@@ -333,11 +340,12 @@ TEST(Generator, KeepsAQuietToneThroughStagesThatAreNormallyOff) {
              s.chain.side.mode = 1;
          },
          0.05, 0},
-        {"left and right", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}); }, 0.05, 0},
+        // This output shares the level of each bin evenly between the channels.
+        {"left and right", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}); }, 0.025, 0},
         {"test tone",
          [](auto& s) { s.shapeOn = s.chain.test_signal.osc_on = true, s.chain.test_signal.osc_freq = 1000; }, 1, 0},
         {"output emphasis",
-         [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}), s.shapeFlag = true, s.shapeValue = 50; }, 0.0524, 0,
+         [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}), s.shapeFlag = true, s.shapeValue = 50; }, 0.0262, 0,
          32000},
     };
     for (const Case& c : cases) {

@@ -24,7 +24,7 @@ constexpr uint32_t kIdleWaitMs = 500;
 constexpr uint32_t kActiveWaitMs = 10;
 constexpr int kActiveMs = 1000;
 constexpr uint32_t kNoDescriptorsPauseMs = 100;
-constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n", 45);  // with its zero
+constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n\0", 45);  // with its zero
 
 struct ConsoleList {
     ConsoleList() { mutex.SetMonitored(false); }

@@ -63,15 +63,14 @@ void CPlacement::Report(bool isNewState) {
     }
 }
 
-void CPlacement::FitToMonitor() {
+void CPlacement::FitToMonitor(unsigned placementFlags) {
     const CPhysicalWindowParams& params = core_.params;
     const bool hasOwnArea = !params.placementRect.IsEmpty();
-    if (!IsNormal() || (params.placementFlags == 0 && !hasOwnArea)) return;
+    if (!IsNormal() || (placementFlags == 0 && !hasOwnArea)) return;
     Rect inner = params.rect.Shrunk(params.insets);
-    const std::optional<Rect> area = hasOwnArea ? params.placementRect : GetPlacementArea(inner, params.placementFlags);
+    const std::optional<Rect> area = hasOwnArea ? params.placementRect : GetPlacementArea(inner, placementFlags);
     if (!area) return;
-    CGuiUtil::FitRect(inner, *area, !(params.placementFlags & kPlaceKeepHorizontal),
-                      !(params.placementFlags & kPlaceKeepVertical));
+    CGuiUtil::FitRect(inner, *area, !(placementFlags & kPlaceKeepHorizontal), !(placementFlags & kPlaceKeepVertical));
     Place(Rect::At(inner.Grown(params.insets).Origin(), params.rect.GetSize()));
 }
 

@@ -20,7 +20,7 @@ public:
     // Every change of the rectangle ends here: it is set, and GM_MOVE and GM_SIZE are sent for what has changed. A
     // window that changes between states is told its size in any case, since its frame looks different.
     void Place(Rect rect, bool isNewState = false);
-    void FitToMonitor();
+    void FitToMonitor(unsigned placementFlags);
     void BringHere();
 
     void Maximize(MaximiseMode mode, std::optional<Rect> restoreRect = {});

@@ -25,6 +25,13 @@ void CWindowCursor::Show(bool show) {
     Apply();
 }
 
+void CWindowCursor::SetHiding(int delayMs, bool keepWhilePressed) {
+    core_.params.cursorHideDelayMs = delayMs;
+    core_.params.keepCursorWhilePressed = keepWhilePressed;
+    core_.housekeeping.Update();
+    OnMouseInput();  // the new delay counts from now
+}
+
 void CWindowCursor::OnMouseInput() {
     lastInputTick_ = platform::TickCount();
     rest_.reset();

@@ -17,6 +17,7 @@ public:
     void SetOverride(std::optional<Cursor> cursor);
     void SetSizing(std::optional<CursorShape> shape);
     void Show(bool show);
+    void SetHiding(int delayMs, bool keepWhilePressed);
 
     void OnOpened() { OnMouseInput(); }
     void OnMouseInput();

@@ -10,6 +10,9 @@ namespace {
 constexpr Pixel kBlack = 0x000000, kDarkGrey = 0x404040, kGrey = 0x808080, kLightGrey = 0xB0B0B0, kWhite = 0xFFFFFF;
 constexpr Pixel kRed = 0xFF0000;
 
+// A menu has white text and black symbols. A display without greys shows this as black, and the row by its outline.
+constexpr Pixel kCurrentRowGrey = 0x707070;
+
 CFrameSet MakeFrames() {
     constexpr auto All = Insets::All;
     const FrameRow own[] = {
@@ -33,12 +36,11 @@ CSkinColours MakeColours() {
     const TextColourPair yellow = RgbPair(0xFFFF90), paleYellow = RgbPair(0xF0F0A0);
     constexpr Pixel kOpaqueBlack = 0xFF000000, kOpaqueWhite = 0xFFFFFFFF;
     return {
-        .menu =
-            {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(0x306030, 0x00B000), {}, paleYellow},
+        .menu = {white, yellow, yellow, white, RgbPair(0x191919, 0x676564), RgbPair(kLightGrey), {}, paleYellow},
         .text = {black, RgbPair(0x2B2B2B, 0x6A6867), yellow, RgbPair(0x490101, 0x5E5050)},
         .button = {black, white, black, black},
-        .edit = {.selectionFocused = 0x20808080,
-                 .selectionUnfocused = 0x48000000,
+        .edit = {.selectionFocused = kOpaqueBlack,
+                 .selectionUnfocused = kOpaqueBlack | kDarkGrey,
                  .selectedText = kOpaqueWhite,
                  .selectedShadow = kOpaqueBlack,
                  .text = kOpaqueBlack,
@@ -97,6 +99,8 @@ void CMonoSkin::DrawElement(const CSkinDrawParams& request) const {
         case Element::Well:
         case Element::SmallWell:
             return DrawBox(job, kWhite, kBlack);
+        case Element::MenuItem:
+            return DrawBox(job, kCurrentRowGrey, kWhite);
         case Element::Panel:
             return;
         default:

@@ -1,7 +1,6 @@
 #include "desktop/simulated/SimulatedDesktop.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace platform {
 namespace {
@@ -10,6 +9,11 @@ using Kind = DesktopEvent::Kind;
 
 constexpr uint32_t kWallpaper = 0xFF30363C;
 constexpr uint32_t kOpaque = 0xFF000000;
+
+std::vector<CSimulatedWindow*> TopmostFirst(std::vector<CSimulatedWindow*> windows) {
+    std::ranges::reverse(windows);
+    return windows;
+}
 
 unsigned ModifierOf(int key) {
     return key == kKeyControl ? kControlBit : key == kKeyAlt ? kAltBit : key == kKeyShift ? kShiftBit : 0u;
@@ -67,7 +71,7 @@ void CSimulatedWindow::RequestClose() {
 
 Coverage CSimulatedWindow::GetCoverage() const {
     Coverage coverage = Coverage::Clear;
-    for (const CSimulatedWindow* other : screen_.GetShownWindows() | std::views::reverse) {
+    for (const CSimulatedWindow* other : TopmostFirst(screen_.GetShownWindows())) {
         if (other == this) return coverage;
         if (other->GetRect().Contains(GetRect())) break;
         if (!other->GetRect().Intersection(GetRect()).IsEmpty()) coverage = Coverage::Partly;
@@ -241,7 +245,7 @@ CSimulatedWindow* CSimulatedDesktop::GetWindow(WindowId id) const {
 }
 
 CSimulatedWindow* CSimulatedDesktop::GetWindowAt(Point point) const {
-    for (CSimulatedWindow* window : GetShownWindows() | std::views::reverse) {
+    for (CSimulatedWindow* window : TopmostFirst(GetShownWindows())) {
         if (window->Covers(point)) return window;
     }
     return nullptr;

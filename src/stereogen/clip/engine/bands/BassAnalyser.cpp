@@ -95,8 +95,9 @@ bool BassAnalyser::remember_bass() {
     history->bass_rms_index = (newest + 1) % length;
     const int blocks = std::clamp(BlockFormat::kMaxSize / size, 1, 15);
     float recent = 1, older = 1;
-    for (int age = 0; age < 2 * blocks; ++age)
+    for (int age = 0; age < 2 * blocks; ++age) {
         (age < blocks ? recent : older) += levels[(newest - age + length) % length];
+    }
     return recent > 1.125f * older;
 }
 

@@ -40,7 +40,8 @@ void BassLevelFit::boost_deep_bass(const float* bass, float factor) {
 }
 
 // When nothing needs clipping the search stays where it starts, half way between the factor and 1. That takes two
-// sums that are equal to the last bit, so both come from the same function.
+// sums that are equal to the last bit, so both come from the same function. When next to nothing does, rounding
+// steers the search; that is harmless, since the bass then stays under whichever level comes out.
 float BassLevelFit::find_level(const float* bass, float factor, float kept_energy_share) const {
     const int size = context_.format.size();
     const float wanted = clipped_energy(bass, context_.ceiling, size, INFINITY) * kept_energy_share;

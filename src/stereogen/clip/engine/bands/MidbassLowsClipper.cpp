@@ -39,8 +39,9 @@ void MidbassLowsClipper::clip_lows(float level, bool first_pass) {
                  {limit * settings.ceiling_positive, limit * settings.ceiling_negative});
     vec::subtract(correction_, lows_, correction_, size);
     if (envelope_.enabled()) {
-        if (first_pass)
+        if (first_pass) {
             envelope_.advance(*context_.memory->midbass_lows.visit(context_.block_record->turn), correction_);
+        }
         for (int i = 0; i < size; ++i) {
             const float allowed = context_.ceiling[i] * envelope_.delayed()[i];
             correction_[i] = vec::bounded(correction_[i], -allowed, allowed);

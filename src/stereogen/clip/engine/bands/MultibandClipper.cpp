@@ -118,8 +118,9 @@ void MultibandClipper::clip_midbass() {
 
 float MultibandClipper::choose_mid_level() {
     const ClipCoreSettings& settings = context_.settings;
-    if (settings.adaptive_clip || (!settings.mid_im_control && settings.mid_im_threshold <= 1))
+    if (settings.adaptive_clip || (!settings.mid_im_control && settings.mid_im_threshold <= 1)) {
         return settings.mid_level;
+    }
     const IntermodulationMeter::BassLoad load = intermodulation.bass_load();
     const float ratio = intermodulation.measure(load).ratio();
     masks_.gains.yield_to_intermodulation(ratio);

@@ -6,6 +6,9 @@
 
 // Clips four bands of a block each on its own, from the bass up, and adds them again. The sum still has peaks, but the
 // bass no longer drives the rest into the clipper.
+//
+// Quiet programme does not pass exactly: the bands ring into the outermost samples of the block, where the ceiling is
+// all but zero, and the clean-up spreads that cut over the block. With strong bass the change is about -58 dB.
 class MultibandClipper {
 public:
     MultibandClipper(const ClipContext& context, CeilingClipper& clipper, AllowedSpectrum& masks,

@@ -51,8 +51,9 @@ void AllowedSpectrum::weight_frames(FrameMasks& masks) {
         const float below_high = vec::mix(gains.band_gain_low, gains.mid_im_factor, past_low);
         gain_curve_[k] = vec::mix(below_high, gains.high_energy_factor, past_mid);
     }
-    for (int frame = 0; frame < masks.grid.count(); ++frame)
+    for (int frame = 0; frame < masks.grid.count(); ++frame) {
         vec::multiply(masks.row(frame), gain_curve_, format.bins());
+    }
 }
 
 void AllowedSpectrum::weight_block() {

@@ -25,8 +25,9 @@ void fade_by_frequency(const ClipContext& context, const float* unclipped, float
             vec::mix_bin(spectrum, unclipped, k, static_cast<float>(k - begin) / (restored_from - begin + 1.0f));
         }
     }
-    if (restored_from < first)
+    if (restored_from < first) {
         std::copy(unclipped + 2 * restored_from, unclipped + 2 * first, spectrum + 2 * restored_from);
+    }
     const float step = 1 / static_cast<float>(std::max(1, last - first + 1));
     for (int k = first; k <= last; ++k) vec::mix_bin(spectrum, unclipped, k, static_cast<float>(last - k) * step);
 }

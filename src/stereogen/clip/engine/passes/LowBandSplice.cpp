@@ -38,8 +38,9 @@ void LowBandSplice::splice(int trial, float* result, float* block) {
     format.forward(low_alone_, low_alone_);
     const int begin = vec::round_up_to_8(format.bin(2400)), end = top_bin();
     std::copy_n(&low_alone_[0], 2 * begin, result);
-    for (int k = begin; k < end; ++k)
+    for (int k = begin; k < end; ++k) {
         vec::mix_bin(result, low_alone_, k, 1 - (k - begin + 0.5f) / (end - begin + 1.0f));
+    }
     format.inverse(result, block);
     if (trial > 0) vec::mix(block, before_, 1 - low_band_loss_, size);
 }

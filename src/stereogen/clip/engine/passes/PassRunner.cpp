@@ -40,8 +40,9 @@ int PassRunner::run_passes(const PassPlan& wanted) {
         const bool blended = settings.blend_previous && pass == -1;
         masks_.spread_mask(pass);
         if (blended) blender.keep_previous(buffers_[buffer]);
-        if (limit_highs && pass >= 1 && pass < settings.highs_split_passes)
+        if (limit_highs && pass >= 1 && pass < settings.highs_split_passes) {
             segments_.limit_highs(buffers_[buffer], 5500);
+        }
         clip(buffers_[buffer], pass, plan);
         buffer = pass_cleanup(pass, buffer, plan, plan.oversample);
         if (blended) {

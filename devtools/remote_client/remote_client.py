@@ -1,0 +1,149 @@
+#!/usr/bin/env python3
+"""A small client of the remote-control link that shares no code with the engine.
+
+    remote_client.py HOST[:PORT] list                 every parameter with its path and value
+    remote_client.py HOST[:PORT] set PATH TEXT        PATH as listed, or a key
+    remote_client.py HOST[:PORT] drag PATH N SECONDS  N clients at once, all moving this slider: a load for the engine
+
+The password is taken from the environment variable CORVEX_PASSWORD.
+"""
+import hashlib
+import os
+import select
+import socket
+import struct
+import sys
+import time
+import zlib
+
+VERSION = 782
+DRAG_PERIOD_S = 0.05
+PING, PARAMETER_REQUEST, AUTH, CHALLENGE, BENCHMARK_RESULT = 2, 10, 12, 85, 92
+PARAMETER_REPLY, REFUSED, HANDSHAKE_COMPRESSED, PARAMETER_VALUE = 101, 103, 171, 172
+PING_MARKER = 0xF59485F3
+GET, SET, DONE = 323, 325, 3
+REFUSALS = {888850: "this client is too old", 888851: "wrong password", 888852: "the unit has no password yet"}
+
+# Items of runs.
+INDEX, INSTANCE, CORE, RAW_VALUE, FLAGS, KEY, TEXT = 2, 4, 5, 13, 15, 23, 27
+REQUEST_CODE, REQUEST_STATUS, LINK_RATE = 33, 35, 117
+PARAMETER_COUNT, PARAMETER, PARAMETER_COUNT_AGAIN, ACCESS_LEVEL, VIS_LIST_MEMBERS = 100, 304, 310, 311, 705
+STRING, UNSIGNED_BYTE, INT32, BLOB = 0x0000, 0x4000, 0xA000, 0xE000
+INTEGERS = {0x2000: "<b", UNSIGNED_BYTE: "<B", 0x6000: "<h", 0x8000: "<H", INT32: "<i"}
+BY_OPERATOR = 0xC0  # flags of a value: modified, and changed by a client
+
+
+def item(number, value):
+    if isinstance(value, int):
+        return struct.pack("<Hi", INT32 | number, value)
+    text = value.encode("cp1252") + b"\0"
+    return struct.pack("<Hi", STRING | number, len(text)) + text
+
+
+def items(run, counts_of_raw_words=()):
+    """The (number, value) pairs of a run."""
+    at = 0
+    while at < len(run):
+        (tag,) = struct.unpack_from("<H", run, at)
+        kind, number = tag & 0xE000, tag & 0x1FFF
+        form = INTEGERS.get(kind, "<i")
+        (value,) = struct.unpack_from(form, run, at + 2)
+        at += 2 + struct.calcsize(form)
+        if kind in (STRING, BLOB):
+            value, at = run[at:at + value], at + value
+        if kind == STRING:
+            value = value.split(b"\0")[0].decode("cp1252", "replace")
+        if number in counts_of_raw_words:
+            at += 4 * value
+        yield number, value
+
+
+class Link:
+    def __init__(self, address):
+        host, _, port = address.partition(":")
+        self.socket = socket.create_connection((host, int(port or 7300)), timeout=20)
+        self.socket.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
+        self.send(HANDSHAKE_COMPRESSED, struct.pack(">II", VERSION, 0))
+        _, challenge = struct.unpack(">II", self.expect(CHALLENGE))
+        password = os.environ.get("CORVEX_PASSWORD", "").encode("cp1252")
+        self.send(AUTH, b"\1" + hashlib.sha1(b"pravi" + struct.pack("<I", challenge) + password + b"meldo").digest())
+        self.read_snapshot(zlib.decompress(self.expect(HANDSHAKE_COMPRESSED)))
+        self.send(PING, struct.pack(">I", PING_MARKER) + item(LINK_RATE, 1000000))  # a rate of our own ends the benchmark
+        self.expect(BENCHMARK_RESULT)
+
+    def read_snapshot(self, run):
+        snapshot = list(items(run, [VIS_LIST_MEMBERS]))
+        self.parameters = {}
+        for parameter in (dict(items(form)) for number, form in snapshot if number == PARAMETER):
+            self.parameters[f"/i{parameter.get(INSTANCE, 0)}/c{parameter.get(CORE, 0)}/{parameter[KEY]}"] = parameter
+        numbers = dict(snapshot)
+        if numbers[PARAMETER_COUNT] != numbers[PARAMETER_COUNT_AGAIN]:
+            sys.exit("The snapshot is inconsistent.")
+        self.access_level = numbers[ACCESS_LEVEL]
+
+    def send(self, kind, payload):
+        compact = (bytes([n]) if n < 255 else b"\xFF" + n.to_bytes(3, "big") for n in (len(payload), kind))
+        self.socket.sendall(b"".join(compact) + payload)
+
+    def read(self, count):
+        data = b""
+        while len(data) < count:
+            data += self.socket.recv(count - len(data)) or sys.exit("The engine has closed the link.")
+        return data
+
+    def receive(self):
+        length, kind = (n if (n := self.read(1)[0]) < 255 else int.from_bytes(self.read(3), "big") for _ in range(2))
+        return kind, self.read(length)
+
+    def expect(self, wanted):
+        while True:
+            kind, payload = self.receive()
+            if kind == wanted:
+                return payload
+            if kind == REFUSED:
+                sys.exit("Refused: " + REFUSALS.get(int.from_bytes(payload[:4], "big"), "for an unknown reason"))
+
+    def request(self, code, path, text=""):
+        self.send(PARAMETER_REQUEST, item(REQUEST_CODE, code) + item(KEY, path) + item(TEXT, text))
+        reply = dict(items(self.expect(PARAMETER_REPLY)))
+        if reply[REQUEST_STATUS] != DONE:
+            sys.exit(f"{path} is unknown, or cannot be set to that.")
+        return reply.get(TEXT)
+
+    def set_raw(self, path, value):
+        flags = struct.pack("<HB", UNSIGNED_BYTE | FLAGS, BY_OPERATOR)
+        self.send(PARAMETER_VALUE, struct.pack(">I", self.parameters[path][INDEX]) + flags + item(RAW_VALUE, value))
+
+
+def drag(address, path, count, seconds):
+    links = {link.socket: link for link in (Link(address) for _ in range(count))}
+    base = next(iter(links.values())).parameters[path].get(RAW_VALUE, 0)
+    step = received = 0
+    for _ in range(int(seconds / DRAG_PERIOD_S)):
+        end = time.monotonic() + DRAG_PERIOD_S
+        for link in links.values():
+            step += 1
+            link.set_raw(path, base - step % 7)
+        while (left := end - time.monotonic()) > 0:
+            for ready in select.select(links, [], [], left)[0]:
+                received += links[ready].receive()[0] == PARAMETER_VALUE
+    print(f"{count} clients sent {step} values and received {received}.")
+
+
+def main(address=None, command=None, *arguments):
+    if command == "list":
+        link = Link(address)
+        for path, parameter in link.parameters.items():
+            print(path, "=", parameter.get(TEXT, parameter.get(RAW_VALUE, "")))
+    elif command == "set" and len(arguments) == 2:
+        link = Link(address)
+        link.request(SET, *arguments)
+        print(arguments[0], "=", link.request(GET, arguments[0]))
+    elif command == "drag" and len(arguments) == 3:
+        drag(address, arguments[0], int(arguments[1]), float(arguments[2]))
+    else:
+        sys.exit(__doc__)
+
+
+if __name__ == "__main__":
+    main(*sys.argv[1:])

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+#include <complex>
+#include <optional>
+#include <span>
+
+#include "stereogen/base/Remembered.h"
+#include "stereogen/settings/ModuleSettings.h"
+
+// The delay correction as it goes from block to block. Delays are phase slopes: radians for each bin.
+struct AlignmentMemory {
+    static constexpr int kHistoryBlocks = 512;
+    static constexpr float kNotYet = -11000;
+
+    AlignmentMemory() { applied_history.fill(kNotYet); }
+
+    float offset_state = 0;    // by which the left channel is delayed
+    float detected_slope = 0;  // the last search result that could be trusted
+    int fft_size = 0;          // that the slopes belong to
+
+    // For a display, newest first.
+    std::array<float, kHistoryBlocks> detected_history{}, applied_history;
+    std::array<bool, kHistoryBlocks> detected_flag_history{};
+};
+
+// Takes out a delay between left and right, as a misaligned tape head leaves it. Such a delay moves treble from the sum
+// into the difference, where mono receivers lose it and multipath reception suffers from it.
+//
+// A delay shows as a phase difference that grows with frequency. Each block is searched for the slope that fits best,
+// and the correction creeps towards it, so slowly that the programme's own stereo image doesn't move it.
+class ChannelAligner {
+public:
+    using Bins = std::span<std::complex<float>>;  // 0 to half the transform's size, less one
+
+    static bool is_wanted(const MultipathSettings& settings) {
+        return settings.align_on && settings.align_allowed && settings.max_offset > 0;
+    }
+
+    void align(const MultipathSettings& settings, float bin_hz, Bins left, Bins right,
+               Remembered<AlignmentMemory>& memory, BlockTurn turn);
+
+private:
+    static constexpr int kMostBins = 2048, kMostCandidates = 256;
+
+    void compare(Bins left, Bins right);
+    float error_of(float slope, int bins) const;
+    std::optional<float> search(float slope_limit, int fft_size, int bins);  // none when no slope stands out
+
+    std::array<float, kMostBins> phase_difference_, weight_;
+    std::array<float, kMostCandidates> errors_, ratios_;
+};
