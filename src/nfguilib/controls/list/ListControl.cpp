@@ -40,6 +40,7 @@ void CListControl::Create(const CListControlParams& params) {
     lastHotReported_ = lastSelectReported_ = -1;
     wasTouched_ = false;
     painted_.reset();
+    scrollBar_.reset();
     CUiControlBase::Create({params_, ControlKind::List, params_.frameElement});
     if (!IsCreated()) return;
     painter_ = std::make_unique<CListPainter>(GetSkin(), params_);
@@ -50,10 +51,8 @@ void CListControl::Create(const CListControlParams& params) {
 void CListControl::Destroy() {
     pointer_->StopSwipe();
     pointer_->HideToolTip();
-    scrollBar_.reset();
     // An owner that closes the list inside a notification may delete its source next.
     if (lockedSource_) std::exchange(lockedSource_, nullptr)->Unlock();
-    params_.itemSource = nullptr;
     CUiControlBase::Destroy();
 }
 
@@ -243,7 +242,6 @@ void CListControl::UpdateScrollBar() {
         bar.parent = this;
         bar.notifyTarget = this;
         bar.rect = *rect;
-        bar.drawOnCreate = false;
         bar.debugPrint = params_.debugPrint;
         bar.horizontal = params_.horizontal;
         bar.minThumbFraction = params_.scrollBarMinThumb;

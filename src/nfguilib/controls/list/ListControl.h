@@ -114,7 +114,7 @@ private:
         bool operator==(const PaintKey&) const = default;
     };
 
-    CListControlItemList_Interface& GetSource() { return params_.itemSource ? *params_.itemSource : items_; }
+    CListControlItemList_Interface& GetSource() { return IsCreated() && params_.itemSource ? *params_.itemSource : items_; }
     void Layout(bool ensureVisible);
     void ScrollSelectionIntoView();
     int ClampFirst(int first);
