@@ -186,6 +186,7 @@ TEST_F(EditBox, AReadOnlyTextScrollsByKeysWheelAndSwipe) {
     params.multiLine = params.readOnly = params.swipeScroll = true;
     params.rect = kTall;
     Create(NumberedLines(100));
+    MoveTo({100, 60});
     Type("x");
     HitKey(kKeyEnd);
     EXPECT_EQ(box->GetFirstVisibleLine(), 100 - box->GetVisibleLineCount());
