@@ -120,9 +120,12 @@ void CEditBox::ScrollToLine(int line) {
 
 void CEditBox::HandleKeyScroll(int key) {
     const int page = std::max(GetVisibleLineCount() - 1, 1);
-    const std::pair<int, int> steps[] = {{kKeyUp, -1},        {kKeyDown, 1},
-                                         {kKeyPageUp, -page}, {kKeyPageDown, page},
-                                         {kKeyHome, -GetLineCount()}, {kKeyEnd, GetLineCount()}};
+    const std::pair<int, int> steps[] = {{kKeyUp, -1},
+                                         {kKeyDown, 1},
+                                         {kKeyPageUp, -page},
+                                         {kKeyPageDown, page},
+                                         {kKeyHome, -GetLineCount()},
+                                         {kKeyEnd, GetLineCount()}};
     for (const auto& [each, lines] : steps) {
         if (each == key) return ScrollBy(lines);
     }

@@ -80,7 +80,7 @@ private:
     Size size_;
     int firstLine_ = 0;
     int scrollX_ = 0;
-    int caretLine_ = 0;            // where a line is wrapped, one position belongs to two
+    int caretLine_ = 0;           // where a line is wrapped, one position belongs to two
     std::optional<int> columnX_;  // kept through moves up and down, past shorter lines
 };
 

@@ -14,8 +14,8 @@ struct CEditBoxParams : CUiControlParams {
 
     bool multiLine = false;  // wraps its words and scrolls down; one line scrolls sideways
     bool readOnly = false;
-    bool password = false;  // shows asterisks and gives nothing to the clipboard
-    int maxLength = 256;    // of what the user enters; a line break counts as two; 0: no limit
+    bool password = false;     // shows asterisks and gives nothing to the clipboard
+    int maxLength = 256;       // of what the user enters; a line break counts as two; 0: no limit
     bool pasteFilter = false;  // pasting drops empty lines, and line breaks at the end
     int changeDelayMs = 500;   // of quiet before edits and caret moves are reported
 

@@ -123,8 +123,9 @@ void CEditFace::DrawCaret(CBitmapDC& picture, const EditRenderInfo& text) const 
         for (int x = caret.x; x < caret.Right(); ++x) {
             const Pixel ink = text.ink.GetPixel(x, y);
             const bool isOverText = nfdraw::BlueOf(ink) >= 128;
-            const Pixel colour = IsSelected(ink) ? (isOverText ? colours.caretOverSelectedText : colours.caretOverSelection)
-                                                 : (isOverText ? colours.caretOverText : colours.caret);
+            const Pixel colour = IsSelected(ink)
+                                     ? (isOverText ? colours.caretOverSelectedText : colours.caretOverSelection)
+                                     : (isOverText ? colours.caretOverText : colours.caret);
             const Point at = textArea_.Origin() + Point{x, y};
             picture.SetPixel(at.x, at.y, OverGround(colour, at));
         }

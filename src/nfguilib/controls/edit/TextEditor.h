@@ -28,7 +28,9 @@ public:
     bool HasSelection() const { return state_.anchor != state_.caret; }
     std::string GetSelectedText() const;
     void Select(int anchor, int caret);
-    void MoveCaret(int position, bool extendsSelection) { Select(extendsSelection ? state_.anchor : position, position); }
+    void MoveCaret(int position, bool extendsSelection) {
+        Select(extendsSelection ? state_.anchor : position, position);
+    }
 
     // The places next to the caret.
     int FindPreviousCharacter() const { return Snapped(state_.caret - 1); }

@@ -99,7 +99,8 @@ void COnScreenKeyboard::Destroy() {
 }
 
 void COnScreenKeyboard::LoadSettings() {
-    const int fallback = IsLayout(static_cast<int>(params_.defaultLayout)) ? static_cast<int>(params_.defaultLayout) : 0;
+    const int fallback =
+        IsLayout(static_cast<int>(params_.defaultLayout)) ? static_cast<int>(params_.defaultLayout) : 0;
     const auto read = [this](const char* key, int otherwise) {
         const std::string& file = params_.settingsFile;
         return file.empty() ? otherwise : ReadProfileInt(file, params_.settingsSection, key, otherwise);

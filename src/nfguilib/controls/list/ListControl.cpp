@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "nfguilib/controls/scrolling/ScrollBarControl.h"
 #include "nfguilib/controls/list/ListPainter.h"
 #include "nfguilib/controls/list/ListPointer.h"
+#include "nfguilib/controls/scrolling/ScrollBarControl.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/windows/VirtualWindowManager.h"
 

@@ -90,7 +90,7 @@ public:
     void SyncScrollBars() { ScrollTo(first_); }
 
     // --- Geometry, in the control's coordinates ----------------------------------------------------------------------
-    int HitTest(Point point);  // the entry's index, or -1
+    int HitTest(Point point);                                               // the entry's index, or -1
     Rect& GetCell(int index) { return geometry_.GetSlot(index - first_); }  // of a visible entry
     Rect GetCellRect(int index) const;                                      // empty when it is not visible
     Rect GetItemScreenRect(int index) const { return GetCellRect(index).Moved(GetScreenRect().Origin()); }
@@ -114,7 +114,9 @@ private:
         bool operator==(const PaintKey&) const = default;
     };
 
-    CListControlItemList_Interface& GetSource() { return IsCreated() && params_.itemSource ? *params_.itemSource : items_; }
+    CListControlItemList_Interface& GetSource() {
+        return IsCreated() && params_.itemSource ? *params_.itemSource : items_;
+    }
     void Layout(bool ensureVisible);
     void ScrollSelectionIntoView();
     int ClampFirst(int first);

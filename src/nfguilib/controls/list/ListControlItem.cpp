@@ -49,7 +49,9 @@ void CListControlItemList::DeleteAt(int index) {
 }
 
 int CListControlItemList::FindByText(const std::string& text) const {
-    const auto hasText = [&](const CStringAbbr& column) { return column.FindIndexByText(text.c_str(), kWholeText) >= 0; };
+    const auto hasText = [&](const CStringAbbr& column) {
+        return column.FindIndexByText(text.c_str(), kWholeText) >= 0;
+    };
     return FindIndex(items_, [&](const CListControlItem& item) { return std::ranges::any_of(item.columns, hasText); });
 }
 

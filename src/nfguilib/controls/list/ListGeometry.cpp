@@ -8,7 +8,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kGap = 2;                     // between entries, and before the scroll bar
+constexpr int kGap = 2;  // between entries, and before the scroll bar
 constexpr double kRowPerTextHeight = 1.2;
 constexpr double kSingleEntryInset = 0.2;  // of the shorter side
 

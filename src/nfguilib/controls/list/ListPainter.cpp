@@ -128,7 +128,8 @@ void CListPainter::DrawColumns(const CListControlItem_Interface& item, Rect room
     int index = 0;
     for (const CListControlColumn& column : params_.columnDefs) {
         if (column.width < 0 || room.width < 1) return;
-        const auto [own, rest] = SplitRectAcross(room, column.width ? std::min(column.width, room.width) : room.width, 0);
+        const auto [own, rest] =
+            SplitRectAcross(room, column.width ? std::min(column.width, room.width) : room.width, 0);
         room = rest;
         text.box = own.Shrunk({.left = column.indent});
         text.horizontalAlign = column.align;

@@ -57,7 +57,7 @@ private:
     const CListControlParams& params_;
     CBitmapDC frame_;
     CBitmapDC picture_;
-    std::map<int, EntryDrawState> drawStates_;                               // by slot
+    std::map<int, EntryDrawState> drawStates_;                             // by slot
     std::map<std::tuple<SkinPicture, int, int, float>, CBitmapDC> icons_;  // by picture, width, height and scale
 };
 

@@ -1,10 +1,9 @@
-#include "nfguilib/controls/edit/EditBox.h"
-
 #include <random>
 
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/edit/TextLines.h"
 
 namespace nfgui {
@@ -98,9 +97,12 @@ TEST_F(EditBox, PastesWhatFits) {
         bool multiLine, filter;
         int maxLength;
         const char *clipboard, *expected;
-    } cases[] = {{true, false, 256, "a\n\nb\n", "a\r\n\r\nb\r\n"}, {true, true, 256, "a\r\n\r\n\r\nb\r\n", "a\r\nb"},
-                 {false, false, 256, "a\nb", "a"},                 {false, true, 4, "abcdef", "abcd"},
-                 {true, false, 4, "abc\nd", "abc"},                {false, false, 4, "", "full"}};
+    } cases[] = {{true, false, 256, "a\n\nb\n", "a\r\n\r\nb\r\n"},
+                 {true, true, 256, "a\r\n\r\n\r\nb\r\n", "a\r\nb"},
+                 {false, false, 256, "a\nb", "a"},
+                 {false, true, 4, "abcdef", "abcd"},
+                 {true, false, 4, "abc\nd", "abc"},
+                 {false, false, 4, "", "full"}};
     for (const auto& each : cases) {
         params.multiLine = each.multiLine;
         params.pasteFilter = each.filter;
@@ -250,8 +252,9 @@ TEST_F(EditBox, MayBeDeletedInAnyNotification) {
 }
 
 TEST_F(EditBox, RandomEditingKeepsTheLimitAndWholeLineBreaks) {
-    constexpr int kKeys[] = {kKeyLeft, kKeyRight,  kKeyUp,     kKeyDown,      kKeyHome, kKeyEnd, kKeyPageUp, kKeyPageDown,
-                             'C',      kKeyReturn, kKeyDelete, kKeyBackspace, 'X',      'V',     'Z'};
+    constexpr int kKeys[] = {kKeyLeft,   kKeyRight,     kKeyUp,       kKeyDown, kKeyHome,
+                             kKeyEnd,    kKeyPageUp,    kKeyPageDown, 'C',      kKeyReturn,
+                             kKeyDelete, kKeyBackspace, 'X',          'V',      'Z'};
     params.multiLine = true;
     params.maxLength = 60;
     Create("");

@@ -1,11 +1,10 @@
-#include "nfguilib/controls/keyboard/OnScreenKeyboard.h"
-
 #include <set>
 
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/keyboard/OnScreenKeyboard.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 
@@ -55,7 +54,8 @@ TEST(OskBoard, EveryBoardHasAllLettersAndKeysThatDoNotOverlap) {
             params.multiLine = options & 1;
             params.showAbort = options & 2;
             params.hideDone = options & 4;
-            const OskState state{.layout = OskLayout{layout}, .isWordStart = bool(options & 8), .isCompact = options >= 16};
+            const OskState state{
+                .layout = OskLayout{layout}, .isWordStart = bool(options & 8), .isCompact = options >= 16};
             const std::vector<OskRow> rows = BuildOskRows(state, params);
             std::set<std::string> labels;
             for (const OskRow& row : rows) {
@@ -94,8 +94,8 @@ TEST_F(OnScreenKeyboard, EveryCharacterKeyTypesWhatItShows) {
 
 TEST_F(OnScreenKeyboard, CapitalsFollowTheWordsAndTheShiftKey) {
     Create();
-    TapKeys({"k", "Acc", "\xF6", "l", " ", "f", "Abc", "m", "x", "Abc", "Abc", "a", "b", "123", "1", "2", "ABC", "ABC",
-             " ", "c"});
+    TapKeys({"k",   "Acc", "\xF6", "l",   " ", "f", "Abc", "m",   "x", "Abc",
+             "Abc", "a",   "b",    "123", "1", "2", "ABC", "ABC", " ", "c"});
     EXPECT_EQ(box->GetText(), "K\xF6l FMxAB12 c");
 }
 
@@ -146,7 +146,8 @@ TEST_F(OnScreenKeyboard, PreviewsAHeldCharacterUnlessItIsForAPassword) {
 }
 
 TEST_F(OnScreenKeyboard, KeepsItsLayoutAndTheUnlockingInTheSettingsFile) {
-    const std::string folder = platform::TempFolder() + "/corvex-keyboard-" + std::to_string(platform::CurrentProcessId());
+    const std::string folder =
+        platform::TempFolder() + "/corvex-keyboard-" + std::to_string(platform::CurrentProcessId());
     ASSERT_TRUE(platform::MakeFolders(folder));
     params.settingsFile = folder + "/keyboard.ini";
     params.defaultLayout = OskLayout::Dvorak;

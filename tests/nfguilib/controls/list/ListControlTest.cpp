@@ -1,8 +1,7 @@
-#include "nfguilib/controls/list/ListControl.h"
-
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/list/ListControl.h"
 
 namespace nfgui {
 namespace {
