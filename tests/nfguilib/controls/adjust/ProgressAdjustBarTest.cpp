@@ -1,8 +1,7 @@
-#include "nfguilib/controls/adjust/ProgressAdjustBar.h"
-
 #include <cmath>
 
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/adjust/ProgressAdjustBar.h"
 
 namespace nfgui {
 namespace {
@@ -77,7 +76,8 @@ TEST(DragAccelerator, RareMovesAndShiftTakeSmallerSteps) {
                              Case{1, 150, false, 2}, Case{1, 151, false, 1}}) {
         CDragAccelerator accelerator;
         float perPixel = 0;
-        for (uint32_t i = 0; i < 30; ++i) perPixel = accelerator.AddMove(each.pixels, 1, each.fine, i * each.intervalMs);
+        for (uint32_t i = 0; i < 30; ++i)
+            perPixel = accelerator.AddMove(each.pixels, 1, each.fine, i * each.intervalMs);
         EXPECT_NEAR(perPixel, each.stepFactor * std::log(std::abs(each.pixels) + 0.5f), 0.01) << each.stepFactor;
     }
 }

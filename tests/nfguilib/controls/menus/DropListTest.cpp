@@ -1,6 +1,5 @@
-#include "nfguilib/controls/menus/DropList.h"
-
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/menus/DropList.h"
 #include "nfguilib/controls/menus/PopupMenu.h"
 
 namespace nfgui {
