@@ -79,7 +79,8 @@ private:
     }
 
     bool OnControlNotify(CControlNotify& notify) override {
-        if (notify.sender == &selector_ && notify.kind == CN_SELECTIONMADE) GetPhysicalWindow().PostTask([this] { Redraw(); });
+        if (notify.sender == &selector_ && notify.kind == CN_SELECTIONMADE)
+            GetPhysicalWindow().PostTask([this] { Redraw(); });
         return false;
     }
 

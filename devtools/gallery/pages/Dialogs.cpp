@@ -65,16 +65,20 @@ void Fill(CSheet& sheet) {
     }
     sheet.NewRow();
     for (const bool touch : {false, true}) {
-        AddButton(sheet, touch ? "Text, for touch" : "Text", [touch, &popup = sheet.Add<CTextPopup>()](CPhysicalWindow& owner) {
-            CTextPopupParams params;
-            params.title = "Input Gain";
-            params.parentWindow = &owner;
-            params.touchMode = touch;
-            for (int i = 1; i <= 20; ++i) {
-                params.text += std::to_string(i) + ". Sets the level at which the programme enters the processor. Aim for peaks of -12 dB.\r\n";
-            }
-            popup.Open(params);
-        });
+        AddButton(
+            sheet, touch ? "Text, for touch" : "Text",
+            [touch, &popup = sheet.Add<CTextPopup>()](CPhysicalWindow& owner) {
+                CTextPopupParams params;
+                params.title = "Input Gain";
+                params.parentWindow = &owner;
+                params.touchMode = touch;
+                for (int i = 1; i <= 20; ++i) {
+                    params.text +=
+                        std::to_string(i) +
+                        ". Sets the level at which the programme enters the processor. Aim for peaks of -12 dB.\r\n";
+                }
+                popup.Open(params);
+            });
     }
 }
 

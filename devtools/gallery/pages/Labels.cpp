@@ -47,7 +47,8 @@ void AddTexts(CSheet& sheet) {
 void AddScrollBars(CSheet& sheet) {
     for (const int total : {3, 10, 10000}) {
         for (const bool horizontal : {false, true}) {
-            auto params = sheet.Place<CScrollBarControlParams>(std::to_string(total), horizontal ? Size{160, 24} : Size{40, 180});
+            auto params =
+                sheet.Place<CScrollBarControlParams>(std::to_string(total), horizontal ? Size{160, 24} : Size{40, 180});
             params.horizontal = horizontal;
             params.total = total;
             params.position = total / 4;

@@ -5,7 +5,7 @@
 namespace gallery {
 namespace {
 
-constexpr const char* kPages[] = {"Input", "Stream", "Playback", "MPX Inputs", "FM",   "Clipper",
+constexpr const char* kPages[] = {"Input",  "Stream", "Playback", "MPX Inputs", "FM",   "Clipper",
                                   "Output", "Status", "Load",     "Save",       "Link", "Display"};
 
 struct Case {

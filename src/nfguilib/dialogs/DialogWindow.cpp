@@ -79,12 +79,25 @@ bool CDialogWindow::OnWindowMessage(const WindowMessage& message) {
         CGuiUtil::LimitSizingRect(*rect, static_cast<SizingBorder>(message.value), leastSize_, kLargestSize);
     } else if (message.code == GM_DESTROY) {
         Destroy();
-    } else if (message.code == GM_KEYDOWN && message.value == kKeyTab) {
-        MoveFocus(GetModifierKeys() & kShiftBit ? -1 : 1);
-    } else if (message.code == GM_KEYDOWN && !isModal_ && IsEscape(static_cast<int>(message.value))) {
-        OnEscape();
+    } else if (message.code == GM_KEYDOWN) {
+        OnKey(static_cast<int>(message.value));
     }
     return self && CMainWindowGL::OnWindowMessage(message);
+}
+
+// An edit box keeps the keys from the window, and reports these.
+bool CDialogWindow::OnControlNotify(CControlNotify& notify) {
+    if (notify.kind != CN_EDITKEY || notify.value == kKeyReturn) return OnInboundMessage(notify);
+    OnKey(static_cast<int>(notify.value));
+    return true;
+}
+
+void CDialogWindow::OnKey(int key) {
+    if (key == kKeyTab) {
+        MoveFocus(GetModifierKeys() & kShiftBit ? -1 : 1);
+    } else if (!isModal_ && IsEscape(key)) {
+        OnEscape();
+    }
 }
 
 void CDialogWindow::MoveFocus(int step) {

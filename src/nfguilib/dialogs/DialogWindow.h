@@ -14,7 +14,7 @@ public:
 
     void Destroy() override;
     bool OnWindowMessage(const WindowMessage& message) override;
-    bool OnControlNotify(CControlNotify& notify) override { return OnInboundMessage(notify); }
+    bool OnControlNotify(CControlNotify& notify) override;
 
 protected:
     // A record for a dialog that is centred on its owner, or without one on the cursor's monitor.
@@ -32,6 +32,7 @@ protected:
     Size leastSize_;  // to which the user may size it
 
 private:
+    void OnKey(int key);
     void MoveFocus(int step);
 
     std::optional<CMouseBlock> ownerBlock_;

@@ -1,7 +1,7 @@
 #include "nfguilib/dialogs/FilePicker.h"
 
-#include "nfguilib/controls/EDITBOX.h"
-#include "nfguilib/controls/LISTCONTROL.h"
+#include "nfguilib/controls/edit/EditBox.h"
+#include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/controls/menus/DropList.h"
 #include "nfguilib/controls/pictures/StaticTextControl.h"
 #include "nfguilib/dialogs/FolderView.h"
@@ -23,6 +23,16 @@ constexpr int kGap = 6;
 constexpr int kRowHeight = 36;
 constexpr int kButtonWidth = 110;
 constexpr int kScrollBarWidth = 20;
+
+// For a deep folder: each form lacks one more level at its start.
+CStringAbbr ShortenedForms(const std::string& folder) {
+    CStringAbbr forms;
+    forms = folder;
+    for (size_t at = folder.find('/', 1); at < folder.size() - 1; at = folder.find('/', at + 1)) {
+        forms.Add("..." + folder.substr(at));
+    }
+    return forms;
+}
 
 class CFileDialog : public CDialogWindow {
 public:
@@ -66,7 +76,8 @@ private:
         name.typeFace = typeFace;
         name.maxLength = kLongestPath;
         name.label = "Name:";
-        const bool namesFile = request_.mode != Mode::Folder && !platform::FolderExists(view_.Resolve(request_.initialPath));
+        const bool namesFile =
+            request_.mode != Mode::Folder && !platform::FolderExists(view_.Resolve(request_.initialPath));
         name.text = namesFile ? CFolderView::GetFileName(request_.initialPath) : "";
 
         CPageLayoutItem& filter = *AddItem(ItemKind::DropList, 0, "filter");
@@ -92,8 +103,13 @@ private:
         const auto [up, folder] = SplitRectAcross(top, row, gap);
         const auto [rest, cancel] = SplitRectAcrossRight(lastRow, button, gap);
         const auto [filter, ok] = SplitRectAcrossRight(rest, button, gap);
-        for (const auto& [name, rect] : {std::pair{"up", up}, {"folder", folder}, {"list", list}, {"name", nameRow},
-                                         {"filter", filter}, {"ok", ok}, {"cancel", cancel}}) {
+        for (const auto& [name, rect] : {std::pair{"up", up},
+                                         {"folder", folder},
+                                         {"list", list},
+                                         {"name", nameRow},
+                                         {"filter", filter},
+                                         {"ok", ok},
+                                         {"cancel", cancel}}) {
             FindItem(name)->SetRect(rect);
         }
         PlaceAll(first);
@@ -103,24 +119,15 @@ private:
     }
 
     void ShowFolder() {
-        // Shorter forms for a deep folder, each without one more level at its start.
-        CStringAbbr path;
-        const std::string& folder = view_.GetFolder();
-        for (size_t at = 0; at == 0 || at + 1 < folder.size(); at = folder.find('/', at + 1)) {
-            path.Add((at > 0 ? "..." : "") + folder.substr(at));
-            if (folder.size() == 1) break;
-        }
-        FindItem("folder")->SetText(path);
+        FindItem("folder")->SetText(ShortenedForms(view_.GetFolder()));
         FindItem("folder")->Redraw(true);
 
         CListControl& list = GetList();
         list.DeleteAllItems();
         for (const platform::FileInfo& entry : view_.GetEntries()) {
-            auto item = std::make_unique<CListControlItem>();
-            item->SetColumnText(0, entry.isFolder ? entry.name + "/" : entry.name);
-            list.AddItem(std::move(item));
+            list.AddItem(std::make_unique<CListControlItem>(entry.isFolder ? entry.name + "/" : entry.name));
         }
-        LISTTOP
+        list.SetSelectionAndFirst(-1, 0, false);
         FindItem("list")->Redraw(true);
     }
 
@@ -149,8 +156,11 @@ private:
     }
 
     bool OnWindowMessage(const WindowMessage& message) override {
-        if (message.code == GM_KEYDOWN && message.value == kKeyReturn && GetList().HasFocus()) {
-            OnEntry(GetList().GetSelectedIndex(), true);
+        if (message.code == GM_MOUSEWHEEL && !GetList().HasFocus()) {
+            GetList().Send(message);
+        } else if (message.code == GM_KEYDOWN && GetList().HasFocus()) {
+            GetList().HandleKey(static_cast<int>(message.value));
+            if (message.value == kKeyReturn) OnEntry(GetList().GetSelectedIndex(), true);
         }
         return CDialogWindow::OnWindowMessage(message);
     }
@@ -159,7 +169,8 @@ private:
         if (index < 0 || index >= std::ssize(view_.GetEntries())) return;
         const platform::FileInfo entry = view_.GetEntries()[index];
         // A name for saving survives a walk through the folders.
-        if (!entry.isFolder || request_.mode != Mode::Save) GetName().SetText(entry.isFolder && isActivated ? "" : entry.name);
+        if (!entry.isFolder || request_.mode != Mode::Save)
+            GetName().SetText(entry.isFolder && isActivated ? "" : entry.name);
         if (isActivated) entry.isFolder ? Enter(entry.name) : Accept(entry.name);
     }
 

@@ -8,7 +8,8 @@ class CPhysicalWindow;
 
 // The modal dialog that asks for a file to open, a file to write or a folder.
 //
-//     const std::string path = CFilePicker{.mode = CFilePicker::Mode::Save, .title = "Backup", .defaultExtension = "zip",
+//     const std::string path = CFilePicker{.mode = CFilePicker::Mode::Save, .title = "Backup", .defaultExtension =
+//     "zip",
 //                                          .filter = "Archives;*.zip|All files;*.*", .owner = &window}.Pick();
 struct CFilePicker {
     enum class Mode {

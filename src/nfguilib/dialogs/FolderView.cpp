@@ -31,8 +31,9 @@ int ChooseFileFilter(const std::vector<FileFilter>& filters, std::string_view de
     if (defaultExtension.empty()) return 0;
     const std::string extension = CFolderView::GetExtension(path);
     const std::string wanted = "*." + (extension.empty() ? std::string(defaultExtension) : extension);
-    const auto found = std::ranges::find_if(
-        filters, [&](const FileFilter& filter) { return EqualNoCase(filter.pattern.substr(0, wanted.size()), wanted); });
+    const auto found = std::ranges::find_if(filters, [&](const FileFilter& filter) {
+        return EqualNoCase(filter.pattern.substr(0, wanted.size()), wanted);
+    });
     return found == filters.end() ? 0 : static_cast<int>(found - filters.begin());
 }
 

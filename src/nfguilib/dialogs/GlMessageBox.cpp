@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/pictures/BitmapControl.h"
-#include "nfguilib/controls/EDITBOX.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/text/DrawText.h"
@@ -217,10 +217,8 @@ void CGlMessageBox::OnTimer(int timerId) {
 }
 
 void CGlMessageBox::TakeFocus() {
-    CPageLayoutItem* const item = request_.edit ? FindItem("edit") : FindButton(request_.defaultButton);
-    if (!item) return;
-    item->GetControl()->SetFocus();
-    if (request_.edit) item->GetEditBox()->SelectAll();
+    if (request_.edit) return FindItem("edit")->GetEditBox()->FocusAndSelectAll();
+    if (const CPageLayoutItem* const button = FindButton(request_.defaultButton)) button->GetControl()->SetFocus();
 }
 
 void CGlMessageBox::UpdateCountdown() {

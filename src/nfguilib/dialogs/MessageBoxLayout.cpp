@@ -69,7 +69,8 @@ Size MessageBoxLayout::GetWindowSize(int frameAndTitleHeight) const {
 MessageBoxLayout::Places MessageBoxLayout::Arrange(const Rect& client) const {
     const CMessageBoxMetrics& m = metrics;
     const Rect room = client.Shrunk(Insets::All(m.margin));
-    const auto [panel, buttonRow] = SplitRectDown(room, ChoosePanelHeight(m, room.GetSize(), buttonCount), m.buttonRowGap);
+    const auto [panel, buttonRow] =
+        SplitRectDown(room, ChoosePanelHeight(m, room.GetSize(), buttonCount), m.buttonRowGap);
 
     Places places = {.panel = panel, .text = panel.Shrunk(Insets::All(m.textInset))};
     places.buttons = Cells<CLayout_SpaceEvenly_Across>(buttonRow.Shrunk({m.buttonRowInset, 0, m.buttonRowInset, 0}),
@@ -86,14 +87,16 @@ MessageBoxLayout::Places MessageBoxLayout::Arrange(const Rect& client) const {
 MessageBoxLayout::Places MessageBoxLayout::ArrangeCompact(const Rect& client) const {
     const Rect room = client.Shrunk(Insets::All(kCompactMargin));
     const bool isWide = room.width > kCompactWideAspect * room.height;
-    const auto [text, buttons] = isWide ? SplitRectAcross(room, room.width - room.height, kCompactGap)
-                                        : SplitRectDown(room, static_cast<int>(room.height * kCompactTextShare), kCompactGap);
+    const auto [text, buttons] =
+        isWide ? SplitRectAcross(room, room.width - room.height, kCompactGap)
+               : SplitRectDown(room, static_cast<int>(room.height * kCompactTextShare), kCompactGap);
     Places places = {.text = text};
     places.buttons = isWide ? Cells<CLayout_SpaceEvenly_Down>(buttons, buttonCount, kCompactButtonGap)
                             : Cells<CLayout_SpaceEvenly_Across>(buttons, buttonCount, kCompactButtonGap);
     if (editHeight > 0) CutEdit(places, std::min(editHeight, text.height / 2));
     if (hasPicture) {
-        CutPicture(places, std::min(static_cast<int>(text.width * kCompactPictureShare), places.text.height), kCompactGap);
+        CutPicture(places, std::min(static_cast<int>(text.width * kCompactPictureShare), places.text.height),
+                   kCompactGap);
     }
     return places;
 }

@@ -1,7 +1,7 @@
 #include "nfguilib/dialogs/TextPopup.h"
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "nfguilib/controls/EDITBOX.h"
+#include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/pictures/StaticTextControl.h"
 #include "nfguilib/controls/scrolling/ScrollBarControl.h"
 #include "nfguilib/layout/SplitRect.h"
@@ -29,7 +29,7 @@ void CTextPopup::Open(const CTextPopupParams& params) {
         popup_.text = params.text;
         SetTitle(params.title);
         GetEdit().SetText(params.text);
-        GetEdit().SCROLLTO(0);
+        GetEdit().ScrollToLine(0);
         if (CPageLayoutItem* const label = FindItem("label")) label->SetText(params.title);
         Redraw();
         return GetPhysicalWindow().BringToForeground();
@@ -91,7 +91,8 @@ void CTextPopup::Layout(const Rect& /*area*/, bool first) {
         body = upper;
         PlaceTouchBand(band);
     }
-    const auto [text, bar] = SplitRectAcrossRight(body, CDPI::Scaled(popup_.touchMode ? kFingerSize : kScrollBarWidth), 0);
+    const auto [text, bar] =
+        SplitRectAcrossRight(body, CDPI::Scaled(popup_.touchMode ? kFingerSize : kScrollBarWidth), 0);
     FindItem("edit")->SetRect(text);
     FindItem("scrollbar")->SetRect(bar);
     PlaceAll(first);
@@ -113,14 +114,16 @@ void CTextPopup::PlaceTouchBand(const Rect& band) {
 
 void CTextPopup::SyncScrollBar() {
     CEditBox& edit = GetEdit();
-    FindItem("scrollbar")->GetScrollBar()->SetScrollInfo(edit.GetFirstVisibleLine(), edit.GetVisibleLineCount(), edit.GetLineCount(), true);
+    FindItem("scrollbar")
+        ->GetScrollBar()
+        ->SetScrollInfo(edit.GetFirstVisibleLine(), edit.GetVisibleLineCount(), edit.GetLineCount(), true);
 }
 
 bool CTextPopup::OnItemNotify(const CPageLayoutItemNotify& from) {
     const NotifyKind kind = from.notify.kind;
     if (from.item.name == "scrollbar" && (kind == CN_SCROLLPOS || kind == CN_SCROLLEND)) {
         DebugPrintf("Scrolling: %i\n", static_cast<int>(from.notify.value));
-        GetEdit().SCROLLTO(static_cast<int>(from.notify.value));
+        GetEdit().ScrollToLine(static_cast<int>(from.notify.value));
         if (kind == CN_SCROLLEND) GetEdit().SetFocus();
     } else if (kind == CN_FIRSTLINE) {
         SyncScrollBar();

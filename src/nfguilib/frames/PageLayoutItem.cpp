@@ -1,12 +1,12 @@
 #include "nfguilib/frames/PageLayoutItem.h"
 
 #include "nfguilib/controls/ControlFrame.h"
-#include "nfguilib/controls/EDITBOX.h"
-#include "nfguilib/controls/KEYBOARD.h"
-#include "nfguilib/controls/LISTCONTROL.h"
 #include "nfguilib/controls/adjust/ProgressAdjustBar.h"
 #include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/controls/buttons/RadioButtons.h"
+#include "nfguilib/controls/edit/EditBox.h"
+#include "nfguilib/controls/keyboard/OnScreenKeyboard.h"
+#include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/controls/menus/DropList.h"
 #include "nfguilib/controls/pictures/BitmapControl.h"
 #include "nfguilib/controls/pictures/StaticTextControl.h"
@@ -19,19 +19,21 @@ namespace nfgui {
 class CPageLayoutItem::CContent {
 public:
     virtual ~CContent() = default;
-    virtual CUiControlBase& GetControl() = 0;
+    virtual CWindowMessageCallback& GetControl() = 0;
     virtual CUiControlParams& GetRecord() = 0;
     virtual CUiControlParams& GetControlsCopy() = 0;
     virtual void Create() = 0;
+    virtual void Destroy() = 0;
 };
 
 template <class Control, class Params>
 class CPageLayoutItem::CContentOf final : public CContent {
 public:
-    CUiControlBase& GetControl() override { return *control_; }
+    CWindowMessageCallback& GetControl() override { return *control_; }
     CUiControlParams& GetRecord() override { return record_; }
     CUiControlParams& GetControlsCopy() override { return control_->GetControlParams(); }
     void Create() override { control_->Create(record_); }
+    void Destroy() override { control_->Destroy(); }
 
 private:
     Params record_;
@@ -69,11 +71,11 @@ std::unique_ptr<CPageLayoutItem::CContent> CPageLayoutItem::MakeContent(ItemKind
 CPageLayoutItem::CPageLayoutItem(ItemKind kind, const CUiControlParams& itemTemplate)
     : kind_(kind), content_(MakeContent(kind)) {
     content_->GetRecord() = itemTemplate;
-    GetControl()->layoutItem = this;
+    content_->GetControl().layoutItem = this;
 }
 
 CPageLayoutItem::~CPageLayoutItem() {
-    GetControl()->layoutItem = nullptr;
+    content_->GetControl().layoutItem = nullptr;
 }
 
 void CPageLayoutItem::CreateControl() {
@@ -84,11 +86,12 @@ void CPageLayoutItem::CreateControl() {
 }
 
 void CPageLayoutItem::DestroyControl() {
-    GetControl()->Destroy();
+    content_->Destroy();
 }
 
 CUiControlBase* CPageLayoutItem::GetControl() const {
-    return &content_->GetControl();
+    if (COnScreenKeyboard* const keyboard = GetOnScreenKeyboard()) return &keyboard->GetList();
+    return static_cast<CUiControlBase*>(&content_->GetControl());
 }
 
 CUiControlParams* CPageLayoutItem::GetParams() const {
@@ -96,14 +99,14 @@ CUiControlParams* CPageLayoutItem::GetParams() const {
 }
 
 void CPageLayoutItem::SendToControl(const WindowMessage& message) {
-    if (IsCreated()) GetControl()->Send(message);
+    if (IsCreated()) content_->GetControl().Send(message);
 }
 
 // --- By kind ---------------------------------------------------------------------------------------------------------
 
 template <class Control>
 Control* CPageLayoutItem::ControlIf(ItemKind kind) const {
-    return kind == kind_ ? static_cast<Control*>(GetControl()) : nullptr;
+    return kind == kind_ ? static_cast<Control*>(&content_->GetControl()) : nullptr;
 }
 
 template <class Params>
@@ -111,27 +114,69 @@ Params* CPageLayoutItem::ParamsIf(ItemKind kind) const {
     return kind == kind_ ? static_cast<Params*>(GetParams()) : nullptr;
 }
 
-CEditBox* CPageLayoutItem::GetEditBox() const { return ControlIf<CEditBox>(ItemKind::EditBox); }
-CEditBoxParams* CPageLayoutItem::GetEditBoxParams() const { return ParamsIf<CEditBoxParams>(ItemKind::EditBox); }
-CDropList* CPageLayoutItem::GetDropList() const { return ControlIf<CDropList>(ItemKind::DropList); }
-CDropListParams* CPageLayoutItem::GetDropListParams() const { return ParamsIf<CDropListParams>(ItemKind::DropList); }
-CListControl* CPageLayoutItem::GetListControl() const { return ControlIf<CListControl>(ItemKind::List); }
-CListControlParams* CPageLayoutItem::GetListControlParams() const { return ParamsIf<CListControlParams>(ItemKind::List); }
-CPushButton* CPageLayoutItem::GetPushButton() const { return ControlIf<CPushButton>(ItemKind::PushButton); }
-CPushButtonParams* CPageLayoutItem::GetPushButtonParams() const { return ParamsIf<CPushButtonParams>(ItemKind::PushButton); }
-CProgressAdjustBar* CPageLayoutItem::GetAdjustBar() const { return ControlIf<CProgressAdjustBar>(ItemKind::AdjustBar); }
-CProgressAdjustBarParams* CPageLayoutItem::GetAdjustBarParams() const { return ParamsIf<CProgressAdjustBarParams>(ItemKind::AdjustBar); }
-CRadioButtons* CPageLayoutItem::GetRadioButtons() const { return ControlIf<CRadioButtons>(ItemKind::RadioButtons); }
-CRadioButtonsParams* CPageLayoutItem::GetRadioButtonsParams() const { return ParamsIf<CRadioButtonsParams>(ItemKind::RadioButtons); }
-CStaticTextControl* CPageLayoutItem::GetStaticText() const { return ControlIf<CStaticTextControl>(ItemKind::StaticText); }
-CStaticTextControlParams* CPageLayoutItem::GetStaticTextParams() const { return ParamsIf<CStaticTextControlParams>(ItemKind::StaticText); }
-COnScreenKeyboard* CPageLayoutItem::GetOnScreenKeyboard() const { return ControlIf<COnScreenKeyboard>(ItemKind::Keyboard); }
-COnScreenKeyboardParams* CPageLayoutItem::GetOnScreenKeyboardParams() const { return ParamsIf<COnScreenKeyboardParams>(ItemKind::Keyboard); }
-CBitmapControl* CPageLayoutItem::GetBitmapControl() const { return ControlIf<CBitmapControl>(ItemKind::Bitmap); }
-CBitmapControlParams* CPageLayoutItem::GetBitmapControlParams() const { return ParamsIf<CBitmapControlParams>(ItemKind::Bitmap); }
-CScrollBarControl* CPageLayoutItem::GetScrollBar() const { return ControlIf<CScrollBarControl>(ItemKind::ScrollBar); }
-CScrollBarControlParams* CPageLayoutItem::GetScrollBarParams() const { return ParamsIf<CScrollBarControlParams>(ItemKind::ScrollBar); }
-CControlFrame* CPageLayoutItem::GetControlFrame() const { return ControlIf<CControlFrame>(ItemKind::Frame); }
+CEditBox* CPageLayoutItem::GetEditBox() const {
+    return ControlIf<CEditBox>(ItemKind::EditBox);
+}
+CEditBoxParams* CPageLayoutItem::GetEditBoxParams() const {
+    return ParamsIf<CEditBoxParams>(ItemKind::EditBox);
+}
+CDropList* CPageLayoutItem::GetDropList() const {
+    return ControlIf<CDropList>(ItemKind::DropList);
+}
+CDropListParams* CPageLayoutItem::GetDropListParams() const {
+    return ParamsIf<CDropListParams>(ItemKind::DropList);
+}
+CListControl* CPageLayoutItem::GetListControl() const {
+    return ControlIf<CListControl>(ItemKind::List);
+}
+CListControlParams* CPageLayoutItem::GetListControlParams() const {
+    return ParamsIf<CListControlParams>(ItemKind::List);
+}
+CPushButton* CPageLayoutItem::GetPushButton() const {
+    return ControlIf<CPushButton>(ItemKind::PushButton);
+}
+CPushButtonParams* CPageLayoutItem::GetPushButtonParams() const {
+    return ParamsIf<CPushButtonParams>(ItemKind::PushButton);
+}
+CProgressAdjustBar* CPageLayoutItem::GetAdjustBar() const {
+    return ControlIf<CProgressAdjustBar>(ItemKind::AdjustBar);
+}
+CProgressAdjustBarParams* CPageLayoutItem::GetAdjustBarParams() const {
+    return ParamsIf<CProgressAdjustBarParams>(ItemKind::AdjustBar);
+}
+CRadioButtons* CPageLayoutItem::GetRadioButtons() const {
+    return ControlIf<CRadioButtons>(ItemKind::RadioButtons);
+}
+CRadioButtonsParams* CPageLayoutItem::GetRadioButtonsParams() const {
+    return ParamsIf<CRadioButtonsParams>(ItemKind::RadioButtons);
+}
+CStaticTextControl* CPageLayoutItem::GetStaticText() const {
+    return ControlIf<CStaticTextControl>(ItemKind::StaticText);
+}
+CStaticTextControlParams* CPageLayoutItem::GetStaticTextParams() const {
+    return ParamsIf<CStaticTextControlParams>(ItemKind::StaticText);
+}
+COnScreenKeyboard* CPageLayoutItem::GetOnScreenKeyboard() const {
+    return ControlIf<COnScreenKeyboard>(ItemKind::Keyboard);
+}
+COnScreenKeyboardParams* CPageLayoutItem::GetOnScreenKeyboardParams() const {
+    return ParamsIf<COnScreenKeyboardParams>(ItemKind::Keyboard);
+}
+CBitmapControl* CPageLayoutItem::GetBitmapControl() const {
+    return ControlIf<CBitmapControl>(ItemKind::Bitmap);
+}
+CBitmapControlParams* CPageLayoutItem::GetBitmapControlParams() const {
+    return ParamsIf<CBitmapControlParams>(ItemKind::Bitmap);
+}
+CScrollBarControl* CPageLayoutItem::GetScrollBar() const {
+    return ControlIf<CScrollBarControl>(ItemKind::ScrollBar);
+}
+CScrollBarControlParams* CPageLayoutItem::GetScrollBarParams() const {
+    return ParamsIf<CScrollBarControlParams>(ItemKind::ScrollBar);
+}
+CControlFrame* CPageLayoutItem::GetControlFrame() const {
+    return ControlIf<CControlFrame>(ItemKind::Frame);
+}
 
 // --- Text ------------------------------------------------------------------------------------------------------------
 

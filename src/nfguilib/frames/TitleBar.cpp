@@ -191,7 +191,8 @@ void CTitleBar::PaintButtons() {
         buttons_[button]->Send({GM_SETBITMAPID, static_cast<intptr_t>(picture)});
     };
     const bool isMaximised = GetPhysicalWindow()->IsMaximized();
-    setLook(kMaximise, isMaximised ? "Restore" : "Maximize", isMaximised ? SkinPicture::Restore : SkinPicture::Maximise);
+    setLook(kMaximise, isMaximised ? "Restore" : "Maximize",
+            isMaximised ? SkinPicture::Restore : SkinPicture::Maximise);
     const DockLook dock = DockCaption(dockChoice_);
     setLook(kDock, dock.toolTip, dock.picture);
 

@@ -17,7 +17,8 @@ protected:
         OpenWindow();
         request.owner = &window;
     }
-    // The user's acts, 200 ms apart. A dialog that outlives them all is ended, so that the test fails and does not hang.
+    // The user's acts, 200 ms apart. A dialog that outlives them all is ended, so that the test fails and does not
+    // hang.
     void Script(std::vector<std::function<void()>> acts) {
         uint32_t atMs = 0;
         for (auto& act : acts) desktop.After(atMs += 200, std::move(act));
@@ -66,6 +67,9 @@ TEST_F(Dialogs, APromptReturnsItsTextOnlyWithAButton) {
     Script({Text("Köln"), Key(kKeyReturn)});
     EXPECT_EQ(RunGlMessageBox(request), kResultOk);
     EXPECT_EQ(request.editResult, "K\xF6ln");
+    Script({Key(kKeyTab), Key(kKeyTab), Key(kKeyReturn)});
+    EXPECT_EQ(RunGlMessageBox(request), kResultCancel);
+    EXPECT_EQ(request.editResult, "old");
     Script({Text("x"), Key(kKeyEscape)});
     EXPECT_EQ(RunGlMessageBox(request), kResultCancel);
     EXPECT_EQ(request.editResult, "");
@@ -142,12 +146,14 @@ class FileDialog : public Dialogs {
 protected:
     ~FileDialog() override { EXPECT_TRUE(platform::RemoveFolderTree(root)); }
 
-    const std::string root = platform::TempFolder() + "/corvex-picker-" + std::to_string(platform::CurrentProcessId()) + "/";
+    const std::string root =
+        platform::TempFolder() + "/corvex-picker-" + std::to_string(platform::CurrentProcessId()) + "/";
 };
 
 TEST_F(FileDialog, ReturnsOnlyWhatCanBeUsed) {
     ASSERT_TRUE(platform::MakeFolders(root + "sub") && platform::WriteWholeFile(root + "sub/a.zip", "x"));
-    CFilePicker picker = {.defaultExtension = "zip", .initialPath = root + "gone/b.zip", .filter = "Zip;*.zip", .owner = &window};
+    CFilePicker picker = {
+        .defaultExtension = "zip", .initialPath = root + "gone/b.zip", .filter = "Zip;*.zip", .owner = &window};
     const auto enter = Key(kKeyReturn);
 
     Script({enter, enter, Key(kKeyEscape)});  // not found, OK

@@ -47,7 +47,8 @@ int CSelector::GetIndex() const {
 SelectorMode CSelector::ChooseMode() {
     const CSelectorParams& params = GetSelectorParams();
     const int count = static_cast<int>(list_->items.size());
-    if (!IsCreated() || params.rect.width < kLeastSize.width || params.rect.height < kLeastSize.height) return SelectorMode::None;
+    if (!IsCreated() || params.rect.width < kLeastSize.width || params.rect.height < kLeastSize.height)
+        return SelectorMode::None;
     if (const SelectorGrid grid = FitGrid(params, count); grid.fits) {
         list_->gridColumns = grid.columns;
         list_->gridRows = grid.rows;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "nfguilib/controls/LISTCONTROL.h"
 #include "nfguilib/controls/buttons/PushButton.h"
+#include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/controls/menus/DropList.h"
 #include "nfguilib/skins/SkinBase.h"
 
@@ -172,8 +172,9 @@ public:
         params.rows = content.list.listRows;
         params.columnDefs.front().align = HorizontalAlign::Centre;
         const int rowHeight = params.rect.height / std::max(params.rows, 1);
-        params.typeFace = content.params.listTypeFace ? content.params.listTypeFace
-                                                      : selector_.GetSkin().GetTypeFace(TypeFaceKind::kCaption, rowHeight);
+        params.typeFace = content.params.listTypeFace
+                              ? content.params.listTypeFace
+                              : selector_.GetSkin().GetTypeFace(TypeFaceKind::kCaption, rowHeight);
         if (list_->IsCreated()) {
             CListControlParams& present = list_->GetControlParams();
             present.columns = params.columns;
@@ -191,7 +192,7 @@ public:
     }
 
     void Select(int index, bool present) override {
-        LISTSELECT
+        list_->SetSelection(index, false);
         list_->Send({GM_REDRAW, present});
     }
 

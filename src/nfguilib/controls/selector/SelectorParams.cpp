@@ -16,7 +16,8 @@ constexpr double kGapShare = 0.15;
 SelectorGrid ArrangeList(const CSelectorParams& params, Size room, int count, float aspect) {
     const GridChoice choice = TryGridAspect({}, room, count, aspect);
     const Size cell = {room.width / choice.columns, room.height / choice.rows};
-    const bool isTooUpright = count > 1 && cell.width < kNarrowCellPixels && cell.width < params.listMaxAspect * cell.height;
+    const bool isTooUpright =
+        count > 1 && cell.width < kNarrowCellPixels && cell.width < params.listMaxAspect * cell.height;
     return {choice.columns, choice.rows,
             cell.width >= params.minListCell.width && cell.height >= params.minListCell.height &&
                 choice.columns <= params.maxListColumns && choice.rows <= params.maxListRows && !isTooUpright};
@@ -41,7 +42,8 @@ SelectorGrid FitList(const CSelectorParams& params, int count) {
     if (count < 1) return {1, 1, true};
     const Size room = {params.rect.width - kListFramePixels, params.rect.height - kListFramePixels};
     for (const float factor : kAspectFactors) {
-        if (const SelectorGrid list = ArrangeList(params, room, count, factor * params.listAspect); list.fits) return list;
+        if (const SelectorGrid list = ArrangeList(params, room, count, factor * params.listAspect); list.fits)
+            return list;
     }
     SelectorGrid crowded = ArrangeList(params, room, count, params.listAspect);
     crowded.fits = room.width < kUprightAspect * room.height;
