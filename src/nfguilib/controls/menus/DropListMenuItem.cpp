@@ -22,8 +22,10 @@ TextColourPair ChooseColours(const CSkinRowColours& colours, const CDropListItem
 
 void DrawSeparator(CBitmapDC& row, const CSkinBase& skin) {
     const Rect lowerHalf = row.GetRect().Shrunk({.top = row.GetHeight() / 2});
-    if (skin.IsMono()) return row.DrawHLine(0, row.GetWidth(), lowerHalf.y, kMonoSeparatorColour);  // it has no such element
-    skin.DrawElement({.target = &row, .rect = lowerHalf, .elementId = Element::Separator, .drawLevel = kSeparatorLevel});
+    if (skin.IsMono())
+        return row.DrawHLine(0, row.GetWidth(), lowerHalf.y, kMonoSeparatorColour);  // it has no such element
+    skin.DrawElement(
+        {.target = &row, .rect = lowerHalf, .elementId = Element::Separator, .drawLevel = kSeparatorLevel});
 }
 
 void DrawIcon(CBitmapDC& row, const CSkinBase& skin, const CDropListItem& entry) {
