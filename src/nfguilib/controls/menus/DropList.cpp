@@ -131,7 +131,7 @@ void CDropList::CreateFace() {
     face_.Build(face);
 
     look_.caption = &face_.GetTextParams();
-    look_.caption->multiLine = look_.caption->ellipsis = look_.caption->shrinkWithEllipsis = true;
+    look_.caption->multiLine = look_.caption->ellipsis = true;
     look_.caption->wrap = params_.wrap;
     SetIcon(face.hasImage ? &face_.GetBitmap(look_.stateFlags & DrawFlag::kPressed) : nullptr);
 }

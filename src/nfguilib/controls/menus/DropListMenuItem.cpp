@@ -10,6 +10,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kSeparatorLevel = 64;
+constexpr Pixel kMonoSeparatorColour = 0xFFFFFF;
 
 TextColourPair ChooseColours(const CSkinRowColours& colours, const CDropListItem& entry,
                              const CDropListMenuItem::Look& look) {
@@ -17,6 +18,14 @@ TextColourPair ChooseColours(const CSkinRowColours& colours, const CDropListItem
     if (look.isDifferent) return colours.alternate;
     if (look.isCurrent) return colours.selected;
     return entry.inactive ? colours.inactive : colours.normal;
+}
+
+void DrawSeparator(CBitmapDC& row, const CSkinBase& skin) {
+    const Rect lowerHalf = row.GetRect().Shrunk({.top = row.GetHeight() / 2});
+    if (skin.IsMono())
+        return row.DrawHLine(0, row.GetWidth(), lowerHalf.y, kMonoSeparatorColour);  // it has no such element
+    skin.DrawElement(
+        {.target = &row, .rect = lowerHalf, .elementId = Element::Separator, .drawLevel = kSeparatorLevel});
 }
 
 void DrawIcon(CBitmapDC& row, const CSkinBase& skin, const CDropListItem& entry) {
@@ -29,11 +38,7 @@ void DrawIcon(CBitmapDC& row, const CSkinBase& skin, const CDropListItem& entry)
 }
 
 void DrawEntry(CBitmapDC& row, const CSkinBase& skin, const CDropListItem& entry, const CDropListMenuItem::Look& look) {
-    if (entry.separator) {
-        const Rect lowerHalf = row.GetRect().Shrunk({.top = row.GetHeight() / 2});
-        skin.DrawElement(
-            {.target = &row, .rect = lowerHalf, .elementId = Element::Separator, .drawLevel = kSeparatorLevel});
-    }
+    if (entry.separator) DrawSeparator(row, skin);
     if (entry.IsBlank()) return;
     if (look.isCurrent) skin.DrawElement({.target = &row, .elementId = Element::MenuItem});
     if (entry.hasIcon) DrawIcon(row, skin, entry);
