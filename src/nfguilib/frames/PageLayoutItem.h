@@ -55,7 +55,7 @@ public:
     bool IsCreated() const { return GetControl()->IsCreated(); }
     ItemKind GetKind() const { return kind_; }
 
-    CUiControlBase* GetControl() const;  // of a keyboard, the list that shows its keys
+    CUiControlBase* GetControl() const;   // of a keyboard, the list that shows its keys
     CUiControlParams* GetParams() const;  // once it is created, the control's own copy
 
     // Null for an item of another kind.
