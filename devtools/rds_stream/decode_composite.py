@@ -1,7 +1,8 @@
 #!/usr/bin/python3
 """Demodulates a composite, a file of rds_stream or a recording of run.sh, with GNU Radio and decodes it with gr-rds.
 
-Debian packages gnuradio and gr-rds. Prints what the decoder found out, the groups a minute and the lost syncs.
+Debian packages gnuradio and gr-rds. Prints what the decoder found out and the groups a second; a signal without errors
+has 11.42, less the first half second. --blocks also prints the bad blocks among every 50, --log every group.
 """
 import collections
 import os
@@ -67,7 +68,7 @@ def main(path):
     sync = digital.symbol_sync_cc(digital.TED_ZERO_CROSSING, 16, 0.01, 1.0, 1.0, 0.1, 1, psk, digital.IR_MMSE_8TAP, 128, [])
     receiver = digital.constellation_receiver_cb(psk, 2 * np.pi / 100, -0.002, 0.002)
     differential = digital.diff_decoder_bb(2)
-    decoder = rds.decoder("--log" in sys.argv, False)
+    decoder = rds.decoder("--blocks" in sys.argv, False)
     parser = rds.parser("--log" in sys.argv, False, 0)
     listener, counter = Listener(), GroupCounter()
     top.connect(source, to_baseband, resampler, matched, agc, sync, receiver, differential, decoder)
@@ -81,7 +82,6 @@ def main(path):
         for text, times in listener.seen[kind].most_common(4):
             print(f"{kind}: {text!r} ({times} times)")
     count = len(counter.groups)
-    bad = sum(any(group[8:12]) for group in counter.groups if len(group) > 8)
     print(f"{count} groups in {seconds:.0f} s, {count / seconds:.2f} a second; offsets {collections.Counter(g[8:] for g in counter.groups)}")
 
 

@@ -111,8 +111,8 @@ bool CVirtualWindowManager::Route(const WindowMessage& message) {
         case GM_KEYUP:
         case GM_KEYDOWN:
         case GM_CHAR:
-            if (focusWindow_) focusWindow_->Send(message);
-            break;
+            // What is typed into an edit box must not also work as the owner's shortcut.
+            return focusWindow_ && focusWindow_->Send(message);
         case GM_DESTROY:
             HideToolTipFor(toolTipOwner_);
             break;

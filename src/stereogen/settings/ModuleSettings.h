@@ -61,7 +61,7 @@ struct MultipathSettings {
     float max_offset = 60;      // largest delay, 3.344 us each
     float align_speed = 0.2f;
     bool align_on = true;
-    bool features_on = true;               // everything but the alignment
+    bool features_on = true;               // phase blend, level spread, width and rotation
     float table_start = 0, table_end = 0;  // coherence table ramp, Hz
     bool equalize = false;                 // both channels take the larger magnitude
     int mode = 0;                          // preset of the gains: 0 neutral, 1 mono, 2 coherent

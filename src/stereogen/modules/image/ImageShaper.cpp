@@ -83,8 +83,7 @@ void blend_phases(const Pair& pair, Bin reference, float own_weight) {
     }
 }
 
-void blend_to_mono(const Pair& pair, float own_weight) {
-    const Bin mid = pair.mid();
+void blend_to_mono(const Pair& pair, Bin mid, float own_weight) {
     for (Bin* const bin : {&pair.left, &pair.right}) *bin = mid + own_weight * (*bin - mid);
 }
 
@@ -136,7 +135,7 @@ ImageMeasures shape_image(const MultipathSettings& settings, float bin_hz, std::
     WeightedMean decorrelation, mid_loss, difference_in, difference_out;
     for (int k = 0; k < std::ssize(left); ++k) {
         const Pair pair{left[k], right[k]};
-        const Bin reference = pair.reference();
+        const Bin reference = pair.reference(), mid = pair.mid();
         const float level = pair.mean_level();
         decorrelation.add(level - magnitude(reference), level);
         if (blend) {
@@ -144,7 +143,7 @@ ImageMeasures shape_image(const MultipathSettings& settings, float bin_hz, std::
             blend_phases(pair, reference, own_phase_weight(settings, pair, ramp.at(k), allowed));
         }
         difference_in.add(pair.level_difference(), 2 * level);
-        if (settings.mono_low && k <= ramp.to) blend_to_mono(pair, ramp.at(k));
+        if (settings.mono_low && k <= ramp.to) blend_to_mono(pair, mid, ramp.at(k));
         if (spread) spread_levels(pair, settings.level_spread);
         if (settings.equalize) equalise_levels(pair);
         difference_out.add(pair.level_difference(), 2 * level);

@@ -62,7 +62,7 @@ TEST(MultipathStereo, ShapesLevelsAndPhases) {
         {"narrow", {.width = -1}, 1500, 0.2, 0.2, 60},
         {"wide", {.width = 0.5f}, 1500, 0.3, 0.1, 60},
         {"equalised", {.equalize = true}, 1500, 0.4, 0.4, 60},
-        {"mono bass", {.mono_low = true, .mono_frequency = 300}, 150, 0.3, 0.3, 0},
+        {"mono bass", {.mono_low = true, .mono_frequency = 300}, 150, 0.265, 0.265, 0},
         {"above the mono bass", {.mono_low = true, .mono_frequency = 300}, 1500, 0.4, 0.2, 60},
     };
     Bench bench;

@@ -1,0 +1,300 @@
+#include "nfguilib/controls/buttons/PushButton.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfguilib/physical/PhysicalWindow.h"
+
+namespace nfgui {
+namespace {
+
+constexpr int kHoldTimerId = 777;
+
+void SetFlag(uint32_t& flags, uint32_t flag, bool on) {
+    flags = on ? flags | flag : flags & ~flag;
+}
+
+}  // namespace
+
+void CPushButton::Create(const CPushButtonParams& params) {
+    if (IsCreated()) return;
+    params_ = params;
+    isOn_ = params.initialToggle;
+    pressState_ = PressState::Idle;
+    isHoldLatched_ = isSpaceHeld_ = isRightPressed_ = false;
+    faceKey_.reset();
+    const bool isCheck = params.buttonMode == ButtonMode::Check;
+    if (isCheck && params.indicatorValue == 0) params_.hasImage = true;
+
+    CUiControlBase::Create({params_, ControlKind::PushButton});
+    look_.stateFlags = params.initialFlags;
+    look_.hasIndicator = isCheck && params.indicatorValue != 0;
+    look_.caption = &face_.GetTextParams();
+    Redraw(params.drawOnCreate);
+}
+
+// --- Look ------------------------------------------------------------------------------------------------------------
+
+bool CPushButton::Redraw() {
+    UpdateLook();
+    if (!IsVisible()) return false;
+    const FaceKey key = {GetShownBitmapId(), params_.highlightDifferent && isOn_ != params_.referenceToggle,
+                         params_.text};
+    if (faceKey_ != key) CreateGraphics(key);
+    SetIcon(params_.hasImage ? &face_.GetBitmap(look_.stateFlags & DrawFlag::kPressed) : nullptr);
+    return CUiControlBase::Redraw();
+}
+
+void CPushButton::Redraw(bool present) {
+    if (Redraw() && present) Present();
+}
+
+SkinPicture CPushButton::GetShownBitmapId() const {
+    const bool isShown = params_.buttonMode == ButtonMode::Push || params_.indicatorValue != 0 || isOn_;
+    return isShown ? params_.bitmapId : SkinPicture::None;
+}
+
+void CPushButton::UpdateLook() {
+    uint32_t& flags = look_.stateFlags;
+    const ButtonMode mode = params_.buttonMode;
+    SetFlag(flags, DrawFlag::kPressed, IsPressed() && !params_.noPressedLook);
+    SetFlag(flags, DrawFlag::kLatched,
+            mode == ButtonMode::Toggle && isOn_ && !IsPressed() && !isHoldLatched_ &&
+                params_.toggleBehaviour == ToggleBehaviour::LocalLatch);
+    if (mode != ButtonMode::Toggle) {
+        SetFlag(flags, DrawFlag::kOn, params_.onLook);
+    } else if (!IsPressed()) {
+        SetFlag(flags, DrawFlag::kOn, isOn_);
+    } else if (isOn_) {
+        SetFlag(flags, DrawFlag::kSheen, false);
+    }
+    if (!IsPressed()) look_.indicatorFlags = isOn_ ? params_.indicatorValue : 0;
+    look_.drawLevel = flags & DrawFlag::kHovered ? kFullLevel : params_.drawLevel;
+    look_.dimmed = (params_.locked && params_.dimWhenLocked) || params_.grayed;
+}
+
+// The caption keeps the left part, and the lamp or picture gets a square at the right.
+void CPushButton::LayoutIndicator() {
+    const bool isDivided = params_.labelMode == FrameLayout::HorizontalThreePart;
+    if ((params_.buttonMode == ButtonMode::Check || isDivided) && !params_.text.IsEmpty()) {
+        const Size size = GetSize();
+        const int wanted = params_.indicatorSize != 0 ? params_.indicatorSize
+                                                      : static_cast<int>(size.width * params_.indicatorFraction);
+        params_.labelMode = FrameLayout::HorizontalThreePart;
+        params_.labelThreshold = size.width - static_cast<int>(std::min(size.height, wanted) * params_.aspect) + 1;
+    }
+    look_.labelMode = params_.labelMode;
+    look_.labelThreshold = std::max(params_.labelThreshold, 0);
+}
+
+void CPushButton::CreateGraphics(const FaceKey& key) {
+    if (params_.debugPrint) {
+        DebugPrintf("CPushButton::CreateGraphics() bitmap_resource_id=%i\n", static_cast<int>(params_.bitmapId));
+    }
+    LayoutIndicator();
+    CTextDrawParams& caption = face_.GetTextParams();
+    caption.horizontalAlign = params_.textAlign;
+    caption.multiLine = true;
+    caption.ellipsis = params_.ellipsis;
+    face_.Build({.skin = &GetSkin(),
+                 .elementId = look_.elementId,
+                 .size = GetSize(),
+                 .hasImage = params_.hasImage,
+                 .bitmapId = key.picture,
+                 .imageScale = params_.imageScale,
+                 .imageAspect = params_.aspect,
+                 .text = key.text,
+                 .typeFace = params_.typeFace,
+                 .textHeight = params_.textSize,
+                 .greyed = look_.dimmed,
+                 .flagged = key.isFlagged,
+                 .faceLayout = look_.labelMode,
+                 .indicatorWidth = look_.labelThreshold});
+    faceKey_ = key;
+}
+
+void CPushButton::SetToggleState(bool on, bool present) {
+    isOn_ = on;
+    Redraw(present);
+}
+
+// --- Presses. The owner may destroy the button in every notification, after which the rest does nothing --------------
+
+void CPushButton::SetPressState(PressState state, MessageData data) {
+    const PressState before = std::exchange(pressState_, state);
+    if (state == before) return;
+    const bool endsLatchPress = HasLocalLatch() && before == PressState::Pressed;
+    if (endsLatchPress && (state == PressState::Released || state == PressState::Held)) {
+        isHoldLatched_ = state == PressState::Held;
+        isOn_ = isHoldLatched_ || !isOn_;
+    }
+    // Drawn first: the owner may take its time, or open a box.
+    Redraw(true);
+    if (HasLocalLatch() && !(endsLatchPress && state == PressState::Held)) return;
+    const NotifyKind kind = state == PressState::Pressed     ? CN_PRESSED
+                            : state == PressState::Cancelled ? CN_PRESSCANCEL
+                            : state == PressState::Held      ? CN_HOLD
+                                                             : CN_RELEASED;
+    Notify({.kind = kind, .data = data});
+}
+
+void CPushButton::CompleteClick(bool mayToggle, bool reportClick) {
+    const bool flips =
+        params_.buttonMode != ButtonMode::Push && params_.toggleBehaviour == ToggleBehaviour::FlipOnClick;
+    if (mayToggle && flips && !params_.grayed) isOn_ = !isOn_;
+    const Watched self(this);
+    SetPressState(PressState::Released);
+    if (self && reportClick) Notify({CN_CLICKED});
+}
+
+void CPushButton::CancelPress() {
+    isSpaceHeld_ = false;
+    KillTimer(kHoldTimerId);
+    SetCapture(false);
+    if (IsPressed()) SetPressState(PressState::Cancelled);
+}
+
+void CPushButton::OnPress(const WindowMessage& message) {
+    pressState_ = PressState::Idle;
+    if (params_.dragsWindow) return GetPhysicalWindow()->BeginMove();
+    const Watched self(this);
+    SetCapture(true);
+    SetFocus();
+    if (!self) return;
+    if (params_.holdTimeMs != 0) {
+        pressDevice_ = message.GetDevice();
+        const bool isStarted = SetTimer(kHoldTimerId, params_.holdTimeMs);
+        isStarted ? DebugPrintf("starting hold timer: %i ms\n", params_.holdTimeMs)
+                  : DebugPrintf("starting hold timer FAILED\n");
+    }
+    SetPressState(PressState::Pressed, message.data);
+}
+
+void CPushButton::OnMove(const WindowMessage& message) {
+    const Watched self(this);
+    if (!HasCapture() || Notify({.kind = CN_DRAG, .value = message.value}) || !self || !HasCapture()) return;
+    SetPressState(HitTest(message.GetPosition()) ? PressState::Pressed : PressState::Cancelled, message.data);
+}
+
+void CPushButton::OnRelease(Point point) {
+    KillTimer(kHoldTimerId);
+    if (!HasCapture()) return;
+    SetCapture(false);
+    HitTest(point) ? CompleteClick(true, true) : SetPressState(PressState::Cancelled);
+}
+
+void CPushButton::OnKeyDown(int key) {
+    if (IsDisabled() || !IsVisible() || (key != kKeyReturn && key != kKeySpace)) return;
+    const Watched self(this);
+    isSpaceHeld_ = key == kKeySpace;
+    SetPressState(PressState::Pressed);
+    if (self && key == kKeyReturn) CompleteClick(false, params_.buttonMode == ButtonMode::Push);
+}
+
+void CPushButton::OnKeyUp(int key) {
+    if (!std::exchange(isSpaceHeld_, false)) return;
+    key == kKeySpace ? CompleteClick(true, params_.buttonMode == ButtonMode::Push) : CancelPress();
+}
+
+bool CPushButton::OnMessage(const WindowMessage& message) {
+    switch (message.code) {
+        case GM_LBUTTONDOWN:
+        case GM_LBUTTONDBLCLK:
+            OnPress(message);
+            break;
+        case GM_MOUSEMOVE:
+            OnMove(message);
+            break;
+        case GM_LBUTTONUP:
+            OnRelease(message.GetPosition());
+            break;
+        case GM_RBUTTONDOWN:
+            isRightPressed_ = !HasCapture();
+            [[fallthrough]];
+        case GM_CAPTURELOST:
+            CancelPress();
+            break;
+        case GM_RBUTTONUP:
+            if (std::exchange(isRightPressed_, false)) Notify({CN_RCLICK});
+            break;
+        case GM_FOCUS:
+            if (params_.focusRing) {
+                SetFlag(look_.stateFlags, DrawFlag::kFocusRing, message.value == 1);
+                Redraw(true);
+            }
+            if (message.value != 1 && isSpaceHeld_) CancelPress();
+            break;
+        case GM_TIMER:
+            if (message.value != kHoldTimerId) break;
+            KillTimer(kHoldTimerId);
+            SetCapture(false);
+            if (IsPressed()) SetPressState(PressState::Held, &pressDevice_);
+            break;
+        case GM_KEYDOWN:
+            OnKeyDown(static_cast<int>(message.value));
+            break;
+        case GM_KEYUP:
+            OnKeyUp(static_cast<int>(message.value));
+            break;
+        case GM_MOUSEWHEEL: {
+            const bool wasPressed = IsPressed();
+            if (!Notify({.kind = CN_WHEEL, .value = message.value, .data = message.data}) || !wasPressed) break;
+            message.SetResult(1);
+            return true;
+        }
+        case GM_MOUSEENTER:
+        case GM_MOUSELEAVE:
+            if (params_.debugPrint && message.code == GM_MOUSELEAVE) DebugPrintf("CPushButton::mouseleave!\n");
+            SetFlag(look_.stateFlags, DrawFlag::kHovered, message.code == GM_MOUSEENTER);
+            Redraw(true);
+            break;
+        default:
+            OnSetting(message);
+    }
+    return false;
+}
+
+void CPushButton::OnSetting(const WindowMessage& message) {
+    enum class Then { Nothing, Draw, Present };
+    Then then = Then::Nothing;
+    switch (message.code) {
+        case GM_SETRECT:
+            params_.rect = GetRect();
+            break;
+        case GM_SETBITMAPID:
+            params_.bitmapId = static_cast<SkinPicture>(message.value);
+            break;
+        case GM_SETELEMENT:
+            params_.elementId = look_.elementId = message.value ? static_cast<Element>(message.value) : Element::Button;
+            break;
+        case GM_SETTEXTSIZE:
+            params_.textSize = static_cast<int>(message.value);
+            break;
+        case GM_SETTYPEFACE:
+            params_.typeFace = message.data.As<CTypeFace>();
+            break;
+        case GM_SHOW:
+            params_.visible = message.value != 0;
+            then = Then::Draw;
+            break;
+        case GM_REDRAW:
+            then = message.value ? Then::Present : Then::Draw;
+            break;
+        case GM_SETTEXT:
+            if (const auto* text = message.data.As<CStringAbbr>()) params_.text = *text;
+            then = Then::Present;
+            break;
+        case GM_DISABLE:
+        case GM_SETGRAYED:
+            (message.code == GM_DISABLE ? params_.locked : params_.grayed) = message.value != 0;
+            then = Then::Present;
+            break;
+        default:
+            return;
+    }
+    faceKey_.reset();
+    if (then != Then::Nothing) Redraw(then == Then::Present);
+}
+
+}  // namespace nfgui

@@ -1,0 +1,263 @@
+#include "nfguilib/controls/edit/EditBoxInternal.h"
+
+#include <algorithm>
+
+#include "nfguilib/controls/edit/EditBoxParams.h"
+#include "nfguilib/messages/GuiSession.h"
+
+namespace nfgui {
+namespace {
+
+constexpr std::string_view kLineBreak = "\r\n";
+constexpr char kPasswordSign = '*';
+constexpr int kLineBreakPixels = 4;  // of selection behind a line whose break is selected
+
+constexpr char WithControl(char letter) {
+    return platform::ControlCharacterOf(letter, kControlBit);
+}
+
+bool IsPrintable(char character) {
+    return static_cast<unsigned char>(character) >= ' ' && character != '\x7F';
+}
+
+// A box of one line takes the first line only, or with the filter all of them in a row.
+std::string CleanForPasting(std::string_view text, const CEditBoxParams& params) {
+    std::string clean;
+    for (const char character : text) {
+        if (IsPrintable(character) || (character == '\t' && params.multiLine)) clean += character;
+        if (character == '\t' && !params.multiLine) clean += ' ';
+        if (character != '\n') continue;
+        if (!params.multiLine && !params.pasteFilter) break;
+        if (params.multiLine && !(params.pasteFilter && clean.ends_with(kLineBreak))) clean += kLineBreak;
+    }
+    if (params.pasteFilter && clean.ends_with(kLineBreak)) clean.resize(clean.size() - kLineBreak.size());
+    return clean;
+}
+
+}  // namespace
+
+void CEditBoxInternal::Resize(Size size, const CTypeFace* typeFace) {
+    if (size == size_ && typeFace == typeFace_) return;
+    const int firstShown = lines_.GetLine(firstLine_).start;
+    size_ = size;
+    typeFace_ = typeFace;
+    BreakLines();
+    FollowCaret();
+    if (params_.readOnly) ScrollToLine(lines_.FindLine(firstShown));  // a reader keeps the place
+}
+
+void CEditBoxInternal::SetText(const std::string& text) {
+    editor_.SetText(text);
+    BreakLines();
+    FollowCaret();
+}
+
+// --- Caret and selection ---------------------------------------------------------------------------------------------
+
+void CEditBoxInternal::Select(int anchor, int caret) {
+    editor_.Select(anchor, caret);
+    FollowCaret();
+}
+
+void CEditBoxInternal::SelectAll() {
+    const int firstLine = firstLine_;
+    Select(0, editor_.GetLength());
+    ScrollToLine(firstLine);
+}
+
+void CEditBoxInternal::PlaceCaret(Point point, bool extendsSelection) {
+    const int row = point.y < 0 ? -1 : point.y / GetLineHeight();
+    const int line = std::clamp(firstLine_ + row, 0, GetLineCount() - 1);
+    MoveCaret(lines_.FindPosition(line, point.x + scrollX_), extendsSelection, line);
+}
+
+void CEditBoxInternal::MoveSideways(bool isForward, bool byWord, bool extendsSelection) {
+    if (editor_.HasSelection() && !extendsSelection && !byWord) {
+        return MoveCaret(isForward ? editor_.GetSelectionEnd() : editor_.GetSelectionStart(), false);
+    }
+    MoveCaret(FindNeighbour(isForward, byWord), extendsSelection);
+}
+
+void CEditBoxInternal::MoveByLines(int lines, bool extendsSelection) {
+    if (!params_.multiLine) return;
+    const int x = columnX_.value_or(GetCaretX());
+    const int line = std::clamp(caretLine_ + lines, 0, GetLineCount() - 1);
+    if (std::abs(lines) > 1) ScrollToLine(firstLine_ + lines);
+    MoveCaret(lines_.FindPosition(line, x), extendsSelection, line);
+    columnX_ = x;
+}
+
+void CEditBoxInternal::MoveCaret(int position, bool extendsSelection, std::optional<int> line) {
+    editor_.MoveCaret(position, extendsSelection);
+    FollowCaret(line);
+}
+
+int CEditBoxInternal::FindNeighbour(bool isForward, bool byWord) const {
+    if (!byWord) return isForward ? editor_.FindNextCharacter() : editor_.FindPreviousCharacter();
+    if (params_.password) return isForward ? editor_.GetLength() : 0;  // its spaces are secret too
+    return isForward ? editor_.FindNextWord() : editor_.FindPreviousWord();
+}
+
+// --- Keys ------------------------------------------------------------------------------------------------------------
+
+void CEditBoxInternal::OnKeyDown(int key, unsigned modifiers) {
+    if (modifiers & kAltBit) return;
+    const bool shift = modifiers & kShiftBit;
+    const bool control = modifiers & kControlBit;
+    const int page = std::max(GetVisibleLineCount() - 1, 1);
+    switch (key) {
+        case kKeyLeft:
+        case kKeyRight:
+            return MoveSideways(key == kKeyRight, control, shift);
+        case kKeyUp:
+        case kKeyDown:
+            if (!params_.multiLine) return MoveSideways(key == kKeyDown, control, shift);
+            return MoveByLines(key == kKeyDown ? 1 : -1, shift);
+        case kKeyPageUp:
+        case kKeyPageDown:
+            return MoveByLines(key == kKeyPageDown ? page : -page, shift);
+        case kKeyHome:
+            return MoveCaret(control ? 0 : lines_.GetLine(caretLine_).start, shift);
+        case kKeyEnd:
+            if (control) return MoveCaret(editor_.GetLength(), shift);
+            return MoveCaret(lines_.GetLine(caretLine_).end, shift, caretLine_);
+        case kKeyBackspace:  // without Ctrl it comes as a character
+            if (control) DeleteTo(FindNeighbour(false, true));
+            return;
+        case kKeyDelete:
+            return shift ? Cut() : DeleteTo(FindNeighbour(true, control));
+        case kKeyInsert:
+            if (control) Copy();
+            if (shift && !control) Paste();
+            return;
+        default:
+            return;
+    }
+}
+
+void CEditBoxInternal::TypeText(std::string_view text) {
+    for (const char character : text) TypeCharacter(character);
+}
+
+void CEditBoxInternal::TypeCharacter(char character) {
+    switch (character) {
+        case '\b':
+            return DeleteTo(editor_.FindPreviousCharacter());
+        case '\n':
+            if (params_.multiLine) Insert(kLineBreak, CTextEditor::Run::Typing);
+            return;
+        case WithControl('A'):
+            return SelectAll();
+        case WithControl('C'):
+            return Copy();
+        case WithControl('V'):
+            return Paste();
+        case WithControl('X'):
+            return Cut();
+        case WithControl('Z'):
+            return Undo();
+        default:
+            if (IsPrintable(character)) Insert({&character, 1}, CTextEditor::Run::Typing);
+            return;
+    }
+}
+
+// --- Edits -----------------------------------------------------------------------------------------------------------
+
+bool CEditBoxInternal::CanEdit() const {
+    return !params_.readOnly && !params_.locked;
+}
+
+bool CEditBoxInternal::CanCopy() const {
+    return editor_.HasSelection() && !params_.password;
+}
+
+void CEditBoxInternal::Insert(std::string_view text, CTextEditor::Run run) {
+    editor_.SetMaxLength(params_.maxLength);
+    Edit([&] { editor_.Insert(text, run); });
+}
+
+void CEditBoxInternal::DeleteTo(int position) {
+    Edit([&] { editor_.DeleteTo(position); });
+}
+
+void CEditBoxInternal::Undo() {
+    Edit([&] { editor_.Undo(); });
+}
+
+void CEditBoxInternal::Cut() {
+    if (CanEdit() && CanCopy() && SetClipboardText(editor_.GetSelectedText())) DeleteTo(editor_.GetCaret());
+}
+
+void CEditBoxInternal::Copy() const {
+    if (CanCopy()) SetClipboardText(editor_.GetSelectedText());
+}
+
+void CEditBoxInternal::Paste() {
+    Insert(CleanForPasting(GetClipboardText().value_or(""), params_), CTextEditor::Run::None);
+}
+
+// --- The view --------------------------------------------------------------------------------------------------------
+
+int CEditBoxInternal::GetLineHeight() const {
+    return std::max(TypeFaceOrDefault(typeFace_).GetLineHeight(), 1);
+}
+
+int CEditBoxInternal::GetVisibleLineCount() const {
+    return params_.multiLine ? std::max(size_.height / GetLineHeight(), 1) : 1;
+}
+
+void CEditBoxInternal::ScrollToLine(int line) {
+    firstLine_ = std::max(std::min(line, GetLineCount() - GetVisibleLineCount()), 0);
+}
+
+void CEditBoxInternal::BreakLines() {
+    // A box that has no size yet would get a line for every character.
+    const bool wraps = params_.multiLine && GetTextWidth() > 0;
+    lines_.Break(params_.password ? std::string(GetText().size(), kPasswordSign) : GetText(),
+                 {typeFace_, GetTextWidth(), wraps, params_.textAlign});
+}
+
+void CEditBoxInternal::FollowCaret(std::optional<int> line) {
+    columnX_.reset();
+    caretLine_ = line.value_or(lines_.FindLine(editor_.GetCaret()));
+    ScrollToLine(std::clamp(firstLine_, caretLine_ - GetVisibleLineCount() + 1, caretLine_));
+
+    // Going left it scrolls a third further, so that one sees what Backspace is about to delete.
+    const int x = GetCaretX();
+    const int width = GetTextWidth();
+    if (x < scrollX_) scrollX_ = x - width / 3;
+    const int overhang = params_.multiLine ? 0 : lines_.GetX(0, editor_.GetLength()) - width;
+    scrollX_ = std::max(std::min(std::max(scrollX_, x - width), overhang), 0);
+}
+
+// The rest is kept for the caret behind the last character.
+int CEditBoxInternal::GetTextWidth() const {
+    return std::max(size_.width - std::max(params_.caretWidth, 1), 0);
+}
+
+int CEditBoxInternal::GetCaretX() const {
+    const int x = lines_.GetX(caretLine_, editor_.GetCaret());
+    return params_.multiLine ? std::min(x, GetTextWidth()) : x;  // spaces hang over the edge
+}
+
+EditRenderInfo CEditBoxInternal::Render() const {
+    const int height = GetLineHeight();
+    EditRenderInfo info{CBitmapDC(size_),
+                        {GetCaretX() - scrollX_, (caretLine_ - firstLine_) * height, params_.caretWidth, height}};
+    const int selectionStart = editor_.GetSelectionStart();
+    const int selectionEnd = editor_.GetSelectionEnd();
+    for (int line = firstLine_; line < std::min(firstLine_ + GetVisibleLineCount(), GetLineCount()); ++line) {
+        const auto [start, end] = lines_.GetLine(line);
+        const int top = (line - firstLine_) * height;
+        const auto xOf = [&](int position) { return lines_.GetX(line, position) - scrollX_; };
+        const bool isBreakSelected = selectionStart <= end && selectionEnd > end && lines_.FindLine(end) == line;
+        const int right = xOf(selectionEnd) + (isBreakSelected ? kLineBreakPixels : 0);
+        info.ink.FillRect(Rect::FromEdges(xOf(selectionStart), top, right, top + height), nfdraw::kAlphaMask);
+        TypeFaceOrDefault(typeFace_).DrawLine(info.ink, {xOf(start), top}, lines_.GetText(line), nfdraw::kColourMask,
+                                              info.ink.GetRect());
+    }
+    return info;
+}
+
+}  // namespace nfgui

@@ -1,0 +1,74 @@
+#include "nfguilib/controls/edit/TextLines.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace nfgui {
+
+void CTextLines::Break(std::string text, const Format& format) {
+    text_ = std::move(text);
+    format_ = format;
+    lines_.clear();
+    const int length = static_cast<int>(text_.size());
+    if (!format.wraps) return lines_.push_back({0, length});
+    for (int start = 0; start <= length;) {
+        const int lineFeed = static_cast<int>(std::min(text_.find('\n', static_cast<size_t>(start)), text_.size()));
+        const int end = lineFeed < length && Slice(start, lineFeed).ends_with('\r') ? lineFeed - 1 : lineFeed;
+        do {
+            lines_.push_back({start, FindWrap(start, end)});
+            start = lines_.back().end;
+        } while (start < end);
+        start = lineFeed + 1;
+    }
+}
+
+int CTextLines::FindLine(int position) const {
+    return static_cast<int>(std::ranges::upper_bound(lines_, position, {}, &Line::start) - lines_.begin()) - 1;
+}
+
+int CTextLines::GetX(int line, int position) const {
+    const auto [start, end] = GetLine(line);
+    const int x = Measure(start, std::clamp(position, start, end));
+    if (format_.align == HorizontalAlign::Left) return x;
+    const int spare = std::max(format_.width - Measure(start, end), 0);
+    return x + (format_.align == HorizontalAlign::Right ? spare : spare / 2);
+}
+
+int CTextLines::FindPosition(int line, int x) const {
+    const auto [start, end] = GetLine(line);
+    x -= GetX(line, start);
+    const int before = FindLastFitting(start, end, x);
+    const bool isNextNearer = before < end && Measure(start, before + 1) - x < x - Measure(start, before);
+    return isNextNearer ? before + 1 : before;
+}
+
+std::string_view CTextLines::Slice(int start, int end) const {
+    return {text_.begin() + start, text_.begin() + end};
+}
+
+int CTextLines::Measure(int start, int end) const {
+    return TypeFaceOrDefault(format_.typeFace).GetTextWidth(Slice(start, end));
+}
+
+int CTextLines::FindLastFitting(int start, int end, int width) const {
+    int fitting = start;
+    end = std::min(end, start + std::max(width, 0));  // a character takes a pixel at least
+    if (Measure(start, end) <= width) return end;
+    while (end - fitting > 1) {
+        const int middle = (fitting + end) / 2;
+        (Measure(start, middle) <= width ? fitting : end) = middle;
+    }
+    return fitting;
+}
+
+// Behind the spaces after the last word that fits. A word that is wider than a line is cut.
+int CTextLines::FindWrap(int start, int end) const {
+    const int fitting = FindLastFitting(start, end, format_.width);
+    if (fitting == end) return end;
+    const size_t lastSpace = Slice(start, fitting + 1).find_last_of(" \t");
+    if (lastSpace == std::string_view::npos) return std::max(fitting, start + 1);
+    const size_t nextWord = Slice(start, end).find_first_not_of(' ', lastSpace + 1);
+    return nextWord == std::string_view::npos ? end : start + static_cast<int>(nextWord);
+}
+
+}  // namespace nfgui
