@@ -30,7 +30,8 @@ public:
     CNfTcpSrvConn(std::unique_ptr<SimpleComm::CClient> client, CNfTcpServer& server);
     ~CNfTcpSrvConn() override;
 
-    // Only a caller can be local. Where the engine itself dials 127.0.0.1, anybody may listen, or a tunnel lead anywhere.
+    // Only a caller can be local. Where the engine itself dials 127.0.0.1, anybody may listen, or a tunnel lead
+    // anywhere.
     static bool IsLocalCaller(const SimpleComm::CClient& client);
 
     // --- Any thread ------------------------------------------------------------------------------------------------
