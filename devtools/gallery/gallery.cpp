@@ -1,5 +1,5 @@
 // Every control of the toolkit in every state, page by page, in each skin. F1 and F2 step through the pages, F3 through
-// the skins. Options: page=N, skin=N (both from 0), and those of every GUI program.
+// the skins, unless an edit box has the keys. Options: page=N, skin=N (both from 0), and those of every GUI program.
 #include <cstdio>
 #include <memory>
 #include <string>

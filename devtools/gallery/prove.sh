@@ -1,15 +1,17 @@
 #!/bin/bash
 # prove.sh GALLERY PICTURE_FOLDER [SECONDS]: on a display of its own, takes pictures of every page and dialog in every
 # skin, ends the gallery with SIGTERM under a message box, and works it with random input for that long.
-# Needs xvfb, openbox, xdotool and imagemagick.
+# SKINS chooses among 0 1 2. Needs xvfb, openbox, xdotool and imagemagick.
 set -u
 gallery=$1 pictures=$2 seconds=${3:-0} work=$(mktemp -d) failures=0
 trap 'kill $(jobs -p) 2> /dev/null; wait; rm -rf "$work"' EXIT
-pages=$(ls "$(dirname "$0")"/pages/*.cpp | wc -l)
+pages=$(cat "$(dirname "$0")"/pages/*.cpp | grep -c CPageEntry)
 
 Xvfb -displayfd 5 -screen 0 1280x800x24 -nolisten tcp 5> "$work/display" 2> /dev/null &
 until [ -s "$work/display" ]; do sleep 0.1; done
 export DISPLAY=:$(cat "$work/display") HOME=$work
+echo leak:libdbus-1.so > "$work/leaks"  # SDL's connection to the desktop bus loses one block
+export LSAN_OPTIONS=suppressions=$work/leaks
 mkdir -p "$work/Documents/Presets" && touch "$work"/Documents/{monday.zip,tuesday.zip,notes.txt}
 # No bindings, so that random keys and clicks do not reach the window manager's menus and desktops.
 echo '<openbox_config xmlns="http://openbox.org/3.4/rc"><mouse><context name="Client"><mousebind button="Left" action="Press"><action name="Focus"/></mousebind></context></mouse><keyboard/></openbox_config>' > "$work/rc.xml"
@@ -19,13 +21,13 @@ sleep 0.5
 start() { "$gallery" "$@" >> "$work/log" & pid=$!; xdotool search --sync --onlyvisible --name '^Gallery$' windowactivate --sync mousemove 50 730; sleep 0.3; }
 stop() { kill $pid; if wait $pid; then echo "ok      $1"; else echo "FAILED  $1"; failures=$((failures + 1)); fi; }
 picture() { sleep 0.5; import -window root -crop 1000x720+40+20 +repage "$pictures/gallery-$1.png"; }
-press() { xdotool mousemove $((130 + $1 * 158)) $((140 + $2 * 60)) click 1 sleep 0.2 mousemove 50 730; }  # column, row
+tab() { xdotool mousemove $((60 + (2 * $1 + 1) * 480 / pages)) $((skin == 2 ? 50 : 82)) click 1 mousemove 50 730; }
+press() { xdotool mousemove $((130 + $1 * 158)) $(((skin == 2 ? 110 : 140) + $2 * 60)) click 1 sleep 0.2 mousemove 50 730; }  # column, row
 
-for skin in 0 1 2; do
+for skin in ${SKINS-0 1 2}; do
     start skin=$skin
     for ((page = 0; page < pages; ++page)); do
-        picture skin$skin-page$page
-        ((page + 1 < pages)) && xdotool key F2
+        tab $page; picture skin$skin-page$page
     done
     for dialog in question:1:0 password:3:0 panel:4:0 file:1:1 text:0:2 touch:1:2; do
         IFS=: read -r name column row <<< "$dialog"
@@ -33,6 +35,7 @@ for skin in 0 1 2; do
         xdotool key Escape sleep 0.3
     done
     press 0 0; picture skin$skin-error
+    xdotool search --onlyvisible --name '^Error$' > /dev/null || { echo "FAILED  no message box"; failures=$((failures + 1)); }
     stop "skin $skin ends on SIGTERM with a message box open"
 done
 
@@ -41,7 +44,7 @@ keys=(F2 F2 F3 Tab Return Escape Escape space Left Right Up Down Home End Next P
     ctrl+a ctrl+c ctrl+x ctrl+v ctrl+z shift+Left shift+End)
 start; acts=0 end=$((SECONDS + seconds))
 while ((SECONDS < end)) && kill -0 $pid; do
-    batch=()
+    batch=(mouseup 1 key Escape mousemove $((60 + RANDOM % 880)) $((RANDOM % 2 ? 56 : 82)) click --delay 0 1)  # a tab
     for _ in {1..20}; do
         move=(mousemove $((60 + RANDOM % 960)) $((70 + RANDOM % 600)))
         case $((RANDOM % 10)) in

@@ -75,7 +75,7 @@ private:
         CEditBoxParams& name = *AddItem(ItemKind::EditBox, 0, "name")->GetEditBoxParams();
         name.typeFace = typeFace;
         name.maxLength = kLongestPath;
-        name.label = "Name:";
+        name.label = "Name:  ";
         const bool namesFile =
             request_.mode != Mode::Folder && !platform::FolderExists(view_.Resolve(request_.initialPath));
         name.text = namesFile ? CFolderView::GetFileName(request_.initialPath) : "";

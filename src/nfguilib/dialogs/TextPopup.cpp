@@ -11,6 +11,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kMostCharacters = 16384;
+constexpr int kTextTypeFace = 5;
 constexpr float kCopyPictureScale = 0.9f;
 constexpr float kCloseAspect = 1.5f;
 
@@ -62,7 +63,8 @@ void CTextPopup::AddItems() {
     edit.readOnly = edit.multiLine = true;
     edit.swipeScroll = popup_.touchMode;
     edit.maxLength = kMostCharacters;
-    edit.typeFace = GetSkin()->GetTypeFace(TypeFaceKind::kMessage);
+    edit.typeFace = GetSkin()->GetTypeFace(kTextTypeFace);
+    edit.textMargins = {CDPI::Scaled(kMargin), 0, CDPI::Scaled(kMargin), 0};
     AddItem(ItemKind::ScrollBar, 0, "scrollbar");
     if (popup_.touchMode) AddTouchItems();
 }

@@ -11,7 +11,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kLabelIndent = 4;
+constexpr int kIndent = 4;  // of label and text, from the frame's sides
 constexpr int kLeastLabelRoom = 30;
 constexpr int kLinesForLabelOnTop = 4;
 constexpr int kTopLabelDesignGap = 3;
@@ -42,6 +42,8 @@ void CEditFace::Arrange(const CSkinBase& skin, const CEditBoxParams& params) {
     const Insets& frame = skin.GetFrame(Element::EditBox, params.rect.GetSize()).contentMargins;
     const Rect inside = Rect::Of(params.rect.GetSize()).Shrunk(frame);
     Insets insets = PlaceLabel(params, frame);
+    insets.left += kIndent;
+    insets.right += kIndent;
     if (!params.multiLine || !params.topAlignMultiLine) {
         const int centring = (inside.height - GetTypeFaceHeight(GetTypeFace())) / 2;
         insets.top += centring;
@@ -72,11 +74,11 @@ Insets CEditFace::PlaceLabel(const CEditBoxParams& params, const Insets& frame) 
     label_.verticalAlign = isOnTop ? VerticalAlign::Bottom : VerticalAlign::Centre;
     if (isOnTop) {
         const int height = frame.top + CDPI::Scaled(kTopLabelDesignGap) + size.height;
-        label_.box = {area.x + kLabelIndent, 0, size.width, height};
+        label_.box = {area.x + kIndent, 0, size.width, height};
         return {.top = height};
     }
-    label_.box = {area.x + kLabelIndent, area.y, size.width, area.height};
-    return {.left = kLabelIndent + size.width};
+    label_.box = {area.x + kIndent, area.y, size.width, area.height};
+    return {.left = size.width};
 }
 
 void CEditFace::PrepareBackground(CBitmapDC ground) {

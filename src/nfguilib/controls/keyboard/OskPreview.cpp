@@ -6,6 +6,7 @@
 namespace nfgui {
 namespace {
 
+constexpr Pixel kOpaqueBlack = 0xFF000000;
 constexpr int kDarkeningLevel = 240;
 constexpr int kRim = 4;  // the face inside it is opaque behind the character
 
@@ -41,10 +42,14 @@ void COskPreview::Paint() {
     CBitmapDC& picture = *window_.GetBitmap();
     const int width = picture.GetWidth();
     const int keyHeight = picture.GetHeight() / 2;
-    picture.Clear(0);
-    skin_->DrawElement(
-        {.target = &picture, .alphaTarget = true, .elementId = Element::Key, .drawFlags = DrawFlag::kPreviewKey});
-    picture.ScaleColour(kDarkeningLevel, kDarkeningLevel, kDarkeningLevel);
+    if (skin_->IsMono()) {
+        picture.Clear(kOpaqueBlack);  // as a held key is
+    } else {
+        picture.Clear(0);
+        skin_->DrawElement(
+            {.target = &picture, .alphaTarget = true, .elementId = Element::Key, .drawFlags = DrawFlag::kPreviewKey});
+        picture.ScaleColour(kDarkeningLevel, kDarkeningLevel, kDarkeningLevel);
+    }
 
     CTextDrawParams text;
     text.text = label_;

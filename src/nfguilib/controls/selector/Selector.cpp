@@ -66,6 +66,7 @@ void CSelector::Build(bool haveItemsChanged) {
     CUiControlBaseParams own(params, ControlKind::Selector);
     own.window.visible = own.window.disabled = own.look.dimmed = false;  // or it would take its controls' input
     Create(own);
+    SetNotifyTarget(params.notifyTarget);
     Send({GM_SETRECT, 0, &params.rect});
     look_.elementId = params.frameStyle;
 

@@ -166,6 +166,7 @@ public:
 
     void Update(const Content& content) override {
         auto params = MakeParams<CListControlParams>(content, selector_);
+        params.elementId = Element::MenuItem;  // a button's frame leaves no face in a low row
         params.gridMode = true;
         params.balanceGrid = content.params.balanceRows;
         params.columns = content.list.listColumns;
