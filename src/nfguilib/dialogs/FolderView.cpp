@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <ranges>
+#include <functional>
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/KnownFolders.h"
@@ -19,8 +19,9 @@ bool IsAbsolute(std::string_view path) {
 
 std::vector<FileFilter> ParseFileFilters(std::string_view text) {
     std::vector<FileFilter> filters;
-    for (const auto part : std::views::split(text, '|')) {
-        const std::string entry(part.begin(), part.end());
+    std::vector<std::string> entries;
+    SplitString(text, entries, '|', false, false);
+    for (const std::string& entry : entries) {
         const size_t split = entry.find(';');
         if (split != std::string::npos) filters.push_back({entry.substr(0, split), entry.substr(split + 1)});
     }
@@ -76,7 +77,7 @@ void CFolderView::List() {
     std::erase_if(entries_, [this](const platform::FileInfo& entry) {
         return entry.name.starts_with('.') || !(entry.isFolder || WildcardMatchNoCase(pattern_, entry.name));
     });
-    std::ranges::stable_partition(entries_, &platform::FileInfo::isFolder);
+    std::stable_partition(entries_.begin(), entries_.end(), std::mem_fn(&platform::FileInfo::isFolder));
 }
 
 }  // namespace nfgui
