@@ -81,7 +81,7 @@ public:
     int GetWheelStep() const { return params_.wheelStep; }
     int GetTextSize() const;
     bool IsEditable() const;
-    bool IsDisabled() const;  // grey or protected
+    bool IsDisabled() const;                               // grey or protected
     CNfParameterCallback* GetSender() { return &watch_; }  // whose changes the item does not hear
 
     bool OnControlNotify(CControlNotify& notify) override;

@@ -10,8 +10,6 @@ class CVirtualPreset_SectionContainer;
 
 namespace nfgui {
 
-
-
 struct CVoDivPrioritySelectorSetup {
     CPageLayout* layout = nullptr;  // the header's; its item template names the manager
     const CNfParameterList* parameters = nullptr;
