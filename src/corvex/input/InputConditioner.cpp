@@ -45,7 +45,6 @@ void CInputConditioner::Declare(CNfBuilder& tree, int sampleRate) {
         {.key = "input_channel_mode",
          .title = "Channel Mode|Ch Mode",
          .control = nfmultistring,
-         .max = kSwap,
          .field = NfField<&Values::channelMode>,
          .choices = kChannelModes},
         {.key = "input_phase",
@@ -66,7 +65,8 @@ void CInputConditioner::Declare(CNfBuilder& tree, int sampleRate) {
 }
 
 void CInputConditioner::Apply(const Values& values) {
-    Plan plan{kMixes[values.channelMode], values.subsonicHz};
+    const bool isKnown = values.channelMode < std::ssize(kMixes);  // clients send anything
+    Plan plan{kMixes[isKnown ? values.channelMode : kStereo], values.subsonicHz};
     const size_t firstInverted = values.phase == kInvertBoth ? 0 : values.phase == kInvertRight ? 2 : plan.mix.size();
     for (size_t k = firstInverted; k < plan.mix.size(); ++k) plan.mix[k] = -plan.mix[k];
     plan_.Publish(plan);
