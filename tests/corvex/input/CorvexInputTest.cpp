@@ -98,8 +98,10 @@ TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
     EXPECT_FALSE(input_.IsMain());
     EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive() && Get("input_status").IsAlarmActive());
 
-    EXPECT_EQ(Run(2, kMainLevel, kBackupLevel) + Run(6, 0, kBackupLevel), "BBBBBBBB") << "too short a return";
-    EXPECT_EQ(Run(3, kMainLevel, kBackupLevel) + Run(1, 0, kBackupLevel), "BBBB");
+    EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "BB");
+    EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBBB") << "too short a return";
+    EXPECT_EQ(Run(3, kMainLevel, kBackupLevel), "BBB");
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     EXPECT_EQ(Run(3, kMainLevel, kBackupLevel), "BMM") << "a breath does not begin the count anew";
     EXPECT_EQ(last_, kMainLevel);
     EXPECT_LT(largestStep_, (kMainLevel - kBackupLevel) / 4000);
@@ -148,7 +150,8 @@ TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
     EXPECT_EQ(Run(2, 0, 0), "PP");
     playback_.enabled = false;
     EXPECT_EQ(Run(3, 0, 0), "---");
-    EXPECT_EQ(Run(5, kMainLevel, 0) + Run(10, 0, 0), "----MMMMMMMMMMP");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "----M");
+    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
     EXPECT_FALSE(playback_.enabled);
 }
