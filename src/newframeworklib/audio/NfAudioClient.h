@@ -67,5 +67,5 @@ private:
     std::atomic<CNfAudioChannel*> channel_{nullptr};
     std::atomic<bool> samples24_{false};
     int connectedGroup_ = kNfAudioGroupAll;  // as deliveries read it
-    int connection_ = 0;  // counts changes, under the routing lock
+    int connection_ = 0;                     // counts changes, under the routing lock
 };

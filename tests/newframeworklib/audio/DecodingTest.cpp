@@ -154,9 +154,9 @@ TEST_F(DecodedSets, ACompositeOffersEachGroupItsChannels) {
 TEST_F(DecodedSets, PreEmphasisIsTakenOutForListeners) {
     constexpr int kAbsent = 1000;
     for (const auto& [kind, metadata, curve] : {std::array<int, 3>{eNfAudioSet_PreEmph, kAbsent, 0},
-                                               {eNfAudioSet_PreEmph, 50, 50},
-                                               {eNfAudioSet_NRSC, kAbsent, CDeEmphasis::kNrsc},
-                                               {eNfAudioSet_NRSC_Stereo, 75, 75}}) {
+                                                {eNfAudioSet_PreEmph, 50, 50},
+                                                {eNfAudioSet_NRSC, kAbsent, CDeEmphasis::kNrsc},
+                                                {eNfAudioSet_NRSC_Stereo, 75, 75}}) {
         CNfAudioSet* const set = Create(kind, 48000);
         if (metadata != kAbsent) set->SetMetadata(kNfAudioPreEmphasis, metadata);
         for (const double hz : {100, 3000, 8000, 15000}) {
@@ -183,8 +183,9 @@ TEST_F(DecodedSets, TheOwnBufferPlaysOutWhatWasDecodedOnArrival) {
     std::ranges::copy(composite, room[0]);
     set->DeliverArrival(room, frames);
     EXPECT_TRUE(WaitUntil([&] {
- const Samples played = ear.Get(0);
- return !std::ranges::search(played, expected).empty(); }));
+        const Samples played = ear.Get(0);
+        return !std::ranges::search(played, expected).empty();
+    }));
     set->StopOwnBuffer();
 }
 

@@ -57,7 +57,8 @@ void CMpxDecoder::SetDeEmphasis(int microseconds) {
 int CMpxDecoder::Process(const int32_t* composite, int samples, int32_t* left, int32_t* right) {
     int frames = 0;
     for (int done = 0; done < samples; done += kPieceSamples) {
-        frames += ProcessPiece(composite + done, std::min(samples - done, kPieceSamples), left + frames, right + frames);
+        frames +=
+            ProcessPiece(composite + done, std::min(samples - done, kPieceSamples), left + frames, right + frames);
     }
     return frames;
 }

@@ -26,7 +26,7 @@ public:
 protected:
     // Both tables have one buffer for each channel of their kind. Answers the decoded frames.
     virtual int Decode(const int32_t* const* own, int frames, int32_t* const* decoded) = 0;
-    virtual void ResetDecoder() {}  // blocks have passed that it did not see
+    virtual void ResetDecoder() {}                          // blocks have passed that it did not see
     virtual std::vector<CStringAbbr> PrepareDecoder() = 0;  // once; answers the titles of the decoded channels
     int GetPreEmphasis(int whenAbsent) const;
 
@@ -47,7 +47,8 @@ private:
     CStreamBuffer buffer_{this};
 };
 
-// A composite, with left and right at a quarter of its rate. Where the rate is too low for a subcarrier, both repeat it.
+// A composite, with left and right at a quarter of its rate. Where the rate is too low for a subcarrier, both repeat
+// it.
 class CNfAudioSetMPX : public CNfDecodedAudioSet {
 public:
     using CNfDecodedAudioSet::CNfDecodedAudioSet;
