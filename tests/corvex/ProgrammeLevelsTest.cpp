@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "corvex/input/InputConditioner.h"
 #include "corvex/CorvexOutput.h"
+#include "corvex/input/InputConditioner.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"

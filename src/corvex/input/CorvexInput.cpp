@@ -155,7 +155,8 @@ void CCorvexInput::UpdateStatus() {
     const Layer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
     const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
-    onAirStatus_->SetValueText(nullptr, layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer]);
+    onAirStatus_->SetValueText(nullptr,
+                               layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer]);
     onAirStatus_->SetColour(nullptr, state == CSilenceRule::kMain     ? kNfNoColour
                                      : state == CSilenceRule::kSilent ? kSilenceColour
                                                                       : kStandInColour);

@@ -10,8 +10,8 @@
 // here and a title in CorvexInput.cpp, and put its buffers into the InputRows of each block.
 //
 // An overlay decides for itself when it is on the air, and fades itself in over what lies below it. It implements its
-// interface and is handed to a Join of CCorvexInput. From the top down: network sender, internal playback, primary stream,
-// secondary stream, backup row, main row.
+// interface and is handed to a Join of CCorvexInput. From the top down: network sender, internal playback, primary
+// stream, secondary stream, backup row, main row.
 
 enum InputRow : int32_t { kInput1, kInput2, kSonaplex1, kSonaplex2, kMpxInput1, kMpxInput2, kInputOff, kInputRowCount };
 

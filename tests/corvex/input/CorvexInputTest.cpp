@@ -1,6 +1,5 @@
-#include "corvex/input/CorvexInput.h"
-
 #include "../lib/processor/ProcessorBench.h"
+#include "corvex/input/CorvexInput.h"
 #include "support/AllocationCounter.h"
 
 namespace {
