@@ -17,7 +17,8 @@ std::optional<NfSpectrumDescription> NfSpectrumDescription::Read(std::span<const
 std::vector<uint8_t> NfSpectrumDescription::Write() const {
     CSerialize out;
     NfAppendRaw(out, binCount, binWidthHz, int32_t{0}, audioSetKind, resolutionCount, frameRate, effectiveFrameRate,
-                gridKind, significantDigits, metadataFlags, uint16_t{0}, labelMarginLowHz, labelMarginHighHz, modeFlags);
+                gridKind, significantDigits, metadataFlags, uint16_t{0}, labelMarginLowHz, labelMarginHighHz,
+                modeFlags);
     return {out.GetWritten().begin(), out.GetWritten().end()};
 }
 

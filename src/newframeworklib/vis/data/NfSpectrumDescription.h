@@ -25,8 +25,8 @@ struct NfSpectrumDescription {
     int32_t audioSetKind = 0;  // names the channels
     int32_t resolutionCount = 1;
     float frameRate = 0;
-    float effectiveFrameRate = 0;  // 0 unless the link leaves frames out
-    int32_t gridKind = 0;          // 2: the metadata says where lines and labels are
+    float effectiveFrameRate = 0;   // 0 unless the link leaves frames out
+    int32_t gridKind = 0;           // 2: the metadata says where lines and labels are
     uint8_t significantDigits = 7;  // of the numbers in the metadata
     uint8_t metadataFlags = 0;
     float labelMarginLowHz = 0, labelMarginHighHz = 0;  // frequency labels keep this far from the ends

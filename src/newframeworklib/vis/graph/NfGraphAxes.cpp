@@ -24,9 +24,10 @@ Integer RoundWithin(double value, Integer low = std::numeric_limits<Integer>::mi
 std::string FormatLabel(const std::string& format, double value) {
     const std::optional<NfPlaceholder> place = FindPlaceholder(format);
     if (!place || place->type == 's') return WithoutEscapes(format);
-    const std::string number = place->isBare && place->type == 'f'
-                                   ? ShortNumber(value, 0)
-                                   : platform::FormatValue(format.substr(place->begin, place->end - place->begin), value);
+    const std::string number =
+        place->isBare && place->type == 'f'
+            ? ShortNumber(value, 0)
+            : platform::FormatValue(format.substr(place->begin, place->end - place->begin), value);
     return WithoutEscapes(format.substr(0, place->begin)) + number + WithoutEscapes(format.substr(place->end));
 }
 
@@ -57,7 +58,8 @@ std::string CalendarTimeText(int64_t timeMs, int64_t stepMs, int64_t midnights) 
 
 uint16_t NfGraphScales::ToCode(double value) const {
     const double code = (value - lo) * kCodeSpan / (static_cast<double>(hi) - lo);
-    return std::isnan(code) ? uint16_t{kNfGraphNoValue} : std::min<uint16_t>(RoundWithin<uint16_t>(code), kNfGraphMaxValue);
+    return std::isnan(code) ? uint16_t{kNfGraphNoValue}
+                            : std::min<uint16_t>(RoundWithin<uint16_t>(code), kNfGraphMaxValue);
 }
 
 double CNfGraphValueAxis::GetRow(double value) const {
@@ -105,7 +107,8 @@ std::vector<NfGraphLabel> NfMakeGraphTimeLabels(const NfGraphScales& scales, con
     const int64_t stepMs = *std::find_if(scales.timeStepsMs.begin(), scales.timeStepsMs.end() - 1,
                                          [&](int32_t step) { return spanMs / step <= view.maxTimeLabels; });
     const int64_t midnights = FloorDivide(rightEdgeMs, kDayMs) - FloorDivide(rightEdgeMs - spanMs, kDayMs);
-    for (int64_t time = FloorDivide(rightEdgeMs, stepMs) * stepMs; std::ssize(labels) < view.plotWidth; time -= stepMs) {
+    for (int64_t time = FloorDivide(rightEdgeMs, stepMs) * stepMs; std::ssize(labels) < view.plotWidth;
+         time -= stepMs) {
         const double fromRight = static_cast<double>(rightEdgeMs - time) / static_cast<double>(spanMs);
         const auto column = RoundWithin<int16_t>(view.plotWidth * (1 - fromRight));
         if (column <= 0) break;

@@ -91,7 +91,8 @@ void CNfVisGraphMgr::Advance(uint32_t objectTime) {
 void CNfVisGraphMgr::Write(CSerialize& out) const {
     out.Clear();
     for (const auto& timeBase : timeBases_) {
-        AddPair(out, Tag::TimeBase, {Tag::TimeBaseIndex, timeBase->GetIndex()}, {Tag::Interval, timeBase->GetInterval()});
+        AddPair(out, Tag::TimeBase, {Tag::TimeBaseIndex, timeBase->GetIndex()},
+                {Tag::Interval, timeBase->GetInterval()});
     }
     for (const auto& timeBase : timeBases_) {
         for (const CNfVisGraph* const graph : timeBase->graphs_) {
