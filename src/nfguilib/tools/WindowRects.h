@@ -4,8 +4,8 @@
 
 #include "nfcommonlib/system/settings/SettingsFile.h"
 
-// For small programs that remember nothing of a window but where it was. Without a file it is the program's own settings
-// file; a window that does not exist is neither saved nor moved.
+// For small programs that remember nothing of a window but where it was. Without a file it is the program's own
+// settings file; a window that does not exist is neither saved nor moved.
 namespace nfgui {
 
 class CPhysicalWindow;

@@ -15,7 +15,8 @@ DnsStatus QueryDnsText(const std::string& name, std::vector<std::string>& string
     const int length = res_nquery(&resolver, name.c_str(), ns_c_in, ns_t_txt, answer.data(), NS_MAXMSG);
     const int error = resolver.res_h_errno;
     res_nclose(&resolver);
-    if (length < 0) return error == HOST_NOT_FOUND ? kDnsNoSuchName : error == NO_DATA ? kDnsNoRecords : kDnsServerFailure;
+    if (length < 0)
+        return error == HOST_NOT_FOUND ? kDnsNoSuchName : error == NO_DATA ? kDnsNoRecords : kDnsServerFailure;
     answer.resize(std::min(static_cast<size_t>(length), answer.size()));
     return ReadDnsTextAnswer(answer, strings);
 }

@@ -16,7 +16,8 @@ enum DnsStatus : int {
     kDnsBadAnswer = 9502,
 };
 
-// Asks the system's name servers for the TXT records of a name, and waits for them. Appends every string of every record.
+// Asks the system's name servers for the TXT records of a name, and waits for them. Appends every string of every
+// record.
 DnsStatus QueryDnsText(const std::string& name, std::vector<std::string>& strings);
 DnsStatus ReadDnsTextAnswer(std::span<const uint8_t> answer, std::vector<std::string>& strings);
 

@@ -29,8 +29,8 @@ int AtoiOrZero(const char* text);                                     // 0 for n
 
 // Character tables; all work in place.
 
-void TitleCaseWide(std::u16string& text);  // "it's 2ND" becomes "It's 2nd"
-size_t FoldToAscii(std::string& text);     // letters lose their accents; returns the length
+void TitleCaseWide(std::u16string& text);     // "it's 2ND" becomes "It's 2nd"
+size_t FoldToAscii(std::string& text);        // letters lose their accents; returns the length
 void ConvertToLcdCharset(std::string& text);  // for the character display of a front panel
 // Keeps a text from a casual look, and no more than that. A second call restores it.
 void ScrambleText(std::string& text);

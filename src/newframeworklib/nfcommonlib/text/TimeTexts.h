@@ -22,7 +22,7 @@ int FormatSystemTime(char* buffer, size_t size, const platform::SystemTime& time
 int FormatSystemTimeMinutes(char* buffer, size_t size, const platform::SystemTime& time);      // 2024-03-05 07:08
 int FormatSystemTimeCompact(char* buffer, size_t size, const platform::SystemTime& time);      // 2024-03-05_070809
 int FormatSystemTimeForFileName(char* buffer, size_t size, const platform::SystemTime& time);  // 2024-03-05_0708
-std::string FormatSystemTimeMs(const platform::SystemTime& time);  // 2024-03-05 07:08:09.010
+std::string FormatSystemTimeMs(const platform::SystemTime& time);      // 2024-03-05 07:08:09.010
 std::string FormatSystemTimeCentis(const platform::SystemTime& time);  // 2024-03-05 07:08:09.01
 std::string FormatSystemTimeTenths(const platform::SystemTime& time);  // 2024-03-05 07:08:09.0
 std::string FormatFileTime(int64_t fileTime);  // 2024-03-05 07:08:09, in the time zone that it is given in

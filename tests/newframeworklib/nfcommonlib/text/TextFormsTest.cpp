@@ -8,8 +8,8 @@
 namespace {
 
 TEST(TextForms, ByteSizesChangeTheirUnitAtPowersOf1024) {
-    const std::pair<int64_t, const char*> cases[] = {{-5, "-5 Bytes"},        {1023, "1023 Bytes"},
-                                                     {1024, "1 KB"},          {1073741823, "1023 MB"},
+    const std::pair<int64_t, const char*> cases[] = {{-5, "-5 Bytes"},       {1023, "1023 Bytes"},
+                                                     {1024, "1 KB"},         {1073741823, "1023 MB"},
                                                      {1073741824, "1.0 GB"}, {int64_t{11} << 29, "5.5 GB"}};
     for (const auto& [bytes, text] : cases) EXPECT_EQ(FormatByteSize(bytes), text);
     const uint8_t bytes[] = {0x0A, 0xFF};
@@ -57,7 +57,10 @@ TEST(StringAbbr, SurvivesAsOneText) {
     title.Value2 = -2;
     EXPECT_EQ(title.GetMiddle(), "FM");
     const std::string stored = title.SerializeOutAsString();
-    EXPECT_EQ(stored, "K\xF6ln, FMa\xB6K\xF6ln FMa\xB6K\nFMa\xB6" "FMa\xB6idb\xB6" "FFFFFFFEd\xB6");
+    EXPECT_EQ(stored,
+              "K\xF6ln, FMa\xB6K\xF6ln FMa\xB6K\nFMa\xB6"
+              "FMa\xB6idb\xB6"
+              "FFFFFFFEd\xB6");
     read.SerializeInFromString("\xB6newz\xB6" + stored + "cut");
     EXPECT_EQ(read, title);
     EXPECT_EQ(read.Identifier, "id");

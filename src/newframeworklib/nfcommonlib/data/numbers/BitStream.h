@@ -9,7 +9,7 @@
 
 class BitStreamWriter {
 public:
-    void Init(int capacityBits);          // empties it; it grows beyond that when it must
+    void Init(int capacityBits);           // empties it; it grows beyond that when it must
     void Write(uint32_t value, int bits);  // its lowest 1 to 32
 
     int GetBitCount() const { return bitCount_; }

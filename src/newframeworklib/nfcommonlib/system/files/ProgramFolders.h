@@ -10,7 +10,7 @@ std::string GetModuleFolder();  // of the running program
 
 // The program's path without its extension, then the two texts: "corvex" + "_devtweak" + ".ini".
 std::string GetModulePathWithSuffix(std::string_view suffix, std::string_view extension);
-std::string GetIniPath();  // beside the program
+std::string GetIniPath();                                                                 // beside the program
 std::string GetModuleIniPath(std::string_view modulePath, std::string_view suffix = "");  // beside that one
 
 // A folder for the program's data below the user's own; it is made when missing.

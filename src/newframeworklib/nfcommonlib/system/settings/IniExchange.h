@@ -10,8 +10,8 @@
 #include "nfcommonlib/system/settings/ProfileFile.h"
 #include "platform/graphics/Geometry.h"
 
-// Variables that are kept in files of ProfileFile.h. One list of calls serves for loading and for saving, and a key that
-// is missing leaves its variable as it is. False means that the file could not be written.
+// Variables that are kept in files of ProfileFile.h. One list of calls serves for loading and for saving, and a key
+// that is missing leaves its variable as it is. False means that the file could not be written.
 
 enum class IniMode { Read = 0, Write = 1 };
 

@@ -28,7 +28,7 @@ bool WriteIniStringToFile(const std::string& file, const char* text, const char*
 // a file in its state folder.
 void SetIniFile(const std::string& path);
 void SetIniFileFromModule(const std::string& modulePath);  // the file beside that program or library
-void SetIniSectionSuffix(const std::string& suffix);  // added to every section name
+void SetIniSectionSuffix(const std::string& suffix);       // added to every section name
 
 std::string GetIniFile();                            // the one in use
 std::string GetIniSectionName(const char* section);  // as it stands in the file

@@ -3,7 +3,8 @@
 #include "nfcommonlib/data/numbers/BitStream.h"
 
 TEST(BitStream, FieldsCrossWordsAndComeBackFromBytes) {
-    const std::pair<uint32_t, int> fields[] = {{0b101, 3}, {0b00011, 5}, {0xABC, 12}, {0xDEF12, 20}, {0x80000001, 32}, {1, 1}};
+    const std::pair<uint32_t, int> fields[] = {{0b101, 3},    {0b00011, 5},     {0xABC, 12},
+                                               {0xDEF12, 20}, {0x80000001, 32}, {1, 1}};
     BitStreamWriter writer;
     writer.Init(8);
     for (const auto& [value, bits] : fields) writer.Write(bits < 32 ? value | ~0u << bits : value, bits);
