@@ -1,7 +1,7 @@
-#include <benchmark/benchmark.h>
-
 #include <algorithm>
 #include <random>
+
+#include <benchmark/benchmark.h>
 
 #include "speakercomp/core/SpeakerCompCore.h"
 

@@ -95,7 +95,9 @@ void CSpeakerCompNf::ApplyControls(ControlValues values) {
     SpeakerCompLive& live = values.live;
     live.volume = static_cast<uint8_t>(GetVolume());
     live.toneHz = static_cast<float>(ParameterCurveToDisplay(values.toneCode, kToneCurve));
-    live.channelTest = !values.channelTestOn ? kChannelTestOff : values.channelTestUsesB ? kChannelTestB : kChannelTestA;
+    live.channelTest = !values.channelTestOn     ? kChannelTestOff
+                       : values.channelTestUsesB ? kChannelTestB
+                                                 : kChannelTestA;
     if (core_) return core_->ApplyLive(live);
     const std::lock_guard guard(init_.external->lock);
     init_.external->live = live;
@@ -142,7 +144,8 @@ void CSpeakerCompNf::UpdateReadouts() {
     const bool isTesting = IsTestSignalActive();
     for (size_t band = 0; band < kLoudnessBands; ++band) {
         CNfParameter* const readout = parameters_.loudnessReadouts[band];
-        if (readout) readout->SetValueFloat(nullptr, isTesting ? 0 : 100 * BandGain(settings.loudness.bands[band], volume));
+        if (readout)
+            readout->SetValueFloat(nullptr, isTesting ? 0 : 100 * BandGain(settings.loudness.bands[band], volume));
     }
     if (!parameters_.highPassReadout) return;
     const int code = GetVolumeHighPassCode(settings.volumeHighPass, volume);

@@ -345,7 +345,8 @@ void CPageDeclarer::DeclareFilterPages(const char* key, const char* title, std::
 void CPageDeclarer::GreyCoupledChannels() {
     for (size_t pair = 0; pair < kMaxPairs && commonEq_[pair]; ++pair) {
         const size_t second = 2 * pair + 1;
-        for (CNfParameter* filter : filtersOf_[second]) filter->AddAutoGrayCondition(NfGray::NotEqual, commonEq_[pair], 0);
+        for (CNfParameter* filter : filtersOf_[second])
+            filter->AddAutoGrayCondition(NfGray::NotEqual, commonEq_[pair], 0);
         delays_[second]->AddAutoGrayCondition(NfGray::NotEqual, commonDelay_[pair], 0);
     }
 }

@@ -3,8 +3,8 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "speakercomp/SpeakerValues.h"
 
-// The block's parameters, by page. Besides {i} and {n}, keys know {ch}, the number of the channel that a row is declared
-// for, and titles {name}, the name of that channel or pair.
+// The block's parameters, by page. Besides {i} and {n}, keys know {ch}, the number of the channel that a row is
+// declared for, and titles {name}, the name of that channel or pair.
 namespace speakercomp::rows {
 
 using Settings = SpeakerCompSettings;
@@ -131,7 +131,8 @@ constexpr NfRow kLowPass = OffAt(255, "{name} Low pass filter: Off|{name} LPF: O
 
 // --- Delay, channel test, phase, coupling ---
 
-constexpr NfRow kDefeatDelay = Toggle("bypass_delay", "Defeat Delay|Defeat Dly|Defeat", Setting<&Settings::defeatDelay>);
+constexpr NfRow kDefeatDelay =
+    Toggle("bypass_delay", "Defeat Delay|Defeat Dly|Defeat", Setting<&Settings::defeatDelay>);
 constexpr NfRow kAllDelay = Slider("delay_samples_all_ch", "Delay All Channels: %s|Delay All: %s|All: %s",
                                    Setting<&Settings::allDelaySamples>, NfCurve::SamplesAsMs);
 constexpr NfRow kDelay =
@@ -142,10 +143,10 @@ constexpr NfChoiceRow kChannelTestRoutings[] = {
     {"Mix -> RS", 26},    {"Mix -> LF+RF", 27}, {"Mix -> LF+CC", 28}, {"Mix -> CC+RF", 29}, {"Mix -> LS+RS", 30},
     {"Mix -> LS+LF", 31}, {"Mix -> RF+RS", 32}, {"Mix -> LF+RS", 33}, {"Mix -> LS+RF", 34}};
 constexpr NfRow kChannelTest[] = {
-    Tagged(kChannelTestSwitch, Toggle("channel_test_mode_enable", "Channel Test Mode|Test", NfField<&ControlValues::channelTestOn>,
-           kNoPreset | kNewColumn)),
+    Tagged(kChannelTestSwitch, Toggle("channel_test_mode_enable", "Channel Test Mode|Test",
+                                      NfField<&ControlValues::channelTestOn>, kNoPreset | kNewColumn)),
     Tagged(kChannelTestSwitch, With(kNoPreset, Choice("channel_test_mode_select", "Channel Test Mode Select|Test Mode",
-                           NfField<&ControlValues::channelTestUsesB>, kChannelTestModes))),
+                                                      NfField<&ControlValues::channelTestUsesB>, kChannelTestModes))),
     With(kNoPreset, Choice("channel_test_mode_a", "Channel Test Mode A|Test Mode A", LiveControl<&Live::channelTestA>,
                            kChannelTestRoutings)),
     With(kNoPreset, Choice("channel_test_mode_b", "Channel Test Mode B|Test Mode B", LiveControl<&Live::channelTestB>,
@@ -159,13 +160,13 @@ constexpr const char* kPairKeys[kMaxPairs] = {"front", "center_sub", "rear", "ba
 
 // --- Protection ---
 
-constexpr NfRow kShowLimiters = Toggle("show_limiters", "Show Protection Limiters|Show Limiters",
-                                       LiveControl<&Live::showLimiters>, kNoPreset);
+constexpr NfRow kShowLimiters =
+    Toggle("show_limiters", "Show Protection Limiters|Show Limiters", LiveControl<&Live::showLimiters>, kNoPreset);
 constexpr NfRow kBassThresholds =
     Coupler("basslimthresh_coupler", "Bass Limiter Threshold (coupled): %+.0f|Bass Lim: %+.0f");
-constexpr NfRow kBassThreshold =
-    Slider("bass_clip_threshold[{i}]", "Bass Limiter Threshold {name}: %.02f dBFS|Bass {name}: %.02f dBFS|Bass {name}: %.01f",
-           Setting<&Settings::bassThreshold>, kMinus24Db);
+constexpr NfRow kBassThreshold = Slider(
+    "bass_clip_threshold[{i}]", "Bass Limiter Threshold {name}: %.02f dBFS|Bass {name}: %.02f dBFS|Bass {name}: %.01f",
+    Setting<&Settings::bassThreshold>, kMinus24Db);
 constexpr NfRow kThresholds = Coupler("limthresh_coupler", "Limiter Threshold (coupled): %+.0f|Limiter: %+.0f");
 constexpr NfRow kThreshold =
     Slider("lim_threshold[{i}]", "Limiter Threshold {name}: %.02f dBFS|Lim {name}: %.02f dBFS|Lim {name}: %.01f",
@@ -222,17 +223,19 @@ constexpr NfRow kLoudnessBand[] = {
 constexpr NfRow kLoudnessReadout =
     Readout("loudness.band[{i}].peq.current_level", "Current: %+.01f dB|Now: %+.01f dB", 100000);
 constexpr NfRow kEqBand[] = {
-    With(kNewColumn,
-         Slider("eq[{ch}].peq[{i}].frequency", "{name} PEQ Center Frequency {n}: %.0f Hz|Frequency {n}: %.0f Hz|F{n}: %.0f Hz",
-                NfField<&FilterBlock::bands, &PeakingBand::frequency>, kBandHz, 0, 255)),
-    Slider("eq[{ch}].peq[{i}].bandwidth", "{name} PEQ Bandwidth {n}: %.02f oct|Bandwidth {n}: %.02f oct|W{n}: %.02f oct",
+    With(kNewColumn, Slider("eq[{ch}].peq[{i}].frequency",
+                            "{name} PEQ Center Frequency {n}: %.0f Hz|Frequency {n}: %.0f Hz|F{n}: %.0f Hz",
+                            NfField<&FilterBlock::bands, &PeakingBand::frequency>, kBandHz, 0, 255)),
+    Slider("eq[{ch}].peq[{i}].bandwidth",
+           "{name} PEQ Bandwidth {n}: %.02f oct|Bandwidth {n}: %.02f oct|W{n}: %.02f oct",
            NfField<&FilterBlock::bands, &PeakingBand::bandwidth>, kOctaves, 0, 255),
     Slider("eq[{ch}].peq[{i}].level", "{name} PEQ Level {n}: %+.01f dB|Level {n}: %+.01f dB|L{n}: %+.01f dB",
            NfField<&FilterBlock::bands, &PeakingBand::level>, kPlusMinus18Db),
 };
 constexpr NfRow kAllPass[] = {
-    With(kNewColumn, Slider("allpass[{ch}].peq[{i}].coeff", "{name} Allpass Center Frequency {n}: %.0f|Center {n}: %.0f",
-                            NfField<&FilterBlock::allPasses, &AllPass::coefficient>, 0, 0, 4095)),
+    With(kNewColumn,
+         Slider("allpass[{ch}].peq[{i}].coeff", "{name} Allpass Center Frequency {n}: %.0f|Center {n}: %.0f",
+                NfField<&FilterBlock::allPasses, &AllPass::coefficient>, 0, 0, 4095)),
     Slider("allpass[{ch}].peq[{i}].poles", "{name} Allpass Poles {n}: %.0f|Poles {n}: %.0f",
            NfField<&FilterBlock::allPasses, &AllPass::poles>, 0, 0, 32),
 };

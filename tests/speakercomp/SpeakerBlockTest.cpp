@@ -1,5 +1,3 @@
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <atomic>
 #include <random>
@@ -7,10 +5,12 @@
 #include <thread>
 #include <vector>
 
-#include "support/WaitUntil.h"
+#include <gtest/gtest.h>
+
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 #include "speakercomp/SpeakerCompNf.h"
+#include "support/WaitUntil.h"
 
 using namespace speakercomp;
 

@@ -1,13 +1,13 @@
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
 
+#include <gtest/gtest.h>
+
+#include "speakercomp/core/SpeakerCompCore.h"
 #include "support/AllocationCounter.h"
 #include "support/SineAnalysis.h"
-#include "speakercomp/core/SpeakerCompCore.h"
 
 using namespace speakercomp;
 
@@ -105,7 +105,9 @@ TEST(SpeakerCore, GainsAndFiltersAreWhatTheOperatorSet) {
         {"loudness", 23.05, -11.71, -11.71, [](auto& s, auto& live) { s.loudness.enable = 1, live.volume = 50; }},
         {"no loudness at full volume", 23, 0, 0, [](auto& s, auto&) { s.loudness.enable = 1; }},
         {"volume raises the high-pass", 60, -6.02, -6.02,
-         [](auto& s, auto&) { s.volumeHighPass = {1, {-40, -10}, {20, 60}}; }},
+         [](auto& s, auto&) {
+             s.volumeHighPass = {1, {-40, -10}, {20, 60}};
+         }},
         {"bypass has its own gains and keeps the high-pass", 60, -12.04, -12.04,
          [](auto& s, auto& live) {
              s.filters[0].highPass = 60, s.filters[0].bands[0] = {104, 100, 144}, s.masterGain = 0;
@@ -131,15 +133,25 @@ TEST(SpeakerCore, SendsTheSignalToTheRightLoudspeakers) {
         std::array<double, 6> gainsDb;
         Change change;
     } cases[] = {
-        {"sum of two inputs; a single one wraps", 3, {6.02, 0, 0, kOff, kOff, kOff},
+        {"sum of two inputs; a single one wraps",
+         3,
+         {6.02, 0, 0, kOff, kOff, kOff},
          [](auto& s, auto&) { s.routing[0] = 0x8003, s.routing[2] = 1 << 7; }},
-        {"solo, of which one is muted", 63, {kOff, kOff, 0, kOff, kOff, kOff},
+        {"solo, of which one is muted",
+         63,
+         {kOff, kOff, 0, kOff, kOff, kOff},
          [](auto&, auto& live) { live.solo[2] = live.solo[4] = live.mute[4] = 1; }},
-        {"channel test", 1, {kOff, -9.12, kOff, kOff, -9.12, kOff},
+        {"channel test",
+         1,
+         {kOff, -9.12, kOff, kOff, -9.12, kOff},
          [](auto&, auto& live) { live.channelTest = kChannelTestB, live.channelTestA = 22, live.channelTestB = 34; }},
-        {"bass to the subwoofer", 16, {kOff, kOff, kOff, -10, 0, kOff},
+        {"bass to the subwoofer",
+         16,
+         {kOff, kOff, kOff, -10, 0, kOff},
          [](auto& s, auto&) { s.bassRedirection[4] = kBassToSubwoofer, s.filters[4].redirectLowPass = 255; }},
-        {"bass to the front", 4, {-3.1, -3.1, 0, kOff, kOff, kOff},
+        {"bass to the front",
+         4,
+         {-3.1, -3.1, 0, kOff, kOff, kOff},
          [](auto& s, auto&) { s.bassRedirection[2] = kBassToFront, s.filters[2].redirectLowPass = 255; }},
     };
     for (const auto& each : cases) {

@@ -1,13 +1,13 @@
 #include "platform/system/VolumeKeys.h"
 
+#include <array>
+#include <cstdint>
+
 #include <fcntl.h>
 #include <glob.h>
 #include <linux/input.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
-
-#include <array>
-#include <cstdint>
 
 namespace platform {
 namespace {

@@ -8,11 +8,19 @@
 namespace speakercomp {
 namespace {
 
-enum FirstRouting : int { kStereoToPair = 1, kMeanToPair = 9, kSumToOne = 17, kAllToOne = 22, kAllToPair = 27, kEnd = 35 };
+enum FirstRouting : int {
+    kStereoToPair = 1,
+    kMeanToPair = 9,
+    kSumToOne = 17,
+    kAllToOne = 22,
+    kAllToPair = 27,
+    kEnd = 35
+};
 
 constexpr std::pair<Position, Position> kPairs[] = {
-    {kLeftFront, kRightFront},   {kLeftFront, kCenter},         {kCenter, kRightFront},       {kLeftSurround, kRightSurround},
-    {kLeftSurround, kLeftFront}, {kRightFront, kRightSurround}, {kLeftFront, kRightSurround}, {kLeftSurround, kRightFront},
+    {kLeftFront, kRightFront},       {kLeftFront, kCenter},        {kCenter, kRightFront},
+    {kLeftSurround, kRightSurround}, {kLeftSurround, kLeftFront},  {kRightFront, kRightSurround},
+    {kLeftFront, kRightSurround},    {kLeftSurround, kRightFront},
 };
 constexpr Position kSingles[] = {kLeftFront, kRightFront, kCenter, kLeftSurround, kRightSurround};
 

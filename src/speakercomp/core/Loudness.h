@@ -9,7 +9,7 @@
 // The corrections that follow the volume, which runs from 0 to 100.
 namespace speakercomp {
 
-double VolumeToDb(int volume);                           // 50 is -21 dB, 0 is -90 dB
+double VolumeToDb(int volume);                          // 50 is -21 dB, 0 is -90 dB
 double BandGain(const LoudnessBand& band, int volume);  // dB
 // The lowest high-pass code that any channel may have at this volume; -1 while the feature is off.
 int GetVolumeHighPassCode(const VolumeHighPass& highPass, int volume);

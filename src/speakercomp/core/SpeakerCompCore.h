@@ -59,7 +59,7 @@ public:
     void SetFormat(SpeakerCompFormat format);  // at most as many channels as it was created for
     void ApplySettings(const SpeakerCompSettings& settings);
     void ApplyLive(const SpeakerCompLive& live);
-    void SetVolumeOverride(bool on, int value);                   // in place of the volume; 4096 is unity
+    void SetVolumeOverride(bool on, int value);                    // in place of the volume; 4096 is unity
     void SetHook(ISpeakerCompCoreCallback* callback, void* user);  // before audio runs
 
     // --- Any thread. ---
