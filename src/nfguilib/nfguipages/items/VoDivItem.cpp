@@ -1,6 +1,7 @@
 #include "nfguipages/items/VoDivItem.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/controls/OnlineHelpContent.h"
