@@ -33,7 +33,7 @@ struct CVoDivPageSettings {
 
     // --- Input -------------------------------------------------------------------------------------------------------
     bool touch = false;
-    bool remoteDesktop = false;  // bars are dragged without moving the cursor
+    bool remoteDesktop = false;    // bars are dragged without moving the cursor
     bool singleTapAdjust = false;  // one tap on a bar opens the adjust page, instead of two
     bool toolTips = true;
     float barSpeed = 1;

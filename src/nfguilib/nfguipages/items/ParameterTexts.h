@@ -17,7 +17,7 @@ CStringAbbr TitleOf(const CNfParameter& parameter);
 CStringAbbr TitleWithValueOf(const CNfParameter& parameter);
 std::string BackupTextOf(const CNfParameter& parameter);  // the value in the backup preset, with its unit
 std::string ToolTipOf(const CNfParameter& parameter);
-std::string PathWithValueOf(const CNfParameter& parameter);  // as the web pages and scripts take it
+std::string PathWithValueOf(const CNfParameter& parameter);           // as the web pages and scripts take it
 std::string GrayReasonOf(const CNfParameterMultistringItem& choice);  // empty when it is not grey
 std::string WithGrayReason(const std::string& text, const std::string& conditions);
 

@@ -26,8 +26,10 @@ void CVoDivPrioritySelector::Init(const CVoDivPrioritySelectorSetup& setup) {
     const CNfParameterList& list = *setup.parameters;
     selectedIndex_ = setup.index % std::max(list.GetCount(), 1);
 
-    const std::string key = CVirtualPreset_item::GetValueText(setup.section ? setup.section->FindItem(kChoiceKey) : nullptr);
-    const auto chosen = std::ranges::find_if(list, [&](const CNfParameter* each) { return EqualNoCase(each->key, key); });
+    const std::string key =
+        CVirtualPreset_item::GetValueText(setup.section ? setup.section->FindItem(kChoiceKey) : nullptr);
+    const auto chosen =
+        std::ranges::find_if(list, [&](const CNfParameter* each) { return EqualNoCase(each->key, key); });
     if (!key.empty() && chosen != list.end()) selectedIndex_ = static_cast<int>(chosen - list.begin());
 }
 

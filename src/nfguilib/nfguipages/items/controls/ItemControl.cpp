@@ -18,8 +18,8 @@ struct ControlType {
 };
 
 constexpr ControlType kControlTypes[] = {
-    {nfslider, MakeSliderControl}, {nftoggle, MakeToggleControl},   {nfmultistring, MakeChoiceControl},
-    {nfedit, MakeEditControl},     {nftext, MakeTextControl},       {nfcommand, MakeCommandControl},
+    {nfslider, MakeSliderControl},   {nftoggle, MakeToggleControl}, {nfmultistring, MakeChoiceControl},
+    {nfedit, MakeEditControl},       {nftext, MakeTextControl},     {nfcommand, MakeCommandControl},
     {nfcoupler, MakeCouplerControl},
 };
 

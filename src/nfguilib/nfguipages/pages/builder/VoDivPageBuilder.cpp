@@ -102,14 +102,14 @@ void CVoDivPageBuilder::LayoutPage(CVoDivPage& page, const Rect& area) {
         const bool isSlider = entry.parameter && entry.parameter->controlType == nfslider;
         entries.push_back({!entry.parameter, isSlider, entry.columnBreak, entry.sectionBreak});
     }
-    const std::vector<Rect> cells = LayOutPageGrid(
-        entries, area, *params_.settings,
-        {page.GetMargin(area), params_.headed, page.LimitsCellSize(), page.ChecksEdgeSliders()});
+    const std::vector<Rect> cells =
+        LayOutPageGrid(entries, area, *params_.settings,
+                       {page.GetMargin(area), params_.headed, page.LimitsCellSize(), page.ChecksEdgeSliders()});
 
     for (int i = 0; i < std::min<int>(page.GetItemCount(), std::ssize(cells)); ++i) {
         CVoDivItem& item = *page.GetItem(i);
         item.SetRect(cells[i]);
-        params_.settings->useWorkers && item.CanBuildOnWorker() ? QueueToPageBuilderWorker(item) : item.Build();
+        params_.settings->useWorkers&& item.CanBuildOnWorker() ? QueueToPageBuilderWorker(item) : item.Build();
         ReportProgress();
     }
     while (!ArePageBuilderWorkersIdle()) {

@@ -27,7 +27,8 @@ bool IsArrow(Crumb crumb) {
 }
 
 bool HasPage(const CSelectorItemList& pages, const std::string& key) {
-    return std::ranges::any_of(pages.items, [&](const CSelectorItem& page) { return page.text.GetIdentifier() == key; });
+    return std::ranges::any_of(pages.items,
+                               [&](const CSelectorItem& page) { return page.text.GetIdentifier() == key; });
 }
 
 // For a core with a selected page.
@@ -74,7 +75,8 @@ CVoDivMenuCrumbs::Path CVoDivMenuCrumbs::GetPath() const {
     CVoDivNavigation& navigation = host_->GetNavigation();
     const CStringAbbr home = MakeTitle("Home");
     const CSelectorItemList& instances = navigation.GetInstanceList();
-    Path path{.titles = {home}, .instance = SelectedIndexOf(&instances), .hasInstanceChoice = instances.items.size() > 1};
+    Path path{
+        .titles = {home}, .instance = SelectedIndexOf(&instances), .hasInstanceChoice = instances.items.size() > 1};
     if (path.instance < 0) return path;
     path.titles.push_back(path.hasInstanceChoice ? instances.GetSelectedItem()->text : home);
 
@@ -132,7 +134,8 @@ void CVoDivMenuCrumbs::GoToHistory(int position) {
     CVoDivNavigation& navigation = host_->GetNavigation();
     SelectIndexIn(&navigation.GetInstanceList(), visit.instance);
     SelectIndexIn(navigation.GetCoreList(visit.instance), visit.core);
-    if (CSelectorItemList* pages = navigation.GetPageList(visit.instance, visit.core)) pages->SelectByKey(visit.pageKey);
+    if (CSelectorItemList* pages = navigation.GetPageList(visit.instance, visit.core))
+        pages->SelectByKey(visit.pageKey);
     navigation.OnNavigated();
 }
 

@@ -40,7 +40,8 @@ CStringAbbr TitleOfPart(const CVoDivPageBuilderItemList& part, int number) {
 void CVoDivPage_SubCategories::BuildSubCategories() {
     const std::vector<CVoDivPageBuilderItemList> parts = GetBuilder().SplitIntoSubCategories();
     titles_.items.clear();
-    for (int i = 0; i < std::ssize(parts); ++i) titles_.items.push_back({.text = TitleOfPart(parts[i], i + 1), .value = i});
+    for (int i = 0; i < std::ssize(parts); ++i)
+        titles_.items.push_back({.text = TitleOfPart(parts[i], i + 1), .value = i});
 
     int& chosen = GetBuilder().subCategory;
     if (!titles_.GetItem(chosen)) chosen = 0;
