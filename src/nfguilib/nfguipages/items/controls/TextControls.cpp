@@ -69,7 +69,7 @@ private:
         }
         const uint32_t colour = GetParameter().GetColour();
         params.ownColours = colour != kNfNoColour && !item_.IsDisabled();
-        params.textBuffer.textColour = colour;
+        params.textBuffer.textColour = nfdraw::SwapRedBlue(colour);
         params.textBuffer.shadowColour = 0;
     }
 
