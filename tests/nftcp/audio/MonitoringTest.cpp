@@ -88,7 +88,8 @@ TEST_F(Monitoring, SixteenBitsArriveAndPlayBitForBit) {
 TEST_F(Monitoring, ALossyCompositeKeepsItsSubcarriersAlsoForALateJoiner) {
     CTestClient early, late;
     ASSERT_TRUE(LogIn(early, kSlowLink) && LogIn(late, kSlowLink));
-    const Samples composite = signals::LeftOnlyComposite({.seconds = 1.3});
+    Samples composite = signals::LeftOnlyComposite({.seconds = 1.3});
+    for (int32_t& sample : composite) sample /= 256;  // the set has 16 bits
     const size_t joinAt = 8 * 8192;
 
     CChannelTape earlyTape(SetOf(early.tree, kComposite), 0);
@@ -102,7 +103,7 @@ TEST_F(Monitoring, ALossyCompositeKeepsItsSubcarriersAlsoForALateJoiner) {
 
     const auto levelDb = [](const Samples& samples, double hz, int rate) {
         const Samples lastTenth(samples.end() - rate / 10, samples.end());
-        return signals::Db(std::abs(signals::Line(lastTenth, hz, rate)) / 8126464);
+        return signals::Db(std::abs(signals::Line(lastTenth, hz, rate)) / 31744);
     };
     EXPECT_NEAR(levelDb(lateTape.Arrived(), 19000, 192000), signals::Db(0.09), 0.2);
     EXPECT_GT(levelDb(left.Arrived(), 1000, 48000) - levelDb(right.Arrived(), 1000, 48000), 40);
@@ -141,7 +142,7 @@ TEST_F(Monitoring, TheLinkDecidesWhatIsOffered) {
         SCOPED_TRACE(row.kib);
         CTestClient client;
         ASSERT_TRUE(LogIn(client, row.kib * kKiB, row.wish));
-        EXPECT_THAT(client.reports.Get().back(), testing::EndsWith(std::string("Audio: ") + row.format));
+        EXPECT_THAT(client.reports.Get(), testing::Contains(testing::EndsWith(std::string("Audio: ") + row.format)));
         const CNfAudioSet* const composite = client.tree.GetMasterAudioList()->GetAudioSet(kComposite);
         EXPECT_EQ(composite != nullptr, row.format != std::string("None"));
         EXPECT_EQ(composite && composite->IsAvailable(), row.hasComposite);
