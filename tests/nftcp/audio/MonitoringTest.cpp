@@ -51,7 +51,8 @@ protected:
         for (int done = 0; done + kPieceFrames <= std::ssize(composite); done += kPieceFrames) {
             const int32_t* const piece = &composite[done];
             SetOf(engine.tree, kComposite).ApplyDelay(&piece, kPieceFrames);
-            ASSERT_TRUE(WaitUntil([&] { return std::ssize(tape.Arrived()) - before > done + kPieceFrames - kHeldBack; }));
+            ASSERT_TRUE(
+                WaitUntil([&] { return std::ssize(tape.Arrived()) - before > done + kPieceFrames - kHeldBack; }));
         }
     }
 };
@@ -181,7 +182,8 @@ TEST_F(Monitoring, RequestsAreChecked) {
     const CNfAudioSet& input = SetOf(engine.tree, kInput);
     EXPECT_TRUE(peer.Send(Options(1)) && peer.Send(Control(kInput, 3)) && peer.Sync());
     EXPECT_FALSE(input.IsInUse());
-    EXPECT_TRUE(peer.Send(Options(kNfTcpVorbis)) && peer.Send(Control(kInput, ~0U)) && peer.Await(eNfTcp_AudioVorbisHeader));
+    EXPECT_TRUE(peer.Send(Options(kNfTcpVorbis)) && peer.Send(Control(kInput, ~0U)) &&
+                peer.Await(eNfTcp_AudioVorbisHeader));
     EXPECT_TRUE(peer.Send(Options(kNfTcpNicam)) && peer.Send(Control(kLinkToInput, 1)) && peer.Sync());
     EXPECT_FALSE(input.IsInUse());
     peer.Send(Control(99, 1));

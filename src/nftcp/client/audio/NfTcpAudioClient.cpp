@@ -133,7 +133,8 @@ void CNfTcpAudioClient::LoadSettings(CVirtualPreset_SectionContainer& settings) 
 
 void CNfTcpAudioClient::LoadAudioBuffer() {
     if (!settings_ || !audioBuffer_) return;
-    audioBuffer_->SetRaw(CVirtualPreset_item::GetInt(settings_->FindOrAddItemWith(kBufferItem, audioBuffer_->GetValue())));
+    audioBuffer_->SetRaw(
+        CVirtualPreset_item::GetInt(settings_->FindOrAddItemWith(kBufferItem, audioBuffer_->GetValue())));
 }
 
 void CNfTcpAudioClient::NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) {

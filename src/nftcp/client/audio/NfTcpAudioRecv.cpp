@@ -20,7 +20,8 @@ CNfTcpAudioRecv_Set::CNfTcpAudioRecv_Set(CNfAudioSet& audioSet, std::string name
 CStreamBufferSettings CNfTcpAudioRecv_Set::PlayOutSettings(int sampleRate, int channels, int bufferMs,
                                                            int codecDelayFrames) {
     constexpr int kPlayOutFrames = 480;
-    CStreamBufferSettings settings{.sampleRate = sampleRate, .channelCount = channels, .outputBlockSize = kPlayOutFrames};
+    CStreamBufferSettings settings{
+        .sampleRate = sampleRate, .channelCount = channels, .outputBlockSize = kPlayOutFrames};
     settings.target = std::max(static_cast<int>(int64_t{sampleRate} * bufferMs / 1000) - codecDelayFrames, 0);
     // What is kept must hold the target, also with ten seconds of a composite.
     while (settings.keepSpan < 2 * settings.target) settings.keepSpan *= 2;
@@ -100,7 +101,8 @@ CNfTcpAudioRecv::CNfTcpAudioRecv(const CNfAudioList& audioSets, const char* form
     : formatName_(formatName) {
     for (int i = 0; i < audioSets.GetCount(); ++i) {
         CNfAudioSet& audioSet = *audioSets.GetAudioSet(i);
-        sets_.push_back(std::make_unique<CNfTcpAudioRecv_Set>(audioSet, setName + (" " + audioSet.key), codecDelayFrames));
+        sets_.push_back(
+            std::make_unique<CNfTcpAudioRecv_Set>(audioSet, setName + (" " + audioSet.key), codecDelayFrames));
     }
 }
 

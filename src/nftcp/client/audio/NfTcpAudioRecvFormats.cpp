@@ -55,7 +55,8 @@ bool CNfTcpAudioRecvVorbis::HandleAudio(const CPackage& package, std::string& er
     if (!set) {
         errorText = "Vorbis audio chunk parsing error";
     } else if (reader.ReadByte() == kNfTcpAudioVersion) {
-        const bool isSound = isHeader ? ReadHeaders(*set, reader.GetCurrent()) : DecodePackets(*set, reader.GetCurrent());
+        const bool isSound =
+            isHeader ? ReadHeaders(*set, reader.GetCurrent()) : DecodePackets(*set, reader.GetCurrent());
         if (!isSound) errorText = "Vorbis audio chunk V1 parsing error";
     }
     return true;

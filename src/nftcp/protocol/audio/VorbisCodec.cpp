@@ -63,7 +63,8 @@ std::unique_ptr<CVorbisEncoder> CVorbisEncoder::Create(const Settings& settings)
 
     // Listeners who join later need them too, and the library frees its own with the first audio.
     std::array<ogg_packet, 3> headers;
-    if (vorbis_analysis_headerout(&state.dsp, &state.comment, &headers[0], &headers[1], &headers[2]) != 0) return nullptr;
+    if (vorbis_analysis_headerout(&state.dsp, &state.comment, &headers[0], &headers[1], &headers[2]) != 0)
+        return nullptr;
     for (size_t i = 0; i < headers.size(); ++i) {
         encoder->headers_[i].assign(headers[i].packet, headers[i].packet + headers[i].bytes);
     }
@@ -83,8 +84,8 @@ void CVorbisEncoder::Encode(const int32_t* const* channels, int frames,
         vorbis_analysis(&state_->block, nullptr);
         vorbis_bitrate_addblock(&state_->block);
         for (ogg_packet packet; vorbis_bitrate_flushpacket(&state_->dsp, &packet) == 1;) {
- onPacket({packet.packet, static_cast<size_t>(packet.bytes)});
-}
+            onPacket({packet.packet, static_cast<size_t>(packet.bytes)});
+        }
     }
 }
 
@@ -116,7 +117,8 @@ std::unique_ptr<CVorbisDecoder> CVorbisDecoder::Create(const VorbisHeaders& head
         DebugPrintf("This Ogg bitstream does not contain Vorbis audio data.\n");
         return nullptr;
     }
-    for (int i = 0; i < state.comment.comments; ++i) DebugPrintf("vorbis comment: %s\n", state.comment.user_comments[i]);
+    for (int i = 0; i < state.comment.comments; ++i)
+        DebugPrintf("vorbis comment: %s\n", state.comment.user_comments[i]);
     DebugPrintf("\nBitstream is %d channel, %dHz\n", state.info.channels, static_cast<int>(state.info.rate));
     DebugPrintf("Encoded by: %s\n\n", state.comment.vendor);
 
