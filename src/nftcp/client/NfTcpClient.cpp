@@ -13,6 +13,7 @@
 #include "nftcp/client/NfTcpPresetManagerClient.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
 #include "nftcp/client/vis/NfTcpVisClientService.h"
+#include "nftcp/client/audio/NfTcpAudioClient.h"
 
 using SimpleComm::CPackage;
 
@@ -21,6 +22,7 @@ CNfTcpClient::CNfTcpClient() : compression_(ZlibUtility::kDefaultMaxOutput) {
     handlers_.Add(&fileRecv_);
     fileTransfer_.Init();
     AddService(std::make_unique<CNfTcpVisClientService>(*this));
+    AddService(std::make_unique<CNfTcpAudioClient>(*this));
 }
 
 CNfTcpClient::~CNfTcpClient() {

@@ -8,6 +8,7 @@
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/server/NfTcpSrvConn.h"
 #include "nftcp/server/vis/NfTcpVisService.h"
+#include "nftcp/server/audio/NfTcpAudioSrvMgr.h"
 
 namespace {
 
@@ -60,6 +61,7 @@ bool CNfTcpServer::Init(const CNfTcpServerInitStruct& settings) {
     LogStep("Binding");
     if (!Bind()) return false;
     AddStreamService(std::make_unique<CNfTcpVisService>(GetTree()));
+    AddStreamService(std::make_unique<CNfTcpAudioSrvMgr>(GetTree(), settings_.log));
     LogStep("StartThread");
     thread_.SetHandler(listener_.get());
     thread_.SetPriority(serverThreadSettings.networkPriority);
