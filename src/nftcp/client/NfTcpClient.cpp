@@ -12,8 +12,8 @@
 #include "nftcp/client/NfTcpClientThread.h"
 #include "nftcp/client/NfTcpPresetManagerClient.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
-#include "nftcp/client/vis/NfTcpVisClientService.h"
 #include "nftcp/client/audio/NfTcpAudioClient.h"
+#include "nftcp/client/vis/NfTcpVisClientService.h"
 
 using SimpleComm::CPackage;
 

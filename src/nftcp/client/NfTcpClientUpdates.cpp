@@ -82,7 +82,8 @@ void CNfTcpClientUpdates::OnTitleUpdate(const SimpleComm::CPackage& package) {
             if (CNfAudioSet* const set = tree_.GetMasterAudioList()->GetAudioSet(index)) set->SetTitle(title);
             return;
         case kNfTcpGraphTraceTitle:
-            if (auto* const graph = dynamic_cast<CNfVisGraph*>(tree_.GetVis(index))) graph->SetTraceTitle(subIndex, title);
+            if (auto* const graph = dynamic_cast<CNfVisGraph*>(tree_.GetVis(index)))
+                graph->SetTraceTitle(subIndex, title);
             return;
         default:
             return;

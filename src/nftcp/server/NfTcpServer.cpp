@@ -7,8 +7,8 @@
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/server/NfTcpSrvConn.h"
-#include "nftcp/server/vis/NfTcpVisService.h"
 #include "nftcp/server/audio/NfTcpAudioSrvMgr.h"
+#include "nftcp/server/vis/NfTcpVisService.h"
 
 namespace {
 

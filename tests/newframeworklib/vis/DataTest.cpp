@@ -28,12 +28,14 @@ TEST(VisMetadata, EachIdHasItsFormAndDamageChangesNothing) {
     EXPECT_TRUE(written.Set(2, -2));
     EXPECT_FALSE(written.Set(2, -2));
     EXPECT_FALSE(written.SetString(3, MakeTitle("no room for it")));
-    const Bytes encoding = {2, 0, 0xFE, 0xFF, 1, 0x60, 0, 0, 0x80, 0x3F, 1, 0x80, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0xD0, 3, 0, 9, 8, 7};
+    const Bytes encoding = {2, 0, 0xFE, 0xFF, 1, 0x60, 0, 0,    0x80, 0x3F, 1, 0x80, 8, 7,
+                            6, 5, 4,    3,    2, 1,    0, 0xD0, 3,    0,    9, 8,    7};
     EXPECT_EQ(written.EncodeAll(100), encoding);
     EXPECT_EQ(written.EncodeAll(17).size(), 17U) << "all but the 64-bit item";
 
     read.Set(5, 1);
-    for (const size_t size : {1U, 9U, 23U, 26U}) EXPECT_FALSE(read.ReplaceAll(std::span(encoding).first(size), nullptr));
+    for (const size_t size : {1U, 9U, 23U, 26U})
+        EXPECT_FALSE(read.ReplaceAll(std::span(encoding).first(size), nullptr));
     EXPECT_EQ(read.EncodeAll(100), (Bytes{5, 0, 1, 0}));
     EXPECT_TRUE(read.ReplaceAll(encoding, nullptr));
     EXPECT_EQ(read.EncodeAll(100), encoding);
@@ -53,7 +55,10 @@ TEST(VisData, AReaderGetsTheFrameOfAMomentWithTheMetadataOfThatMoment) {
     const struct {
         uint32_t asked, found;
         bool isNew, hasItem;
-    } kCases[] = {{0xFFFFFFD0, 0xFFFFFFF0, true, true}, {0xFFFFFFF0, 0xFFFFFFF0, false, true}, {1, 10, true, false}, {99, 20, true, false}};
+    } kCases[] = {{0xFFFFFFD0, 0xFFFFFFF0, true, true},
+                  {0xFFFFFFF0, 0xFFFFFFF0, false, true},
+                  {1, 10, true, false},
+                  {99, 20, true, false}};
     for (const auto& c : kCases) {
         const CNfVisDataItem* const item = reader.GetRecord(c.asked, &isNew);
         EXPECT_EQ(item->tag, c.found);
@@ -75,15 +80,19 @@ TEST(VisData, MetadataGivesWayToTheData) {
 }
 
 TEST(SpectrumStreams, DescriptionAndModes) {
-    const Bytes bytes = NfSpectrumDescription{.binCount = 5, .audioSetKind = 6, .resolutionCount = 7, .modeFlags = 8}.Write();
+    const Bytes bytes =
+        NfSpectrumDescription{.binCount = 5, .audioSetKind = 6, .resolutionCount = 7, .modeFlags = 8}.Write();
     ASSERT_EQ(bytes.size(), 48U);
     EXPECT_THAT((Bytes{bytes[0], bytes[12], bytes[16], bytes[44]}), ElementsAre(5, 6, 7, 8));
 
-    const std::pair<int, std::string> kCases[] = {{0, ""}, {2, "=;"}, {7, "Smp=;Olp Avg=_overlap_average;Olp Pk=_overlap_peak;"},
+    const std::pair<int, std::string> kCases[] = {{0, ""},
+                                                  {2, "=;"},
+                                                  {7, "Smp=;Olp Avg=_overlap_average;Olp Pk=_overlap_peak;"},
                                                   {6, "Olp Avg=;Olp Pk=_overlap_peak;"}};
     for (const auto& [flags, expected] : kCases) {
         std::string modes;
-        for (const NfSpectrumMode& mode : MakeSpectrumModes(flags)) modes += mode.title.GetShortest() + "=" + mode.suffix + ";";
+        for (const NfSpectrumMode& mode : MakeSpectrumModes(flags))
+            modes += mode.title.GetShortest() + "=" + mode.suffix + ";";
         EXPECT_EQ(modes, expected);
     }
 }

@@ -25,7 +25,8 @@ protected:
     Graph() {
         tree.usesVisualisation = false;
         tree.SetContext({MakeTitle("Unit"), MakeTitle("Input/Output|I/O"), {}, 0, 0});
-        enable = tree.AddParameter(NfMakeParameter({.key = "log", .title = "Logging", .control = nftoggle, .value = 1}));
+        enable =
+            tree.AddParameter(NfMakeParameter({.key = "log", .title = "Logging", .control = nftoggle, .value = 1}));
         graph.SetTimeBase(clock.GetIndex());
         graph.SetHistory(kLength, 4);
         graph.SetRanges(0, 30000, 0, 65535);
@@ -74,9 +75,14 @@ TEST_F(Graph, CollectsOnTimeAndMakesUpOnlyForShortPauses) {
         double value;
         int counter;
         uint16_t code;
-    } kSteps[] = {{0, 1, 0, kNfGraphMissing},     {999, 1, 0, kNfGraphMissing},    {1090, 12.6, 1, 13},
-                  {2000, -5, 2, 0},               {7500, 1e9, 7, kNfGraphMaxValue}, {60000, NAN, 8, kNfGraphNoValue},
-                  {60999, 1, 8, kNfGraphNoValue}, {61000, 1, 9, 1}};
+    } kSteps[] = {{0, 1, 0, kNfGraphMissing},
+                  {999, 1, 0, kNfGraphMissing},
+                  {1090, 12.6, 1, 13},
+                  {2000, -5, 2, 0},
+                  {7500, 1e9, 7, kNfGraphMaxValue},
+                  {60000, NAN, 8, kNfGraphNoValue},
+                  {60999, 1, 8, kNfGraphNoValue},
+                  {61000, 1, 9, 1}};
     for (const auto& step : kSteps) {
         value = step.value;
         clock.Advance(start + step.atMs);
@@ -104,12 +110,15 @@ TEST_F(Graph, EveryColumnShowsTheLargestValueOfItsSpan) {
         const float history = below(2) ? 0.0F : static_cast<float>(below(5)) / 4;
         View({.plotWidth = width, .samples = samples, .plotHeight = 30000, .history = history});
 
-        const int first = newest - samples - static_cast<int>(std::floor((std::min(newest, kLength) - samples - 1.0) * history));
+        const int first =
+            newest - samples - static_cast<int>(std::floor((std::min(newest, kLength) - samples - 1.0) * history));
         int group = 512;
         while (group > samples / width) group /= 8;
         for (int column = 0; column < width; ++column) {
-            const int from = first + column * samples / width, end = (first + (column + 1) * samples / width) / group * group;
-            const int begin = from / group * group, oldest = std::max((newest + 1) / group * group - kLength, group > 1 ? 0 : 1);
+            const int from = first + column * samples / width,
+                      end = (first + (column + 1) * samples / width) / group * group;
+            const int begin = from / group * group,
+                      oldest = std::max((newest + 1) / group * group - kLength, group > 1 ? 0 : 1);
             const bool isStored = from >= 0 && begin >= oldest && end <= newest + 1;
             const int largest = isStored ? *std::max_element(&all[0] + begin, &all[0] + end) : kNfGraphNoValue;
             ASSERT_EQ(columns[static_cast<size_t>(column)], largest == kNfGraphNoValue ? kGap : 30000 - largest)
@@ -143,7 +152,8 @@ TEST_F(Graph, AsksOnceForWhatItMissedAndAgainWhenNoAnswerComes) {
     EXPECT_EQ(columns[199], 0);
 
     // The group in which it joined is not known whole.
-    EXPECT_THAT(RequestsFor({.plotWidth = 12, .samples = 100}), ElementsAre(Request{0, 1, 492, 512}, Request{0, 1, 0, 25}));
+    EXPECT_THAT(RequestsFor({.plotWidth = 12, .samples = 100}),
+                ElementsAre(Request{0, 1, 492, 512}, Request{0, 1, 0, 25}));
 }
 
 TEST_F(Graph, LabelsAndGradientFollowTheView) {
@@ -169,8 +179,10 @@ TEST_F(Graph, TimeLabelsFallOnWholeSteps) {
         {kNfGraphUtc, 600 + 6 * 86400 + 1, 1, {{83, "03-04\n"}, {50, "03-02\n"}, {17, "02-29\n"}}},
     };
     for (const auto& c : kCases) {
-        EXPECT_EQ(View({.plotWidth = 100, .samples = c.seconds, .maxTimeLabels = c.maxLabels, .timeMode = c.mode}).times,
-                  c.labels) << c.seconds;
+        EXPECT_EQ(
+            View({.plotWidth = 100, .samples = c.seconds, .maxTimeLabels = c.maxLabels, .timeMode = c.mode}).times,
+            c.labels)
+            << c.seconds;
     }
 }
 
@@ -185,7 +197,8 @@ TEST(GraphDescriptor, RingsThatCannotBeAreRefused) {
         for (int i = 0; i < c.traces; ++i) graph.AddTrace("t", MakeTitle("T"), nullptr);
         CSerialize form;
         graph.WriteDescriptor(form);
-        EXPECT_EQ(copy.ReadDescriptor(form.GetWritten().data(), static_cast<int>(form.GetWritten().size())), c.isSound) << c.length;
+        EXPECT_EQ(copy.ReadDescriptor(form.GetWritten().data(), static_cast<int>(form.GetWritten().size())), c.isSound)
+            << c.length;
     }
 }
 

@@ -23,12 +23,15 @@ TEST(VisDataCodec, CapsBecomeOneSkipFactor) {
     const struct {
         const char* options;
         int bins, skip;
-    } kCases[] = {{"fps_cap=20 kbps_cap=150", 512, 3}, {"fps_cap=15 kbps_cap=30", 1024, 8}, {"fps_cap=100", 512, 1},
-                  {"", 512, 1}, {"fps_cap=25 frameskip=1", 512, 4}, {"fps_cap=-1 kbps_cap=-1", 512, 1}};
+    } kCases[] = {
+        {"fps_cap=20 kbps_cap=150", 512, 3}, {"fps_cap=15 kbps_cap=30", 1024, 8}, {"fps_cap=100", 512, 1}, {"", 512, 1},
+        {"fps_cap=25 frameskip=1", 512, 4},  {"fps_cap=-1 kbps_cap=-1", 512, 1}};
     for (const auto& c : kCases) {
         CSpectrumStream stream(c.bins);
-        EXPECT_EQ(CNfTcpVisDataCodec_ADPCM({.options = c.options}, stream, Role::Decoder).GetSkipFactor(), c.skip) << c.options;
-        EXPECT_EQ(NfSpectrumDescription::Read(stream.GetDescriptor())->effectiveFrameRate, c.skip > 1 ? 60.0F / c.skip : 0);
+        EXPECT_EQ(CNfTcpVisDataCodec_ADPCM({.options = c.options}, stream, Role::Decoder).GetSkipFactor(), c.skip)
+            << c.options;
+        EXPECT_EQ(NfSpectrumDescription::Read(stream.GetDescriptor())->effectiveFrameRate,
+                  c.skip > 1 ? 60.0F / c.skip : 0);
     }
 }
 
@@ -43,7 +46,11 @@ TEST(VisDataCodec, GoldenFramesWithHeldPeaks) {
         Bytes coded;
         Words decoded;
     } kFrames[] = {
-        {{9, 9, 9}, {32768, 1000, 65000}, 201, {0, 0, 50, 0, 0xE8, 0x83, 50, 0, 0xE8, 0x7D, 50, 0}, {32768, 1000, 65000}},
+        {{9, 9, 9},
+         {32768, 1000, 65000},
+         201,
+         {0, 0, 50, 0, 0xE8, 0x83, 50, 0, 0xE8, 0x7D, 50, 0},
+         {32768, 1000, 65000}},
         {{40000, 0, 0}, {0, 500, 65535}, 202, {0x7A, 0x20}, {34301, 562, 65438}},
         {{0, 0, 0}, {40000, 562, 0}, 202, {0x70, 0xF0}, {37587, 562, 64045}},
     };

@@ -85,7 +85,9 @@ protected:
     }
 
     CNfVisMeters& meters() { return static_cast<CNfVisMeters&>(*tree.GetVis(kMeters)); }
-    static CNfVisGraph& GraphOf(CNfObjectServer& owner, int number) { return dynamic_cast<CNfVisGraph&>(*owner.GetVis(number)); }
+    static CNfVisGraph& GraphOf(CNfObjectServer& owner, int number) {
+        return dynamic_cast<CNfVisGraph&>(*owner.GetVis(number));
+    }
     static Words LevelsOf(CTestClient& client) {
         client.Sync();
         Words levels;
@@ -98,7 +100,13 @@ protected:
     }
     static std::vector<int16_t> ColumnsOf(CNfVisGraph& graph, int samples) {
         std::vector<int16_t> columns(40);
-        GraphRenderRequest view{.dataLayer = 1, .plotWidth = 40, .columns = columns.data(), .samples = samples, .plotHeight = 1000, .maxTimeLabels = 5, .timeMode = kNfGraphRemoteTime};
+        GraphRenderRequest view{.dataLayer = 1,
+                                .plotWidth = 40,
+                                .columns = columns.data(),
+                                .samples = samples,
+                                .plotHeight = 1000,
+                                .maxTimeLabels = 5,
+                                .timeMode = kNfGraphRemoteTime};
         graph.PrepareView(view);
         return columns;
     }
@@ -153,11 +161,16 @@ private:
         spectrum->AddParameter(NfMakeParameter({.key = "dataspectrum_source", .control = nfmultistring}));
         spectrum->AddColourScheme({kGradient, {}, 0x123456});
         tree.AddVis(std::move(spectrum));
-        stream = tree.AddVisData({.dataKind = kNfVisDataSpectrumKind, .codecs = {{}, {kNfVisDataAdpcm, 20000, "fps_cap=30"}}, .dataLength = 2 * kBins}, "rf");
+        stream = tree.AddVisData({.dataKind = kNfVisDataSpectrumKind,
+                                  .codecs = {{}, {kNfVisDataAdpcm, 20000, "fps_cap=30"}},
+                                  .dataLength = 2 * kBins},
+                                 "rf");
         stream->SetDescriptor(NfSpectrumDescription{.binCount = kBins, .frameRate = 60}.Write());
         tree.AddVisData({}, "audio");
     }
-    double GetGraphValue(CNfVisGraph* graph, int trace) override { return (graphTime_ / 1000 * 7 + graph->index * 10 + trace) % 100; }
+    double GetGraphValue(CNfVisGraph* graph, int trace) override {
+        return (graphTime_ / 1000 * 7 + graph->index * 10 + trace) % 100;
+    }
 
     uint32_t meterTime_ = 0xFFF00000, graphTime_ = 1, frameTime_ = 0;
 };
@@ -241,7 +254,8 @@ TEST_F(VisLink, TicksAreShortWhileTheClockRunsSteadily) {
     peer.Sync();
     // However long that has taken, the calendar is a second on. The second graph of the time base has 44 and 45 of 100.
     const CNfVisGraph_TimeBase& clock = *tree.GetVisGraphMgr().GetTimeBase(0);
-    platform::SetCalendarOffsetForTest(clock.GetStamp(CNfVisGraph_TimeBase::Utc) + 10'000'000 - platform::FileTimeNow());
+    platform::SetCalendarOffsetForTest(clock.GetStamp(CNfVisGraph_TimeBase::Utc) + 10'000'000 -
+                                       platform::FileTimeNow());
     EXPECT_THAT(nextTick(), ElementsAre(0, 2, 1, 0x70, 0xA3, 0x73, 0x33));
 
     platform::SetCalendarOffsetForTest(36'000'000'000);
@@ -263,7 +277,8 @@ TEST_F(VisLink, EachLinkGetsTheCodingThatItCanCarry) {
         if (frame % 7 == 0) stream->Set(static_cast<uint16_t>(frame % 5), frame);
         if (frame % 11 == 0) stream->Remove(static_cast<uint16_t>(frame % 5));
         Words& values = produced.emplace_back();
-        for (int bin = 0; bin < kBins; ++bin) values.push_back(static_cast<uint16_t>(20000 + frame * bin + damager.Below(300)));
+        for (int bin = 0; bin < kBins; ++bin)
+            values.push_back(static_cast<uint16_t>(20000 + frame * bin + damager.Below(300)));
         Produce(values);
     }
     for (CTestClient* const client : {&fast, &slow, &late}) client->Sync();
@@ -314,7 +329,8 @@ TEST_F(VisLink, TheClientOutlivesAHostileEngine) {
         for (const CPackage& request : AllRequests()) peer.Send(request);
         for (int round = 0; round < 2; ++round) {
             peer.Send(NfTcpPackage(eNfTcp_ClockSync, {0}));
-            for (auto package = peer.Receive(); package->type != eNfTcp_ClockSync; package = peer.Receive()) samples.push_back(*package);
+            for (auto package = peer.Receive(); package->type != eNfTcp_ClockSync; package = peer.Receive())
+                samples.push_back(*package);
             MakeTraffic();
         }
     }
@@ -329,7 +345,8 @@ TEST_F(VisLink, TheClientOutlivesAHostileEngine) {
         }
         client.tree.Close();
         for (int i = 0; client.tree.IsComplete() && i < client.tree.GetVisCount(); ++i) {
-            if (auto* const graph = dynamic_cast<CNfVisGraph*>(client.tree.GetVis(i))) ColumnsOf(*graph, 40 << visit % 8);
+            if (auto* const graph = dynamic_cast<CNfVisGraph*>(client.tree.GetVis(i)))
+                ColumnsOf(*graph, 40 << visit % 8);
         }
     }
     Connect(client);

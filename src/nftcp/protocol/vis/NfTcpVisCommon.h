@@ -75,7 +75,8 @@ enum : int {
 class CNfTcpVisDataCommon {
 public:
     // A stream's number is the place of its description in the snapshot.
-    static SimpleComm::CPackage BuildPackage(NfTcpVisDataCommand command, int stream, std::span<const uint8_t> run = {});
+    static SimpleComm::CPackage BuildPackage(NfTcpVisDataCommand command, int stream,
+                                             std::span<const uint8_t> run = {});
 
     struct Description {
         std::string name;

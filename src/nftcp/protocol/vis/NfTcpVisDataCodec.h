@@ -17,7 +17,8 @@ public:
     enum class Role { Encoder, Decoder };
 
     // Null for a kind that is no codec. A decoder writes the rate at which frames will come into the descriptor.
-    static std::unique_ptr<CNfTcpVisDataCodec> Create(const CNfVisDataCodecConfig& config, CNfVisData& stream, Role role);
+    static std::unique_ptr<CNfTcpVisDataCodec> Create(const CNfVisDataCodecConfig& config, CNfVisData& stream,
+                                                      Role role);
     virtual ~CNfTcpVisDataCodec() = default;
 
     virtual void Reset() = 0;  // the next frame can be decoded without those before it
@@ -31,9 +32,9 @@ public:
     virtual Bytes DecodedData() const = 0;
 };
 
-// Four bits for each 16-bit value: the difference to the same value of the frame before, with a step that adapts. It has
-// the tables of IMA ADPCM but not its arithmetic. Where the options cap the rate, frames are left out and the next one
-// carries their peaks.
+// Four bits for each 16-bit value: the difference to the same value of the frame before, with a step that adapts. It
+// has the tables of IMA ADPCM but not its arithmetic. Where the options cap the rate, frames are left out and the next
+// one carries their peaks.
 class CNfTcpVisDataCodec_ADPCM : public CNfTcpVisDataCodec {
 public:
     CNfTcpVisDataCodec_ADPCM(const CNfVisDataCodecConfig& config, CNfVisData& stream, Role role);
