@@ -64,7 +64,7 @@ void CVoDivPage_EditAdjust::CreateAdjustItems() {
 
     COnScreenKeyboardParams& keyboard = *AddControl(ItemKind::Keyboard, "osk").GetOnScreenKeyboardParams();
     keyboard.editBox = edit.GetEditBox();
-    keyboard.settingsFile = GetSettingsFilePath();
+    keyboard.settingsFile = GetIniFile();
     keyboard.mouseSwipe = false;
     keyboard.preview = !box.password;
     SetKeyboardOptionsForParameter(parameter, keyboard);

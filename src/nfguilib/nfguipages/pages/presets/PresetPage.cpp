@@ -36,10 +36,8 @@ CPresetPage::CPresetPage()
     : nameWatch_([this](CNfParameter&, int kind) { OnNameNotice(kind); }, "CPresetPage"), coreWatch_([this](int kind) {
           if (kind != CNfCoreDescriptorCallback::PresetApplied) FillPresetList();
           TellOutcome();
-      }) {}
-
-CPresetPage::~CPresetPage() {
-    answerTimer_.Stop();
+      }) {
+    answerTimer_.SetHandler(this);
 }
 
 void CPresetPage::Create(const CVoDivPageCreateParams& params) {
@@ -124,7 +122,7 @@ void CPresetPage::AddPresetList() {
 }
 
 void CPresetPage::ShowCurrentPreset(const char* name, const CStringAbbr& text) {
-    FindControl(name)->GetStaticTextParams()->highlightLook = PresetNameHasModifiedMark(GetNameParameter().GetValueText());
+    FindControl(name)->GetStaticTextParams()->pressedLook = PresetNameHasModifiedMark(GetNameParameter().GetValueText());
     SetControlText(name, text);
 }
 
@@ -250,7 +248,7 @@ void CPresetPage::Tell(const char* controlName, const std::string& text) {
 
 void CPresetPage::Await(Request request) {
     request_ = std::move(request);
-    answerTimer_.Start(this, kAnswerLimitMs);
+    answerTimer_.Start(kAnswerLimitMs);
 }
 
 bool CPresetPage::TellOutcome() {

@@ -18,7 +18,6 @@ namespace nfgui {
 class CPresetPage : public CVoDivControlPage, private CGuiTimer_Handler {
 public:
     CPresetPage();
-    ~CPresetPage() override;
 
     void Create(const CVoDivPageCreateParams& params) override;
     void Layout(const Rect& area, bool first) final;

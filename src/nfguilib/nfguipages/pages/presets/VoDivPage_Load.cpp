@@ -198,7 +198,7 @@ void CVoDivPage_Load::ShowPresetDescription() {
     const auto selected = std::ranges::find(entries, GetSelectedPresetName(), &CNfPresetEntry::name);
     const std::string text = selected != entries.end()
                                  ? Describe(selected->isFactory ? "Factory" : "User", *selected)
-                                 : Describe("Current", {.name = GetNameParameter().GetValueText(),
+                                 : Describe("Current ", {.name = GetNameParameter().GetValueText(),
                                                         .tags = TextOf(core.tags),
                                                         .author = TextOf(core.author),
                                                         .description = TextOf(core.description)});
