@@ -14,6 +14,7 @@
 #include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
+#include "nfprocbase/config/NfPbConfigAudio.h"
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
 #include "platform/files/File.h"
@@ -282,6 +283,7 @@ bool CNfProcBase::BuildTree() {
     const std::string settingsName = process_.uniqueName + " - " + setup_.settingsCategory + ".ini";
     builder_->primaryFile = config_->OpenSettingsFile(settingsName, false);
     builder_->primaryFile->Load();
+    config_->OpenGuiSettingsFile(builder_->GetProductInfo());
     config_->SetMainBuilder(builder_.get());
 
     pages_->StartStatus();
@@ -357,6 +359,7 @@ void CNfProcBase::OnTick(int intervalMs) {
             visitors_.UpdateIPC();
             forcedFaults_.OnMaintenanceTimer(now);
             power_.RestartWhenDue(now);
+            if (config_ && config_->GetBuilder()) FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
             break;
         case 500:
             SetThreadActivity("NFPB OMTI 500.1");

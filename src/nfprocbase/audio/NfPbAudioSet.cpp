@@ -1,6 +1,7 @@
 #include "nfprocbase/audio/NfPbAudioSet.h"
 
 #include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/audio/NfAudioSet.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 
 CNfPbAudioSet& CreateChannelSet(CNfPbAudioList& list, bool isInput, int type, const CStringAbbr& title,
@@ -35,4 +36,14 @@ CNfPbAudioSet& CreateHeadphoneSet(CNfPbAudioList& list, const CNfPbAudioSetTempl
         {{MakeTitle("Left Headphone Output|Left Headphone Out|Left HP Out|L HP Out|L HP"), key("hp_out_l")},
          {MakeTitle("Right Headphone Output|Right Headphone Out|Right HP Out|R HP Out|R HP"), key("hp_out_r")}},
         0, common);
+}
+
+void CNfPbAudioSet::FeedRoutingSet(const int32_t* const* rows, int frames) const {
+    if (isBeingFed.test_and_set(std::memory_order_acquire)) return;
+    if (rows) {
+        routingSet->ApplyDelay(rows, frames);
+    } else {
+        routingSet->PushSilence(frames);
+    }
+    isBeingFed.clear(std::memory_order_release);
 }
