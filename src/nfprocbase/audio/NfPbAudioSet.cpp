@@ -1,6 +1,8 @@
 #include "nfprocbase/audio/NfPbAudioSet.h"
 
 #include "newframeworklib/texts/NfTitle.h"
+#include <atomic>
+
 #include "newframeworklib/audio/NfAudioSet.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 
@@ -39,11 +41,12 @@ CNfPbAudioSet& CreateHeadphoneSet(CNfPbAudioList& list, const CNfPbAudioSetTempl
 }
 
 void CNfPbAudioSet::FeedRoutingSet(const int32_t* const* rows, int frames) const {
-    if (isBeingFed.test_and_set(std::memory_order_acquire)) return;
+    const std::atomic_ref isTaken(isBeingFed);
+    if (isTaken.exchange(1, std::memory_order_acquire)) return;
     if (rows) {
         routingSet->ApplyDelay(rows, frames);
     } else {
         routingSet->PushSilence(frames);
     }
-    isBeingFed.clear(std::memory_order_release);
+    isTaken.store(0, std::memory_order_release);
 }

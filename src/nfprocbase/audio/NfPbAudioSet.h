@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <string>
 #include <vector>
 
@@ -44,7 +43,7 @@ struct CNfPbAudioSet {
     int listIndex = -1;                 // set when it is added
     CNfAudioSet* routingSet = nullptr;  // where its audio can be listened to, if the host made one
     std::vector<CNfPbAudioCh*> channels;
-    mutable std::atomic_flag isBeingFed;  // of the routing set: a device that starts may meet the filler of its gap
+    mutable int32_t isBeingFed = 0;  // of the routing set: a device that starts may meet the filler of its gap
 
     CNfPbAudioCh* GetChannel(int i) const {  // null out of range
         return i >= 0 && i < static_cast<int>(channels.size()) ? channels[static_cast<size_t>(i)] : nullptr;
