@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "../bench/GuiBench.h"
+#include "nfguilib/bench/GuiBench.h"
 #include "newframeworklib/vis/NfMeterData.h"
 #include "nfguivis/meters/NfFlexmeterInit.h"
 
