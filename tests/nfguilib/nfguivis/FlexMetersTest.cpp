@@ -1,9 +1,8 @@
-#include "nfguivis/meters/FlexMeters.h"
-
 #include <gmock/gmock.h>
 
-#include "nfguilib/bench/GuiBench.h"
 #include "newframeworklib/vis/NfMeterData.h"
+#include "nfguilib/bench/GuiBench.h"
+#include "nfguivis/meters/FlexMeters.h"
 #include "nfguivis/meters/NfFlexmeterInit.h"
 
 namespace nfgui {
@@ -20,7 +19,8 @@ CFlexMetersSettings Bare(Size size, bool horizontal = false) {
 }
 
 // The colours along the middle of an object, from its top or left, each with its number of pixels.
-Runs ReadRuns(CFlexMeters& meters, int index = 0, Pixel (*classify)(Pixel) = [](Pixel pixel) { return pixel; }) {
+Runs ReadRuns(
+    CFlexMeters& meters, int index = 0, Pixel (*classify)(Pixel) = [](Pixel pixel) { return pixel; }) {
     CBitmapDC picture(meters.GetSettings().rect.GetSize());
     meters.Draw(picture);
     Runs runs;
@@ -205,7 +205,9 @@ TEST(FlexmeterInit, GreysAKindOnRequestAndTakesAmberForAnUnknownOne) {
 
 TEST(FlexmeterInit, LabelsGroupsAndFollowsTitlesAndTexts) {
     struct Labels : CNfFlexmeterInitCallback {
-        void DrawLabel(const CStringAbbr& title, const Rect& place) override { drawn.emplace_back(title.Get(0), place); }
+        void DrawLabel(const CStringAbbr& title, const Rect& place) override {
+            drawn.emplace_back(title.Get(0), place);
+        }
         std::vector<std::pair<std::string, Rect>> drawn;
     } labels;
     CNfMeterSource left = MakeSource(kNfMeterBar, {{kNfMeterGroupTitle, 0}}, 1), right = MakeSource(kNfMeterBar, {}, 1);

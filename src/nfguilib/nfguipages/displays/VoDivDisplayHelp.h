@@ -17,8 +17,8 @@ struct AudioSourceEntry {
     enum Step { kAudioList, kCategory, kSet, kChannel };
 
     Step step;
-    const CSelectorItem& item;  // of a list or category, the identifier of its text is the name
-    int number = 0;             // in its selector
+    const CSelectorItem& item;           // of a list or category, the identifier of its text is the name
+    int number = 0;                      // in its selector
     CNfAudioSet* set = nullptr;          // of a set, and of a channel
     CNfAudioChannel* channel = nullptr;  // of a channel
 };

@@ -8,8 +8,10 @@ namespace {
 // The pictures of the frame.
 constexpr int kOpening = 0, kRelief = 8, kRing = 2;
 
-constexpr std::pair<WindowCode, NotifyKind> kClicks[] = {
-    {GM_LBUTTONDOWN, CN_PRESSED}, {GM_LBUTTONUP, CN_RELEASED}, {GM_LBUTTONDBLCLK, CN_DBLCLICK}, {GM_RBUTTONUP, CN_RCLICK}};
+constexpr std::pair<WindowCode, NotifyKind> kClicks[] = {{GM_LBUTTONDOWN, CN_PRESSED},
+                                                         {GM_LBUTTONUP, CN_RELEASED},
+                                                         {GM_LBUTTONDBLCLK, CN_DBLCLICK},
+                                                         {GM_RBUTTONUP, CN_RCLICK}};
 
 }  // namespace
 
@@ -24,7 +26,8 @@ void CDisplayControl::Layout() {
     if (!IsCreated()) return;
     const Size size = GetSize();
     const CControlBitmapLib& frame = GetSkin().GetFrame(look_.elementId, size);
-    isReady_ = !size.IsEmpty() && size.width >= frame.nineSlice.Horizontal() && size.height >= frame.nineSlice.Vertical();
+    isReady_ =
+        !size.IsEmpty() && size.width >= frame.nineSlice.Horizontal() && size.height >= frame.nineSlice.Vertical();
     if (!isReady_) return;
     frame_.Prepare({.source = GetDrawBitmap(),
                     .frameA = frame.GetState(kOpening),

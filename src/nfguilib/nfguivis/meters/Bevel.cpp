@@ -49,9 +49,8 @@ void ShadeLines(CBitmapDC& bitmap, const Rect& block, bool rows, const Edge& fir
     const int count = rows ? block.height : block.width;
     const auto shade = [&](int line, Shade how) {
         if (!how || line < 0 || line >= count) return;
-        bitmap.Transform(rows ? Rect{block.x, block.y + line, block.width, 1}
-                              : Rect{block.x + line, block.y, 1, block.height},
-                         how);
+        bitmap.Transform(
+            rows ? Rect{block.x, block.y + line, block.width, 1} : Rect{block.x + line, block.y, 1, block.height}, how);
     };
     for (int depth = 0; depth < static_cast<int>(first.size()); ++depth) {
         shade(depth, first[static_cast<size_t>(depth)]);
@@ -65,7 +64,8 @@ void DrawBevel(CBitmapDC& bitmap, const Rect& block, Bevel style, bool horizonta
     if (style == Bevel::None) return;
     const auto index = static_cast<size_t>(style);
     const BevelShades& shades = kStyles[index < std::size(kStyles) ? index : 1];
-    if ((horizontal ? block.width : block.height) > 1) ShadeLines(bitmap, block, !horizontal, shades.lit, shades.darkEnd);
+    if ((horizontal ? block.width : block.height) > 1)
+        ShadeLines(bitmap, block, !horizontal, shades.lit, shades.darkEnd);
     ShadeLines(bitmap, block, horizontal, shades.lit, shades.darkBorder);
 }
 

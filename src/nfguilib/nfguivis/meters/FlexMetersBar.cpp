@@ -82,8 +82,9 @@ CFlexMeters_BarObject::Picture CFlexMeters_BarObject::Compose() {
         highest = shown;
         picture[i] = extendTo(LevelToPixel(shown), PickGradient(level.external, level.gradientIndex), level.bevel);
     }
-    picture[kLevelCount] = extendTo(LevelToPixel(kFullScale),
-                                    hasExternalGradients ? externalBackground : &GetColours().background, backgroundBevel);
+    picture[kLevelCount] =
+        extendTo(LevelToPixel(kFullScale), hasExternalGradients ? externalBackground : &GetColours().background,
+                 backgroundBevel);
     picture[kLevelCount + 1] = PlacePeakLine();
     return picture;
 }

@@ -124,7 +124,8 @@ CRow::Walk CRow::Run(Walk walk) const {
         if (next && next->TakesPartInSpacing() && object.groupGapShare == 0) continue;
         isInGroup = false;
         at += frame_.right;
-        if (hasFrames) walk.frames.push_back(Turned({groupStart, room_.y, static_cast<int>(at) - groupStart, room_.height}));
+        if (hasFrames)
+            walk.frames.push_back(Turned({groupStart, room_.y, static_cast<int>(at) - groupStart, room_.height}));
         if (!next) break;
         at += settings_.groupGap;
         if (object.groupGapShare == 0 || object.fixedSize != 0) continue;

@@ -65,9 +65,11 @@ Rect CFlexMeters_GradationObject::Draw(const FlexCanvas& canvas) {
 void CFlexMeters_GradationObject::DrawLabel(CBitmapDC& target, const Rect& area, const Tick& tick) const {
     const std::string label = FormatLabel(tick.value);
     if (horizontal && TypeFaceOrDefault(text.font).GetTextWidth(label) > tick.pixel) return;
-    const int column = align == HorizontalAlign::Left ? 0 : align == HorizontalAlign::Centre ? thickness / 2 : thickness - 1;
-    const Point anchor =
-        horizontal ? Point{tick.pixel, thickness - labelIndent - 2} : Point{column - labelIndent, tick.pixel + textOffset};
+    const int column = align == HorizontalAlign::Left     ? 0
+                       : align == HorizontalAlign::Centre ? thickness / 2
+                                                          : thickness - 1;
+    const Point anchor = horizontal ? Point{tick.pixel, thickness - labelIndent - 2}
+                                    : Point{column - labelIndent, tick.pixel + textOffset};
     DrawBaselineText(target, area.Origin() + anchor, align, label, text, area);
 }
 

@@ -28,8 +28,8 @@ public:
     std::vector<Tick> GetTicks() const;  // those that have room
     std::string FormatLabel(float value) const;
 
-    // Ticks run from top to bottom. The bar's length stands for `range`, and its full end for `valueOffset`, which alone
-    // may change between draws.
+    // Ticks run from top to bottom. The bar's length stands for `range`, and its full end for `valueOffset`, which
+    // alone may change between draws.
     float top = 0, bottom = -60;
     float range = 60;
     float valueOffset = 0;

@@ -28,7 +28,8 @@ Stops Stretched(Stops stops, Stretch by) {
 }
 
 Colours TargetBand(Stretch by) {
-    return Through(Stretched({{0, 0}, {0, 473}, {0x707070, 474}, {0x707070, 482}, {0, 483}, {0, 1000}}, by), kLoudnessBrightness);
+    return Through(Stretched({{0, 0}, {0, 473}, {0x707070, 474}, {0x707070, 482}, {0, 483}, {0, 1000}}, by),
+                   kLoudnessBrightness);
 }
 
 Colours LoudnessRamp(Stretch by, bool withTargetBand) {
@@ -142,7 +143,8 @@ Colours Monochrome(int kind) {
         case 25:
             return GetKind(kind).colours;
         case 11:
-            return {{.quantisationLevels = 5}, {{0xC0C0C0, 100}, {0x808080, 400}, {0x808080, 500}, {0x404040, 600}, {0, 700}}};
+            return {{.quantisationLevels = 5},
+                    {{0xC0C0C0, 100}, {0x808080, 400}, {0x808080, 500}, {0x404040, 600}, {0, 700}}};
         default:
             return plain(0);
     }
@@ -153,7 +155,7 @@ Colours Monochrome(int kind) {
 void CNfFlexmeterGradients::BuildAll(bool horizontal, bool monochrome) {
     isMonochrome_ = monochrome;
     gradients_.assign(size_t{2} * kKindCount, {});
-    for (int index = 0; CFlexMeters_Gradient& gradient : gradients_) {
+    for (int index = 0; CFlexMeters_Gradient & gradient : gradients_) {
         const int kind = index % kKindCount;
         const Colours& colours = GetKind(kind).colours;
         gradient.SetColours(monochrome ? Monochrome(kind) : index < kKindCount ? colours : Greyed(colours));

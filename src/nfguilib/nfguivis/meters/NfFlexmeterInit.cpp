@@ -218,7 +218,8 @@ void CNfFlexmeterInit::UpdateText(CFlexMeters_TextObject& text) const {
         }
         if (settings_.monochrome) continue;
         const auto take = [&](size_t firstKind, Pixel& colour) {
-            if (const auto* word = FindExtension<CNfMeterDataItemExt_DWORD>(source, firstKind + i)) colour = word->value;
+            if (const auto* word = FindExtension<CNfMeterDataItemExt_DWORD>(source, firstKind + i))
+                colour = word->value;
         };
         take(kCellTextColour, cell.textColour);
         take(kCellBackgroundColour, cell.backgroundColour);
@@ -232,7 +233,8 @@ bool CNfFlexmeterInit::UpdateLabels() {
         const CNfMeterDataItemExt_StringAbbr* title = nullptr;
         for (int i = label.first; i <= label.last; ++i) {
             const CNfMeterSource& source = *meters_->GetObject(i)->source;
-            if (const auto* own = FindExtension<CNfMeterDataItemExt_StringAbbr>(source, kNfMeterGroupTitle)) title = own;
+            if (const auto* own = FindExtension<CNfMeterDataItemExt_StringAbbr>(source, kNfMeterGroupTitle))
+                title = own;
         }
         if (!title || title->text == label.title) continue;
         label.title = title->text;

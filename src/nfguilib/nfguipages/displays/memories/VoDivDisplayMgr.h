@@ -44,7 +44,7 @@ public:
 
     const CVoDivDisplayMgrSetup& GetSetup() const { return setup_; }
     int GetDisplayCount() const { return static_cast<int>(displays_.size()); }
-    CVoDivDisplay* GetDisplay(int index) const;  // null out of range
+    CVoDivDisplay* GetDisplay(int index) const;                 // null out of range
     CSelectorItemList& GetDisplaySet() { return displaySet_; }  // which one is being set up; values are the indexes
     CVoDivDisplay* GetCurrentDisplay() const;
     CNfParameter& GetMeterDelay() const { return *meterDelay_; }  // "meter_delay", in steps; shared by all memories

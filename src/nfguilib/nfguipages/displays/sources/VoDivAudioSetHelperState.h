@@ -40,8 +40,8 @@ private:
     CNfParameter& parameter_;
     CVirtualPreset_SectionContainer* const section_;
     CSelectorItemList lists_;
-    std::deque<CVoDivAudioSetHelperSSS> choices_;      // one for each item of lists_
-    std::unique_ptr<CVoDivSelectorUserdataMgr> ties_;  // its own, since they must end with the lists
+    std::deque<CVoDivAudioSetHelperSSS> choices_;            // one for each item of lists_
+    std::unique_ptr<CVoDivSelectorUserdataMgr> ties_;        // its own, since they must end with the lists
     int mostLists_ = 0, mostCategories_ = 0, mostSets_ = 0;  // 0 where there is never a choice
 };
 
