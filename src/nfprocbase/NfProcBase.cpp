@@ -10,11 +10,11 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfprocbase/config/NfPbConfigAudio.h"
 #include "nfprocbase/life/Commands.h"
 #include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
-#include "nfprocbase/config/NfPbConfigAudio.h"
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
 #include "platform/files/File.h"
@@ -359,7 +359,8 @@ void CNfProcBase::OnTick(int intervalMs) {
             visitors_.UpdateIPC();
             forcedFaults_.OnMaintenanceTimer(now);
             power_.RestartWhenDue(now);
-            if (config_ && config_->GetBuilder()) FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
+            if (config_ && config_->GetBuilder())
+                FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
             break;
         case 500:
             SetThreadActivity("NFPB OMTI 500.1");

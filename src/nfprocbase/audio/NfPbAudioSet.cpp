@@ -1,9 +1,9 @@
 #include "nfprocbase/audio/NfPbAudioSet.h"
 
-#include "newframeworklib/texts/NfTitle.h"
 #include <atomic>
 
 #include "newframeworklib/audio/NfAudioSet.h"
+#include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 
 CNfPbAudioSet& CreateChannelSet(CNfPbAudioList& list, bool isInput, int type, const CStringAbbr& title,

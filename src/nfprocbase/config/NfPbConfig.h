@@ -29,7 +29,7 @@ public:
     // "NAME - Gui.ini", for a product with windows of its own. It lives in memory only if the product says so.
     void OpenGuiSettingsFile(const CNfProductInfo& product);
     CVirtualPreset_file* GetGuiSettingsFile() const { return guiFile_; }
-    CVirtualPresetManager* GetPresetFiles() const { return presetFiles_.get(); }    // of the engine's tree
+    CVirtualPresetManager* GetPresetFiles() const { return presetFiles_.get(); }  // of the engine's tree
     CVirtualPresetManager* GetConfigFiles() const { return configFiles_.get(); }
 
     // --- The configuration tree: on the thread that starts and stops the process ------------------------------------

@@ -75,7 +75,9 @@ void CDropList::Step(bool wrap, int step) {
 
 int CDropList::StepIndex(bool wrap, int step) const {
     const int last = std::max(entries_->GetCount() - 1, 0);
-    const auto limited = [&](int index) { return !wrap ? std::clamp(index, 0, last) : index < 0 ? last : index % (last + 1); };
+    const auto limited = [&](int index) {
+        return !wrap ? std::clamp(index, 0, last) : index < 0 ? last : index % (last + 1);
+    };
     // What cannot be chosen is passed over.
     int index = limited(GetCurrentIndex() + step);
     for (int tries = 0; tries < entries_->GetCount(); ++tries, index = limited(index + (step < 0 ? -1 : 1))) {

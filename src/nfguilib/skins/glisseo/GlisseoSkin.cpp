@@ -79,8 +79,8 @@ CSkinColours MakeColours(const Accent& accent) {
                  .caretOverText = 0x80000000,
                  .caretOverSelection = 0x80FFFFFF,
                  .caret = 0x80FFFFFF},
-        .list = {white, yellow, yellow, white, RgbPair(0x151515, 0x505050), RgbPair(0xA0A8A0),
-                 RgbPair(0xE89088), paleYellow},
+        .list = {white, yellow, yellow, white, RgbPair(0x151515, 0x505050), RgbPair(0xA0A8A0), RgbPair(0xE89088),
+                 paleYellow},
         .display = RgbPair(0xD4D4D4),
     };
 }
