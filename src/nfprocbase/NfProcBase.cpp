@@ -354,13 +354,15 @@ void CNfProcBase::OnTick(int intervalMs) {
     pages_->status.Update(intervalMs);
     const uint32_t now = platform::TickCount();
     switch (intervalMs) {
+        case 100:
+            if (config_ && config_->GetBuilder())
+                FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
+            break;
         case 250:
             SetThreadActivity("NFPB OMTI 250.2");
             visitors_.UpdateIPC();
             forcedFaults_.OnMaintenanceTimer(now);
             power_.RestartWhenDue(now);
-            if (config_ && config_->GetBuilder())
-                FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
             break;
         case 500:
             SetThreadActivity("NFPB OMTI 500.1");
