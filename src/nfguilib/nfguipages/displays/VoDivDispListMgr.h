@@ -13,7 +13,6 @@ namespace nfgui {
 class CDropListItemList;
 class CVirtualWindowManager;
 class CVoDivDispObjectCallback;
-class CVoDivDisplayHelp;
 class CVoDivDisplay_Callback;
 
 struct CVoDivDispListSetup {
@@ -22,7 +21,6 @@ struct CVoDivDispListSetup {
     CVoDivDisplay_Callback* displayCallback = nullptr;
     CVoDivDispObjectCallback* objectCallback = nullptr;
     CVirtualWindowManager* window = nullptr;
-    CVoDivDisplayHelp* help = nullptr;  // may be absent
     std::string_view commandLine;       // for "displayratio" and "displaymaxratio"; not kept
 };
 
