@@ -40,9 +40,9 @@ std::unique_ptr<CVoDivPage_CustomDisplay> CVoDivPage_CustomDisplay::Create(const
 }
 
 CVoDivPage_CustomDisplay::CVoDivPage_CustomDisplay(const CVoDivCustomDisplayParams& params) : params_(params) {
-    categories_.Init(params.window, *this);
-    sets_.Init(params.window, *this);
-    for (int i = 0; i < params.settings.GetSourceMode(); ++i) channels_.emplace_back().Init(params.window, *this);
+    categories_.Init(params.window, params.pageSettings, *this);
+    sets_.Init(params.window, params.pageSettings, *this);
+    for (int i = 0; i < params.settings.GetSourceMode(); ++i) channels_.emplace_back().Init(params.window, params.pageSettings, *this);
 }
 
 CVoDivPage_CustomDisplay::~CVoDivPage_CustomDisplay() = default;

@@ -18,6 +18,7 @@ class CVoDivPage;
 struct CVoDivCustomDisplayParams {
     CVoDivPage& page;  // that it lies on
     CVirtualWindowManager& window;
+    const CVoDivPageSettings& pageSettings;
     CVoDivDisplay_Callback& callback;
     CVoDivDisplaySettings& settings;
 };

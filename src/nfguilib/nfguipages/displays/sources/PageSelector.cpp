@@ -1,11 +1,13 @@
 #include "nfguipages/displays/sources/PageSelector.h"
 
+#include "nfguipages/base/VoDivPageSettings.h"
 #include "nfguipages/displays/RestoreGround.h"
 
 namespace nfgui {
 
-void CPageSelector::Init(CVirtualWindowManager& window, CWindowMessageCallback& owner) {
+void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner) {
     CSelectorParams& params = selector_->defaultParams;
+    settings.SetupChoiceParams(params);
     params.manager = &window;
     params.notifyTarget = &owner;
     params.elementId = Element::Key;

@@ -6,10 +6,12 @@
 
 namespace nfgui {
 
+struct CVoDivPageSettings;
+
 // A selector on a page that shows one list after another, or none.
 class CPageSelector {
 public:
-    void Init(CVirtualWindowManager& window, CWindowMessageCallback& owner);
+    void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner);
     void SetRect(const Rect& rect) { selector_->defaultParams.rect = rect; }  // from the next Show on
     void SetDisabled(bool disabled) { selector_->forceLocked = selector_->forceGrayed = disabled; }
     void Show(CSelectorItemList* list, bool present);  // the list lives until the next call; null shows nothing

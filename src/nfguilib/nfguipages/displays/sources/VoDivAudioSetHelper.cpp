@@ -9,12 +9,12 @@
 namespace nfgui {
 
 CVoDivAudioSetHelper::CVoDivAudioSetHelper(CVoDivAudioSetHelperState& state, CVirtualWindowManager& window,
-                                           CVoDivDisplayHelp* help)
+                                           const CVoDivPageSettings& settings, CVoDivDisplayHelp* help)
     : state_(state),
       help_(help),
       watch_([this](CNfParameter&, int kind) { OnParameter(kind); },
              "CVoDivAudioSetHelper - nfguilib\\VoDivAudioSetHelper") {
-    for (CPageSelector* selector : {&lists_, &categories_, &sets_}) selector->Init(window, *this);
+    for (CPageSelector* selector : {&lists_, &categories_, &sets_}) selector->Init(window, settings, *this);
     watch_.Watch(&state.GetParameter());
     state.SelectFromParameter();
 }

@@ -28,7 +28,7 @@ void CVoDivAudioSetHelperState::Rebuild() {
     std::map<int, std::vector<CNfAudioSet*>> setsByList;
     for (int i = 0; i < parameter_.GetMultistringItemCount(); ++i) {
         const CNfMultistringItemPtr choice = parameter_.GetMultistringItem(i);
-        CNfAudioSet* const set = choice ? client_.GetMasterAudioList()->GetAudioSet(choice->value) : nullptr;
+        CNfAudioSet* const set = choice ? client_.GetMasterAudioList()->GetAudioSet(choice->Value1) : nullptr;
         if (!set) return;
         setsByList[ListNumberOf(*set)].push_back(set);
     }
@@ -64,7 +64,7 @@ void CVoDivAudioSetHelperState::CountForLayout() {
 
 void CVoDivAudioSetHelperState::SelectFromParameter() {
     const CNfMultistringItemPtr current = parameter_.GetCurrentMultistringItem();
-    const CNfAudioSet* const set = current ? client_.GetMasterAudioList()->GetAudioSet(current->value) : nullptr;
+    const CNfAudioSet* const set = current ? client_.GetMasterAudioList()->GetAudioSet(current->Value1) : nullptr;
     if (set && lists_.SelectByValue(ListNumberOf(*set))) {
         GetCurrentList()->SelectSet(set->number);
     } else if (!choices_.empty()) {
