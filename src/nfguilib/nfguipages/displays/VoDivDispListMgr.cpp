@@ -37,7 +37,8 @@ void CVoDivDispListMgr::LayoutDisplays(bool redraw, int visListNumber, const Rec
 
     std::vector<CVoDivDisplay*> shown;
     for (int slot = 0; slot < objects_.GetCount(); ++slot) {
-        CVoDivDisplay* const display = onlySlot_ == kAllSlots || onlySlot_ == slot ? manager->GetDisplay(slot) : nullptr;
+        CVoDivDisplay* const display =
+            onlySlot_ == kAllSlots || onlySlot_ == slot ? manager->GetDisplay(slot) : nullptr;
         if (objects_.SetAt(slot, display ? display->GetCurrentVis() : nullptr)) shown.push_back(display);
     }
     shownCount_ = static_cast<int>(shown.size());
@@ -67,7 +68,8 @@ void CVoDivDispListMgr::LayoutDisplays(bool redraw, int visListNumber, const Rec
 void CVoDivDispListMgr::Select(int slot) {
     selectedSlot_ = slot;
     for (int i = 0; i < objects_.GetCount(); ++i) {
-        if (CVoDivDispObject* object = objects_.GetAt(i)) object->SetSelected(i == slot, setup_.displayCallback->CanDrawNow());
+        if (CVoDivDispObject* object = objects_.GetAt(i))
+            object->SetSelected(i == slot, setup_.displayCallback->CanDrawNow());
     }
 }
 

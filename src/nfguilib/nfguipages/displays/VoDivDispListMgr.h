@@ -21,7 +21,7 @@ struct CVoDivDispListSetup {
     CVoDivDisplay_Callback* displayCallback = nullptr;
     CVoDivDispObjectCallback* objectCallback = nullptr;
     CVirtualWindowManager* window = nullptr;
-    std::string_view commandLine;       // for "displayratio" and "displaymaxratio"; not kept
+    std::string_view commandLine;  // for "displayratio" and "displaymaxratio"; not kept
 };
 
 // The display area of a window: it puts the displays that a display manager has chosen into a grid and keeps them

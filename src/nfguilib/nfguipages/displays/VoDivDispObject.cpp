@@ -43,7 +43,8 @@ void CVoDivDispObject::Attach(const CVoDivDispObjectPlacement& placement) {
     placement_ = placement;
     isSelectionPending_ = false;
     placement_.settings->SetDisplayObject(this);
-    for (CNfParameter* parameter : placement_.settings->GetParameters()) OnParameter(nullptr, *parameter, NfKind::Loaded);
+    for (CNfParameter* parameter : placement_.settings->GetParameters())
+        OnParameter(nullptr, *parameter, NfKind::Loaded);
     OnAttach();
     ConnectAudio();
     isActive_ = true;
@@ -166,7 +167,8 @@ bool CVoDivDispObject::OnControlNotify(CControlNotify& notify) {
     if (notify.kind == CN_PAINTIMAGE) Paint(*control_->GetPhysicalBitmap(), placement_.rect);
     if (notify.kind == CN_HELP) return notify.handled = AskForHelp(notify.data.As<COnlineHelpContent>());
     if (notify.kind == CN_PRESSED || notify.kind == CN_DBLCLICK) {
-        NotifyOwner({.action = notify.kind == CN_PRESSED ? CVoDivDispObjectNotify::kSelect : CVoDivDispObjectNotify::kOpen});
+        NotifyOwner(
+            {.action = notify.kind == CN_PRESSED ? CVoDivDispObjectNotify::kSelect : CVoDivDispObjectNotify::kOpen});
     }
     return false;
 }

@@ -33,7 +33,8 @@ CVoDivDisplay::CVoDivDisplay(CVoDivDisplayMgr& manager, int index, CVirtualPrese
 
     window.GetSelectorUserdataMgr().Bind(categories_, "VisCat", &section);
     for (size_t i = 0; i < visSets_.size(); ++i) {
-        window.GetSelectorUserdataMgr().Bind(visSets_[i], "VisCat_" + categories_.items[i].text.GetIdentifier(), &section);
+        window.GetSelectorUserdataMgr().Bind(visSets_[i], "VisCat_" + categories_.items[i].text.GetIdentifier(),
+                                             &section);
     }
 }
 
@@ -107,7 +108,8 @@ void CVoDivDisplay::Select(int memory, std::optional<Place> place) {
 std::optional<CVoDivDisplay::Place> CVoDivDisplay::FindPlace(const std::string& identifier) const {
     for (int category = 0; const CSelectorItemList& visSet : visSets_) {
         for (int position = 0; const CSelectorItem& item : visSet.items) {
-            if (item.value != kNoVis && EqualNoCase(item.text.GetIdentifier(), identifier)) return Place{category, position};
+            if (item.value != kNoVis && EqualNoCase(item.text.GetIdentifier(), identifier))
+                return Place{category, position};
             ++position;
         }
         ++category;

@@ -59,7 +59,8 @@ void CVoDivDisplayMgr::WriteDefaultMemories() const {
         CVirtualPreset_section& instrument = *display.FindOrAddSection(entry.vis->GetIdentifier().c_str());
         for (const auto& [key, text] : entry.settings) {
             const bool isParameter = entry.vis->GetParameters()->FindByName(key.c_str()) != nullptr;
-            write(instrument, isParameter ? CVoDivDisplaySettings::ParameterKey(key, entry.memory) : selectionKey(key), text);
+            write(instrument, isParameter ? CVoDivDisplaySettings::ParameterKey(key, entry.memory) : selectionKey(key),
+                  text);
         }
     }
 }

@@ -78,7 +78,8 @@ void CVoDivDisplaySettings::LoadMemory() {
     }
 }
 
-void CVoDivDisplaySettings::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
+void CVoDivDisplaySettings::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind,
+                                                void*) {
     if (!parameter || kind != NfKind::ClientChanged) return;
     if (!parameter->Has(NfFlag::NoSave)) {
         CVirtualPreset_item::SetValue(setup_.section.FindOrAddItem(CurrentKeyOf(*parameter).c_str()),
@@ -117,13 +118,15 @@ void CVoDivDisplaySettings::OfferChannels(CNfAudioSet& set) {
             if (AcceptsChannel(channel)) channels.items.push_back({.text = channel.GetTitle(), .value = i});
         }
         window.RegisterSelectionSet(channels);
-        window.GetSelectorUserdataMgr().Bind(channels, FormatString("pp_%s_Ch%i", set.key.c_str(), selector), &setup_.section);
+        window.GetSelectorUserdataMgr().Bind(channels, FormatString("pp_%s_Ch%i", set.key.c_str(), selector),
+                                             &setup_.section);
     }
 }
 
 CSelectorItemList* CVoDivDisplaySettings::GetChannelSet(int selector) {
     const auto found = channelSets_.find(GetSelectedSet());
-    if (found == channelSets_.end() || selector < 0 || static_cast<size_t>(selector) >= found->second.size()) return nullptr;
+    if (found == channelSets_.end() || selector < 0 || static_cast<size_t>(selector) >= found->second.size())
+        return nullptr;
     CSelectorItemList& channels = found->second[static_cast<size_t>(selector)];
     for (CSelectorItem& item : channels.items) item.disabled = !found->first->IsAvailable();
     return &channels;

@@ -19,7 +19,8 @@ constexpr int kGap = 5;
 constexpr float kItemShare = 0.4f;  // of the page, where there are audio selectors
 constexpr int kDelayStripHeight = 50;
 
-constexpr CLayout_SpaceEvenly_GridParams kItemGrid = {.aspect = 2, .minCellSize = {25, 5}, .gapAcross = 2, .gapDown = 2};
+constexpr CLayout_SpaceEvenly_GridParams kItemGrid = {
+    .aspect = 2, .minCellSize = {25, 5}, .gapAcross = 2, .gapDown = 2};
 
 }  // namespace
 
@@ -42,7 +43,8 @@ std::unique_ptr<CVoDivPage_CustomDisplay> CVoDivPage_CustomDisplay::Create(const
 CVoDivPage_CustomDisplay::CVoDivPage_CustomDisplay(const CVoDivCustomDisplayParams& params) : params_(params) {
     categories_.Init(params.window, params.pageSettings, *this);
     sets_.Init(params.window, params.pageSettings, *this);
-    for (int i = 0; i < params.settings.GetSourceMode(); ++i) channels_.emplace_back().Init(params.window, params.pageSettings, *this);
+    for (int i = 0; i < params.settings.GetSourceMode(); ++i)
+        channels_.emplace_back().Init(params.window, params.pageSettings, *this);
 }
 
 CVoDivPage_CustomDisplay::~CVoDivPage_CustomDisplay() = default;
@@ -70,7 +72,7 @@ void CVoDivPage_CustomDisplay::ShowAudioSelection(bool present) {
     selection.RefreshSetTitles();
     categories_.Show(&selection.GetCategorySet(), present);
     sets_.Show(selection.GetCurrentSetSet(), present);
-    for (int i = 0; CPageSelector& selector : channels_) selector.Show(params_.settings.GetChannelSet(i++), present);
+    for (int i = 0; CPageSelector & selector : channels_) selector.Show(params_.settings.GetChannelSet(i++), present);
 }
 
 void CVoDivPage_CustomDisplay::LayoutItems(const Rect& area) {

@@ -29,7 +29,8 @@ CVoDivPage_Display::~CVoDivPage_Display() {
 void CVoDivPage_Display::Layout(const Rect& area, bool first) {
     if (first) {
         manager_ = displays_.GetCurrentDisplayMgr();
-        for (CPageSelector* selector : {&displaySelector_, &categorySelector_, &visSelector_}) selector->Init(GetManager(), GetSettings(), *this);
+        for (CPageSelector* selector : {&displaySelector_, &categorySelector_, &visSelector_})
+            selector->Init(GetManager(), GetSettings(), *this);
     }
     if (!manager_ || !manager_->GetCurrentDisplay()) return;
     const int margin = isInset ? std::min(std::min(area.width, area.height) / 20, kLargestMargin) : 0;
@@ -90,7 +91,8 @@ void CVoDivPage_Display::UpdateSubPage(bool present) {
     if (!subPage_ || &subPage_->GetSettings() != settings) {
         subPage_.reset();
         RestoreGround(GetManager(), withOutlines);
-        if (settings) subPage_ = CVoDivPage_CustomDisplay::Create({*this, GetManager(), GetSettings(), displays_, *settings});
+        if (settings)
+            subPage_ = CVoDivPage_CustomDisplay::Create({*this, GetManager(), GetSettings(), displays_, *settings});
     }
     if (subPage_) {
         subPage_->Layout(subPageArea_, isWide_);

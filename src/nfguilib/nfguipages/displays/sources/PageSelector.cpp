@@ -5,7 +5,8 @@
 
 namespace nfgui {
 
-void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner) {
+void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings,
+                         CWindowMessageCallback& owner) {
     CSelectorParams& params = selector_->defaultParams;
     settings.SetupChoiceParams(params);
     params.manager = &window;

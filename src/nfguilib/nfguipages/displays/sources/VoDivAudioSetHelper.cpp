@@ -30,7 +30,8 @@ void CVoDivAudioSetHelper::Layout(const Rect& area, bool across, int gap) {
 }
 
 void CVoDivAudioSetHelper::ShowSets(bool present) {
-    for (CPageSelector* selector : {&lists_, &categories_, &sets_}) selector->SetDisabled(state_.GetParameter().IsGrayed());
+    for (CPageSelector* selector : {&lists_, &categories_, &sets_})
+        selector->SetDisabled(state_.GetParameter().IsGrayed());
     CVoDivAudioSetHelperSSS* const choice = state_.GetCurrentList();
     lists_.Show(&state_.GetListSet(), present);
     categories_.Show(choice ? &choice->GetCategorySet() : nullptr, present);

@@ -13,7 +13,8 @@ class CVoDivDisplayHelp;
 class CVoDivAudioSetHelper : public CWindowMessageCallback {
 public:
     // The state has been rebuilt, and outlives it. The help may be absent.
-    CVoDivAudioSetHelper(CVoDivAudioSetHelperState& state, CVirtualWindowManager& window, const CVoDivPageSettings& settings, CVoDivDisplayHelp* help);
+    CVoDivAudioSetHelper(CVoDivAudioSetHelperState& state, CVirtualWindowManager& window,
+                         const CVoDivPageSettings& settings, CVoDivDisplayHelp* help);
 
     void Layout(const Rect& area, bool across, int gap);  // presents nothing
 

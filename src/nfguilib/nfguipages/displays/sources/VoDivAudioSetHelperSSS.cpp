@@ -12,8 +12,9 @@ namespace nfgui {
 CSelectorItem& CVoDivAudioSetHelperSSS::AddSet(CNfAudioSet& set, bool ignoreAvailability) {
     // A set of another tree, like the client's microphone, brings numbers that may be taken here.
     const std::string name = set.groupTitle.GetIdentifier();
-    const auto known = std::ranges::find_if(
-        categories_.items, [&](const CSelectorItem& category) { return EqualNoCase(category.text.GetIdentifier(), name); });
+    const auto known = std::ranges::find_if(categories_.items, [&](const CSelectorItem& category) {
+        return EqualNoCase(category.text.GetIdentifier(), name);
+    });
     int category = known != categories_.items.end() ? known->value : set.groupTitle.Value1;
     if (known == categories_.items.end()) {
         while (sets_.contains(category)) category = category < INT_MAX ? category + 1 : 0;

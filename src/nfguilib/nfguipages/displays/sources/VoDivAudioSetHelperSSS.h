@@ -22,7 +22,7 @@ public:
     void Bind(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties);
 
     bool SelectSet(int setNumber);  // false when it is not offered
-    void RefreshSetTitles();  // and their availability
+    void RefreshSetTitles();        // and their availability
 
     CSelectorItemList& GetCategorySet() { return categories_; }
     std::map<int, CSelectorItemList>& GetSetSets() { return sets_; }  // by category number; titled like the category

@@ -46,7 +46,7 @@ private:
     CVirtualPreset_SectionContainer* const section_;
     CSelectorItemList lists_;
     std::deque<CVoDivAudioSetHelperSSS> choices_;            // one for each item of lists_
-    CVoDivSelectorUserdataMgr ties_;        // its own, since they must end with the lists
+    CVoDivSelectorUserdataMgr ties_;                         // its own, since they must end with the lists
     int mostLists_ = 0, mostCategories_ = 0, mostSets_ = 0;  // 0 where there is never a choice
     CGuiTreeWatch treeWatch_{*this};
 };

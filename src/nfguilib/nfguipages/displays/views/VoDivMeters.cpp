@@ -18,11 +18,15 @@ constexpr int kSmallFace = 10, kUsualFace = 12, kLargeFace = 13;
 
 // How the cells look, by the shorter side of the room that they share.
 CVoDivMeterGroupConfig ChooseLook(int side, const CSkinBase& skin) {
-    const bool isTiny = side < CDPI::Scaled(100), isSmall = side < CDPI::Scaled(190), isLarge = side > CDPI::Scaled(300);
+    const bool isTiny = side < CDPI::Scaled(100), isSmall = side<CDPI::Scaled(190), isLarge = side> CDPI::Scaled(300);
     return {.style = isSmall ? Element::SmallWell : Element::Well,
-            .typeFace = skin.GetTypeFace(isTiny ? kSmallFace : isLarge ? kLargeFace : kUsualFace),
+            .typeFace = skin.GetTypeFace(isTiny    ? kSmallFace
+                                         : isLarge ? kLargeFace
+                                                   : kUsualFace),
             .groupGap = isTiny ? 1 : side / 100 + 1,
-            .inset = isSmall ? 1 : isLarge ? 3 : 2};
+            .inset = isSmall   ? 1
+                     : isLarge ? 3
+                               : 2};
 }
 
 }  // namespace
@@ -108,7 +112,8 @@ void CVoDivMeters::DrawPanel() {
 
 void CVoDivMeters::ShowBackground(const Rect& area) const {
     CBitmapDC* const target = placement_.window->GetPhysicalWindow()->GetBitmap();
-    if (target && !area.IsEmpty()) target->CopyRect(background_, area.Moved(Point{} - placement_.rect.Origin()), area.Origin());
+    if (target && !area.IsEmpty())
+        target->CopyRect(background_, area.Moved(Point{} - placement_.rect.Origin()), area.Origin());
 }
 
 void CVoDivMeters::Layout() {
@@ -139,7 +144,8 @@ CStringAbbr CVoDivMeters::GetTitle() const {
         if (source.type != kNfMeterStatusText) continue;
         const auto item = std::ranges::find(source.items, kNfMeterText, &CNfMeterDataItem::kind);
         if (item == source.items.end()) continue;
-        if (const auto* status = dynamic_cast<const CNfMeterDataItemExt_StringAbbr*>(item->GetExt())) title = &status->text;
+        if (const auto* status = dynamic_cast<const CNfMeterDataItemExt_StringAbbr*>(item->GetExt()))
+            title = &status->text;
     }
     return *title;
 }
