@@ -1,9 +1,9 @@
 #include "nfguipages/pages/StandardPages.h"
 
 #include "nfguipages/pages/VoDivPage_Message.h"
+#include "nfguipages/pages/entry/VoDivPage_EditAdjust.h"
 #include "nfguipages/pages/navigation/VoDivPage_Menu.h"
 #include "nfguipages/pages/navigation/VoDivPage_SubCategories.h"
-#include "nfguipages/pages/entry/VoDivPage_EditAdjust.h"
 #include "nfguipages/pages/presets/VoDivPage_Load.h"
 #include "nfguipages/pages/presets/VoDivPage_PresetMetadata.h"
 #include "nfguipages/pages/presets/VoDivPage_Presets.h"

@@ -1,10 +1,9 @@
-#include "nfguipages/base/GuiWatch.h"
+#include <thread>
 
 #include <gmock/gmock.h>
 
-#include <thread>
-
 #include "nfguilib/nfguipages/fixture/PageBench.h"
+#include "nfguipages/base/GuiWatch.h"
 
 namespace nfgui {
 namespace {
@@ -60,7 +59,8 @@ TEST_F(Watchers, ATreeAndItsFilesAreHeardLaterInOrderAndCommandsEachTime) {
     CGuiTreeWatch watch(client);
     watch.Watch(&tree.builder);
     CNfFileTransfer files;
-    CGuiFileWatch fileWatch("log", [&](const std::string&, CNfFileTransferJob& job) { client.heard.push_back(job.fileName); });
+    CGuiFileWatch fileWatch("log",
+                            [&](const std::string&, CNfFileTransferJob& job) { client.heard.push_back(job.fileName); });
     ASSERT_TRUE(fileWatch.Watch(files));
 
     std::thread([&] {

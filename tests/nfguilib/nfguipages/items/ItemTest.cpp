@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <thread>
+
+#include <gmock/gmock.h>
 
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfguilib/controls/adjust/ProgressAdjustBar.h"

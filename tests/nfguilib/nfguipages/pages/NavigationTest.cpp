@@ -113,7 +113,8 @@ TEST_F(Navigation, SubCategoriesShowOnePartAndRememberWhich) {
     SavePicture("sub-categories");
     const auto titles = [this] {
         std::vector<std::string> texts;
-        for (const auto& each : dynamic_cast<CVoDivPage_SubCategories&>(*page).GetTitles().items) texts.push_back(each.text.Get(0));
+        for (const auto& each : dynamic_cast<CVoDivPage_SubCategories&>(*page).GetTitles().items)
+            texts.push_back(each.text.Get(0));
         return texts;
     };
     EXPECT_THAT(titles(), ElementsAre("Highs", "Lows")) << "a break inside a section starts only a group";

@@ -1,11 +1,10 @@
-#include "nfguipages/pages/builder/PageGrid.h"
-
-#include <gtest/gtest.h>
-
 #include <random>
 #include <set>
 
+#include <gtest/gtest.h>
+
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguipages/pages/builder/PageGrid.h"
 
 namespace nfgui {
 namespace {

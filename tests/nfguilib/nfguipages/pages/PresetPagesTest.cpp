@@ -49,7 +49,8 @@ TEST_F(PresetPages, LoadChangeCompareAndRecall) {
     EXPECT_EQ(Named("load_preset").GetTextString(), "Load: Jazz");
     EXPECT_EQ(tree["loudness"].GetValue(), 50);
     ClickOn("preset_description");
-    EXPECT_EQ(popupText, "Factory Preset: Jazz\r\n\r\nTags: Music\r\n\r\nAuthor: Unavailable\r\n\r\nNo description available.");
+    EXPECT_EQ(popupText,
+              "Factory Preset: Jazz\r\n\r\nTags: Music\r\n\r\nAuthor: Unavailable\r\n\r\nNo description available.");
     ClickOn("load_preset");
     EXPECT_EQ(tree["loudness"].GetValue(), 30);
     EXPECT_EQ(Named("recall_preset").GetTextString(), "Recall Backup: Rock");
@@ -118,7 +119,9 @@ TEST_F(PresetPages, SavingAsksOnlyWhereSomethingWouldBeLost) {
         Enter(each.typed);
         if (each.question) AnswerBox(each.agree);
         ClickOn("save_preset");
-        const auto listOf = [](const char* text) { return text ? std::vector<std::string>{text} : std::vector<std::string>(); };
+        const auto listOf = [](const char* text) {
+            return text ? std::vector<std::string>{text} : std::vector<std::string>();
+        };
         EXPECT_EQ(std::exchange(questions, {}), listOf(each.question));
         EXPECT_EQ(std::exchange(localCopies, {}), listOf(each.savedAs));
         EXPECT_EQ(PresetNameHasModifiedMark(tree["presetname"].GetValueText()), !each.savedAs);
@@ -204,19 +207,22 @@ TEST_F(PresetPages, EveryArrangementKeepsItsControlsApartAndInside) {
             manager.PresentFrom(nullptr, pageRect);
             page->Move(area);
             manager.PresentAll();
-            SavePicture(testing::PrintToString(int(builder->GetKind())) + "-" + std::to_string(size.width) + "x" + std::to_string(size.height));
+            SavePicture(testing::PrintToString(int(builder->GetKind())) + "-" + std::to_string(size.width) + "x" +
+                        std::to_string(size.height));
             std::vector<Rect> faces;
             for (int i = 0; i < page->GetItemCount(); ++i) faces.push_back(page->GetItem(i)->GetRect());
             const auto* const named = dynamic_cast<CVoDivControlPage*>(page.get());
-            for (const char* name : {"current_preset", "current_preset_name", "recall_preset", "load_preset", "load_from",
-                                     "save_preset", "save_as", "diff_preset", "delete_preset", "preset_name", "preset_list",
-                                     "preset_description", "button_done", "adjust_fine_plus", "adjust_normal_minus"}) {
+            for (const char* name :
+                 {"current_preset", "current_preset_name", "recall_preset", "load_preset", "load_from", "save_preset",
+                  "save_as", "diff_preset", "delete_preset", "preset_name", "preset_list", "preset_description",
+                  "button_done", "adjust_fine_plus", "adjust_normal_minus"}) {
                 const CPageLayoutItem* const control = named ? named->FindControl(name) : nullptr;
                 if (control) faces.push_back(control->GetRect().Shrunk(Insets::All(4)));  // without its outline
             }
             std::erase_if(faces, [](const Rect& face) { return face.IsEmpty(); });
             for (size_t i = 0; i < faces.size(); ++i) {
-                SCOPED_TRACE(testing::Message() << int(builder->GetKind()) << " in " << testing::PrintToString(area) << ": " << i);
+                SCOPED_TRACE(testing::Message()
+                             << int(builder->GetKind()) << " in " << testing::PrintToString(area) << ": " << i);
                 EXPECT_TRUE(area.Contains(faces[i]));
                 for (size_t j = 0; j < i; ++j) EXPECT_TRUE(faces[i].Intersection(faces[j]).IsEmpty()) << j;
             }

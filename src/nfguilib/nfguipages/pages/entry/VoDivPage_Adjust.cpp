@@ -75,9 +75,11 @@ void CVoDivPage_Adjust::AddSpeeds(CVoDivItemParams params) {
         AddControl(ItemKind::PushButton, name + "_minus", "-").SetTypeFace(GetSkin().GetTypeFace(signFace));
         AddControl(ItemKind::PushButton, name + "_plus", "+").SetTypeFace(GetSkin().GetTypeFace(signFace));
     };
-    const WheelSteps& wheel = *std::ranges::find_if(kWheelSteps, [&](const auto& each) { return range <= each.upToRange; });
+    const WheelSteps& wheel =
+        *std::ranges::find_if(kWheelSteps, [&](const auto& each) { return range <= each.upToRange; });
     const int coarseStep = std::max(1, static_cast<int>(range / 20));
-    const int mediumStep = static_cast<int>(std::pow((1 + std::pow(coarseStep, 0.1)) / 2, 10));  // near the geometric mean
+    const int mediumStep =
+        static_cast<int>(std::pow((1 + std::pow(coarseStep, 0.1)) / 2, 10));  // near the geometric mean
 
     add("adjust_normal", "Coarse", 23, DirectScale::Width, wheel.coarse, coarseStep);
     if (range >= kThreeSpeedRange) add("adjust_medium", "Medium", 24, DirectScale::Medium, wheel.medium, mediumStep);
@@ -115,7 +117,7 @@ void CVoDivPage_Adjust::Layout(const Rect& area, bool first) {
     const int margin = GetMargin(area);
     const Rect inner = area.Shrunk(Insets::All(margin));
     const int gap = std::clamp(static_cast<int>((std::min(inner.width / 2, inner.height) - 50) * 0.05), 2, 20);
-    inner.width > kStripAspect * inner.height ? ArrangeStrip(inner, gap) : ArrangeRows(inner, gap, margin);
+    inner.width > kStripAspect* inner.height ? ArrangeStrip(inner, gap) : ArrangeRows(inner, gap, margin);
     ShowControls(first);
 }
 

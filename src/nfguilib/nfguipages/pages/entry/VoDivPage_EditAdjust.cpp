@@ -22,7 +22,8 @@ enum EditStyle { kUrl = 1, kPassword, kPath = 4, kNumber, kCapitals, kLongText, 
 
 void SetKeyboardOptionsForParameter(const CNfParameter& parameter, COnScreenKeyboardParams& params) {
     const int style = parameter.editStyle;
-    if (parameter.Has(NfFlag::LowerCaseEntry) || style == kUrl || style == kPassword) params.initialShift = OskShift::Small;
+    if (parameter.Has(NfFlag::LowerCaseEntry) || style == kUrl || style == kPassword)
+        params.initialShift = OskShift::Small;
     if (style == kCapitals) params.initialShift = OskShift::Capitals;
     if (parameter.Has(NfFlag::DigitsFirst) || style == kNumber || style == kLongNumbers) {
         params.initialPage = OskPage::Numbers;

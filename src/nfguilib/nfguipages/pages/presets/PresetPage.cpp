@@ -50,7 +50,8 @@ void CPresetPage::Create(const CVoDivPageCreateParams& params) {
 void CPresetPage::Layout(const Rect& area, bool first) {
     RectPair parts = {area, {}};
     if (UsesBuilderItems()) {
-        parts = IsWide(area) ? SplitRectAcrossRatio(area, kColumnShare, 0) : SplitRectDownRatio(area, GetStripShare(), 0);
+        parts =
+            IsWide(area) ? SplitRectAcrossRatio(area, kColumnShare, 0) : SplitRectDownRatio(area, GetStripShare(), 0);
     }
     if (HasPresets()) {
         if (first) {
@@ -122,7 +123,8 @@ void CPresetPage::AddPresetList() {
 }
 
 void CPresetPage::ShowCurrentPreset(const char* name, const CStringAbbr& text) {
-    FindControl(name)->GetStaticTextParams()->pressedLook = PresetNameHasModifiedMark(GetNameParameter().GetValueText());
+    FindControl(name)->GetStaticTextParams()->pressedLook =
+        PresetNameHasModifiedMark(GetNameParameter().GetValueText());
     SetControlText(name, text);
 }
 

@@ -38,8 +38,10 @@ void CVoDivPage_Load::AddControls() {
         const char* titles;
         bool isShown;
     } buttons[] = {
-        {"preset_description", "Description|Descr|Desc|Dsc", (GetCore()->flags & CNfCoreDescriptor::HasDescriptions) != 0},
-        {"diff_preset", "Diff Preset|Diff\nPreset|Diff|Dif|Df", (GetCore()->flags & CNfCoreDescriptor::DiffAllowed) != 0},
+        {"preset_description", "Description|Descr|Desc|Dsc",
+         (GetCore()->flags & CNfCoreDescriptor::HasDescriptions) != 0},
+        {"diff_preset", "Diff Preset|Diff\nPreset|Diff|Dif|Df",
+         (GetCore()->flags & CNfCoreDescriptor::DiffAllowed) != 0},
         {"delete_preset", "Delete Preset|Delete\nPreset|Delete|Del|X", true},
         {"load_from", "Load From...|Load\nFrom...|Load\nFrom|Ld From|Ld Fr", GetHost().MayUseLocalFiles()},
     };
@@ -123,7 +125,8 @@ Rect CVoDivPage_Load::ArrangeNormal(const Rect& area) {
     const auto [band, below] = SplitRectDown(area, bandHeight, gap);
     const CLayout_SpaceEvenly_Down rows(band, 3, gap);
     PlaceNames(rows.GetCell(0), rows.GetCell(1));
-    const RectPair loadRow = GetTagFilter() ? SplitRectAcrossRatio(rows.GetCell(2), 0.5f, gap) : RectPair{{}, rows.GetCell(2)};
+    const RectPair loadRow =
+        GetTagFilter() ? SplitRectAcrossRatio(rows.GetCell(2), 0.5f, gap) : RectPair{{}, rows.GetCell(2)};
     PlaceControl("load_preset", loadRow.second);
 
     const int listWidth = std::min(below.width - CDPI::Scaled(60), static_cast<int>(0.75 * below.width));
@@ -161,7 +164,8 @@ Rect CVoDivPage_Load::ArrangeWide(const Rect& area) {
     const int barHeight = static_cast<int>(std::clamp(0.15 * area.height, 1.2 * rowHeight, 1.7 * rowHeight));
     const auto [bar, list] = isLow ? SplitRectAcrossRatio(rest, 0.3f, 10) : SplitRectDown(rest, barHeight, gap);
     RectPair filterAndLoad = {{}, bar};
-    if (GetTagFilter()) filterAndLoad = isLow ? SplitRectDownRatio(bar, 0.5f, gap) : SplitRectAcrossRatio(bar, 0.5f, gap);
+    if (GetTagFilter())
+        filterAndLoad = isLow ? SplitRectDownRatio(bar, 0.5f, gap) : SplitRectAcrossRatio(bar, 0.5f, gap);
     PlaceControl("load_preset", filterAndLoad.second);
     PlaceControl("preset_list", list, Element::Default);
 
@@ -199,9 +203,9 @@ void CVoDivPage_Load::ShowPresetDescription() {
     const std::string text = selected != entries.end()
                                  ? Describe(selected->isFactory ? "Factory" : "User", *selected)
                                  : Describe("Current ", {.name = GetNameParameter().GetValueText(),
-                                                        .tags = TextOf(core.tags),
-                                                        .author = TextOf(core.author),
-                                                        .description = TextOf(core.description)});
+                                                         .tags = TextOf(core.tags),
+                                                         .author = TextOf(core.author),
+                                                         .description = TextOf(core.description)});
     GetHost().ShowTextPopup(MakeTitle("Preset Description|Preset Descr|Pst Descr|Descr|Desc"), text);
 }
 

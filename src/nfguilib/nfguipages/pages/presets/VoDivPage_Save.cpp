@@ -41,7 +41,8 @@ void CVoDivPage_Save::Arrange(const Rect& area, bool /*first*/) {
     const CTypeFace* const nameFace = GetSkin().GetTypeFace(kNameTypeFace);
     FindControl("preset_name")->SetTypeFace(nameFace);
 
-    const int rowHeight = std::max(static_cast<int>(1.4 * GetTypeFaceHeight(nameFace) + 5), CDPI::Scaled(kLeastRowPixels));
+    const int rowHeight =
+        std::max(static_cast<int>(1.4 * GetTypeFaceHeight(nameFace) + 5), CDPI::Scaled(kLeastRowPixels));
     const int gap = static_cast<int>(inner.height * 0.02 + 4);
     const bool showsCurrent = inner.height > 3 * gap + 2.1 * rowHeight;
     if (!showsCurrent) PlaceControl("current_preset_name", {});
