@@ -5,8 +5,12 @@
 
 #include "nfguilib/frames/MainWindowGL.h"
 #include "nfguipages/base/VoDivWindowParams.h"
+#include "nfguipages/window/WindowContext.h"
+#include "nfguipages/window/layout/WindowLook.h"
 
 namespace nfgui {
+
+struct WindowParts;
 
 // The main window of the remote GUI: header, displays, navigation and one page of a tree.
 //
@@ -17,12 +21,12 @@ namespace nfgui {
 //     window.reset();  // before the tree and the settings file go
 //
 // It tells its owner through the record's callback, always on the GUI thread. The owner deletes it from the loop (a
-// timer or a posted task), never inside such a call.
-class CVoDivWindow : public CMainWindowGL, public CVoDivWindowBase {
+// timer or a posted task), never inside such a call. A window that was closed ignores all operations.
+//
+// This class is the frame, the timers and the window codes. What is in it stands in WindowParts.h.
+class CVoDivWindow : public CMainWindowGL, public CVoDivWindowBase, private CPhysicalWindowMessageCallbackOverride {
 public:
-    // Takes the options always_on_top, factory_mode, wheel_adjust, show_logo, helpdev, all_levels, no_brenn_logo,
-    // displays_only, no_save_gui and file_recorders.
-    explicit CVoDivWindow(const std::string& commandLine = "");
+    explicit CVoDivWindow(const std::string& commandLine = "");  // for the WindowOptions
     ~CVoDivWindow() override;
 
     WindowId Create(const CVoDivWindowParams& params);  // once; 0 when the desktop refuses
@@ -32,10 +36,39 @@ public:
     void ToggleExpertMode();
     void DisableReconnectQuestion();
 
+    WindowParts* GetParts() const { return parts_.get(); }  // null unless it is created
+
     // CVoDivWindowBase
-    WindowId GetHwnd() override;
-    void PostClose() override;
+    WindowId GetHwnd() override { return GetPhysicalWindow().GetHwnd(); }
+    void PostClose() override { GetPhysicalWindow().PostClose(); }
     void SetBatteryState(int percent, bool charging, bool onMains) override;
+
+    bool OnWindowMessage(const WindowMessage& message) override;
+
+protected:
+    void Paint() override;
+    void PaintBackground() override;
+    void Layout(const Rect& area, bool first) override;
+
+private:
+    void ApplyUserInterfaceDefaults();
+    void Start();
+    void LoadHelpDraft();
+    bool OnWindowMessageFirst(const WindowMessage& message) override;
+    void OnTimer(int id);
+    void OnTick();
+    void OnWheel(const WindowMessage& message);
+    void FollowSplits();
+    void CarryOutRequest();
+    void DoCloseCallback(VoDivWindowEvent::Type type);
+
+    const WindowOptions options_;
+    std::unique_ptr<CWindowContext> context_;
+    std::shared_ptr<CSkinBase> ownSkin_;
+    CWindowLook look_;
+    std::unique_ptr<WindowParts> parts_;
+    int raisesLeft_ = 0;
+    bool isClosing_ = false;
 };
 
 }  // namespace nfgui

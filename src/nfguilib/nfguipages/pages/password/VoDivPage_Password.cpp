@@ -41,7 +41,7 @@ void CVoDivPage_PasswordState::Init(CVoDivPageBuilder& page, const std::string& 
     repeated_ = MakeParameter("repeat_password", "Repeat", nfedit, nfstring);
     entered_->maxTextLength = repeated_->maxTextLength = static_cast<int32_t>(password_.maxTextLength);
     set_ = MakeParameter("set_password", "Set", nfcommand, nfnodata);
-    set_->AddAutoGrayCondition(GRAY_NE, mismatch_.get(), 0);
+    set_->AddAutoGrayCondition(NfGray::NotEqual, mismatch_.get(), 0);
 
     for (CNfParameter* const parameter : {current_.get(), entered_.get(), repeated_.get(), set_.get()}) {
         parameter->Finalize();

@@ -17,7 +17,6 @@ CWindowSelector::CWindowSelector(CWindowContext& context, int leastCellWidth, Ha
 
 void CWindowSelector::Show(CSelectorItemList* list, const Rect& rect) {
     if (!list || list->items.empty() || rect.IsEmpty()) return Hide();
-    list->params = nullptr;  // a menu page may have shown it last
     selector_->defaultParams.rect = rect;
     selector_->Update(*list, false);
 }

@@ -9,7 +9,7 @@
 namespace nfgui {
 namespace {
 
-constexpr const char* kGuiVersion = "3.30.73";
+constexpr const char* kGuiVersion = GUI_VERSION;  // of the top CMakeLists.txt
 
 // A title is a format, so what comes from outside must not bring one.
 CStringAbbr Escaped(CStringAbbr text) {
