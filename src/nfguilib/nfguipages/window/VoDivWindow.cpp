@@ -54,7 +54,7 @@ WindowId CVoDivWindow::Create(const CVoDivWindowParams& params) {
 
 void CVoDivWindow::ApplyUserInterfaceDefaults() {
     for (const CStdStringKeyValue& setting : context_->GetTree().GetUserInterfaceSettings()) {
-        context_->GetUiSection()->FindOrAddItemWith(setting.Key.c_str(), setting.Value.c_str());
+        context_->GetUiSection()->FindOrAddItemWith(setting.key.c_str(), setting.value.c_str());
     }
 }
 

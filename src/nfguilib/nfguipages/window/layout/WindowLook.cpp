@@ -56,7 +56,7 @@ CMainWindowParams CWindowLook::MakeParams(const CWindowContext& context, const C
     params.title = MakeWindowTitle(context);
     params.skin = &skin;
     params.rect = from.rect;
-    params.placementFlags = from.frontPanel ? 0 : kPlaceInWorkArea;
+    params.placementFlags = from.frontPanel ? 0U : unsigned{kPlaceInWorkArea};
     params.activateOnShow = true;
     params.taskbarButton = !from.noTaskbarButton;
     params.borderFlag = context.options.factoryMode;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nfguilib/frames/MainWindowParams.h"
+#include "nfguilib/messages/WindowCodes.h"
 
 namespace nfgui {
 

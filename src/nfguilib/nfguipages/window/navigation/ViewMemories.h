@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 
 #include "nfguilib/controls/SplitHandle.h"
 #include "nfguipages/base/VoDivSelectorUserdata.h"
