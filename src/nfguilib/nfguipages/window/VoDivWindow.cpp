@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "newframeworklib/holdings/NfOnlineHelp.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/KeyValueVector.h"
@@ -112,6 +113,12 @@ void CVoDivWindow::ToggleExpertMode() {
 
 void CVoDivWindow::DisableReconnectQuestion() {
     if (context_) context_->params.askBeforeReconnect = false;
+}
+
+CStringAbbr CVoDivWindow::GetLocationText() {
+    CStringAbbr text;
+    if (parts_ && parts_->parameters.GetLocationText()) parts_->parameters.GetLocationText()->GetTitleWithValue(text);
+    return text;
 }
 
 void CVoDivWindow::SetBatteryState(int percent, bool charging, bool onMains) {

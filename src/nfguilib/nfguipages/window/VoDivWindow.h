@@ -32,16 +32,16 @@ public:
     WindowId Create(const CVoDivWindowParams& params);  // once; 0 when the desktop refuses
     void Destroy() override;
 
-    void SaveGuiSettings();
-    void ToggleExpertMode();
-    void DisableReconnectQuestion();
-
     WindowParts* GetParts() const { return parts_.get(); }  // null unless it is created
 
     // CVoDivWindowBase
     WindowId GetHwnd() override { return GetPhysicalWindow().GetHwnd(); }
     void PostClose() override { GetPhysicalWindow().PostClose(); }
     void SetBatteryState(int percent, bool charging, bool onMains) override;
+    void SaveGuiSettings() override;
+    void ToggleExpertMode() override;
+    void DisableReconnectQuestion() override;
+    CStringAbbr GetLocationText() override;
 
     bool OnWindowMessage(const WindowMessage& message) override;
 
