@@ -8,11 +8,11 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <random>
 #include <thread>
 
 #include "desktop/sdl/SdlDesktop.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
@@ -22,6 +22,7 @@
 #include "nfguipages/window/VoDivWindow.h"
 #include "nfguipages/window/WindowParts.h"
 #include "nftcp/client/NfTcpClient.h"
+#include "platform/system/CpuTimes.h"
 
 namespace {
 
@@ -77,11 +78,7 @@ public:
     }
 
 private:
-    static double ThreadTimeMs() {
-        timespec time{};
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-    }
+    static double GetCpuTimeMs() { return static_cast<double>(platform::ProcessCpuTimeUs()) / 1000; }
 
     static void Wait(uint32_t ms) {
         Desktop().RunUntil([] { return false; }, ms);
@@ -107,11 +104,11 @@ private:
         for (size_t part = 0; part < count; ++part) {
             const std::string name = MakeSafeDashNameLower(
                 FormatString("%03zu %s %s %zu", times_.size(), place.c_str(), page.GetTitle().Get(0).c_str(), part));
-            const double startMs = ThreadTimeMs();
+            const double startMs = GetCpuTimeMs();
             page.subCategory = static_cast<int>(part);
             parts_.pages.SetPendingPage(&page);
             Desktop().RunPending();
-            times_.emplace_back(ThreadTimeMs() - startMs, name);
+            times_.emplace_back(GetCpuTimeMs() - startMs, name);
             Wait(pictureFolder_.empty() ? 20 : 150);
             if (!pictureFolder_.empty()) SavePicture(pictureFolder_ + "/" + name + ".png");
         }

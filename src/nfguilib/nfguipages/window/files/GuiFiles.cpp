@@ -12,8 +12,6 @@
 #include "nfguilib/dialogs/FilePicker.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguipages/window/WindowContext.h"
-#include "nfguipages/window/tree/CombinedTree.h"
-#include "nftcp/web/NfHttp.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/files/KnownFolders.h"
@@ -145,18 +143,6 @@ void CGuiFiles::ExportGuiSettings(std::string folder) const {
     if (!window || !window->IsCreated() || folder.empty()) return;
     const std::string path = folder + "/" + settings.GetFileName();
     if (!platform::MakeFolders(folder) || !settings.SaveCopy(path.c_str())) DebugPrintLine("Cannot write %s", path.c_str());
-}
-
-void CGuiFiles::OpenMenuTree() const {
-    const std::string folder = GetPrivateFolder();
-    const platform::SystemTime now = platform::LocalTimeNow();
-    const std::string path = folder + MakePathPart(context_.GetProduct().productName.Get(0)) +
-                             FormatString(" menu tree %04i-%02i-%02i_%02i%02i%02i.csv", now.year, now.month, now.day,
-                                          now.hour, now.minute, now.second);
-    CCombinedTree tree(context_.GetTree(), context_.localTree);
-    if (!folder.empty() && platform::WriteWholeFile(path, AddCarriageReturns(CNfHttp::BuildMenuTreeCsv(tree)))) {
-        OpenDocument(path);
-    }
 }
 
 }  // namespace nfgui

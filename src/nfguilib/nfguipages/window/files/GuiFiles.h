@@ -20,7 +20,6 @@ public:
 
     void KeepLocalPresetCopy(CNfCoreDescriptor& core, const std::string& presetName) const;
     void ExportGuiSettings(std::string folder) const;  // an engine on another computer does not choose the folder
-    void OpenMenuTree() const;
 
 private:
     std::string GetPrivateFolder() const;

@@ -16,6 +16,15 @@ namespace {
 constexpr int kMostLevels = 32;  // a parameter has one exclusion bit for each
 constexpr std::string_view kPresetPlaceholder = "page_placeholder_preset";
 
+// The range of a list of choices may be wider than they are.
+int GetHighestLevel(const CNfParameter* level) {
+    if (!level) return 0;
+    const int count = level->GetMultistringItemCount();
+    int highest = count == 0 ? static_cast<int>(level->maxValue) : 0;
+    for (int i = 0; i < count; ++i) highest = std::max(highest, level->GetMultistringItem(i)->Value1);
+    return std::clamp(highest, 0, kMostLevels - 1);
+}
+
 // The page on which the level is chosen is the same at every level, so it stays open under the operator's hand.
 void ShareLevelPage(CVoDiv_corehandler& core) {
     const CVoDiv_corehandler_adjustmentlevel& last = core.levels.back();
@@ -134,8 +143,7 @@ void BuildCorePages(CWindowContext& context, CPlaceholders& placeholders, CVoDiv
     status.Setup(context.GetTree());
     parameters.insert(parameters.end(), status.GetParameters().begin(), status.GetParameters().end());
 
-    const CNfParameter* const level = core.descriptor->adjustmentLevel;
-    const int highestLevel = level ? std::clamp<int>(level->maxValue, 0, kMostLevels - 1) : 0;
+    const int highestLevel = GetHighestLevel(core.descriptor->adjustmentLevel);
     for (int i = 0; i <= highestLevel; ++i) CLevelPages(context, placeholders, core).Build(parameters);
     ShareLevelPage(core);
     core.lastLevel = core.GetCurrentAdjustmentLevel();
