@@ -205,12 +205,14 @@ void CWindowMenus::Execute(int command) {
     if (ExecuteWindowCommand(command)) return;
     if (command >= kFirstPriorityCommand) {
         const int offset = command - kFirstPriorityCommand;
-        CVoDivPrioritySelector* const selector = parts_.header.GetPriorityRow().GetSelector(offset / kCommandsPerSelector);
+        CVoDivPrioritySelector* const selector =
+            parts_.header.GetPriorityRow().GetSelector(offset / kCommandsPerSelector);
         if (selector) selector->Select(offset % kCommandsPerSelector);
     } else if (command >= kFirstDisplayCommand) {
         parts_.displays.GetArea().GetDisplayList().OnContextMenuCommand(command - kFirstDisplayCommand);
     } else if (command >= kSmallFonts && command < kSmallFonts + std::ssize(kFontSizes)) {
-        CVirtualPreset_item::SetInt(context.GetUiSection()->FindOrAddItem("DPI"), kFontSizes[command - kSmallFonts].dpi);
+        CVirtualPreset_item::SetInt(context.GetUiSection()->FindOrAddItem("DPI"),
+                                    kFontSizes[command - kSmallFonts].dpi);
         context.TellOwner(VoDivWindowEvent::Type::DpiChanged);
     } else if (command == kShowPages || command == kDisplaysOnly) {
         context.SetViewMode(command == kShowPages ? ViewMode::Pages : ViewMode::DisplaysOnly);

@@ -51,7 +51,8 @@ void LayoutWindowRegions(WindowParts& parts, const Rect& client) {
     const RegionSpacing spacing = ChooseSpacing(size, !showsPages, hasBezel);
     const Rect area = client.Shrunk(Insets::All(spacing.border));
     if (!showsPages) {
-        context.regions = {.displays = area, .gap = spacing.gap, .displaysEnabled = true, .density = LayoutDensity::NoPage};
+        context.regions = {
+            .displays = area, .gap = spacing.gap, .displaysEnabled = true, .density = LayoutDensity::NoPage};
         return;
     }
 

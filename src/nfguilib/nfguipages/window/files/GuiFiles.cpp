@@ -118,7 +118,8 @@ void CGuiFiles::KeepLocalPresetCopy(CNfCoreDescriptor& core, const std::string& 
     if (!core.HasPresets() || !core.manager || params.IsAnyFrontPanel() || params.localCopiesFolder.empty()) return;
 
     const platform::SystemTime now = platform::LocalTimeNow();
-    const std::string folder = params.localCopiesFolder + FormatString("/%04i-%02i-%02i - ", now.year, now.month, now.day) +
+    const std::string folder = params.localCopiesFolder +
+                               FormatString("/%04i-%02i-%02i - ", now.year, now.month, now.day) +
                                MakePathPart(context_.GetProduct().hostName) + "/" + MakePathPart(core.GetName()) + "/";
     const std::string path = folder + MakePathPart(presetName) + ".amx";
     std::string error;
@@ -142,7 +143,8 @@ void CGuiFiles::ExportGuiSettings(std::string folder) const {
     }
     if (!window || !window->IsCreated() || folder.empty()) return;
     const std::string path = folder + "/" + settings.GetFileName();
-    if (!platform::MakeFolders(folder) || !settings.SaveCopy(path.c_str())) DebugPrintLine("Cannot write %s", path.c_str());
+    if (!platform::MakeFolders(folder) || !settings.SaveCopy(path.c_str()))
+        DebugPrintLine("Cannot write %s", path.c_str());
 }
 
 }  // namespace nfgui

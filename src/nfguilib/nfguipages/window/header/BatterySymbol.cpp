@@ -18,7 +18,8 @@ constexpr uint32_t kToolTipMs = 5000;
 }  // namespace
 
 CBatterySymbol::CBatterySymbol(CPageLayoutItem& item) : item_(item) {
-    for (int i = 0; i < kPictureCount; ++i) pictures_.push_back(Premultiplied(LoadPicture("battery-" + std::to_string(i))));
+    for (int i = 0; i < kPictureCount; ++i)
+        pictures_.push_back(Premultiplied(LoadPicture("battery-" + std::to_string(i))));
     Update();
 }
 

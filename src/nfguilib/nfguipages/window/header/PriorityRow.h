@@ -17,7 +17,7 @@ public:
                  bool isForLockedWindow, int tag);
 
     int GetCount() const { return static_cast<int>(selectors_.size()); }
-    CVoDivPrioritySelector* GetSelector(int index);  // null out of range
+    CVoDivPrioritySelector* GetSelector(int index);    // null out of range
     int FindOwner(const CPageLayoutItem& item) const;  // -1: none
     const CNfParameterList& GetParameters() const { return parameters_; }
 

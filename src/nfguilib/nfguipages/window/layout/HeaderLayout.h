@@ -16,7 +16,7 @@ struct HeaderRequest {
     CompactHeader compact;
     bool statusLogo = false;
     bool help = false;
-    int productWidth = 0;  // of its logo or name; 0: the title bar names it
+    int productWidth = 0;       // of its logo or name; 0: the title bar names it
     bool productFirst = false;  // it goes before the selectors where room is short
     bool frontPanel = false;
     bool realScreen = true;  // no simulated touch screen

@@ -27,9 +27,10 @@ CViewMemories::CViewMemories(CWindowContext& context, std::function<void(int mem
       onRecall_(std::move(onRecall)),
       selector_(context, kLeastButtonWidth,
                 {.onChosen = [this] { OnChosen(); },
-                 .onHelp = [this](int memory, COnlineHelpContent& answer) {
-                     return context_.help && context_.help->GetMemoryHelp(memory, answer);
-                 }}),
+                 .onHelp =
+                     [this](int memory, COnlineHelpContent& answer) {
+                         return context_.help && context_.help->GetMemoryHelp(memory, answer);
+                     }}),
       splits_{std::make_unique<CSplitHandle>(), std::make_unique<CSplitHandle>()} {
     for (int number = 1; number <= std::max(context.params.memoryCount, 1); ++number) {
         AddSelectorItem(list_, MakeTitle(FormatString("View Memory %i|%i", number, number).c_str(),

@@ -20,7 +20,7 @@ public:
     CVoDivDisplayArea& GetArea() { return area_; }
     bool HasDisplays() { return area_.GetDisplayList().GetShownCount() > 0; }
 
-    bool SetVisListNumber(int number);  // true when that is another list; it is remembered
+    bool SetVisListNumber(int number);     // true when that is another list; it is remembered
     void Suspend() { isPlaced_ = false; }  // until the next Place
     void Place();                          // in the window's present regions; presents nothing
 

@@ -161,7 +161,9 @@ bool CWindowNavigation::GetCoreHelp(int core, COnlineHelpContent& answer) {
 
 bool CWindowNavigation::GetPageHelp(int page, COnlineHelpContent& answer) {
     const CVoDiv_corehandler_adjustmentlevel* const level = handlers_.GetCurrentAdjustmentLevel();
-    const CVoDivPageBuilder* const builder = !level ? nullptr : page < 0 ? level->GetCurrentPage() : level->GetPage(page);
+    const CVoDivPageBuilder* const builder = !level     ? nullptr
+                                             : page < 0 ? level->GetCurrentPage()
+                                                        : level->GetPage(page);
     return builder && context_.help &&
            context_.help->GetCategoryHelp(handlers_.GetCurrentInstance()->title,
                                           *handlers_.GetCurrentCore()->descriptor, builder->GetTitle(), answer);

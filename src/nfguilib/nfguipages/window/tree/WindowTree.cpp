@@ -117,7 +117,8 @@ void CWindowTree::CreateSelectorPages() {
         instance.selectorPage = CreateSelectorPage(CVoDivMenu::Level::Cores, instance.coreList);
     }
     handlers_.ForEachCore([this](CVoDiv_instancehandler&, CVoDiv_corehandler& core) {
-        for (auto& level : core.levels) level.selectorPage = CreateSelectorPage(CVoDivMenu::Level::Pages, level.pageList);
+        for (auto& level : core.levels)
+            level.selectorPage = CreateSelectorPage(CVoDivMenu::Level::Pages, level.pageList);
     });
 }
 
