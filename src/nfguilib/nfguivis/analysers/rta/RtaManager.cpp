@@ -30,6 +30,11 @@ void CRtaManager::Configure(const RtaSettings& settings) {
     hasNews_ = true;
 }
 
+void CRtaManager::Reset() {
+    const CGrabSimpleMutex guard(&lock_, "Reset");
+    rta_.reset();
+}
+
 void CRtaManager::Analyse(std::span<const int32_t> samples) {
     const CGrabSimpleMutex guard(&lock_, "Analyse");
     if (!rta_) return;

@@ -21,6 +21,7 @@ public:
     static void InitLightMode(std::string_view commandLine);
 
     void Configure(const RtaSettings& settings);  // the measurement goes on unless resolution or rate are new
+    void Reset();                                 // the next Configure begins a new one
     void AddSamples(std::span<const int32_t> samples, bool is24Bit) { feed_.AddSamples(samples, is24Bit); }
 
     bool HasNews() const { return hasNews_; }  // since the last Paint
