@@ -23,10 +23,8 @@ constexpr struct {
     int visKind;
     std::unique_ptr<CVoDivDispObject> (*make)();
 } kKinds[] = {
-    {eNfVis_Meters, Make<CVoDivMeters>},
-    {eNfVis_Oscilloscope, Make<CVoDivOscilloscope>},
-    {eNfVis_RTA, Make<CVoDivRTA>},
-    {eNfVis_PpSpectrum, Make<CVoDivPpSpectrum>},
+    {eNfVis_Meters, Make<CVoDivMeters>}, {eNfVis_Oscilloscope, Make<CVoDivOscilloscope>},
+    {eNfVis_RTA, Make<CVoDivRTA>},       {eNfVis_PpSpectrum, Make<CVoDivPpSpectrum>},
     {eNfVis_Graph, Make<CVoDivGraph>},
 };
 

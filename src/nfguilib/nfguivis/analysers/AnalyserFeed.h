@@ -9,7 +9,8 @@
 
 namespace nfgui {
 
-// Takes samples from the thread that delivers audio to whoever analyses them, without a lock. What does not fit is lost.
+// Takes samples from the thread that delivers audio to whoever analyses them, without a lock. What does not fit is
+// lost.
 class CSampleQueue {
 public:
     using Consumer = std::function<void(std::span<const int32_t>)>;

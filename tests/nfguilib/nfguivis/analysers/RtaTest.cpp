@@ -13,7 +13,8 @@ constexpr float kFullScale = 1 << 23;
 // It fades in, or the lowest bands would ring for seconds.
 std::vector<int32_t> Tone(double hz, int rate, double seconds) {
     std::vector<float> tone = signals::Sine(static_cast<int>(seconds * rate), hz, rate, kFullScale);
-    for (int i = 0; i < rate / 10; ++i) tone[i] *= static_cast<float>(1 - std::cos(std::numbers::pi * i * 10 / rate)) / 2;
+    for (int i = 0; i < rate / 10; ++i)
+        tone[i] *= static_cast<float>(1 - std::cos(std::numbers::pi * i * 10 / rate)) / 2;
     return signals::ToInt(tone);
 }
 
@@ -33,7 +34,10 @@ TEST(RealTimeAnalyser, AFullScaleSineReadsMinusThreeDecibelsInItsBandAlone) {
         bool isLight;
         int step;  // through the bands; all of them meet those where the filters hand over to the transform
     };
-    for (const Case& row : {Case{0, 48000, false, 1}, {0, 44100, false, 1}, {1, 44100, false, 4}, {2, 48000, false, 8},
+    for (const Case& row : {Case{0, 48000, false, 1},
+                            {0, 44100, false, 1},
+                            {1, 44100, false, 4},
+                            {2, 48000, false, 8},
                             {1, 48000, true, 17}}) {
         const CEqBands bands(row.resolution);
         for (int band = 0; bands.GetBand(band).centre > 0 && bands.GetBand(band).centre < 21000; band += row.step) {

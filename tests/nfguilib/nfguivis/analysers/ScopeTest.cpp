@@ -15,8 +15,11 @@ TEST(ScopeManager, ASteadyToneStandsStill) {
         double hz;
         size_t points;
     };
-    for (const Case& row : {Case{0, 0, 0, 1000, 2048}, {0, 0, 2, 440, 8192}, {0, 4, 2, 1000, 8192},
-                            {2, 0, 2, 1000, 32768}, {-1, 4, 2, 1000, 4096}}) {
+    for (const Case& row : {Case{0, 0, 0, 1000, 2048},
+                            {0, 0, 2, 440, 8192},
+                            {0, 4, 2, 1000, 8192},
+                            {2, 0, 2, 1000, 32768},
+                            {-1, 4, 2, 1000, 4096}}) {
         SCOPED_TRACE(row.points);
         const double rate = std::ldexp(48000, row.rateClass);
         const auto tone = signals::ToInt(signals::Sine(static_cast<int>(2 * rate), row.hz, rate, kFullScale / 2));

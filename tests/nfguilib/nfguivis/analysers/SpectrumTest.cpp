@@ -28,7 +28,8 @@ TEST(Spectrum, AFullScaleSineReadsZeroDecibelsOnItsGridLine) {
     for (const Case& row : {Case{48000, 100, true, 0, 0}, {48000, 100, false, 0, 0}, {192000, 405, true, 0.5, -1.1}}) {
         const int length = row.rate / 48000 * 1024;
         const double hz = (row.bin + row.binsOff) * row.rate / length;
-        SpectrumV3Settings settings{.rect = {0, 0, 400, 120}, .margins = {}, .monochrome = true, .sampleRate = row.rate};
+        SpectrumV3Settings settings{
+            .rect = {0, 0, 400, 120}, .margins = {}, .monochrome = true, .sampleRate = row.rate};
         settings.SetSpan(hz + 100, 1000, row.rate / 2.0);
         settings.SetLevels(-48, 120);
         CSpectrumV3 spectrum(true);

@@ -11,7 +11,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kOverlapOrder = 2;      // a frame is a quarter of the transform
+constexpr int kOverlapOrder = 2;     // a frame is a quarter of the transform
 constexpr float kBinsToRms = 0.57f;  // under a Hann window, with a sine's own bin at its amplitude
 
 int CountFilterBands(const CEqBands& bands, bool isLight) {

@@ -10,9 +10,9 @@
 
 namespace nfgui {
 
-// A real-time analyser: the RMS level of a signal in fractional-octave bands, so a full-scale sine reads -3 dB. The high
-// bands are sums of the bins of a transform, the low ones come from filters. A frame takes 1024 new samples, or 512 in
-// the light form for slow machines. One thread at a time.
+// A real-time analyser: the RMS level of a signal in fractional-octave bands, so a full-scale sine reads -3 dB. The
+// high bands are sums of the bins of a transform, the low ones come from filters. A frame takes 1024 new samples, or
+// 512 in the light form for slow machines. One thread at a time.
 class CRTA {
 public:
     static constexpr int kMostAverages = 999;
@@ -20,7 +20,7 @@ public:
 
     CRTA(int resolution, int sampleRate, bool isLight = false);
 
-    void SetAverages(int frames);  // takes effect at once, on the frames that have passed
+    void SetAverages(int frames);                       // takes effect at once, on the frames that have passed
     void AddSamples(std::span<const int32_t> samples);  // 24 bits
 
     int GetBandCount() const { return bands_.GetCount(); }

@@ -53,7 +53,9 @@ CRtaFilterBank::CRtaFilterBank(const CEqBands& bands, int bandCount, int sampleR
         streams_[i].samples.resize(filtered_.size() / kFirstDecimation >> i);
         if (i > 0) streams_[i].lowPass = DesignRtaLowPass(kLowPassOrder, kUsableShare / (1 << i));
     }
-    const auto rateOf = [sampleRate](size_t stream) { return static_cast<double>(sampleRate) / (kFirstDecimation << stream); };
+    const auto rateOf = [sampleRate](size_t stream) {
+        return static_cast<double>(sampleRate) / (kFirstDecimation << stream);
+    };
     const int perOctave = bands.GetBandsPerOctave();
     for (int i = 0; i < bandCount && bands.GetBand(i).upperEdge < kAntiAliasEdge * sampleRate; ++i) {
         const EqBand band = bands.GetBand(i);

@@ -22,7 +22,8 @@ struct Look {
     Pixel text, scaleLine;
     Ramp bar, background;
 };
-constexpr Look kInColour{0x7D899C, 0x2040A0, {0xCCA600, 0xFFCA00, 0xFFFF80, 0, 1.2f}, {0x200000, 0x400000, 0, 0x900000}};
+constexpr Look kInColour{
+    0x7D899C, 0x2040A0, {0xCCA600, 0xFFCA00, 0xFFFF80, 0, 1.2f}, {0x200000, 0x400000, 0, 0x900000}};
 constexpr Look kMonochrome{0xFFFFFF, 0xFFFFFF, {0xFFFFFF, 0xFFFFFF, 0xC0C0C0, 0}, {0, 0, 0, 0x404040}};
 
 const Look& LookOf(const RtaSettings& settings) {
@@ -67,7 +68,8 @@ CRtaMeters::BandRange CRtaMeters::GetShownBands(int resolution, int displayWidth
 }
 
 int CRtaMeters::ToThousandths(float levelDb) const {
-    return static_cast<int>(std::lround(((levelDb - settings_.GetScaleTop()) / static_cast<float>(settings_.range) + 1) * kFull));
+    return static_cast<int>(
+        std::lround(((levelDb - settings_.GetScaleTop()) / static_cast<float>(settings_.range) + 1) * kFull));
 }
 
 void CRtaMeters::Layout(const RtaSettings& settings) {
@@ -139,7 +141,8 @@ void CRtaMeters::DrawScale() {
 void CRtaMeters::DrawBandLabels() {
     const CEqBands bands(settings_.resolution);
     const int width = settings_.rect.width, step = ChooseLabelStep(settings_.resolution, width);
-    const bool withSuffix = settings_.resolution == 0 ? width >= CDPI::Scaled(255) : plot_.width * step >= CDPI::Scaled(24) * shown_.count;
+    const bool withSuffix =
+        settings_.resolution == 0 ? width >= CDPI::Scaled(255) : plot_.width * step >= CDPI::Scaled(24) * shown_.count;
     const Rect row{2, plot_.Bottom() + 1, width - 4, labels_.GetHeight()};
     int lastEnd = 0;
     for (int i = 0; i < shown_.count; ++i) {
@@ -156,7 +159,8 @@ void CRtaMeters::DrawBandLabels() {
 void CRtaMeters::Paint(CBitmapDC& target, std::span<const float> levelsDb) {
     for (int i = 0; i < meters_.GetObjectCount(); ++i) {
         const size_t band = shown_.first + i;
-        meters_.GetBar(i)->levels[0].value = band < levelsDb.size() ? std::clamp(ToThousandths(levelsDb[band]), 0, kFull) : 0;
+        meters_.GetBar(i)->levels[0].value =
+            band < levelsDb.size() ? std::clamp(ToThousandths(levelsDb[band]), 0, kFull) : 0;
     }
     meters_.Draw(target);
 }

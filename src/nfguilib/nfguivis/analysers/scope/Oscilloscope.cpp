@@ -85,7 +85,8 @@ void COscilloscope::DrawTrace(std::span<const int16_t> points) {
     for (size_t i = 1; i < points.size(); ++i) {
         if (IsClipped(points[i - 1]) && IsClipped(points[i])) continue;
         const float top = RowOf(std::max(points[i - 1], points[i])), bottom = RowOf(std::min(points[i - 1], points[i]));
-        AddStroke(static_cast<float>(i - 1) * columnsPerPoint, top, bottom + 0.5f, brightness * WeightOfSlope(bottom - top));
+        AddStroke(static_cast<float>(i - 1) * columnsPerPoint, top, bottom + 0.5f,
+                  brightness * WeightOfSlope(bottom - top));
     }
     Expose();
     BurnInOverlay();
@@ -119,7 +120,8 @@ void COscilloscope::Expose() {
         uint16_t* const glow = &phosphor_[row * width];
         for (int x = 0; x < width; ++x) {
             light[x] += edges[x];
-            glow[x] = static_cast<uint16_t>(std::clamp(glow[x] * persistence / kHold + static_cast<int>(light[x]), 0, kSaturated));
+            glow[x] = static_cast<uint16_t>(
+                std::clamp(glow[x] * persistence / kHold + static_cast<int>(light[x]), 0, kSaturated));
         }
     }
     std::ranges::fill(strokeEdges_, 0);

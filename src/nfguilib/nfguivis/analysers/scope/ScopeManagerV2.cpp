@@ -11,7 +11,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kLowestRateClass = -1;
-constexpr int kGainBits = 12;            // full scale at unity gain is 2^22 in the ring
+constexpr int kGainBits = 12;  // full scale at unity gain is 2^22 in the ring
 constexpr int kRingToTraceBits = 8;
 constexpr int32_t kRingLimit = 1 << 29;  // far beyond the screen, and leaves the envelopes room to subtract
 constexpr int kFilterSpanSamples = 128;
@@ -81,7 +81,8 @@ int CScopeManagerV2::GetEnvelopeShift() const {
 void CScopeManagerV2::Feed(std::span<const int32_t> samples, int gain) {
     const int shift = GetEnvelopeShift();
     for (const int32_t sample : samples) {
-        const auto value = static_cast<int32_t>(std::clamp<int64_t>(int64_t{sample} * gain >> kGainBits, -kRingLimit, kRingLimit));
+        const auto value =
+            static_cast<int32_t>(std::clamp<int64_t>(int64_t{sample} * gain >> kGainBits, -kRingLimit, kRingLimit));
         ring_[write_] = value;
         light_ += (value - light_) >> settings_.lightEnvelope;
         if ((write_ & ((1 << shift) - 1)) == 0) {

@@ -44,7 +44,8 @@ void CSpectrumLabels::Draw(CSpectrumV3& spectrum, const SpectrumV3Label& label) 
         const Point centre{std::min(levelPosition_, 100) * grid.GetWidth() / 100, label.position};
         return labels_.Draw(grid, LevelText(label.value, spectrum.GetSettings().levelStep), centre, grid.GetRect());
     }
-    const std::string text = label.text.empty() ? FrequencyText(label.value, spectrum.GetSettings().freqStep) : label.text;
+    const std::string text =
+        label.text.empty() ? FrequencyText(label.value, spectrum.GetSettings().freqStep) : label.text;
     const Point centre{label.position, 2 + GetHeight() / 2};
     const int reach = labels_.GetWidth(text) / 2 + 2;
     if (centre.x - reach < lastLabelEnd_ || centre.x + reach > grid.GetWidth()) return;

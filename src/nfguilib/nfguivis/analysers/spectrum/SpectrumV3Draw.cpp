@@ -72,7 +72,8 @@ void CSpectrumV3_Draw::DrawColumns(CBitmapDC& target, Point origin, std::span<co
         Pixel* const pixels = target.Row(origin.y + row) + origin.x;
         for (const auto [first, end, index] : runs_) {
             const DrawLayer& layer = layers_[index];
-            const Pixel body = layer.body.GetPixels()[height], hold = layer.peakHold.GetPixels()[height], cap = layer.cap;
+            const Pixel body = layer.body.GetPixels()[height], hold = layer.peakHold.GetPixels()[height],
+                        cap = layer.cap;
             for (int x = first; x < end; ++x) {
                 const Pixel ground = grid[x];
                 const Pixel above = height < holdTops[x] ? hold : ground;

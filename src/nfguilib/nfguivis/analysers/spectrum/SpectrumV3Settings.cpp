@@ -23,7 +23,8 @@ void SpectrumV3Settings::ChooseGridSteps(double leastLevelSpacing) {
     }
     levelStep = 24;
     const double pixelsPerDb = plot.height / std::max<double>(levelTop - levelBottom, 1);
-    while (pixelsPerDb * levelStep / 2 > std::max(leastLevelSpacing, 1.0)) levelStep = levelStep == 1.5f ? 1 : levelStep / 2;
+    while (pixelsPerDb * levelStep / 2 > std::max(leastLevelSpacing, 1.0))
+        levelStep = levelStep == 1.5f ? 1 : levelStep / 2;
 }
 
 }  // namespace nfgui

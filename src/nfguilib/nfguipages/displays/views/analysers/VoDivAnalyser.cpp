@@ -17,7 +17,8 @@ void CVoDivAnalyser::OnParameter(CNfParameterCallback*, CNfParameter&, int kind)
 
 void CVoDivAnalyser::Reconfigure() {
     constexpr int kLeastSize = 10;
-    const bool canShow = placement_.rect.width >= kLeastSize && placement_.rect.height >= kLeastSize && GetSourceRate() > 0;
+    const bool canShow =
+        placement_.rect.width >= kLeastSize && placement_.rect.height >= kLeastSize && GetSourceRate() > 0;
     const CNfAudioChannel* const channel = canShow ? GetChannel() : nullptr;
     const bool isOtherSignal = channel != channel_ || GetSourceRate() != sampleRate_;
     channel_ = channel;

@@ -30,7 +30,8 @@ void CVoDivOscilloscope::Configure(const CNfAudioChannel& channel) {
 double CVoDivOscilloscope::GetLineLevel(int side) const {
     constexpr int kPointsPerMetadataStep = 8;
     const CNfAudioSet* const set = GetAudioSet();
-    if (int value = 0; set && set->LookupStreamMapping(kNfAudioScopeLevels + 2 * (set->referenceKind == 1) + side, &value)) {
+    if (int value = 0;
+        set && set->LookupStreamMapping(kNfAudioScopeLevels + 2 * (set->referenceKind == 1) + side, &value)) {
         return value * kPointsPerMetadataStep * gain_;
     }
     return (side == kUpper ? 1 : -1) * lineLevel_ * gain_ * CScopeManagerV2::kTraceFullScale;
