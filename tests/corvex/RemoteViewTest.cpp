@@ -8,6 +8,7 @@
 #include "RunningEngine.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/texts/NfValueFormat.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/NfVisMeters.h"
@@ -45,9 +46,9 @@ std::vector<Page> ListPages(const CNfParameterList& core, int level, Faults& fau
     return pages;
 }
 
-// Texts may be of any length, so only their titles count. Choices are listed by themselves where they do not fit.
+// Texts and messages may be of any length.
 void CheckItemTitle(const CNfParameter& item, Faults& faults) {
-    if (item.dataType == nfnodata && item.controlType == nftext) return;
+    if (item.controlType == nftext && !FindPlaceholder(item.GetTitle().first.GetLongestText())) return;
     CNfParameter copy(*item.GetTopMaster());
     copy.title = item.GetTitle();
     const bool isSlider = item.controlType == nfslider;
