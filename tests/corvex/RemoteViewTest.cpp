@@ -32,7 +32,8 @@ std::vector<Page> ListPages(const CNfParameterList& core, int level, Faults& fau
     std::vector<Page> pages;
     std::set<std::string> titles;
     for (const CNfParameter* const item : core) {
-        if (!item->Has(NfFlag::Visible) || !item->ShownAtLevel(level) || item->key.starts_with("page_placeholder_")) continue;
+        if (!item->Has(NfFlag::Visible) || !item->ShownAtLevel(level) || item->key.starts_with("page_placeholder_"))
+            continue;
         if (GroupOf(*item).empty()) {
             if (item->priority < kHeaderPriority) faults.insert(item->key + " is on no page");
             continue;
@@ -56,12 +57,14 @@ void CheckItemTitle(const CNfParameter& item, Faults& faults) {
         CStringAbbr title;
         if (isSlider) copy.SetQuiet(raw);
         item.HoldsText() ? copy.GetTitleWithoutValue(title) : copy.GetTitleWithValue(title);
-        if (title.GetShortest().size() > kItemLength) faults.insert(item.key + " needs a title shorter than " + title.GetShortest());
+        if (title.GetShortest().size() > kItemLength)
+            faults.insert(item.key + " needs a title shorter than " + title.GetShortest());
     }
 }
 
 void CheckPage(const Page& page, Faults& faults) {
-    if (page[0]->groupTitle.first.GetShortest().size() > kTabLength) faults.insert(GroupOf(*page[0]) + " needs a short title");
+    if (page[0]->groupTitle.first.GetShortest().size() > kTabLength)
+        faults.insert(GroupOf(*page[0]) + " needs a short title");
     for (const CNfParameter* const item : page) CheckItemTitle(*item, faults);
 }
 
@@ -72,7 +75,8 @@ void CheckColumns(const Page& page, Faults& faults) {
         if (item->Has(NfFlag::GroupBreak)) inView = inColumn = 0;
         if (item->Has(NfFlag::BreakBefore)) inColumn = 0;
         if (++inView > kMostItemsInView) faults.insert(GroupOf(*item) + " needs sections");
-        if (++inColumn > kMostItemsInColumn) faults.insert(GroupOf(*item) + " needs a column break before " + item->key);
+        if (++inColumn > kMostItemsInColumn)
+            faults.insert(GroupOf(*item) + " needs a column break before " + item->key);
         if (item->Has(NfFlag::BreakAfter)) inColumn = 0;
     }
 }
@@ -102,7 +106,8 @@ void CheckDefault(const CNfVisList_DefaultConfig& entry, CNfAudioList& sets, Fau
 class RemoteView : public CRunningEngineTest {
 protected:
     void SetUp() override {
-        ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini", "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));
+        ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                             "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));
         engine_ = &Run();
         ASSERT_TRUE(Connect(tree, *engine_, "Remote control"));
     }

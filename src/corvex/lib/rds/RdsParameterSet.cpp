@@ -193,7 +193,8 @@ constexpr NfRow kPsRows[] = {Readout("rds_cur_ps_only", "Current PS|Cur PS|PS"),
 constexpr NfRow kRtRows[] = {Readout("rds_cur_rt_only", "Current RT|Cur RT|RT"), Script(kRdsRt, "rds_rt", "RT")};
 constexpr NfRow kMessageRows[] = {
     NewColumn(Readout("rds_msg_age", "", nfint)),
-    InPresets(Gray(List(-1, "rds_msg_timeout", "PS/RT Time-out|Time-out", kMessageTimeouts, 0, kAnyNumber), kNoMessageAge)),
+    InPresets(
+        Gray(List(-1, "rds_msg_timeout", "PS/RT Time-out|Time-out", kMessageTimeouts, 0, kAnyNumber), kNoMessageAge)),
     InPresets(Gray(Entry(-1, "rds_default_ps", "Default PS"), kNoMessageAge)),
     InPresets(Gray(Entry(-1, "rds_default_rt", "Default RT"), kNoMessageAge)),
 };
