@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "RunningEngine.h"
+#include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
@@ -14,6 +15,15 @@
 #include "support/Signals.h"
 
 namespace {
+
+struct Listener : CNfAudioClient {
+    ~Listener() override { Disconnect(); }
+    void OnAudio(const int32_t* const* buffers, int, int count) override {
+        peak = std::max<int>(peak, *std::max_element(buffers[0], buffers[0] + count));
+        frames += count;
+    }
+    std::atomic<int> frames = 0, peak = 0;
+};
 
 class EngineProcess : public CRunningEngineTest {
 protected:
@@ -117,12 +127,19 @@ TEST_F(EngineProcess, IsSetUpOverTheRemoteLink) {
     EXPECT_TRUE(Await([&] { return remote.FindParameterByName("status_num_remotes")->GetValue() == 1; }));
 
     ASSERT_TRUE(Connect(config, engine, "configuration"));
-    EXPECT_EQ(config.GetMasterAudioList()->FindAudioSet("in_1")->GetChannelCount(), 2);
+    const auto listenToInput = [&] {
+        Listener listener;
+        listener.ConnectToAudioSet(config.GetMasterAudioList()->FindAudioSet("in_1"));
+        EXPECT_TRUE(Await([&] { return listener.frames > 12000; }));
+        return listener.peak.load();
+    };
+    EXPECT_GT(listenToInput(), 10000);
     set(config, "asio_device", "Disabled");
     set(config, "remote_ask_local", "1");
     set(config, "ftp_password", "s3cret");
     ASSERT_TRUE(apply());
     EXPECT_EQ(config.FindParameterByName("asio_device")->GetDisplayText().Get(0), "Disabled");
+    EXPECT_LT(listenToInput(), 1000);
     EXPECT_EQ(config.FindParameterByName("ftp_password")->GetValueText(), "s3cret");
     EXPECT_EQ(Count(ReadFile(name_ + " - CfgOpt.ini") + ReadFile(name_ + " - Processing.ini"), "s3cret"), 0);
 
