@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <numeric>
+
+#include <gmock/gmock.h>
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/settings/VirtualPreset.h"
@@ -56,7 +56,8 @@ void DeclareInstruments(CNfBuilder& builder) {
     builder.usesVisualisation = false;  // the tests feed the instruments
 
     CNfVisList& list = *builder.GetVisList(0);
-    list.AddDefaultConfig({&list, scope, 0, 0, {{"scope_gain", "60"}, {"ppcat_program", "input"}, {"pp_input_Ch0", "R"}}});
+    list.AddDefaultConfig(
+        {&list, scope, 0, 0, {{"scope_gain", "60"}, {"ppcat_program", "input"}, {"pp_input_Ch0", "R"}}});
 }
 
 // Writes down the audio that it gets.
@@ -64,7 +65,9 @@ class CListeningDisplay : public CVoDivDispObject {
 public:
     int GetKind() const override { return eNfVis_Oscilloscope; }
     void Redraw(bool) override {}
-    void OnAudioBlockMono(std::span<const int32_t> block) override { samples.insert(samples.end(), block.begin(), block.end()); }
+    void OnAudioBlockMono(std::span<const int32_t> block) override {
+        samples.insert(samples.end(), block.begin(), block.end());
+    }
 
     std::vector<int32_t> samples;
 };
