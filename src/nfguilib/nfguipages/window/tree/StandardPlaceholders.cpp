@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "newframeworklib/tree/NfObjectServer.h"
