@@ -60,7 +60,8 @@ Rect CVoDivPage_FwkAudio::ArrangeAbove(const Rect& area, int gap) {
     const RectPair rows = SplitRectDown(area, height, gap);
     Rect strip = rows.first;
     const auto takeRight = [&](Companion& companion, double keptWidth) {
-        const RectPair parts = keptWidth > 0 ? SplitRectAcross(strip, static_cast<int>(keptWidth), gap) : RectPair{{}, strip};
+        const RectPair parts =
+            keptWidth > 0 ? SplitRectAcross(strip, static_cast<int>(keptWidth), gap) : RectPair{{}, strip};
         companion.rect = parts.second;
         strip = parts.first;
     };

@@ -22,7 +22,9 @@ CVoDivPage_FwkAudioState::CVoDivPage_FwkAudioState(CNfObjectServer& client, CNfP
       followWatch_([this](CNfParameter&, int kind) {
           if (IsValueChange(kind)) OnFollowChanged();
       }) {
-    const auto find = [&](const std::string& key) { return client.FindParameter(source.instance, source.core, key.c_str()); };
+    const auto find = [&](const std::string& key) {
+        return client.FindParameter(source.instance, source.core, key.c_str());
+    };
     const std::string volumeKey = GetOptionString(source.GetOptionText(), "volume_name");
     companions_ = {.enable = find("fwk_audio_enable"),
                    .volume = find(volumeKey.empty() ? "volume" : volumeKey),

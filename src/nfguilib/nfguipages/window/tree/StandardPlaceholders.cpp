@@ -4,8 +4,8 @@
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/tree/NfProductInfo.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/tree/NfProductInfo.h"
 #include "nfguipages/audio/VoDivPage_FwkAudioState.h"
 #include "nfguipages/pages/password/VoDivPage_Password.h"
 #include "nfguipages/window/WindowContext.h"
