@@ -9,7 +9,7 @@ status() { python3 "$here/remote_client.py" 127.0.0.1 list | sed -n 's/.*status_
 # Of the threads that encode and that send, in ticks of 10 ms. Threads that have ended are no longer counted.
 link_ticks() {
     for task in /proc/"$engine"/task/*; do
-        if grep -qE 'AudioSrv|ClientThr|sendThread' "$task/comm"; then sed 's/.*) //' "$task/stat"; fi
+        if grep -qE 'AudioSrv|ClientThr' "$task/comm"; then sed 's/.*) //' "$task/stat"; fi
     done | awk '{ ticks += $12 + $13 } END { print ticks + 0 }'
 }
 measure() {
