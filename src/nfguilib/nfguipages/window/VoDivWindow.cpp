@@ -14,6 +14,7 @@
 #include "nfguipages/window/WindowPainter.h"
 #include "nfguipages/window/WindowParts.h"
 #include "platform/files/File.h"
+#include "nfguivis/analysers/rta/RtaManager.h"
 
 namespace nfgui {
 namespace {
@@ -32,7 +33,9 @@ constexpr uint64_t kLargestHelpDraftBytes = 16 << 20;
 
 // --- Life ------------------------------------------------------------------------------------------------------------
 
-CVoDivWindow::CVoDivWindow(const std::string& commandLine) : options_(commandLine) {}
+CVoDivWindow::CVoDivWindow(const std::string& commandLine) : options_(commandLine) {
+    CRtaManager::InitLightMode(commandLine);
+}
 
 CVoDivWindow::~CVoDivWindow() {
     CVoDivWindow::Destroy();
