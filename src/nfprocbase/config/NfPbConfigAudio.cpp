@@ -50,8 +50,7 @@ void DeclareConfigAudio(CNfBuilder& config, const std::vector<CNfPbAudioList*>& 
     }
     config.AddVis(std::make_unique<CNfVisOscilloscope>());
     config.AddVis(std::make_unique<CNfVisRTA>());
-    config.AddVis(std::make_unique<CNfVisPpSpectrum>(
-        MakeTitle("Spectrum Analyzer|Spectrum\nAnalyzer|Spectrum|Spec", "spectrum")));
+    config.AddVis(std::make_unique<CNfVisPpSpectrum>());
 }
 
 void FeedIdleConfigAudio(const CNfBuilder& config, const std::vector<CNfPbAudioList*>& lists, int intervalMs) {
