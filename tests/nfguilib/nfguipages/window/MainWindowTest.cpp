@@ -35,7 +35,12 @@ protected:
         const CBitmapDC shown = TakeScreenshot(area);
         main->Redraw();
         Advance(20);
-        EXPECT_TRUE(std::ranges::equal(shown.GetBits(), TakeScreenshot(area).GetBits())) << after;
+        const CBitmapDC fresh = TakeScreenshot(area);
+        Rect different;
+        for (int i = 0; i < shown.GetPixelCount(); ++i) {
+            if (shown.GetBits()[i] != fresh.GetBits()[i]) different = different.Union({i % area.width, i / area.width, 1, 1});
+        }
+        EXPECT_EQ(different, Rect{}) << after;
     }
 
     void Enter(const char* key, const std::string& text) {
