@@ -31,7 +31,7 @@ protected:
     void ExpectNoRemains(const char* after) {
         MoveTo({300, 2});
         Advance(100);
-        const Rect area = main->GetPhysicalWindow().GetWindowRect();
+        const Rect area = main->GetPhysicalWindow().GetWindowRect().Shrunk({.top = 35});  // below the title bar
         const CBitmapDC shown = TakeScreenshot(area);
         main->Redraw();
         Advance(20);
