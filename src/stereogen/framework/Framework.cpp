@@ -38,13 +38,6 @@ void configure(ChainBlockRecord& record, const Frame& frame, int order, bool wid
     }
 }
 
-// The system is asked only when something changes.
-void keep_affinity(uint64_t& applied, uint64_t mask) {
-    if (mask == applied) return;
-    platform::SetThreadAffinity(platform::CurrentThreadId(), mask ? mask : ~uint64_t{0});
-    applied = mask;
-}
-
 }  // namespace
 
 struct Framework::Slot {
@@ -196,7 +189,7 @@ void Framework::DispatchBlock() {
     pending_ = 0;
     slot.block.begin(block_count_++);
     slot.block.settings = next_settings;
-    keep_affinity(feed_mask_, next_settings.affinity.all);
+    KeepAffinity(feed_mask_, next_settings.affinity.all);
 
     if (run_.workers > 0) {
         slot.pass_on(kFilled);
@@ -218,7 +211,7 @@ void Framework::WorkerLoop(Slot& slot) {
     while (slot.wait_for(kFilled)) {
         const StGenAffinity& affinity = slot.block.settings.affinity;
         const uint64_t own = affinity.workers[slot.block.slot];
-        keep_affinity(mask, own ? own : affinity.all);
+        KeepAffinity(mask, own ? own : affinity.all);
         RunSlot(slot);
         slot.pass_on(kProcessed);
     }
@@ -299,7 +292,7 @@ void Framework::CollectLoop() {
     while (slots_[index]->wait_for(kProcessed)) {
         Slot& slot = *slots_[index];
         index = (index + 1) % run_.workers;
-        keep_affinity(mask, slot.block.settings.affinity.all);
+        KeepAffinity(mask, slot.block.settings.affinity.all);
         Collect(slot);
         slot.pass_on(kFree);
     }
