@@ -19,9 +19,13 @@ void CAudioTransfer::Init(const Setup& setup) {
     fifo_.Create(setup.channels, setup.fifoFrames * kSampleBytes, setup.name.c_str());
 }
 
-void CAudioTransfer::Restart(int sourceRate) {
+void CAudioTransfer::Forget() {
     framesIn_ = 0;
     isNewSource_ = true;
+}
+
+void CAudioTransfer::Restart(int sourceRate) {
+    Forget();
     isRateForeign_ = sourceRate != setup_.rate;
     if (setup_.hasOneClock && !isRateForeign_) return;
 

@@ -40,8 +40,9 @@ public:
     };
 
     void Init(const Setup& setup);
-    // Forgets the source, and awaits one at this rate. Any thread but audio threads.
-    void Restart(int sourceRate);
+    // Any thread but audio threads.
+    void Forget();                 // the source has gone
+    void Restart(int sourceRate);  // and the next one has this rate
 
     void Put(const int32_t* const* rows, int frames);  // the producer; a longer block than the maximum is cut
     void Get(int32_t* const* rows, int frames);        // the player

@@ -52,7 +52,8 @@ void CNfPbMpxOut::AddSource(CNfAudioSet& set) {
     selector_->AddMultistringItem(set.GetTitle().first, set.number, set.key.c_str());
     if (selector_->GetValue() < 0) {
         selector_->SetQuiet(set.number);
-        selector_->Finalize();  // takes it as the default
+        selector_->defaultValue = set.number;
+        selector_->defaultText = set.key;
     }
     selector_->Set(NfFlag::Visible, selector_->GetMultistringItemCount() > 1);
 }
