@@ -12,6 +12,7 @@
 #include "nftcp/client/NfTcpClientThread.h"
 #include "nftcp/client/NfTcpPresetManagerClient.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
+#include "nftcp/client/audio/NfTcpAudioClient.h"
 
 using SimpleComm::CPackage;
 
@@ -19,6 +20,7 @@ CNfTcpClient::CNfTcpClient() : compression_(ZlibUtility::kDefaultMaxOutput) {
     handlers_.Add(&fileSend_);
     handlers_.Add(&fileRecv_);
     fileTransfer_.Init();
+    AddService(std::make_unique<CNfTcpAudioClient>(*this));
 }
 
 CNfTcpClient::~CNfTcpClient() {

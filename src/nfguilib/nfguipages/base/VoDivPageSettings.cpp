@@ -9,16 +9,16 @@ void CVoDivPageSettings::Init(const CVoDivWindowParams& window, const platform::
     *this = {};
     touch = window.touchLayout;
     remoteDesktop = window.remoteDesktop;
-    frontPanel = window.frontPanel;
+    singleTapAdjust = window.frontPanel;
     useWorkers = window.waitForPageWorkers;
     minRowHeight = CDPI::Scaled(touch ? 30 : 25);
-    if (frontPanel) barSpeed = 0.5f;
+    if (window.frontPanel) barSpeed = 0.5f;
     if (touch) {
         plainAspect = 4;
         textDivisor = 3;
         textOffset = 10;
         textMinimum = 5;
-        wheelAdjustsBars = false;
+        toolTips = false;
         cursor = windowCursor;
         cursorHideDelayMs = window.touchSimulation ? 5000 : window.presentation ? 250 : 150;
     }

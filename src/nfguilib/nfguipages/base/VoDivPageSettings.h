@@ -33,9 +33,9 @@ struct CVoDivPageSettings {
 
     // --- Input -------------------------------------------------------------------------------------------------------
     bool touch = false;
-    bool remoteDesktop = false;  // bars are dragged without moving the cursor
-    bool frontPanel = false;     // a double tap opens the adjust page; elsewhere a single one does
-    bool wheelAdjustsBars = true;
+    bool remoteDesktop = false;    // bars are dragged without moving the cursor
+    bool singleTapAdjust = false;  // one tap on a bar opens the adjust page, instead of two
+    bool toolTips = true;
     float barSpeed = 1;
     platform::Cursor cursor;  // of menus and boxes
     int cursorHideDelayMs = 5000;

@@ -74,6 +74,7 @@ public:
     bool CanBuildOnWorker() const;
     void SetVisible(bool visible);
     void Present();
+    bool HandleWheel(int steps);  // false for one whose value the window has to step
 
     CNfParameter* GetParameter() const { return params_.parameter; }
     const CVoDivItemParams& GetParams() const { return params_; }

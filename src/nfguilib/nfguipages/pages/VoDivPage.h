@@ -38,7 +38,7 @@ public:
 
     // --- For the builder ---------------------------------------------------------------------------------------------
     virtual void Create(const CVoDivPageCreateParams& params);
-    virtual bool UsesBuilderItems() const { return true; }  // an item is made for every entry
+    virtual bool UsesBuilderItems() const { return GetKind() == PageKind::Plain; }  // an item is made for every entry
     virtual void PrepareItems() {}
     virtual const CVoDivPageBuilderItemList& GetEntries() const { return *builder_; }
     virtual void Layout(const Rect& area, bool first);

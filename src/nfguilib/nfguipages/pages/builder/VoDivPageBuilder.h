@@ -74,8 +74,6 @@ public:
     int subCategory = 0;  // the one that was chosen last
 
 private:
-    std::unique_ptr<CVoDivPage> MakePage();
-
     CVoDivPageBuilderParams params_;
     std::string category_;
     bool isColumnBreakDue_ = false;

@@ -28,6 +28,9 @@ public:
     auto begin() const { return entries_.begin(); }
     auto end() const { return entries_.end(); }
 
+    // A group break starts one, unless it stands inside a titled section; so does what follows an end mark.
+    std::vector<CVoDivPageBuilderItemList> SplitIntoSubCategories() const;
+
 private:
     std::vector<PageBuilderItem> entries_;
 };
