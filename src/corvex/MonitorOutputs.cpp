@@ -96,11 +96,7 @@ void CMonitorOutputs::AddTo(CNfPbSystemInfo& systemInfo) {
     }
 }
 
-const char* CMonitorOutputs::GetLeftChannelKey(Output output) {
-    return kMonitors[output].left;
-}
-
-void CMonitorOutputs::GetBlock(Output output, int32_t* const* leftAndRight, int frames) {
+void CMonitorOutputs::GetBlock(size_t output, int32_t* const* leftAndRight, int frames) {
     outputs_[output].GetBlock(leftAndRight, 2, frames);
 }
 

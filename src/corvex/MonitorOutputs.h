@@ -8,13 +8,12 @@
 #include "nfaudioout/monitor/NfAudioOut.h"
 
 class CNfPbSystemInfo;
-class CNfPresetManager;
 struct CNfPbAudioReport;
 
 // Headphone, speaker and aux output: each plays a stage of the engine that its listener chooses.
 class CMonitorOutputs {
 public:
-    enum Output : int { kHeadphone, kSpeaker, kAux, kCount };
+    static constexpr size_t kCount = 3;  // numbered in that order
 
     CMonitorOutputs();
 
@@ -24,8 +23,7 @@ public:
     void RefreshSources();  // when all audio sets are there
     void AddTo(CNfPbSystemInfo& systemInfo);
 
-    static const char* GetLeftChannelKey(Output output);  // among the device's channels; the right one follows it
-    void GetBlock(Output output, int32_t* const* leftAndRight, int frames);  // the audio thread, after the audio sets
+    void GetBlock(size_t output, int32_t* const* leftAndRight, int frames);  // the audio thread, after the audio sets
 
     // Every 250 ms. An output that the device does not carry rests, unless somebody else takes its blocks.
     void UpdateStatus(const CNfPbAudioReport& device, bool areAllTaken = false);

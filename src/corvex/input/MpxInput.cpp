@@ -13,7 +13,6 @@
 namespace {
 
 constexpr double kFullScale = 0x1p23;
-constexpr double kFullModulation = 8126464;
 constexpr int32_t kLeastSignal = 8126;  // -60 dB; RDS alone has -30
 
 }  // namespace
@@ -90,5 +89,5 @@ void CMpxInput::UpdateStatus(int preEmphasisUs) {
 std::string CMpxInput::Describe(int32_t peak) const {
     if (source_ == kOff) return "Off";
     if (peak < kLeastSignal) return "No Signal";
-    return FormatString("%.01f dB, %s", GainToDb(peak / kFullModulation), hasPilot_ ? "Stereo" : "Mono");
+    return FormatString("%.01f dB, %s", GainToDb(peak / double{kFullModulation}), hasPilot_ ? "Stereo" : "Mono");
 }

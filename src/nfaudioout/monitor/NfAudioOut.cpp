@@ -14,7 +14,6 @@ namespace {
 
 constexpr int kEnableId = 8530235;
 constexpr int kStatusMs = 500;
-constexpr int kRateWindowBase = 4096;
 constexpr int kUnityVolume = 4096;
 constexpr int k16To24BitsQ12 = 256 * 4096;
 constexpr size_t kLongestSourceName = 64;
@@ -75,9 +74,8 @@ void CNfAudioOut::Init(const CVoDivAudioInitStruct& config) {
                     .hasOneClock = config.fifoAcrossThreads,
                     .isComposite = config.mpxSourcesOnly,
                     .resamplerLatency = config.resamplerLatency});
-    rateMeter_.Start(kRateWindowBase, config.rate);
+    rateMeter_.Start(config.rate, config.rate);
     statusTimer_.SetName("CNfAudioOut::status");
-    statusTimer_.Start(this, kStatusMs);
     isRunning_ = true;
 }
 
@@ -160,9 +158,7 @@ void CNfAudioOut::DeclareSpeakers() {
 }
 
 void CNfAudioOut::CreateStatusItems(CNfBuilder& tree, const CNfAudioOutStatusOptions& options) {
-    statusTimer_.Stop();  // it writes to the items
     status_.Declare(tree, config_.outputKey, title_, options, config_.hasStatusItem5);
-    statusTimer_.Start(this, kStatusMs);
 }
 
 CNfParameter* CNfAudioOut::GetVolumeParameter() const {
@@ -197,6 +193,7 @@ void CNfAudioOut::NfParameterCallback(CNfParameterCallback* source, CNfParameter
         if (kind != NfKind::Loaded) return;
         if (!selector_.GetChosenSet()) selector_.SelectDefaultSource();
         ApplySelection();
+        if (isRunning_) statusTimer_.Start(this, kStatusMs);
     } else if (parameter == selector_.GetParameter() || parameter == enable_) {
         if (kind == NfKind::Changed || kind == NfKind::ClientChanged) ApplySelection();
     } else if (parameter == GetDownmixParameter()) {

@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "EngineBench.h"
-#include "RdsReceiver.h"
+#include "stereogen/rds/RdsReceiver.h"
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "newframeworklib/settings/VirtualPreset.h"
