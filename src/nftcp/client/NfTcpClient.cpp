@@ -13,6 +13,7 @@
 #include "nftcp/client/NfTcpPresetManagerClient.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
 #include "nftcp/client/audio/NfTcpAudioClient.h"
+#include "nftcp/client/vis/NfTcpVisClientService.h"
 
 using SimpleComm::CPackage;
 
@@ -20,6 +21,7 @@ CNfTcpClient::CNfTcpClient() : compression_(ZlibUtility::kDefaultMaxOutput) {
     handlers_.Add(&fileSend_);
     handlers_.Add(&fileRecv_);
     fileTransfer_.Init();
+    AddService(std::make_unique<CNfTcpVisClientService>(*this));
     AddService(std::make_unique<CNfTcpAudioClient>(*this));
 }
 

@@ -8,6 +8,7 @@
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/server/NfTcpSrvConn.h"
 #include "nftcp/server/audio/NfTcpAudioSrvMgr.h"
+#include "nftcp/server/vis/NfTcpVisService.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ bool CNfTcpServer::Init(const CNfTcpServerInitStruct& settings) {
     if (!settings_.objectMgr) return false;
     LogStep("Binding");
     if (!Bind()) return false;
+    AddStreamService(std::make_unique<CNfTcpVisService>(GetTree()));
     AddStreamService(std::make_unique<CNfTcpAudioSrvMgr>(GetTree(), settings_.log));
     LogStep("StartThread");
     thread_.SetHandler(listener_.get());
