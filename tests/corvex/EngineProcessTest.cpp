@@ -261,7 +261,8 @@ TEST_F(EngineProcess, RelaysAnotherEnginesComposite) {
 }
 
 TEST_F(EngineProcess, TheBackupGoesOnTheAirAndTheOperatorIsTold) {
-    WriteUnprocessedSettings("input_source_backup=1\ninput_silence_time=5\nlocal_input_mode=2\n");
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
+                                         "[CVX: io]\ninput_source_backup=1\ninput_silence_time=5\nlocal_input_mode=2\n"));
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                          "[Simulated Audio]\nin2=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
     platform::CProcess& engine = Run();

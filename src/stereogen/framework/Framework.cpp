@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
+#include <utility>
 
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenLastError.h"
@@ -320,6 +321,14 @@ void Framework::Collect(Slot& slot) {
     }
 }
 
+// Hz. With external RDS the pilot follows that encoder's clock; its phase from block to block tells by how much.
+double Framework::MeasurePilot(const Slot& slot) {
+    const double phase = slot.block.encoder.pilot_phase();
+    const double hop_seconds = slot.output.hop / static_cast<double>(slot.output.sample_rate);
+    const double gained = std::remainder(phase - std::exchange(last_pilot_phase_, phase) - hop_seconds * kPilotHz, 1.0);
+    return StGen_GetRdsSource(rds_) > 0 ? kPilotHz + gained / hop_seconds : kPilotHz;
+}
+
 void Framework::Deliver(const Slot& slot, int count) {
     const float* const first = slot.output_frame.data();
     for (int i = 0; i < count; ++i) frames_[i] = std::complex(first[i], first[i + kRowFloats]) / kFullScale;
@@ -327,8 +336,9 @@ void Framework::Deliver(const Slot& slot, int count) {
     // The carriers' phase is known at the end of the frame.
     const bool pilot = slot.block.settings.encoder_on && slot.block.settings.encoder.pilot_enabled && !slot.lost;
     const double frame_seconds = slot.output.block_total / static_cast<double>(slot.output.sample_rate);
-    const double start = slot.block.encoder.pilot_phase() - frame_seconds * kPilotHz;
-    const auto step = std::polar(1.0, 2 * std::numbers::pi * kPilotHz / slot.output.sample_rate);
+    const double pilot_hz = MeasurePilot(slot);
+    const double start = slot.block.encoder.pilot_phase() - frame_seconds * pilot_hz;
+    const auto step = std::polar(1.0, 2 * std::numbers::pi * pilot_hz / slot.output.sample_rate);
     auto phasor = std::polar(pilot ? 1.0 : 0.0, 2 * std::numbers::pi * (start - std::floor(start)));
     for (int i = 0; i < count; ++i, phasor *= step) pilot_[i] = static_cast<float>(phasor.imag());
 
