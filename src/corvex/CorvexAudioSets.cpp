@@ -26,7 +26,8 @@ void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate) {
                                     .flags = kNfAudioRoutable | flags});
     };
     composite_ = createComposite("mpx_output", "MPX Output|MPX Out", kNfAudioDefaultSource);
-    mpxInputs_ = {createComposite("mpx_in1", "MPX Input 1|MPX In 1"), createComposite("mpx_in2", "MPX Input 2|MPX In 2")};
+    mpxInputs_ = {createComposite("mpx_in1", "MPX Input 1|MPX In 1"),
+                  createComposite("mpx_in2", "MPX Input 2|MPX In 2")};
 }
 
 void CCorvexAudioSets::SetPreEmphasis(int microseconds) {

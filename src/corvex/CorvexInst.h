@@ -26,7 +26,8 @@ class CNfPbAudioList;
 // The engine's processing: programme in, processed programme and FM composite out.
 //
 //     input selection -> local processor -> output level -> composite's road -> composite level, SCA -> MPX outputs
-//          ^                                                     ^           -> listeners' limiter   -> processed output
+//          ^                                                     ^           -> listeners' limiter   -> processed
+//          output
 //     MPX inputs ------------------------------------------------+           any of these stages     -> monitor outputs
 //
 // Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.

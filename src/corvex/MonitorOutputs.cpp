@@ -26,7 +26,8 @@ constexpr Monitor kMonitors[CMonitorOutputs::kCount] = {
      "headphone_volume", "Headphone Volume: %.01f dB|Headphone: %.01f dB|HP: %.01f dB", kMinus10Db, "hp_out_l",
      "hp_out_r"},
     {"spk", "speaker_out", "Speaker Output|Speaker Out|Speaker|Spk Out", "Speaker Source|Spk Source|Spk Src",
-     "speaker_volume", "Speaker Volume: %.01f dB|Speaker: %.01f dB|Spk: %.01f dB", kMinus10Db, "spk_out_l", "spk_out_r"},
+     "speaker_volume", "Speaker Volume: %.01f dB|Speaker: %.01f dB|Spk: %.01f dB", kMinus10Db, "spk_out_l",
+     "spk_out_r"},
     {"aux", "aux_out", "Aux Output|Aux Out", "Aux Source|Aux Src", "aux_volume", "Aux Volume: %.01f dB|Aux: %.01f dB",
      kFullVolume, "aux_out_l", "aux_out_r"},
 };

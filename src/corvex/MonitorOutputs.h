@@ -19,8 +19,9 @@ public:
 
     // --- While the tree is built, in this order ---
     void DeclareVolumeLinks(CNfBuilder& tree);  // a column of the current page
-    void DeclareCores(CNfBuilder& tree, int sampleRate, const std::string& homeFolder);  // three, behind the current one
-    void RefreshSources();  // when all audio sets are there
+    void DeclareCores(CNfBuilder& tree, int sampleRate,
+                      const std::string& homeFolder);  // three, behind the current one
+    void RefreshSources();                             // when all audio sets are there
     void AddTo(CNfPbSystemInfo& systemInfo);
 
     void GetBlock(size_t output, int32_t* const* leftAndRight, int frames);  // the audio thread, after the audio sets

@@ -208,7 +208,8 @@ TEST_F(EngineProcess, RelaysAnotherEnginesComposite) {
         std::string text = "[Simulated Audio]\nfree_run=1\n" + inputs;
         for (int i = 0; const auto& [file, channel] : files) {
             const std::string key = "record" + std::to_string(i++);
-            text += key + "=" + file + "\n" + key + "_channels=" + std::to_string(channel) + "\n" + key + "_seconds=7\n";
+            text +=
+                key + "=" + file + "\n" + key + "_channels=" + std::to_string(channel) + "\n" + key + "_seconds=7\n";
         }
         ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini", text));
         platform::CProcess& engine = Run();
@@ -241,8 +242,9 @@ TEST_F(EngineProcess, RelaysAnotherEnginesComposite) {
 }
 
 TEST_F(EngineProcess, TheBackupGoesOnTheAirAndTheOperatorIsTold) {
-    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
-                                         "[CVX: io]\ninput_source_backup=1\ninput_silence_time=5\nlocal_input_mode=2\n"));
+    ASSERT_TRUE(
+        platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
+                                 "[CVX: io]\ninput_source_backup=1\ninput_silence_time=5\nlocal_input_mode=2\n"));
     ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                          "[Simulated Audio]\nin2=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
     platform::CProcess& engine = Run();

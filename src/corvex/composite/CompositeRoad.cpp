@@ -139,7 +139,9 @@ void CCompositeRoad::Start() {
 
 void CCompositeRoad::ThreadProc(CSimpleThread& thread) {
     platform::SetFlushToZero();
-    const auto process = [this](int32_t* const* rows, int frames) { feed_.Process(rows, rows + COutputRing::kExternal1, frames); };
+    const auto process = [this](int32_t* const* rows, int frames) {
+        feed_.Process(rows, rows + COutputRing::kExternal1, frames);
+    };
     while (thread.WaitForStop(kThreadWaitMs)) {
         while (thread.IsRunning() && ring_.ProcessNext(process)) {
         }

@@ -27,7 +27,8 @@ void DeriveTitle(CStringAbbr& derived, const CStringAbbr& title, const TitleEndi
     if (!derived.IsEmpty()) return;
     derived.Clear();
     const size_t count = title.Variants.size();
-    for (size_t i = 0; i < count; ++i) derived.Add(title.Variants[i] + (2 * i < count ? endings.longer : endings.shorter));
+    for (size_t i = 0; i < count; ++i)
+        derived.Add(title.Variants[i] + (2 * i < count ? endings.longer : endings.shorter));
     derived.Add(title.GetShortest() + endings.shortest);
     derived.Add(title.GetShortest() + endings.letters);
 }
@@ -56,10 +57,11 @@ void CNfAudioOut::Init(const CVoDivAudioInitStruct& config) {
     selector_.Declare(*this);
 
     const std::string section = "fwk_audio_" + config.outputKey;
-    CVoDivAudio::Init({.section = config.settingsFile ? config.settingsFile->FindOrAddSection(section.c_str()) : nullptr,
-                       .title = config.volumeTitle,
-                       .isMultichannelDefault = true,
-                       .sources = &tree});
+    CVoDivAudio::Init(
+        {.section = config.settingsFile ? config.settingsFile->FindOrAddSection(section.c_str()) : nullptr,
+         .title = config.volumeTitle,
+         .isMultichannelDefault = true,
+         .sources = &tree});
     if (hasSurroundSources) PublishDownmix();
     if (config.hasNoAudioPlaceholder) AddPlaceholder(tree, "page_placeholder_noaudiopage");
     if (config.ownerHook) config.ownerHook->OnBeforeSpeakerPages(*this);
@@ -100,7 +102,9 @@ bool CNfAudioOut::CreateMonitorSets() {
                 {.title = title,
                  .groupTitle = MakeTitle("Monitor Out|Mon Out|Mon", "mon"),
                  .key = title_.GetIdentifierSafeName() + role + list.GetTitle().GetIdentifierSafeName(),
-                 .type = channels == 8 ? eNfAudioSet_7_1 : channels == 6 ? eNfAudioSet_5_1 : eNfAudioSet_Stereo,
+                 .type = channels == 8   ? eNfAudioSet_7_1
+                         : channels == 6 ? eNfAudioSet_5_1
+                                         : eNfAudioSet_Stereo,
                  .sampleRate = config_.rate,
                  .sampleWidth = 1,
                  .setValue = config_.monitorSetValue,
@@ -152,7 +156,8 @@ void CNfAudioOut::DeclareSpeakers() {
     speakers_->Init(init);
 
     CNfParameter* const lock = tree.FindParameterInCurrentCore("lock_settings");
-    for (CNfParameter* const locked : {selector_.GetParameter(), tree.FindParameterInCurrentCore("fwk_audio_downmix")}) {
+    for (CNfParameter* const locked :
+         {selector_.GetParameter(), tree.FindParameterInCurrentCore("fwk_audio_downmix")}) {
         if (lock && locked) locked->AddAutoGrayCondition(NfGray::NotEqual, lock, 0);
     }
 }

@@ -48,7 +48,7 @@ struct CVoDivAudioInitStruct {
     std::string outputKey;  // names the status items and the settings section: "headphone_out"
 
     // Audio. Samples have 24 bits.
-    int rate = 48000;  // Hz, of the device
+    int rate = 48000;       // Hz, of the device
     int channelCount = 2;   // 2, 6 or 8
     int channelGroups = 1;  // the device passes this many times the channels; the first group is played
     int maxBlockFrames = 2048;

@@ -63,7 +63,8 @@ std::vector<CNfParameterMultistringItem> CNfAudioOutSelector::FillSources() cons
 bool CNfAudioOutSelector::IsOffered(const CNfAudioSet& set) const {
     if (const int vote = config_.ownerHook ? config_.ownerHook->VoteOnSource(set) : 0) return vote > 0;
     if (config_.mpxSourcesOnly && set.type != eNfAudioSet_MPX) return false;
-    return ((set.flags & kNfAudioRoutable) && set.setValue >= config_.minSetValue) || set.setValue > config_.maxSetValue;
+    return ((set.flags & kNfAudioRoutable) && set.setValue >= config_.minSetValue) ||
+           set.setValue > config_.maxSetValue;
 }
 
 CStringAbbr CNfAudioOutSelector::TitleOf(const CNfAudioSet& set) const {

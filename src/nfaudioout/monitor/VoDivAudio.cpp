@@ -49,8 +49,9 @@ void CVoDivAudio::Init(const CVoDivAudioSetup& setup) {
     if (HasDeviceList()) {
         devices_.prompt = MakeTitle("Select an audio device|Select audio device|Select audio dev|Select dev");
         RefreshDeviceList();
-        devices_.SelectByName(setup.section ? CVirtualPreset_item::GetValueOr(setup.section, kDeviceItem, kDefaultDevice)
-                                            : kDefaultDevice);
+        devices_.SelectByName(setup.section
+                                  ? CVirtualPreset_item::GetValueOr(setup.section, kDeviceItem, kDefaultDevice)
+                                  : kDefaultDevice);
         const NfRow row{
             .key = "guiaudio_refresh_device_list", .title = "Refresh List|Refresh\nList|Refresh", .control = nfcommand};
         refresh_ = Keep(NfMakeParameter(row, this));
@@ -84,14 +85,15 @@ void CVoDivAudio::DeclareDownmix() {
 
     const bool has71 = Supports71() && setup_.sources && setup_.sources->HasAudioSetOfKind(eNfAudioSet_7_1);
     const auto choices = std::span(kPlaybackChannels).subspan(has71 ? 0 : Supports51() ? 1 : 2);
-    auto downmix = MakeParameter({.key = "nfguiaudio_downmix",
-                                  .title = "Playback Channel Configuration|Playback Channel Cfg|Playback Ch Cfg|Pb Ch Cfg",
-                                  .control = nfmultistring,
-                                  .type = nfi8,
-                                  .min = kPlay71,
-                                  .value = setup_.isMultichannelDefault ? choices.front().value : kPlayLtRt2,
-                                  .choices = choices,
-                                  .set = setup_.section ? kNotStored : CNfFlagSet()});
+    auto downmix =
+        MakeParameter({.key = "nfguiaudio_downmix",
+                       .title = "Playback Channel Configuration|Playback Channel Cfg|Playback Ch Cfg|Pb Ch Cfg",
+                       .control = nfmultistring,
+                       .type = nfi8,
+                       .min = kPlay71,
+                       .value = setup_.isMultichannelDefault ? choices.front().value : kPlayLtRt2,
+                       .choices = choices,
+                       .set = setup_.section ? kNotStored : CNfFlagSet()});
     downmix->AddAutoGrayCondition(NfGray::Equal, allowDownmix_, 0);
     downmix_ = AddOwnParameter(std::move(downmix));
     playback_ = downmix_->GetValue();
@@ -150,7 +152,8 @@ void CVoDivAudio::Apply() {
     const CNfRoutingGuard guard("CVoDivAudio::Apply");
     if (!isInitialised_) return;
     const CVoDivAudioDevice* const device = devices_.GetSelected();
-    if (device && setup_.section) CVirtualPreset_item::SetValue(setup_.section->FindOrAddItem(kDeviceItem), device->name);
+    if (device && setup_.section)
+        CVirtualPreset_item::SetValue(setup_.section->FindOrAddItem(kDeviceItem), device->name);
 
     const bool isEnabled = !enable_ || enable_->GetValue() != 0;
     CNfAudioSet* const set = isEnabled ? GetAudioSet() : nullptr;

@@ -81,7 +81,8 @@ protected:
     virtual CNfParameter* GetMuteParameter() { return nullptr; }
     // Loads it from the section and keeps it; without a section it goes to the builder, if there is one.
     CNfParameter* AddOwnParameter(std::unique_ptr<CNfParameter> parameter);
-    std::unique_ptr<CNfParameter> TakeOwnParameter(CNfParameter* parameter);  // for a tree; null when it is not kept here
+    std::unique_ptr<CNfParameter> TakeOwnParameter(
+        CNfParameter* parameter);  // for a tree; null when it is not kept here
 
     // --- Audio threads ---
     virtual void PushAudio(const int32_t* const* /*buffers*/, int /*channels*/, int /*frames*/) {}

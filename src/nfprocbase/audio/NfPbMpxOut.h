@@ -21,7 +21,7 @@ public:
         CNfBuilder* tree = nullptr;
         std::string key;
         CStringAbbr titles;
-        int maxBlock = 8192;       // samples
+        int maxBlock = 8192;        // samples
         bool usesResampler = true;  // sources on other threads have clocks of their own
     };
 

@@ -152,10 +152,11 @@ void RdsSynchroniser::push(float baseband, double clock_step) {
     const double pilot_phase = fraction(kPilotHarmonic * output_phase_);
     const std::complex<float> pilot = phasor(pilot_phase);
     const float sine = pilot.imag(), cosine = pilot.real();
-    StGen_PushExternalSample(rds_, {.pilot = sine,
-                                    .subcarrierSine = 2 * sine * cosine,
-                                    .carrier = phasor(3 * pilot_phase + StGen_GetRdsCarrierPhaseOffset(rds_) / kTwoPi).imag(),
-                                    .baseband = baseband,
-                                    .subcarrierCosine = cosine * cosine - sine * sine,
-                                    .phase = static_cast<float>(pilot_phase)});
+    StGen_PushExternalSample(rds_,
+                             {.pilot = sine,
+                              .subcarrierSine = 2 * sine * cosine,
+                              .carrier = phasor(3 * pilot_phase + StGen_GetRdsCarrierPhaseOffset(rds_) / kTwoPi).imag(),
+                              .baseband = baseband,
+                              .subcarrierCosine = cosine * cosine - sine * sine,
+                              .phase = static_cast<float>(pilot_phase)});
 }

@@ -12,7 +12,8 @@ class RdsGenerator;
 // Without a signal they run on at their nominal frequencies, and there is no data.
 //
 // Squaring the biphase signal gives a line at twice the bit rate, 2375 Hz. That is the clock: the pilot is its 8th
-// harmonic and the RDS carrier its 24th. All phases are in cycles. For one thread; nothing allocates after construction.
+// harmonic and the RDS carrier its 24th. All phases are in cycles. For one thread; nothing allocates after
+// construction.
 class RdsSynchroniser {
 public:
     explicit RdsSynchroniser(RdsGenerator& rds);

@@ -61,14 +61,14 @@ bool StGenState::Configure(float inputRate, bool outputWanted) {
 }
 
 // The encoder takes the carriers of a whole block at once, and its ring must never run dry: the pilot's phase would
-// jump. So it begins with a reserve for the blocks under way, the one that is being filled, and the synchroniser's piece.
+// jump. So it begins with a reserve for the blocks under way, the one that is being filled, and the synchroniser's
+// piece.
 void StGenState::FeedAuxSamples(const float* composite, int inputFrames, float inputRate) {
     const bool isFirst = !std::exchange(auxFeedStarted_, composite != nullptr);
     if (!composite) return;
-    rdsSync_.Feed({composite, static_cast<size_t>(kAuxFactor * inputFrames)},
-                  {.rate = kAuxFactor * inputRate,
-                   .modulator_rate = modulatorRate_,
-                   .reserve = isFirst ? auxReserve_ : 0,
-                   .affinity = active_.affinity.all});
+    rdsSync_.Feed({composite, static_cast<size_t>(kAuxFactor * inputFrames)}, {.rate = kAuxFactor * inputRate,
+                                                                               .modulator_rate = modulatorRate_,
+                                                                               .reserve = isFirst ? auxReserve_ : 0,
+                                                                               .affinity = active_.affinity.all});
     if (isFirst) rdsSync_.WaitUntilDone();
 }

@@ -1,9 +1,8 @@
-#include "nfaudioout/monitor/AudioTransfer.h"
-
 #include <cmath>
 #include <numbers>
 #include <numeric>
 
+#include "nfaudioout/monitor/AudioTransfer.h"
 #include "nfaudioout/monitor/MonitorBench.h"
 #include "support/AllocationCounter.h"
 

@@ -1,6 +1,5 @@
-#include "nfaudioout/monitor/NfAudioOut.h"
-
 #include "nfaudioout/monitor/MonitorBench.h"
+#include "nfaudioout/monitor/NfAudioOut.h"
 #include "support/WaitUntil.h"
 
 namespace {

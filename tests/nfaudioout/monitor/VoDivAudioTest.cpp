@@ -1,7 +1,6 @@
-#include "nfaudioout/monitor/VoDivAudio.h"
-
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfaudioout/monitor/MonitorBench.h"
+#include "nfaudioout/monitor/VoDivAudio.h"
 
 namespace {
 
@@ -76,7 +75,9 @@ TEST_F(LocalOutput, TakesEachBlockOnceAndDropsOneThatComesMeanwhile) {
     Start("USB");
     CSteppedThread other;
     const int32_t* const silence = nullptr;
-    output_.whilePushing = [&] { other.Run([&] { static_cast<CNfAudioCallback&>(output_).OnAudio2(&silence, 1, 7); }); };
+    output_.whilePushing = [&] {
+        other.Run([&] { static_cast<CNfAudioCallback&>(output_).OnAudio2(&silence, 1, 7); });
+    };
     Push(set_, {1, 1}, 100);
     EXPECT_EQ(output_.pushed, 100);
 }

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
-#include "nfprocbase/audio/device/RestartDelay.h"
 #include "nfprocbase/audio/TestDevice.h"
+#include "nfprocbase/audio/device/RestartDelay.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
-#include "nfprocbase/audio/NfPbMpxOut.h"
-
 #include "nfaudioout/monitor/MonitorBench.h"
+#include "nfprocbase/audio/NfPbMpxOut.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "stereogen/rds/RdsReceiver.h"
 #include "stereogen/feed/GeneratorBench.h"
+#include "stereogen/rds/RdsReceiver.h"
 
 namespace {
 
@@ -21,7 +21,9 @@ public:
     float Next() {
         const double bits = 1187.5 * kClock * static_cast<double>(samples_++) / kCompositeRate;
         for (; sent_ <= static_cast<size_t>(bits); ++sent_) symbol_ ^= bits_[sent_ % bits_.size()];
-        const auto tone = [&](double perBit, double phase = 0) { return std::sin(2 * std::numbers::pi * perBit * bits + phase); };
+        const auto tone = [&](double perBit, double phase = 0) {
+            return std::sin(2 * std::numbers::pi * perBit * bits + phase);
+        };
         return static_cast<float>((symbol_ ? 1300 : -1300) * tone(1) * tone(48, 1) + 25000 * tone(0.7) * tone(32));
     }
 

@@ -14,7 +14,8 @@ const int32_t kSilence[kMaxFrames] = {};
 void CNfRrDeviceClientList::Add(CNfRrClient& client) {
     client.buffers_.resize(client.channels.size());
     const CGrabRWLock guard(lock_, false, "Add");
-    const auto place = client.hasPriority ? std::ranges::find(clients_, false, &CNfRrClient::hasPriority) : clients_.end();
+    const auto place =
+        client.hasPriority ? std::ranges::find(clients_, false, &CNfRrClient::hasPriority) : clients_.end();
     clients_.insert(place, &client);
 }
 

@@ -1,11 +1,10 @@
-#include "nfprocbase/audio/routing/NfRuntimeRouting.h"
-
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfaudioout/monitor/MonitorBench.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/TestDevice.h"
 #include "nfprocbase/audio/routing/MasterDeviceSelector.h"
 #include "nfprocbase/audio/routing/NfPbRoutings.h"
+#include "nfprocbase/audio/routing/NfRuntimeRouting.h"
 
 namespace {
 
