@@ -25,7 +25,8 @@ protected:
         });
     }
 
-    const std::string folder = platform::TempFolder() + "/corvex-gui-files-" + std::to_string(platform::CurrentProcessId()) + "/";
+    const std::string folder =
+        platform::TempFolder() + "/corvex-gui-files-" + std::to_string(platform::CurrentProcessId()) + "/";
 };
 
 TEST_F(GuiFiles, SendsTheChosenFileWithinItsLimit) {

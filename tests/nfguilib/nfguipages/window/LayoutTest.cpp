@@ -88,7 +88,8 @@ TEST(HeaderLayout, NothingOverlapsOrLeavesTheHeaderAtAnyWidth) {
             }
         }
     }
-    EXPECT_EQ(LayoutHeader({.header = {12, 38, 1014, 39}, .gap = 8, .help = true, .selectorCount = 7}).selectors.size(), 5U);
+    EXPECT_EQ(LayoutHeader({.header = {12, 38, 1014, 39}, .gap = 8, .help = true, .selectorCount = 7}).selectors.size(),
+              5U);
 }
 
 TEST(HeaderLayout, BatteryPictures) {

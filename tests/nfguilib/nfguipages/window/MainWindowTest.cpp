@@ -19,7 +19,9 @@ std::function<void(CNfBuilder&)> Declaring(const NfRow (&rows)[N]) {
 
 class MainWindow : public CMainWindowBench {
 protected:
-    CVoDiv_corehandler& Core(int instance, int core) { return *Parts().tree.GetHandlers().GetInstance(instance)->GetCore(core); }
+    CVoDiv_corehandler& Core(int instance, int core) {
+        return *Parts().tree.GetHandlers().GetInstance(instance)->GetCore(core);
+    }
 
     std::string ListPages(int instance, int core, int level = 0) {
         std::string titles;
@@ -38,7 +40,8 @@ protected:
         const CBitmapDC fresh = TakeScreenshot(area);
         Rect different;
         for (int i = 0; i < shown.GetPixelCount(); ++i) {
-            if (shown.GetBits()[i] != fresh.GetBits()[i]) different = different.Union({i % area.width, i / area.width, 1, 1});
+            if (shown.GetBits()[i] != fresh.GetBits()[i])
+                different = different.Union({i % area.width, i / area.width, 1, 1});
         }
         EXPECT_EQ(different, Rect{}) << after;
     }
@@ -84,10 +87,12 @@ TEST_F(MainWindow, PlaceholdersFlagsAndAccessShapeThePages) {
         NfLabel("page_placeholder_preset", ""),
     };
     Mirror([](CNfBuilder& builder) {
-        builder.SetContext({.instanceTitle = MakeTitle("System"), .coreTitle = MakeTitle("More"), .instance = 1, .core = 1});
+        builder.SetContext(
+            {.instanceTitle = MakeTitle("System"), .coreTitle = MakeTitle("More"), .instance = 1, .core = 1});
         Declaring(kRows)(builder);
         builder.FindParameterByName("d")->userMask = 0;
-        builder.SetContext({.instanceTitle = MakeTitle("Empty"), .coreTitle = MakeTitle("Empty"), .instance = 2, .core = 0});
+        builder.SetContext(
+            {.instanceTitle = MakeTitle("Empty"), .coreTitle = MakeTitle("Empty"), .instance = 2, .core = 0});
         CNfTableDeclarer(builder, nullptr).Declare({.key = "hidden", .clear = NfFlag::Visible});
     });
     Open();
@@ -277,8 +282,11 @@ class CTestHelp : public CVoDivWindowHelp {
         answer.title = title;
         return answer.answered = true;
     }
-    bool GetItemHelp(const CVoDivItem& item, COnlineHelpContent& answer) override { return Answer(item.GetParameter()->key, answer); }
-    bool GetCategoryHelp(const CStringAbbr&, CNfCoreDescriptor&, const CStringAbbr& page, COnlineHelpContent& answer) override {
+    bool GetItemHelp(const CVoDivItem& item, COnlineHelpContent& answer) override {
+        return Answer(item.GetParameter()->key, answer);
+    }
+    bool GetCategoryHelp(const CStringAbbr&, CNfCoreDescriptor&, const CStringAbbr& page,
+                         COnlineHelpContent& answer) override {
         return Answer(page.Get(0), answer);
     }
     bool GetPageHelp(CVoDivPage&, const CControlNotify&, COnlineHelpContent&) override { return false; }

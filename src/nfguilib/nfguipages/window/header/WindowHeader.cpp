@@ -148,7 +148,8 @@ void CWindowHeader::PlaceItem(CPageLayoutItem* item, const Rect& rect) {
 void CWindowHeader::PlaceButton(CPageLayoutItem* button, const Rect& rect) {
     if (!button) return;
     button->GetParams()->elementId = Element::LargeButton;
-    const Insets outline = context_.GetManager().GetSkin()->GetFrame(Element::LargeButton, rect.GetSize()).contentMargins;
+    const Insets outline =
+        context_.GetManager().GetSkin()->GetFrame(Element::LargeButton, rect.GetSize()).contentMargins;
     PlaceItem(button, rect.IsEmpty() ? rect : rect.Grown(outline));
 }
 
