@@ -269,7 +269,7 @@ TEST_F(Displays, AnalysersShowTheirSourceAndFollowTheirSettings) {
     Setting(0, "scope_gain").SetValueFloat(nullptr, 12, NF_CLIENT);
     EXPECT_TRUE(reaches(50 + 43 / 2)) << percentOfHeight();
 
-    ASSERT_TRUE(Display(0).GetCurrentVisSet()->SelectByKey("rta"));
+    ASSERT_TRUE(Display(0).GetVisSet().SelectByKey("rta"));
     area.RebuildDisplays();
     EXPECT_TRUE(reaches(69)) << percentOfHeight();  // -21 of 66 dB
 }
