@@ -13,8 +13,8 @@
 #include "nfguipages/window/PickSkin.h"
 #include "nfguipages/window/WindowPainter.h"
 #include "nfguipages/window/WindowParts.h"
-#include "platform/files/File.h"
 #include "nfguivis/analysers/rta/RtaManager.h"
+#include "platform/files/File.h"
 
 namespace nfgui {
 namespace {

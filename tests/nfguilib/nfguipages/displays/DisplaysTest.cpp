@@ -264,7 +264,9 @@ TEST_F(Displays, AnalysersShowTheirSourceAndFollowTheirSettings) {
         }
         return -1;
     };
-    const auto reaches = [&](int percent) { return WaitUntil([&] { return std::abs(percentOfHeight() - percent) <= 2; }, 2000); };
+    const auto reaches = [&](int percent) {
+        return WaitUntil([&] { return std::abs(percentOfHeight() - percent) <= 2; }, 2000);
+    };
     EXPECT_TRUE(reaches(50 + 43 / 4)) << percentOfHeight();  // the oscilloscope, with 6 dB of gain
     Setting(0, "scope_gain").SetValueFloat(nullptr, 12, NF_CLIENT);
     EXPECT_TRUE(reaches(50 + 43 / 2)) << percentOfHeight();

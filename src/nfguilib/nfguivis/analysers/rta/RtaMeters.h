@@ -46,7 +46,7 @@ private:
 
     RtaSettings settings_;
     BandRange shown_{0, 0};
-    Rect plot_;  // of the bars, in the meter
+    Rect plot_;                   // of the bars, in the meter
     std::vector<int> scaleRows_;  // of the plot, from its top
     CAxisLabels labels_;
     CFlexMeters meters_;

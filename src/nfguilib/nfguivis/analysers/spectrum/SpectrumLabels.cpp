@@ -49,7 +49,8 @@ void CSpectrumLabels::Draw(CSpectrumV3& spectrum, const SpectrumV3Label& label) 
     const Point centre{label.position, 2 + GetHeight() / 2};
     const Rect place = labels_.Place(text, centre, grid.GetRect());
     const Rect withGap = place.Shrunk({-2, 0, -2, 0});
-    const bool isFree = std::ranges::all_of(taken_, [&](const Rect& other) { return other.Intersection(withGap).IsEmpty(); });
+    const bool isFree =
+        std::ranges::all_of(taken_, [&](const Rect& other) { return other.Intersection(withGap).IsEmpty(); });
     if (!isFree || !grid.GetRect().Contains(withGap)) return;
     labels_.Draw(grid, text, centre, grid.GetRect());
     taken_.push_back(place);

@@ -5,8 +5,8 @@
 
 namespace nfgui {
 
-// Labels a spectrum's grid: frequencies along the top, first come, first served, and levels in a column. The owner of the
-// spectrum passes its OnLabel on to Draw.
+// Labels a spectrum's grid: frequencies along the top, first come, first served, and levels in a column. The owner of
+// the spectrum passes its OnLabel on to Draw.
 class CSpectrumLabels {
 public:
     // Where the levels stand: in percent of the width, nowhere, or beside the trace at the right.
