@@ -245,7 +245,7 @@ void CVoDivDataSpectrum::DrawTitle(CBitmapDC& bitmap) const {
     const Rect& rect = placement_.rect;
     CTextDrawParams title;
     title.text = marks_.title.IsEmpty() ? choice_.sourceTitle : marks_.title;
-    title.text.StringAbbrCat_IfNotEmpty(choice_.channelTitle, " - ");
+    if (!choice_.channelTitle.IsEmpty()) title.text.StringAbbrCat_IfNotEmpty(choice_.channelTitle, " - ");
     title.typeFace = GetSkin().GetTypeFace(PickFontId());
     title.textColour = placement_.mono ? 0xB0B0B0 : 0xC0FFC0;
     title.horizontalAlign = HorizontalAlign::Left;
