@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "nfguipages/audio/VoDivPage_FwkAudio.h"
 #include "nfguipages/base/VoDivWindowHelp.h"
 #include "nfguipages/displays/settings_page/VoDivPage_Display.h"
 #include "nfguipages/items/VoDivItem.h"
@@ -20,6 +21,8 @@ std::unique_ptr<CVoDivPage> CPageHost::MakePage(PageKind kind) {
     switch (kind) {
         case PageKind::Display:
             return std::make_unique<CVoDivPage_Display>(parts_.displays.GetArea());
+        case PageKind::FrameworkAudio:
+            return std::make_unique<CVoDivPage_FwkAudio>(parts_.context.displayHelp);
         case PageKind::Password:
             return std::make_unique<CVoDivPage_Password>();
         default:

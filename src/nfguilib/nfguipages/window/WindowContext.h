@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "nfguilib/frames/MainWindowGL.h"
 #include "nfguipages/base/VoDivPageSettings.h"
@@ -15,6 +16,7 @@ struct CNfProductInfo;
 namespace nfgui {
 
 class CVoDivDisplayHelp;
+class CVoDivPage_FwkAudioState;
 class CVoDivPageHost;
 class CVoDivWindowHelp;
 
@@ -89,6 +91,7 @@ public:
     CNfObjectServer* localTree = nullptr;  // of the audio on this computer, whose cores follow the engine's
     CVoDivWindowHelp* help = nullptr;      // without these, questions find no answer
     CVoDivDisplayHelp* displayHelp = nullptr;
+    std::vector<CVoDivPage_FwkAudioState*> frameworkAudioStates;  // to be told which audio list is listened to
 
     WindowRegions regions;
     CompactHeader compactHeader;

@@ -1,7 +1,12 @@
 #include "nfguipages/window/tree/StandardPlaceholders.h"
 
+#include <algorithm>
+
+#include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/tree/NfProductInfo.h"
+#include "nfguipages/audio/VoDivPage_FwkAudioState.h"
 #include "nfguipages/pages/password/VoDivPage_Password.h"
 #include "nfguipages/window/WindowContext.h"
 #include "nfguipages/window/tree/LevelPages.h"
@@ -20,6 +25,25 @@ bool AddPasswordPage(CPlaceholders& placeholders, const CWindowContext& context,
     CVoDivPageBuilderParams params = pages.MakeParams(password.groupTitle.first, PageKind::Password);
     params.pageState = &state;
     state.Init(pages.AddPage(params), context.GetProduct().productName.Get(0));
+    return true;
+}
+
+// The adjustment levels of a core share one state.
+bool AddFrameworkAudioPage(CPlaceholders& placeholders, CWindowContext& context, CNfParameter& source,
+                           CLevelPages& pages) {
+    if (context.GetTree().GetMasterAudioList()->GetCount() == 0) return false;
+    std::vector<CVoDivPage_FwkAudioState*>& states = context.frameworkAudioStates;
+    auto state = std::ranges::find(states, &source, [](const auto* each) { return &each->GetParameter(); });
+    if (state == states.end()) {
+        const int number = static_cast<int>(states.size());
+        auto made = std::make_unique<CVoDivPage_FwkAudioState>(
+            context.GetTree(), source, context.GetSection("fwkAudioPage" + std::to_string(number)), number);
+        made->Rebuild();
+        state = states.insert(states.end(), &placeholders.Keep(std::move(made)));
+    }
+    CVoDivPageBuilderParams params = pages.MakeParams(source.groupTitle.first, PageKind::FrameworkAudio);
+    params.pageState = *state;
+    pages.AddPage(params);
     return true;
 }
 
@@ -45,6 +69,9 @@ void AddStandardPlaceholders(CPlaceholders& placeholders, CWindowContext& contex
     }
 
     placeholders.AddPageRule("fwk_audio_downmix", [](CNfParameter&, CLevelPages&) { return true; });
+    placeholders.AddPageRule("fwk_audio_sel", [&](CNfParameter& source, CLevelPages& pages) {
+        return AddFrameworkAudioPage(placeholders, context, source, pages);
+    });
     placeholders.AddPageRule("security_password*", [&](CNfParameter& password, CLevelPages& pages) {
         return AddPasswordPage(placeholders, context, password, pages);
     });
