@@ -99,7 +99,8 @@ void CheckDefault(const CNfVisList_DefaultConfig& entry, CNfAudioList& sets, Fau
     }
     for (const auto& [key, value] : settings) {
         CNfParameter* const setting = entry.vis->GetParameters()->FindByName(key.c_str());
-        if (!setting || !setting->SetText(value) || setting->GetValueText() != value) faults.insert(name + " cannot set " + key);
+        if (!setting || !setting->SetText(value) || setting->GetValueText() != value)
+            faults.insert(name + " cannot set " + key);
     }
 }
 

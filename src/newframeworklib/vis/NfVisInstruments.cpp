@@ -14,7 +14,12 @@ constexpr NfRow kScopeSettings[] = {
     {.key = "scope_zoom", .title = "Zoom: %.0f", .max = 4},
     {.key = "scope_gain", .title = "Gain: %.1f dB", .type = nffloat, .min = -200, .max = 400, .scale = 10},
     {.key = "scope_persistence", .title = "Persistence: %.0f|Persist: %.0f", .max = 64, .value = 40},
-    {.key = "scope_lines", .title = "Level Lines: %.1f dB|Lines: %.1f dB", .type = nffloat, .min = -600, .max = 0, .scale = 10},
+    {.key = "scope_lines",
+     .title = "Level Lines: %.1f dB|Lines: %.1f dB",
+     .type = nffloat,
+     .min = -600,
+     .max = 0,
+     .scale = 10},
     {.key = "scope_oversampling", .title = "Oversampling|Ovs", .control = nftoggle, .value = 1},
 };
 constexpr NfRow kRtaSettings[] = {

@@ -26,7 +26,7 @@ constexpr struct {
 } kKinds[] = {
     {eNfVis_Meters, Make<CVoDivMeters>}, {eNfVis_Oscilloscope, Make<CVoDivOscilloscope>},
     {eNfVis_RTA, Make<CVoDivRTA>},       {eNfVis_PpSpectrum, Make<CVoDivPpSpectrum>},
-    {eNfVis_Graph, Make<CVoDivGraph>}, {eNfVis_DataSpectrum, Make<CVoDivDataSpectrum>},
+    {eNfVis_Graph, Make<CVoDivGraph>},   {eNfVis_DataSpectrum, Make<CVoDivDataSpectrum>},
 };
 
 std::vector<DisplayFactory>& GetFactories() {

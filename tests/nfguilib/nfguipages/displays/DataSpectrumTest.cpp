@@ -49,13 +49,18 @@ void DeclareTuner(CNfBuilder& builder) {
     builder.AddVis(std::move(vis), 0, 0, 0);
 
     const auto addStream = [&builder](const std::string& name, const NfSpectrumDescription& description) {
-        const CNfVisDataConfig config{.dataKind = kNfVisDataSpectrumKind, .dataLength = 2 * kBins, .maxItemSize = 2 * kBins};
+        const CNfVisDataConfig config{
+            .dataKind = kNfVisDataSpectrumKind, .dataLength = 2 * kBins, .maxItemSize = 2 * kBins};
         builder.AddVisData(config, name.c_str())->SetDescriptor(description.Write());
     };
     addStream("rf_res0_ch0", {kBins, kBinHz, eNfAudioSet_Mono, 1, 4, 0, 2});
     builder.AddVisData({}, "rf_metadata");
     for (const char* const name : {"line_res0_ch0", "line_res1_overlap_peak_ch1"}) {
-        addStream(name, {.binCount = kBins, .binWidthHz = 30, .audioSetKind = eNfAudioSet_Stereo, .resolutionCount = 2, .modeFlags = 5});
+        addStream(name, {.binCount = kBins,
+                         .binWidthHz = 30,
+                         .audioSetKind = eNfAudioSet_Stereo,
+                         .resolutionCount = 2,
+                         .modeFlags = 5});
     }
 }
 
@@ -177,8 +182,10 @@ TEST_F(DataSpectrum, StreamsOnlyWhatIsChosen) {
         });
     };
     EXPECT_TRUE(isStreaming("rf_metadata rf_res0_ch0 "));
-    for (const auto& [key, text] : {std::pair{"dataspectrum_source", "Line"}, {"dataspectrum_sourcech", "Right"},
-                                    {"dataspectrum_sourceres", "2X"}, {"dataspectrum_sourceflags", "Overlap Peak"}}) {
+    for (const auto& [key, text] : {std::pair{"dataspectrum_source", "Line"},
+                                    {"dataspectrum_sourcech", "Right"},
+                                    {"dataspectrum_sourceres", "2X"},
+                                    {"dataspectrum_sourceflags", "Overlap Peak"}}) {
         EXPECT_TRUE(Setting(key).SetText(text, NF_CLIENT)) << text;
     }
     EXPECT_TRUE(isStreaming("line_res1_overlap_peak_ch1 "));

@@ -116,8 +116,9 @@ void CVoDivDataSpectrum::PollBins(uint32_t time) {
     if (!isNew) return;
     const double rate = GetFrameRate(*choice_.bins);
     const double decay = std::max(GetSetting("dataspectrum_decay", kInstantDecaySetting), 0.0);
-    spectrum_.SetDecay(decay >= kInstantDecaySetting ? SpectrumV3Settings::kInstantDecay
-                                                     : static_cast<int>(25 * std::exp2(decay) * kUsualFrameRate / rate));
+    spectrum_.SetDecay(decay >= kInstantDecaySetting
+                           ? SpectrumV3Settings::kInstantDecay
+                           : static_cast<int>(25 * std::exp2(decay) * kUsualFrameRate / rate));
     if (std::exchange(isHoldRestarting_, false)) spectrum_.SetHoldDelay(static_cast<int>(rate / 2));
     spectrum_.SetBinValues(NfTcpBytesToWords(frame->data));
 }
@@ -189,7 +190,8 @@ void CVoDivDataSpectrum::AddGridLabels() {
         const double absolute = first + i * step, frequency = absolute - marks_.offset;
         const int column = ColumnOf(absolute);
         if (column < firstFree || column >= width - edge) continue;
-        if (frequency < description.labelMarginLowHz || frequency > GetSpanHz() - description.labelMarginHighHz) continue;
+        if (frequency < description.labelMarginLowHz || frequency > GetSpanHz() - description.labelMarginHighHz)
+            continue;
         spectrum_.AddFrequencyLine(frequency, MegahertzText(absolute), kLabelLineColour);
         firstFree = column + 1.5 * fontHeight;
     }
