@@ -8,11 +8,11 @@ namespace nfgui {
 
 struct CVoDivPageSettings;
 
-// A selector on a page that shows one list after another, or none.
+// A selector on a page that shows one list after another, or none. A short list takes only the top of its room.
 class CPageSelector {
 public:
     void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner);
-    void SetRect(const Rect& rect) { selector_->defaultParams.rect = rect; }  // from the next Show on
+    void SetRect(const Rect& rect) { room_ = rect; }  // from the next Show on
     void SetDisabled(bool disabled) { selector_->forceLocked = selector_->forceGrayed = disabled; }
     void Show(CSelectorItemList* list, bool present);  // the list lives until the next call; null shows nothing
 
@@ -23,6 +23,8 @@ public:
 private:
     const std::unique_ptr<CSelector> selector_ = std::make_unique<CSelector>();
     CSelectorItemList* list_ = nullptr;
+    Rect room_;
+    int tallestRow_ = 0;
 };
 
 }  // namespace nfgui
