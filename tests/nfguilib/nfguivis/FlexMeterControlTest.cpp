@@ -1,6 +1,5 @@
-#include "nfguivis/controls/FlexMeterControl.h"
-
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguivis/controls/FlexMeterControl.h"
 
 namespace nfgui {
 namespace {
@@ -31,7 +30,9 @@ protected:
             bar.highlight.gradients[0].SetColours(CNfGradient{{.stripeFactor = 1}, {{0x0000FF, 0}}});
         }
     }
-    Point CentreOf(int bar) const { return control->GetMeters().GetObject(bar)->GetRect().Centre() + control->GetOffset(); }
+    Point CentreOf(int bar) const {
+        return control->GetMeters().GetObject(bar)->GetRect().Centre() + control->GetOffset();
+    }
     Pixel ColourOf(int bar) {
         control->UpdateValues();
         control->PresentChanges();
