@@ -14,7 +14,7 @@ constexpr int kTallestRow = 36, kTallestTouchRow = 60;
 }  // namespace
 
 void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings,
-                         CWindowMessageCallback& owner) {
+                         CWindowMessageCallback& owner, Rows rows) {
     CSelectorParams& params = selector_->defaultParams;
     settings.SetupChoiceParams(params);
     params.manager = &window;
@@ -23,13 +23,13 @@ void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings
     params.frameStyle = Element::FlatKey;
     params.gridAllowed = false;
     params.shrinkListTexts = true;
-    tallestRow_ = CDPI::Scaled(settings.touch ? kTallestTouchRow : kTallestRow);
+    if (rows == Rows::OfUsualHeight) tallestRow_ = CDPI::Scaled(settings.touch ? kTallestTouchRow : kTallestRow);
 }
 
 void CPageSelector::Show(CSelectorItemList* list, bool present) {
     CSelectorParams& params = selector_->defaultParams;
     const int rows = list ? static_cast<int>(list->items.size()) : 0;
-    const Rect place = {room_.x, room_.y, room_.width, std::min(room_.height, rows * tallestRow_)};
+    const Rect place = {room_.x, room_.y, room_.width, std::min(room_.height, rows * tallestRow_.value_or(room_.height))};
     const Rect before = std::exchange(params.rect, place);
     if (place != before) {
         selector_->Close();
