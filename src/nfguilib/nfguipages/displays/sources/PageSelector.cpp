@@ -29,7 +29,8 @@ void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings
 void CPageSelector::Show(CSelectorItemList* list, bool present) {
     CSelectorParams& params = selector_->defaultParams;
     const int rows = list ? static_cast<int>(list->items.size()) : 0;
-    const Rect place = {room_.x, room_.y, room_.width, std::min(room_.height, rows * tallestRow_.value_or(room_.height))};
+    const Rect place = {room_.x, room_.y, room_.width,
+                        std::min(room_.height, rows * tallestRow_.value_or(room_.height))};
     const Rect before = std::exchange(params.rect, place);
     if (place != before) {
         selector_->Close();

@@ -14,7 +14,8 @@ class CPageSelector {
 public:
     enum class Rows { FillTheRoom, OfUsualHeight };  // the second: a short list takes only the top of its rectangle
 
-    void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner, Rows rows = Rows::OfUsualHeight);
+    void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner,
+              Rows rows = Rows::OfUsualHeight);
     void SetRect(const Rect& rect) { room_ = rect; }  // from the next Show on
     void SetDisabled(bool disabled) { selector_->forceLocked = selector_->forceGrayed = disabled; }
     void Show(CSelectorItemList* list, bool present);  // the list lives until the next call; null shows nothing
