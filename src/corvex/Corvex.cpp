@@ -107,7 +107,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
-                                   .homeFolder = GetHomeFolder()};
+                                   .homeFolder = GetHomeFolder(),
+ .playback = {.libraryFolder = GetCfgString("playback_folder", ""), .ftpPassword = GetCfgString("ftp_password", ""), .logFolder = GetHomeFolder() + "log", .dumpFolder = GetHomeFolder() + "dump"}};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);
@@ -137,6 +138,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetSystemInfo().DeclareSystemInfo(tree);
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
+    if (instance_) instance_->GetMonitors().AddTo(GetSystemInfo());
+    GetSystemInfo().DeclareMonitorOutStatus(tree);
     GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
@@ -166,6 +169,10 @@ void CCorvex::OnSystemInfoAfterHost() {
 
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
     options.shimCallback = this;
+}
+
+void CCorvex::OnHttpWhitelistChanged(const CIpWhitelist& list) {
+    if (instance_) instance_->GetPlayback().SetWhitelist(list);
 }
 
 // Automation systems of older installations know the RDS parameters by this address.
@@ -200,8 +207,9 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 }
 
 // The engine is on the air all the same, but not as its operator has set it up.
-void CCorvex::ShowStartFaults() {
+void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     std::vector<std::string> faults = GetRemoteControl().GetFaults();
+    if (!ftpFault.empty()) faults.push_back(ftpFault);
     for (const std::string& file : GetConfig().GetDamagedFiles()) {
         faults.push_back("Settings file damaged, defaults in use: " + file);
     }
@@ -217,7 +225,7 @@ void CCorvex::ShowStartFaults() {
 }
 
 void CCorvex::OnProcBaseInitDone() {
-    ShowStartFaults();
+    ShowStartFaults(instance_ ? instance_->GetPlayback().StartServing(GetHttp()) : "");
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest()) {
         platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",

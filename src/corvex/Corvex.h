@@ -34,6 +34,7 @@ public:
     void OnSystemInfoAfterHost() override;
     void OnIoStatusDeclared() override;
     void OnHttpOptions(CNfHttpOptions& options) override;
+    void OnHttpWhitelistChanged(const CIpWhitelist& list) override;
     void OnProcBaseInitDone() override;
 
     void PostFinalize(CNfBuilder& tree) override;
@@ -60,7 +61,7 @@ public:
 private:
     int FindProgrammeRate();
     void RestartAtNewRate();
-    void ShowStartFaults();
+    void ShowStartFaults(const std::string& ftpFault);
     void DeclareSystem(CNfBuilder& tree);
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
 

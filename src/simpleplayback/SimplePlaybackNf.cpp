@@ -44,7 +44,9 @@ constexpr NfRow ListRow(const char* key, const char* title, std::span<const NfCh
 // "Artist - Title (Live)", and the same on two and three lines.
 CStringAbbr MakeFileTitle(const std::string& path) {
     constexpr int kShortestFirstLine = 6;
-    std::string name = CPlaybackPaths::TitleOf(path), brokenAtBracket = name;
+    std::string name = CPlaybackPaths::TitleOf(path);
+    SearchReplace(name, "%", "%%");  // no place for a value
+    std::string brokenAtBracket = name;
     CStringAbbr title;
     title.Add(name);
     title.AddIfReplaced(brokenAtBracket, " (", "\n(", 1, kShortestFirstLine);

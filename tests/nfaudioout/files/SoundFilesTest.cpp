@@ -138,12 +138,12 @@ TEST_F(SoundFiles, RecordingIsReadableWhileItGrows) {
 
 TEST_F(SoundFiles, LongRecordingsBecomeRf64) {
     constexpr uint64_t kBytes = 6'000'000'000;
-    const auto header = CWavRecorder::MakeHeader(2, 192000, kBytes);
+    const auto header = MakeLongWavHeader(SoundFormat::Make(SoundFormat::kPcm, 2, 192000, 24), kBytes);
     const std::string golden = "RF64\xFF\xFF\xFF\xFFWAVEds64" + Number(28, 4) + Number(kBytes + 72, 8) +
                                Number(kBytes, 8) + Number(kBytes / 6, 8) + Number(0, 4) + "fmt " + Number(16, 4) +
                                Number(1, 2) + Number(2, 2) + Number(192000, 4) + Number(192000 * 6, 4) + Number(6, 2) +
                                Number(24, 2) + "data\xFF\xFF\xFF\xFF";
-    EXPECT_EQ(std::string(header.begin(), header.end()), golden);
+    EXPECT_EQ(header, golden);
 
     // A file with a hole takes no room on the disk.
     platform::CFile file;
