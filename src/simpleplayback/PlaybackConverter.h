@@ -4,12 +4,13 @@
 
 #include "glisseo/mixing/ChannelRows.h"
 #include "nfcommonlib/audio/resamplers/Resampler.h"
+#include "simpleplayback/decoders/SimplePlaybackDecoder.h"
 
 // Brings the blocks of one file to the rate and the channels of the output. At the same rate they stay bit for bit.
 // One channel is heard on the first two; channels that the file does not have are silent.
 class CPlaybackConverter {
 public:
-    static constexpr int kBlockFrames = 512;
+    static constexpr int kBlockFrames = CSimplePlaybackDecoder::kMaxReadFrames;
 
     CPlaybackConverter(int fileChannels, int fileRate, int channels, int rate);
 

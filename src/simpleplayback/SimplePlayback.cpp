@@ -5,6 +5,7 @@
 
 #include "nfaudioout/files/PlanarSamples.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/files/File.h"
 #include "simpleplayback/PlaybackConverter.h"
 
 namespace {
@@ -276,7 +277,7 @@ std::optional<int> CSimplePlayback::ReadDecoder(int32_t* const* planes) {
         const bool isDecoding = decoder_->IsDecoding();  // asked first: after its end nothing more arrives
         const int frames = std::min(decoder_->GetAvailable(), CPlaybackConverter::kBlockFrames);
         if (!isDecoding && frames == 0) break;
-        if (!isDecoding || frames == CPlaybackConverter::kBlockFrames) {
+        if (!isDecoding || (frames == CPlaybackConverter::kBlockFrames && !decoder_->IsLookingAhead())) {
             decoder_->Read(planes, frames);
             return decoder_->IsPastLeadIn() ? frames : 0;
         }

@@ -8,6 +8,7 @@
 #include "nfaudioout/files/PlanarSamples.h"
 #include "nfcommonlib/audio/samples/SampleBuffers.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/files/File.h"
 
 namespace {
 
@@ -125,7 +126,7 @@ void CSimplePlaybackNf::DeclareControls(CNfBuilder& tree) {
     previous_ = Declare(tree, {.key = "pb_prev", .title = "Previous|Prev", .control = nfcommand});
     next_ = Declare(tree, {.key = "pb_next", .title = "Next", .control = nfcommand});
     mode_ = Declare(tree, ListRow("pb_mode2", "Mode", kModes, static_cast<int>(config_.defaultMode), kKeyedList));
-    restartMode_ = Declare(tree, ListRow("pb_restart_mode", "Play From", kRestartModes, 0, kKeyedList));
+    restartMode_ = Declare(tree, ListRow("pb_restart_mode", "Play From|From", kRestartModes, 0, kKeyedList));
     if (config_.stationIdMode) {
         stationIds_ = Declare(tree, ListRow("pb_jingle_freq", "Station IDs", kStationIdFrequencies, 2, kList));
     }

@@ -18,7 +18,7 @@ template <int kBytes, class Convert>
 void Spread(const uint8_t* data, int32_t* const* planes, int channels, int planeCount, int frames, Convert convert) {
     for (int c = 0; c < std::min(channels, planeCount); ++c) {
         for (int i = 0; i < frames; ++i) {
-            planes[c][i] = convert(LoadFullScale<kBytes>(data + (ptrdiff_t{i} * channels + c) * kBytes));
+            planes[c][i] = convert(LoadFullScale<kBytes>(data + (int64_t{i} * channels + c) * kBytes));
         }
     }
 }

@@ -17,6 +17,7 @@ public:
     // The player.
     void AddPlayed(int frames) { played_ += frames; }
     bool HasSoundBegun() const { return played_ > firstLoud_; }
+    bool HasSoundAhead(int frames) const { return played_ + frames < lastLoud_; }  // beyond so many more
     bool IsAtSoundEnd() const { return isComplete_ && played_ >= lastLoud_; }
 
 private:

@@ -1,6 +1,7 @@
 #include "quayserve/FtpSession.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"

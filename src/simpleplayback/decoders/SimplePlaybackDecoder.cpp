@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kLowestRate = 4000, kHighestRate = 384000;  // Hz; beyond them the header is wrong
 constexpr int kSampleBytes = sizeof(int32_t);
+constexpr int kAheadSeconds = 12;  // a silent end is cut only as far as it is seen coming
 
 class CSPDecodeMP3 final : public CSimplePlaybackDecoder {
 public:
@@ -24,7 +25,7 @@ public:
     int GetAvailable() const override { return channels_ > 0 ? decoder_->GetBytesAvailable() / (2 * channels_) : 0; }
 
 private:
-    static constexpr int kFifoBytes = 1920000;  // ten seconds
+    static constexpr int kFifoBytes = kAheadSeconds * 48000 * 2 * 2;
 
     bool OpenFile() override {
         decoder_->SetAffinityMask(request_.affinityMask);
@@ -65,7 +66,6 @@ protected:
     }
 
 private:
-    static constexpr int kAheadSeconds = 12;  // a silent end is cut only as far as it is seen coming
     static constexpr int kPieceFrames = 2048;
     static constexpr uint32_t kRoomWaitMs = 100;
 
@@ -139,6 +139,11 @@ void CSimplePlaybackDecoder::Close() {
 
 bool CSimplePlaybackDecoder::IsFormatPlayable() const {
     return channels_ <= request_.channelLimit && sampleRate_ >= kLowestRate && sampleRate_ <= kHighestRate;
+}
+
+bool CSimplePlaybackDecoder::IsLookingAhead() const {
+    return request_.trimSilence && IsDecoding() && !silenceCheck_.HasSoundAhead(kMaxReadFrames) &&
+           GetAvailable() < (kAheadSeconds - 1) * sampleRate_;
 }
 
 void CSimplePlaybackDecoder::Read(int32_t* const* planes, int frames) {

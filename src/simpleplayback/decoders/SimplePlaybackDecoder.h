@@ -17,6 +17,8 @@ struct PlaybackDecodeRequest {
 // Decodes one file, seconds ahead of its reader and on a thread of its own. One thread at a time calls it.
 class CSimplePlaybackDecoder {
 public:
+    static constexpr int kMaxReadFrames = 512;
+
     virtual ~CSimplePlaybackDecoder() = default;
 
     [[nodiscard]] bool Open(const PlaybackDecodeRequest& request);  // once
@@ -28,6 +30,8 @@ public:
 
     virtual bool IsDecoding() const = 0;
     virtual int GetAvailable() const = 0;  // frames
+    // Silence follows, and the decoder has not yet seen as far as it can whether that is the end. Do not read.
+    bool IsLookingAhead() const;
     // No more than are available. With trimming the file ends, faded out, in the block of its last sound.
     void Read(int32_t* const* planes, int frames);
     bool IsPastLeadIn() const { return !request_.trimSilence || silenceCheck_.HasSoundBegun(); }
