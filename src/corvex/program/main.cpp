@@ -7,6 +7,9 @@
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
+#include "nfcommonlib/system/files/FileVersion.h"
+
+CORVEX_VERSION_NOTE("FileVersion=" CORVEX_VERSION "\0ProductVersion=" CORVEX_VERSION "\0FileDescription=Corvex");
 
 namespace {
 
