@@ -194,7 +194,7 @@ void CCorvex::RestartAtNewRate() {
 }
 
 void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
-    if (instance_) setup.extraItems = instance_->GetStatus().GetMainItems();
+    if (instance_) setup.extraItems = instance_->GetMainStatusItems();
 }
 
 // The engine is on the air all the same, but not as its operator has set it up.

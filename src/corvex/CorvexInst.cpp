@@ -45,8 +45,8 @@ void CCorvexInst::SetChannels(CNfPbAudioList& list) {
     for (int i = 0; i < list.GetChannelCount(); ++i) {
         const CNfPbAudioCh& channel = *list.GetChannel(i);
         const auto row = static_cast<size_t>(i);
-        if (channel.key == "in_1_l") inputRows_[0] = row;
-        if (channel.key == "in_1_r") inputRows_[1] = row;
+        if (channel.key == "in_1_l") rowOf_.input1 = row;
+        if (channel.key == "in_2_l") rowOf_.input2 = row;
         if (!channel.isInput) outputs_.push_back({row, channel.rateShift, FindSource(channel.key)});
     }
 }
@@ -74,8 +74,9 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     AddPresets(tree, kInputOutputPresets, setup.homeFolder);
     CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
     audioSets_.Create(tree, sampleRate_);
-    input_.Declare(tree);
+    input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
+    input_.DeclareStatus(tree);
     road_.DeclareGenerator(tree);
     output_.Declare(tree);
     status_.Declare(tree, setup.hasConsole);
@@ -102,8 +103,7 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     if (isStopping_ || !road_.BeginBlock(frames)) return WriteOutputs(rows, nullptr, frames);
 
     int32_t* const* const programme = road_.GetInput();
-    for (size_t i = 0; i < inputRows_.size(); ++i) std::copy_n(rows[inputRows_[i]], frames, programme[i]);
-    input_.InputStage(programme, frames);
+    TakeInput(rows, programme, frames);
     audioSets_.PushInput(programme, frames);
     processor_.Process(programme, frames);
     audioSets_.PushLocalProcessor(programme, frames);
@@ -123,6 +123,14 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     const int32_t* const sources[] = {processed[0], processed[1], composite, finished[COutputRing::kPilot]};
     WriteOutputs(rows, sources, frames);
     road_.EndBlock();
+}
+
+void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* programme, int frames) {
+    InputRows sources{};
+    sources[kInput1] = rows + rowOf_.input1;
+    sources[kInput2] = rows + rowOf_.input2;
+    input_.Select(sources, programme, frames);
+    input_.InputStage(programme, frames);
 }
 
 // Without sources every output is silent.
@@ -168,6 +176,7 @@ double CCorvexInst::GetLatencyMs() const {
 void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     const platform::TickMs now = platform::TickCount();
     FollowSettings(now);
+    input_.UpdateStatus();
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device_->GetReport(),
                     .isRateWrong = foreignRate_ != 0,
@@ -186,7 +195,15 @@ void CCorvexInst::FollowSettings(platform::TickMs now) {
 }
 
 void CCorvexInst::OnSecond() {
+    input_.OnSecond();
+    processor_.SetOnMainInput(input_.IsMain());
     road_.OnSecond();
+}
+
+std::vector<CNfParameter*> CCorvexInst::GetMainStatusItems() const {
+    std::vector<CNfParameter*> items = status_.GetMainItems();
+    items.insert(items.begin(), input_.GetStatusItem());
+    return items;
 }
 
 // --- The end ---

@@ -1,18 +1,17 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <string>
 #include <vector>
 
 #include "corvex/CorvexAudioSets.h"
-#include "corvex/CorvexInput.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexStatus.h"
 #include "corvex/ListenerLimiter.h"
 #include "corvex/LocalProcessor.h"
 #include "corvex/composite/CompositeRoad.h"
+#include "corvex/input/CorvexInput.h"
 #include "nfprocbase/NfPbProcInst.h"
 
 class CNfBuilder;
@@ -21,7 +20,7 @@ class CNfPbAudioList;
 
 // The engine's processing: programme in, processed programme and FM composite out.
 //
-//     input stage -> local processor -> output level -> composite's road -> composite level    -> MPX outputs
+//     input       -> local processor -> output level -> composite's road -> composite level    -> MPX outputs
 //                                                                        -> listeners' limiter -> processed output
 //
 // Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.
@@ -49,6 +48,7 @@ public:
     void UpdateStatus(bool isAudioExpected);  // every 250 ms
     void OnSecond();
     CCorvexStatus& GetStatus() { return status_; }
+    std::vector<CNfParameter*> GetMainStatusItems() const;
     // The sound card has moved between the 48 and 44.1 kHz families; the composite is silent until the engine restarts.
     bool NeedsRestart() const;
 
@@ -64,11 +64,15 @@ private:
 
     void DeclareInputOutput(CNfBuilder& tree, const Setup& setup);
     void DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup);
+    void TakeInput(int32_t* const* rows, int32_t* const* programme, int frames);
     void FollowSettings(platform::TickMs now);
     void WriteOutputs(int32_t* const* rows, const int32_t* const* sources, int frames) const;
     double GetLatencyMs() const;
 
-    std::array<size_t, 2> inputRows_{};
+    // Rows of the device's blocks: the first channel of each set.
+    struct {
+        size_t input1 = 0, input2 = 0;
+    } rowOf_;
     std::vector<Output> outputs_;
     const CNfPbAudio* device_ = nullptr;  // the master
     std::atomic<int> sampleRate_{48000};

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "corvex/CorvexChannels.h"
+#include "corvex/StatusRows.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/sound/SimulatedSound.h"
 
@@ -15,21 +15,6 @@ namespace {
 constexpr platform::TickMs kProgrammeRestMs = 1000, kAlarmDelayMs = 3000;
 constexpr platform::TickMs kRateWindowMs = 10000;
 constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
-
-constexpr NfRow Readout(const char* key, const char* title, int type, float scale = 1) {
-    NfRow row = NfLabel(key, title);
-    row.type = type;
-    row.scale = scale;
-    return row;
-}
-
-constexpr NfRow MissingCompositeAlarm() {
-    NfRow row = Readout("alarm_mpx_output", "MPX Output Missing|No MPX", nfint);
-    row.control = nfalarm;
-    row.min = 0;
-    row.max = 1;
-    return row;
-}
 
 bool HasCompositeOutput(const CNfPbAudioReport& device) {
     return std::ranges::any_of(device.outputs, [](const auto& output) { return output.key == kCompositeChannelKey; });
@@ -54,20 +39,20 @@ CNfParameter* CCorvexStatus::DeclareReadout(CNfBuilder& tree, const NfRow& row) 
 void CCorvexStatus::Declare(CNfBuilder& tree, bool hasConsole) {
     notices_.Open(hasConsole);
     CNfTableDeclarer(tree, this).Declare(NfGroup("status", "Status"));
-    power_ = DeclareReadout(tree, Readout("status_mpx_power", "MPX Power: %.01f dBr", nffloat, 10));
-    alarm_ = DeclareReadout(tree, MissingCompositeAlarm());
+    power_ = DeclareReadout(tree, ReadoutRow("status_mpx_power", "MPX Power: %.01f dBr", nffloat, 10));
+    alarm_ = DeclareReadout(tree, AlarmRow("alarm_mpx_output", "MPX Output Missing|No MPX"));
 }
 
 void CCorvexStatus::DeclareSystemInfo(CNfBuilder& tree) {
-    latency_ = DeclareReadout(tree, Readout("status_inst_latency", "Latency: %.01f ms", nffloat, 10));
+    latency_ = DeclareReadout(tree, ReadoutRow("status_inst_latency", "Latency: %.01f ms", nffloat, 10));
     tree.splitter.Add(latency_);
-    composite_ = DeclareReadout(tree, Readout("status_composite", "Composite: %s", nfstring));
+    composite_ = DeclareReadout(tree, ReadoutRow("status_composite", "Composite: %s", nfstring));
     tree.splitter.Add(composite_);
 }
 
 void CCorvexStatus::DeclareIoStatus(CNfBuilder& tree) {
-    device_ = DeclareReadout(tree, Readout("status_device", "Sound Device: %s|Device: %s|%s", nfstring));
-    rate_ = DeclareReadout(tree, Readout("status_input_rate", "Sample Rate: %.0f Hz", nfint));
+    device_ = DeclareReadout(tree, ReadoutRow("status_device", "Sound Device: %s|Device: %s|%s", nfstring));
+    rate_ = DeclareReadout(tree, ReadoutRow("status_input_rate", "Sample Rate: %.0f Hz", nfint));
 }
 
 // --- Updates ---

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 
+#include "corvex/BlockLimits.h"
 #include "glisseo/dynamics/NewNatl.h"
 
 // The programme on its way to the stereo generator may peak far above full scale: only the final clipper may take that
@@ -10,8 +11,6 @@
 // comes 96 frames later. One for each stream; on the audio thread.
 class CListenerLimiter {
 public:
-    static constexpr int kMaxBlockFrames = 2048;
-
     CListenerLimiter();
 
     // Left and right, valid until the next call.

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
+#include "corvex/BlockLimits.h"
 #include "corvexlib/processor/GlisseoNfSupport.h"
 #include "glisseo/mixing/Delay.h"
 #include "glisseo/mixing/SeamlessMixer.h"
@@ -27,7 +28,6 @@ public:
     void Process(int32_t* const* programme, int frames);
 
 private:
-    static constexpr int kMaxBlockFrames = 2048;
     enum Mode : int32_t { kOff, kOn, kAuto };
     struct Values {
         int32_t mode = kOn;

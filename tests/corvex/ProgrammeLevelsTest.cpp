@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "corvex/CorvexInput.h"
 #include "corvex/CorvexOutput.h"
+#include "corvex/input/InputConditioner.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -27,9 +27,9 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
     context.instanceTitle = MakeTitle("Corvex");
     context.coreTitle = MakeTitle("io");
     tree.SetContext(context);
-    CCorvexInput input;
+    CInputConditioner input;
     CCorvexOutput output;
-    input.Declare(tree);
+    input.Declare(tree, 48000);
     output.Declare(tree);
     tree.usesVisualisation = false;
     tree.Finalize();
@@ -69,7 +69,7 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
             right.assign(kFrames, kRight);
             composite.assign(kFrames, kComposite);
             int32_t* const rows[] = {left.data(), right.data()};
-            input.InputStage(rows, kFrames);
+            input.Process(rows, kFrames);
             output.ProcessProgramme(rows, kFrames);
             output.ProcessComposite(composite.data(), kFrames);
             largestStep = std::max({largestStep, LargestStep(lastLeft, left), LargestStep(lastComposite, composite)});

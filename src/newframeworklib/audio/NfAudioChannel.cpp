@@ -21,7 +21,7 @@ void CNfAudioChannel::DropClientRef() {
 void CNfAudioChannel::ChangeUse(int change) {
     const CNfRoutingGuard guard("CNfAudioChannel::ChangeUse");
     if (!set_) return;
-    set_->ChangeUse(this, change);
+    set_->ChangeUse(this, kNfAudioGroupAll, change);
     set_->TellUseChanged(this);
 }
 

@@ -66,5 +66,6 @@ private:
     std::atomic<CNfAudioSet*> audioSet_{nullptr};
     std::atomic<CNfAudioChannel*> channel_{nullptr};
     std::atomic<bool> samples24_{false};
-    int connection_ = 0;  // counts changes, under the routing lock
+    int connectedGroup_ = kNfAudioGroupAll;  // as deliveries read it
+    int connection_ = 0;                     // counts changes, under the routing lock
 };

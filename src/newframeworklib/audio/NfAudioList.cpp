@@ -5,6 +5,7 @@
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/audio/NfRoutingLock.h"
+#include "newframeworklib/audio/decoding/NfDecodedAudioSet.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
@@ -28,7 +29,7 @@ CNfAudioSet* CNfAudioList::Create(CNfAudioSetDescription description) {
 
     CNfAudioList& master = *holdings_->GetMasterAudioList();
     description.groupTitle.Value1 = master.GroupNumber(description.groupTitle.GetIdentifier());
-    auto set = std::make_unique<CNfAudioSet>(dynamic_cast<CNfObjectServer*>(holdings_), description);
+    auto set = CNfDecodedAudioSet::CreateForKind(dynamic_cast<CNfObjectServer*>(holdings_), description);
     if (!description.linkedTo) {
         const std::span<const int> roles = AudioSetRoles(description.type);
         const int count = description.channelCount < 0 ? static_cast<int>(roles.size()) : description.channelCount;
@@ -36,6 +37,7 @@ CNfAudioSet* CNfAudioList::Create(CNfAudioSetDescription description) {
             const int role = i < roles.size() ? roles[i] : eNfAudioChannel_Unknown;
             set->AddChannel(std::make_unique<CNfAudioChannel>(AudioChannelTitle(role)));
         }
+        set->CreateDecodedChannels();
     }
     set->number = master.GetCount();
     set->listNumber = number_;

@@ -48,74 +48,85 @@ CNfAudioSet::~CNfAudioSet() {
 }
 
 void CNfAudioSet::AddChannel(std::unique_ptr<CNfAudioChannel> channel) {
-    if (isFinalized_ || linkedTo || ownedDelay_) {
+    if (isFinalized_ || linkedTo || ownedDelay_ || std::ssize(channels_) > ownCount_) {
         NfLog(kLogError, "Audio set \"%s\" takes no more channels", key.c_str());
         return;
     }
+    Append(std::move(channel));
+    ++ownCount_;
+}
+
+void CNfAudioSet::AddDecodedChannel(const CStringAbbr& title) {
+    Append(std::make_unique<CNfAudioChannel>(title, sampleRate_ >> GetDecodedShift()));
+}
+
+void CNfAudioSet::Append(std::unique_ptr<CNfAudioChannel> channel) {
     channel->set_ = this;
     channel->index_ = static_cast<int>(channels_.size());
     channels_.push_back(std::move(channel));
     for (auto& table : tables_) table.resize(channels_.size());
 }
 
+void CNfAudioSet::Finalize() {
+    CreateDecodedChannels();
+    isFinalized_ = true;
+}
+
 // --- Delivery --------------------------------------------------------------------------------------------------------
 
-struct CNfAudioSet::Route {
-    NfAudioPath path;
-    bool isFirst, isSecond;  // which operations of the clients
-    bool isDelayed;
-};
-
 void CNfAudioSet::ApplyDelay(const int32_t* const* buffers, int frames) {
-    Deliver({.path = NfAudioPath::Arrival, .isFirst = true, .isSecond = true, .isDelayed = true}, buffers, frames);
+    Deliver(Feed::Live, buffers, frames);
 }
 void CNfAudioSet::PushSilence(int frames) {
     ApplyDelay(nullptr, frames);
 }
 void CNfAudioSet::DeliverArrival(const int32_t* const* buffers, int frames) {
-    Deliver({.path = NfAudioPath::Arrival, .isFirst = true, .isSecond = false, .isDelayed = false}, buffers, frames);
+    Deliver(Feed::Arrival, buffers, frames);
 }
 void CNfAudioSet::DeliverTimed(const int32_t* const* buffers, int frames) {
-    Deliver({.path = NfAudioPath::Timed, .isFirst = false, .isSecond = true, .isDelayed = false}, buffers, frames);
+    Deliver(Feed::Timed, buffers, frames);
 }
 
-void CNfAudioSet::Deliver(const Route& route, const int32_t* const* buffers, int frames) {
+void CNfAudioSet::Deliver(Feed feed, const int32_t* const* buffers, int frames) {
     if (linkedTo) return;
     for (int done = 0; done < frames; done += kMaxBlockFrames) {
-        DeliverPiece(route, buffers, done, std::min(frames - done, kMaxBlockFrames));
+        DeliverPiece(feed, buffers, done, std::min(frames - done, kMaxBlockFrames));
     }
 }
 
-void CNfAudioSet::DeliverPiece(const Route& route, const int32_t* const* buffers, int offset, int frames) {
-    std::vector<const int32_t*>& table = tables_[static_cast<size_t>(route.path)];
-    for (size_t i = 0; i < table.size(); ++i) {
-        table[i] = buffers && buffers[i] ? buffers[i] + offset : kSilence.data();
+void CNfAudioSet::DeliverPiece(Feed feed, const int32_t* const* buffers, int offset, int frames) {
+    const NfAudioPath path = feed == Feed::Timed ? NfAudioPath::Timed : NfAudioPath::Arrival;
+    const bool isFirst = feed != Feed::Timed, isSecond = feed != Feed::Arrival;  // which operations of the clients
+
+    const std::span<const int32_t*> table = tables_[static_cast<size_t>(path)];
+    for (int i = 0; i < std::ssize(table); ++i) {
+        table[i] = i < ownCount_ && buffers && buffers[i] ? buffers[i] + offset : kSilence.data();
     }
-    CNfAudioDelay* const delay = route.isDelayed ? delayLines_.load(std::memory_order_acquire) : nullptr;
-    if (delay) delay->Process(table, frames, delay_);
+    CNfAudioDelay* const delay = feed == Feed::Live ? delayLines_.load(std::memory_order_acquire) : nullptr;
+    if (delay) delay->Process(table.first(ownCount_), frames, delay_);
+    const int decodedFrames = std::ssize(table) > ownCount_ ? ProvideDecoded(feed, table, frames) : 0;
+    const auto framesOf = [&](int channel) { return channel < ownCount_ ? frames : decodedFrames; };
 
     const uint32_t thread = platform::CurrentThreadId();
     lastBlock_ = frames;
     lastTime_ = tree_ ? tree_->GetSyncedTickCount() : platform::TickCount();
     lastThread_ = thread;
-    for (size_t i = 0; i < table.size(); ++i) channels_[i]->BeginBlock(route.path, table[i], frames, thread);
+    for (int i = 0; i < std::ssize(table); ++i) channels_[i]->BeginBlock(path, table[i], framesOf(i), thread);
 
-    for (const auto& channel : channels_) {
-        const int32_t* const buffer = table[static_cast<size_t>(channel->GetIndex())];
-        channel->receivers_.Deliver(route.path, [&](CNfAudioClient& client) {
-            if (route.isFirst) client.OnAudioChannel(buffer, frames);
-            if (route.isSecond) client.OnAudioChannel2(buffer, frames);
+    for (int i = 0; i < std::ssize(table); ++i) {
+        channels_[i]->receivers_.Deliver(path, [&](CNfAudioClient& client) {
+            if (isFirst) client.OnAudioChannel(table[i], framesOf(i));
+            if (isSecond) client.OnAudioChannel2(table[i], framesOf(i));
         });
     }
-    const int count = static_cast<int>(table.size());
-    receivers_.Deliver(route.path, [&](CNfAudioClient& client) {
-        if (route.isFirst) client.OnAudio(table.data(), count, frames);
-        if (route.isSecond) client.OnAudio2(table.data(), count, frames);
+    receivers_.Deliver(path, [&](CNfAudioClient& client) {
+        const auto [first, count] = GetRange(client.connectedGroup_);
+        if (isFirst) client.OnAudio(table.data() + first, count, framesOf(first));
+        if (isSecond) client.OnAudio2(table.data() + first, count, framesOf(first));
     });
-    callbackReceivers_.Deliver(route.path, [&](CNfAudioSetCallback& callback) {
-        callback.OnAudioBlock(this, kNfAudioGroupAll, frames, route.path);
-    });
-    for (const auto& channel : channels_) channel->EndBlock(route.path);
+    callbackReceivers_.Deliver(
+        path, [&](CNfAudioSetCallback& callback) { callback.OnAudioBlock(this, kNfAudioGroupAll, frames, path); });
+    for (const auto& channel : channels_) channel->EndBlock(path);
 }
 
 // --- What audio threads may ask --------------------------------------------------------------------------------------
@@ -131,12 +142,18 @@ CNfAudioSet* CNfAudioSet::GetRoot() {
     return set;
 }
 
-int CNfAudioSet::GetChannelCount(int /*group*/) const {
-    return static_cast<int>(GetRoot()->channels_.size());
+CNfAudioSet::ChannelRange CNfAudioSet::GetRange(int group) const {
+    const int all = static_cast<int>(channels_.size());
+    if (group == kNfAudioGroupListening && all > ownCount_) return {ownCount_, all - ownCount_};
+    return {0, group == kNfAudioGroupAnalysis && type == eNfAudioSet_MPX ? all : ownCount_};
+}
+
+int CNfAudioSet::GetChannelCount(int group) const {
+    return GetRoot()->GetRange(group).count;
 }
 CNfAudioChannel* CNfAudioSet::GetChannel(int group, int index) const {
-    if (index < 0 || index >= GetChannelCount(group)) return nullptr;
-    return GetRoot()->channels_[static_cast<size_t>(index)].get();
+    const auto [first, count] = GetRoot()->GetRange(group);
+    return index >= 0 && index < count ? GetRoot()->channels_[first + index].get() : nullptr;
 }
 
 bool CNfAudioSet::IsInUse() const {
@@ -154,7 +171,8 @@ bool CNfAudioSet::LookupStreamMapping(int id, int* value) const {
 void CNfAudioSet::Attach(CNfAudioClient* client) {
     CNfAudioChannel* const channel = client->GetChannel();
     clients_.push_back(client);
-    ChangeUse(channel, 1);
+    client->connectedGroup_ = client->group;
+    ChangeUse(channel, client->connectedGroup_, 1);
     (channel ? channel->receivers_ : receivers_).Add(client);
     TellUseChanged(channel);
 }
@@ -163,19 +181,28 @@ void CNfAudioSet::Detach(CNfAudioClient* client) {
     if (std::erase(clients_, client) == 0) return;
     CNfAudioChannel* const channel = client->GetChannel();
     (channel ? channel->receivers_ : receivers_).Remove(client);
-    ChangeUse(channel, -1);
+    ChangeUse(channel, client->connectedGroup_, -1);
     TellUseChanged(channel);
 }
 
-void CNfAudioSet::ChangeUse(const CNfAudioChannel* channel, int change) {
+// Whoever takes the whole set or a decoded channel needs all own channels.
+bool CNfAudioSet::Needs(const CNfAudioChannel* user, const CNfAudioChannel& channel) const {
+    const bool needsAll = !user || user->GetIndex() >= ownCount_;
+    return user == &channel || (needsAll && channel.GetIndex() < ownCount_);
+}
+
+void CNfAudioSet::ChangeUse(const CNfAudioChannel* channel, int group, int change) {
     for (const auto& own : channels_) {
-        if (!channel || own.get() == channel) own->clientCount_ += change;
+        if (Needs(channel, *own)) own->clientCount_ += change;
     }
+    const bool isDecodedGroup =
+        group == kNfAudioGroupListening || (group == kNfAudioGroupAnalysis && type == eNfAudioSet_MPX);
+    if (channel ? channel->GetIndex() >= ownCount_ : isDecodedGroup) decodedListeners_ += change;
 }
 
 void CNfAudioSet::TellUseChanged(const CNfAudioChannel* channel) {
     for (const auto& own : channels_) {
-        if (channel && own.get() != channel) continue;
+        if (!Needs(channel, *own)) continue;
         NfCallEach(own->callbacks_, [&](CNfAudioChannelCallback* callback) { callback->OnClientsChanged(own.get()); });
     }
     NfCallEach(callbacks_, [this](CNfAudioSetCallback* callback) { callback->OnClientsChanged(this); });
@@ -233,7 +260,9 @@ void CNfAudioSet::SetSampleRate(int hz) {
         const CNfRoutingGuard guard("CNfAudioSet::SetSampleRate");
         if (root->sampleRate_ == hz) return;
         root->sampleRate_ = hz;
-        for (const auto& channel : root->channels_) channel->ownRate_ = 0;
+        for (const auto& channel : root->channels_) {
+            channel->ownRate_ = channel->GetIndex() < root->ownCount_ ? 0 : hz >> root->GetDecodedShift();
+        }
         root->TellClients(&CNfAudioCallback::OnSourceChanged, true);
     }
     if (tree_) tree_->OnAudioSetStatusChanged(root);
@@ -278,9 +307,9 @@ void CNfAudioSet::SetAvailable(bool available, int reason) {
 
 std::string CNfAudioSet::UnavailableText() const {
     const int reason = unavailableReason_;
-    const char* const text = reason == 1   ? "Insufficient Bandwidth"
-                             : reason == 2 ? "Lossy Audio Not Supported"
-                                           : "Reason Unknown";
+    const char* const text = reason == kNfAudioInsufficientBandwidth ? "Insufficient Bandwidth"
+                             : reason == kNfAudioLossyNotSupported   ? "Lossy Audio Not Supported"
+                                                                     : "Reason Unknown";
     return std::string("Unavailable because: ") + text;
 }
 

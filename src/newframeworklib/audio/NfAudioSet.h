@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,7 @@ class CNfAudioClient;
 class CNfAudioDelay;
 class CNfAudioSet;
 class CNfObjectServer;
+struct CStreamBufferSettings;
 
 // Follows a whole set: whether somebody listens, and its blocks. Sets it is registered with outlive it, or it
 // unregisters first.
@@ -30,6 +32,9 @@ public:
     // set's channels.
     virtual void OnAudioBlock(CNfAudioSet*, int /*group*/, int /*frames*/, NfAudioPath) {}
 };
+
+// Why a remote client cannot listen to a set.
+enum NfAudioUnavailableReason : int { kNfAudioInsufficientBandwidth = 1, kNfAudioLossyNotSupported };
 
 struct CNfAudioSetDescription {
     CNfTitle title;
@@ -47,12 +52,15 @@ struct CNfAudioSetDescription {
 // A point where audio can be tapped: a producer pushes blocks in, and everyone who is connected to the set or to one of
 // its channels gets them at once, on the producer's thread. One thread at a time feeds a set.
 //
+// Composite and pre-emphasised sets have decoded channels besides their own; see decoding/NfDecodedAudioSet.h.
+//
 // A linked set stands for another one under a title of its own: it answers channels, metadata, rate and use from there,
 // its clients get the blocks of that set, and feeding it does nothing.
 class CNfAudioSet {
 public:
     static constexpr int kMaxBlockFrames = 16384;  // longer blocks arrive in pieces
     static constexpr int kMaxDelaySeconds = 2;
+    static constexpr int kMaxRateHz = 10'000'000;  // that a client believes
 
     CNfAudioSet(CNfObjectServer* tree, const CNfAudioSetDescription& description);  // for CNfAudioList
     virtual ~CNfAudioSet();
@@ -100,9 +108,17 @@ public:
     std::string UnavailableText() const;
     void NotifyReset();  // tells the clients that the stream broke or began again
 
+    // --- The remote client's receiver ------------------------------------------------------------------------------
+    // A set with a stream buffer of its own queues what DeliverArrival gets, and calls DeliverTimed itself.
+    virtual bool HasOwnStreamBuffer() const { return false; }
+    virtual void ConfigureOwnBuffer(const CStreamBufferSettings&) {}  // as for its own channels
+    virtual void StopOwnBuffer() {}
+    // Room for the next block, one buffer for each own channel. Valid until the next call.
+    virtual int32_t* const* GetOwnChannelBuffers(int /*frames*/) { return nullptr; }
+
     // --- While the tree is built -----------------------------------------------------------------------------------
     void AddChannel(std::unique_ptr<CNfAudioChannel> channel);
-    virtual void Finalize() { isFinalized_ = true; }
+    void Finalize();
 
     // What the description said; does not change once the tree is finalised.
     std::string key;
@@ -120,19 +136,35 @@ public:
     CNfShared<int> streamFormat = 1;           // in the remote client: 1 PCM, 2 NICAM style, 3 lossy
     CNfShared<int> rfOffset = 0, rfShift = 0;  // Hz; where the grid of a radio spectrum lies
 
+protected:
+    enum class Feed { Live, Arrival, Timed };  // ApplyDelay, DeliverArrival, DeliverTimed
+
+    // For sets with decoded channels.
+    virtual void CreateDecodedChannels() {}            // the own ones are complete; may come twice
+    virtual int GetDecodedShift() const { return 0; }  // their rate is the set's, halved so many times
+    // The table has the buffers of the own channels, then silence for the decoded ones. Answers the frames of these.
+    virtual int ProvideDecoded(Feed, std::span<const int32_t*> /*table*/, int frames) { return frames; }
+    void AddDecodedChannel(const CStringAbbr& title);
+    bool HasDecodedListeners() const { return decodedListeners_ > 0; }
+
 private:
     friend class CNfAudioChannel;
     friend class CNfAudioClient;
     friend class CNfAudioList;
-    struct Route;
+    struct ChannelRange {
+        int first, count;
+    };
 
-    void Deliver(const Route& route, const int32_t* const* buffers, int frames);
-    void DeliverPiece(const Route& route, const int32_t* const* buffers, int offset, int frames);
+    ChannelRange GetRange(int group) const;  // of a root set
+    void Append(std::unique_ptr<CNfAudioChannel> channel);
+    void Deliver(Feed feed, const int32_t* const* buffers, int frames);
+    void DeliverPiece(Feed feed, const int32_t* const* buffers, int offset, int frames);
 
-    // Under the routing lock, of a root set. No channel: all of them.
+    // Under the routing lock, of a root set. No channel: all its own.
     void Attach(CNfAudioClient* client);
     void Detach(CNfAudioClient* client);
-    void ChangeUse(const CNfAudioChannel* channel, int change);
+    void ChangeUse(const CNfAudioChannel* channel, int group, int change);
+    bool Needs(const CNfAudioChannel* user, const CNfAudioChannel& channel) const;
     void TellUseChanged(const CNfAudioChannel* channel);
     void ForgetCallbacks();
     void TellClients(void (CNfAudioCallback::*notice)(), bool linkedToo);  // also clients of sets linked to this one
@@ -144,7 +176,9 @@ private:
     CNfShared<int> unavailableReason_ = 0;
     bool isFinalized_ = false;
 
-    std::vector<std::unique_ptr<CNfAudioChannel>> channels_;
+    std::vector<std::unique_ptr<CNfAudioChannel>> channels_;  // its own, then the decoded ones
+    int ownCount_ = 0;
+    std::atomic<int> decodedListeners_{0};
     std::array<std::vector<const int32_t*>, 2> tables_;  // the buffers of a block as clients get them, for each path
     CNfAudioReceivers<CNfAudioClient> receivers_;
     CNfAudioReceivers<CNfAudioSetCallback> callbackReceivers_;

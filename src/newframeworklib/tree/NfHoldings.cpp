@@ -11,6 +11,8 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/NfVisThread.h"
+#include "newframeworklib/vis/data/NfVisData.h"
+#include "newframeworklib/vis/graph/NfVisGraphMgr.h"
 #include "nfcommonlib/text/KeyValueVector.h"
 
 struct CNfModelHoldings::Holdings {
@@ -21,7 +23,9 @@ struct CNfModelHoldings::Holdings {
     std::vector<std::unique_ptr<CNfAudioList>> audioLists;
     std::vector<std::unique_ptr<CNfVisList>> visLists;  // as many as audio lists
     std::vector<std::unique_ptr<CNfVis>> visObjects;
-    CNfVisThread visThread{visObjects};
+    CNfVisGraphMgr graphMgr;
+    CNfVisThread visThread{visObjects, graphMgr};
+    std::vector<std::unique_ptr<CNfVisData>> visData;
     std::vector<std::unique_ptr<CNfSxSrcList>> sourceLists;
     CNfOnlineHelpMgr help;
     CNfFileTransfer fileTransfer;
@@ -111,6 +115,35 @@ CNfVis* CNfModelHoldings::AddVis(std::unique_ptr<CNfVis> owned, int list, int in
     return vis;
 }
 
+CNfVisGraphMgr& CNfModelHoldings::GetVisGraphMgr() {
+    return holdings_->graphMgr;
+}
+
+int CNfModelHoldings::GetVisDataCount() const {
+    return static_cast<int>(holdings_->visData.size());
+}
+CNfVisData* CNfModelHoldings::GetVisData(int i) {
+    return i >= 0 && i < GetVisDataCount() ? holdings_->visData[static_cast<size_t>(i)].get() : nullptr;
+}
+CNfVisData* CNfModelHoldings::FindVisData(const char* name) {
+    const auto found = std::ranges::find(holdings_->visData, std::string_view(name), &CNfVisData::GetName);
+    return found != holdings_->visData.end() ? found->get() : nullptr;
+}
+
+CNfVisData* CNfModelHoldings::AddVisData(const CNfVisDataConfig& config, const char* name) {
+    return AddVisData(std::make_unique<CNfVisData>(config, name));
+}
+
+CNfVisData* CNfModelHoldings::AddVisData(std::unique_ptr<CNfVisData> stream) {
+    if (holdings_->isFinalized) {
+        NfLog(kLogError, "Data stream \"%s\" comes too late", stream->GetName().c_str());
+        return nullptr;
+    }
+    auto& streams = holdings_->visData;
+    const auto place = std::ranges::upper_bound(streams, stream->GetName(), {}, &CNfVisData::GetName);
+    return streams.insert(place, std::move(stream))->get();
+}
+
 // --- The rest --------------------------------------------------------------------------------------------------------
 
 int CNfModelHoldings::GetSxSrcListCount() const {
@@ -176,6 +209,7 @@ void CNfModelHoldings::FinalizeHoldings() {
     holdings_->isFinalized = true;
     for (const auto& list : holdings_->audioLists) list->Finalize();
     holdings_->masterAudioList.Finalize();
+    holdings_->graphMgr.Finalize();
     for (const auto& vis : holdings_->visObjects) vis->Finalize();
     for (const auto& list : holdings_->visLists) {
         const CNfVis* const first = list->GetVis(0);
@@ -199,7 +233,9 @@ void CNfModelHoldings::StopVis() {
 void CNfModelHoldings::DestroyHoldings() {
     StopVis();
     holdings_->visLists.clear();
+    holdings_->graphMgr = {};
     holdings_->visObjects.clear();
+    holdings_->visData.clear();
     holdings_->masterAudioList.RemoveAllSets();
     holdings_->audioLists.clear();
 }

@@ -55,7 +55,9 @@ public:
     int GetVisDataCount() const;
     CNfVisData* GetVisData(int i);
     CNfVisData* FindVisData(const char* name);
+    // Streams stand in the order of their names. Null, with a log line, once the tree is finished.
     CNfVisData* AddVisData(const CNfVisDataConfig& config, const char* name);
+    CNfVisData* AddVisData(std::unique_ptr<CNfVisData> stream);
 
     int GetSxSrcListCount() const;
     CNfSxSrcList* GetSxSrcList(int n);  // until the tree is finalised it makes the lists up to this one

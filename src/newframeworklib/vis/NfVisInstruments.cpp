@@ -2,6 +2,8 @@
 
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/data/NfVisDataSpectrum.h"
+#include "newframeworklib/vis/graph/NfVisGraph.h"
 
 namespace {
 
@@ -85,6 +87,10 @@ std::unique_ptr<CNfVis> CreateVis(int kind) {
             return std::make_unique<CNfVisRTA>();
         case eNfVis_PpSpectrum:
             return std::make_unique<CNfVisPpSpectrum>();
+        case eNfVis_Graph:
+            return std::make_unique<CNfVisGraph>();
+        case eNfVis_DataSpectrum:
+            return std::make_unique<CNfVisDataSpectrum>();
         case eNfVis_LocalCustom:
             return std::make_unique<CNfVisLocalCustom>();
         default:

@@ -1,5 +1,6 @@
 #include "newframeworklib/vis/NfVisThread.h"
 
+#include "newframeworklib/vis/graph/NfVisGraphMgr.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -22,6 +23,7 @@ void CNfVisThread::ThreadProc(CSimpleThread& thread) {
     uint32_t wait = 0;
     while (thread.WaitForStop(wait)) {
         const uint32_t time = time_();
+        graphs_.Advance(time);
         bool isIdle = true;
         for (const auto& vis : objects_) {
             if (!vis->NeedsVisThread()) continue;

@@ -8,6 +8,8 @@
 #include "newframeworklib/vis/NfVis.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
+class CNfVisGraphMgr;
+
 // Priority code of the vis threads that start from now on.
 extern std::atomic<int> g_visThreadPriority;
 
@@ -18,7 +20,7 @@ public:
     using VisObjects = std::vector<std::unique_ptr<CNfVis>>;
     using ObjectTime = std::function<uint32_t()>;
 
-    explicit CNfVisThread(const VisObjects& objects) : objects_(objects) {}
+    CNfVisThread(const VisObjects& objects, CNfVisGraphMgr& graphs) : objects_(objects), graphs_(graphs) {}
     ~CNfVisThread() override { Stop(); }
 
     void Start(ObjectTime time);  // nothing while it runs
@@ -29,6 +31,7 @@ private:
     void ThreadProc(CSimpleThread& thread) override;
 
     const VisObjects& objects_;
+    CNfVisGraphMgr& graphs_;
     ObjectTime time_;
     CSimpleThread thread_{"CNfBuilder::visthread", this};
 };

@@ -18,18 +18,6 @@ using Bytes = std::span<const uint8_t>;
 
 // --- Writing ---------------------------------------------------------------------------------------------------------
 
-void AppendExtension(CSerialize& out, const CNfMeterDataItemExt& extension) {
-    if (const auto* const word = dynamic_cast<const CNfMeterDataItemExt_DWORD*>(&extension)) {
-        NfAppendRaw(out, word->value);
-    } else if (const auto* const data = dynamic_cast<const CNfMeterDataItemExt_Data*>(&extension)) {
-        out.AppendBytes(data->bytes.data(), static_cast<int>(data->bytes.size()));
-    } else if (const auto* const text = dynamic_cast<const CNfMeterDataItemExt_StringAbbr*>(&extension)) {
-        CSerialize form;
-        NfWrite(form, text->text);
-        out.AppendBytes(form.GetWritten().data(), static_cast<int>(form.GetWritten().size()));
-    }
-}
-
 void AddSource(CSerialize& out, const CNfMeterSource& source) {
     CSerialize form, items;
     form.AddInt32(NfMeterTag::Type, source.type);
@@ -48,7 +36,7 @@ void AddSource(CSerialize& out, const CNfMeterSource& source) {
         if (!source.items[i].GetExt()) continue;
         CSerialize extension;
         NfAppendRaw(extension, i);
-        AppendExtension(extension, *source.items[i].GetExt());
+        NfAppendExtension(extension, *source.items[i].GetExt());
         form.AddSerialize(NfMeterTag::Extension, extension);
     }
     out.AddSerialize(NfMeterTag::Source, form);
@@ -69,21 +57,10 @@ bool HasSameLayout(const CNfMeterSource& a, const CNfMeterSource& b) {
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
-bool ReadExtension(Bytes bytes, CNfMeterDataItem& item) {
-    CNfMeterDataItemExt* const extension = item.GetOrCreateExt();
-    if (auto* const word = dynamic_cast<CNfMeterDataItemExt_DWORD*>(extension)) return NfTakeRaw(bytes, word->value);
-    if (auto* const text = dynamic_cast<CNfMeterDataItemExt_StringAbbr*>(extension)) {
-        return NfRead(bytes.data(), static_cast<int>(bytes.size()), text->text);
-    }
-    auto* const data = dynamic_cast<CNfMeterDataItemExt_Data*>(extension);
-    if (data) data->bytes.assign(bytes.begin(), bytes.end());
-    return data != nullptr;
-}
-
 // The bytes begin with the index of the item.
 bool ReadItemExtension(Bytes bytes, CNfMeterSource& source) {
     uint16_t item = 0;
-    return NfTakeRaw(bytes, item) && item < source.items.size() && ReadExtension(bytes, source.items[item]);
+    return NfTakeRaw(bytes, item) && item < source.items.size() && NfReadExtension(bytes, source.items[item]);
 }
 
 bool ReadItems(Bytes bytes, std::vector<CNfMeterDataItem>& items) {
@@ -156,6 +133,29 @@ bool ReadCell(Bytes bytes, CNfMeterLayoutCell& cell) {
 
 }  // namespace
 
+void NfAppendExtension(CSerialize& out, const CNfMeterDataItemExt& extension) {
+    if (const auto* const word = dynamic_cast<const CNfMeterDataItemExt_DWORD*>(&extension)) {
+        NfAppendRaw(out, word->value);
+    } else if (const auto* const data = dynamic_cast<const CNfMeterDataItemExt_Data*>(&extension)) {
+        out.AppendBytes(data->bytes.data(), static_cast<int>(data->bytes.size()));
+    } else if (const auto* const text = dynamic_cast<const CNfMeterDataItemExt_StringAbbr*>(&extension)) {
+        CSerialize form;
+        NfWrite(form, text->text);
+        out.AppendBytes(form.GetWritten().data(), static_cast<int>(form.GetWritten().size()));
+    }
+}
+
+bool NfReadExtension(Bytes bytes, CNfMeterDataItem& item) {
+    CNfMeterDataItemExt* const extension = item.GetOrCreateExt();
+    if (auto* const word = dynamic_cast<CNfMeterDataItemExt_DWORD*>(extension)) return NfTakeRaw(bytes, word->value);
+    if (auto* const text = dynamic_cast<CNfMeterDataItemExt_StringAbbr*>(extension)) {
+        return NfRead(bytes.data(), static_cast<int>(bytes.size()), text->text);
+    }
+    auto* const data = dynamic_cast<CNfMeterDataItemExt_Data*>(extension);
+    if (data) data->bytes.assign(bytes.begin(), bytes.end());
+    return data != nullptr;
+}
+
 void WriteMeterStart(CSerialize& out, const CNfMeterData& now) {
     out.Clear();
     out.AddInt32(NfMeterTag::Time, static_cast<int>(now.time));
@@ -176,7 +176,7 @@ void WriteMeterUpdate(CSerialize& out, const CNfMeterData& now, const CNfMeterDa
             if (item.GetExt() == before.GetExt() || item.GetExt()->Equals(*before.GetExt())) continue;
             CSerialize extension;
             NfAppendRaw(extension, source, i);
-            AppendExtension(extension, *item.GetExt());
+            NfAppendExtension(extension, *item.GetExt());
             out.AddSerialize(NfMeterTag::ChangedExtension, extension);
         }
     }

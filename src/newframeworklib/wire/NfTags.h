@@ -179,6 +179,51 @@ enum : int {
 };
 }
 
+namespace NfGraphTag {
+enum : int {
+    TimeBase = 1241,  // to 1245: in the form of the manager
+    TimeBaseIndex = 1242,
+    Interval = 1243,
+    Graph = 1244,
+    VisNumber = 1245,
+    Trace = 1246,  // from here on, and 1242: in the descriptor of a graph
+    TraceIdentifier = 1247,
+    TraceTitle = 1248,
+    FinestLength = 1249,
+    LevelCount = 1250,
+    Ranges = 1251,
+    LabelRow = 1252,
+    LabelFormat = 1253,  // of the row before it
+    TimeSteps = 1254,
+    EnableKey = 1255,
+    FillMissing = 1256,
+};
+}
+
+namespace NfGradientTag {
+enum : int {
+    Brightness = 100,
+    StripeFactor = 101,
+    QuantisationLevels = 102,
+    FinePositions = 103,
+    Reversed = 104,
+    Stop = 105,
+    StopColour = 200,
+    StopPosition = 201,
+};
+}
+
+namespace NfDataSpectrumTag {
+enum : int {
+    ParameterCount = 590,
+    Parameter = 591,
+    Scheme = 592,
+    FirstGradient = 100,  // this and what follows: inside a scheme
+    SecondGradient = 101,
+    Colour = 102,
+};
+}
+
 namespace NfAudioTag {
 enum : int {
     ListCount = 850,

@@ -2,14 +2,20 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <cstdlib>
 #include <cstring>
 #include <functional>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/text/Format.h"
 
 namespace {
+
+// Each element of the serialised form ends with its kind and this mark.
+constexpr char kElementEnd = '\xB6';
+enum ElementKind : char { kVariant = 'a', kIdentifier = 'b', kFirstValue = 'c', kSecondValue = 'd' };
 
 bool HasOneLine(const std::string& text) {
     return text.find('\n') == std::string::npos;
@@ -68,6 +74,17 @@ void CStringAbbr::CopyIfNotEmpty(const CStringAbbr& other) {
     if (!other.IsEmpty()) *this = other;
 }
 
+// One lock at a time, so that two threads may copy crosswise.
+void CStringAbbr::CopyFromOther_TextOnly(const CStringAbbr& other) {
+    std::vector<std::string> variants;
+    {
+        CGrabSimpleCritSec grab(other.Lock, "CStringAbbr::CopyFromOther_TextOnly_Source");
+        variants = other.Variants;
+    }
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::CopyFromOther_TextOnly_Dest");
+    Variants = std::move(variants);
+}
+
 bool CStringAbbr::operator==(const CStringAbbr& other) const {
     CGrabSimpleCritSec grab(Lock, "CStringAbbr::operator==");
     CGrabSimpleCritSec grabOther(other.Lock, "CStringAbbr::operator==");
@@ -100,6 +117,13 @@ void CStringAbbr::Add(const std::string& text) {
 void CStringAbbr::AddIfReplaced(std::string& text, const char* find, const char* replacement, int count, int start) {
     CGrabSimpleCritSec grab(Lock, "CStringAbbr::AddIfReplaced");
     if (::SearchReplace(text, find, replacement, count, start)) Variants.push_back(text);
+}
+
+void CStringAbbr::TextFromCommaSeparatedString(std::string_view text) {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::TextFromCommaSeparatedString");
+    std::vector<std::string> variants;
+    SplitCommaList(text, variants);
+    Variants = std::move(variants);
 }
 
 void CStringAbbr::AppendToAll(const std::string& text) {
@@ -181,6 +205,12 @@ std::string CStringAbbr::GetShortest() const {
     return shortest != Variants.rend() ? *shortest : Variants.back();
 }
 
+std::string CStringAbbr::GetMiddle() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::GetMiddle");
+    const auto found = std::find_if(Variants.begin() + std::ssize(Variants) / 2, Variants.end(), HasOneLine);
+    return found != Variants.end() ? *found : GetShortest();
+}
+
 std::string CStringAbbr::GetIdentifier() const {
     CGrabSimpleCritSec grab(Lock, "CStringAbbr::GetIdentifier");
     return Identifier.empty() ? GetShortest() : Identifier;
@@ -202,6 +232,44 @@ int CStringAbbr::FindIndexByText(const char* text, int n) const {
     for (size_t i = 0; i < Variants.size(); i++)
         if (EqualNoCase(std::string_view(Variants[i]).substr(0, length), wanted)) return static_cast<int>(i);
     return -1;
+}
+
+bool CStringAbbr::HasLineBreaks() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::HasLineBreaks");
+    return !std::ranges::all_of(Variants, HasOneLine);
+}
+
+void CStringAbbr::DebugPrint() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::DebugPrint");
+    for (size_t i = 0; i < Variants.size(); i++) DebugPrintf("%i: \"%s\"\n", static_cast<int>(i), Variants[i].c_str());
+    DebugPrintf("internal_text.c_str()=%s\n", Identifier.c_str());
+}
+
+std::string CStringAbbr::SerializeOutAsString() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::SerializeOutAsString");
+    std::string out;
+    const auto add = [&out](const std::string& content, char kind) { out += content + kind + kElementEnd; };
+    for (const std::string& variant : Variants) add(variant, kVariant);
+    if (!Identifier.empty()) add(Identifier, kIdentifier);
+    if (Value1 != 0) add(FormatString("%X", static_cast<unsigned>(Value1)), kFirstValue);
+    if (Value2 != 0) add(FormatString("%X", static_cast<unsigned>(Value2)), kSecondValue);
+    return out;
+}
+
+void CStringAbbr::SerializeInFromString(std::string_view text) {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::SerializeInFromString");
+    const std::string source(text);
+    Clear();
+    for (size_t start = 0, end = 0; (end = source.find(kElementEnd, start)) != std::string::npos; start = end + 1) {
+        if (end == start) continue;
+        const std::string content = source.substr(start, end - 1 - start);
+        const auto number = static_cast<int32_t>(std::strtoul(content.c_str(), nullptr, 16));
+        const char kind = source[end - 1];
+        if (kind == kVariant) Variants.push_back(content);
+        if (kind == kIdentifier) Identifier = content;
+        if (kind == kFirstValue) Value1 = number;
+        if (kind == kSecondValue) Value2 = number;
+    }
 }
 
 CStringAbbr CStringAbbr::SingleLineOnly() const {

@@ -7,12 +7,15 @@
 #include <mutex>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/DebugConsole.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
 #include "nfcommonlib/threads/ThreadSnapshot.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/text/Console.h"
 #include "platform/text/Format.h"
+#include "platform/text/TextCodec.h"
+#include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
 
@@ -57,6 +60,7 @@ public:
     explicit CConsoleQueue(CConsoleWriter& writer) : writer_(writer) {}
 
     bool Start() {
+        if (thread_.IsJoinable()) return true;  // of an earlier console
         const bool started = thread_.Start("Console", [this] { Run(); });
         if (started) RegisterExternalThreadName(thread_.GetId(), "Console");
         return started;
@@ -130,6 +134,7 @@ struct Outputs {
     std::atomic<bool> toStdout{false};
     std::atomic<bool> hasConsole{false};
     std::atomic<bool> isThreaded{false};
+    std::atomic<int> closeDelayTenths{0};
     CPrintFile file;
     CConsoleWriter console;
     CConsoleQueue queue{console};
@@ -221,4 +226,48 @@ bool CreateThreadedDebugConsole(const char* name, int x, int y, int cx, int cy) 
 
 bool HasDebugConsole() {
     return GetOutputs().hasConsole;
+}
+
+bool OpenDebugConsole(const char* title, int x, int y) {
+    constexpr int kDefaultSize = -1;
+    return CreateDebugConsole(title, x, y, kDefaultSize, kDefaultSize);
+}
+
+void SetDebugConsoleCloseDelay(int seconds) {
+    GetOutputs().closeDelayTenths = seconds * 10;
+}
+
+// The thread of a threaded console writes what it has been given, and then sleeps until there is another console.
+void DestroyDebugConsole() {
+    Outputs& outputs = GetOutputs();
+    if (outputs.closeDelayTenths > 0) DebugPrintf("Console is being destroyed!");
+    for (int i = 0; i < outputs.closeDelayTenths; ++i) {
+        platform::SleepMs(100);
+        DebugPrintf(".");
+    }
+    outputs.isThreaded = false;
+    outputs.hasConsole = false;
+}
+
+platform::WindowHandle GetDebugConsoleWindow() {
+    return 0;
+}
+
+void StartConsoleLogFile(const std::string& path) {
+    StopConsoleLogFile();
+    GetOutputs().file.SetPath(path);
+    GetOutputs().file.Write("----------------- Console logging started --------------\n");
+}
+
+void StopConsoleLogFile() {
+    GetOutputs().file.Write("----------------- Console logging stopped --------------\n");
+    GetOutputs().file.SetPath("");
+}
+
+void DebugConsoleWrite(std::string_view text) {
+    if (HasDebugConsole()) GetOutputs().console.Write(std::string(text), kConsoleWaitMs);
+}
+
+void DebugConsoleWriteWide(std::u16string_view text) {
+    DebugConsoleWrite(platform::TextFromUtf16(text));
 }

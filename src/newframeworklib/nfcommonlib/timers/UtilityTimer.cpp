@@ -137,6 +137,15 @@ void CUtilityTimerSingleton::RemoveTimer(CUtilityTimer* timer) {
     std::erase(impl_->pending, timer);
 }
 
+// Without the list's lock, for which the thread may be waiting.
+void CUtilityTimerSingleton::StopThread() {
+    {
+        CGrabSimpleCritSec grab(&impl_->pendingLock, "UTS stopping thread");
+        impl_->started = true;
+    }
+    impl_->thread.Stop();
+}
+
 void CUtilityTimerSingleton::Wake() {
     impl_->thread.Wake();
 }

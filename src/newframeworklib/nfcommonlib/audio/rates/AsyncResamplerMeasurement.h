@@ -95,3 +95,9 @@ private:
     int blockLogNext_ = 0;
     std::atomic<IAsyncResamplerObserver*> observer_{nullptr};
 };
+
+// The two ends of a measurement over a fixed time.
+struct CAsyncResampler_FixedDurationTimer {
+    int64_t firstUs = 0;
+    int64_t lastUs = 0;
+};

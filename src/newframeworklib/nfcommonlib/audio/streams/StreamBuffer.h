@@ -43,6 +43,13 @@ struct CStreamBufferSettings {
     bool timerDriven = true;         // else the owner calls ReadSamples
     int outputBlockSize = 512;
     std::string name;
+
+    bool operator==(const CStreamBufferSettings&) const = default;
+    // Then a running buffer needs SetTarget only.
+    bool EqualsButForTarget(CStreamBufferSettings other) const {
+        other.target = target;
+        return *this == other;
+    }
 };
 
 class CStreamBuffer;

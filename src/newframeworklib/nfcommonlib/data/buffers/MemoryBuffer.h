@@ -9,6 +9,9 @@
 class CMemoryBuffer {
 public:
     CMemoryBuffer() = default;
+    explicit CMemoryBuffer(int size) {
+        if (size != 0) Alloc(size);
+    }
     CMemoryBuffer(const CMemoryBuffer& other);
     CMemoryBuffer(CMemoryBuffer&& other) noexcept;
     CMemoryBuffer& operator=(const CMemoryBuffer& other);

@@ -34,3 +34,8 @@ constexpr int BitIndex(uint32_t mask) {
 constexpr int NextPowerOfTwo(int n) {
     return n <= 1 ? 1 : static_cast<int>(std::bit_ceil(static_cast<unsigned>(n)));
 }
+
+// One more than the doublings from 1 to n: 1 for n up to 1, 2 for 2, 3 for 3 and 4.
+constexpr int BitsNeeded(int64_t n) {
+    return n <= 1 ? 1 : 1 + static_cast<int>(std::bit_width(static_cast<uint64_t>(n - 1)));
+}

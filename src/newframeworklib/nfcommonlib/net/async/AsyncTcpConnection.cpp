@@ -294,3 +294,10 @@ int CAsyncTcpConnection::CountLines() {
     }
     return lines;
 }
+
+const char* ConnectionStateName(CAsyncTcpConnection::State state) {
+    constexpr const char* kNames[] = {"STATE_ERROR",     "STATE_NOCONNECTION", "STATE_RESOLVING", "STATE_CONNECTING",
+                                      "STATE_CONNECTED", "STATE_CLOSING",      "STATE_CLOSED"};
+    const auto index = static_cast<size_t>(state);
+    return index < std::size(kNames) ? kNames[index] : "STATE_UNKNOWN";
+}

@@ -105,3 +105,5 @@ private:
     platform::CEvent* wakeEvent_ = nullptr;
     unsigned attachedInterest_ = 0;  // what the socket wakes the event for
 };
+
+const char* ConnectionStateName(CAsyncTcpConnection::State state);  // "STATE_CONNECTED", for logs

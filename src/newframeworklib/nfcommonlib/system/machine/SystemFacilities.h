@@ -22,6 +22,18 @@ constexpr bool IsWindows6OrLater() {
 constexpr bool IsWindows8OrLater() {
     return IsWindowsVersionOrGreater(6, 2, 0);
 }
+constexpr bool IsWindows7OrGreater() {
+    return IsWindowsVersionOrGreater(6, 1, 0);
+}
+constexpr bool IsWindows7SP1OrGreater() {
+    return IsWindowsVersionOrGreater(6, 1, 1);
+}
+constexpr bool IsWindows10OrGreater() {
+    return IsWindowsVersionOrGreater(10, 0, 0);
+}
+constexpr bool IsWow64() {  // a 32-bit program on a 64-bit system
+    return false;
+}
 
 int32_t GetFreeMemoryMB();
 int64_t GetTotalMemoryMB();

@@ -89,6 +89,11 @@ int GetOptionIntSep(std::string_view separators, std::string_view text, std::str
     return value.empty() ? defaultValue : std::atoi(value.c_str());
 }
 
+int GetOptionHex(std::string_view text, std::string_view name, int defaultValue) {
+    const std::string value = GetOptionString(text, name);
+    return value.empty() ? defaultValue : static_cast<int>(std::strtoul(value.c_str(), nullptr, 16));
+}
+
 bool GetOptionIntIfPresent(std::string_view text, std::string_view name, unsigned& out) {
     std::string value;
     const bool isPresent = FindOption(kStandardSeparators, text, name, &value);

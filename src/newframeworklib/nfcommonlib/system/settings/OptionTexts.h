@@ -18,6 +18,7 @@ bool HasOption(std::string_view text, std::string_view name);
 // The default when the option is absent or has no value.
 int GetOptionInt(std::string_view text, std::string_view name, int defaultValue);
 int GetOptionIntSep(std::string_view separators, std::string_view text, std::string_view name, int defaultValue);
+int GetOptionHex(std::string_view text, std::string_view name, int defaultValue);
 
 // An absent option gives false and 0, one without a value gives false and leaves the number as it is.
 bool GetOptionIntIfPresent(std::string_view text, std::string_view name, unsigned& out);

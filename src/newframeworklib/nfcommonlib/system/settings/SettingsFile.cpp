@@ -19,19 +19,51 @@ Choice& GetChoice() {
 }  // namespace
 
 int ReadIniInt(int defaultValue, const char* section, const char* key) {
-    return ReadProfileInt(GetIniFile(), GetIniSectionName(section), key, defaultValue);
+    return ReadIniIntFromFile(GetIniFile(), defaultValue, section, key);
 }
 
 std::string ReadIniString(const std::string& defaultText, const char* section, const char* key) {
-    return ReadProfileString(GetIniFile(), GetIniSectionName(section), key, defaultText);
+    return ReadIniStringFromFile(GetIniFile(), defaultText, section, key);
 }
 
 bool WriteIniInt(int value, const char* section, const char* key) {
-    return WriteIniString(std::to_string(value).c_str(), section, key);
+    return WriteIniIntToFile(GetIniFile(), value, section, key);
 }
 
 bool WriteIniString(const char* text, const char* section, const char* key) {
-    return WriteProfileString(GetIniFile(), GetIniSectionName(section), key, text);
+    return WriteIniStringToFile(GetIniFile(), text, section, key);
+}
+
+int ReadIniIntOrWriteDefault(int defaultValue, const char* section, const char* key) {
+    ReadIniStringOrWriteDefault(std::to_string(defaultValue), section, key);
+    return ReadIniInt(defaultValue, section, key);
+}
+
+std::string ReadIniStringOrWriteDefault(const std::string& defaultText, const char* section, const char* key) {
+    const auto text = ReadProfileText(GetIniFile(), GetIniSectionName(section), key);
+    if (!text) WriteIniString(defaultText.c_str(), section, key);
+    return text.value_or(defaultText);
+}
+
+int ReadIniIntFromFile(const std::string& file, int defaultValue, const char* section, const char* key) {
+    return ReadProfileInt(file, GetIniSectionName(section), key, defaultValue);
+}
+
+std::string ReadIniStringFromFile(const std::string& file, const std::string& defaultText, const char* section,
+                                  const char* key) {
+    return ReadProfileString(file, GetIniSectionName(section), key, defaultText);
+}
+
+bool WriteIniIntToFile(const std::string& file, int value, const char* section, const char* key) {
+    return WriteIniStringToFile(file, std::to_string(value).c_str(), section, key);
+}
+
+bool WriteIniStringToFile(const std::string& file, const char* text, const char* section, const char* key) {
+    return WriteProfileString(file, GetIniSectionName(section), key, text);
+}
+
+void SetIniFileFromModule(const std::string& modulePath) {
+    SetIniFile(GetModuleIniPath(modulePath));
 }
 
 void SetIniFile(const std::string& path) {

@@ -1,0 +1,3 @@
+#pragma once
+
+inline constexpr int kMaxBlockFrames = 2048;  // of programme; the sound device refuses longer blocks

@@ -1,0 +1,224 @@
+#include "corvex/input/CorvexInput.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "corvex/StatusRows.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/data/numbers/Decibels.h"
+#include "nfcommonlib/text/StringHelpers.h"
+
+namespace {
+
+constexpr NfChoiceRow kSources[] = {{"Input 1|In 1", kInput1},
+                                    {"Input 2|In 2", kInput2},
+                                    {"Sonaplex 1|SX 1", kSonaplex1},
+                                    {"Sonaplex 2|SX 2", kSonaplex2},
+                                    {"MPX Input 1|MPX 1", kMpxInput1},
+                                    {"MPX Input 2|MPX 2", kMpxInput2},
+                                    {"Off", kInputOff}};
+constexpr NfChoiceRow kSilenceTimes[] = {{"Off", 0},   {"5 s", 5},   {"10 s", 10}, {"15 s", 15},
+                                         {"20 s", 20}, {"30 s", 30}, {"60 s", 60}, {"120 s", 120}};
+constexpr NfChoiceRow kReturnTimes[] = {{"1 s", 1}, {"2 s", 2}, {"5 s", 5}, {"10 s", 10}, {"30 s", 30}};
+constexpr NfChoiceRow kStates[] = {{"Main", CSilenceRule::kMain},
+                                   {"Backup", CSilenceRule::kBackup},
+                                   {"Stream", CSilenceRule::kStream},
+                                   {"Internal Playback|Playback", CSilenceRule::kPlayback},
+                                   {"Silence", CSilenceRule::kSilent}};
+constexpr const char* kLayerTitles[] = {"", "Secondary Stream", "Primary Stream", "Internal Playback", "Network"};
+
+constexpr double kFullScale = 0x1p23;
+constexpr uint32_t kStandInColour = 0xFFFFA0, kSilenceColour = 0xFFA0A0;
+
+}  // namespace
+
+// --- Tree ---
+
+void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
+    static constexpr NfRow kRows[] = {
+        NfGroup("input", "Input"),
+        {.key = "input_source",
+         .title = "Input|In",
+         .control = nfmultistring,
+         .max = kInputOff,
+         .field = NfField<&Values::source>,
+         .choices = kSources},
+        {.key = "input_source_backup",
+         .title = "Backup Input|Backup",
+         .control = nfmultistring,
+         .max = kInputOff,
+         .field = NfField<&Values::backup>,
+         .choices = kSources},
+        {.key = "input_silence_time",
+         .title = "Silence Switch-over|Silence",
+         .control = nfmultistring,
+         .max = 120,
+         .field = NfField<&Values::silenceS>,
+         .choices = kSilenceTimes},
+        {.key = "input_silence_threshold",
+         .title = "Silence Threshold: %.0f dB|Sil Thr: %.0f",
+         .min = -80,
+         .max = -30,
+         .field = NfField<&Values::thresholdDb>},
+        {.key = "input_silence_return",
+         .title = "Return After|Return",
+         .control = nfmultistring,
+         .min = 1,
+         .max = 30,
+         .field = NfField<&Values::returnS>,
+         .choices = kReturnTimes},
+    };
+    sampleRate_ = sampleRate;
+    notices_.Open(hasConsole);
+    meter_.Init(sampleRate);
+    backupFader_.SetStep(kInputFadeStep);
+    values_.Declarer(tree).Declare(kRows);
+    sourceList_ = tree.FindParameterInCurrentCore("input_source");
+    backupList_ = tree.FindParameterInCurrentCore("input_source_backup");
+    conditioner_.Declare(tree, sampleRate);
+}
+
+void CCorvexInput::DeclareStatus(CNfBuilder& tree) {
+    const auto add = [&](const NfRow& row) { return tree.AddParameter(NfMakeParameter(row)); };
+    tree.MarkNextColumn();
+    onAirStatus_ = add(ReadoutRow("status_input", "Input: %s|%s", nfstring));
+    loudnessStatus_ = add(ReadoutRow("status_input_loudness", "Loudness: %.01f LUFS|%.01f LUFS", nffloat, 10));
+    stateAlarm_ = tree.AddParameter(MakeStateAlarm(AlarmRow("input_status", "Input Status|Input", kStates)));
+    silenceAlarm_ = add(AlarmRow("alarm_input_silence", "Input Silence|Silence"));
+    imbalanceAlarm_ = tree.AddParameter(imbalance_.CreateParameter());
+}
+
+void CCorvexInput::DeclareAutoPlay(CNfBuilder& tree) {
+    values_.Declarer(tree).Declare({.key = "input_auto_internal",
+                                    .title = "Play When Input Silent|Auto Play|Auto",
+                                    .control = nftoggle,
+                                    .field = NfField<&Values::autoPlay>});
+}
+
+void CCorvexInput::JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondary) {
+    overlays_.primaryStream = &primary;
+    overlays_.secondaryStream = &secondary;
+}
+
+void CCorvexInput::Apply(const Values& values) {
+    source_ = static_cast<InputRow>(values.source);
+    backupSource_ = static_cast<InputRow>(values.backup);
+    threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
+}
+
+// --- Audio thread ---
+
+bool CCorvexInput::Uses(InputRow row) const {
+    return row == source_ || row == backupSource_ || main_.Uses(row) || backup_.Uses(row);
+}
+
+void CCorvexInput::Select(const InputRows& rows, int32_t* const* programme, int frames) {
+    main_.Watch(rows, source_, threshold_, frames);
+    backup_.Watch(rows, backupSource_, threshold_, frames);
+    if (std::exchange(isFirstBlock_, false)) main_.SkipFade();
+    main_.Play(rows, programme, frames);
+    PlayBackup(rows, programme, frames);
+    PlayOverlays(programme, frames);
+}
+
+void CCorvexInput::PlayBackup(const InputRows& rows, int32_t* const* programme, int frames) {
+    const bool isWanted = state_ == CSilenceRule::kBackup;
+    if (backupFader_.GetGain() == 0) {
+        backup_.SkipFade();
+        if (!isWanted) return;
+    }
+    backup_.Play(rows, backupRows_.Get(), frames);
+    backupFader_.SetTarget(isWanted ? CSeamlessMixer::kUnity : 0);
+    backupFader_.Process(programme, backupRows_.Get(), frames, 2);
+}
+
+void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
+    const std::pair<Layer, CInputOverlay*> layers[] = {{kSecondaryStream, overlays_.secondaryStream},
+                                                       {kPrimaryStream, overlays_.primaryStream},
+                                                       {kPlayback, overlays_.playback},
+                                                       {kNetwork, overlays_.network}};
+    Layer top = kRows;
+    for (const auto& [layer, overlay] : layers) {
+        if (overlay && overlay->ProcessBlock(programme, frames)) top = layer;
+    }
+    layerOnAir_ = top;
+}
+
+void CCorvexInput::InputStage(int32_t* const* programme, int frames) {
+    conditioner_.Process(programme, frames);
+    meter_.Process(programme, frames);
+}
+
+// --- Maintenance timers ---
+
+void CCorvexInput::UpdateStatus() {
+    const Layer layer = layerOnAir_;
+    const CSilenceRule::State state = state_;
+    const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
+    onAirStatus_->SetValueText(nullptr,
+                               layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer]);
+    onAirStatus_->SetColour(nullptr, state == CSilenceRule::kMain     ? kNfNoColour
+                                     : state == CSilenceRule::kSilent ? kSilenceColour
+                                                                      : kStandInColour);
+    loudnessStatus_->SetValueFloat(nullptr, meter_.GetLoudnessLufs());
+}
+
+void CCorvexInput::OnSecond() {
+    const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
+    imbalance_.Update(leftDb, rightDb);
+    WatchStreams();
+    WatchSilence();
+}
+
+// The secondary stream stands by for the primary one too.
+void CCorvexInput::WatchStreams() const {
+    CStreamOverlay *const primary = overlays_.primaryStream, *const secondary = overlays_.secondaryStream;
+    if (!primary) return;
+    primary->SetMonitored(secondary->IsStandbyMode());
+    if (primary->IsInTrouble()) secondary->GetReady(primary->IsPanicking());
+    if (primary->IsSwitchedOn() && !primary->IsPlaying()) secondary->GetReady(true);
+}
+
+void CCorvexInput::WatchSilence() {
+    const Values values = values_.GetCopy();
+    // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
+    const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
+    const bool rests = isNewSource || values.source == kInputOff;
+    const double mainSilentS = static_cast<double>(main_.GetSilentFrames()) / sampleRate_;
+    const CSilenceRule::State state = rule_.OnSecond(
+        {.silenceLimitS = rests ? 0 : values.silenceS,
+         .returnAfterS = values.returnS,
+         .mayStartPlayback = values.autoPlay != 0,
+         .mainSilentS = mainSilentS,
+         .isBackupAlive = values.backup != values.source && backup_.GetSilentFrames() < values.silenceS * sampleRate_,
+         .isNetworkOnAir = layerOnAir_ == kNetwork});
+    if (state_.exchange(state) != state) Announce(state, static_cast<int>(mainSilentS));
+}
+
+void CCorvexInput::Announce(CSilenceRule::State state, int silentS) {
+    stateAlarm_->SetValue(nullptr, state);
+    silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
+    if (state == CSilenceRule::kMain) return notices_.Tell(kLogInfo, "Input restored");
+    const std::string standIn = stateAlarm_->GetCurrentMultistringItem()->Get(0);
+    notices_.Tell(kLogWarning, FormatString("Input silent for %i s: %s", silentS, standIn.c_str()));
+}
+
+void CCorvexInput::SetSonaplexText(int channel, const std::string& text) {
+    if (std::exchange(sonaplexTexts_.at(channel), text) == text) return;
+    const std::vector<CNfParameterMultistringItem> items = ListSources();
+    for (CNfParameter* const list : {sourceList_, backupList_}) list->UpdateMultiStringListTo(&items, nullptr);
+}
+
+std::vector<CNfParameterMultistringItem> CCorvexInput::ListSources() const {
+    std::vector<CNfParameterMultistringItem> items;
+    for (const NfChoiceRow& source : kSources) {
+        const auto channel = static_cast<size_t>(source.value - kSonaplex1);
+        CStringAbbr titles;
+        if (channel < sonaplexTexts_.size() && !sonaplexTexts_[channel].empty()) {
+            titles.Add(FormatString("Sonaplex %zu: %s", channel + 1, sonaplexTexts_[channel].c_str()));
+        }
+        titles += MakeTitle(source.titles);
+        items.emplace_back(titles, source.value);
+    }
+    return items;
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "corvex/BlockLimits.h"
+#include "corvex/CorvexNotices.h"
+#include "corvex/input/ChannelImbalanceAlarm.h"
+#include "corvex/input/InputConditioner.h"
+#include "corvex/input/InputMeter.h"
+#include "corvex/input/InputRowFader.h"
+#include "corvex/input/InputSources.h"
+#include "corvex/input/SilenceRule.h"
+
+// Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
+// InputSources.h says how a source joins.
+class CCorvexInput {
+public:
+    // --- While the tree is built ---
+    void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // the page "Input", which stays open
+    void DeclareStatus(CNfBuilder& tree);                             // its last column
+    void DeclareAutoPlay(CNfBuilder& tree);                           // one switch, for the page of the playback
+    // Their owner keeps them for as long as blocks and timers run, and stops them.
+    void JoinNetwork(CInputOverlay& sender) { overlays_.network = &sender; }
+    void JoinPlayback(CPlaybackOverlay& playback) { overlays_.playback = &playback; }
+    void JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondary);
+
+    CNfParameter* GetStatusItem() const { return onAirStatus_; }
+    // Alarms with more than two states, which whoever collects alarms does not find by himself.
+    std::vector<CNfParameter*> GetStateAlarms() const { return {imbalanceAlarm_, stateAlarm_}; }
+
+    // --- Audio thread; left and right ---
+    bool Uses(InputRow row) const;  // others need not be filled
+    void Select(const InputRows& rows, int32_t* const* programme, int frames);
+    void InputStage(int32_t* const* programme, int frames);
+
+    // --- Maintenance timers ---
+    void UpdateStatus();  // every 250 ms
+    void OnSecond();
+    bool IsMain() const { return state_ == CSilenceRule::kMain; }
+    void SetSonaplexText(int channel,
+                         const std::string& text);  // what channel 0 or 1 receives, for the list of sources
+
+private:
+    struct Values {
+        int32_t source = kInput1, backup = kInputOff;
+        int32_t silenceS = 15, thresholdDb = -60, returnS = 5;
+        int32_t autoPlay = 0;
+    };
+    enum Layer : int { kRows, kSecondaryStream, kPrimaryStream, kPlayback, kNetwork };  // from the bottom up
+
+    void Apply(const Values& values);
+    void PlayBackup(const InputRows& rows, int32_t* const* programme, int frames);
+    void PlayOverlays(int32_t* const* programme, int frames);
+    void WatchStreams() const;
+    void WatchSilence();
+    void Announce(CSilenceRule::State state, int silentS);
+    std::vector<CNfParameterMultistringItem> ListSources() const;
+
+    CNfBoundRecord<Values> values_{"CCorvexInput", [this](const Values& values) { Apply(values); }};
+    int sampleRate_ = 48000;
+    InputOverlays overlays_;
+    CInputConditioner conditioner_;
+    CInputMeter meter_;
+
+    // Between the threads.
+    std::atomic<InputRow> source_{kInput1}, backupSource_{kInputOff};
+    std::atomic<int32_t> threshold_{0};
+    std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
+    std::atomic<Layer> layerOnAir_{kRows};
+
+    // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.
+    CInputRowFader main_{0}, backup_{CInputRowFader::kSilentForEver};
+    CChannelRows backupRows_{2, kMaxBlockFrames};
+    CSeamlessMixer backupFader_;
+    bool isFirstBlock_ = true;
+
+    // Of the timers.
+    CSilenceRule rule_{overlays_};
+    int32_t ruledSource_ = kInputOff;
+    CChannelImbalanceAlarm imbalance_;
+    CCorvexNotices notices_;
+    std::array<std::string, 2> sonaplexTexts_;
+
+    // Owned by the tree.
+    CNfParameter *sourceList_ = nullptr, *backupList_ = nullptr, *onAirStatus_ = nullptr, *loudnessStatus_ = nullptr;
+    CNfParameter *stateAlarm_ = nullptr, *silenceAlarm_ = nullptr, *imbalanceAlarm_ = nullptr;
+};

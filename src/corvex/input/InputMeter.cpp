@@ -1,0 +1,39 @@
+#include "corvex/input/InputMeter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kFullScaleEnergy = 0x1p46;
+constexpr double kLeastLevelDb = -144;
+
+}  // namespace
+
+void CInputMeter::Init(int sampleRate) {
+    Itu1770Settings settings;
+    settings.samples24 = true;
+    settings.sampleRate = sampleRate;
+    settings.channels = 2;
+    settings.windowMs = {3000, 0, 0, 0, 0, 0, 0, 0, 0, 400};
+    loudness_.Init(settings);
+}
+
+void CInputMeter::Process(const int32_t* const* programme, int frames) {
+    loudness_.Process(programme, 2, frames);
+    for (size_t c = 0; c < energy_.size(); ++c) {
+        double sum = 0;
+        for (int i = 0; i < frames; ++i) sum += static_cast<double>(programme[c][i]) * programme[c][i];
+        energy_[c] += sum;
+    }
+    frames_ += frames;
+}
+
+std::array<float, 2> CInputMeter::TakeLevelsDb() {
+    const auto frames = static_cast<double>(std::max<int64_t>(frames_.exchange(0), 1));
+    const auto take = [&](std::atomic<double>& energy) {
+        const double meanSquare = energy.exchange(0) / frames / kFullScaleEnergy;
+        return static_cast<float>(std::max(10 * std::log10(meanSquare), kLeastLevelDb));
+    };
+    return {take(energy_[0]), take(energy_[1])};
+}

@@ -1,0 +1,51 @@
+#include "corvex/input/InputRowFader.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "corvex/BlockLimits.h"
+#include "glisseo/mixing/ChannelRows.h"
+
+namespace {
+
+constexpr int32_t kZeros[kMaxBlockFrames] = {};
+constexpr const int32_t* kSilence[] = {kZeros, kZeros};
+
+const int32_t* const* GetRow(const InputRows& rows, InputRow row) {
+    return rows[row] ? rows[row] : kSilence;
+}
+
+bool Reaches(const int32_t* samples, int frames, int32_t level) {
+    return std::any_of(samples, samples + frames, [=](int32_t sample) { return sample >= level || sample <= -level; });
+}
+
+}  // namespace
+
+CInputRowFader::CInputRowFader(int32_t firstSilentFrames)
+    : firstSilentFrames_(firstSilentFrames), silentFrames_(firstSilentFrames) {}
+
+void CInputRowFader::Watch(const InputRows& rows, InputRow chosen, int32_t threshold, int frames) {
+    const int32_t before = std::exchange(chosen_, chosen) == chosen ? silentFrames_.load() : firstSilentFrames_;
+    const int32_t* const* const row = rows[chosen];
+    const bool isHeard = row && (Reaches(row[0], frames, threshold) || Reaches(row[1], frames, threshold));
+    silentFrames_ = isHeard ? 0 : std::min(before + frames, kSilentForEver);
+}
+
+// A fade that has begun is finished before the next one.
+void CInputRowFader::Play(const InputRows& rows, int32_t* const* out, int frames) {
+    if (incoming_ == base_) incoming_ = chosen_;
+    CopyRows(GetRow(rows, base_), out, 2, frames);
+    if (incoming_ == base_) return;
+
+    fader_.SetStep(kInputFadeStep);
+    fader_.SetTarget(CSeamlessMixer::kUnity);
+    fader_.Process(out, GetRow(rows, incoming_), frames, 2);
+    if (fader_.GetGain() < CSeamlessMixer::kUnity) return;
+    base_ = incoming_;
+    fader_ = {};
+}
+
+void CInputRowFader::SkipFade() {
+    base_ = incoming_ = chosen_;
+    fader_ = {};
+}

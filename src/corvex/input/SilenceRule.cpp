@@ -1,0 +1,68 @@
+#include "corvex/input/SilenceRule.h"
+
+namespace {
+
+constexpr int kStreamPatienceS = 15;
+// While the main input proves itself, a breath between two sentences does not make it begin anew.
+constexpr double kLongestPauseS = 2;
+
+}  // namespace
+
+CSilenceRule::State CSilenceRule::OnSecond(const Facts& facts) {
+    if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
+
+    if (facts.silenceLimitS == 0) {
+        Enter(kMain);
+    } else if (state_ != kMain) {
+        Enter(HasReturned(facts) ? kMain : ChooseStandIn(facts));
+    } else if (!IsCoveredOnPurpose(facts)) {
+        CStreamOverlay* const standby = overlays_.secondaryStream;
+        if (standby && 2 * facts.mainSilentS >= facts.silenceLimitS) standby->GetReady(false);
+        if (facts.mainSilentS >= facts.silenceLimitS) Enter(ChooseStandIn(facts));
+    }
+    return state_;
+}
+
+// What the operator has put over the main input is the programme, whatever lies below it.
+bool CSilenceRule::IsCoveredOnPurpose(const Facts& facts) const {
+    return facts.isNetworkOnAir || (overlays_.primaryStream && overlays_.primaryStream->IsPlaying()) ||
+           (overlays_.playback && overlays_.playback->IsEnabled() && state_ != kPlayback);
+}
+
+bool CSilenceRule::HasReturned(const Facts& facts) {
+    if (facts.mainSilentS < 1 || IsCoveredOnPurpose(facts)) {
+        ++aliveS_;
+    } else if (facts.mainSilentS >= kLongestPauseS) {
+        aliveS_ = 0;
+    }
+    return aliveS_ >= facts.returnAfterS;
+}
+
+CSilenceRule::State CSilenceRule::ChooseStandIn(const Facts& facts) {
+    if (facts.isBackupAlive) return kBackup;
+    if (CallStream()) return kStream;
+    const CPlaybackOverlay* const playback = overlays_.playback;
+    if (!playback || !facts.mayStartPlayback || isPlaybackRefused_ || !playback->HasFolders()) return kSilent;
+    return state_ == kPlayback || !playback->IsEnabled() ? kPlayback : kSilent;  // never take over the operator's own
+}
+
+// True while the standby stream plays or is still waited for. It is called on after that, and takes over when it comes.
+bool CSilenceRule::CallStream() {
+    CStreamOverlay* const standby = overlays_.secondaryStream;
+    if (!standby || !standby->IsStandbyMode()) return false;
+    standby->GetReady(true);
+    if (standby->IsPlaying()) streamAwaitedS_ = 0;
+    if (streamAwaitedS_ >= kStreamPatienceS) return false;
+    ++streamAwaitedS_;
+    return true;
+}
+
+void CSilenceRule::Enter(State state) {
+    if ((state == kPlayback) != (state_ == kPlayback)) overlays_.playback->SetEnabled(state == kPlayback);
+    if (state == kMain || state == kBackup) streamAwaitedS_ = 0;
+    if (state == kMain) {
+        aliveS_ = 0;
+        isPlaybackRefused_ = false;
+    }
+    state_ = state;
+}

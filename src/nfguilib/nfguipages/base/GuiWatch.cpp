@@ -1,0 +1,149 @@
+#include "nfguipages/base/GuiWatch.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+
+// Every handler is called through a copy, since it may delete the watcher that holds it.
+namespace nfgui {
+
+void CParameterNoticeQueue::Add(CNfParameterCallback* source, CNfParameter* parameter, int kind, const void* data) {
+    if (kind == NfKind::BeforeChange || kind == NfKind::BeforeClientChange) return;
+    Notice notice{source, parameter, kind};
+    if (kind == NfKind::Command && data) notice.commandText = static_cast<const char*>(data);
+
+    const std::scoped_lock lock(mutex_);
+    if (kind != NfKind::Command && std::ranges::find(waiting_, notice) != waiting_.end()) return;
+    waiting_.push_back(std::move(notice));
+    relay_.PostTask([this] { DeliverOldest(); });
+}
+
+void CParameterNoticeQueue::Clear() {
+    const std::scoped_lock lock(mutex_);
+    waiting_.clear();
+    relay_.DropPending();
+}
+
+void CParameterNoticeQueue::DeliverOldest() {
+    std::unique_lock lock(mutex_);
+    const Notice notice = std::move(waiting_.front());
+    waiting_.pop_front();
+    lock.unlock();
+    std::function{handler_}(notice);
+}
+
+// --- Parameters ------------------------------------------------------------------------------------------------------
+
+CGuiParameterWatch::CGuiParameterWatch(Handler handler, const char* name, bool isWidget)
+    : name_(name),
+      isWidget_(isWidget),
+      queue_([handler = std::move(handler)](const auto& notice) { handler(*notice.parameter, notice.kind); }) {}
+
+void CGuiParameterWatch::Watch(CNfParameter* parameter) {
+    if (!parameter || std::ranges::count(watched_, parameter) > 0) return;
+    watched_.push_back(parameter);
+    parameter->AddCallback(this);
+}
+
+void CGuiParameterWatch::Stop() {
+    for (CNfParameter* const parameter : std::exchange(watched_, {})) parameter->RemoveCallback(this);
+    queue_.Clear();
+}
+
+void CGuiParameterWatch::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* data) {
+    if (parameter) queue_.Add(nullptr, parameter, kind, data);
+}
+
+// --- Cores -----------------------------------------------------------------------------------------------------------
+
+void CGuiCoreWatch::Watch(CNfCoreDescriptor* core) {
+    if (core_) core_->callbacks.RemoveCallback(this);
+    relay_.DropPending();
+    core_ = core;
+    if (core_) core_->callbacks.AddCallback(this);
+}
+
+void CGuiCoreWatch::OnCoreDescriptorEvent(CNfParameterCallback*, CNfCoreDescriptor*, int kind) {
+    relay_.PostTask([handler = handler_, kind] { handler(kind); });
+}
+
+// --- Trees -----------------------------------------------------------------------------------------------------------
+
+CGuiTreeWatch::CGuiTreeWatch(CNfObjectClient& target)
+    : target_(target), queue_([&target](const CParameterNoticeQueue::Notice& notice) {
+          std::optional<std::string> text = notice.commandText;
+          target.NfParameterCallback(notice.source, notice.parameter, notice.kind, text ? text->data() : nullptr);
+      }) {}
+
+void CGuiTreeWatch::Watch(CNfObjectServer* tree) {
+    if (tree_) tree_->UnregisterClient(this);
+    queue_.Clear();
+    tree_ = tree;
+    if (tree_) tree_->RegisterClient(this);
+}
+
+template <class Operation, class... Arguments>
+void CGuiTreeWatch::Forward(Operation operation, const Arguments&... arguments) {
+    queue_.GetRelay().PostTask([target = &target_, operation, arguments...] { (target->*operation)(arguments...); });
+}
+
+void CGuiTreeWatch::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) {
+    queue_.Add(source, parameter, kind, data);
+}
+
+void CGuiTreeWatch::OnConnectionLost() {
+    Forward(&CNfObjectClient::OnConnectionLost);
+}
+
+void CGuiTreeWatch::OnInstanceTitleChanged(int instance, const CNfTitle& title) {
+    Forward(&CNfObjectClient::OnInstanceTitleChanged, instance, title);
+}
+
+void CGuiTreeWatch::OnCoreTitleChanged(int instance, int core, const CNfTitle& title) {
+    Forward(&CNfObjectClient::OnCoreTitleChanged, instance, core, title);
+}
+
+void CGuiTreeWatch::OnVisListTitleChanged(int list, const CNfTitle& title) {
+    Forward(&CNfObjectClient::OnVisListTitleChanged, list, title);
+}
+
+void CGuiTreeWatch::OnAudioListTitleChanged(int list, const CNfTitle& title) {
+    Forward(&CNfObjectClient::OnAudioListTitleChanged, list, title);
+}
+
+void CGuiTreeWatch::OnAudioSetTitleChanged(CNfAudioSet* set) {
+    Forward(&CNfObjectClient::OnAudioSetTitleChanged, set);
+}
+
+void CGuiTreeWatch::OnAudioSetMetadataChanged(CNfAudioSet* set) {
+    Forward(&CNfObjectClient::OnAudioSetMetadataChanged, set);
+}
+
+void CGuiTreeWatch::OnAudioSetStatusChanged(CNfAudioSet* set) {
+    Forward(&CNfObjectClient::OnAudioSetStatusChanged, set);
+}
+
+void CGuiTreeWatch::OnVisGraphDataListTitleChanged(CNfVis* vis, int list) {
+    Forward(&CNfObjectClient::OnVisGraphDataListTitleChanged, vis, list);
+}
+
+// --- Files -----------------------------------------------------------------------------------------------------------
+
+bool CGuiFileWatch::Watch(CNfFileTransfer& service) {
+    Stop();
+    if (service.AddClient(this)) service_ = &service;
+    return service_ != nullptr;
+}
+
+void CGuiFileWatch::Stop() {
+    if (service_) std::exchange(service_, nullptr)->RemoveClient(this);
+    relay_.DropPending();
+}
+
+void CGuiFileWatch::DeliverFile(const std::string& name, CNfFileTransferJob& job) {
+    relay_.PostTask([handler = handler_, name, job]() mutable { handler(name, job); });
+}
+
+}  // namespace nfgui

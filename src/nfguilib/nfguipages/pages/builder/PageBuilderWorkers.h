@@ -1,0 +1,24 @@
+#pragma once
+
+// Threads that build the items of a page side by side while the GUI thread waits for them. They serve the whole
+// process, and only windows whose page settings ask for them. All operations are for the GUI thread.
+namespace nfgui {
+
+class CVoDivItem;
+
+inline constexpr int kPageBuilderPriority = -2;
+inline constexpr int kIdlePageBuilderPriority = -15;
+
+// No more than there are processors; 0: that many.
+void StartPageBuilderWorkerThreads(int count, int priority = kPageBuilderPriority);
+void StopPageBuilderWorkerThreads();
+int GetPageBuilderWorkerCount();
+inline bool HavePageBuilderWorkers() {
+    return GetPageBuilderWorkerCount() > 0;
+}
+
+void QueueToPageBuilderWorker(CVoDivItem& item);  // without workers it is built at once
+bool ArePageBuilderWorkersIdle();
+void WakePageBuilderWorkers();
+
+}  // namespace nfgui

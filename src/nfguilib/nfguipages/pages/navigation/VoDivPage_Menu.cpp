@@ -1,0 +1,48 @@
+#include "nfguipages/pages/navigation/VoDivPage_Menu.h"
+
+#include "nfguipages/pages/navigation/Selections.h"
+
+namespace nfgui {
+namespace {
+
+constexpr int kInsetPixels = 15;
+
+}  // namespace
+
+void CVoDivPage_Menu::Create(const CVoDivPageCreateParams& params) {
+    CVoDivPage::Create(params);
+    CSelectorItemList* const selection = GetMenu().selection;
+    if (!selection) return;
+    SelectIndexIn(selection, -1);
+    choices_.items = selection->items;
+    choices_.title = GetTitle();
+}
+
+void CVoDivPage_Menu::Layout(const Rect& area, bool /*first*/) {
+    CSelectorParams& params = selector_->defaultParams;
+    SetupControlParams(params);
+    GetSettings().SetupChoiceParams(params);
+    params.maxGridRows = 16;
+    params.allowTallGrid = true;
+    params.rect = isInset ? area.Shrunk(Insets::All(kInsetPixels)) : area;
+    if (!choices_.items.empty()) selector_->Update(choices_, false);
+}
+
+bool CVoDivPage_Menu::OnControlNotify(CControlNotify& notify) {
+    if (notify.kind != CN_SELECTIONMADE) return CVoDivPage::OnControlNotify(notify);
+    Descend(static_cast<int>(notify.secondValue));
+    return true;
+}
+
+// The level below starts without a selection, so that its menu is the next page.
+void CVoDivPage_Menu::Descend(int index) {
+    CVoDivNavigation& navigation = GetHost().GetNavigation();
+    SelectIndexIn(GetMenu().selection, index);
+    if (GetMenu().level == CVoDivMenu::Level::Instances) SelectIndexIn(navigation.GetCoreList(index), -1);
+    if (GetMenu().level == CVoDivMenu::Level::Cores) {
+        SelectIndexIn(navigation.GetPageList(SelectedIndexOf(&navigation.GetInstanceList()), index), -1);
+    }
+    navigation.OnNavigated();
+}
+
+}  // namespace nfgui

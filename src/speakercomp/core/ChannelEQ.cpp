@@ -1,0 +1,69 @@
+#include "speakercomp/core/ChannelEQ.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "glisseo/math/SampleConversion.h"
+#include "newframeworklib/texts/NfValueCurves.h"
+
+namespace speakercomp {
+namespace {
+
+constexpr int kCascadeStart = 512;  // nearly closed: a new channel fades in
+constexpr int kCascadeStages = 5;
+constexpr double kCascadeRate = 48000;  // at which the codes of the low-passes are defined
+
+// Each stage passes Hz / 4096 of the difference, so the highest code, 4078 Hz, leaves the audio band as it is.
+int32_t LowPassTarget(int code, int sampleRate) {
+    return SaturateToInt32(LowPassCodeToHz(code) * 65536 * kCascadeRate / sampleRate);
+}
+
+SectionDesign ButterworthHighPass(double hz, int sampleRate) {
+    if (hz <= 0) return std::nullopt;
+    const double angle = 2 * std::numbers::pi * hz / sampleRate, cosine = std::cos(angle);
+    const double alpha = std::sin(angle) / std::numbers::sqrt2, a0 = 1 + alpha;
+    const double b0 = (1 + cosine) / 2 / a0;
+    return EqSection<double>{b0, -2 * b0, b0, -2 * cosine / a0, (1 - alpha) / a0};
+}
+
+}  // namespace
+
+CChannelEQ::Design::Design(const FilterBlock& block, int highPassFloor, int sampleRate)
+    : lowPassTarget(LowPassTarget(block.lowPass, sampleRate)),
+      redirectTarget(LowPassTarget(block.redirectLowPass, sampleRate)) {
+    highPass.fill(ButterworthHighPass(HighPassCodeToHz(std::max<int>(block.highPass, highPassFloor)), sampleRate));
+    for (size_t i = 0; i < bands.size(); ++i) {
+        bands[i] = DesignPeaking(block.bands[i], BandLevelDb(block.bands[i]), sampleRate);
+    }
+}
+
+CChannelEQ::CChannelEQ() {
+    for (CIntOnePoleCascade& section : lowPass_) section.Init(kCascadeStart, kCascadeStages);
+    for (CIntOnePoleCascade& section : redirect_) section.Init(kCascadeStart, kCascadeStages);
+}
+
+void CChannelEQ::Configure(const Design& design) {
+    design_ = &design;
+    for (CIntOnePoleCascade& section : lowPass_) section.SetTarget(design.lowPassTarget);
+    for (CIntOnePoleCascade& section : redirect_) section.SetTarget(design.redirectTarget);
+}
+
+void CChannelEQ::ProcessLowPass(std::span<int32_t> samples) {
+    for (CIntOnePoleCascade& section : lowPass_) {
+        section.ProcessLowPass(samples.data(), samples.data(), static_cast<int>(samples.size()));
+    }
+}
+
+void CChannelEQ::ProcessHighPass(std::span<int32_t> samples, int32_t* bus) {
+    std::array<int32_t, 256> bass;
+    for (size_t done = 0; bus && done < samples.size(); done += bass.size()) {
+        const auto count = static_cast<int>(std::min(bass.size(), samples.size() - done));
+        redirect_[0].ProcessLowPass(&samples[done], bass.data(), count);
+        redirect_[1].ProcessLowPass(bass.data(), bass.data(), count);
+        AddSamples(bus + done, bass.data(), bus + done, count);
+    }
+    highPass_.Process(design_->highPass, samples);
+}
+
+}  // namespace speakercomp

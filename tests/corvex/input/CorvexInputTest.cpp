@@ -1,0 +1,226 @@
+#include "../lib/processor/ProcessorBench.h"
+#include "corvex/input/CorvexInput.h"
+#include "support/AllocationCounter.h"
+
+namespace {
+
+// Overlays that play a steady level, by which the test knows them.
+bool PlayLevel(bool isOn, int32_t level, int32_t* const* programme, int frames) {
+    for (int c = 0; isOn && c < 2; ++c) std::fill_n(programme[c], frames, level);
+    return isOn;
+}
+
+struct Stream : CStreamOverlay {
+    explicit Stream(int32_t level) : level(level) {}
+    bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(playing, level, rows, frames); }
+    bool IsSwitchedOn() const override { return on; }
+    bool IsStandbyMode() const override { return standby; }
+    bool IsPlaying() const override { return playing; }
+    bool IsInTrouble() const override { return inTrouble; }
+    bool IsPanicking() const override { return false; }
+    void SetMonitored(bool isOn) override { monitored = isOn; }
+    void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
+
+    const int32_t level;
+    bool on = false, standby = false, playing = false, inTrouble = false, monitored = false;
+    int warned = 0, hurried = 0;
+};
+
+struct Playback : CPlaybackOverlay {
+    bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(enabled, 3, rows, frames); }
+    bool HasFolders() const override { return hasFolders; }
+    bool IsEnabled() const override { return enabled; }
+    void SetEnabled(bool on) override { enabled = on; }
+
+    bool hasFolders = true, enabled = false;
+};
+
+class Input : public testing::Test, public CProcessorTree {
+protected:
+    static constexpr int32_t kMainLevel = 4000000, kBackupLevel = -2000000;
+
+    Input() {
+        input_.Declare(builder, kRate, false);
+        input_.DeclareStatus(builder);
+        input_.DeclareAutoPlay(builder);
+        input_.JoinStreams(primary_, secondary_);
+        input_.JoinPlayback(playback_);
+        builder.Finalize();
+        Set("input_silence_time", 10);
+        Set("input_source_backup", kInput2);
+    }
+    ~Input() override { builder.Stop(); }
+
+    // Steady levels on both rows. One letter for each second: Main, Backup, Stream, Playback, or '-' for silence.
+    std::string Run(int seconds, int32_t main, int32_t backup) {
+        for (int c = 0; c < 4; ++c) std::fill_n(wires_[c], kBlock, c < 2 ? main : backup);
+        const InputRows rows{wires_.Get(), wires_.Get() + 2};
+        std::string states;
+        for (int s = 0; s < seconds; ++s) {
+            const long allocations = AllocationCount();
+            for (int done = 0; done < kRate; done += kBlock) {
+                input_.Select(rows, out_.Get(), kBlock);
+                for (const int32_t sample : std::span(out_[0], kBlock)) {
+                    largestStep_ = std::max(largestStep_, std::abs(sample - std::exchange(last_, sample)));
+                }
+            }
+            hasQuietSecond_ |= AllocationCount() == allocations;  // the tree's own thread may allocate now and then
+            input_.OnSecond();
+            input_.UpdateStatus();
+            states += "MBSP-"[Get("input_status").GetValue()];
+        }
+        return states;
+    }
+    std::string OnAir() { return Get("status_input").GetValueText(); }
+    double Condition(double seconds, double hz, double dbfs) {
+        return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames); });
+    }
+
+    CCorvexInput input_;
+    Stream primary_{1}, secondary_{2};
+    Playback playback_;
+    CChannelRows wires_{4, kBlock}, out_{2, kBlock};
+    int32_t last_ = 0, largestStep_ = 0;
+    bool hasQuietSecond_ = false;
+};
+
+}  // namespace
+
+TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
+    EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "MM");
+    EXPECT_EQ(last_, kMainLevel);
+    EXPECT_EQ(Run(9, 8000, kBackupLevel), "MMMMMMMMM") << "hiss just below -60 dB";
+    largestStep_ = 0;
+    EXPECT_EQ(Run(2, 8000, kBackupLevel), "BB");
+    EXPECT_EQ(last_, kBackupLevel);
+    EXPECT_EQ(OnAir(), "Input 2");
+    EXPECT_FALSE(input_.IsMain());
+    EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive() && Get("input_status").IsAlarmActive());
+
+    EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "BB");
+    EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBBB") << "too short a return";
+    EXPECT_EQ(Run(3, kMainLevel, kBackupLevel), "BBB");
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
+    EXPECT_EQ(Run(3, kMainLevel, kBackupLevel), "BMM") << "a breath does not begin the count anew";
+    EXPECT_EQ(last_, kMainLevel);
+    EXPECT_LT(largestStep_, (kMainLevel - kBackupLevel) / 4000);
+    EXPECT_FALSE(Get("alarm_input_silence").IsAlarmActive() || Get("input_status").IsAlarmActive());
+    EXPECT_TRUE(hasQuietSecond_);
+}
+
+TEST_F(Input, OperatorsChoiceIsFadedInAndEndsTheSwitchOver) {
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    Set("input_source", kInput2);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "MM");
+    EXPECT_EQ(last_, kBackupLevel);
+    Set("input_source", kInputOff);
+    EXPECT_EQ(Run(12, kMainLevel, kBackupLevel), "MMMMMMMMMMMM");
+    EXPECT_EQ(last_, 0);
+    EXPECT_LT(largestStep_, 1000);
+
+    input_.SetSonaplexText(1, "Studio B");
+    Set("input_source", kSonaplex2);
+    Run(1, 0, 0);
+    EXPECT_EQ(OnAir(), "Sonaplex 2: Studio B");
+}
+
+TEST_F(Input, StandInsAreTriedInTheirOrder) {
+    Set("input_auto_internal", 1);
+    secondary_.standby = true;
+    EXPECT_EQ(Run(10, 0, kBackupLevel), "MMMMMMMMMB");
+    EXPECT_EQ(secondary_.warned, 6) << "from half the time on";
+    EXPECT_EQ(secondary_.hurried, 0);
+    EXPECT_EQ(Run(26, 0, 0), "BBBBBBBBBSSSSSSSSSSSSSSSPP") << "a stream that does not come is given 15 s";
+    EXPECT_EQ(OnAir(), "Internal Playback");
+    secondary_.playing = true;
+    EXPECT_EQ(Run(2, 0, 0), "SS");
+    EXPECT_EQ(OnAir(), "Secondary Stream");
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
+}
+
+TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
+    playback_.enabled = true;
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM") << "started by hand, it is the programme";
+    playback_ = {};
+    playback_.hasFolders = false;
+    EXPECT_EQ(Run(1, 0, 0), "-");
+    playback_.hasFolders = true;
+    EXPECT_EQ(Run(2, 0, 0), "PP");
+    playback_.enabled = false;
+    EXPECT_EQ(Run(3, 0, 0), "---");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "----M");
+    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+    EXPECT_FALSE(playback_.enabled);
+}
+
+TEST_F(Input, StreamsCoverTheInputAndEachOther) {
+    secondary_.playing = true;
+    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMM-") << "a secondary stream that is simply on is no stand-in";
+    EXPECT_EQ(last_, 2);
+    EXPECT_EQ(secondary_.hurried, 0);
+
+    secondary_.standby = primary_.on = primary_.playing = true;
+    EXPECT_EQ(Run(6, 0, 0), "SSSSMM");
+    EXPECT_EQ(last_, 1);
+    EXPECT_TRUE(primary_.monitored);
+    secondary_.warned = secondary_.hurried = 0;
+    Set("input_silence_time", 0);
+    primary_.inTrouble = true;
+    Run(1, 0, 0);
+    EXPECT_EQ(std::pair(secondary_.warned, secondary_.hurried), std::pair(1, 0));
+    primary_.playing = false;
+    Run(1, 0, 0);
+    EXPECT_EQ(secondary_.hurried, 1);
+}
+
+TEST_F(Input, ChannelsPolarityAndSubsonicFilter) {
+    const struct {
+        int mode, phase;
+        int32_t left, right;
+    } cases[] = {{0, 1, 10000, -30000}, {1, 0, 10000, 10000}, {3, 2, -20000, -20000}, {4, 1, 30000, -10000}};
+    for (const auto& row : cases) {
+        Set("input_channel_mode", row.mode);
+        Set("input_phase", row.phase);
+        for (int block = 0; block < 12; ++block) {
+            std::fill_n(out_[0], kBlock, 10000);
+            std::fill_n(out_[1], kBlock, 30000);
+            input_.InputStage(out_.Get(), kBlock);
+        }
+        EXPECT_NEAR(out_[0][0], row.left, 2) << row.mode;
+        EXPECT_NEAR(out_[1][0], row.right, 2) << row.mode;
+    }
+
+    Set("input_phase", 0);
+    Set("input_subsonic", 30);
+    const auto withOffset = [this](auto rows, int frames) {
+        for (int c = 0; c < 2; ++c) std::for_each_n(rows[c], frames, [](int32_t& sample) { sample += 1000000; });
+        input_.InputStage(rows, frames);
+    };
+    EXPECT_NEAR(PlayTone(1, 1000, -60, withOffset), -63.01, 0.02);
+}
+
+TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
+    Condition(3.5, 1000, -23);
+    input_.UpdateStatus();
+    EXPECT_NEAR(Get("status_input_loudness").GetFloatValue(), -23, 0.11);
+    input_.OnSecond();
+
+    const auto play = [this](int seconds, double rightFactor) {
+        for (int s = 0; s < seconds; ++s) {
+            PlayTone(0.005, 1000, -7, [&](auto rows, int frames) {
+                std::for_each_n(rows[1], frames, [&](int32_t& sample) { sample *= rightFactor; });
+                input_.InputStage(rows, frames);
+            });
+            input_.OnSecond();
+        }
+        return Get("alarm_input_ch_imbalance").GetValue();
+    };
+    EXPECT_EQ(play(89, 0.316), 0);
+    EXPECT_EQ(play(5, 0.708), 0) << "3 dB neither count nor forgive";
+    EXPECT_EQ(play(1, 0.316), 2);
+    EXPECT_TRUE(Get("alarm_input_ch_imbalance").IsAlarmActive());
+    EXPECT_EQ(play(1, 1), 0);
+    EXPECT_EQ(play(90, 2), 1);
+}
