@@ -19,6 +19,7 @@ struct Milestone {
 constexpr Milestone kMilestones[] = {{3600, "1 hour"}, {86400, "1 day"}, {604800, "1 week"}, {2592000, "1 month"}};
 constexpr Milestone kTestMilestones[] = {{30, "30 secs"}, {60, "60 secs"}, {90, "90 secs"}, {120, "2 mins"}};
 constexpr size_t kOlderBackupsKept = 11;
+constexpr char kOwnNames[] = "2*-*-*_??????.zip";
 
 // By the local time; a second later when two fall into one.
 std::string FindFreeName(const std::string& folder) {
@@ -35,7 +36,7 @@ std::string FindFreeName(const std::string& folder) {
 void Prune(const std::string& folder, const std::string& newest) {
     std::vector<std::string> older;
     for (const platform::FileInfo& file : platform::ListFolder(folder)) {
-        const bool isOwn = WildcardMatchNoCase("????" "-??" "-??_??????.zip", file.name);
+        const bool isOwn = WildcardMatchNoCase(kOwnNames, file.name);
         if (isOwn && file.name != newest) older.push_back(file.name);
     }
     SortStringList(older, true);

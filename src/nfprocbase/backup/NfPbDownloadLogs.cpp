@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <vector>
+#include <map>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"

@@ -37,7 +37,7 @@ constexpr NfRow kRows[] = {
 };
 
 void SendRestoreResult(CNfTcpClientInterface& link, bool isAccepted, const std::string& text) {
-    link.SendPackage(EncodeBackupAnswer({NfTcpBackup::kRestoreResult, isAccepted, text}));
+    link.SendPackage(EncodeBackupRequest({NfTcpBackup::kRestoreResult, isAccepted, text}));
 }
 
 }  // namespace
@@ -113,7 +113,6 @@ void CNfPbRemoteBackup::Restore(std::string_view archive,
     (void)server_.ReloadFrontPanel(kFrontPanelReloadMs);  // there may be none
     thread_.WaitForStop(kRestartDelayMs);                 // the answer is on its way
     if (restoresIpConfig_->GetValue() != 0 && applyIpConfig) applyIpConfig(outcome.ipConfig);
-    calls_.forgetStartTimes();
     calls_.restart();
 }
 
@@ -125,7 +124,7 @@ void CNfPbRemoteBackup::SendBackup(int ticket) {
         if (archive) file.data.assign(archive->begin(), archive->end());
         std::string error;
         if (!archive || !link.SendFile(std::move(file), error)) {
-            link.SendPackage(EncodeBackupAnswer({NfTcpBackup::kBackupFailed}));
+            link.SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed}));
         }
     });
 }
@@ -149,10 +148,10 @@ bool CNfPbRemoteBackup::HandlePackage(CNfTcpClientInterface& link, const SimpleC
     CNfTcpBackupRequest request;
     DecodeBackupRequest(package.GetPayload(), request);
     if (request.command != CNfTcpBackupRequest::kStartBackup) return true;
-    link.SendPackage(EncodeBackupAnswer({NfTcpBackup::kPreparing}));
+    link.SendPackage(EncodeBackupRequest({NfTcpBackup::kPreparing}));
     const int ticket = Remember(link);
     if (!Post([this, ticket] { SendBackup(ticket); })) {
-        Answer(ticket, [](CNfTcpClientInterface& to) { to.SendPackage(EncodeBackupAnswer({NfTcpBackup::kBackupFailed})); });
+        Answer(ticket, [](CNfTcpClientInterface& to) { to.SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed})); });
     }
     return true;
 }

@@ -7,5 +7,5 @@ struct CNfPbUpkeepCalls {
     std::function<void()> saveState;
     std::function<void(bool isHeld)> holdSaving;  // files that were just restored must not be overwritten
     std::function<void()> forgetStartTimes;       // the restart that follows is no sign of trouble
-    std::function<void()> restart;                // saves nothing by itself; also in a console
+    std::function<void()> restart;                // forgets them too, and saves nothing by itself
 };

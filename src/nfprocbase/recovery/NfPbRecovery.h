@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/threads/SimpleThread.h"
@@ -35,6 +36,7 @@ private:
     const CNfPbUpkeepCalls& calls_;
     CNfBuilder tree_;
     CNfParameter* signalUpdate_ = nullptr;  // owned by the tree
+    std::vector<std::string> backupPaths_;  // by callbackIndex
     CNfTcpServer server_;
     CNfPbDownloadLogs logs_{process_};
     CNfPbRemoteBackup backup_{process_, server_, calls_};

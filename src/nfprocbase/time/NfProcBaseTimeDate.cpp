@@ -20,7 +20,8 @@ constexpr int kTickMs = 100;
 constexpr int64_t kLargestStep = 20'000'000;  // 100 ns; more is a jump
 
 void AddLink(CNfBuilder& tree, CNfParameter* label, const char* suffix) {
-    auto link = CNfParameter::ConstructLinked(nullptr, label, suffix);
+    auto link = CNfParameter::ConstructLinked(nullptr, label);
+    link->key = label->key + suffix;
     link->Set(NfFlag::Visible);
     tree.AddParameter(std::move(link));
 }
@@ -85,7 +86,7 @@ void CNfProcBaseTimeDate::AddClockLinks(CNfBuilder& tree, const char* suffix) {
 }
 
 void CNfProcBaseTimeDate::BuildTimeZonePage(CNfBuilder& tree) {
-    AddLink(tree, labels_[kTimeAndDate], "");
+    AddLink(tree, labels_[kTimeAndDate], "_link");
     auto zone = NfMakeParameter({.key = kZoneKey,
                                  .title = "Time Zone|TZ",
                                  .control = nfmultistring,

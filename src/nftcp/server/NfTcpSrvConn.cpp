@@ -17,6 +17,7 @@
 #include "nftcp/server/NfTcpSrvUpdates.h"
 #include "platform/system/Secrets.h"
 #include "platform/text/Format.h"
+#include "nftcp/protocol/NfTcpBackupRequest.h"
 
 using SimpleComm::CPackage;
 using SimpleComm::CPackageReader;
@@ -162,7 +163,9 @@ bool CNfTcpSrvConn::HandlePackage(CPackage& package) {
     if (state_ == State::Challenged) return package.type == eNfTcp_Auth && OnLogin(package);
 
     // Backups hold every setting, and restoring one replaces them.
-    if (package.type == eNfTcp_Backup && accessLevel_ != 0) return true;
+    if (package.type == eNfTcp_Backup && accessLevel_ != 0) {
+return SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed}));
+}
     std::string errorText;
     const auto result = handlers_.Offer(*this, package, errorText);
     if (result != CNfTcpPackageHandlerList::Result::Passed) return result == CNfTcpPackageHandlerList::Result::Consumed;

@@ -124,9 +124,10 @@ bool SetClockBySystemd(const SystemTime& time) {
 
 // HELPER ADAPTER dhcp|static ADDRESS NETMASK GATEWAY, with the engine's own rights.
 bool RunNetworkHelper(const NetworkSettings& settings) {
-    const std::string helper = ReadNetworkHelper();
-    if (helper.empty()) return Refuse(kErrorFileNotFound);
-    return Run({helper, settings.adapter, settings.isDhcp ? "dhcp" : "static", settings.address, settings.netmask,
+    const auto value = ReadRegistryValue({RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu"}, "NetworkHelper");
+    const std::string* const helper = value ? std::get_if<std::string>(&*value) : nullptr;
+    if (!helper) return Refuse(kErrorFileNotFound);
+    return Run({*helper, settings.adapter, settings.isDhcp ? "dhcp" : "static", settings.address, settings.netmask,
                 settings.gateway});
 }
 
