@@ -7,6 +7,9 @@
 #include "nfguipages/displays/views/VoDivBlankDisplay.h"
 #include "nfguipages/displays/views/VoDivGraph.h"
 #include "nfguipages/displays/views/VoDivMeters.h"
+#include "nfguipages/displays/views/analysers/VoDivOscilloscope.h"
+#include "nfguipages/displays/views/analysers/VoDivPpSpectrum.h"
+#include "nfguipages/displays/views/analysers/VoDivRTA.h"
 
 namespace nfgui {
 namespace {
@@ -20,7 +23,8 @@ constexpr struct {
     int visKind;
     std::unique_ptr<CVoDivDispObject> (*make)();
 } kKinds[] = {
-    {eNfVis_Meters, Make<CVoDivMeters>},
+    {eNfVis_Meters, Make<CVoDivMeters>}, {eNfVis_Oscilloscope, Make<CVoDivOscilloscope>},
+    {eNfVis_RTA, Make<CVoDivRTA>},       {eNfVis_PpSpectrum, Make<CVoDivPpSpectrum>},
     {eNfVis_Graph, Make<CVoDivGraph>},
 };
 
