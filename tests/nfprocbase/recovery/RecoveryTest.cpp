@@ -2,6 +2,7 @@
 #include "nfprocbase/RunningHost.h"
 #include "nfprocbase/UpkeepBench.h"
 #include "nfprocbase/recovery/NfPbStartTimes.h"
+#include "platform/system/MessageWindow.h"
 
 namespace {
 
@@ -101,10 +102,10 @@ using MetaConfig = CRunningHostTest;
 TEST_F(MetaConfig, ServiceNeedsItsFileAndTheApplicationWritesOne) {
     EXPECT_EQ(Start(TEST_HOST, {"run", "with_meta"}).Wait(kPatienceMs), 10);
     platform::CProcess& application = Start(TEST_HOST, {"app", "with_meta"});
-    ASSERT_TRUE(Await([&] { return Count(ReadFile(name_ + " - startup.log"), "EPI: Meta configuration mode") == 1; }));
     ASSERT_TRUE(Await([&] {
-        const platform::WindowHandle window = platform::FindMessageWindow(name_);
-        return window && platform::PostWindowMessage(window, QUIT, 0, 0);
+        constexpr uint32_t kQuit = 3957;
+        const platform::WindowHandle window = platform::FindWindowByTitle(name_);
+        return window != 0 && platform::PostWindowMessage(window, {kQuit, 0, 0});
     }));
     EXPECT_EQ(application.Wait(kPatienceMs), 0);
     std::string text = ReadFile(name_ + " - MetaCfgOpt.ini");

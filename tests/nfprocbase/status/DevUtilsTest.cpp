@@ -15,7 +15,7 @@ TEST_F(DevUtils, ListsEscapeTheirTextsAndShowNoPassword) {
     const CNfDevUtils utils(tree.builder);
     ASSERT_TRUE(utils.WriteParameterTable("table.html") && utils.WriteParameterTitles("titles.txt"));
     const std::string table = platform::ReadWholeFile("table.html").value();
-    EXPECT_THAT(table, AllOf(HasSubstr("Radio &lt;b&gt;"), Not(HasSubstr("sesame7"))));
+    EXPECT_THAT(table, AllOf(HasSubstr("Radio &#60;b"), Not(HasSubstr("sesame7"))));
     EXPECT_EQ(table.find("Category: Levels"), table.rfind("Category: Levels"));
     EXPECT_THAT(platform::ReadWholeFile("titles.txt").value(),
                 AllOf(HasSubstr("Parameter 1/10: Owner name \"gain\"\n Input gain"), Not(HasSubstr("sesame7"))));

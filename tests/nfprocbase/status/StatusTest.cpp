@@ -7,6 +7,7 @@
 #include "nftcp/web/WebTools.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
+#include "nfprocbase/backup/NfPbDownloadLogs.h"
 
 namespace {
 
