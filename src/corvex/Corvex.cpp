@@ -12,14 +12,14 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
+#include "nfprocbase/time/NfProcBaseTimeDate.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
-#include "nfprocbase/NfPbUpkeep.h"
-#include "nfprocbase/time/NfProcBaseTimeDate.h"
 
 CCorvex::CCorvex() {
     // A piece a millisecond: a LAN must still measure well above the 1.5 MB/s from which clients take lossless audio.
@@ -148,6 +148,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     CreateTimeDate({.useSubPages = true});
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
+    if (instance_) instance_->GetMonitors().AddTo(GetSystemInfo());
+    GetSystemInfo().DeclareMonitorOutStatus(tree);
     GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
@@ -169,7 +171,8 @@ void CCorvex::DeclareUpkeep(CNfBuilder& tree) {
         GetStatus().AddFault(fault);
     }
     upkeep.DeclareBackup(tree);
-    if (GetCfgInt("update_from_gui", 0) != 0) SetGlobalGrayCondition(NfGray::NotEqual, upkeep.DeclareUpdate(tree, {}), 0);
+    if (GetCfgInt("update_from_gui", 0) != 0)
+        SetGlobalGrayCondition(NfGray::NotEqual, upkeep.DeclareUpdate(tree, {}), 0);
     upkeep.DeclareNetwork(tree);
 }
 

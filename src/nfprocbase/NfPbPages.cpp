@@ -9,12 +9,12 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOList.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/logs/NfPbLogs.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/system/UserAccounts.h"
-#include "nfprocbase/audio/device/NfPbAudioASIOList.h"
 
 CNfProductInfo CNfPbPages::MakeProductInfo(const CNfPbProcess& process) {
     const CNfProcBaseInitStruct& setup = *process.setup;

@@ -10,22 +10,22 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfprocbase/NfPbUpkeep.h"
+#include "nfprocbase/backup/FileExchange.h"
 #include "nfprocbase/config/NfPbConfigAudio.h"
+#include "nfprocbase/config/NfPbMetaConfig.h"
 #include "nfprocbase/life/Commands.h"
 #include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
+#include "nfprocbase/recovery/NfPbRecovery.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
+#include "nfprocbase/time/NfProcBaseTimeDate.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
 #include "platform/text/Console.h"
-#include "nfprocbase/NfPbUpkeep.h"
-#include "nfprocbase/backup/FileExchange.h"
-#include "nfprocbase/config/NfPbMetaConfig.h"
-#include "nfprocbase/recovery/NfPbRecovery.h"
-#include "nfprocbase/time/NfProcBaseTimeDate.h"
 
 namespace {
 
@@ -38,10 +38,13 @@ std::atomic<CNfProcBase*> theProcBase{nullptr};
 
 CNfProcBase::CNfProcBase()
     : upkeepCalls_{.saveState = [this] { (void)SaveState(); },
-.holdSaving = [this](bool isHeld) { if (config_) config_->DisableStateSaving(isHeld); },
-.forgetStartTimes = [this] { startTimes_.Forget(); },
-.restart = [this] { RestartOnPurpose(); }},
-power_(process_, *this, logs_,
+                   .holdSaving =
+                       [this](bool isHeld) {
+                           if (config_) config_->DisableStateSaving(isHeld);
+                       },
+                   .forgetStartTimes = [this] { startTimes_.Forget(); },
+                   .restart = [this] { RestartOnPurpose(); }},
+      power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },
               .onPowerOff = [this] { SignalShutdown(); }}),
@@ -280,7 +283,8 @@ int CNfProcBase::EnterRecoveryMode() {
     isLockLost_ = !instanceLock_.AcquireUNM();
     if (isLockLost_) return kNotStarted;
     InitHostInfo(process_);
-    GetEventLog().Log(kLogAlert, "Recovery mode: no audio. Connect with the remote interface to port %i", setup_.remotePort);
+    GetEventLog().Log(kLogAlert, "Recovery mode: no audio. Connect with the remote interface to port %i",
+                      setup_.remotePort);
     recovery_ = std::make_unique<CNfPbRecovery>(process_, upkeepCalls_);
     recovery_->EnterRecoveryMode(CNfPbPages::MakeProductInfo(process_));
     platform::NotifyServiceManager("STATUS=Recovery mode: no audio");
@@ -366,7 +370,10 @@ bool CNfProcBase::BuildTree() {
     config_->SetMainBuilder(builder_.get());
 
     pages_->StartStatus();
-    for (CNfPbAudioList* const list : GetAudioLists()) OnStatusInit(*builder_, *list);
+    for (CNfPbAudioList* const list : GetAudioLists()) {
+        OnStatusInit(*builder_, *list);
+        routings_.Add(*builder_, *list);
+    }
     if (setup_.httpPort != 0) pages_->CreateHttp(GetCfgInt("http_port", setup_.httpPort));
 
     logs_.LogStep("PBI: OnInitFramework");
@@ -394,15 +401,16 @@ bool CNfProcBase::BuildTree() {
 
 void CNfProcBase::CreateUpkeep() {
     constexpr int kRestartDelayMs = 500;
-    const CNfPbDevUpload::Setup devUpload{
-        .getAdminPassword = [this] {
-            const std::vector<std::string> passwords = GetAccess().GetPasswords();
-            return passwords.empty() ? "" : passwords.front();
-        },
-        .restartSoon = [this] {
-            startTimes_.Forget();
-            ScheduleExeRestart(kRestartDelayMs);
-        }};
+    const CNfPbDevUpload::Setup devUpload{.getAdminPassword =
+                                              [this] {
+                                                  const std::vector<std::string> passwords = GetAccess().GetPasswords();
+                                                  return passwords.empty() ? "" : passwords.front();
+                                              },
+                                          .restartSoon =
+                                              [this] {
+                                                  startTimes_.Forget();
+                                                  ScheduleExeRestart(kRestartDelayMs);
+                                              }};
     upkeep_ = std::make_unique<CNfPbUpkeep>(process_, remote_->GetServer(), upkeepCalls_, devUpload);
     GetSystemInfo().declareLogDownload = [this](CNfBuilder& tree) { upkeep_->DeclareLogDownload(tree); };
 }
@@ -662,6 +670,8 @@ void CNfProcBase::ProcBaseQuit() {
     log.Log(kLogDebug, "Save State completed");
     OnStateSaved();
 
+    audio_.DetachDeviceClients();
+    routings_.Teardown();
     log.Log(kLogDebug, "OnShutdown");
     OnShutdown();
     log.Log(kLogDebug, "OnShutdown done");
@@ -697,6 +707,7 @@ void CNfProcBase::SignalEnd() {
     SetLogSynchronous(logs_.GetManager(), true);
     GetLog().Log(kLogDebug, "PrimeKill");
     timers_.SuspendUtilityTimers();
+    routings_.Halt();
     if (remote_) remote_->PrimeKill();
     if (pages_) pages_->PrimeKill();
     if (upkeep_) upkeep_->PrimeKill();
@@ -725,6 +736,7 @@ void CNfProcBase::DestroyTree() {
     }
     timeDate_.reset();
     upkeep_.reset();
+    routings_.Clear();
     pages_.reset();
     remote_.reset();
 }

@@ -16,19 +16,20 @@
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudioCallback.h"
 #include "nfprocbase/audio/NfPbAudioDevices.h"
+#include "nfprocbase/audio/routing/NfPbRoutings.h"
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/life/NfPbPower.h"
 #include "nfprocbase/life/NfPbTimers.h"
+#include "nfprocbase/life/NfPbUpkeepCalls.h"
 #include "nfprocbase/life/NfPbVisitors.h"
 #include "nfprocbase/life/Uptime.h"
 #include "nfprocbase/logs/NfPbLogs.h"
+#include "nfprocbase/recovery/NfPbStartTimes.h"
 #include "nfprocbase/service/ServiceMgr.h"
 #include "nfprocbase/start/NfPbInstanceLock.h"
 #include "nfprocbase/start/PipelineDevice.h"
-#include "nfprocbase/life/NfPbUpkeepCalls.h"
-#include "nfprocbase/recovery/NfPbStartTimes.h"
 
 class CNfPbMetaConfig;
 class CNfPbRecovery;
@@ -102,6 +103,18 @@ public:
     std::vector<CNfPbAudioList*> GetAudioLists() { return audio_.GetAudioLists(); }  // one for each instance
     virtual bool IsAudioExpected() { return !IsAsleep() && audio_.IsAnyEnabled(); }
     bool IsAudioRunning() { return audio_.IsAnyRunning(); }  // blocks come
+    void AddDeviceChoiceGroup(const CNfPbDeviceChoiceGroup& group) { audio_.AddChoiceGroup(group); }
+    // Takes the blocks of a list's devices, unless the product overrides these three. From OnInitFramework on.
+    CNfRuntimeRouting& GetRuntimeRouting(int list) { return routings_.Get(list); }
+    void OnOutputBlock(CNfPbAudio& device, int32_t* const* outputs, int frames) override {
+        routings_.For(device).OnOutputBlock(device, outputs, frames);
+    }
+    void OnInputBlock(CNfPbAudio& device, int32_t* const* inputs, int frames) override {
+        routings_.For(device).OnInputBlock(device, inputs, frames);
+    }
+    void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override {
+        routings_.For(device).OnDeviceBlock(device, channels, frames);
+    }
 
     // --- Saving, restart and power: any thread -----------------------------------------------------------------------
     [[nodiscard]] bool SaveState();  // false, with a line in the log: something is not on the disk
@@ -180,7 +193,7 @@ private:
     CNfPbProcess process_;
     bool setupDone_ = false, isSetupGood_ = false;
     bool isInProcessRestart_ = false;
-    bool isLockLost_ = false;  // another copy runs
+    bool isLockLost_ = false;      // another copy runs
     bool isRecoveryNext_ = false;  // this pass has failed, or is the one after it
     std::atomic<bool> quitInProgress_{false};
 
@@ -188,6 +201,7 @@ private:
     CNfPbInstanceLock instanceLock_{process_};
     std::vector<platform::CExclusiveDevice> pipelineDevices_;
     CNfPbAudioDevices audio_{process_};
+    CNfPbRoutings routings_;
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<CNfPbMetaConfig> metaConfig_;
     std::unique_ptr<CNfProcBaseTimeDate> timeDate_;

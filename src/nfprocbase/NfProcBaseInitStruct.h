@@ -102,5 +102,5 @@ public:
     int32_t recoveryStarts = 3, recoverySeconds = 30;  // so many starts within that time lead to recovery mode
     std::string recoveryFolder = "d:\\recovery\\";
     bool autoBackupOption = false;  // automatic backups come within two minutes, for trying them out
-    bool productOption = false;  // the product's own
+    bool productOption = false;     // the product's own
 };

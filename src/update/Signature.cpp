@@ -53,9 +53,9 @@ std::optional<std::string> Sign(std::string content, std::string_view secretKey)
     const Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     std::string signature(kSignatureBytes, '\0');
     size_t bytes = signature.size();
-    const bool isSigned = key && context &&
-                          EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
-                          EVP_DigestSign(context.get(), RoomOf(signature), &bytes, BytesOf(content), content.size()) == 1;
+    const bool isSigned =
+        key && context && EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+        EVP_DigestSign(context.get(), RoomOf(signature), &bytes, BytesOf(content), content.size()) == 1;
     if (!isSigned) return std::nullopt;
     content.append(signature).append(kMark);
     return content;

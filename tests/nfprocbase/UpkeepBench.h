@@ -43,7 +43,8 @@ protected:
     }
 
     static void Write(const std::string& name, const std::string& content) {
-        ASSERT_TRUE(platform::MakeFolders(name.substr(0, name.rfind('/') + 1) + ".") && platform::WriteWholeFile(name, content));
+        ASSERT_TRUE(platform::MakeFolders(name.substr(0, name.rfind('/') + 1) + ".") &&
+                    platform::WriteWholeFile(name, content));
     }
     static std::string Read(const std::string& name) { return platform::ReadWholeFile(name).value_or("(none)"); }
 

@@ -7,7 +7,8 @@ using Signature = CTempFolderTest;
 
 std::string FromHex(const std::string& digits) {
     std::string bytes;
-    for (size_t i = 0; i < digits.size(); i += 2) bytes += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
+    for (size_t i = 0; i < digits.size(); i += 2)
+        bytes += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
     return bytes;
 }
 
@@ -23,7 +24,8 @@ TEST_F(Signature, IsThatOfTheStandardAndCoversEveryByte) {
     EXPECT_FALSE(update::CheckSignature(file, "key", error));
     EXPECT_EQ(error, "No update key installed");
 
-    ASSERT_TRUE(platform::WriteWholeFile("key", FromHex("3d4017c3e843895a92b70aa74d1b7ebc9c982ccf2ec4968cc0cd55f12af4660c")));
+    ASSERT_TRUE(
+        platform::WriteWholeFile("key", FromHex("3d4017c3e843895a92b70aa74d1b7ebc9c982ccf2ec4968cc0cd55f12af4660c")));
     EXPECT_TRUE(update::CheckSignature(file, "key", error));
     for (size_t i = 0; i < file.size(); ++i) {
         std::string changed = file;

@@ -13,7 +13,8 @@ constexpr std::string_view kProtectedMark = "{p1}";
 void SavePassword(CVirtualPreset_item* item, const CNfParameter& parameter) {
     const std::string password = parameter.GetValueText();
     const std::string stored = CVirtualPreset_item::GetValueText(item);
-    const std::optional<std::string> known = NfIsProtectedPassword(stored) ? NfReadStoredPassword(stored) : std::nullopt;
+    const std::optional<std::string> known =
+        NfIsProtectedPassword(stored) ? NfReadStoredPassword(stored) : std::nullopt;
     // Each protection reads differently, so an unchanged password keeps its text; and what cannot be read here stays
     // for the installation that can.
     if (known == password || (password.empty() && NfIsProtectedPassword(stored) && !known)) return;

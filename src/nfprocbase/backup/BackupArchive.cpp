@@ -111,6 +111,7 @@ std::optional<BackupFiles> UnpackBackup(std::string_view archive, const std::str
 }
 
 const BackupFile* FindBackupFile(const BackupFiles& files, std::string_view name) {
-    const auto found = std::ranges::find_if(files, [&](const BackupFile& file) { return EqualNoCase(file.name, name); });
+    const auto found =
+        std::ranges::find_if(files, [&](const BackupFile& file) { return EqualNoCase(file.name, name); });
     return found != files.end() ? &*found : nullptr;
 }

@@ -25,8 +25,8 @@ BackupKind GetBackupKind(const std::string& name, const std::string& uniqueName)
 // Settings, presets, tasks and access files.
 std::vector<std::string> ListBackupNames(const std::string& homeFolder, const std::string& uniqueName);
 
-// All entries of an archive from outside, or none and the reason for the operator: "Invalid File", "Contents too large",
-// "Corrupt File". No name that comes back can lead out of a folder.
+// All entries of an archive from outside, or none and the reason for the operator: "Invalid File", "Contents too
+// large", "Corrupt File". No name that comes back can lead out of a folder.
 std::optional<BackupFiles> UnpackBackup(std::string_view archive, const std::string& uniqueName, std::string& error);
 
 const BackupFile* FindBackupFile(const BackupFiles& files, std::string_view name);

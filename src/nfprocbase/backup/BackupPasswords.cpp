@@ -88,7 +88,8 @@ bool CBackupPasswords::Unseal(std::string_view sealed, const std::string& passPh
         if (entry.place.size() < 3) continue;
         entry.value = entry.place.back();
         entry.place.pop_back();
-        std::erase_if(entries_, [&](const Entry& old) { return std::ranges::equal(old.place, entry.place, EqualNoCase); });
+        std::erase_if(entries_,
+                      [&](const Entry& old) { return std::ranges::equal(old.place, entry.place, EqualNoCase); });
         entries_.push_back(std::move(entry));
     }
     return true;

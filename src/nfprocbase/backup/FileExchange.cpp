@@ -67,7 +67,8 @@ bool ExchangeFiles(const std::string& homeFolder, const BackupFiles& files,
     std::vector<std::string> names = namesToRemove;
     for (const BackupFile& file : files) names.push_back(file.name);
     std::string journal;
-    for (const std::string& name : names) journal += (platform::FileExists(home + name) ? kReplaced : kAdded) + name + "\n";
+    for (const std::string& name : names)
+        journal += (platform::FileExists(home + name) ? kReplaced : kAdded) + name + "\n";
 
     const auto write = [&](const BackupFile& file) { return WriteNew(home + kNew + file.name, file.content); };
     const auto putAside = [&](const std::string& name) {

@@ -15,7 +15,7 @@ struct CNfPbProcess;
 // The configuration as one ZIP archive, and back. Any thread; one backup or restore at a time.
 class CNfPbBackupStore {
 public:
-    struct Sources {  // set before the first use
+    struct Sources {                                                                     // set before the first use
         std::vector<std::string> passwordKeys = {"security_password*", "ftp_password"};  // patterns
         std::vector<CNfPbRemoteBackup_ExternalZipData*> providers;
         std::function<std::vector<std::string>()> getFrontPanelSettings;  // may be empty, like the next

@@ -1,8 +1,8 @@
 #include "nfprocbase/backup/NfPbDownloadLogs.h"
 
 #include <algorithm>
-#include <vector>
 #include <map>
+#include <vector>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"

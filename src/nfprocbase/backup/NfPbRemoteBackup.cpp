@@ -151,7 +151,8 @@ bool CNfPbRemoteBackup::HandlePackage(CNfTcpClientInterface& link, const SimpleC
     link.SendPackage(EncodeBackupRequest({NfTcpBackup::kPreparing}));
     const int ticket = Remember(link);
     if (!Post([this, ticket] { SendBackup(ticket); })) {
-        Answer(ticket, [](CNfTcpClientInterface& to) { to.SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed})); });
+        Answer(ticket,
+               [](CNfTcpClientInterface& to) { to.SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed})); });
     }
     return true;
 }

@@ -9,7 +9,8 @@
 
 CNfRemovableMediaFilter CNfPbUserSaveConfig::GetUserMedia() {
     CNfRemovableMediaFilter filter{.title = MakeTitle("USB Drive"), .fullBelowKiB = 10240, .hasStatusLabel = true};
-    CRegistryHandler::ReadStringAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "UserMedia", filter.path);
+    CRegistryHandler::ReadStringAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "UserMedia",
+                                   filter.path);
     return filter;
 }
 
@@ -43,7 +44,8 @@ const char* CNfPbUserSaveConfig::Save() {
     media_.Poll();  // it may have been pulled out a moment ago
     if (!media_.IsMediaPresent()) return "No Media";
     if (media_.IsMediaFull()) return "Media Full";
-    const bool isSaved = archive && platform::WriteWholeFile(archivePath_, *archive) && platform::FlushDisk(archivePath_);
+    const bool isSaved =
+        archive && platform::WriteWholeFile(archivePath_, *archive) && platform::FlushDisk(archivePath_);
     return isSaved ? "Saved" : "Error Writing File";
 }
 

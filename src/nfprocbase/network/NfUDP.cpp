@@ -30,8 +30,9 @@ Command Parse(const std::string& line) {
 }
 
 bool IsOpenToScripts(const CNfParameter& parameter) {
-    return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) && !parameter.Has(NfFlag::Internal) &&
-           !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) && !parameter.IsProtected();
+    return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
+           !parameter.Has(NfFlag::Internal) && !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) &&
+           !parameter.IsProtected();
 }
 
 void Step(CNfParameter& parameter, const Command& command) {

@@ -88,9 +88,9 @@ void CNfPbRecovery::DeclareMainPage() {
     auto trouble = NfMakeParameter(NfLabel("recovery_help1", ""));
     trouble->title = Join(product, "is having trouble starting.|has a problem.");
     tree_.AddParameter(std::move(trouble));
-    tree_.AddParameter(NfMakeParameter(NfLabel(
-        "recovery_help2",
-        "Please select a recovery option above.|Select a recovery option above.|Select a recovery option.")));
+    tree_.AddParameter(NfMakeParameter(
+        NfLabel("recovery_help2",
+                "Please select a recovery option above.|Select a recovery option above.|Select a recovery option.")));
     AddCommand("exit", MakeTitle("Cancel recovery"), NfPbCommand::CancelRecovery, false);
 }
 
@@ -115,7 +115,8 @@ void CNfPbRecovery::DeclareBackups() {
     SortStringList(names, true);
     for (size_t i = 0; i < names.size(); ++i) {
         const std::string path = folder + names[i];
-        const auto backup = backup_.GetStore().CheckBackup(platform::ReadWholeFile(path, kMaxBackupEntryBytes).value_or(""));
+        const auto backup =
+            backup_.GetStore().CheckBackup(platform::ReadWholeFile(path, kMaxBackupEntryBytes).value_or(""));
         if (!backup.isGood) continue;
         std::string date = AsTitle(StripExtension(names[i]));
         SearchReplace(date, "_", " ");

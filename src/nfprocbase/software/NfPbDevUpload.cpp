@@ -89,9 +89,10 @@ CNfPbDevUpload::Refusal CNfPbDevUpload::HandleUpload(CNfHttpRequest& request, co
     CGetFileVersion version;
     (void)version.Load(path);
     request.contentType = "text/plain";
-    request.body = FormatString("Dev upload OK, %s %s x64 %s -> %s", process_.setup->productName.GetLongestText().c_str(),
-                                process_.startedByService ? "Svc" : "App", process_.setup->version.c_str(),
-                                version.GetString("ProductVersion").c_str());
+    request.body =
+        FormatString("Dev upload OK, %s %s x64 %s -> %s", process_.setup->productName.GetLongestText().c_str(),
+                     process_.startedByService ? "Svc" : "App", process_.setup->version.c_str(),
+                     version.GetString("ProductVersion").c_str());
     return std::nullopt;
 }
 

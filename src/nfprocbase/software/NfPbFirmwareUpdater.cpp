@@ -35,7 +35,8 @@ CNfPbRemoteUpdater_Firmware::CNfPbRemoteUpdater_Firmware(CNfParameter& status, c
 }
 
 bool CNfPbRemoteUpdater_Firmware::Start(const std::string& checkedProgram) {
-    return block_.IsValid() && process_.Start({.arguments = {checkedProgram, "/RUN=" + blockName_}, .newSession = true});
+    return block_.IsValid() &&
+           process_.Start({.arguments = {checkedProgram, "/RUN=" + blockName_}, .newSession = true});
 }
 
 bool CNfPbRemoteUpdater_Firmware::Poll() {

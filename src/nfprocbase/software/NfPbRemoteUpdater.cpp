@@ -113,7 +113,8 @@ std::string CNfPbRemoteUpdater::Update(const std::string& path) {
     Show("Checking Software|Checking");
     const std::vector<uint8_t> file = std::move(received_);
     std::string error;
-    if (!update::StoreIfSigned({reinterpret_cast<const char*>(file.data()), file.size()}, options_.keyPath, path, error) ||
+    if (!update::StoreIfSigned({reinterpret_cast<const char*>(file.data()), file.size()}, options_.keyPath, path,
+                               error) ||
         !CheckUpdateFile(path, error, *tree_, placeholder_)) {
         return error;
     }

@@ -11,9 +11,9 @@
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudio.h"
+#include "nfprocbase/life/Commands.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
 #include "platform/files/File.h"
-#include "nfprocbase/life/Commands.h"
 
 namespace {
 

@@ -39,7 +39,8 @@ bool CBootTimeZone::BiosCompensation(int zoneIndex) {
     const int currentIndex = zones_.GetCurrentZoneIndex();
     if (const auto* const current = zones_.GetZone(currentIndex)) {
         AddPreinitLogLine("Boot-up time zone is: " + current->displayName);
-        if (current->displayName == CTimeZoneInfoManager::kUtcName) AddPreinitLogLine(SetFlag(key, "BootupTimeZoneIsUTC"));
+        if (current->displayName == CTimeZoneInfoManager::kUtcName)
+            AddPreinitLogLine(SetFlag(key, "BootupTimeZoneIsUTC"));
     }
     if (const auto* const required = zones_.GetZone(zoneIndex)) {
         AddPreinitLogLine("Required time zone is: " + required->displayName);

@@ -42,7 +42,8 @@ void AddMonthTitles(CNfParameter& slider) {
     int number = 0;
     for (const std::string name : kMonths) {
         const std::string brief = name.substr(0, 3);
-        const std::string titles = "Set Month: " + name + "|Set Month: " + brief + "|Set Mo: " + brief + "|Mo: " + brief;
+        const std::string titles =
+            "Set Month: " + name + "|Set Month: " + brief + "|Set Mo: " + brief + "|Mo: " + brief;
         slider.AddValueTitle(++number, MakeTitle(titles.c_str()));
     }
 }

@@ -87,13 +87,14 @@ void CNfProcBaseTimeDate::AddClockLinks(CNfBuilder& tree, const char* suffix) {
 
 void CNfProcBaseTimeDate::BuildTimeZonePage(CNfBuilder& tree) {
     AddLink(tree, labels_[kTimeAndDate], "_link");
-    auto zone = NfMakeParameter({.key = kZoneKey,
-                                 .title = "Time Zone|TZ",
-                                 .control = nfmultistring,
-                                 .max = static_cast<int>(zones_.GetZones().size()),
-                                 .value = zones_.GetCurrentZoneIndex(),
-                                 .set = NfFlag::StoreByIdentifier | NfFlag::Display14 | NfFlag::Display25 | NfFlag::Display26},
-                                this);
+    auto zone =
+        NfMakeParameter({.key = kZoneKey,
+                         .title = "Time Zone|TZ",
+                         .control = nfmultistring,
+                         .max = static_cast<int>(zones_.GetZones().size()),
+                         .value = zones_.GetCurrentZoneIndex(),
+                         .set = NfFlag::StoreByIdentifier | NfFlag::Display14 | NfFlag::Display25 | NfFlag::Display26},
+                        this);
     std::vector<CNfParameterMultistringItem> items;
     for (const CTimeZoneInfoManager::Zone& entry : zones_.GetZones()) {
         CStringAbbr titles = MakeTitle(entry.displayName.c_str());
@@ -109,7 +110,8 @@ void CNfProcBaseTimeDate::BuildTimeZonePage(CNfBuilder& tree) {
 
     constexpr int kAskFirst = 2, kWarningIcon = 1002;
     auto apply = NfMakeParameter(
-        {.key = "pbtime_apply_timezone", .title = "Apply Time Zone|Apply TZ", .control = nfcommand, .type = nfnodata}, this);
+        {.key = "pbtime_apply_timezone", .title = "Apply Time Zone|Apply TZ", .control = nfcommand, .type = nfnodata},
+        this);
     apply->confirmMode = kAskFirst;
     apply->confirmText = "The system will be OFF THE AIR\nfor a couple of minutes.";
     apply->confirmIcon = kWarningIcon;

@@ -33,15 +33,16 @@ void CNtpControl::DeclareServers(CNfBuilder& tree, int count) {
             server.userMask = 0;
             servers_.push_back(&server);
         })
-        .Declare({.key = "pbtime_ntp_server_{i}",
-                  .title = "Server {i}|Srv {i}|{i}",
-                  .control = nfedit,
-                  .type = nfstring,
-                  .repeat = true,
-                  .set = NfFlag::DigitsFirst,
-                  .gray = {{NfGray::NotEqual, "pbtime_ntp_enable", 0}},
-                  .helpId = "pbtime_ntp_server",
-                  .isValidText = [](std::string_view text) { return text.empty() || platform::IsTimeServerName(text); }});
+        .Declare(
+            {.key = "pbtime_ntp_server_{i}",
+             .title = "Server {i}|Srv {i}|{i}",
+             .control = nfedit,
+             .type = nfstring,
+             .repeat = true,
+             .set = NfFlag::DigitsFirst,
+             .gray = {{NfGray::NotEqual, "pbtime_ntp_enable", 0}},
+             .helpId = "pbtime_ntp_server",
+             .isValidText = [](std::string_view text) { return text.empty() || platform::IsTimeServerName(text); }});
 }
 
 void CNtpControl::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {

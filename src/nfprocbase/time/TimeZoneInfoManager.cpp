@@ -43,7 +43,8 @@ const CTimeZoneInfoManager::Zone* CTimeZoneInfoManager::GetZone(int index) const
 }
 
 int CTimeZoneInfoManager::GetCurrentZoneIndex() const {
-    return FindIndex(zones_, [name = platform::GetTimeZoneName(root_)](const Zone& zone) { return zone.standardName == name; });
+    return FindIndex(zones_,
+                     [name = platform::GetTimeZoneName(root_)](const Zone& zone) { return zone.standardName == name; });
 }
 
 int CTimeZoneInfoManager::FindByStoredName(const std::string& name) const {

@@ -12,7 +12,7 @@ namespace NfTcpBackup {
 inline constexpr int32_t kFileKind = 0x33E022A;  // of the archive, in both directions
 // Commands of the engine's answers. A restore's result has the argument 1 when it was accepted, else a reason.
 enum : int32_t { kPreparing = 2, kRestoreResult = 4, kBackupFailed = 5 };
-}
+}  // namespace NfTcpBackup
 
 // What a client asks of the backup service in an eNfTcp_Backup package; the answers have the same form.
 struct CNfTcpBackupRequest {

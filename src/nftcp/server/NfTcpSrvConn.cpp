@@ -11,13 +11,13 @@
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
+#include "nftcp/protocol/NfTcpBackupRequest.h"
 #include "nftcp/server/NfTcpServer.h"
 #include "nftcp/server/NfTcpSnapshot.h"
 #include "nftcp/server/NfTcpSrvRequests.h"
 #include "nftcp/server/NfTcpSrvUpdates.h"
 #include "platform/system/Secrets.h"
 #include "platform/text/Format.h"
-#include "nftcp/protocol/NfTcpBackupRequest.h"
 
 using SimpleComm::CPackage;
 using SimpleComm::CPackageReader;
@@ -164,8 +164,8 @@ bool CNfTcpSrvConn::HandlePackage(CPackage& package) {
 
     // Backups hold every setting, and restoring one replaces them.
     if (package.type == eNfTcp_Backup && accessLevel_ != 0) {
-return SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed}));
-}
+        return SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed}));
+    }
     std::string errorText;
     const auto result = handlers_.Offer(*this, package, errorText);
     if (result != CNfTcpPackageHandlerList::Result::Passed) return result == CNfTcpPackageHandlerList::Result::Consumed;

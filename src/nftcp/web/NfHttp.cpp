@@ -11,12 +11,12 @@
 #include "nftcp/web/Favicon.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
-#include "platform/net/OwnNames.h"
-#include "platform/threads/Clock.h"
 #include "nftcp/web/pages/DevTweak.h"
 #include "nftcp/web/pages/LogPages.h"
 #include "nftcp/web/pages/ObjectListPages.h"
 #include "nftcp/web/pages/PresetPages.h"
+#include "platform/net/OwnNames.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 
@@ -288,7 +288,8 @@ bool CNfHttp::HandleCustomRequest(CWebConnection& connection, const std::string&
     request.query = received.query;
     request.method = received.method;
     request.connection = &connection;
-    bool isTaken = std::ranges::any_of(ownPages_, [&](const auto& pages) { return pages->NfHttp_HandleRequest(request); });
+    bool isTaken =
+        std::ranges::any_of(ownPages_, [&](const auto& pages) { return pages->NfHttp_HandleRequest(request); });
     handlers_.ForEach(
         [&](CNfHttpCustomHandler* handler) { isTaken = isTaken || handler->NfHttp_HandleRequest(request); });
     if (!isTaken || request.answered) return isTaken;

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
-#include <memory>
 
 #include "newframeworklib/params/NfListenerList.h"
 #include "newframeworklib/tree/NfProductInfo.h"
@@ -42,7 +42,7 @@ struct CNfHttpOptions {
     bool whitelistOn = false;   // only addresses on the front's list are served
     uint32_t levelMask = 0;     // parameters with other access bits are not shown
     CNfHttpShimCallback* shimCallback = nullptr;
-    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
+    int32_t remoteControlPort = 0;      // for the link that starts the remote GUI; 0: no link
     std::string logFolder, dumpFolder;  // each ends with a separator; empty: not served
     std::vector<CNfHttpDataSource> dataSources;
     bool devTweak = false;  // offers "/devtweak"
@@ -150,5 +150,5 @@ private:
     CNfProductInfo productInfo_;  // likewise
     std::vector<uint8_t> favicon_;
     std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others
-    CWebServer server_;  // the last member: its threads use the others
+    CWebServer server_;                                            // the last member: its threads use the others
 };

@@ -67,7 +67,8 @@ std::optional<double> ReadThreadUserSeconds(uint32_t threadId) {
     const std::string line = ReadWholeFile("/proc/self/task/" + std::to_string(threadId) + "/stat").value_or("");
     const std::string fields = line.substr(line.rfind(')') + 1);
     double ticks = 0;
-    if (std::sscanf(fields.c_str(), "%*s %*s %*s %*s %*s %*s %*s %*s %*s %*s %*s %lf", &ticks) != 1) return std::nullopt;
+    if (std::sscanf(fields.c_str(), "%*s %*s %*s %*s %*s %*s %*s %*s %*s %*s %*s %lf", &ticks) != 1)
+        return std::nullopt;
     return ticks / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
 

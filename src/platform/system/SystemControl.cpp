@@ -8,10 +8,10 @@
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
-#include "platform/text/ErrorNumbers.h"
-#include "platform/threads/Clock.h"
 #include "platform/system/Registry.h"
+#include "platform/text/ErrorNumbers.h"
 #include "platform/text/Format.h"
+#include "platform/threads/Clock.h"
 
 namespace platform {
 namespace {
@@ -140,8 +140,9 @@ SystemControl GetCurrent() {
     const std::scoped_lock lock(mutex);
     if (replacement) return *replacement;
     if (!IsInstalled()) return {};
-    return {ShutDownBySystemd, StartByPolicyKit, InstallSystemdUnit, RemoveSystemdUnit, OrderSystemdUnit,
-InstallUpdateAsRoot, ReplaceProgramAsRoot, SetZoneBySystemd, SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper};
+    return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
+            OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
+            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper};
 }
 
 template <class Act, class... Arguments>

@@ -49,8 +49,8 @@ protected:
         Write(kAccess, word);
     }
     static std::string DescribeStation() {
-        return ReadProfileString(kSettings, "Sys", "name", "") + " " + Read("presets/Mine.amx") + " " + Read(kAccess) + " " +
-               NfReadStoredPassword(ReadProfileString(kSettings, "Sys", "security_password", "")).value();
+        return ReadProfileString(kSettings, "Sys", "name", "") + " " + Read("presets/Mine.amx") + " " + Read(kAccess) +
+               " " + NfReadStoredPassword(ReadProfileString(kSettings, "Sys", "security_password", "")).value();
     }
     std::string ListAll(const std::string& folder = "./") {
         std::string text;
@@ -140,7 +140,8 @@ TEST_F(Backup, HostileArchivesChangeNoFile) {
 TEST_F(Backup, RestoreThatFailsHalfWayPutsAllBackAndSavingGoesOn) {
     Write("tasks", "a file where a folder is needed");
     const std::string before = ListAll();
-    const auto outcome = store.ReadBackup(Zip({{kSettings, "[Sys]\n"}, {"presets/New.amx", "x"}, {"tasks/a.task", "x"}}), {});
+    const auto outcome =
+        store.ReadBackup(Zip({{kSettings, "[Sys]\n"}, {"presets/New.amx", "x"}, {"tasks/a.task", "x"}}), {});
     EXPECT_EQ(outcome.text, "Error writing file");
     EXPECT_FALSE(outcome.isGood || isSavingHeld);
     EXPECT_EQ(ListAll(), before);
@@ -148,7 +149,8 @@ TEST_F(Backup, RestoreThatFailsHalfWayPutsAllBackAndSavingGoesOn) {
 
 TEST_F(Backup, RestoreThatWasCutOffIsUndoneAtTheNextStart) {
     const std::string before = ListAll();
-    Write("restore_journal.txt", std::string("=") + kSettings + "\n+presets/New.amx\n=presets/Mine.amx\n=" + kAccess + "\n");
+    Write("restore_journal.txt",
+          std::string("=") + kSettings + "\n+presets/New.amx\n=presets/Mine.amx\n=" + kAccess + "\n");
     Write("restore_old/presets/Mine.amx", "old");
     ASSERT_TRUE(platform::DeleteFile("presets/Mine.amx"));
     ASSERT_TRUE(platform::RenameFile(kSettings, std::string("restore_old/") + kSettings, false));

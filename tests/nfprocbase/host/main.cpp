@@ -6,17 +6,17 @@
 #include <stdexcept>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
-#include "nfcommonlib/system/files/FileVersion.h"
-#include "nfprocbase/NfPbUpkeep.h"
-#include "newframeworklib/settings/VirtualPreset.h"
 
 CORVEX_VERSION_NOTE("FileVersion=4.0\0ProductVersion=4.0\0FileDescription=Test Host");
 

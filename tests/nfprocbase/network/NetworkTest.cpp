@@ -73,19 +73,28 @@ protected:
     void Send(uint32_t from, uint32_t to, const std::string& text) {
         platform::CSocket socket;
         ASSERT_TRUE(socket.Open(platform::CSocket::Kind::Udp) && socket.Bind({from, 0}));
-        socket.SendTo({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {to, static_cast<uint16_t>(udp.GetPort())});
+        socket.SendTo({reinterpret_cast<const uint8_t*>(text.data()), text.size()},
+                      {to, static_cast<uint16_t>(udp.GetPort())});
     }
 
     CNfUDP udp;
 };
 
 TEST_F(UdpPort, LinesSetAndStep) {
-    const char* const cases[][3] = {
-        {"/i0/c0/gain=20", "gain", "20"}, {"gain+=5", "gain", "25"},      {"gain-=30", "gain", "0"},
-        {"gain<=40", "gain", "40"},       {"gain<=30", "gain", "40"},     {"gain>=35", "gain", "35"},
-        {"gain+=99999999999", "gain", "100"}, {"mute+=1", "mute", "1"},   {"mute+=1", "mute", "0"},
-        {"mute-=1", "mute", "0"},         {"text=a=b-cdef", "text", "a=b-c"}, {"text+=1", "text", "a=b-c"},
-        {"hidden=1", "hidden", "0"},      {"factory=1", "factory", "0"}};
+    const char* const cases[][3] = {{"/i0/c0/gain=20", "gain", "20"},
+                                    {"gain+=5", "gain", "25"},
+                                    {"gain-=30", "gain", "0"},
+                                    {"gain<=40", "gain", "40"},
+                                    {"gain<=30", "gain", "40"},
+                                    {"gain>=35", "gain", "35"},
+                                    {"gain+=99999999999", "gain", "100"},
+                                    {"mute+=1", "mute", "1"},
+                                    {"mute+=1", "mute", "0"},
+                                    {"mute-=1", "mute", "0"},
+                                    {"text=a=b-cdef", "text", "a=b-c"},
+                                    {"text+=1", "text", "a=b-c"},
+                                    {"hidden=1", "hidden", "0"},
+                                    {"factory=1", "factory", "0"}};
     for (const auto& [line, key, value] : cases) {
         udp.ApplyLine(line);
         EXPECT_EQ(Get(key).GetValueText(), value) << line;

@@ -21,7 +21,8 @@ TEST_F(StartTimes, FourStartsWithinThirtySecondsAreTooRapid) {
         for (size_t i = 0; i < seconds.size(); ++i) EXPECT_EQ(startAt(seconds[i]), i == 3 ? verdict : Verdict::Normal);
     }
     times.ForceRecovery();
-    for (int start = 1; start <= 21; ++start) EXPECT_EQ(startAt(start * 100), start <= 20 ? Verdict::Forced : Verdict::Normal);
+    for (int start = 1; start <= 21; ++start)
+        EXPECT_EQ(startAt(start * 100), start <= 20 ? Verdict::Forced : Verdict::Normal);
 }
 
 class Recovery : public CRunningHostTest {

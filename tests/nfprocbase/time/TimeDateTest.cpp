@@ -36,7 +36,8 @@ protected:
         platform::SetSystemControl(
             {.setTimeZone = [this](const std::string& name) { return LinkZone(name), Note(name); },
              .setLocalTime = [this](const platform::SystemTime& time) { return Note(FormatSystemTimeMs(time)); },
-             .setTimeService = [this](bool on, const auto& servers) { return Note(on ? "on " + servers.at(0) : "off"); }});
+             .setTimeService = [this](bool on,
+                                      const auto& servers) { return Note(on ? "on " + servers.at(0) : "off"); }});
     }
     ~TimeDate() override {
         if (clock) clock->Stop();

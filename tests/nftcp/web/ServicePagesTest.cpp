@@ -23,7 +23,8 @@ protected:
     ServicePages() {
         const CStringAbbr title = MakeTitle(kNasty, "key");
         tree_.SetProductInfo({.productName = title});
-        tree_.SetContext({.instanceTitle = title, .coreTitle = title, .listTitle = title, .instance = 0, .core = 0, .audioList = 0});
+        tree_.SetContext(
+            {.instanceTitle = title, .coreTitle = title, .listTitle = title, .instance = 0, .core = 0, .audioList = 0});
         static constexpr NfChoiceRow kChoices[] = {{"A", 0}, {"B", 1}};
         constexpr NfRow kRows[] = {
             NfPresetName("First"),
@@ -31,30 +32,40 @@ protected:
             {.key = "gain", .title = "Gain: %.0f", .value = 7},
             {.key = "pick", .title = "Pick", .control = nfmultistring, .choices = kChoices, .set = NfFlag::BreakBefore},
             NfGroup("two", "Access"),
-            {.key = "pw", .title = "PW", .control = nfedit, .type = nfstring, .text = "sesame", .editStyle = kNfEditPassword}};
+            {.key = "pw",
+             .title = "PW",
+             .control = nfedit,
+             .type = nfstring,
+             .text = "sesame",
+             .editStyle = kNfEditPassword}};
         CNfTableDeclarer(tree_, nullptr).Declare(kRows);
         tree_.GetCurrentAudioList()->CreateAudioSet({.title = title});
         Write("presets/Works.amx", "[p]\npresetname=Works\nFactoryPreset=1\n");
         Write("presets/Secret.amx", "[p]\npresetname=Secret\nEncryptedSection=1\n");
-        tree_.AddPresetManager(std::make_unique<CNfPresetFileManager>(title, "amx", "p", (folder_ + "/presets/").c_str()));
+        tree_.AddPresetManager(
+            std::make_unique<CNfPresetFileManager>(title, "amx", "p", (folder_ + "/presets/").c_str()));
         tree_.usesVisualisation = false;
         tree_.Finalize();
         Write("log/Event logs/a 1.log.txt", "old");
         Write("log/Event logs/a 2&#.log.txt", "new");
         Write("dump/crash.txt", "crash");
-        EXPECT_TRUE(http.Init({.port = 0, .objectMgr = &tree_, .logFolder = folder_ + "/log/", .dumpFolder = folder_ + "/dump/"}));
+        EXPECT_TRUE(http.Init(
+            {.port = 0, .objectMgr = &tree_, .logFolder = folder_ + "/log/", .dumpFolder = folder_ + "/dump/"}));
     }
 
     static void Write(const std::string& name, const std::string& content) {
         ASSERT_TRUE(platform::MakeFolders(name.substr(0, name.rfind('/'))) && platform::WriteWholeFile(name, content));
     }
-    WebAnswer Open(const std::string& address, const std::string& headers = "") { return Get(http.GetPort(), address, headers); }
+    WebAnswer Open(const std::string& address, const std::string& headers = "") {
+        return Get(http.GetPort(), address, headers);
+    }
     WebAnswer Upload(const std::string& fileName, const std::string& content, const std::string& headers = "") {
-        const std::string body = "--b0\r\nContent-Disposition: form-data; name=\"uploaded_file\"; filename=\"" + fileName +
-                                 "\"\r\n\r\n" + content + "\r\n--b0--\r\n";
-        return Exchange(http.GetPort(), "POST /preset_manager/key?simple_upload_preset HTTP/1.1\r\nHost: 127.0.0.1\r\n" +
-                                            headers + "Content-Type: multipart/form-data; boundary=b0\r\nContent-Length: " +
-                                            std::to_string(body.size()) + "\r\n\r\n" + body);
+        const std::string body = "--b0\r\nContent-Disposition: form-data; name=\"uploaded_file\"; filename=\"" +
+                                 fileName + "\"\r\n\r\n" + content + "\r\n--b0--\r\n";
+        return Exchange(http.GetPort(),
+                        "POST /preset_manager/key?simple_upload_preset HTTP/1.1\r\nHost: 127.0.0.1\r\n" + headers +
+                            "Content-Type: multipart/form-data; boundary=b0\r\nContent-Length: " +
+                            std::to_string(body.size()) + "\r\n\r\n" + body);
     }
     // Where the last link with this text leads.
     std::string FindLink(const std::string& address, const std::string& text) {
@@ -113,9 +124,9 @@ TEST_F(ServicePages, ServeLogsAndDumpsAndNothingBeside) {
     EXPECT_EQ(Open(FindLink("/log/", "a 2&amp;#.log.txt")).body, "new");
     EXPECT_EQ(Open("/dump/crash.txt").body, "crash");
     std::filesystem::create_directory_symlink("../presets", folder_ + "/dump/link");
-    for (const char* const address : {"/dump/link/Works.amx", "/dump/link/", "/dump/../presets/Works.amx",
-                                      "/dump/..%5Cpresets%5CWorks.amx", "/log/history/%2e%2e/presets/Works.amx",
-                                      "/log/other", "/logfoo", "/dump/missing"}) {
+    for (const char* const address :
+         {"/dump/link/Works.amx", "/dump/link/", "/dump/../presets/Works.amx", "/dump/..%5Cpresets%5CWorks.amx",
+          "/log/history/%2e%2e/presets/Works.amx", "/log/other", "/logfoo", "/dump/missing"}) {
         EXPECT_EQ(Open(address).status, 404) << address;
     }
 }

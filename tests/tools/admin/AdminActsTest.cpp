@@ -1,7 +1,6 @@
-#include "admin/AdminActs.h"
-
 #include <gmock/gmock.h>
 
+#include "admin/AdminActs.h"
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "support/SignedFiles.h"
 #include "support/TempFolder.h"

@@ -72,7 +72,8 @@ bool CDevTweak::NfHttp_HandleRequest(CNfHttpRequest& request) {
     page += "<p>" + HtmlLinkTo(address, "Reload") + "</p>";
     const std::scoped_lock lock(lock_);
     for (const auto& [name, text] : values_) {
-        page += "<p>" + HtmlLinkTo(address + "?" + UrlEncode(name) + "=" + UrlEncode(text), name + ": " + text) + "</p>";
+        page +=
+            "<p>" + HtmlLinkTo(address + "?" + UrlEncode(name) + "=" + UrlEncode(text), name + ": " + text) + "</p>";
     }
     request.front->AppendPageFooter(page);
     return true;

@@ -145,8 +145,9 @@ void CDiagnosticPages::BuildThreadsPage(CNfHttpRequest& request) const {
 void CDiagnosticPages::AppendThreadTable(CNfHttpRequest& request) const {
     std::string& page = request.body;
     const uint32_t processId = platform::CurrentProcessId();
-    StartTable(request, "threads",
-               "Process " + to_string(processId) + ", affinity " + to_string(platform::GetThreadAffinity(processId)) + "<br>");
+    StartTable(
+        request, "threads",
+        "Process " + to_string(processId) + ", affinity " + to_string(platform::GetThreadAffinity(processId)) + "<br>");
     page += TextRow({"Idx", "ID", "Name", "Idle", "Time", "Priority", "Affinity", "Ideal CPU"});
     page += MarkupRow({"--", to_string(ownerThreadId_), Bold("Primary Thread"), "--", "--", PriorityOf(ownerThreadId_),
                        to_string(GetDefaultThreadAffinity()), "-1"});
@@ -176,11 +177,12 @@ void CDiagnosticPages::AppendTimerThreadTable(CNfHttpRequest& request) const {
     const std::vector<TimerInfo> timers = CTimerManager::Get().GetTimers();
     for (size_t i = 0; i < timers.size(); ++i) {
         const TimerInfo& timer = timers[i];
-        const std::string number = FormatString("%zu/%zu", i + 1, timers.size()), affinity = to_string(timer.affinityMask);
-        page += timer.isStarted
-                    ? MarkupRow({number, to_string(timer.callbackThreadId), BuildTimerName(timer), to_string(timer.periodMs),
-                                 to_string(timer.resolutionMs), PriorityOf(timer.callbackThreadId), affinity})
-                    : MarkupRow({number, "-", Gray(timer.name), "-", "-", "-", affinity});
+        const std::string number = FormatString("%zu/%zu", i + 1, timers.size()),
+                          affinity = to_string(timer.affinityMask);
+        page += timer.isStarted ? MarkupRow({number, to_string(timer.callbackThreadId), BuildTimerName(timer),
+                                             to_string(timer.periodMs), to_string(timer.resolutionMs),
+                                             PriorityOf(timer.callbackThreadId), affinity})
+                                : MarkupRow({number, "-", Gray(timer.name), "-", "-", "-", affinity});
     }
     page += "</table>";
 }

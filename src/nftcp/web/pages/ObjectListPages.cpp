@@ -17,7 +17,7 @@ using std::to_string;
 
 constexpr int kTitleWidth = 20, kPreEmphasisId = 1;
 constexpr std::pair<uint32_t, const char*> kSetFlags[] = {
-    {kNfAudio24Bit, "24bit "},    {kNfAudioDefaultSource, "Def "}, {kNfAudioRoutable, "Listen "},
+    {kNfAudio24Bit, "24bit "},     {kNfAudioDefaultSource, "Def "}, {kNfAudioRoutable, "Listen "},
     {kNfAudioNoSpectrum, "!FFT "}, {kNfAudioNoScope, "!Scope "},    {kNfAudioNoRta, "!RTA "},
     {kNfAudioFixedLevel, "AIU "},  {kNfAudioTimeCode, "LTC "},
 };
@@ -33,11 +33,11 @@ std::string ListFlags(const CNfAudioSet& set) {
 
 std::string BuildSetRow(const CNfAudioSet& set) {
     const CStringAbbr title = set.GetTitle().first;
-    return TextRow({to_string(set.number), to_string(set.listNumber), set.linkedTo ? to_string(set.linkedTo->number) : "",
-                    set.groupTitle.GetByLength(kTitleWidth), to_string(set.groupTitle.Value1),
-                    title.GetByLength(kTitleWidth), to_string(set.GetSampleRate()), to_string(set.GetLastBlock()),
-                    to_string(set.GetDelay()), AudioSetKindName(set.type), ListFlags(set), to_string(set.setValue),
-                    title.Identifier});
+    return TextRow({to_string(set.number), to_string(set.listNumber),
+                    set.linkedTo ? to_string(set.linkedTo->number) : "", set.groupTitle.GetByLength(kTitleWidth),
+                    to_string(set.groupTitle.Value1), title.GetByLength(kTitleWidth), to_string(set.GetSampleRate()),
+                    to_string(set.GetLastBlock()), to_string(set.GetDelay()), AudioSetKindName(set.type),
+                    ListFlags(set), to_string(set.setValue), title.Identifier});
 }
 
 }  // namespace
@@ -67,8 +67,8 @@ void CObjectListPages::BuildVisList(CNfHttpRequest& request) const {
         request.front->AppendTableStart(page);
         page += TextRow({"L-Idx", "M-Idx", "Category", "Title"});
         for (int i = 0; const CNfVis* const vis = list->GetVis(i); ++i) {
-            page += TextRow(
-                {to_string(i), to_string(vis->index), vis->categoryTitle.GetLongestText(), vis->title.GetLongestText()});
+            page += TextRow({to_string(i), to_string(vis->index), vis->categoryTitle.GetLongestText(),
+                             vis->title.GetLongestText()});
         }
         page += "</table><br>";
     }
@@ -83,8 +83,8 @@ void CObjectListPages::BuildPatchPointList(CNfHttpRequest& request) const {
         if (!previous || previous->listNumber != set->listNumber) {
             if (previous) page += "</table><br><br><br>";
             request.front->AppendTableStart(page);
-            page += TextRow({"M-Idx", "AL-Idx", "Link", "Category", "Cat-idx", "Title", "SR", "NS", "Dly", "Type", "Flags",
-                             "Importance", "OwnerName"});
+            page += TextRow({"M-Idx", "AL-Idx", "Link", "Category", "Cat-idx", "Title", "SR", "NS", "Dly", "Type",
+                             "Flags", "Importance", "OwnerName"});
         }
         page += BuildSetRow(*set);
         previous = set;

@@ -34,16 +34,16 @@ void Refuse(CNfHttpRequest& request, int status, const std::string& text) {
 // Only what the manager lists: the name from outside never becomes a path.
 bool SendPreset(CNfHttpRequest& request, CNfPresetManager& manager, const std::string& fileName) {
     const std::vector<CNfPresetEntry> presets = manager.GetEntries();
-    const auto preset = std::ranges::find_if(presets, [&](const CNfPresetEntry& entry) {
-        return EqualNoCase(FileNameOf(manager, entry), fileName);
-    });
+    const auto preset = std::ranges::find_if(
+        presets, [&](const CNfPresetEntry& entry) { return EqualNoCase(FileNameOf(manager, entry), fileName); });
     if (preset == presets.end() || !manager.IsFileManager()) return false;
     if (preset->isProtected || preset->accessDenied) {
         Refuse(request, 403, "Can't download encrypted preset");
         return true;
     }
     const std::string ownName = FileNameOf(manager, *preset);
-    const auto text = platform::ReadWholeFile(static_cast<CNfPresetFileManager&>(manager).GetFiles().GetFolder() + ownName);
+    const auto text =
+        platform::ReadWholeFile(static_cast<CNfPresetFileManager&>(manager).GetFiles().GetFolder() + ownName);
     request.body = text.value_or("");
     request.contentType = "text/plain";
     request.extraHeaders = "Content-disposition: attachment; filename=\"" + MakeSafeFileName(ownName) + "\"\r\n";
@@ -90,8 +90,8 @@ UploadResult Upload(CNfHttpRequest& request, CNfPresetManager& manager) {
 }
 
 std::string BuildForm(const CNfHttpRequest& request, const CNfPresetManager& manager, const char* query) {
-    return CNfHttp::BuildUploadForm(CPresetPages::GetPath(manager) + query, request.hostPrefix, "Upload Preset: ",
-                                    "Upload Preset File");
+    return CNfHttp::BuildUploadForm(CPresetPages::GetPath(manager) + query, request.hostPrefix,
+                                    "Upload Preset: ", "Upload Preset File");
 }
 
 void ShowUploadPage(CNfHttpRequest& request, const std::string& markup) {
@@ -155,8 +155,9 @@ void CPresetPages::ServePresetManager(CNfHttpRequest& request, CNfPresetManager&
     }
     request.extraHeaders = kNoForeignFrame;
     if (EqualNoCase(query, "simple_upload_form")) {
-        return ShowUploadPage(request, BuildForm(request, manager, "?simple_upload_preset") +
-                                           "This simple preset uploader will return HTTP error 400 if the upload fails.<BR>");
+        return ShowUploadPage(request,
+                              BuildForm(request, manager, "?simple_upload_preset") +
+                                  "This simple preset uploader will return HTTP error 400 if the upload fails.<BR>");
     }
     std::string notice;
     if (deletes) {
@@ -166,13 +167,15 @@ void CPresetPages::ServePresetManager(CNfHttpRequest& request, CNfPresetManager&
     } else if (uploads) {
         const UploadResult result = Upload(request, manager);
         notice = HtmlText(result.text) + "<br>";
-        if (isSimple) return result.isStored ? ShowUploadPage(request, notice) : Refuse(request, 400, result.text + "\n");
+        if (isSimple)
+            return result.isStored ? ShowUploadPage(request, notice) : Refuse(request, 400, result.text + "\n");
         if (!result.isStored) notice = "<font color=\"red\">" + notice + "</font>";
     }
     ShowManager(request, manager, notice);
 }
 
-void CPresetPages::ShowManager(CNfHttpRequest& request, const CNfPresetManager& manager, const std::string& notice) const {
+void CPresetPages::ShowManager(CNfHttpRequest& request, const CNfPresetManager& manager,
+                               const std::string& notice) const {
     std::string& page = request.body;
     const std::string &prefix = request.hostPrefix, address = prefix + GetPath(manager);
     request.front->AppendPageHeader(page, "Preset Manager");
@@ -187,8 +190,9 @@ void CPresetPages::ShowManager(CNfHttpRequest& request, const CNfPresetManager& 
     request.front->AppendTableStart(page);
     for (const CNfPresetEntry& preset : GetSortedPresets(&manager)) {
         const std::string file = address + "/files/" + UrlEncode(FileNameOf(manager, preset));
-        page += MarkupRow({HtmlText(preset.name), KindCell(preset), preset.isProtected ? "" : HtmlLinkTo(file, "Download"),
-                           preset.isFactory ? "" : HtmlLinkTo(address + "?delete=" + UrlEncode(preset.name), "Delete")});
+        page +=
+            MarkupRow({HtmlText(preset.name), KindCell(preset), preset.isProtected ? "" : HtmlLinkTo(file, "Download"),
+                       preset.isFactory ? "" : HtmlLinkTo(address + "?delete=" + UrlEncode(preset.name), "Delete")});
     }
     page += "</table><br>" + BuildForm(request, manager, "?upload_preset");
     page += HtmlLinkTo(address + "?simple_upload_form", "Simple Upload Form") + "<br><br>";
