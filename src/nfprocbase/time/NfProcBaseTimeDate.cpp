@@ -17,6 +17,7 @@ constexpr const char* kLabelKeys[] = {"pbtime_timedate", "pbtime_time", "pbtime_
 constexpr const char* kWeekdays[] = {"Sunday|Sun|Su",   "Monday|Mon|Mo", "Tuesday|Tue|Tu", "Wednesday|Wed|We",
                                      "Thursday|Thu|Th", "Friday|Fri|Fr", "Saturday|Sat|Sa"};
 constexpr int kTickMs = 100;
+constexpr size_t kShortestZoneTitle = 12;  // of its town, on the front panel
 constexpr int64_t kLargestStep = 20'000'000;  // 100 ns; more is a jump
 
 void AddLink(CNfBuilder& tree, CNfParameter* label, const char* suffix) {
@@ -99,6 +100,7 @@ void CNfProcBaseTimeDate::BuildTimeZonePage(CNfBuilder& tree) {
     for (const CTimeZoneInfoManager::Zone& entry : zones_.GetZones()) {
         CStringAbbr titles = MakeTitle(entry.displayName.c_str());
         if (entry.displayName != CTimeZoneInfoManager::kUtcName) titles.Add("(" + entry.displayName.substr(4));
+        titles.Add(GetFileNamePart(entry.standardName).substr(0, kShortestZoneTitle));
         items.emplace_back(titles, static_cast<int>(items.size()), entry.GetStoredName().c_str());
     }
     zone->SetMultistringList(std::make_shared<const std::vector<CNfParameterMultistringItem>>(std::move(items)));
