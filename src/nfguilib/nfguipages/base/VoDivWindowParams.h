@@ -22,6 +22,11 @@ public:
     virtual WindowId GetHwnd() = 0;
     virtual void PostClose() = 0;
     virtual void SetBatteryState(int percent, bool charging, bool onMains) = 0;
+
+    virtual void SaveGuiSettings() {}  // its place and state, into its settings
+    virtual void ToggleExpertMode() {}
+    virtual void DisableReconnectQuestion() {}
+    virtual CStringAbbr GetLocationText() { return {}; }  // where the engine says it stands
 };
 
 struct VoDivWindowEvent {
