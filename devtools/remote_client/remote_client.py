@@ -60,7 +60,7 @@ def items(run, counts_of_raw_words=()):
 
 
 class Link:
-    def __init__(self, address):
+    def __init__(self, address, bytes_per_second=1000000):
         host, _, port = address.partition(":")
         self.socket = socket.create_connection((host, int(port or 7300)), timeout=20)
         self.socket.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
@@ -69,7 +69,7 @@ class Link:
         password = os.environ.get("CORVEX_PASSWORD", "").encode("cp1252")
         self.send(AUTH, b"\1" + hashlib.sha1(b"pravi" + struct.pack("<I", challenge) + password + b"meldo").digest())
         self.read_snapshot(zlib.decompress(self.expect(HANDSHAKE_COMPRESSED)))
-        self.send(PING, struct.pack(">I", PING_MARKER) + item(LINK_RATE, 1000000))  # a rate of our own ends the benchmark
+        self.send(PING, struct.pack(">I", PING_MARKER) + item(LINK_RATE, bytes_per_second))  # ends the benchmark
         self.expect(BENCHMARK_RESULT)
 
     def read_snapshot(self, run):
@@ -81,6 +81,7 @@ class Link:
         if numbers[PARAMETER_COUNT] != numbers[PARAMETER_COUNT_AGAIN]:
             sys.exit("The snapshot is inconsistent.")
         self.access_level = numbers[ACCESS_LEVEL]
+        self.snapshot = snapshot
 
     def send(self, kind, payload):
         compact = (bytes([n]) if n < 255 else b"\xFF" + n.to_bytes(3, "big") for n in (len(payload), kind))

@@ -307,9 +307,9 @@ void CNfAudioSet::SetAvailable(bool available, int reason) {
 
 std::string CNfAudioSet::UnavailableText() const {
     const int reason = unavailableReason_;
-    const char* const text = reason == 1   ? "Insufficient Bandwidth"
-                             : reason == 2 ? "Lossy Audio Not Supported"
-                                           : "Reason Unknown";
+    const char* const text = reason == kNfAudioInsufficientBandwidth ? "Insufficient Bandwidth"
+                             : reason == kNfAudioLossyNotSupported   ? "Lossy Audio Not Supported"
+                                                                     : "Reason Unknown";
     return std::string("Unavailable because: ") + text;
 }
 

@@ -33,6 +33,9 @@ public:
     virtual void OnAudioBlock(CNfAudioSet*, int /*group*/, int /*frames*/, NfAudioPath) {}
 };
 
+// Why a remote client cannot listen to a set.
+enum NfAudioUnavailableReason : int { kNfAudioInsufficientBandwidth = 1, kNfAudioLossyNotSupported };
+
 struct CNfAudioSetDescription {
     CNfTitle title;
     CStringAbbr groupTitle;  // empty: the builder's current group title
@@ -57,6 +60,7 @@ class CNfAudioSet {
 public:
     static constexpr int kMaxBlockFrames = 16384;  // longer blocks arrive in pieces
     static constexpr int kMaxDelaySeconds = 2;
+    static constexpr int kMaxRateHz = 10'000'000;  // that a client believes
 
     CNfAudioSet(CNfObjectServer* tree, const CNfAudioSetDescription& description);  // for CNfAudioList
     virtual ~CNfAudioSet();

@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr int kMaxLists = 256, kMaxSets = 4096, kMaxChannels = 32, kMaxRateHz = 10'000'000;
+constexpr int kMaxLists = 256, kMaxSets = 4096, kMaxChannels = 32;
 constexpr int kNoInputsBit = 1, kExcludedBit = 2;
 
 bool IsRate(int hz) {
-    return hz >= 0 && hz <= kMaxRateHz;
+    return hz >= 0 && hz <= CNfAudioSet::kMaxRateHz;
 }
 
 // --- Writing ---------------------------------------------------------------------------------------------------------

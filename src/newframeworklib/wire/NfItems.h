@@ -55,6 +55,10 @@ inline void NfTakeItem(const CSerialize& in, int id, std::string& text) {
     if (IsString(in, id)) text = in.GetString();
 }
 
+inline void NfAddBytes(CSerialize& out, int id, std::span<const uint8_t> bytes) {
+    out.AddBinary(id, bytes.data(), static_cast<int>(bytes.size()));
+}
+
 // An object that has NfWrite and NfRead, as a blob.
 template <class Object>
 void NfAddForm(CSerialize& out, int id, const Object& object) {

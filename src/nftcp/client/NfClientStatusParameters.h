@@ -9,6 +9,7 @@ class CNfClientStatusParameters {
 public:
     // On the GUI thread, once the tree is complete. A tree without a link has none.
     void Setup(CNfObjectServer& tree);
+    void Refresh() {}  // the link keeps their values up to date by itself
     const CNfParameterList& GetParameters() const { return parameters_; }
 
 private:

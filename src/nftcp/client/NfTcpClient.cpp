@@ -12,6 +12,8 @@
 #include "nftcp/client/NfTcpClientThread.h"
 #include "nftcp/client/NfTcpPresetManagerClient.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
+#include "nftcp/client/audio/NfTcpAudioClient.h"
+#include "nftcp/client/vis/NfTcpVisClientService.h"
 
 using SimpleComm::CPackage;
 
@@ -19,6 +21,8 @@ CNfTcpClient::CNfTcpClient() : compression_(ZlibUtility::kDefaultMaxOutput) {
     handlers_.Add(&fileSend_);
     handlers_.Add(&fileRecv_);
     fileTransfer_.Init();
+    AddService(std::make_unique<CNfTcpVisClientService>(*this));
+    AddService(std::make_unique<CNfTcpAudioClient>(*this));
 }
 
 CNfTcpClient::~CNfTcpClient() {

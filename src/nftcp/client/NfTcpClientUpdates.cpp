@@ -3,6 +3,7 @@
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/vis/graph/NfVisGraph.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
@@ -79,6 +80,10 @@ void CNfTcpClientUpdates::OnTitleUpdate(const SimpleComm::CPackage& package) {
             return tree_.UpdateAudioListTitle(index, title.first);
         case kNfTcpAudioSetTitle:
             if (CNfAudioSet* const set = tree_.GetMasterAudioList()->GetAudioSet(index)) set->SetTitle(title);
+            return;
+        case kNfTcpGraphTraceTitle:
+            if (auto* const graph = dynamic_cast<CNfVisGraph*>(tree_.GetVis(index)))
+                graph->SetTraceTitle(subIndex, title);
             return;
         default:
             return;

@@ -7,6 +7,8 @@
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/server/NfTcpSrvConn.h"
+#include "nftcp/server/audio/NfTcpAudioSrvMgr.h"
+#include "nftcp/server/vis/NfTcpVisService.h"
 
 namespace {
 
@@ -58,6 +60,8 @@ bool CNfTcpServer::Init(const CNfTcpServerInitStruct& settings) {
     if (!settings_.objectMgr) return false;
     LogStep("Binding");
     if (!Bind()) return false;
+    AddStreamService(std::make_unique<CNfTcpVisService>(GetTree()));
+    AddStreamService(std::make_unique<CNfTcpAudioSrvMgr>(GetTree(), settings_.log));
     LogStep("StartThread");
     thread_.SetHandler(listener_.get());
     thread_.SetPriority(serverThreadSettings.networkPriority);
@@ -92,6 +96,7 @@ void CNfTcpServer::Shutdown() {
     PrimeKill();
     thread_.Stop();
     listener_.reset();
+    streamServices_.clear();
 }
 
 // --- Connections -----------------------------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include "newframeworklib/audio/NfAudioSet.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/vis/graph/NfVisGraph.h"
 #include "newframeworklib/wire/NfHoldingsForm.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
@@ -119,6 +120,10 @@ void CNfTcpSrvUpdates::OnAudioListTitleChanged(int list, const CNfTitle& title) 
 }
 void CNfTcpSrvUpdates::OnAudioSetTitleChanged(CNfAudioSet* set) {
     SendTitle(kNfTcpAudioSetTitle, set->number, {}, set->GetTitle());
+}
+void CNfTcpSrvUpdates::OnVisGraphDataListTitleChanged(CNfVis* vis, int list) {
+    const auto* const graph = dynamic_cast<const CNfVisGraph*>(vis);
+    if (graph) SendTitle(kNfTcpGraphTraceTitle, graph->index, list, graph->GetTraceTitle(list));
 }
 
 void CNfTcpSrvUpdates::OnPresetManagerEvent(CNfParameterCallback*, CNfPresetManager* manager, int event) {

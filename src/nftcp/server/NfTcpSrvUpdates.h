@@ -43,6 +43,7 @@ public:
     void OnInstanceTitleChanged(int instance, const CNfTitle& title) override;
     void OnCoreTitleChanged(int instance, int core, const CNfTitle& title) override;
     void OnVisListTitleChanged(int list, const CNfTitle& title) override;
+    void OnVisGraphDataListTitleChanged(CNfVis* vis, int list) override;
     void OnAudioListTitleChanged(int list, const CNfTitle& title) override;
     void OnAudioSetTitleChanged(CNfAudioSet* set) override;
 

@@ -2,8 +2,6 @@
 //
 //     nftcp_tests --gtest_filter='RemoteFuzz.*' --gtest_repeat=100 --gtest_shuffle
 
-#include <random>
-
 #include "LinkTools.h"
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/holdings/NfSxSrcList.h"
@@ -14,21 +12,8 @@
 
 namespace {
 
-class RemoteFuzz : public CLinkTest {
+class RemoteFuzz : public CLinkTest, protected CDamager {
 protected:
-    size_t Below(size_t limit) { return random_() % limit; }
-
-    CPackage Damaged(const CPackage& package) {
-        constexpr uint8_t kTelling[] = {0, 1, 2, 0x7F, 0x80, 0xFF};
-        Bytes payload(package.GetPayload().begin(), package.GetPayload().end());
-        for (size_t hits = Below(4); hits > 0 && !payload.empty(); --hits) {
-            payload[Below(payload.size())] = Below(2) ? kTelling[Below(std::size(kTelling))] : Below(256);
-        }
-        if (Below(10) == 0) payload.resize(Below(payload.size() + 1));
-        return {Below(10) == 0 ? static_cast<int>(Below(190)) : package.type, payload};
-    }
-    CPackage AnyDamaged(const std::vector<CPackage>& samples) { return Damaged(samples[Below(samples.size())]); }
-
     // What both ends take.
     std::vector<CPackage> CommonSamples() {
         std::vector<CPackage> samples;
@@ -57,9 +42,6 @@ protected:
             for (int i = 0; i < 5; ++i) samples.push_back(package);
         }
     }
-
-private:
-    std::minstd_rand random_{GTEST_FLAG_GET(shuffle) ? std::random_device()() : 1};
 };
 
 TEST_F(RemoteFuzz, TheEngineOutlivesAHostileClient) {
@@ -108,13 +90,10 @@ TEST_F(RemoteFuzz, TheClientOutlivesAHostileEngine) {
 
     CPlayedEngine played;
     CTestClient client;
-    const auto isAlive = [](CRawPeer& peer) {
-        return peer.Send({eNfTcp_PingRequest, Bytes{1}}) && peer.Await(eNfTcp_PingReply);
-    };
     for (int visit = 0; visit < 60; ++visit) {
         CRawPeer peer = played.Accept(client.tree);
         peer.Send(Damaged(snapshot));
-        for (int i = 0; i < 100 && isAlive(peer) && peer.Send(AnyDamaged(samples)); ++i) {
+        for (int i = 0; i < 100 && peer.Ping() && peer.Send(AnyDamaged(samples)); ++i) {
         }
         client.tree.Close();
         // What pages do with a tree.

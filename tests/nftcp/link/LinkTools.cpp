@@ -234,6 +234,16 @@ CRawPeer CPlayedEngine::Accept(CNfTcpClient& client) {
         std::move(socket), "client", 0, SimpleComm::HeaderForm::Compact, SimpleComm::CClient::Origin::Accepted));
 }
 
+CPackage CDamager::Damaged(const CPackage& package) {
+    constexpr uint8_t kTelling[] = {0, 1, 2, 0x7F, 0x80, 0xFF};
+    Bytes payload(package.GetPayload().begin(), package.GetPayload().end());
+    for (size_t hits = Below(4); hits > 0 && !payload.empty(); --hits) {
+        payload[Below(payload.size())] = Below(2) ? kTelling[Below(std::size(kTelling))] : Below(256);
+    }
+    if (Below(10) == 0) payload.resize(Below(payload.size() + 1));
+    return {Below(10) == 0 ? static_cast<int>(Below(190)) : package.type, payload};
+}
+
 Bytes SnapshotOf(CNfObjectServer& tree, int level) {
     CSerialize snapshot;
     NfTcpWriteSnapshot(snapshot, tree, level);

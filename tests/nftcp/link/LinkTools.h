@@ -3,6 +3,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -104,6 +105,8 @@ public:
     Bytes LogIn(const std::string& password = kAdminPassword);
     // What arrives until the engine has handled all that was sent; none when the connection ends instead.
     std::optional<std::vector<int>> Sync();
+    // As an engine: false when the client has ended the link.
+    bool Ping() { return Send({eNfTcp_PingRequest, Bytes{1}}) && Await(eNfTcp_PingReply); }
 
 private:
     std::unique_ptr<SimpleComm::CClient> client_;
@@ -117,6 +120,17 @@ public:
 
 private:
     platform::CSocket listener_ = SimpleComm::CClient::CreateListener("127.0.0.1", 0, nullptr);
+};
+
+// Spoils packages; in the same way every time unless the tests are shuffled.
+class CDamager {
+public:
+    size_t Below(size_t limit) { return random_() % limit; }
+    CPackage Damaged(const CPackage& package);
+    CPackage AnyDamaged(const std::vector<CPackage>& samples) { return Damaged(samples[Below(samples.size())]); }
+
+private:
+    std::minstd_rand random_{GTEST_FLAG_GET(shuffle) ? std::random_device()() : 1};
 };
 
 Bytes SnapshotOf(CNfObjectServer& tree, int level = 0);

@@ -65,7 +65,7 @@ TEST_F(Mirror, HasEverythingOfTheEngine) {
     EXPECT_EQ(tree.GetVisList(0)->GetDefaultConfigs().at(0).vis, tree.GetVis(1));
 
     EXPECT_THAT(client.reports.Get(), IsSupersetOf({"Connection Established", "Connected to Engine 1.2 (tx1)",
-                                                    "Location: Hilltop", "Connection BW: 7.6 mbps. Audio: None"}));
+                                                    "Location: Hilltop", "Connection BW: 7.6 mbps. Audio: Lossy"}));
     CNfClientStatusParameters status;
     status.Setup(tree);
     EXPECT_EQ(status.GetParameters().GetCount(), 8);

@@ -85,6 +85,11 @@ void CPackage::Append(std::span<const uint8_t> data) {
     used_ = needed;
 }
 
+void CPackage::AppendU16(uint16_t value) {
+    AppendByte(static_cast<uint8_t>(value >> 8));
+    AppendByte(static_cast<uint8_t>(value));
+}
+
 void CPackage::AppendU32(uint32_t value) {
     const std::array<uint8_t, 4> bytes = {static_cast<uint8_t>(value >> 24), static_cast<uint8_t>(value >> 16),
                                           static_cast<uint8_t>(value >> 8), static_cast<uint8_t>(value)};

@@ -35,6 +35,7 @@ public:
 
     void Append(std::span<const uint8_t> data);
     void AppendByte(uint8_t value) { Append({&value, 1}); }
+    void AppendU16(uint16_t value);
     void AppendU32(uint32_t value);
 
     std::span<const uint8_t> GetPayload() const;

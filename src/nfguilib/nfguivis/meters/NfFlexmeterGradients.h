@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "nfguivis/meters/Bevel.h"
+#include "nfguivis/meters/FlexMetersGradient.h"
+
+namespace nfgui {
+
+// The colours that the engine's meters ask for by number, for all bars of one meter. Each kind has an alternate form,
+// greyed, for a block that is not in use.
+class CNfFlexmeterGradients {
+public:
+    static constexpr int kKindCount = 38;
+    static constexpr int kAmber = 0;
+    static constexpr int kBlack = 5;
+
+    struct Look {
+        const CFlexMeters_Gradient* gradient;  // lives until the next BuildAll
+        Bevel bevel;
+    };
+
+    void BuildAll(bool horizontal, bool monochrome);
+    Look Get(int pixelCount, int kind, bool alternate = false);  // an unknown kind is amber
+
+private:
+    std::vector<CFlexMeters_Gradient> gradients_;  // the kinds, then their alternate forms
+    bool isMonochrome_ = false;
+};
+
+}  // namespace nfgui
