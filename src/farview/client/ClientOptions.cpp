@@ -7,6 +7,7 @@
 #include "farview/base/Variant.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/protocol/audio/NfTcpAudioProtocol.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/physical/Monitors.h"
 
@@ -15,7 +16,6 @@ namespace {
 
 using namespace nfgui;
 
-constexpr int kLosslessCodec = 2, kLossyCodec = 3;
 constexpr Size kFirstSize = {1280, 800};  // at 96 dpi
 constexpr Size kPanelSize = {640, 480};
 constexpr Size kLeastDisplay = {320, 200};
@@ -54,12 +54,12 @@ CNfTcpConnectInfo ReadConnectInfo(std::string_view options, const std::string& p
     info.frontPanel = IsFrontPanel(options) || HasOption(options, "fake_fp");
     info.statisticsVisible = !info.frontPanel;
     if (IsFrontPanel(options)) {
-        info.audioCodecWish = kLosslessCodec;
+        info.audioCodecWish = kNfTcpNicam;
         info.roundTripClock = false;
         if (info.host == kNfTcpLocalHost) info.forcedBandwidth = INT_MAX;
     }
-    if (HasOption(options, "nicam")) info.audioCodecWish = kLosslessCodec;
-    if (HasOption(options, "vorbis")) info.audioCodecWish = kLossyCodec;
+    if (HasOption(options, "nicam")) info.audioCodecWish = kNfTcpNicam;
+    if (HasOption(options, "vorbis")) info.audioCodecWish = kNfTcpVorbis;
     info.audioEnabled = !HasOption(options, "noaudio");
     return info;
 }

@@ -7,6 +7,7 @@
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/EmbeddedFile.h"
 #include "platform/files/File.h"
@@ -107,7 +108,7 @@ std::optional<std::string> CFarviewInstall::GetInstalledVersion() const {
 CFarviewInstall::Next CFarviewInstall::InstallIfNeeded() {
     const std::optional<std::string> installed = GetInstalledVersion();
     const int order = installed ? CompareVersions(*installed, kVersion) : -1;
-    if (order == 0 && !isForced_) return isSilent_ || isSilentUnlessDowngrade_ ? Next::End : Next::RunHere;
+    if (order == 0 && !isForced_) return Next::RunHere;
     if (isSilent_ || (isSilentUnlessDowngrade_ && order <= 0)) return Install() ? Next::End : Next::Failed;
 
     CGlMessageBoxParams question = MakeQuestion(installed);

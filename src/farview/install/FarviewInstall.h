@@ -5,9 +5,9 @@
 #include <string>
 #include <string_view>
 
-#include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfguilib/dialogs/GlMessageBoxParams.h"
 #include "platform/system/DesktopEntries.h"
+#include "platform/system/Registry.h"
 
 namespace farview {
 

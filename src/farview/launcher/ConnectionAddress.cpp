@@ -6,6 +6,7 @@
 #include "farview/base/Variant.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/protocol/audio/NfTcpAudioProtocol.h"
 
 namespace farview {
 namespace {
@@ -88,8 +89,8 @@ ConnectionPlan PlanConnection(const CConnectionItem& item) {
     if (!plan.info) return plan;
     plan.info->password = item.password;
     plan.info->audioEnabled = item.audioMode != AudioMode::Off;
-    if (item.audioMode == AudioMode::Lossy) plan.info->audioCodecWish = kLossyCodec;
-    if (item.audioMode == AudioMode::Pcm) plan.info->audioCodecWish = kLosslessCodec;
+    if (item.audioMode == AudioMode::Lossy) plan.info->audioCodecWish = kNfTcpVorbis;
+    if (item.audioMode == AudioMode::Pcm) plan.info->audioCodecWish = kNfTcpNicam;
     return plan;
 }
 

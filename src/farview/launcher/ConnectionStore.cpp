@@ -1,6 +1,7 @@
 #include "farview/launcher/ConnectionStore.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "farview/base/StoredPassword.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"

@@ -66,7 +66,7 @@ platform::Cursor ControlMode::MakeCursor(float widthScale) const {
     if (!cursorPicture) return {};
     const float scale = cursorScale * CDPI::GetScale();
     const CBitmapDC picture = CGuiUtil::ScaleBitmap(LoadPicture(cursorPicture), scale * widthScale, scale);
-    const std::span<const Pixel> pixels = picture.GetPixels();
+    const std::span<const Pixel> pixels = picture.GetBits();
     return {.picture = std::make_shared<platform::Image>(platform::Image{picture.GetSize(), {pixels.begin(), pixels.end()}}),
             .hotSpot = {picture.GetWidth() / 2, picture.GetHeight() / 2}};
 }

@@ -1,6 +1,7 @@
 #include "farview/session/Session.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
@@ -75,6 +76,12 @@ void CSession::CloseWindow(int number) {
 
 void CSession::CloseAllWindows() {
     for (const int number : GetWindowNumbers()) CloseWindow(number);
+}
+
+void CSession::BringToForeground(int number) {
+    const auto found = windows_.find(number);
+    CPhysicalWindow* const window = found != windows_.end() ? CPhysicalWindow::FromHwnd(found->second->GetHwnd()) : nullptr;
+    if (window) window->BringToForeground();
 }
 
 std::vector<int> CSession::GetWindowNumbers() const {

@@ -37,6 +37,7 @@ public:
     bool OpenWindow(int number, bool useSavedSettings);
     void CloseWindow(int number);  // and saves
     void CloseAllWindows();
+    void BringToForeground(int number);
     std::vector<int> GetWindowNumbers() const;
     int GetFreeNumber() const;
     void ForEachWindow(const std::function<void(Window&)>& act);
