@@ -94,6 +94,7 @@ void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& 
 
 void CCorvex::OnProductInfo(CNfProductInfo& info) {
     info.modelTitle = MakeTitle("Corvex");
+    CRemoteView::DescribeProduct(info);
 }
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
@@ -111,6 +112,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);
+    remoteView_.Declare(tree);
     return true;
 }
 

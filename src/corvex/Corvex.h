@@ -5,6 +5,7 @@
 #include "corvex/CorvexHwWatchdog.h"
 #include "corvex/CorvexInst.h"
 #include "corvex/DeviceChoice.h"
+#include "corvex/RemoteView.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/threads/Event.h"
@@ -64,6 +65,7 @@ private:
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
 
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests
+    CRemoteView remoteView_;
     CDeviceChoice deviceChoice_;
     std::string deviceAtStart_;
     std::vector<std::string> overruledOptions_;

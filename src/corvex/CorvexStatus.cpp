@@ -39,12 +39,12 @@ CNfParameter* CCorvexStatus::DeclareReadout(CNfBuilder& tree, const NfRow& row) 
 void CCorvexStatus::Declare(CNfBuilder& tree, bool hasConsole) {
     notices_.Open(hasConsole);
     CNfTableDeclarer(tree, this).Declare(NfGroup("status", "Status"));
-    power_ = DeclareReadout(tree, ReadoutRow("status_mpx_power", "MPX Power: %.01f dBr", nffloat, 10));
+    power_ = DeclareReadout(tree, ReadoutRow("status_mpx_power", "MPX Power: %.01f dBr|Pwr: %.01f dBr", nffloat, 10));
     alarm_ = DeclareReadout(tree, AlarmRow("alarm_mpx_output", "MPX Output Missing|No MPX"));
 }
 
 void CCorvexStatus::DeclareSystemInfo(CNfBuilder& tree) {
-    latency_ = DeclareReadout(tree, ReadoutRow("status_inst_latency", "Latency: %.01f ms", nffloat, 10));
+    latency_ = DeclareReadout(tree, ReadoutRow("status_inst_latency", "Latency: %.01f ms|Lat: %.0f ms", nffloat, 10));
     tree.splitter.Add(latency_);
     composite_ = DeclareReadout(tree, ReadoutRow("status_composite", "Composite: %s", nfstring));
     tree.splitter.Add(composite_);
@@ -52,7 +52,7 @@ void CCorvexStatus::DeclareSystemInfo(CNfBuilder& tree) {
 
 void CCorvexStatus::DeclareIoStatus(CNfBuilder& tree) {
     device_ = DeclareReadout(tree, ReadoutRow("status_device", "Sound Device: %s|Device: %s|%s", nfstring));
-    rate_ = DeclareReadout(tree, ReadoutRow("status_input_rate", "Sample Rate: %.0f Hz", nfint));
+    rate_ = DeclareReadout(tree, ReadoutRow("status_input_rate", "Sample Rate: %.0f Hz|Rate: %.0f Hz", nfint));
 }
 
 // --- Updates ---

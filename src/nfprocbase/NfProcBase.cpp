@@ -10,6 +10,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfprocbase/config/NfPbConfigAudio.h"
 #include "nfprocbase/life/Commands.h"
 #include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
@@ -282,6 +283,7 @@ bool CNfProcBase::BuildTree() {
     const std::string settingsName = process_.uniqueName + " - " + setup_.settingsCategory + ".ini";
     builder_->primaryFile = config_->OpenSettingsFile(settingsName, false);
     builder_->primaryFile->Load();
+    config_->OpenGuiSettingsFile(builder_->GetProductInfo());
     config_->SetMainBuilder(builder_.get());
 
     pages_->StartStatus();
@@ -352,6 +354,10 @@ void CNfProcBase::OnTick(int intervalMs) {
     pages_->status.Update(intervalMs);
     const uint32_t now = platform::TickCount();
     switch (intervalMs) {
+        case 100:
+            if (config_ && config_->GetBuilder())
+                FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
+            break;
         case 250:
             SetThreadActivity("NFPB OMTI 250.2");
             visitors_.UpdateIPC();

@@ -38,6 +38,7 @@ CStringAbbr Named(const CStringAbbr& forms, const CStringAbbr& name) {
 
 // All channels and bands of a row share their help: "eq[{ch}].peq[{i}].level" has "spk_eq.peq.level".
 std::string HelpIdOf(const NfRow& row) {
+    if (*row.helpId) return row.helpId;
     std::string id = std::string("spk_") + row.key;
     for (const char* mark : {"[{i}]", "[{ch}]", "_{i}", "{i}", "{ch}"}) SearchReplace(id, mark, "");
     return id;
@@ -265,7 +266,8 @@ void CPageDeclarer::DeclareDelayAndPhase() {
 
 void CPageDeclarer::DeclareCoupling() {
     ShortPage("spk_common", "Channel Coupling|Coupling");
-    const auto addColumn = [&](NfRow row, std::array<CNfParameter*, kMaxPairs>& added) {
+    const auto addColumn = [&](NfRow row, const char* helpId, std::array<CNfParameter*, kMaxPairs>& added) {
+        row.helpId = helpId;
         tree_.MarkNextColumn();
         const std::string keys = row.key;
         for (int pair = 0; pair < channels_ / 2; ++pair) {
@@ -276,8 +278,8 @@ void CPageDeclarer::DeclareCoupling() {
             added[pair] = Add(row, {.item = pair, .name = &name});
         }
     };
-    addColumn(kCommonEq, commonEq_);
-    addColumn(kCommonDelay, commonDelay_);
+    addColumn(kCommonEq, "spk_common_pair_eq", commonEq_);
+    addColumn(kCommonDelay, "spk_common_pair_delay", commonDelay_);
 }
 
 void CPageDeclarer::DeclareProtection() {

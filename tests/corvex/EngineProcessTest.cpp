@@ -4,43 +4,33 @@
 #include <numbers>
 #include <vector>
 
+#include "RunningEngine.h"
+#include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
-#include "nfprocbase/RunningHost.h"
 #include "nftcp/client/NfTcpClient.h"
-#include "platform/net/Socket.h"
 #include "support/Signals.h"
 
 namespace {
 
-class EngineProcess : public CRunningHostTest {
+struct Listener : CNfAudioClient {
+    ~Listener() override { Disconnect(); }
+    void OnAudio(const int32_t* const* buffers, int, int count) override {
+        peak = std::max<int>(peak, *std::max_element(buffers[0], buffers[0] + count));
+        frames += count;
+    }
+    std::atomic<int> frames = 0, peak = 0;
+};
+
+class EngineProcess : public CRunningEngineTest {
 protected:
-    // The usual port of the web pages belongs to the engine that may run on this machine.
-    EngineProcess() {
-        EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini",
-                                             "[Inst 1: settings]\nhttp_port=" + std::to_string(FindFreePort()) + "\n"));
-    }
-    static int FindFreePort() {
-        platform::CSocket socket;
-        EXPECT_TRUE(socket.Open(platform::CSocket::Kind::Tcp) && socket.Bind({}));
-        return socket.GetLocalAddress().port;
-    }
     // With the local processor off, so that levels are those of the input.
     void WriteUnprocessedSettings(const std::string& more = "") const {
         EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
                                              "[CVX: io]\nlocal_input_mode=0\n" + more));
-    }
-    platform::CProcess& Run(std::vector<std::string> options = {}) {
-        options.insert(options.begin(), {"run", "device=Simulated Audio"});  // never this machine's own sound card
-        output_.clear();
-        return Start(CORVEX_PROGRAM, std::move(options));
-    }
-    static void Stop(platform::CProcess& engine) {
-        engine.Terminate(false);
-        EXPECT_EQ(engine.Wait(kPatienceMs), 0);
     }
     // Of a file with one channel; full scale is 1.
     static std::vector<double> ReadSamples(const std::string& file) {
@@ -69,21 +59,6 @@ protected:
             return file && file->size >= 3 * samples;
         });
     }
-    bool AwaitOutput(platform::CProcess& engine, const std::string& text) {
-        return Await([&] {
-            std::string more;
-            (void)engine.ReadOutput(more, 10);
-            output_ += more;
-            return Count(output_, text) > 0;
-        });
-    }
-    // At the port that the engine has printed last after this word.
-    bool Connect(CNfTcpClient& client, platform::CProcess& engine, const std::string& word, const char* password = "") {
-        EXPECT_TRUE(AwaitOutput(engine, "refresh=15\n")) << output_;
-        const int port = std::stoi(output_.substr(output_.rfind(word + ": port ") + word.size() + 7));
-        client.Connect({.port = port, .password = password, .forcedBandwidth = 1000000});
-        return Await([&] { return !IsUnderWay(client.GetState()); }) && client.GetState() == NfTcpLinkState::Connected;
-    }
     // At the address that the engine prints.
     std::string GetPage(platform::CProcess& engine, const std::string& path) {
         EXPECT_TRUE(AwaitOutput(engine, "refresh=15\n")) << output_;
@@ -94,8 +69,6 @@ protected:
         EXPECT_TRUE(CSimpleHTTP::Request(output_.substr(start, end - start) + path, page, &options)) << options.sError;
         return page;
     }
-
-    std::string output_;  // of the engine that was started last
 };
 
 // What a newcomer meets: no setting but perhaps those of an installer, and programme goes through.
@@ -154,12 +127,19 @@ TEST_F(EngineProcess, IsSetUpOverTheRemoteLink) {
     EXPECT_TRUE(Await([&] { return remote.FindParameterByName("status_num_remotes")->GetValue() == 1; }));
 
     ASSERT_TRUE(Connect(config, engine, "configuration"));
-    EXPECT_EQ(config.GetMasterAudioList()->FindAudioSet("in_1")->GetChannelCount(), 2);
+    const auto listenToInput = [&] {
+        Listener listener;
+        listener.ConnectToAudioSet(config.GetMasterAudioList()->FindAudioSet("in_1"));
+        EXPECT_TRUE(Await([&] { return listener.frames > 12000; }));
+        return listener.peak.load();
+    };
+    EXPECT_GT(listenToInput(), 10000);
     set(config, "asio_device", "Disabled");
     set(config, "remote_ask_local", "1");
     set(config, "ftp_password", "s3cret");
     ASSERT_TRUE(apply());
     EXPECT_EQ(config.FindParameterByName("asio_device")->GetDisplayText().Get(0), "Disabled");
+    EXPECT_LT(listenToInput(), 1000);
     EXPECT_EQ(config.FindParameterByName("ftp_password")->GetValueText(), "s3cret");
     EXPECT_EQ(Count(ReadFile(name_ + " - CfgOpt.ini") + ReadFile(name_ + " - Processing.ini"), "s3cret"), 0);
 

@@ -58,7 +58,8 @@ bool CCompositeRoad::SetUp(int sampleRate, bool pinsThreads, std::string& errorT
 }
 
 void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
-    auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
+    auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM", "stereo_generator"));
+    meters->categoryTitle = MakeTitle("Meters", "meters");
     generator_.DefineClipMeters(*meters, kFirstMeterId);
     tree.AddVis(std::move(meters));
     generatorParams_.Declare(tree);

@@ -40,7 +40,7 @@ constexpr NfRow kHighRows[] = {
      .field = NfField<&Values::phatMids>,
      .gray = {{NfGray::Equal, "sparkling_highs", kOff}}},
     {.key = "prioritize_mids",
-     .title = "Prioritize Mids",
+     .title = "Prioritize Mids|Prio Mids",
      .control = nftoggle,
      .field = NfField<&Values::prioritizeMids>},
     {.key = "trevo_hf_edge",
@@ -52,7 +52,8 @@ constexpr NfGrayRows kWithoutProtection = {{NfGray::Equal, "adbp_on", kOff}};
 
 constexpr NfRow kLowRows[] = {
     NfLabel("bass_im_prot_title",
-            "Bass Intermodulation Protection|Bass Intermod Protection|Bass Intermod Prot|Bass IM Prot|IM Prot"),
+            "Bass Intermodulation Protection|Bass Intermod Protection|Bass Intermod Prot|Bass IM Prot|IM Prot",
+            NfFlag::BreakBefore),
     {.key = "adbp_on", .title = "Enabled", .control = nftoggle, .field = NfField<&Values::bassProtectionOn>},
     {.key = "bass_protect_thresh",
      .title = "Protection Threshold: %.01f dB|Protection Thresh: %.01f dB|Prot Thresh: %.01f dB|Prot Thr: %.01f dB|"

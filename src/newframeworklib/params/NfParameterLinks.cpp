@@ -83,6 +83,7 @@ void CNfParameter::CopyFromMaster() {
     const CNfTextGuard guard("CopyFromMaster");
     CNfParameterTraits next = *linkMaster_;
     if (hasOwnTitle_) next.title = title;
+    if (priority >= 0) next.priority = priority;
     next.grayList = grayList;  // they add to the master's
     next.flags = Mix(flags, next.flags, kOwnFlagsOfLink.GetFlags()) | kAlways.GetFlags();
     next.flags2 = Mix(flags2, next.flags2, kOwnFlagsOfLink.GetFlags2()) | kAlways.GetFlags2();

@@ -17,7 +17,7 @@ enum Id : int { kProtect, kLocked, kPassword, kUnlock };
 
 constexpr NfRow kRows[] = {
     NfGroup("Prot", "Preset Protection|Preset Prot|Prot"),
-    {.key = "pp_protected", .title = "Protect Preset", .control = nftoggle, .id = kProtect},
+    {.key = "pp_protected", .title = "Protect Preset|Protect", .control = nftoggle, .id = kProtect},
     {.key = "pp_locked",
      .title = "Preset Locked",
      .control = nftext,

@@ -61,7 +61,7 @@ CStringAbbr TitleOr(const CStringAbbr& title, const char* usual, const char* ide
 }  // namespace
 
 CNfVisOscilloscope::CNfVisOscilloscope(const CStringAbbr& visTitle)
-    : CNfVis(TitleOr(visTitle, "Oscilloscope|Scope", "scope")) {
+    : CNfVis(TitleOr(visTitle, "Oscilloscope|Scope", "oscilloscope")) {
     for (const NfRow& row : kScopeSettings) AddParameter(NfMakeParameter(row));
 }
 
@@ -70,7 +70,7 @@ CNfVisRTA::CNfVisRTA(const CStringAbbr& visTitle) : CNfVis(TitleOr(visTitle, "RT
 }
 
 CNfVisPpSpectrum::CNfVisPpSpectrum(const CStringAbbr& visTitle)
-    : CNfVis(TitleOr(visTitle, "Spectrum|Spec", "spectrum")) {
+    : CNfVis(TitleOr(visTitle, "Spectrum Analyzer|Spectrum\nAnalyzer|Spectrum|Spec", "fft_spectrum_analyzer")) {
     for (const NfRow& row : kSpectrumSettings) AddParameter(NfMakeParameter(row));
     GetParameters()->FindByName("spectrum_db_pos")->AddValueTitle(101, MakeTitle("Level Labels: Over|Labels: Over"));
 }

@@ -1,5 +1,8 @@
 #include "nfprocbase/audio/NfPbAudioSet.h"
 
+#include <atomic>
+
+#include "newframeworklib/audio/NfAudioSet.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 
@@ -35,4 +38,15 @@ CNfPbAudioSet& CreateHeadphoneSet(CNfPbAudioList& list, const CNfPbAudioSetTempl
         {{MakeTitle("Left Headphone Output|Left Headphone Out|Left HP Out|L HP Out|L HP"), key("hp_out_l")},
          {MakeTitle("Right Headphone Output|Right Headphone Out|Right HP Out|R HP Out|R HP"), key("hp_out_r")}},
         0, common);
+}
+
+void CNfPbAudioSet::FeedRoutingSet(const int32_t* const* rows, int frames) const {
+    const std::atomic_ref isTaken(isBeingFed);
+    if (isTaken.exchange(1, std::memory_order_acquire)) return;
+    if (rows) {
+        routingSet->ApplyDelay(rows, frames);
+    } else {
+        routingSet->PushSilence(frames);
+    }
+    isTaken.store(0, std::memory_order_release);
 }

@@ -43,11 +43,14 @@ struct CNfPbAudioSet {
     int listIndex = -1;                 // set when it is added
     CNfAudioSet* routingSet = nullptr;  // where its audio can be listened to, if the host made one
     std::vector<CNfPbAudioCh*> channels;
+    mutable int32_t isBeingFed = 0;  // of the routing set: a device that starts may meet the filler of its gap
 
     CNfPbAudioCh* GetChannel(int i) const {  // null out of range
         return i >= 0 && i < static_cast<int>(channels.size()) ? channels[static_cast<size_t>(i)] : nullptr;
     }
     int GetChannelCount() const { return static_cast<int>(channels.size()); }
+    // Null rows are silence. Never waits: while another thread is at it, the block is lost.
+    void FeedRoutingSet(const int32_t* const* rows, int frames) const;
 };
 
 // What the sets of an application have in common.

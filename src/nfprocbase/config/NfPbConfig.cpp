@@ -80,6 +80,16 @@ CVirtualPreset_file* CNfPbConfig::OpenSettingsFile(const std::string& name, bool
     return process_.setup->freshSettingsFiles ? files->NewFile(name.c_str()) : files->OpenFile(name.c_str());
 }
 
+void CNfPbConfig::OpenGuiSettingsFile(const CNfProductInfo& product) {
+    if (product.flags & NfProduct::GuiSettingsNotInFile) {
+        unsavedGuiFile_ = std::make_unique<CVirtualPreset_file>();
+        guiFile_ = unsavedGuiFile_.get();
+    } else {
+        guiFile_ = OpenSettingsFile(process_.uniqueName + " - Gui.ini", false);
+        guiFile_->Load();
+    }
+}
+
 bool CNfPbConfig::OpenAndRead(const std::string& name, CVirtualPreset_file*& file) {
     file = OpenSettingsFile(process_.uniqueName + " - " + name, true);
     const bool isRead = file && file->Load();
@@ -106,6 +116,7 @@ bool CNfPbConfig::OpenAltCfgOptionFile() {
 bool CNfPbConfig::CreateNfCfg() {
     const CNfProcBaseInitStruct& setup = *process_.setup;
     auto config = std::make_unique<CNfBuilder>();
+    config->AddBuilderCallback(this);
 
     CNfProductInfo info;
     info.hostName = process_.hostInfo.hostName;
@@ -304,7 +315,7 @@ void CNfPbConfig::CloseNfCfg(bool save) {
     if (save) SaveState();
     DestroyNfCfg();
     const CGrabSimpleMutex guard(&saveLock_, "CloseNfCfg");
-    optionFile_ = altOptionFile_ = nullptr;
+    optionFile_ = altOptionFile_ = guiFile_ = nullptr;
     presetFiles_.reset();
     configFiles_.reset();
 }
@@ -328,6 +339,11 @@ void CNfPbConfig::NfParameterCallback(CNfParameterCallback* source, CNfParameter
         WriteIniInt(parameter->GetValue(), kMasterSection, "debug_console");
     }
     owner_.NfParameterCallback(source, parameter, kind, nullptr);
+}
+
+// The configuration tree has no level but the administrator's, whose clients are not held back.
+void CNfPbConfig::OnBuilderNotice(CNfBuilder*, CNfBuilderRecord* record) {
+    if (record && record->level == 0) record->flag = false;
 }
 
 int CNfPbConfig::GetCfgInt(const char* key, int defaultValue) const {

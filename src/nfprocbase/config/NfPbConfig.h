@@ -18,7 +18,7 @@ class CVirtualPreset_file;
 // All that the process remembers, and when it is written to the disk: the settings of the engine's tree, and a second,
 // small tree ("NfCfg") of what must be known before the engine is built or belongs to the computer: ports, sound
 // devices, when settings are saved. That one lies in the option file, "NAME - CfgOpt.ini".
-class CNfPbConfig : private CNfParameterCallback {
+class CNfPbConfig : private CNfParameterCallback, private CNfBuilderCallback {
 public:
     // The owner hears when a parameter of the configuration tree was run or changed.
     CNfPbConfig(const CNfPbProcess& process, CNfPbConfigCallback& callback, CNfParameterCallback& owner);
@@ -26,7 +26,10 @@ public:
 
     // --- Settings files of the home folder; this object owns them ---------------------------------------------------
     CVirtualPreset_file* OpenSettingsFile(const std::string& name, bool isConfig);  // does not read it
-    CVirtualPresetManager* GetPresetFiles() const { return presetFiles_.get(); }    // of the engine's tree
+    // "NAME - Gui.ini", for a product with windows of its own. It lives in memory only if the product says so.
+    void OpenGuiSettingsFile(const CNfProductInfo& product);
+    CVirtualPreset_file* GetGuiSettingsFile() const { return guiFile_; }
+    CVirtualPresetManager* GetPresetFiles() const { return presetFiles_.get(); }  // of the engine's tree
     CVirtualPresetManager* GetConfigFiles() const { return configFiles_.get(); }
 
     // --- The configuration tree: on the thread that starts and stops the process ------------------------------------
@@ -60,6 +63,7 @@ public:
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfProcBaseCfgCbDummy"; }
+    void OnBuilderNotice(CNfBuilder* builder, CNfBuilderRecord* record) override;
 
     bool OpenAndRead(const std::string& name, CVirtualPreset_file*& file);
     void BuildConfigTree(CNfBuilder& config);
@@ -73,7 +77,8 @@ private:
     CNfPbConfigCallback& callback_;
     CNfParameterCallback& owner_;
     std::unique_ptr<CVirtualPresetManager> presetFiles_, configFiles_;
-    CVirtualPreset_file *optionFile_ = nullptr, *altOptionFile_ = nullptr;
+    CVirtualPreset_file *optionFile_ = nullptr, *altOptionFile_ = nullptr, *guiFile_ = nullptr;
+    std::unique_ptr<CVirtualPreset_file> unsavedGuiFile_;
     std::unique_ptr<CNfBuilder> builder_;
     std::vector<std::string> damagedFiles_;
 

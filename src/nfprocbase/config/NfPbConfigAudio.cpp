@@ -1,10 +1,13 @@
 #include "nfprocbase/config/NfPbConfigAudio.h"
 
+#include <algorithm>
+
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/vis/NfVisInstruments.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 
@@ -28,6 +31,12 @@ CNfAudioSet* CreateSetFor(CNfAudioList& audio, const CNfPbAudioSet& inputs, bool
     return set;
 }
 
+bool IsIdle(const CNfAudioSet& set, uint32_t now) {
+    constexpr int kShortestGapMs = 100, kGapBlocks = 6;
+    const int gapMs = std::max(kShortestGapMs, kGapBlocks * set.GetLastBlock() * 1000 / set.GetSampleRate());
+    return set.GetLastBlock() == 0 || static_cast<int32_t>(now - set.GetLastTime()) > gapMs;
+}
+
 }  // namespace
 
 void DeclareConfigAudio(CNfBuilder& config, const std::vector<CNfPbAudioList*>& lists) {
@@ -41,6 +50,18 @@ void DeclareConfigAudio(CNfBuilder& config, const std::vector<CNfPbAudioList*>& 
     }
     config.AddVis(std::make_unique<CNfVisOscilloscope>());
     config.AddVis(std::make_unique<CNfVisRTA>());
-    config.AddVis(std::make_unique<CNfVisPpSpectrum>(
-        MakeTitle("Spectrum Analyzer|Spectrum\nAnalyzer|Spectrum|Spec", "spectrum")));
+    config.AddVis(std::make_unique<CNfVisPpSpectrum>());
+}
+
+void FeedIdleConfigAudio(const CNfBuilder& config, const std::vector<CNfPbAudioList*>& lists, int intervalMs) {
+    for (CNfPbAudioList* const list : lists) {
+        for (int i = 0; i < list->GetSetCount(); ++i) {
+            const CNfPbAudioSet& inputs = *list->GetSet(i);
+            const CNfAudioSet* const set = inputs.routingSet;
+            if (!set || !set->IsInUse()) continue;
+            const bool isFilledFromHere = set->GetLastThread() == platform::CurrentThreadId();
+            if (!isFilledFromHere && !IsIdle(*set, config.GetSyncedTickCount())) continue;
+            inputs.FeedRoutingSet(nullptr, set->GetSampleRate() * intervalMs / 1000);
+        }
+    }
 }

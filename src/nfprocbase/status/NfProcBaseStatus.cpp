@@ -29,7 +29,7 @@ struct StatusRow {
 };
 constexpr StatusRow kRows[] = {
     {"status_cpu", "CPU: %.0f %%", Kind::Number},
-    {"status_ram", "Free RAM: %.0f MB", Kind::Number},
+    {"status_ram", "Free RAM: %.0f MB|RAM: %.0f MB", Kind::Number},
     {"status_uptime", "Up-time: %s|%s", Kind::Text},
     {"status_version", "Version: %s", Kind::Text},
     {"status_compile_time", "Built: %s", Kind::Text},
@@ -38,7 +38,7 @@ constexpr StatusRow kRows[] = {
     {"status_mac", "MAC: %s", Kind::Text},
     {"status_sonaplex_mac", "SX MAC: %s", Kind::Text},
     {"status_num_remotes", "Remotes: %.0f", Kind::Number},
-    {"status_remote_port", "Remote Port: %.0f", Kind::Number},
+    {"status_remote_port", "Remote Port: %.0f|Port: %.0f", Kind::Number},
     {"status_tcp_throttling", "TCP Pacing: %s", Kind::Text},
     {"status_brenn_logo", "", Kind::Hidden},
     {"status_state", "State: %s", Kind::Text},

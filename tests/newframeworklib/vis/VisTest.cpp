@@ -80,8 +80,8 @@ TEST(VisTree, ListsAndDefaults) {
 
     CNfVisList& list = *builder.GetVisList(1);
     EXPECT_EQ(builder.GetVis(1), spectrum);
-    EXPECT_EQ(list.FindByName("SPECTRUM"), spectrum);
-    EXPECT_EQ(list.FindByName("scope"), nullptr);
+    EXPECT_EQ(list.FindByName("FFT_Spectrum_Analyzer"), spectrum);
+    EXPECT_EQ(list.FindByName("oscilloscope"), nullptr);
     EXPECT_EQ(list.GetTitle().Get(0), "Processor");
     EXPECT_EQ(list.instance, 1);
     EXPECT_EQ(scope->GetParameters()->GetInt("scope_persistence"), 40);

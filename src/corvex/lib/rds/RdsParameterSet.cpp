@@ -116,7 +116,7 @@ constexpr NfChoiceRow kExternalModes[] = {{"Off", 0},
                                           {"External Input 1|External In 1|Ext In 1|Ext1", 2},
                                           {"External Input 2|External In 2|Ext In 2|Ext2", 3}};
 constexpr NfRow kLevel{.key = "rds_level",
-                       .title = "Injection Level: %.01f %%",
+                       .title = "Injection Level: %.01f %%|Inj: %.01f %%",
                        .type = nffloat,
                        .max = 150,
                        .scale = 10,
@@ -125,7 +125,7 @@ constexpr NfRow kLevel{.key = "rds_level",
                        .gray = {kRdsOff},
                        .id = kRdsLevel};
 constexpr NfRow kMonoLevel{.key = "rds_level_mono",
-                           .title = "Injection Level (Mono): %.01f %%|Inj Level (Mono): %.01f %%",
+                           .title = "Injection Level (Mono): %.01f %%|Inj Level (Mono): %.01f %%|Mono: %.01f %%",
                            .type = nffloat,
                            .min = -1,
                            .max = 150,
@@ -134,7 +134,7 @@ constexpr NfRow kMonoLevel{.key = "rds_level_mono",
                            .set = NfFlag::xPreset,
                            .gray = {kRdsOff},
                            .id = kRdsLevelMono,
-                           .atValue = {"Injection Level (Mono): Same|Inj Level (Mono): Same", -1}};
+                           .atValue = {"Injection Level (Mono): Same|Inj Level (Mono): Same|Mono: Same", -1}};
 
 constexpr NfRow HiddenPi() {
     NfRow row = Always(Code(-1, "rds_pi", "PI Decimal - OBSOLETE"));
@@ -164,7 +164,7 @@ constexpr NfRow kUecpServerRows[] = {
 constexpr NfRow kUecpRows[] = {
     InPresets(Toggle(-1, "uecp_internal",
                      "Use internal settings on connection drop|Internal settings on conn drop|Internal on conn drop|"
-                     "Internal on drop")),
+                     "Internal on drop|Int on drop")),
     InPresets(Toggle(kUecpSlowLabeling, "uecp_allow_slow_labeling",
                      "Allow UECP Slow Labeling Group Access|UECP Slow Labeling Group Access|"
                      "UECP Slow Labeling Access|UECP Slow Labeling|Slow Labeling|Slow Lab",
@@ -193,7 +193,8 @@ constexpr NfRow kPsRows[] = {Readout("rds_cur_ps_only", "Current PS|Cur PS|PS"),
 constexpr NfRow kRtRows[] = {Readout("rds_cur_rt_only", "Current RT|Cur RT|RT"), Script(kRdsRt, "rds_rt", "RT")};
 constexpr NfRow kMessageRows[] = {
     NewColumn(Readout("rds_msg_age", "", nfint)),
-    InPresets(Gray(List(-1, "rds_msg_timeout", "PS/RT Time-out", kMessageTimeouts, 0, kAnyNumber), kNoMessageAge)),
+    InPresets(
+        Gray(List(-1, "rds_msg_timeout", "PS/RT Time-out|Time-out", kMessageTimeouts, 0, kAnyNumber), kNoMessageAge)),
     InPresets(Gray(Entry(-1, "rds_default_ps", "Default PS"), kNoMessageAge)),
     InPresets(Gray(Entry(-1, "rds_default_rt", "Default RT"), kNoMessageAge)),
 };
@@ -258,7 +259,7 @@ constexpr NfRow kAdvancedRows[] = {
 constexpr NfRow kEonRows[] = {
     NfSection("eon_main", "Main"),
     Toggle(kRdsEonEnable, "rds_eon_enable", "Enable EON"),
-    Toggle(kRdsEonFilterPsn, "rds_eon_filter_psn", "UECP PSN Matching"),
+    Toggle(kRdsEonFilterPsn, "rds_eon_filter_psn", "UECP PSN Matching|PSN Match"),
 };
 constexpr NfRow kEonSlotRows[] = {
     NewGroup(Toggle(kRdsEonSlot, "rds_eon_{n}_enable", "EON {letter} Enable|EON {letter}")),

@@ -418,6 +418,7 @@ void CProgressAdjustBar::OnWheel(const WindowMessage& message) {
         Notify({.kind = CN_WHEEL, .value = message.value, .data = message.data});
         return;
     }
+    if (params_.grayed) return;
     const AdjustScale scale = GetScale();
     const int perLine = std::max(scale.halfRange / kWheelLinesPerHalfRange, 1);
     MoveTo(scale.Clamp(position_ + static_cast<double>(message.value) * perLine));

@@ -29,6 +29,16 @@ std::string ChooseLabel(const CStringAbbr& label, const CTextDrawParams& style, 
     return label.GetShortest();
 }
 
+Rect FindDifference(const CBitmapDC& a, const CBitmapDC& b) {
+    Rect area;
+    for (int y = 0; y < a.GetHeight(); ++y) {
+        for (int x = 0; x < a.GetWidth(); ++x) {
+            if (a.GetPixel(x, y) != b.GetPixel(x, y)) area = area.Union({x, y, 1, 1});
+        }
+    }
+    return area;
+}
+
 bool IsSelected(Pixel ink) {
     return nfdraw::AlphaOf(ink) != 0;
 }
@@ -85,16 +95,32 @@ void CEditFace::PrepareBackground(CBitmapDC ground) {
     ground_ = std::move(ground);
     background_ = ground_;
     if (ground_.IsEmpty()) return;
-    skin_->DrawElement({.target = &background_, .elementId = Element::EditBox, .keyboardSign = hasKeyboardSign_});
+    skin_->DrawElement({.target = &background_, .elementId = Element::EditBox, .keyboardSign = false});
     const CSkinEditColours& colours = skin_->GetColours().edit;
     const Pixel colour = skin_->IsMono() ? colours.text : OverGround(kLabelColour, ground_.GetRect().Centre());
     label_.textColour = SwapRedBlue(colour & nfdraw::kColourMask);
     label_.shadow = !skin_->IsMono();
     CDrawText::DrawText(background_, label_);
+
+    withSign_ = ground_;
+    skin_->DrawElement({.target = &withSign_, .elementId = Element::EditBox, .keyboardSign = hasKeyboardSign_});
+    CDrawText::DrawText(withSign_, label_);
+    signArea_ = FindDifference(background_, withSign_);
+}
+
+// The keyboard sign gives way to text.
+bool CEditFace::IsSignCovered(const CBitmapDC& ink) const {
+    const Rect area = signArea_.Moved(Point{} - textArea_.Origin()).Intersection(ink.GetRect());
+    for (int y = area.y; y < area.Bottom(); ++y) {
+        for (int x = area.x; x < area.Right(); ++x) {
+            if (ink.GetPixel(x, y) != 0) return true;
+        }
+    }
+    return false;
 }
 
 void CEditFace::Compose(CBitmapDC& picture, const EditRenderInfo& text, const State& state) const {
-    picture = background_;
+    picture = IsSignCovered(text.ink) ? background_ : withSign_;
     if (textArea_.IsEmpty() || !picture.GetRect().Contains(textArea_)) return;
     const CSkinEditColours& colours = skin_->GetColours().edit;
     const Point origin = textArea_.Origin();

@@ -28,6 +28,7 @@ public:
 private:
     Insets PlaceLabel(const CEditBoxParams& params, const Insets& frame);
     void DrawInk(CBitmapDC& picture, const CBitmapDC& ink, Point at, Pixel plain, Pixel selected) const;
+    bool IsSignCovered(const CBitmapDC& ink) const;
     void DrawCaret(CBitmapDC& picture, const EditRenderInfo& text) const;
     Pixel OverGround(Pixel colour, Point at) const;
 
@@ -37,6 +38,8 @@ private:
     CTextDrawParams label_;
     CBitmapDC ground_;
     CBitmapDC background_;
+    CBitmapDC withSign_;  // the same with the keyboard sign
+    Rect signArea_;
 };
 
 }  // namespace nfgui

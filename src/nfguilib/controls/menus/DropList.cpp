@@ -75,9 +75,15 @@ void CDropList::Step(bool wrap, int step) {
 
 int CDropList::StepIndex(bool wrap, int step) const {
     const int last = std::max(entries_->GetCount() - 1, 0);
-    const int index = GetCurrentIndex() + step;
-    if (!wrap) return std::clamp(index, 0, last);
-    return index < 0 ? last : index % (last + 1);
+    const auto limited = [&](int index) {
+        return !wrap ? std::clamp(index, 0, last) : index < 0 ? last : index % (last + 1);
+    };
+    // What cannot be chosen is passed over.
+    int index = limited(GetCurrentIndex() + step);
+    for (int tries = 0; tries < entries_->GetCount(); ++tries, index = limited(index + (step < 0 ? -1 : 1))) {
+        if (entries_->GetItem(index)->CanBeChosen()) return index;
+    }
+    return GetCurrentIndex();
 }
 
 int CDropList::NextSelectableIndex() const {

@@ -94,13 +94,15 @@ void CSelector::SetSelection(int index, bool present, bool byUser) {
     if (!list_) return;
     if (CSelectorState* const state = list_->GetCurrentState()) state->index = index;
     if (form_) form_->Select(index, present);
-    if (!list_->GetItem(index) || std::exchange(lastNotifiedIndex_, index) == index) return;
+    if (std::exchange(lastNotifiedIndex_, index) == index || !list_->GetItem(index)) return;
     ReportItem(byUser ? CN_SELECTIONMADE : CN_SELECTIONSET, index);
 }
 
 void CSelector::Step(int delta, bool present) {
     if (!list_ || list_->items.empty() || (form_ && form_->Step(delta))) return;
-    SetSelection(std::clamp(GetIndex() - delta, 0, static_cast<int>(list_->items.size()) - 1), present, true);
+    int index = std::clamp(GetIndex() - delta, 0, static_cast<int>(list_->items.size()) - 1);
+    while (list_->GetItem(index) && list_->GetItem(index)->disabled) index += delta > 0 ? -1 : 1;
+    if (list_->GetItem(index)) SetSelection(index, present, true);
 }
 
 bool CSelector::ReportItem(NotifyKind kind, int index, MessageData data) {

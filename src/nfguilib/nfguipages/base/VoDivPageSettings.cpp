@@ -34,6 +34,7 @@ CVoDivPageSettings CVoDivPageSettings::ForTextPages() const {
 
 void CVoDivPageSettings::SetupChoiceParams(CSelectorParams& params, bool narrow) const {
     params.gridAllowed = params.listAllowed = true;
+    params.highlightDifferent = true;  // the chosen button's caption stands out
     params.minGridAspect = 0.3f;
     params.minGridCell = {CDPI::Scaled(50), CDPI::Scaled(20)};
     params.minMenuWidth = CDPI::Scaled(150);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -15,7 +16,7 @@ class CDisplayAudioDelay {
 public:
     // GUI thread. What the line holds stays as long as it is long enough.
     void Configure(int channels, int delayFrames);
-    void Clear();  // until the next Configure no block passes
+    void Clear() { Configure(0, 0); }  // until the next Configure no block passes
 
     // Audio thread. Hands the delayed buffers to `take`; the block is lost while the line is being changed.
     template <class Take>

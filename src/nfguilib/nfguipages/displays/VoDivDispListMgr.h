@@ -13,7 +13,6 @@ namespace nfgui {
 class CDropListItemList;
 class CVirtualWindowManager;
 class CVoDivDispObjectCallback;
-class CVoDivDisplayHelp;
 class CVoDivDisplay_Callback;
 
 struct CVoDivDispListSetup {
@@ -22,8 +21,7 @@ struct CVoDivDispListSetup {
     CVoDivDisplay_Callback* displayCallback = nullptr;
     CVoDivDispObjectCallback* objectCallback = nullptr;
     CVirtualWindowManager* window = nullptr;
-    CVoDivDisplayHelp* help = nullptr;  // may be absent
-    std::string_view commandLine;       // for "displayratio" and "displaymaxratio"; not kept
+    std::string_view commandLine;  // for "displayratio" and "displaymaxratio"; not kept
 };
 
 // The display area of a window: it puts the displays that a display manager has chosen into a grid and keeps them

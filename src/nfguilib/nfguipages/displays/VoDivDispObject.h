@@ -103,6 +103,7 @@ public:
 protected:
     virtual void OnAttach() {}  // the placement is the new one; audio is connected afterwards
     virtual void OnDetach() {}
+    virtual bool NeedsEveryTick() const { return false; }  // else it is redrawn at every second one
     virtual void RedrawNow() { Redraw(true); }
     virtual void Redraw(bool present) = 0;  // present: although nothing has changed
     // The bitmap is the window's and holds the last picture with its frame. The area is the placement's rectangle.
@@ -149,6 +150,7 @@ private:
     CDisplayAudioDelay delay_;
     int delayMs_ = 0;
     bool isSelectionPending_ = false;
+    bool skipsTick_ = false;
     std::atomic<bool> isActive_{false};
     std::atomic<bool> takesTimedPath_{false};  // blocks when they are due, not when they arrive
     std::atomic<bool> isFormatStale_{false};

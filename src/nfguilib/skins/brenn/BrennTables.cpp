@@ -76,21 +76,21 @@ std::span<const FrameRow> Frames() {
 
 CSkinColours Colours() {
     const TextColourPair white = RgbPair(0xF0F4FF), yellow = RgbPair(0xFFFF90), paleYellow = RgbPair(0xF0F0A0);
-    const TextColourPair grey = RgbPair(0x748298), paleGrey = RgbPair(0xA7BADA), red = RgbPair(0x6D0202, 0x8C7171);
+    const TextColourPair grey = RgbPair(0x748298), paleGrey = RgbPair(0xA7BADA), red = RgbPair(0xE89088);
     // Rows lie on nearly black ground, where engraved dark text would vanish: they are dimmed as buttons are.
     const CSkinRowColours rows{white, yellow, yellow, white, grey, paleGrey, red, paleYellow};
     return {
         .menu = rows,
-        .text = {white, RgbPair(0x12141A, 0x3C4749), yellow, RgbPair(0x490101, 0x5E5050)},
-        .button = {white, grey, RgbPair(0xFFFF50), RgbPair(0x300101, 0x7E5050)},
+        .text = {white, RgbPair(0x12141A, 0x3C4749), yellow, red},
+        .button = {white, grey, RgbPair(0xFFFF50), red},
         .edit = {.selectionFocused = 0x407090C0,
                  .selectionUnfocused = 0x48000000,
                  .selectedText = 0xFFFFFFFF,
                  .selectedShadow = 0xFF000000,
                  .text = 0xFFFFFFFF,
                  .shadow = 0xFF000000,
-                 .disabledText = 0xFF000000,
-                 .disabledShadow = 0xFF808080,
+                 .disabledText = 0xFF748298,
+                 .disabledShadow = 0xFF000000,
                  .caretOverSelectedText = 0x80000000,
                  .caretOverText = 0x80000000,
                  .caretOverSelection = 0xB0FFFFFF,

@@ -73,14 +73,14 @@ CSkinColours MakeColours(const Accent& accent) {
                  .selectedShadow = 0xFF000000,
                  .text = 0xFFFFFFFF,
                  .shadow = 0xFF000000,
-                 .disabledText = 0xFF000000,
-                 .disabledShadow = 0xFF707070,
+                 .disabledText = 0xFF808080,
+                 .disabledShadow = 0xFF000000,
                  .caretOverSelectedText = 0x80000000,
                  .caretOverText = 0x80000000,
                  .caretOverSelection = 0x80FFFFFF,
                  .caret = 0x80FFFFFF},
-        .list = {white, yellow, yellow, white, RgbPair(0x151515, 0x505050), RgbPair(0x202733, 0x5E6B80),
-                 RgbPair(0x6D0202, 0x8C7171), paleYellow},
+        .list = {white, yellow, yellow, white, RgbPair(0x151515, 0x505050), RgbPair(0xA0A8A0), RgbPair(0xE89088),
+                 paleYellow},
         .display = RgbPair(0xD4D4D4),
     };
 }

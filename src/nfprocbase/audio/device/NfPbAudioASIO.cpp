@@ -477,6 +477,6 @@ void CNfPbAudioASIO::FeedInputSets(int32_t* const* channels, int frames) {
         const CNfPbAudioSet& set = *list.GetSet(i);
         if (!set.routingSet || !set.isInput || set.channels.empty()) continue;
         for (size_t c = 0; c < set.channels.size(); ++c) setRows_[c] = channels[set.channels[c]->listIndex];
-        set.routingSet->ApplyDelay(setRows_.data(), frames >> rates_.GetDeviceShift() << set.channels[0]->rateShift);
+        set.FeedRoutingSet(setRows_.data(), frames >> rates_.GetDeviceShift() << set.channels[0]->rateShift);
     }
 }

@@ -194,6 +194,8 @@ TEST_F(AdjustBar, GrayedOrLockedBarIsNotDragged) {
         Press(kOnBar);
         Push(5, 20);
         Release();
+        MoveTo(kOnBar);
+        TurnWheel(3);
         EXPECT_EQ(bar->GetValue(), 50);
         EXPECT_TRUE(IsCursorShown());
     }

@@ -221,9 +221,13 @@ TEST_F(DropList, WheelStepsUnlessTheOwnerTakesIt) {
     TurnWheel(1);
     EXPECT_EQ(list->GetCurrentIndex(), 0);
     EXPECT_EQ(owner.TakeKinds(), (Kinds{CN_WHEEL, CN_SELECTED}));
+    list->GetEntries().GetItem(0)->grayed = true;
+    list->SelectIndex(1);
+    TurnWheel(1);
+    EXPECT_EQ(list->GetCurrentIndex(), 1);
     owner.onNotify = [](CControlNotify&) { return true; };
     TurnWheel(-1);
-    EXPECT_EQ(list->GetCurrentIndex(), 0);
+    EXPECT_EQ(list->GetCurrentIndex(), 1);
 }
 
 TEST_F(DropList, KnobShowsTheMenuUntilItRests) {

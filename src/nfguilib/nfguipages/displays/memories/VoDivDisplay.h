@@ -56,7 +56,4 @@ private:
     std::vector<std::unique_ptr<CVoDivDisplaySettings>> settings_;  // in the order of the vis list
 };
 
-// The key under which a choice of that memory is stored. With a single memory it has no suffix.
-std::string SelectionKey(const std::string& key, int memory, int memoryCount);
-
 }  // namespace nfgui

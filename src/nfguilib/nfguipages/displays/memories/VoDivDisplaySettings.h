@@ -51,8 +51,7 @@ public:
     virtual bool AcceptsChannel(const CNfAudioChannel& /*channel*/) const { return true; }
 
     CVoDivAudioSetHelperSSS& GetAudioSelection() { return audioSelection_; }
-    CNfAudioSet* GetSelectedSet() const;             // null without one
-    int GetSelectedSetIndex() const;                 // in the audio list, or -1
+    CNfAudioSet* GetSelectedSet() const { return audioSelection_.GetSelectedSet(); }  // null without one
     CSelectorItemList* GetChannelSet(int selector);  // of the chosen set; null without one
     int GetSelectedChannel(int selector);            // its index in the channel group, or -1
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <vector>
 
 #include "nfguilib/controls/selector/SelectorItemList.h"
 
@@ -21,19 +22,26 @@ public:
     void Bind(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties);
 
     bool SelectSet(int setNumber);  // false when it is not offered
-    void RefreshSetTitles();
+    void RefreshSetTitles();        // and their availability
 
     CSelectorItemList& GetCategorySet() { return categories_; }
     std::map<int, CSelectorItemList>& GetSetSets() { return sets_; }  // by category number; titled like the category
     CSelectorItemList* GetCurrentSetSet();                            // these three are null without a choice
     const CSelectorItem* GetSelectedSetItem() const;
     CNfAudioSet* GetSelectedSet() const;
-    CNfAudioSet* FindSet(int setNumber) const;
+    CNfAudioSet* GetSetOf(const CSelectorItem& setItem) const;
 
 private:
+    struct Entry {
+        CNfAudioSet* set;
+        bool ignoresAvailability;
+    };
+
+    void Describe(CSelectorItem& item) const;
+
     CSelectorItemList categories_;
     std::map<int, CSelectorItemList> sets_;
-    std::map<int, CNfAudioSet*> setsByNumber_;
+    std::vector<Entry> entries_;  // by the user data of the items
 };
 
 }  // namespace nfgui

@@ -6,6 +6,8 @@
 namespace nfgui {
 namespace {
 
+constexpr int kLampRoomPixels = 40;
+
 class CButtonControl : public CItemControl {
 public:
     explicit CButtonControl(CVoDivItem& item)
@@ -61,7 +63,9 @@ public:
 
 private:
     void FillButtonParams(CPushButtonParams& params) const override {
-        params.buttonMode = ButtonMode::Toggle;
+        params.buttonMode = ButtonMode::Check;  // by its face alone, a switch could not be told from a command
+        params.indicatorValue = LampColour::kGreen;
+        params.indicatorSize = CDPI::Scaled(kLampRoomPixels);
         params.toggleBehaviour = ToggleBehaviour::ByOwner;
         params.text = TitleOf(GetParameter());
         params.initialToggle = GetShownValue() != 0;

@@ -12,6 +12,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kMenuRows = 16;
+constexpr int kArrowRoomPixels = 40;
 constexpr uint32_t kWheelMenuMs = 1500;
 
 std::vector<CNfParameterMultistringItem> ChoicesOf(const CNfParameter& parameter) {
@@ -45,6 +46,7 @@ public:
         CDropListParams params = list_->GetControlParams();
         FillParams(params);
         params.menuRows = kMenuRows;
+        params.indicatorSize = CDPI::Scaled(kArrowRoomPixels);
         params.noOpenOnPress = GetParams().listShowsReason;
         list_->Create(params);
     }
@@ -143,7 +145,6 @@ private:
         FillParams(params_);
         params_.elementId = Element::LargeButton;
         params_.textSize = 0;
-        params_.highlightDifferent = false;  // the state says it, for the forms that can show it
         params_.toolTipText.clear();
         GetSettings().SetupChoiceParams(params_);
         params_.listTypeFace = GetSelectorTypeFace();

@@ -1,3 +1,4 @@
+#include "nfcommonlib/data/numbers/Colours.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/pictures/StaticTextControl.h"
@@ -36,7 +37,7 @@ public:
         params.textBuffer.typeFace = GetTypeFace();
         params.textBuffer.multiLine = true;
         params.textBuffer.wrap = true;
-        params.onButton = params.elementId != Element::Plain;
+        params.onButton = true;  // pages and the header are dark panels
         text_->Create(params);
     }
 
@@ -69,7 +70,7 @@ private:
         }
         const uint32_t colour = GetParameter().GetColour();
         params.ownColours = colour != kNfNoColour && !item_.IsDisabled();
-        params.textBuffer.textColour = colour;
+        params.textBuffer.textColour = SwapRedBlue(colour);
         params.textBuffer.shadowColour = 0;
     }
 
@@ -105,7 +106,10 @@ public:
             params.topAlignMultiLine = !parameter.Has(NfFlag::OneLine);
             if (!parameter.Has(NfFlag::ShortText)) params.changeDelayMs = kLongTextDelayMs;
         }
-        if (!parameter.Has(NfFlag::NoLabel)) params.label = TitleOf(parameter);
+        if (!parameter.Has(NfFlag::NoLabel)) {
+            params.label = TitleOf(parameter);
+            params.label.AppendToAll(": ");
+        }
         params.extraMenuEntries = {{.separator = true}, {.text = MakeTitle("Copy Path"), .value = kCopyPath}};
         box_->Create(params);
         agreedText_ = box_->GetText();

@@ -1,0 +1,43 @@
+# Sourced by scripts that work Farview by hand: an engine on the simulated sound device, a display of their own, and
+# the acts of a user. Everything lives in $work and ends with the script. The engine takes its usual ports.
+# Needs xvfb, openbox, xdotool, imagemagick and curl. Set $build (such as build/dev) and $pictures first.
+work=$(mktemp -d) failures=0
+trap 'kill $(jobs -p) 2> /dev/null; wait; rm -rf "$work"' EXIT
+export HOME=$work XDG_DATA_HOME=$work/data LSAN_OPTIONS=suppressions=$work/leaks
+echo leak:libdbus-1.so > "$work/leaks"  # SDL's connection to the desktop bus loses one block
+mkdir -p "$work/engine" "$pictures"
+
+start_display() {  # [WIDTHxHEIGHT]
+    Xvfb -displayfd 5 -screen 0 "${1:-1280x800}x24" -nolisten tcp 5> "$work/display" 2> /dev/null &
+    until [ -s "$work/display" ]; do sleep 0.1; done
+    export DISPLAY=:$(cat "$work/display")
+    openbox &> /dev/null &
+    sleep 0.5
+}
+
+# It plays $PROGRAMME, a WAV or FLAC file, or else the demo. $ENGINE_BUILD takes it from another build.
+start_engine() {
+    local from=${ENGINE_BUILD:-$build}
+    [ -f "$work/demo.wav" ] || "$from/devtools/run_helper/run_helper" demo "$work/demo.wav"
+    printf '[Simulated Audio]\nin0=%s:0\nin1=%s:1\n' "${PROGRAMME:-$work/demo.wav}"{,} > "$work/engine/simulated_audio.ini"
+    "$from/src/corvex/Corvex" run "ini_base=$work/engine/bench" 'device=Simulated Audio' lock_name=bench >> "$work/engine.log" 2>&1 &
+    engine=$!
+    eventually curl -sf -o /dev/null http://127.0.0.1:7380/status
+}
+
+start_gui() {  # [options]; sets $gui and $window
+    "$build/src/farview/Farview" host=127.0.0.1 "$@" >> "$work/gui.log" 2>&1 &
+    gui=$!
+    wait_for_window
+}
+
+find_window() { xdotool search --all --onlyvisible --pid $gui --name "$1" 2> /dev/null; }
+wait_for_window() { eventually find_window '^Corvex - ' > /dev/null && window=$(find_window '^Corvex - ' | tail -1); }
+eventually() { for _ in {1..1500}; do "$@" && return; sleep 0.02; done; return 1; }
+check() { if "${@:2}"; then echo "ok      $1"; else echo "FAILED  $1"; failures=$((failures + 1)); fi; }
+
+click() { xdotool mousemove --window "$window" "$1" "$2" click 1 sleep 0.3; }
+drag() { xdotool mousemove --window "$window" "$1" "$2" mousedown 1 sleep 0.1 mousemove_relative -- "$(($3 / 2))" "$(($4 / 2))" \
+    sleep 0.1 mousemove_relative -- "$(($3 / 2))" "$(($4 / 2))" sleep 0.1 mouseup 1 sleep 0.3; }
+picture() { sleep 0.4; import -window root "$pictures/$1.png"; }
+value() { curl -s "http://127.0.0.1:7380/parameter/$1"; }  # CVX/io/key, or CVX/io/key=value to set it

@@ -1,0 +1,146 @@
+#include "corvex/RemoteView.h"
+
+#include <string>
+
+#include "newframeworklib/audio/NfAudioList.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/vis/NfVisInstruments.h"
+#include "newframeworklib/vis/NfVisList.h"
+#include "newframeworklib/vis/graph/NfVisGraphMgr.h"
+#include "nfcommonlib/text/StringHelpers.h"
+
+namespace {
+
+struct Graph {
+    const char *titles, *identifier;
+    const char *readout, *unit;
+    float bottom, top;
+    float firstLabel, labelStep;
+};
+constexpr Graph kGraphs[] = {
+    {"Input Loudness|Loudness", "input_loudness", "status_input_loudness", "LUFS", -50, 0, -48, 6},
+    {"MPX Power|MPX Pwr", "mpx_power", "status_mpx_power", "dBr", -12, 12, -12, 3},
+};
+constexpr int kGraphIntervalMs = 1000;
+constexpr float kGraphHeadroomDb = 50;  // is stored above and below what is shown at first
+constexpr uint32_t kGraphLowColour = 0x00C000, kGraphHighColour = 0xFFC020;
+
+struct AudioSource {
+    const char *group = nullptr, *set = nullptr, *channel = nullptr;
+};
+constexpr AudioSource kInput{"program", "input", "L"}, kProcessed{"program", "processed", "L"};
+constexpr AudioSource kComposite{"composite", "mpx_output", "MPX"};
+
+struct DefaultDisplay {
+    int16_t memory, display;  // from 0
+    const char* vis;
+    AudioSource source{};
+    const char *key = nullptr, *value = nullptr;  // a setting
+};
+constexpr DefaultDisplay kDefaultDisplays[] = {
+    // On air.
+    {0, 0, "local_processor"},
+    {0, 1, "stereo_generator"},
+    {0, 2, "fft_spectrum_analyzer", kComposite},
+    // Processing.
+    {1, 0, "local_processor"},
+    {1, 1, "rta", kProcessed},
+    // Composite; the lines stand at 100 % modulation.
+    {2, 0, "oscilloscope", kComposite, "scope_lines", "-0.3"},
+    {2, 1, "fft_spectrum_analyzer", kComposite},
+    // Input.
+    {3, 0, "oscilloscope", kInput},
+    {3, 1, "rta", kInput},
+    // History.
+    {4, 0, "input_loudness"},
+    {4, 1, "mpx_power"},
+    // For slow links: streams no audio.
+    {5, 0, "local_processor"},
+    {5, 1, "stereo_generator"},
+};
+
+constexpr int kMemoryCount = 6;
+// Of the window's height, in millionths.
+constexpr const char *kDisplayShare = "420000", *kNavigationShare = "170000";
+
+constexpr const char* kHeaderItems[] = {"status_input", "status_composite", "status_mpx_power", "alarm_tally"};
+constexpr int kHeaderPriority = 1000;
+
+void DeclareAnalysers(CNfBuilder& tree) {
+    constexpr int kList = 0, kFirstInstance = 0, kFirstCore = 0;
+    for (const int kind : {eNfVis_Oscilloscope, eNfVis_RTA, eNfVis_PpSpectrum}) {
+        tree.AddVis(CreateVis(kind), kList, kFirstInstance, kFirstCore);
+    }
+}
+
+void DeclareDefaultDisplays(CNfVisList& list) {
+    for (const DefaultDisplay& row : kDefaultDisplays) {
+        CNfVisList_DefaultConfig config{.vis = list.FindByName(row.vis), .display = row.display, .memory = row.memory};
+        if (const AudioSource& source = row.source; source.set) {
+            config.settings = {{"AudioCat", source.group},
+                               {FormatString("ppcat_%s", source.group), source.set},
+                               {FormatString("pp_%s_Ch0", source.set), source.channel}};
+        }
+        if (row.key) config.settings.emplace_back(row.key, row.value);
+        if (config.vis) list.AddDefaultConfig(config);
+    }
+}
+
+// The front panel gets the volume too. On no page, that link stands in the core of its master.
+void DeclareHeaderItems(CNfBuilder& tree) {
+    for (const char* const key : kHeaderItems) {
+        if (CNfParameter* const item = tree.FindParameterByName(key)) item->priority = kHeaderPriority;
+    }
+    CNfParameter* const volume = tree.FindParameterByName("headphone_volume");
+    if (!volume) return;
+    const CNfBuilderContext context = tree.GetContext();
+    tree.SetContext({.instance = volume->instance, .core = volume->core});
+    tree.SetGroupTitle({});
+    auto link = CNfParameter::ConstructLinked(nullptr, volume, "header");
+    link->Set(NfFlag::Visible | NfFlag::FrontPanelOnly);
+    link->priority = kHeaderPriority;
+    tree.AddParameter(std::move(link));
+    tree.SetContext(context);
+}
+
+}  // namespace
+
+void CRemoteView::DescribeProduct(CNfProductInfo& info) {
+    info.flags |= NfProduct::FlagA | NfProduct::HelpOffered;  // FlagA: tabs, not a tree, to begin with
+    info.mpxMonitor = 1;
+}
+
+void CRemoteView::Declare(CNfBuilder& tree) {
+    tree.NeedLists(0, MakeTitle("Corvex", "corvex"));  // also names the section in which GUIs keep their displays
+    if (tree.GetMasterAudioList()->GetCount() > 0) DeclareAnalysers(tree);
+    DeclareGraphs(tree);
+    DeclareDefaultDisplays(*tree.GetVisList(0));
+    DeclareHeaderItems(tree);
+    for (int memory = 0; memory < kMemoryCount; ++memory) {
+        tree.AddUserInterfaceSetting(FormatString("CurSplitFraction_mem%i", memory).c_str(), kDisplayShare);
+        tree.AddUserInterfaceSetting(FormatString("CurSplitFraction2_mem%i", memory).c_str(), kNavigationShare);
+    }
+}
+
+void CRemoteView::DeclareGraphs(CNfBuilder& tree) {
+    const int timeBase = tree.GetVisGraphMgr().AddTimeBase(kGraphIntervalMs)->GetIndex();
+    for (const Graph& row : kGraphs) {
+        const CNfParameter* const readout = tree.FindParameterByName(row.readout);
+        if (!readout) continue;
+        auto graph = std::make_unique<CNfVisGraph>(MakeTitle(row.titles, row.identifier));
+        graph->categoryTitle = MakeTitle("History", "history");
+        graph->SetTimeBase(timeBase);
+        graph->SetRanges(row.bottom, row.top, row.bottom - kGraphHeadroomDb, row.top + kGraphHeadroomDb);
+        for (const float wider : {1.0F, 2.0F, 4.0F}) {  // for displays that are too low for every label
+            graph->AddLabelRow({row.firstLabel, row.labelStep * wider, row.top, "%.0f"});
+        }
+        graph->SetGradient({{.stripeFactor = 1}, {{kGraphLowColour, 0}, {kGraphHighColour, 1000}}});
+        graph->AddTrace(row.identifier, MakeTitle(row.unit), &sources_.emplace_back(*readout));
+        tree.AddVis(std::move(graph), 0, readout->instance, readout->core);
+    }
+}
+
+double CRemoteView::CReadoutSource::GetGraphValue(CNfVisGraph*, int) {
+    return readout_.GetFloatValue();
+}

@@ -1,0 +1,51 @@
+#include "nfguipages/window/WindowParts.h"
+
+#include "nfguipages/window/tree/StandardPlaceholders.h"
+
+namespace nfgui {
+
+WindowParts::WindowParts(CWindowContext& windowContext)
+    : context(windowContext),
+      host(*this),
+      files(context),
+      parameters(context),
+      displays(context, [this] { OnDisplayClicked(); }),
+      tree(context, CompletePlaceholders()),
+      lock(context),
+      pages(context),
+      navigation(context, tree, pages),
+      memories(context, [this](int memory) { OnMemoryRecalled(memory); }),
+      textWindow(context),
+      helpMode(context, textWindow, [this](COnlineHelpContent& answer) { return navigation.GetPageHelp(-1, answer); }),
+      header(context, placeholders, parameters.GetLocationText(),
+             {.openMenu = [this](CUiControlBase& button) { menus.ShowHeaderMenu(button); },
+              .openPriorityMenu = [this](CUiControlBase& button, int i) { menus.ShowPrioritySelectorMenu(button, i); },
+              .onHelpButton = [this](CPushButton& button) { helpMode.OnButton(button); }}),
+      menus(*this),
+      connection(*this) {
+    displays.GetArea().RecallMemory(memories.GetCurrent());
+}
+
+WindowParts::~WindowParts() {
+    displays.Suspend();
+    pages.OpenPage(nullptr);  // while all that a page may call is there
+}
+
+CPlaceholders& WindowParts::CompletePlaceholders() {
+    AddStandardPlaceholders(placeholders, context, parameters);
+    return placeholders;
+}
+
+void WindowParts::OnDisplayClicked() {
+    if (pages.IsOpen(PageKind::Display)) return pages.GetOpenPage()->OnDisplaysChanged();
+    navigation.SelectDisplayPage();
+}
+
+void WindowParts::OnMemoryRecalled(int memory) {
+    displays.Suspend();
+    displays.GetArea().RecallMemory(memory);
+    if (pages.GetOpenPage()) pages.GetOpenPage()->OnDisplaysChanged();
+    context.Request(CWindowContext::Update::Everything);
+}
+
+}  // namespace nfgui

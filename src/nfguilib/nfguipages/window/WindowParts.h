@@ -1,0 +1,56 @@
+#pragma once
+
+#include "nfguipages/window/ConnectionWatch.h"
+#include "nfguipages/window/PageHost.h"
+#include "nfguipages/window/TickSubscribers.h"
+#include "nfguipages/window/WindowContext.h"
+#include "nfguipages/window/WindowMenus.h"
+#include "nfguipages/window/files/GuiFiles.h"
+#include "nfguipages/window/header/HelpMode.h"
+#include "nfguipages/window/header/TextWindow.h"
+#include "nfguipages/window/header/WindowHeader.h"
+#include "nfguipages/window/navigation/PageOpener.h"
+#include "nfguipages/window/navigation/PanelLock.h"
+#include "nfguipages/window/navigation/ViewMemories.h"
+#include "nfguipages/window/navigation/WindowDisplays.h"
+#include "nfguipages/window/navigation/WindowNavigation.h"
+#include "nfguipages/window/tree/Placeholders.h"
+#include "nfguipages/window/tree/WindowParameters.h"
+#include "nfguipages/window/tree/WindowTree.h"
+
+namespace nfgui {
+
+// Everything in a main window, in the order in which it is made. It exists while the window does.
+struct WindowParts {
+    explicit WindowParts(CWindowContext& windowContext);
+    ~WindowParts();
+
+    CWindowContext& context;
+    CPageHost host;
+    CTickSubscribers ticks;
+    CGuiFiles files;
+    CWindowParameters parameters;
+    CPlaceholders placeholders;
+
+    // A service stands here: its constructor adds its rules to the placeholders, and sets the context's local tree or
+    // help, before the displays and pages that use them are made.
+
+    CWindowDisplays displays;
+    CWindowTree tree;
+    CPanelLock lock;
+    CPageOpener pages;
+    CWindowNavigation navigation;
+    CViewMemories memories;
+    CTextWindow textWindow;
+    CHelpMode helpMode;
+    CWindowHeader header;
+    CWindowMenus menus;
+    CConnectionWatch connection;
+
+private:
+    CPlaceholders& CompletePlaceholders();
+    void OnDisplayClicked();
+    void OnMemoryRecalled(int memory);
+};
+
+}  // namespace nfgui

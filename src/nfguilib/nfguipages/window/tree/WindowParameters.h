@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+#include "nfguipages/base/GuiWatch.h"
+
+namespace nfgui {
+
+class CWindowContext;
+
+// The texts that the window shows about itself, as parameters outside any tree.
+class CWindowParameters {
+public:
+    static constexpr const char* kLocationKey = "placeholder_system_location_string";
+
+    explicit CWindowParameters(CWindowContext& context);
+    ~CWindowParameters();
+
+    CNfParameter& GetGuiVersion() { return *guiVersion_; }
+    CNfParameter& GetCurrentUser() { return *currentUser_; }
+    CNfParameter* GetLocationText();  // the vis list's title and the engine's location; null when both tell nothing
+
+    void UpdateLocationText(int visListNumber);
+
+private:
+    CWindowContext& context_;
+    const std::unique_ptr<CNfParameter> guiVersion_, guiInfo_, currentUser_;
+    CNfParameter* const location_;
+    int visListNumber_ = 0;
+    CGuiParameterWatch watch_;
+};
+
+}  // namespace nfgui
