@@ -18,6 +18,7 @@
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguipages/pages/builder/PageBuilderWorkers.h"
+#include "nfguivis/analysers/rta/RtaManager.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/system/ProcessShare.h"
@@ -51,6 +52,7 @@ public:
         }
         session_.emplace(*desktop_);
         ApplyGuiOptions(options_);
+        CRtaManager::InitLightMode(options_);
         SetSkinChoice({GetVariant().look, HasOption(options_, "monoskin")});
         SetFontWidthScale(Program{.options = options_}.GetWidthScale());
         if (!AreFontsInstalled()) PrintError("No fonts were found. Install fonts-wine and fonts-liberation.");

@@ -86,9 +86,9 @@ TEST_F(Launcher, NoLinkStaysOpenAfterCancellingOrWhenItsWindowFails) {
     StartEngine();
     Open(0, {{.host = GetAddress()}});
     Click(CentreOfRow(0));
-    ClickOn(Item::Connect);
+    launcher->Send({GM_KEYDOWN, kKeyReturn});
     // The loop stands still, so the launcher has not heard of the connection when it is cancelled.
-    ASSERT_TRUE(WaitUntil([&] { return server.GetRemoteConnectionCount() == 1 || openedCount > 0; }));
+    ASSERT_TRUE(WaitUntil([&] { return server.GetRemoteConnectionCount() == 1; }));
     launcher->Send({GM_KEYDOWN, kKeyEscape});
     EXPECT_TRUE(RunUntil([&] { return server.GetRemoteConnectionCount() == 0; }));
     EXPECT_EQ(openedCount, 0);

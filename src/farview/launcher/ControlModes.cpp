@@ -1,13 +1,7 @@
 #include "farview/launcher/ControlModes.h"
 
-#include "nfdraw/DPI.h"
-#include "nfdraw/GuiUtil.h"
-#include "nfguilib/graphics/Pictures.h"
-
 namespace farview {
 namespace {
-
-using namespace nfgui;
 
 constexpr ControlMode kControlModes[] = {
     {.choice = {"Local Mouse or Touchpad|Local Mouse|Local\nMouse|Mouse",
@@ -26,16 +20,13 @@ constexpr ControlMode kControlModes[] = {
     {.choice = {"Touch Screen|Touch\nScreen|Touch",
                 "If you are using a touch screen, select\nthis option for a finger-friendly layout."},
      .touchLayout = true,
-     .cursorHideDelayMs = 150,
-     .cursorPicture = "cursor-touch"},
+     .cursorHideDelayMs = 150},
     {.choice = {"Touch Screen (Presentation)|Touch Screen (Preso)|Touch (Preso)|Touch\n(Preso)|Preso",
                 "If you are doing a presentation on a big screen,\nuse this option to allow the audience to clearly\n"
                 "see what you are doing."},
      .touchLayout = true,
      .presentation = true,
-     .cursorHideDelayMs = 250,
-     .cursorPicture = "cursor-finger",
-     .cursorScale = 0.5f},
+     .cursorHideDelayMs = 250},
 };
 
 constexpr Choice kAudioModes[] = {
@@ -62,13 +53,11 @@ constexpr Choice kConnectionModes[] = {
 
 }  // namespace
 
-platform::Cursor ControlMode::MakeCursor(float widthScale) const {
-    if (!cursorPicture) return {};
-    const float scale = cursorScale * CDPI::GetScale();
-    const CBitmapDC picture = CGuiUtil::ScaleBitmap(LoadPicture(cursorPicture), scale * widthScale, scale);
-    const std::span<const Pixel> pixels = picture.GetBits();
-    return {.picture = std::make_shared<platform::Image>(platform::Image{picture.GetSize(), {pixels.begin(), pixels.end()}}),
-            .hotSpot = {picture.GetWidth() / 2, picture.GetHeight() / 2}};
+nfgui::CVoDivWindowParams ControlMode::MakeWindowParams() const {
+    return {.touchLayout = touchLayout,
+            .presentation = presentation,
+            .touchSimulation = touchSimulation,
+            .remoteDesktop = remoteDesktop};
 }
 
 std::span<const ControlMode> GetControlModes() {

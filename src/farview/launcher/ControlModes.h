@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "desktop/DesktopWindow.h"
+#include "nfguipages/base/VoDivWindowParams.h"
 
 // The entries of the launcher's three selectors. An entry's value is its index, which is stored.
 namespace farview {
@@ -20,10 +20,8 @@ struct ControlMode {
     bool presentation = false;
     bool remoteDesktop = false;
     int cursorHideDelayMs = 5000;  // 0: never
-    const char* cursorPicture = nullptr;
-    float cursorScale = 1;
 
-    platform::Cursor MakeCursor(float widthScale) const;
+    nfgui::CVoDivWindowParams MakeWindowParams() const;
 };
 
 std::span<const ControlMode> GetControlModes();

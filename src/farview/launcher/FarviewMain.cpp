@@ -10,6 +10,7 @@
 #include "nfguilib/graphics/Pictures.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"
+#include "nfguipages/window/layout/WindowLook.h"
 #include "nftcp/client/NfTcpClient.h"
 
 namespace farview {
@@ -62,6 +63,7 @@ bool CFarviewMain::Create() {
     params.stateStore = &store_.GetWindowSettings();
     params.stateSection = "User Interface";
     params.stateKey = "MainWindowState";
+    params.saveState = true;
     params.restoreMouseBlocked = false;
     params.borderFlag = HasOption(program_.options, "factory_mode");
     if (params.borderFlag) params.borderColour = kFactoryColour;
@@ -121,7 +123,9 @@ void CFarviewMain::Layout(const Rect& /*area*/, bool first) {
 void CFarviewMain::ApplyControlMode(int mode) {
     controlMode_ = mode;
     const bool isTouch = GetMode().touchLayout;
-    cursor_ = GetMode().MakeCursor(program_.GetWidthScale());
+    CVoDivWindowParams look = GetMode().MakeWindowParams();
+    look.cursorStretch = program_.GetWidthScale();
+    cursor_ = MakeWindowCursor(look);
     CPhysicalWindow& window = GetPhysicalWindow();
     window.SetCursor(cursor_);
     window.SetCursorHiding(GetMode().cursorHideDelayMs, GetMode().presentation);
@@ -166,7 +170,8 @@ bool CFarviewMain::OnWindowMessage(const WindowMessage& message) {
     if (message.code == GM_SIZING && message.data.As<Rect>()) ShowSizeWhileDragged(message);
     if (message.code == GM_EXITSIZEMOVE) GetManager().HideToolTipFor(nullptr);
     if (message.code == GM_FOCUSCHANGED) GetPhysicalWindow().PostTask([this] { FollowFocus(); });
-    if (message.code == GM_KEYDOWN) OnKey(value);
+    // Tab counts as a character, as in the fields: else the one that it focuses would take it for a second.
+    if (message.code == (value == kKeyTab ? GM_CHAR : GM_KEYDOWN)) OnKey(value);
     if (message.code == GM_TIMER) OnTimer(value);
     return CMainWindowGL::OnWindowMessage(message);
 }

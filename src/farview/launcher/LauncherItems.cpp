@@ -87,6 +87,7 @@ void AddLauncherItems(CPageLayout& page, const CSkinBase& skin, const std::strin
     CListControlParams& list = *item(Item::List).GetListControlParams();
     list.typeFace = skin.GetTypeFace(kListTypeFace);
     list.margins = Insets::All(3);
+    for (const Item field : {Item::Comment, Item::Host, Item::Password}) item(field).SetTypeFace(list.typeFace);
     item(Item::Password).GetEditBoxParams()->password = true;
 
     for (const Choice& choice : GetConnectionModeChoices()) AddChoice(item(Item::ConnectionMode), choice);

@@ -11,14 +11,10 @@ using Event = VoDivWindowEvent::Type;
 
 CVoDivWindowParams MakeWindowParams(const Program& program, const Rect& rect, const ControlMode& mode) {
     constexpr int kGlisseoSkin = 2;
-    CVoDivWindowParams params;
+    CVoDivWindowParams params = mode.MakeWindowParams();
     params.title = program.displayName;
     params.rect = rect;
     params.skin = HasOption(program.options, "gliskin") ? kGlisseoSkin : 0;
-    params.touchLayout = mode.touchLayout;
-    params.touchSimulation = mode.touchSimulation;
-    params.presentation = mode.presentation;
-    params.remoteDesktop = mode.remoteDesktop;
     return params;
 }
 
