@@ -228,7 +228,8 @@ void CCorvex::OnProcBaseInitDone() {
                                                    GetRemoteControl().GetServer().GetPort(),
                                                    GetRemoteControl().GetConfigServer().GetPort()));
     }
-    if (IsStartedByService() || IsCommandLineTest()) LaunchRemoteGui(GetCommandLine(), GetRemoteControl().GetServer().GetPort(), GetEventLog());
+    if (IsStartedByService() || IsCommandLineTest())
+        LaunchRemoteGui(GetCommandLine(), GetRemoteControl().GetServer().GetPort(), GetEventLog());
     const int webPort = GetHttp() ? GetHttp()->GetPort() : 0;
     if (webPort == 0) return;
     if (instance_) instance_->SetWebPort(webPort);

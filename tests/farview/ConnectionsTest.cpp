@@ -77,7 +77,8 @@ TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
     CConnectionStore mine(program);
     EXPECT_EQ(mine.items.at(0).password, "Hilltop");
     ASSERT_TRUE(mine.Save({0, mine.items[0]}));
-    const std::string stored = *platform::ReadWholeFile(file) + *platform::ReadWholeFile(program.homeFolder + "MainWindow.ini");
+    const std::string stored =
+        *platform::ReadWholeFile(file) + *platform::ReadWholeFile(program.homeFolder + "MainWindow.ini");
     EXPECT_THAT(stored, AllOf(HasSubstr("kept=1"), Not(HasSubstr("Hilltop"))));
 
     setenv("HOME", (home + "other").c_str(), 1);

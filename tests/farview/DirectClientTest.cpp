@@ -27,7 +27,9 @@ protected:
     void CloseWhenOpened(int count) {
         WhenOpened(count, [this] { windows.front()->Report(Event::CloseRequested); });
     }
-    int ReadSaveCount(const std::string& name) { return ReadProfileInt(program.homeFolder + name, "Test", "saves", -1); }
+    int ReadSaveCount(const std::string& name) {
+        return ReadProfileInt(program.homeFolder + name, "Test", "saves", -1);
+    }
 };
 
 TEST_F(DirectClient, WindowsShareOneLinkAndComeBackAfterARestartWithTheirOwnSettings) {
@@ -106,7 +108,8 @@ TEST_F(DirectClient, AFrontPanelSurvivesACrashLoopChangesItsUserAndTakesPartInBa
         ASSERT_TRUE(platform::MakeFolders(program.homeFolder + "dump"));
         ASSERT_TRUE(platform::WriteWholeFile(
             program.GetCrashReportBase() + FormatString("_crash_%04i-%02i-%02i_%02i-%02i-%02i.dmp", t.year, t.month,
-                                                        t.day, t.hour, t.minute, t.second), ""));
+                                                        t.day, t.hour, t.minute, t.second),
+            ""));
     };
     for (const int secondsAgo : {0, 2, 40}) crash(secondsAgo);
     WhenOpened(1, [&] {

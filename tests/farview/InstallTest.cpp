@@ -84,7 +84,8 @@ TEST_F(Install, AsksAccordingToTheVersionThatIsThere) {
 TEST_F(Install, RemovesItsOwnFilesAndNoOthers) {
     const std::string folder = home + "My $files/", defaults = "[Default Applications]\ntext/plain=editor.desktop\n";
     ASSERT_TRUE(platform::MakeFolders(folder + "sub") && platform::MakeFolders(home + ".config") &&
-                platform::MakeFolders(home + "Desktop") && platform::WriteWholeFile(home + ".config/mimeapps.list", defaults));
+                platform::MakeFolders(home + "Desktop") &&
+                platform::WriteWholeFile(home + ".config/mimeapps.list", defaults));
     for (const char* name : {"foreign.ini", "sub/other.ini", "MainWindow.ini", "Corvex - tx - Remote (2).ini"}) {
         ASSERT_TRUE(platform::WriteWholeFile(folder + name, "x"));
     }

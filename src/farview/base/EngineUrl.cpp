@@ -63,7 +63,8 @@ std::optional<EngineUrl> EngineUrl::Parse(std::string_view text, std::string_vie
     url.port = static_cast<int>(port);
 
     url.title = ReadQuery(query, "title").substr(0, kLongestTitle);
-    std::ranges::replace_if(url.title, [](unsigned char c) { return c < ' '; }, ' ');
+    std::ranges::replace_if(
+        url.title, [](unsigned char c) { return c < ' '; }, ' ');
     for (const auto& [stream, option] : kStreams) {
         if (EqualNoCase(ReadQuery(query, "stream"), stream)) url.audioOption = option;
     }

@@ -13,7 +13,7 @@ struct EngineUrl {
     std::string host;
     int port = 0;  // 0: none was given
     std::string password;
-    std::string title;              // for the password prompt; one short line
+    std::string title;             // for the password prompt; one short line
     const char* audioOption = "";  // of the direct client
 
     // None for another scheme, and for a host that is neither a name nor an address.

@@ -7,9 +7,9 @@
 #include "farview/base/Variant.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/protocol/audio/NfTcpAudioProtocol.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/physical/Monitors.h"
+#include "nftcp/protocol/audio/NfTcpAudioProtocol.h"
 
 namespace farview {
 namespace {

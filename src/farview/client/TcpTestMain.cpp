@@ -78,11 +78,11 @@ bool TcpTestMain::Init() {
     if (isFrontPanel_) platform::SetProcessAffinity(product.frontPanelProcessorMask);
 
     const std::string settingsPath = GetSettingsPath(product);
-    session_ = std::make_unique<CSession>(
-        program_, std::move(client), settingsPath, ReadWindowParams(program_.options),
-        [this](int number, CSession::Window&, const VoDivWindowEvent& event) {
-            relay_.PostTask([this, number, event] { OnGuiWindowEvent(number, event); });
-        });
+    session_ =
+        std::make_unique<CSession>(program_, std::move(client), settingsPath, ReadWindowParams(program_.options),
+                                   [this](int number, CSession::Window&, const VoDivWindowEvent& event) {
+                                       relay_.PostTask([this, number, event] { OnGuiWindowEvent(number, event); });
+                                   });
     session_->GetClient().SetCallback(this);
     if (!CreateGuiWindows()) return false;
 

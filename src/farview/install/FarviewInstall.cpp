@@ -120,7 +120,9 @@ CFarviewInstall::Next CFarviewInstall::InstallIfNeeded() {
 }
 
 CGlMessageBoxParams CFarviewInstall::MakeQuestion(const std::optional<std::string>& installed) const {
-    const char* const verb = !installed ? "Install" : CompareVersions(*installed, kVersion) > 0 ? "Downgrade" : "Upgrade";
+    const char* const verb = !installed                                  ? "Install"
+                             : CompareVersions(*installed, kVersion) > 0 ? "Downgrade"
+                                                                         : "Upgrade";
     CGlMessageBoxParams box;
     box.caption = name_;
     box.rect.width = CDPI::Scaled(kQuestionWidth);

@@ -30,7 +30,8 @@ constexpr const char* kInboundHelp[] = {"Invalid IP:port.",
                                         "123.45.*.*:7373"};
 
 bool IsNumberUpTo(const std::string& text, int highest) {
-    return !text.empty() && text.size() <= 5 && std::ranges::all_of(text, IsDigit) && std::atoi(text.c_str()) <= highest;
+    return !text.empty() && text.size() <= 5 && std::ranges::all_of(text, IsDigit) &&
+           std::atoi(text.c_str()) <= highest;
 }
 
 bool IsQuad(const std::string& text, bool withWildcards) {

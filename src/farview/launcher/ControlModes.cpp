@@ -4,9 +4,10 @@ namespace farview {
 namespace {
 
 constexpr ControlMode kControlModes[] = {
-    {.choice = {"Local Mouse or Touchpad|Local Mouse|Local\nMouse|Mouse",
-                "If you are running the remote locally on your PC\nwith a mouse or touchpad, select this option.\n\n"
-                "If you are using Remote Desktop, a Virtual Machine,\nVNC, Teamviewer etc, DO NOT select this option."}},
+    {.choice =
+         {"Local Mouse or Touchpad|Local Mouse|Local\nMouse|Mouse",
+          "If you are running the remote locally on your PC\nwith a mouse or touchpad, select this option.\n\n"
+          "If you are using Remote Desktop, a Virtual Machine,\nVNC, Teamviewer etc, DO NOT select this option."}},
     {.choice = {"Virtual Machine or Remote Desktop|VM or Remote Desktop|VM or RDP|VM/RDP",
                 "For any kind of Virtual Machine, VNC, GoToMyPC,\nTeamviewer, Remote Desktop etc, select this option.\n"
                 "Wacom Digitizers, use this option too."},

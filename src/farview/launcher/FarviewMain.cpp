@@ -100,7 +100,9 @@ CLauncherLayout CFarviewMain::MakeLayout() {
                             .titleBarHeight = HasOwnTitleBar() ? GetManager().GetTitleBarHeight() : 0,
                             .hasSizingBorder = GetPhysicalWindow().HasSizingBorder(),
                             .isTouch = GetMode().touchLayout,
-                            .page = isConnecting_ ? Page::Status : hasKeyboard ? Page::Keyboard : Page::List});
+                            .page = isConnecting_ ? Page::Status
+                                    : hasKeyboard ? Page::Keyboard
+                                                  : Page::List});
 }
 
 void CFarviewMain::PaintBackground() {
@@ -184,7 +186,8 @@ bool CFarviewMain::OnItemNotify(const CPageLayoutItemNotify& from) {
         if (kind == CN_RELEASED || kind == CN_PRESSCANCEL) list_.StopMoving();
     } else if (item == Item::Menu && kind == CN_PRESSED) {
         const PointerType* const device = from.notify.data.As<PointerType>();
-        headerMenu_.Show(*from.item.GetControl(), device ? *device : PointerType::Mouse, cursor_, !GetMode().touchLayout);
+        headerMenu_.Show(*from.item.GetControl(), device ? *device : PointerType::Mouse, cursor_,
+                         !GetMode().touchLayout);
     } else if (item == Item::ControlMode && kind == CN_SELECTED) {
         GetPhysicalWindow().PostTask([this] { ApplyControlMode(GetChoice(Get(Item::ControlMode))); });
         NoteNeedsSave();
@@ -252,8 +255,9 @@ void CFarviewMain::DeleteSelected() {
     const std::optional<CConnectionItem> item = list_.GetSelected();
     if (!item) return;
     CGlMessageBoxParams box;
-    box.SetFromFlags("Are you sure you want to delete:\n\n" + (item->name.empty() ? "" : item->name + "\n") + item->host,
-                     (program_.displayName + " - Delete").c_str(), kBoxYesNo | kBoxDefaultSecond);
+    box.SetFromFlags(
+        "Are you sure you want to delete:\n\n" + (item->name.empty() ? "" : item->name + "\n") + item->host,
+        (program_.displayName + " - Delete").c_str(), kBoxYesNo | kBoxDefaultSecond);
     box.owner = &GetPhysicalWindow();
     box.cursor = cursor_;
     box.cursorHideDelayMs = GetMode().cursorHideDelayMs;

@@ -13,7 +13,8 @@ public:
     explicit CHeaderMenu(nfgui::CMainWindowGL& window) : window_(window) {}
 
     // Below the button, whose press it takes over. `wantsTitleBar` is for after "Restore".
-    void Show(nfgui::CVirtualWindow& button, nfgui::PointerType device, const nfgui::Cursor& cursor, bool wantsTitleBar);
+    void Show(nfgui::CVirtualWindow& button, nfgui::PointerType device, const nfgui::Cursor& cursor,
+              bool wantsTitleBar);
 
 private:
     void FillEntries();

@@ -64,7 +64,8 @@ void CLauncherLayout::PlaceStatusPage(const Rect& area) {
 void CLauncherLayout::PlaceMainPage(const Rect& area, const Window& window) {
     const int needed = CDPI::Scaled(kStripArea * CDPI::GetScale() / std::max(area.width, 1));
     const int least = std::max(area.height * 15 / 100, window.isTouch ? CDPI::Scaled(kLeastTouchStripHeight) : 0);
-    const auto [strip, below] = SplitRectDown(area, std::min(std::max(needed, least), area.height / 2), CDPI::Scaled(4) + 4);
+    const auto [strip, below] =
+        SplitRectDown(area, std::min(std::max(needed, least), area.height / 2), CDPI::Scaled(4) + 4);
     strip_ = strip;
     PlaceControls(strip.Shrunk(Insets::All(CDPI::Scaled(kInset))));
     window.page == Page::Keyboard ? Place(Item::Keyboard, KeyboardIn(below)) : Place(Item::List, below);

@@ -23,7 +23,7 @@ public:
     explicit CLauncherLayout(const Window& window);
 
     nfgui::Rect GetRect(Item item) const { return rects_[static_cast<size_t>(item)]; }  // empty: not shown
-    nfgui::Rect GetStrip() const { return strip_; }                                      // the panel under the controls
+    nfgui::Rect GetStrip() const { return strip_; }                                     // the panel under the controls
     std::vector<nfgui::CListControlColumn> GetListColumns() const;
 
 private:

@@ -32,8 +32,9 @@ CLauncherSession::CLauncherSession(const Program& program, Owner& owner, std::un
                                    const Rect& rect, const ControlMode& mode)
     : program_(program), owner_(owner) {
     const std::string settingsPath = program.homeFolder + RemoteSettingsName(client->GetProductInfo());
-    session_ = std::make_shared<CSession>(program, std::move(client), settingsPath, MakeWindowParams(program, rect, mode),
-                                          std::bind_front(&CLauncherSession::OnGuiWindowEvent, this));
+    session_ =
+        std::make_shared<CSession>(program, std::move(client), settingsPath, MakeWindowParams(program, rect, mode),
+                                   std::bind_front(&CLauncherSession::OnGuiWindowEvent, this));
 }
 
 bool CLauncherSession::CreateSessionWindow(bool useSavedSettings) {
@@ -73,7 +74,8 @@ void CLauncherSession::Handle(int number, Event type) {
             return;
     }
     if (!session_->GetWindowNumbers().empty()) return;
-    owner_.OnSessionEnded(MakeProductTitle(session_->GetClient().GetProductInfo(), location_), type == Event::Reconnect);
+    owner_.OnSessionEnded(MakeProductTitle(session_->GetClient().GetProductInfo(), location_),
+                          type == Event::Reconnect);
 }
 
 }  // namespace farview

@@ -10,8 +10,9 @@ namespace {
 constexpr int kRefreshMs = 2000;
 constexpr NfRow kProcessorLoad = {
     .key = "local_cpu",
-    .title = "Client CPU Usage: %.0f%%|Client CPU: %.0f%%|Client CPU:\n%.0f%%|Clnt CPU: %.0f%%|Clnt CPU:\n%.0f%%|"
-             "Clnt CPU: %.0f",
+    .title =
+        "Client CPU Usage: %.0f%%|Client CPU: %.0f%%|Client CPU:\n%.0f%%|Clnt CPU: %.0f%%|Clnt CPU:\n%.0f%%|"
+        "Clnt CPU: %.0f",
     .control = nftext,
     .type = nfint,
     .max = 100};

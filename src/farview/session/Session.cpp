@@ -22,9 +22,8 @@ CSession::CSession(const Program& program, std::unique_ptr<CNfTcpClient> client,
       maySave_(!(client_->GetProductInfo().flags & (NfProduct::NoSettings | NfProduct::DoNotSave)) &&
                !HasOption(program.options, "no_save_gui")) {
     const bool isOnDesktop = !params_.IsAnyFrontPanel();
-    localParams_.Start(isOnDesktop, isOnDesktop, [this] {
-        ForEachWindow([this](Window& window) { localParams_.ReportPowerStatusTo(window); });
-    });
+    localParams_.Start(isOnDesktop, isOnDesktop,
+                       [this] { ForEachWindow([this](Window& window) { localParams_.ReportPowerStatusTo(window); }); });
     params_.client = client_.get();
     params_.callback = this;
     params_.accessLevel = client_->GetAccessLevel();
@@ -80,7 +79,8 @@ void CSession::CloseAllWindows() {
 
 void CSession::BringToForeground(int number) {
     const auto found = windows_.find(number);
-    CPhysicalWindow* const window = found != windows_.end() ? CPhysicalWindow::FromHwnd(found->second->GetHwnd()) : nullptr;
+    CPhysicalWindow* const window =
+        found != windows_.end() ? CPhysicalWindow::FromHwnd(found->second->GetHwnd()) : nullptr;
     if (window) window->BringToForeground();
 }
 

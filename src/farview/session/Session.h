@@ -43,7 +43,7 @@ public:
     void ForEachWindow(const std::function<void(Window&)>& act);
 
     // --- Saving; none of it happens once the engine or the option "no_save_gui" has forbidden it ---------------------
-    void Save();                                // asks the windows for their state first
+    void Save();                               // asks the windows for their state first
     void ForbidSaving() { maySave_ = false; }  // any thread
     bool MaySave() const { return maySave_; }
 

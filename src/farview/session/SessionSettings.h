@@ -11,7 +11,8 @@ struct CNfProductInfo;
 
 namespace farview {
 
-// "Corvex - studio-1 - Remote.ini" and "Corvex - FrontPanel.ini". Whatever the engine calls itself, they are plain names.
+// "Corvex - studio-1 - Remote.ini" and "Corvex - FrontPanel.ini". Whatever the engine calls itself, they are plain
+// names.
 std::string RemoteSettingsName(const CNfProductInfo& product);
 std::string FrontPanelSettingsName(const CNfProductInfo& product);
 

@@ -56,7 +56,8 @@ std::string TextOf(const DesktopEntry& entry) {
                        "\nComment=" + EscapedValue(entry.comment) + "\nIcon=" + EscapedValue(entry.icon) +
                        "\nCategories=AudioVideo;Audio;\nActions=uninstall;\n" + ExecLineOf(entry) + entry.argument;
     if (!entry.urlScheme.empty()) text += " %u\nMimeType=x-scheme-handler/" + entry.urlScheme + ";";
-    return text + "\n\n[Desktop Action uninstall]\nName=Uninstall\n" + ExecLineOf(entry) + entry.uninstallArgument + "\n";
+    return text + "\n\n[Desktop Action uninstall]\nName=Uninstall\n" + ExecLineOf(entry) + entry.uninstallArgument +
+           "\n";
 }
 
 // Changes the scheme's line among the user's default applications, and no other.
