@@ -16,6 +16,7 @@ using namespace nfgui;
 using enum ItemKind;
 
 constexpr int kLargeTypeFace = 24, kListTypeFace = 5;
+constexpr int kButtonTextSize = 28;  // as of a button this high, at 96 dpi
 
 struct Row {
     ItemKind kind;
@@ -93,6 +94,11 @@ void AddLauncherItems(CPageLayout& page, const CSkinBase& skin, const std::strin
     for (const Choice& choice : GetConnectionModeChoices()) AddChoice(item(Item::ConnectionMode), choice);
     for (const Choice& choice : GetAudioModeChoices()) AddChoice(item(Item::AudioMode), choice);
     for (const ControlMode& mode : GetControlModes()) AddChoice(item(Item::ControlMode), mode.choice);
+
+    // In the typeface that goes with their height, the captions of this row would all be abbreviated.
+    for (int tag = static_cast<int>(Item::ControlMode); tag <= static_cast<int>(Item::MoveDown); ++tag) {
+        page.GetItemByIndex(tag)->GetParams()->textSize = CDPI::Scaled(kButtonTextSize);
+    }
 
     SetUpText(item(Item::Status), skin.GetTypeFace(kLargeTypeFace), HorizontalAlign::Left);
     CStaticTextControlParams& status = *item(Item::Status).GetStaticTextParams();

@@ -42,7 +42,7 @@ TEST_F(FileVersion, TextsOfOwnProgramsAndWindowsFiles) {
 
     CFileVersionInfo info;
     ASSERT_TRUE(info.Open("card.dll"));
-    EXPECT_EQ(info.productVersion, (CFileVersionInfo::Version{3, 1, 4, 0}));
+    EXPECT_EQ(info.productVersion, (CFileVersionInfo::Version{3, 1, 4, 1}));
     EXPECT_EQ(info.fileDescription, "Firmware f\xFCr Karten");
     ASSERT_TRUE(info.Open(platform::ProgramPath()));
     EXPECT_EQ(info.productVersion, (CFileVersionInfo::Version{4, 2, 0, 0}));
