@@ -137,6 +137,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetSystemInfo().DeclareSystemInfo(tree);
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
+    if (instance_) instance_->GetMonitors().AddTo(GetSystemInfo());
+    GetSystemInfo().DeclareMonitorOutStatus(tree);
     GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());

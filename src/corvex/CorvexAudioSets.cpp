@@ -17,17 +17,28 @@ void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate) {
     input_.set = createStereo("input", "Input");
     localProcessor_.set = createStereo("local_processor", "Local Processor|Local Proc");
     processed_ = createStereo("processed", "Processed Output|Processed");
-    composite_ = list.CreateAudioSet({.title = MakeTitle("MPX Output|MPX Out", "mpx_output"),
-                                      .groupTitle = MakeTitle("Composite", "composite"),
-                                      .type = eNfAudioSet_MPX,
-                                      .sampleRate = sampleRate * COutputRing::kCompositeFactor,
-                                      .sampleWidth = 1,
-                                      .flags = kNfAudioRoutable | kNfAudioDefaultSource});
+    const auto createComposite = [&](const char* key, const char* titles, uint32_t flags = 0) {
+        return list.CreateAudioSet({.title = MakeTitle(titles, key),
+                                    .groupTitle = MakeTitle("Composite", "composite"),
+                                    .type = eNfAudioSet_MPX,
+                                    .sampleRate = sampleRate * COutputRing::kCompositeFactor,
+                                    .sampleWidth = 1,
+                                    .flags = kNfAudioRoutable | flags});
+    };
+    composite_ = createComposite("mpx_output", "MPX Output|MPX Out", kNfAudioDefaultSource);
+    mpxInputs_ = {createComposite("mpx_in1", "MPX Input 1|MPX In 1"),
+                  createComposite("mpx_in2", "MPX Input 2|MPX In 2")};
 }
 
 void CCorvexAudioSets::SetPreEmphasis(int microseconds) {
-    if (std::exchange(preEmphasisUs_, microseconds) != microseconds)
-        composite_->SetMetadata(kNfAudioPreEmphasis, microseconds);
+    if (std::exchange(preEmphasisUs_, microseconds) == microseconds) return;
+    for (CNfAudioSet* const set : {composite_, mpxInputs_[0], mpxInputs_[1]}) {
+        set->SetMetadata(kNfAudioPreEmphasis, microseconds);
+    }
+}
+
+void CCorvexAudioSets::PushMpxInput(int index, const int32_t* composite, int frames) {
+    mpxInputs_[index]->ApplyDelay(&composite, frames * COutputRing::kCompositeFactor);
 }
 
 void CCorvexAudioSets::PushOutputs(const int32_t* const* processed, const int32_t* composite, int frames) {

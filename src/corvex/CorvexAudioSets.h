@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "corvex/ListenerLimiter.h"
@@ -11,11 +12,15 @@ class CNfBuilder;
 class CCorvexAudioSets {
 public:
     void Create(CNfBuilder& tree, int sampleRate);
-    void SetPreEmphasis(int microseconds);  // of the composite, for whoever decodes it
+    void SetPreEmphasis(int microseconds);  // of the composites, for whoever decodes them
+
+    CNfAudioSet& GetComposite() const { return *composite_; }
+    const std::array<CNfAudioSet*, 2>& GetMpxInputs() const { return mpxInputs_; }
 
     // The audio thread, every block. The first two may peak above full scale.
     void PushInput(const int32_t* const* programme, int frames) { input_.Push(programme, frames); }
     void PushLocalProcessor(const int32_t* const* programme, int frames) { localProcessor_.Push(programme, frames); }
+    void PushMpxInput(int index, const int32_t* composite, int frames);
     void PushOutputs(const int32_t* const* processed, const int32_t* composite, int frames);
 
 private:
@@ -29,5 +34,6 @@ private:
     // The sets are the tree's.
     LimitedSet input_, localProcessor_;
     CNfAudioSet *processed_ = nullptr, *composite_ = nullptr;
+    std::array<CNfAudioSet*, 2> mpxInputs_{};
     int preEmphasisUs_ = -1;
 };

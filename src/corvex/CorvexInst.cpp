@@ -1,7 +1,9 @@
 #include "corvex/CorvexInst.h"
 
 #include <algorithm>
+#include <map>
 
+#include "corvex/Cores.h"
 #include "corvex/FactoryPresets.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -10,45 +12,26 @@
 
 namespace {
 
-struct Connection {
-    const char* output;
-    int source;
-};
-constexpr Connection kConnections[] = {
-    {"pgm_out_l", COutputRing::kLeft},
-    {"pgm_out_r", COutputRing::kRight},
-    {"mpx_out_1", COutputRing::kComposite},
-    {"mpx_out_2", COutputRing::kPilot},
-};
-
-int FindSource(const std::string& outputKey) {
-    const auto* const found = std::find_if(std::begin(kConnections), std::end(kConnections),
-                                           [&](const Connection& row) { return row.output == outputKey; });
-    return found == std::end(kConnections) ? -1 : found->source;
-}
-
-// The following parameters and objects belong to a new core of the instance.
-void EnterCore(CNfBuilder& tree, const CStringAbbr& title) {
-    CNfBuilderContext context = tree.GetContext();
-    context.core++;
-    context.coreTitle = title;
-    tree.SetContext(context);
-}
+constexpr int kCompositeFactor = COutputRing::kCompositeFactor;
 
 }  // namespace
 
 void CCorvexInst::SetChannels(CNfPbAudioList& list) {
-    for (const CNfPbAudio* const device : list.GetDevices()) {
-        if (device->IsMaster()) device_ = device;
-    }
+    device_ = list.FindMaster();
+    std::map<std::string, int> rows;
     outputs_.clear();
     for (int i = 0; i < list.GetChannelCount(); ++i) {
         const CNfPbAudioCh& channel = *list.GetChannel(i);
-        const auto row = static_cast<size_t>(i);
-        if (channel.key == "in_1_l") rowOf_.input1 = row;
-        if (channel.key == "in_2_l") rowOf_.input2 = row;
-        if (!channel.isInput) outputs_.push_back({row, channel.rateShift, FindSource(channel.key)});
+        rows[channel.key] = i;
+        if (!channel.isInput) outputs_.push_back({i, channel.rateShift});
     }
+    rowOf_ = {.input1 = rows.at("in_1_l"),
+              .input2 = rows.at("in_2_l"),
+              .mpxInputs = rows.at("mpx_in_1"),
+              .processed = rows.at("pgm_out_l"),
+              .composite = rows.at("mpx_out_1"),
+              .pilot = rows.at("mpx_out_2"),
+              .monitors = {rows.at("hp_out_l"), rows.at("spk_out_l"), rows.at("aux_out_l")}};
 }
 
 // --- Tree ---
@@ -63,10 +46,12 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     context.coreTitle = MakeTitle("Input/Output|I/O", "io");
     tree.SetContext(context);  // a new instance begins with its first core
     DeclareInputOutput(tree, setup);
-    EnterCore(tree, MakeTitle("Local Processor|Local Proc", "proc"));
+    EnterNextCore(tree, MakeTitle("Local Processor|Local Proc", "proc"));
     DeclareLocalProcessor(tree, setup);
-    EnterCore(tree, MakeTitle("RDS", "rds"));
-    road_.DeclareRds(tree, setup.webPort);
+    EnterNextCore(tree, MakeTitle("RDS", "rds"));
+    road_.DeclareRds(tree, setup.webPort, mpxInputs_[0]);
+    monitors_.DeclareCores(tree, sampleRate_, setup.homeFolder);
+    monitors_.RefreshSources();  // behind all that creates audio sets
     return true;
 }
 
@@ -77,11 +62,27 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
+    tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
+    for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
     road_.DeclareGenerator(tree);
-    output_.Declare(tree);
+    DeclareOutputPage(tree);
     status_.Declare(tree, setup.hasConsole);
     // Remote displays put their preset pages here, and so open on the input's page.
     CNfTableDeclarer(tree, nullptr).Declare(NfLabel("page_placeholder_preset", "", NfFlag::WebHidden));
+}
+
+void CCorvexInst::DeclareOutputPage(CNfBuilder& tree) {
+    tree.SetGroupTitle(MakeTitle("MPX Output|MPX Out"), "output");
+    mpxOut_.Init({.rate = kCompositeFactor * sampleRate_,
+                  .tree = &tree,
+                  .key = "mpx_out_select",
+                  .titles = MakeTitle("MPX1 Output Mode|MPX1 Out Mode|MPX1 Mode|M1 Mode|M1"),
+                  .usesResampler = false});
+    mpxOut_.AddOwnSource(audioSets_.GetComposite());
+    for (CNfAudioSet* const input : audioSets_.GetMpxInputs()) mpxOut_.AddSource(*input);
+    output_.Declare(tree);
+    sca_.Declare(tree, kCompositeFactor * sampleRate_);
+    monitors_.DeclareVolumeLinks(tree);
 }
 
 void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
@@ -100,7 +101,7 @@ void CCorvexInst::StartThreads() {
 
 void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     frames_ += frames;
-    if (isStopping_ || !road_.BeginBlock(frames)) return WriteOutputs(rows, nullptr, frames);
+    if (isStopping_ || !road_.BeginBlock(frames)) return SilenceOutputs(rows, frames);
 
     int32_t* const* const programme = road_.GetInput();
     TakeInput(rows, programme, frames);
@@ -110,39 +111,45 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     output_.ProcessProgramme(programme, frames);
     road_.CommitInput();
 
-    int32_t* const* const finished = road_.GetOutput();
-    int32_t* const* const processed = processedLimiter_.Process(finished, frames);
-    int32_t* const composite = finished[COutputRing::kComposite];
-    if (foreignRate_ != 0) {  // a pilot off 19 kHz must never go on the air
-        for (const int row : {COutputRing::kComposite, COutputRing::kPilot}) {
-            std::fill_n(finished[row], frames * COutputRing::kCompositeFactor, 0);
-        }
-    }
-    output_.ProcessComposite(composite, frames * COutputRing::kCompositeFactor);
-    audioSets_.PushOutputs(processed, composite, frames);
-    const int32_t* const sources[] = {processed[0], processed[1], composite, finished[COutputRing::kPilot]};
-    WriteOutputs(rows, sources, frames);
+    SendOutputs(road_.GetOutput(), rows, frames);
     road_.EndBlock();
+    for (size_t i = 0; i < rowOf_.monitors.size(); ++i) monitors_.GetBlock(i, rows + rowOf_.monitors[i], frames);
 }
 
-void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* programme, int frames) {
+void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* ring, int frames) {
     InputRows sources{};
     sources[kInput1] = rows + rowOf_.input1;
     sources[kInput2] = rows + rowOf_.input2;
-    input_.Select(sources, programme, frames);
-    input_.InputStage(programme, frames);
+    for (int i = 0; i < std::ssize(mpxInputs_); ++i) {
+        int32_t* const composite = ring[COutputRing::kExternal1 + i];
+        const auto row = static_cast<InputRow>(kMpxInput1 + i);
+        mpxInputs_[i].ProcessBlock({.device = rows[rowOf_.mpxInputs + i]}, composite, frames);
+        audioSets_.PushMpxInput(i, composite, frames);
+        sources[row] = mpxInputs_[i].Decode(input_.Uses(row), composite, frames);
+    }
+    input_.Select(sources, ring, frames);
+    input_.InputStage(ring, frames);
 }
 
-// Without sources every output is silent.
-void CCorvexInst::WriteOutputs(int32_t* const* rows, const int32_t* const* sources, int frames) const {
-    for (const Output& output : outputs_) {
-        const int samples = frames << output.rateShift;
-        if (sources && output.source >= 0) {
-            std::copy_n(sources[output.source], samples, rows[output.row]);
-        } else {
-            std::fill_n(rows[output.row], samples, 0);
-        }
+void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int frames) {
+    const int samples = kCompositeFactor * frames;
+    int32_t *const composite = ring[COutputRing::kComposite], *const pilot = ring[COutputRing::kPilot];
+    if (foreignRate_ != 0) {  // a pilot off 19 kHz must never go on the air
+        for (int32_t* const row : {composite, pilot}) std::fill_n(row, samples, 0);
     }
+    output_.ProcessComposite(composite, samples);
+    sca_.Process(ring + COutputRing::kExternal1, composite, samples);  // behind the level, which makes room for it
+    int32_t* const* const processed = processedLimiter_.Process(ring, frames);
+    audioSets_.PushOutputs(processed, composite, frames);
+
+    CopyRows(processed, rows + rowOf_.processed, 2, frames);
+    std::copy_n(composite, samples, rows[rowOf_.composite]);
+    mpxOut_.GetBlock(rows[rowOf_.composite], samples);
+    std::copy_n(pilot, samples, rows[rowOf_.pilot]);
+}
+
+void CCorvexInst::SilenceOutputs(int32_t* const* rows, int frames) const {
+    for (const Output& output : outputs_) std::fill_n(rows[output.row], frames << output.rateShift, 0);
 }
 
 void CCorvexInst::OnBlockEnd() {
@@ -176,9 +183,11 @@ double CCorvexInst::GetLatencyMs() const {
 void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     const platform::TickMs now = platform::TickCount();
     FollowSettings(now);
+    const CNfPbAudioReport device = device_->GetReport();
     input_.UpdateStatus();
+    monitors_.UpdateStatus(device);
     status_.Update({.isAudioExpected = isAudioExpected,
-                    .device = device_->GetReport(),
+                    .device = device,
                     .isRateWrong = foreignRate_ != 0,
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),
@@ -192,6 +201,7 @@ void CCorvexInst::FollowSettings(platform::TickMs now) {
     processor_.UpdateStatus(road_.GetLatencyFrames());
     road_.UpdateStatus(processor_.IsInUse(), now);
     audioSets_.SetPreEmphasis(road_.GetPreEmphasisUs());
+    for (CMpxInput& input : mpxInputs_) input.UpdateStatus(road_.GetPreEmphasisUs());
 }
 
 void CCorvexInst::OnSecond() {
@@ -215,4 +225,6 @@ void CCorvexInst::RequestStop() {
 
 void CCorvexInst::OnShutdown() {
     road_.Stop();
+    mpxOut_.Shutdown();
+    monitors_.Shutdown();
 }

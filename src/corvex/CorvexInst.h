@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <string>
@@ -10,9 +11,13 @@
 #include "corvex/CorvexStatus.h"
 #include "corvex/ListenerLimiter.h"
 #include "corvex/LocalProcessor.h"
+#include "corvex/MonitorOutputs.h"
 #include "corvex/composite/CompositeRoad.h"
+#include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
+#include "corvex/input/MpxInput.h"
 #include "nfprocbase/NfPbProcInst.h"
+#include "nfprocbase/audio/NfPbMpxOut.h"
 
 class CNfBuilder;
 class CNfParameter;
@@ -20,8 +25,10 @@ class CNfPbAudioList;
 
 // The engine's processing: programme in, processed programme and FM composite out.
 //
-//     input       -> local processor -> output level -> composite's road -> composite level    -> MPX outputs
-//                                                                        -> listeners' limiter -> processed output
+//     input selection -> local processor -> output level -> composite's road -> composite level, SCA -> MPX outputs
+//          ^                                                     ^           -> listeners' limiter   -> processed
+//          output
+//     MPX inputs ------------------------------------------------+           any of these stages     -> monitor outputs
 //
 // Nothing clamps the programme before the generator: the final clipper needs its peaks as they are.
 class CCorvexInst : public CNfPbProcInst {
@@ -35,6 +42,7 @@ public:
         std::string homeFolder;    // ends with a separator
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
+    CMonitorOutputs& GetMonitors() { return monitors_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) { road_.SetWebPort(port); }
 
@@ -57,22 +65,26 @@ public:
 
 private:
     struct Output {
-        size_t row;
-        int rateShift;
-        int source;  // a COutputRing::Row; -1: silence
+        int row, rateShift;
+    };
+    // Where a block of the device has the first channel of each set.
+    struct DeviceRows {
+        int input1, input2, mpxInputs;
+        int processed, composite, pilot;
+        std::array<int, CMonitorOutputs::kCount> monitors;
     };
 
     void DeclareInputOutput(CNfBuilder& tree, const Setup& setup);
+    void DeclareOutputPage(CNfBuilder& tree);
     void DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup);
-    void TakeInput(int32_t* const* rows, int32_t* const* programme, int frames);
+    // The ring's rows are by COutputRing::Row, the others the device's.
+    void TakeInput(int32_t* const* rows, int32_t* const* ring, int frames);
+    void SendOutputs(int32_t* const* ring, int32_t* const* rows, int frames);
+    void SilenceOutputs(int32_t* const* rows, int frames) const;
     void FollowSettings(platform::TickMs now);
-    void WriteOutputs(int32_t* const* rows, const int32_t* const* sources, int frames) const;
     double GetLatencyMs() const;
 
-    // Rows of the device's blocks: the first channel of each set.
-    struct {
-        size_t input1 = 0, input2 = 0;
-    } rowOf_;
+    DeviceRows rowOf_{};
     std::vector<Output> outputs_;
     const CNfPbAudio* device_ = nullptr;  // the master
     std::atomic<int> sampleRate_{48000};
@@ -80,10 +92,14 @@ private:
     std::atomic<bool> isStopping_{false};
 
     CCorvexInput input_;
+    std::array<CMpxInput, 2> mpxInputs_{CMpxInput(0), CMpxInput(1)};
     CLocalProcessor processor_;
     CCorvexOutput output_;
     CCompositeRoad road_;
+    CScaPassThrough sca_;
+    CNfPbMpxOut mpxOut_;
     CListenerLimiter processedLimiter_;
+    CMonitorOutputs monitors_;
     CCorvexAudioSets audioSets_;
     CCorvexStatus status_;
 

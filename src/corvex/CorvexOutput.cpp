@@ -14,7 +14,6 @@ constexpr float kMutedDb = -144;
 
 void CCorvexOutput::Declare(CNfBuilder& tree) {
     static constexpr NfRow kRows[] = {
-        NfGroup("output", "Output"),
         {.key = "output_gain_db",
          .title = "Output Gain: %.01f dB|Out: %.01f dB",
          .min = -300,

@@ -11,7 +11,7 @@ class CNfBuilder;
 // Levels of what leaves the engine. Everything that processes runs on the audio thread.
 class CCorvexOutput {
 public:
-    void Declare(CNfBuilder& tree);
+    void Declare(CNfBuilder& tree);  // on the current page
 
     void ProcessProgramme(int32_t* const* programme, int frames);  // left and right, before the composite is made of it
     void ProcessComposite(int32_t* composite, int samples);

@@ -7,11 +7,14 @@
 
 std::span<const platform::EmbeddedFile> GetFactoryInputOutputPresets();
 std::span<const platform::EmbeddedFile> GetFactoryProcessingPresets();
+std::span<const platform::EmbeddedFile> GetFactorySpeakerPresets();
 
 const PresetKind kInputOutputPresets = {"Input/Output Preset|I/O Preset", "io_preset", "Corvex_io_preset",
                                         "io_presets/", GetFactoryInputOutputPresets};
 const PresetKind kProcessingPresets = {"Processing Preset|Preset", "proc_preset", "Corvex_proc_preset", "presets/",
                                        GetFactoryProcessingPresets};
+const PresetKind kSpeakerPresets = {"Speaker Preset", "speaker_preset", "Speakercomp_preset", "speaker_presets/",
+                                    GetFactorySpeakerPresets};
 
 CNfPresetManager& AddPresets(CNfBuilder& tree, const PresetKind& kind, const std::string& homeFolder) {
     const std::string folder = homeFolder + kind.folder;

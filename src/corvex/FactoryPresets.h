@@ -17,7 +17,7 @@ struct PresetKind {
     std::span<const platform::EmbeddedFile> (*getFactoryFiles)();
 };
 
-extern const PresetKind kInputOutputPresets, kProcessingPresets;
+extern const PresetKind kInputOutputPresets, kProcessingPresets, kSpeakerPresets;
 
 // Gives the builder's current core its presets. Factory presets that the folder lacks are written to it; a file that is
 // there is never touched.

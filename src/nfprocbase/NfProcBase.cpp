@@ -287,7 +287,10 @@ bool CNfProcBase::BuildTree() {
     config_->SetMainBuilder(builder_.get());
 
     pages_->StartStatus();
-    for (CNfPbAudioList* const list : GetAudioLists()) OnStatusInit(*builder_, *list);
+    for (CNfPbAudioList* const list : GetAudioLists()) {
+        OnStatusInit(*builder_, *list);
+        routings_.Add(*builder_, *list);
+    }
     if (setup_.httpPort != 0) pages_->CreateHttp(GetCfgInt("http_port", setup_.httpPort));
 
     logs_.LogStep("PBI: OnInitFramework");
@@ -522,6 +525,8 @@ void CNfProcBase::ProcBaseQuit() {
     log.Log(kLogDebug, "Save State completed");
     OnStateSaved();
 
+    audio_.DetachDeviceClients();
+    routings_.Teardown();
     log.Log(kLogDebug, "OnShutdown");
     OnShutdown();
     log.Log(kLogDebug, "OnShutdown done");
@@ -556,6 +561,7 @@ void CNfProcBase::SignalEnd() {
     SetLogSynchronous(logs_.GetManager(), true);
     GetLog().Log(kLogDebug, "PrimeKill");
     timers_.SuspendUtilityTimers();
+    routings_.Halt();
     if (remote_) remote_->PrimeKill();
     if (pages_) pages_->PrimeKill();
     OnPrimeKill();
@@ -581,6 +587,7 @@ void CNfProcBase::DestroyTree() {
         GetLog().Log(kLogDebug, "delete pNf");
         builder_.reset();
     }
+    routings_.Clear();
     pages_.reset();
     remote_.reset();
 }

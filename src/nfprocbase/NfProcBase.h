@@ -16,6 +16,7 @@
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudioCallback.h"
 #include "nfprocbase/audio/NfPbAudioDevices.h"
+#include "nfprocbase/audio/routing/NfPbRoutings.h"
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
@@ -91,6 +92,18 @@ public:
     std::vector<CNfPbAudioList*> GetAudioLists() { return audio_.GetAudioLists(); }  // one for each instance
     virtual bool IsAudioExpected() { return !IsAsleep() && audio_.IsAnyEnabled(); }
     bool IsAudioRunning() { return audio_.IsAnyRunning(); }  // blocks come
+    void AddDeviceChoiceGroup(const CNfPbDeviceChoiceGroup& group) { audio_.AddChoiceGroup(group); }
+    // Takes the blocks of a list's devices, unless the product overrides these three. From OnInitFramework on.
+    CNfRuntimeRouting& GetRuntimeRouting(int list) { return routings_.Get(list); }
+    void OnOutputBlock(CNfPbAudio& device, int32_t* const* outputs, int frames) override {
+        routings_.For(device).OnOutputBlock(device, outputs, frames);
+    }
+    void OnInputBlock(CNfPbAudio& device, int32_t* const* inputs, int frames) override {
+        routings_.For(device).OnInputBlock(device, inputs, frames);
+    }
+    void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override {
+        routings_.For(device).OnDeviceBlock(device, channels, frames);
+    }
 
     // --- Saving, restart and power: any thread -----------------------------------------------------------------------
     [[nodiscard]] bool SaveState();  // false, with a line in the log: something is not on the disk
@@ -166,6 +179,7 @@ private:
     CNfPbInstanceLock instanceLock_{process_};
     std::vector<platform::CExclusiveDevice> pipelineDevices_;
     CNfPbAudioDevices audio_{process_};
+    CNfPbRoutings routings_;
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<CNfPbPages> pages_;
     std::unique_ptr<CNfBuilder> builder_;

@@ -12,6 +12,7 @@
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nftcp/client/NfTcpClient.h"
+#include "stereogen/rds/RdsReceiver.h"
 #include "support/Signals.h"
 
 namespace {
@@ -199,6 +200,59 @@ TEST_F(EngineProcess, ClampsNothingOnTheWayToTheGenerator) {
     const std::vector<double> composite = ReadSamples(folder_ + "/mpx.wav");
     EXPECT_NEAR(MeasureLine(composite, 192000, 2, 100), 0.354, 0.01);
     EXPECT_LT(MeasureLine(composite, 192000, 2, 300), 0.0001);
+}
+
+// A relay station: programme and RDS from the mother station's composite, a subcarrier from a generator of its own.
+TEST_F(EngineProcess, RelaysAnotherEnginesComposite) {
+    const auto record = [&](const std::string& inputs, const std::vector<std::pair<std::string, int>>& files) {
+        std::string text = "[Simulated Audio]\nfree_run=1\n" + inputs;
+        for (int i = 0; const auto& [file, channel] : files) {
+            const std::string key = "record" + std::to_string(i++);
+            text +=
+                key + "=" + file + "\n" + key + "_channels=" + std::to_string(channel) + "\n" + key + "_seconds=7\n";
+        }
+        ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini", text));
+        platform::CProcess& engine = Run();
+        for (const auto& file : files) ASSERT_TRUE(AwaitSamples(file.first, 7 * 192000));
+        Stop(engine);
+    };
+    WriteUnprocessedSettings("[CVX: rds]\nrds_enable=1\nrds_ps=MOTHER\n");
+    record("in0=sine 1000 -12\n", {{"mother.wav", 2}});
+    WriteUnprocessedSettings("input_source=4\nsca_source=2\nsca_level=-6\n[CVX: rds]\nrds_enable=2\n");
+    record("in4=mother.wav:0\nin5=sine 67000 -14\n",
+           {{"left.wav", 0}, {"right.wav", 1}, {"relay.wav", 2}, {"pilot.wav", 3}, {"phones.wav", 4}});
+
+    const auto levelDb = [&](const char* file, double hz) {
+        return signals::Db(MeasureLine(ReadSamples(folder_ + "/" + file), 192000, 5, hz) * 8126464 / 0x1p23);
+    };
+    EXPECT_NEAR(levelDb("left.wav", 1000), -12, 0.2);
+    EXPECT_LT(levelDb("right.wav", 1000), -12 - 40);
+    EXPECT_NEAR(levelDb("relay.wav", 67000), -14 - 6, 0.05);
+    EXPECT_NEAR(levelDb("phones.wav", 1000), -12 - 10, 0.4) << "decoded from the relay's composite";
+
+    const auto lastSeconds = [&](const char* file) {
+        const std::vector<double> samples = ReadSamples(folder_ + "/" + file);
+        std::vector<int32_t> last;
+        for (const double sample : std::span(samples).last(3 * 192000)) last.push_back(std::lround(sample * 0x1p23));
+        return last;
+    };
+    RdsReceiver receiver(192000);
+    receiver.Receive(lastSeconds("relay.wav"), lastSeconds("pilot.wav"));
+    EXPECT_EQ(receiver.GetPs(), " MOTHER ");
+}
+
+TEST_F(EngineProcess, TheBackupGoesOnTheAirAndTheOperatorIsTold) {
+    ASSERT_TRUE(
+        platform::WriteWholeFile(folder_ + "/" + name_ + " - Processing.ini",
+                                 "[CVX: io]\ninput_source_backup=1\ninput_silence_time=5\nlocal_input_mode=2\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
+                                         "[Simulated Audio]\nin2=sine 1000 -6\nrecord0=out.wav\nrecord0_channels=0\n"));
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(AwaitOutput(engine, " s: Backup"));
+    EXPECT_TRUE(Await([&] { return GetPeak(folder_ + "/out.wav") > 0.2; }));
+    EXPECT_TRUE(Await([&] { return Count(GetPage(engine, "/status"), "Input: Input 2") == 1; }));
+    EXPECT_TRUE(Await([&] { return GetPage(engine, "/parameter/CVX/proc/status_local_processor?get") == "In Use"; }));
+    Stop(engine);
 }
 
 TEST_F(EngineProcess, APresetFromTheWebPageIsHeardAndOutlastsARestart) {

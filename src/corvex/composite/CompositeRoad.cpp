@@ -65,12 +65,13 @@ void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
     generatorParams_.Declare(tree);
 }
 
-void CCompositeRoad::DeclareRds(CNfBuilder& tree, int webPort) {
+void CCompositeRoad::DeclareRds(CNfBuilder& tree, int webPort, CRdsMonitor& externalDecoder) {
     Corvex_Trevo_RDS_Setup setup;
     setup.builder = &tree;
     setup.defaultPs = "CORVEX";
     setup.defaultRt = kStationText;
-    setup.monoLevel = true;
+    setup.monoLevel = setup.externalInputs = true;
+    setup.externalDecoder = &externalDecoder;
     // Until a playout system is connected, the engine's own sample titles show what the text can do.
     setup.rtReader.defaultLocation = SampleTitlesAddress(webPort);
     setup.rtReader.defaultTemplate = std::string("20s:Now Playing\\: %title%/10s:") + kStationText;
@@ -138,7 +139,9 @@ void CCompositeRoad::Start() {
 
 void CCompositeRoad::ThreadProc(CSimpleThread& thread) {
     platform::SetFlushToZero();
-    const auto process = [this](int32_t* const* programme, int frames) { feed_.Process(programme, frames); };
+    const auto process = [this](int32_t* const* rows, int frames) {
+        feed_.Process(rows, rows + COutputRing::kExternal1, frames);
+    };
     while (thread.WaitForStop(kThreadWaitMs)) {
         while (thread.IsRunning() && ring_.ProcessNext(process)) {
         }

@@ -13,6 +13,7 @@
 
 class CNfBuilder;
 class CNfParameter;
+class CRdsMonitor;
 
 // Everything between the finished programme and its FM composite. The audio thread puts programme in and, a fixed
 // latency later, takes it out again together with the composite that was made of it.
@@ -28,7 +29,7 @@ public:
     [[nodiscard]] bool SetUp(int sampleRate, bool pinsThreads, std::string& errorText);
     void DeclareGenerator(CNfBuilder& tree);  // meters, the group "FM" and the first clipper set
     void DeclareLocalClipper(CNfBuilder& tree) { generatorParams_.DeclareLocal(tree); }  // the second set
-    void DeclareRds(CNfBuilder& tree, int webPort);
+    void DeclareRds(CNfBuilder& tree, int webPort, CRdsMonitor& externalDecoder);
     void Start();  // once the settings are loaded
     // Where the web pages really are: the usual port may have been taken, now or when the settings were saved.
     void SetWebPort(int port);

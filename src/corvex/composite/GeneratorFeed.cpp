@@ -21,7 +21,7 @@ void CGeneratorFeed::Init(int sampleRate) {
     powerLimiter_.Init(sampleRate, generator_.GetDelay());
 }
 
-void CGeneratorFeed::Process(int32_t* const* programme, int frames) {
+void CGeneratorFeed::Process(int32_t* const* programme, const int32_t* const* externalComposites, int frames) {
     drive_.SetGainDb(isLocalInUse_ ? 0.0F : float{settings_.driveDb});
     drive_.Process(programme, 2, frames);
     ClipBass(programme, frames);
@@ -29,7 +29,7 @@ void CGeneratorFeed::Process(int32_t* const* programme, int frames) {
 
     generator_.SetInputFlags(IsStereo(programme, frames), settings_.pilotOn);
     constexpr int32_t* kNoOutput[2] = {};  // it comes back on the generator's own thread
-    generator_.ProcessBlock(nullptr, programme, kNoOutput, frames);
+    generator_.ProcessBlock(externalComposites, programme, kNoOutput, frames);
 }
 
 // Switched off, the clippers go on working at a level that nothing reaches: their delay would be heard to come and go.

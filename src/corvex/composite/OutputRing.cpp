@@ -31,7 +31,7 @@ bool COutputRing::Restart(int blockFrames, int generatorDelay) {
                        .wantedLength = 2 * leastLatency_ + kMostExtraLatency + 4 * piece,
                        .processBlock = piece,
                        .deviceBlock = blockFrames,
-                       .multipliers = {1, 1, kCompositeFactor, kCompositeFactor},
+                       .multipliers = {1, 1, kCompositeFactor, kCompositeFactor, kCompositeFactor, kCompositeFactor},
                        .ringChannels = kRows})) {
         return false;
     }

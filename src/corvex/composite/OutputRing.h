@@ -15,11 +15,13 @@
 // The audio thread waits for nobody. Composite that comes too late is silence, and when the other threads stall for
 // longer than the ring lasts, they skip ahead to the present.
 //
+// The composite inputs travel with the programme, since the generator may take its RDS from them.
+//
 // All lengths are frames of the programme; composite has four samples for each.
 class COutputRing {
 public:
     static constexpr int kCompositeFactor = 4;
-    enum Row : int { kLeft, kRight, kComposite, kPilot, kRows };
+    enum Row : int { kLeft, kRight, kExternal1, kExternal2, kComposite, kPilot, kRows };
 
     // Begins anew, with silence. While the audio thread rests, and not on it. The blocks are the audio thread's, the
     // delay is that by which the composite lags the programme that it is made of. False for impossible sizes.
@@ -32,7 +34,7 @@ public:
 
     // --- Audio thread, once for each of its blocks ---
     [[nodiscard]] bool BeginBlock(int frames);  // false for another length: then nothing else may be called
-    int32_t* const* GetInput() const { return ring_.GetFillPointers(); }  // left and right, to be written
+    int32_t* const* GetInput() const { return ring_.GetFillPointers(); }  // up to kExternal2, to be written
     void CommitInput();                                                   // hands the block to the processing thread
     bool IsPieceComplete() const { return inputFrame_ % ring_.GetProcessBlockSize() == 0; }  // by the committed input
     int32_t* const* GetOutput() const { return output_.data(); }
@@ -41,7 +43,7 @@ public:
     bool AwaitNextBlock(uint32_t timeoutMs);
 
     // --- Processing thread ---
-    // Calls work (programme, frames) with the next piece, which is changed in place. False when there is none.
+    // Calls work (rows, frames) with the next piece, which is changed in place. False when there is none.
     template <class Work>
     bool ProcessNext(Work&& work) {
         const CGrabSimpleMutex guard(&ringLock_, "ProcessNext");

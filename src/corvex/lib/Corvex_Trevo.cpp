@@ -14,9 +14,8 @@
 
 namespace {
 
-constexpr float kFullModulation = 8126464;  // 0.28 dB below full scale
-constexpr float kInputScale = 1.0F / 256;   // the generator counts in 16 bits
-constexpr int kCompositeFactor = 4;         // composite samples to a frame of programme, at most
+constexpr float kInputScale = 1.0F / 256;  // the generator counts in 16 bits
+constexpr int kCompositeFactor = 4;        // composite samples to a frame of programme, at most
 constexpr size_t kUsualFrames = 5120;
 constexpr int kTimerMs = 1000;
 constexpr int kStatsBlocks = 32;

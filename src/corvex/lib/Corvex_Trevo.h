@@ -32,7 +32,9 @@ public:
 
 inline constexpr char kFailedChecksLog[] = "Tessaline_Exceptions_Log";  // of the generator's internal checks
 
-// Sample of the engine's composite outputs: 1.0 is 100 % modulation and becomes 8,126,464.
+inline constexpr float kFullModulation = 8126464;  // of the engine's composites; 0.28 dB below full scale
+
+// Sample of the engine's composite outputs: 1.0 is 100 % modulation.
 int32_t CompositeToInt24(float value);
 
 struct Corvex_Trevo_Setup {

@@ -42,6 +42,7 @@ void CNfPbAudioDevices::CreateAudioLists(CVirtualPreset_file& options) {
 
 void CNfPbAudioDevices::DestroyAudioLists() {
     process_.hooks->OnBeforeDestroyAudioLists();
+    choiceGroups_.clear();
     lists_.clear();
     process_.hooks->OnAfterDestroyAudioLists();
 }
@@ -50,6 +51,16 @@ std::vector<CNfPbAudioList*> CNfPbAudioDevices::GetAudioLists() {
     std::vector<CNfPbAudioList*> out;
     for (const auto& list : lists_) out.push_back(list.get());
     return out;
+}
+
+void CNfPbAudioDevices::DeclareMasterDeviceSelectors(CNfBuilder& config, CNfParameterCallback& owner) {
+    for (CNfPbDeviceChoiceGroup& group : choiceGroups_) group.DeclareMasterDeviceSelector(config, owner);
+}
+
+void CNfPbAudioDevices::DetachDeviceClients() {
+    for (const auto& list : lists_) {
+        for (int i = 0; i < list->GetSetCount(); ++i) list->GetSet(i)->routingSet = nullptr;
+    }
 }
 
 void CNfPbAudioDevices::StartAudio() {
@@ -97,6 +108,7 @@ void CNfPbAudioDevices::OnTimer500() {
 
 void CNfPbAudioDevices::OnTimer1000() {
     for (const auto& list : lists_) list->OnTimer1000();
+    if (!choiceGroups_.empty()) choiceGroups_.back().TraceMasterDeviceSelector();
 }
 
 bool CNfPbAudioDevices::CheckAudioWatchdog(uint32_t nowTick) {

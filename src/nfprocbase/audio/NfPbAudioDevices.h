@@ -8,6 +8,7 @@
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
 #include "nfprocbase/audio/NfPbConfigCallback.h"
+#include "nfprocbase/audio/routing/MasterDeviceSelector.h"
 
 struct CNfPbProcess;
 
@@ -21,6 +22,9 @@ public:
     void CreateAudioLists(CVirtualPreset_file& options) override;
     void DestroyAudioLists() override;
     std::vector<CNfPbAudioList*> GetAudioLists() override;
+    void AddChoiceGroup(const CNfPbDeviceChoiceGroup& group) { choiceGroups_.push_back(group); }  // with the lists
+    void DeclareMasterDeviceSelectors(CNfBuilder& config, CNfParameterCallback& owner) override;
+    void DetachDeviceClients();  // the devices feed no audio sets any more; when they and the timers have stopped
 
     // --- Any thread but audio threads --------------------------------------------------------------------------------
     void StartAudio();
@@ -37,6 +41,7 @@ public:
 private:
     const CNfPbProcess& process_;
     std::vector<std::unique_ptr<CNfPbAudioList>> lists_;
+    std::vector<CNfPbDeviceChoiceGroup> choiceGroups_;
     CSimpleMutex mutex_{"CNfProcBase::mutexAudio"};  // held while devices start or stop
     CLogRation startRation_;
     CNfPbAudioWatchdog watchdog_;

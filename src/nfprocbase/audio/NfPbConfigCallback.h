@@ -2,6 +2,8 @@
 
 #include <vector>
 
+class CNfBuilder;
+class CNfParameterCallback;
 class CNfPbAudioList;
 class CVirtualPreset_file;
 
@@ -12,4 +14,5 @@ public:
     virtual void CreateAudioLists(CVirtualPreset_file& /*options*/) {}  // one for each instance
     virtual void DestroyAudioLists() {}
     virtual std::vector<CNfPbAudioList*> GetAudioLists() { return {}; }
+    virtual void DeclareMasterDeviceSelectors(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {}
 };

@@ -168,6 +168,7 @@ void CNfPbConfig::BuildConfigTree(CNfBuilder& config) {
     config.SetGroupTitle({});
     process_.hooks->DeclareProductConfigParameters(config, *this);
     config.SetGroupTitle({});
+    callback_.DeclareMasterDeviceSelectors(config, *this);
     DeclareAudioDevices(config);
     process_.hooks->OnAfterDeviceConfig(config, *this);
     DeclareAboutPage(config);

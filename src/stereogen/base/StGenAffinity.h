@@ -5,6 +5,9 @@
 
 // Processors that the generator's threads may use, as bit masks; 0 leaves a thread where it is.
 struct StGenAffinity {
-    uint64_t all = 0;  // feeding thread, collecting thread, and workers without a mask of their own
+    uint64_t all = 0;  // feeding, collecting and RDS threads, and workers without a mask of their own
     std::array<uint64_t, 7> workers = {};
 };
+
+// Moves the calling thread to the mask. The system is asked only when that differs from the one applied last.
+void KeepAffinity(uint64_t& applied, uint64_t mask);

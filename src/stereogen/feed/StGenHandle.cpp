@@ -36,6 +36,7 @@ void StGen_ProcessBlock(StGenHandle& handle, StGenBlock& block) {
     block.outputCount = 0;
     block.outputRate = -1;
     if (!state.Configure(block.inputRate, !block.output.empty())) return;
+    state.FeedAuxSamples(block.auxiliaryInput, block.inputCount, block.inputRate);
     Framework& framework = state.GetFramework();
     for (int i = 0; i < block.inputCount; ++i) framework.PushFrame(block.input[i]);
     block.outputCount = static_cast<int>(framework.composite_ring.Read(block.output));

@@ -17,7 +17,7 @@ struct StGenBlock {
     int inputCount = -1;                         // programme frames
     float inputRate = -1;                        // Hz
     const std::complex<float>* input = nullptr;  // left + j right; 32768 is full scale
-    const float* auxiliaryInput = nullptr;       // external composite at four times the input rate; not used yet
+    const float* auxiliaryInput = nullptr;       // external composite at four times the input rate; gives the RDS
     std::span<std::complex<float>> output;       // room for composite frames; may be empty with worker threads
 
     // Written by the generator. A frame is the composite (1 is 100 %) and the pilot reference. Frames that don't fit

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <utility>
 
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenCpuFlags.h"
@@ -11,6 +12,7 @@
 namespace {
 
 constexpr float kLowestRate = 8000, kHighestRate = 250000;
+constexpr int kAuxFactor = 4;
 
 // On air until the owner sets texts of his own.
 constexpr std::string_view kDefaultPs =
@@ -47,6 +49,8 @@ bool StGenState::Configure(float inputRate, bool outputWanted) {
     framework_.next_settings.output_to_ring = outputWanted;
     StGen_SetRdsOutputEnabled(rds, flags.rdsActive);
     outputRate_ = flags.outputRate;
+    modulatorRate_ = geometry.chain.rate * static_cast<float>(geometry.output_factor);
+    auxReserve_ = (workers + 2) * (geometry.chain.length - geometry.chain.overlap) * geometry.output_factor;
     try {
         framework_.SetRunSettings({workers, geometry, framework_.next_settings.switches.clip_multicore_on});
         return true;
@@ -54,4 +58,17 @@ bool StGenState::Configure(float inputRate, bool outputWanted) {
         StGenAssert(false, "no memory or threads for the stereo generator");
         return false;
     }
+}
+
+// The encoder takes the carriers of a whole block at once, and its ring must never run dry: the pilot's phase would
+// jump. So it begins with a reserve for the blocks under way, the one that is being filled, and the synchroniser's
+// piece.
+void StGenState::FeedAuxSamples(const float* composite, int inputFrames, float inputRate) {
+    const bool isFirst = !std::exchange(auxFeedStarted_, composite != nullptr);
+    if (!composite) return;
+    rdsSync_.Feed({composite, static_cast<size_t>(kAuxFactor * inputFrames)}, {.rate = kAuxFactor * inputRate,
+                                                                               .modulator_rate = modulatorRate_,
+                                                                               .reserve = isFirst ? auxReserve_ : 0,
+                                                                               .affinity = active_.affinity.all});
+    if (isFirst) rdsSync_.WaitUntilDone();
 }

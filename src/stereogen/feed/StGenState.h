@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "stereogen/chain/ProcessingChain.h"
+#include "stereogen/feed/RdsSyncThread.h"
 #include "stereogen/feed/StGenHandle.h"
 #include "stereogen/feed/StGenSettings.h"
 #include "stereogen/framework/Framework.h"
@@ -43,6 +44,7 @@ public:
     StGenClipLevels TakeClipLevels() { return chain_.TakeClipLevels(framework_.GetDeliveredSlot()); }
 
     // For StGen_ProcessBlock.
+    void FeedAuxSamples(const float* composite, int inputFrames, float inputRate);  // before the frames; may be null
     Framework& GetFramework() { return framework_; }
     float GetOutputRate() const { return outputRate_; }
 
@@ -54,6 +56,10 @@ private:
     StGenSettings settings_;
     StGenSettings active_;  // of the thread that hands over blocks
     float outputRate_ = -1;
+    float modulatorRate_ = 0;
+    int auxReserve_ = 0;  // samples at that rate
+    bool auxFeedStarted_ = false;
+    RdsSyncThread rdsSync_{rds};
     ProcessingChain chain_;
     Framework framework_;  // last member: destroyed first, it waits for its threads
 };

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
+#include <utility>
 
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenLastError.h"
@@ -36,13 +37,6 @@ void configure(ChainBlockRecord& record, const Frame& frame, int order, bool wid
     if (!record.configure(order, frame.length, frame.overlap, ratio, frame.rate, wide)) {
         throw std::length_error("frame too long");
     }
-}
-
-// The system is asked only when something changes.
-void keep_affinity(uint64_t& applied, uint64_t mask) {
-    if (mask == applied) return;
-    platform::SetThreadAffinity(platform::CurrentThreadId(), mask ? mask : ~uint64_t{0});
-    applied = mask;
 }
 
 }  // namespace
@@ -196,7 +190,7 @@ void Framework::DispatchBlock() {
     pending_ = 0;
     slot.block.begin(block_count_++);
     slot.block.settings = next_settings;
-    keep_affinity(feed_mask_, next_settings.affinity.all);
+    KeepAffinity(feed_mask_, next_settings.affinity.all);
 
     if (run_.workers > 0) {
         slot.pass_on(kFilled);
@@ -218,7 +212,7 @@ void Framework::WorkerLoop(Slot& slot) {
     while (slot.wait_for(kFilled)) {
         const StGenAffinity& affinity = slot.block.settings.affinity;
         const uint64_t own = affinity.workers[slot.block.slot];
-        keep_affinity(mask, own ? own : affinity.all);
+        KeepAffinity(mask, own ? own : affinity.all);
         RunSlot(slot);
         slot.pass_on(kProcessed);
     }
@@ -299,7 +293,7 @@ void Framework::CollectLoop() {
     while (slots_[index]->wait_for(kProcessed)) {
         Slot& slot = *slots_[index];
         index = (index + 1) % run_.workers;
-        keep_affinity(mask, slot.block.settings.affinity.all);
+        KeepAffinity(mask, slot.block.settings.affinity.all);
         Collect(slot);
         slot.pass_on(kFree);
     }
@@ -327,6 +321,14 @@ void Framework::Collect(Slot& slot) {
     }
 }
 
+// Hz. With external RDS the pilot follows that encoder's clock; its phase from block to block tells by how much.
+double Framework::MeasurePilot(const Slot& slot) {
+    const double phase = slot.block.encoder.pilot_phase();
+    const double hop_seconds = slot.output.hop / static_cast<double>(slot.output.sample_rate);
+    const double gained = std::remainder(phase - std::exchange(last_pilot_phase_, phase) - hop_seconds * kPilotHz, 1.0);
+    return StGen_GetRdsSource(rds_) > 0 ? kPilotHz + gained / hop_seconds : kPilotHz;
+}
+
 void Framework::Deliver(const Slot& slot, int count) {
     const float* const first = slot.output_frame.data();
     for (int i = 0; i < count; ++i) frames_[i] = std::complex(first[i], first[i + kRowFloats]) / kFullScale;
@@ -334,8 +336,9 @@ void Framework::Deliver(const Slot& slot, int count) {
     // The carriers' phase is known at the end of the frame.
     const bool pilot = slot.block.settings.encoder_on && slot.block.settings.encoder.pilot_enabled && !slot.lost;
     const double frame_seconds = slot.output.block_total / static_cast<double>(slot.output.sample_rate);
-    const double start = slot.block.encoder.pilot_phase() - frame_seconds * kPilotHz;
-    const auto step = std::polar(1.0, 2 * std::numbers::pi * kPilotHz / slot.output.sample_rate);
+    const double pilot_hz = MeasurePilot(slot);
+    const double start = slot.block.encoder.pilot_phase() - frame_seconds * pilot_hz;
+    const auto step = std::polar(1.0, 2 * std::numbers::pi * pilot_hz / slot.output.sample_rate);
     auto phasor = std::polar(pilot ? 1.0 : 0.0, 2 * std::numbers::pi * (start - std::floor(start)));
     for (int i = 0; i < count; ++i, phasor *= step) pilot_[i] = static_cast<float>(phasor.imag());
 

@@ -77,6 +77,7 @@ private:
 
     void CollectLoop();
     void Collect(Slot& slot);
+    double MeasurePilot(const Slot& slot);
     void Deliver(const Slot& slot, int count);
 
     FrameworkChain& chain_;
@@ -106,6 +107,7 @@ private:
     std::array<OverlapAdder, 2> output_adders_, feed_adders_;
     std::vector<std::complex<float>> frames_;
     std::vector<float> pilot_;
+    double last_pilot_phase_ = 0;  // cycles
     int delivered_slot_ = 0;
 
     std::array<std::unique_ptr<Slot>, kMaxWorkers> slots_;

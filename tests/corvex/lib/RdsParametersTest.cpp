@@ -2,11 +2,11 @@
 #include <thread>
 
 #include "EngineBench.h"
-#include "RdsReceiver.h"
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/nfcommonlib/net/RawPeer.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/net/IpWhitelist.h"
+#include "stereogen/rds/RdsReceiver.h"
 
 namespace {
 

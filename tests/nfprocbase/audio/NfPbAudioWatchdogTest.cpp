@@ -1,48 +1,12 @@
-#include <stdexcept>
 #include <vector>
 
 #include <gtest/gtest.h>
 
-#include "newframeworklib/texts/NfTitle.h"
-#include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
+#include "nfprocbase/audio/TestDevice.h"
 #include "nfprocbase/audio/device/RestartDelay.h"
 
 namespace {
-
-class CTestDevice : public CNfPbAudio, private CNfPbAudioCallback {
-public:
-    CTestDevice()
-        : CNfPbAudio(static_cast<CNfPbAudioCallback&>(*this), {.title = MakeTitle("Test"), .keyPrefix = "test"}) {}
-
-    bool Restart() override {
-        ++restarts;
-        restartRequested_ = false;
-        if (isBroken) throw std::runtime_error("broken");
-        return false;
-    }
-    bool IsEnabled() const override { return isEnabled; }
-    bool IsRunning() const override { return isRunning && !IsRestartRequested(); }
-    int GetSampleRate() const override { return 48000; }
-    int GetBufferSize() const override { return 64; }
-    int GetRateShift() const override { return 0; }
-    int GetInputCount() const override { return 0; }
-    int GetOutputCount() const override { return 2; }
-    CNfParameterMultistringItem GetInputItem(int) const override { return {}; }
-    CNfParameterMultistringItem GetCurrentDeviceItem() const override { return {}; }
-    CNfParameter* GetDeviceParameter() const override { return nullptr; }
-    void DeclareRuntimeStatus(CNfBuilder&, bool) override {}
-    void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
-
-    bool isEnabled = true, isRunning = true, isBroken = false;
-    int restarts = 0;
-
-private:
-    void BuildParameters() override {}
-    bool OnStartAudio(CStringAbbr&) override { return true; }
-    void OnStopAudio() override {}
-    int GetDeviceRate() const override { return 48000; }
-};
 
 // Times at which a device is restarted, when it is looked at every 50 ms.
 std::vector<int> RestartTimes(CTestDevice& device, int stopMs, int requestMs, int endMs) {

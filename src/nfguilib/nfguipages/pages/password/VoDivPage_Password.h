@@ -42,6 +42,7 @@ public:
     ~CVoDivPage_Password() override;
 
     void Create(const CVoDivPageCreateParams& params) override;
+    bool UsesBuilderItems() const override { return true; }
 
 private:
     CVoDivPage_PasswordState* state_ = nullptr;

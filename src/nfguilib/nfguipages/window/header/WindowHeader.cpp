@@ -3,11 +3,11 @@
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "nfguilib/controls/ControlFrame.h"
 #include "nfguilib/controls/OnlineHelpContent.h"
 #include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/controls/pictures/BitmapControl.h"
 #include "nfguilib/controls/pictures/StaticTextControl.h"
+#include "nfguilib/skins/ControlBitmapLib.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/text/DrawText.h"
 #include "nfguipages/base/VoDivWindowHelp.h"
@@ -90,26 +90,17 @@ void CWindowHeader::AddItems() {
         product_->SetTypeFace(context_.GetManager().GetSkin()->GetTypeFace(kProductTypeFace));
     }
 
-    menuButton_ = &AddButton("pl_menu", kMenuTag);
+    menuButton_ = AddItem(ItemKind::PushButton, kMenuTag, "pl_menu");
     menuButton_->SetText("Menu");
     if (context_.IsHelpOffered()) {
-        helpButton_ = &AddButton("pl_help", kHelpTag);
+        helpButton_ = AddItem(ItemKind::PushButton, kHelpTag, "pl_help");
+        helpButton_->SetText("?");
         CPushButtonParams& params = *helpButton_->GetPushButtonParams();
-        params.hasImage = true;
-        params.bitmapId = SkinPicture::Question;
         params.buttonMode = ButtonMode::Toggle;
         params.toggleBehaviour = ToggleBehaviour::LocalLatch;
         params.holdTimeMs = kHelpHoldMs;
     }
     if (context_.params.showBattery) battery_.emplace(*AddItem(ItemKind::Bitmap, kBatteryTag, "pl_battery"));
-}
-
-CPageLayoutItem& CWindowHeader::AddButton(const std::string& name, int tag) {
-    CPageLayoutItem* const frame = AddItem(ItemKind::Frame, tag, name + "frame");
-    frame->GetParams()->elementId = Element::Panel;
-    CPageLayoutItem& button = *AddItem(ItemKind::PushButton, tag, name);
-    button.parentItem = frame;
-    return button;
 }
 
 int CWindowHeader::MeasureProduct() {
@@ -153,15 +144,13 @@ void CWindowHeader::PlaceItem(CPageLayoutItem* item, const Rect& rect) {
     item->IsCreated() ? item->ApplyRect(false) : item->CreateControl();
 }
 
+// Like the buttons of the memory strip beside them: the face fills the rectangle.
 void CWindowHeader::PlaceButton(CPageLayoutItem* button, const Rect& rect) {
     if (!button) return;
-    CPageLayoutItem& frame = *button->parentItem;
-    if (rect.IsEmpty()) button->DestroyControl();
-    PlaceItem(&frame, rect);
-    if (rect.IsEmpty()) return;
-    button->GetParams()->textSize = rect.height;
-    PlaceItem(button, frame.GetControlFrame()->GetClientRect().Shrunk(Insets::All(1)));
-    frame.Redraw(false);  // and the button on a fresh background
+    button->GetParams()->elementId = Element::LargeButton;
+    const Insets outline =
+        context_.GetManager().GetSkin()->GetFrame(Element::LargeButton, rect.GetSize()).contentMargins;
+    PlaceItem(button, rect.IsEmpty() ? rect : rect.Grown(outline));
 }
 
 void CWindowHeader::ShowLogo(const Rect& rect) {

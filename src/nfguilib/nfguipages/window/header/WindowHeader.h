@@ -39,7 +39,6 @@ public:
 
 private:
     void AddItems();
-    CPageLayoutItem& AddButton(const std::string& name, int tag);
     int MeasureProduct();
     void PlaceItem(CPageLayoutItem* item, const Rect& rect);
     void PlaceButton(CPageLayoutItem* button, const Rect& rect);

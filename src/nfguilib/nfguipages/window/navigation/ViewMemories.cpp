@@ -17,7 +17,7 @@ constexpr int kLeastButtonWidth = 20;
 constexpr double kStoredWhole = 1e6;  // fractions are stored in millionths
 
 int ToStored(double fraction) {
-    return static_cast<int>(std::lround(fraction * kStoredWhole));
+    return static_cast<int>(std::ceil(fraction * kStoredWhole - 0.001));  // upwards, since positions are cut to pixels
 }
 
 }  // namespace

@@ -1,0 +1,9 @@
+#include "stereogen/base/StGenAffinity.h"
+
+#include "platform/threads/Thread.h"
+
+void KeepAffinity(uint64_t& applied, uint64_t mask) {
+    if (mask == applied) return;
+    platform::SetThreadAffinity(platform::CurrentThreadId(), mask ? mask : ~uint64_t{0});
+    applied = mask;
+}
