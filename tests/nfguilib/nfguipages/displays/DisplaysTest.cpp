@@ -57,7 +57,7 @@ void DeclareInstruments(CNfBuilder& builder) {
 
     CNfVisList& list = *builder.GetVisList(0);
     list.AddDefaultConfig(
-        {&list, scope, 0, 0, {{"scope_gain", "60"}, {"ppcat_program", "input"}, {"pp_input_Ch0", "R"}}});
+        {&list, scope, 0, 0, {{"scope_gain", "6.0"}, {"ppcat_program", "input"}, {"pp_input_Ch0", "R"}}});
 }
 
 // Writes down the audio that it gets.
