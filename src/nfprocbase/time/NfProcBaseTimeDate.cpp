@@ -17,7 +17,7 @@ constexpr const char* kLabelKeys[] = {"pbtime_timedate", "pbtime_time", "pbtime_
 constexpr const char* kWeekdays[] = {"Sunday|Sun|Su",   "Monday|Mon|Mo", "Tuesday|Tue|Tu", "Wednesday|Wed|We",
                                      "Thursday|Thu|Th", "Friday|Fri|Fr", "Saturday|Sat|Sa"};
 constexpr int kTickMs = 100;
-constexpr size_t kShortestZoneTitle = 12;  // of its town, on the front panel
+constexpr size_t kShortestZoneTitle = 12;     // of its town, on the front panel
 constexpr int64_t kLargestStep = 20'000'000;  // 100 ns; more is a jump
 
 void AddLink(CNfBuilder& tree, CNfParameter* label, const char* suffix) {
