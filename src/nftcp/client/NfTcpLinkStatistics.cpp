@@ -27,7 +27,7 @@ constexpr NfRow kRows[] = {
     Readout("ping_time", nfint, "Current Ping: %.0f ms|Ping: %.0f ms|Ping: %.0f"),
     Readout("tcp_bandwidth", nfstring, "Link Bandwidth|Link BW|BW", {}, kBandwidthCurve),
     Readout("audio_format", nfstring, "Audio Format|Audio Fmt|Audio"),
-    Readout("recv_rate", nfint, "Receive Rate: %.0f kbps|Receive: %.0f kbps|Recv: %.0f kbps|Recv: %.0f k"),
+    Readout("recv_rate", nfint, "Receive Rate: %.0f kbps|Receive: %.0f kbps|Recv: %.0f kbps|Recv: %.0f k", NfFlag::BreakBefore),
     Readout("send_rate", nfint, "Send Rate: %.0f kbps|Send: %.0f kbps|Send: %.0f k"),
     Readout("tcp_session_duration", nfstring, "Session Duration|Duration", NfFlag::BreakBefore),
     Readout("recv_count_kb", nfint, "Received: %.0f KBytes|Recv: %.0f KBytes|Recv: %.0f KB"),

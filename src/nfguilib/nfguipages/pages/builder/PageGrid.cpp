@@ -16,6 +16,7 @@ using Entries = std::span<const GridEntry>;
 
 constexpr int kShortPagePixels = 90;
 constexpr int kLeastSidewaysCellPixels = 60;
+constexpr int kLongestOpeningGroup = 6;
 constexpr double kLeastFilledHeight = 0.6;
 
 // --- Groups ----------------------------------------------------------------------------------------------------------
@@ -26,7 +27,8 @@ int GroupLengthAt(Entries entries, size_t first) {
     return static_cast<int>(end - first);
 }
 
-// What stands before the first break counts as no group: it may flow over several columns.
+// What stands before the first break counts as no group: it may flow over several columns, unless it is short and
+// others follow.
 struct GroupStatistics {
     explicit GroupStatistics(Entries entries) : cellCount(static_cast<int>(entries.size())) {
         std::map<int, int> countByLength;
@@ -38,6 +40,9 @@ struct GroupStatistics {
             ++cellCount;
             longest = std::max(longest, lastLength);
         }
+        const int opening = countByLength.empty() ? 0 : GroupLengthAt(entries, 0);
+        if (opening <= kLongestOpeningGroup) longest = std::max(longest, opening);
+
         int commonest = 0;
         int highestCount = 2;
         for (const auto& [length, count] : countByLength) {
