@@ -18,6 +18,7 @@ constexpr int kShortPagePixels = 90;
 constexpr int kLeastSidewaysCellPixels = 60;
 constexpr int kLongestOpeningGroup = 6;
 constexpr double kLeastFilledHeight = 0.6;
+constexpr double kLeastLegibleShare = 0.7;  // of the least row height
 
 // --- Groups ----------------------------------------------------------------------------------------------------------
 
@@ -184,6 +185,7 @@ public:
         if (cells_.shape.columns >= 4 && room * kLeastFilledHeight > static_cast<int>(filledHeight)) {
             Arrange(GuessShape(false));
         }
+        if (cellHeight_ < kLeastLegibleShare * settings_.minRowHeight) SpreadOverMoreColumns();
         return GetRects();
     }
 
@@ -203,6 +205,14 @@ private:
         const bool hasRoom = shape.rows < longest && area_.height / longest >= settings_.minRowHeight;
         if (hasRoom || shape.rows == longest - 1) shape.rows = longest;
         return shape;
+    }
+
+    // Narrow cells can still be read, where very flat ones cannot.
+    void SpreadOverMoreColumns() {
+        const int rows = std::max(groups_.longest, area_.height / settings_.minRowHeight - 1);
+        if (rows < 1 || rows >= cells_.shape.rows) return;
+        const Shape shape = {static_cast<int>(entries_.size()), rows};
+        if (area_.width / Fill(shape).Compacted().shape.columns >= kLeastSidewaysCellPixels) Arrange(shape);
     }
 
     Cells Fill(Shape shape) const {
