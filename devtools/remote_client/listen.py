@@ -54,15 +54,15 @@ def ogg_page(number, flags, position, packets):
 
 
 def ogg_file(payloads):
-    """One packet on each page. The encoder has two modes, so a packet's second bit tells the size of its block."""
+    """The encoder has two modes, so a packet's second bit tells the size of its block."""
     identification, comment, setup, *audio = (packet for payload in payloads for packet in packets_of(payload))
     sizes = (1 << (identification[28] & 15), 1 << (identification[28] >> 4))
     pages = [ogg_page(0, 2, 0, [identification]), ogg_page(1, 0, 0, [comment, setup])]
     position = 0
-    for i, packet in enumerate(audio):
-        if i > 0:
-            position += (sizes[audio[i - 1][0] >> 1 & 1] + sizes[packet[0] >> 1 & 1]) // 4
-        pages.append(ogg_page(len(pages), 4 if i == len(audio) - 1 else 0, position, [packet]))
+    for i in range(1, len(audio)):
+        position += sum(sizes[packet[0] >> 1 & 1] for packet in audio[i - 1:i + 1]) // 4
+        packets = audio[:2] if i == 1 else [audio[i]]  # the first one alone gives no samples
+        pages.append(ogg_page(len(pages), 4 if i == len(audio) - 1 else 0, position, packets))
     return b"".join(pages)
 
 

@@ -98,8 +98,9 @@ void CheckDefault(const CNfVisList_DefaultConfig& entry, CNfAudioList& sets, Fau
         if (!isFound) faults.insert(name + " has no audio");
     }
     for (const auto& [key, value] : settings) {
-        const CNfParameter* const setting = entry.vis->GetParameters()->FindByName(key.c_str());
-        if (!setting || !setting->Accepts(value)) faults.insert(name + " cannot set " + key);
+        CNfParameter* const setting = entry.vis->GetParameters()->FindByName(key.c_str());
+        if (!setting || !setting->SetText(value) || setting->GetValueText() != value)
+            faults.insert(name + " cannot set " + key);
     }
 }
 

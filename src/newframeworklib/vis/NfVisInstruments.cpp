@@ -12,9 +12,14 @@ constexpr NfChoiceRow kSpectrumResolutions[] = {{"1X", 0}, {"2X", 1}, {"4X", 2},
 
 constexpr NfRow kScopeSettings[] = {
     {.key = "scope_zoom", .title = "Zoom: %.0f", .max = 4},
-    {.key = "scope_gain", .title = "Gain: %.1f dB", .min = -200, .max = 400, .scale = 10},
+    {.key = "scope_gain", .title = "Gain: %.1f dB", .type = nffloat, .min = -200, .max = 400, .scale = 10},
     {.key = "scope_persistence", .title = "Persistence: %.0f|Persist: %.0f", .max = 64, .value = 40},
-    {.key = "scope_lines", .title = "Level Lines: %.1f dB|Lines: %.1f dB", .min = -600, .max = 0, .scale = 10},
+    {.key = "scope_lines",
+     .title = "Level Lines: %.1f dB|Lines: %.1f dB",
+     .type = nffloat,
+     .min = -600,
+     .max = 0,
+     .scale = 10},
     {.key = "scope_oversampling", .title = "Oversampling|Ovs", .control = nftoggle, .value = 1},
 };
 constexpr NfRow kRtaSettings[] = {
@@ -25,8 +30,8 @@ constexpr NfRow kRtaSettings[] = {
      .value = 1,
      .choices = kOctaves},
     {.key = "rta_range", .title = "Range: %.0f dB", .min = 12, .max = 96, .value = 66},
-    {.key = "rta_target", .title = "Target: %.1f dB", .min = -192, .max = 0, .scale = 2, .value = -63},
-    {.key = "rta_target_range", .title = "Target Range: %.1f dB", .max = 48, .scale = 2, .value = 6},
+    {.key = "rta_target", .title = "Target: %.1f dB", .type = nffloat, .min = -192, .max = 0, .scale = 2, .value = -63},
+    {.key = "rta_target_range", .title = "Target Range: %.1f dB", .type = nffloat, .max = 48, .scale = 2, .value = 6},
     {.key = "rta_averages", .title = "Averages: %.0f|Avg: %.0f", .min = 1, .max = 1000, .value = 1},
 };
 constexpr NfRow kSpectrumSettings[] = {

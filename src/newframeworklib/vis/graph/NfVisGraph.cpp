@@ -21,11 +21,12 @@ constexpr NfChoiceRow kTimeModes[] = {{"Relative", kNfGraphRelativeTime},
                                       {"UTC", kNfGraphUtc}};
 constexpr NfRow kSettings[] = {
     {.key = "graph_datalayer", .title = "Data Layer|Layer", .control = nfmultistring, .max = 0},
-    {.key = "graph_zoom", .title = "Zoom: %.1f", .min = 10, .max = 1000, .scale = 10, .value = 10},
+    {.key = "graph_zoom", .title = "Zoom: %.1f", .type = nffloat, .min = 10, .max = 1000, .scale = 10, .value = 10},
     {.key = "graph_center", .title = "Center: %.0f%%", .value = 50},
     {.key = "graph_history", .title = "History: %.0f%%"},
     {.key = "graph_range",
      .title = "Samples per Pixel: %.1f|Range: %.1f",
+     .type = nffloat,
      .min = 10,
      .max = 10000,
      .scale = 10,

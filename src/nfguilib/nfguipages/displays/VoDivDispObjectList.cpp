@@ -10,6 +10,7 @@
 #include "nfguipages/displays/views/analysers/VoDivOscilloscope.h"
 #include "nfguipages/displays/views/analysers/VoDivPpSpectrum.h"
 #include "nfguipages/displays/views/analysers/VoDivRTA.h"
+#include "nfguipages/displays/views/data_spectrum/VoDivDataSpectrum.h"
 
 namespace nfgui {
 namespace {
@@ -25,7 +26,7 @@ constexpr struct {
 } kKinds[] = {
     {eNfVis_Meters, Make<CVoDivMeters>}, {eNfVis_Oscilloscope, Make<CVoDivOscilloscope>},
     {eNfVis_RTA, Make<CVoDivRTA>},       {eNfVis_PpSpectrum, Make<CVoDivPpSpectrum>},
-    {eNfVis_Graph, Make<CVoDivGraph>},
+    {eNfVis_Graph, Make<CVoDivGraph>},   {eNfVis_DataSpectrum, Make<CVoDivDataSpectrum>},
 };
 
 std::vector<DisplayFactory>& GetFactories() {

@@ -43,7 +43,7 @@ std::string CFlexMeters_GradationObject::FormatLabel(float value) const {
 }
 
 Rect CFlexMeters_GradationObject::Draw(const FlexCanvas& canvas) {
-    const Rect inMeter = GetPart(0, length + extraLength);
+    const Rect inMeter = GetPart(-std::min(leadIn, offset), length + extraLength);
     if (drawnOffset_ == valueOffset || inMeter.IsEmpty()) return {};
     drawnOffset_ = valueOffset;
     const Rect area = inMeter.Moved(canvas.origin);

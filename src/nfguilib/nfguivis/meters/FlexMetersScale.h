@@ -47,6 +47,7 @@ public:
     int textOffset = 10;  // from a tick down to the baseline of its label
     int labelIndent = 0;
     int extraLength = 0;         // beyond the end of the bars, for the last label
+    int leadIn = 0;              // before their start, for the first
     Pixel backgroundColour = 0;  // while the meter has no background
 
     bool showsTicks = false;

@@ -148,6 +148,7 @@ CFlexMeters_Object& CNfFlexmeterInit::AddScale(const CNfMeterSource& source) {
     scale.textOffset = settings_.scaleTextOffset;
     scale.labelIndent = settings_.scaleLabelIndent;
     scale.extraLength = settings_.scaleExtraLength;
+    scale.leadIn = settings_.scaleLeadIn;
     scale.backgroundColour = settings_.scaleBackgroundColour;
     scale.showsTicks = settings_.showsTicks;
     scale.tickOffset = settings_.tickOffset;

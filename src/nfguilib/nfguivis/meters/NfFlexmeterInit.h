@@ -28,6 +28,7 @@ struct CNfFlexmeterInitSettings {
     int scaleTextOffset = 8;
     int scaleLabelIndent = 0;
     int scaleExtraLength = 3;
+    int scaleLeadIn = 0;
     Pixel scaleBackgroundColour = 0;
     bool showsTicks = false;
     int tickOffset = 0;

@@ -18,6 +18,8 @@
 #include "nfguipages/displays/sources/VoDivAudioSetHelperState.h"
 #include "nfguipages/displays/views/MeterCells.h"
 #include "nfguivis/controls/FlexMeterControl.h"
+#include "support/Signals.h"
+#include "support/WaitUntil.h"
 
 namespace nfgui {
 namespace {
@@ -57,7 +59,7 @@ void DeclareInstruments(CNfBuilder& builder) {
 
     CNfVisList& list = *builder.GetVisList(0);
     list.AddDefaultConfig(
-        {&list, scope, 0, 0, {{"scope_gain", "60"}, {"ppcat_program", "input"}, {"pp_input_Ch0", "R"}}});
+        {&list, scope, 0, 0, {{"scope_gain", "6.0"}, {"ppcat_program", "input"}, {"pp_input_Ch0", "R"}}});
 }
 
 // Writes down the audio that it gets.
@@ -243,6 +245,35 @@ TEST_F(Displays, GetTheirAudioAsLateAsItIsHeardAndNoneOnceDetached) {
     display.Detach();
     EXPECT_EQ(delayOfRamp(), -1);
     EXPECT_FALSE(Set("input").IsInUse());
+}
+
+TEST_F(Displays, AnalysersShowTheirSourceAndFollowTheirSettings) {
+    Start();
+    const std::vector<int32_t> tone = signals::ToInt(signals::Sine(4800, 1000, 48000, 1 << 20));  // -18 dB
+    // How far up the brightest green reaches in the right half, where there is no title.
+    const auto percentOfHeight = [&] {
+        const int32_t* const buffers[] = {tone.data(), tone.data()};
+        Display(0).GetCurrentSettings()->GetSelectedSet()->ApplyDelay(buffers, 4800);
+        for (int tick = 0; tick < 2; ++tick) area.Tick();
+        desktop.RunPending();
+        const Rect rect = area.GetDisplayList().GetObjects().GetAt(0)->GetPlacement().rect.Shrunk(Insets::All(4));
+        for (int y = rect.y; y < rect.Bottom(); ++y) {
+            for (int x = rect.Centre().x; x < rect.Right(); ++x) {
+                if (nfdraw::GreenOf(GetShownColour({x, y})) > 0xC8) return 100 * (rect.Bottom() - y) / rect.height;
+            }
+        }
+        return -1;
+    };
+    const auto reaches = [&](int percent) {
+        return WaitUntil([&] { return std::abs(percentOfHeight() - percent) <= 2; }, 2000);
+    };
+    EXPECT_TRUE(reaches(50 + 43 / 4)) << percentOfHeight();  // the oscilloscope, with 6 dB of gain
+    Setting(0, "scope_gain").SetValueFloat(nullptr, 12, NF_CLIENT);
+    EXPECT_TRUE(reaches(50 + 43 / 2)) << percentOfHeight();
+
+    ASSERT_TRUE(Display(0).GetVisSet().SelectByKey("rta"));
+    area.RebuildDisplays();
+    EXPECT_TRUE(reaches(69)) << percentOfHeight();  // -21 of 66 dB
 }
 
 TEST_F(Displays, MetersShowTheFrameOfTheDelayAndFollowTheirSources) {

@@ -106,11 +106,23 @@ std::unique_ptr<CPackage> CClient::ReceivePackage(uint32_t waitMs) {
 
 bool CClient::SendPackage(CPackage& package) {
     const auto frame = package.GetFrame(form_);
-    if (!frame) {
-        lastError_ = platform::socket_error::kMessageSize;
-        return false;
+    if (!frame) lastError_ = platform::socket_error::kMessageSize;
+    return frame && SendBytes(*frame);
+}
+
+bool CClient::SendPackages(std::span<CPackage* const> packages) {
+    if (packages.size() == 1) return SendPackage(*packages.front());
+    std::vector<uint8_t> frames;
+    for (CPackage* const package : packages) {
+        const auto frame = package->GetFrame(form_);
+        if (!frame) return SendBytes(frames) && SendPackage(*package);  // which fails with the reason
+        frames.insert(frames.end(), frame->begin(), frame->end());
     }
-    for (TcpThrottleCursor cursor(*frame); cursor.Next();) {
+    return SendBytes(frames);
+}
+
+bool CClient::SendBytes(std::span<const uint8_t> bytes) {
+    for (TcpThrottleCursor cursor(bytes); cursor.Next();) {
         const int sent = socket_.Send(cursor.Current());
         if (sent < 0) {
             lastError_ = socket_.GetLastError();

@@ -29,6 +29,7 @@ public:
     // The next package, or null when none is complete after a wait of at most this time and one receive.
     std::unique_ptr<CPackage> ReceivePackage(uint32_t waitMs);
     [[nodiscard]] bool SendPackage(CPackage& package);
+    [[nodiscard]] bool SendPackages(std::span<CPackage* const> packages);  // with one call of the system
 
     void SetNagle(bool on) { socket_.SetNoDelay(!on); }
     void SetTimeout(uint32_t ms) { socket_.SetTimeouts(ms, ms); }    // of a send that gets nowhere; 30 s unless changed
@@ -44,6 +45,7 @@ public:
 
 private:
     std::unique_ptr<CPackage> EndStream();
+    bool SendBytes(std::span<const uint8_t> bytes);
 
     platform::CSocket socket_;
     const std::string host_;

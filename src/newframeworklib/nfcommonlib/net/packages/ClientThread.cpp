@@ -3,6 +3,7 @@
 #include <exception>
 #include <stdexcept>
 #include <utility>
+#include <vector>
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/packages/TransportErrors.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr uint32_t kCallerWaitMs = 50;
 constexpr uint32_t kPackageWaitMs = 100;
 constexpr uint32_t kQueueWaitMs = 100;
+constexpr uint32_t kBatchBytes = 32768;
 constexpr int kSendFreezeLimitMs = 40000;
 constexpr int kSendFreezeGraceMs = 80000;
 
@@ -68,13 +70,15 @@ bool CClientThread::sendPackage(CPackage& package) {
         CClient* const client = client_;
         return client && client->SendPackage(package);
     }
+    bool isIdle = false;  // else the send thread comes by anyway
     {
         const CGrabSimpleMutex guard(&sendMutex_, "CClientThread::sendPackage");
+        isIdle = queue_.empty();
         queuedBytes_ += static_cast<uint32_t>(package.GetPayloadSize());
         ++queuedPackages_;
         queue_.emplace_back(package);
     }
-    sendThread_->Wake();
+    if (isIdle) sendThread_->Wake();
     return true;
 }
 
@@ -146,20 +150,27 @@ void CClientThread::RunReceiveThread(CSimpleThread& thread) {
     finished_ = true;
 }
 
+// Small packages that wait together leave together: a stream of audio is 750 of them a second.
 void CClientThread::SendQueue(CSimpleThread& thread) {
+    std::vector<CPackage*> batch;  // they stay where they are while others are queued
     while (thread.IsRunning()) {
-        CPackage* package = nullptr;
+        batch.clear();
+        uint32_t bytes = 0;
         {
             const CGrabSimpleMutex guard(&sendMutex_, "CClientThread::sendThreadHandler FetchFront");
-            if (queue_.empty()) return;
-            package = &queue_.front();  // stays where it is while others are queued
+            for (CPackage& package : queue_) {
+                const auto size = static_cast<uint32_t>(package.GetPayloadSize());
+                if (!batch.empty() && bytes + size > kBatchBytes) break;
+                batch.push_back(&package);
+                bytes += size;
+            }
         }
-        const auto bytes = static_cast<uint32_t>(package->GetPayloadSize());
-        if (!client_.load()->SendPackage(*package)) throw std::runtime_error("sendPackage failed");
+        if (batch.empty()) return;
+        if (!client_.load()->SendPackages(batch)) throw std::runtime_error("sendPackage failed");
         const CGrabSimpleMutex guard(&sendMutex_, "CClientThread::sendThreadHandler PopFront");
         queuedBytes_ -= bytes;
-        --queuedPackages_;
-        queue_.pop_front();
+        queuedPackages_ -= static_cast<int>(batch.size());
+        for (size_t i = 0; i < batch.size(); ++i) queue_.pop_front();
     }
 }
 

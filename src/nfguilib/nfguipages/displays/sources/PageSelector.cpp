@@ -1,12 +1,20 @@
 #include "nfguipages/displays/sources/PageSelector.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "nfguipages/base/VoDivPageSettings.h"
 #include "nfguipages/displays/RestoreGround.h"
 
 namespace nfgui {
+namespace {
+
+constexpr int kTallestRow = 36, kTallestTouchRow = 60;
+
+}  // namespace
 
 void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings,
-                         CWindowMessageCallback& owner) {
+                         CWindowMessageCallback& owner, Rows rows) {
     CSelectorParams& params = selector_->defaultParams;
     settings.SetupChoiceParams(params);
     params.manager = &window;
@@ -15,17 +23,22 @@ void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings
     params.frameStyle = Element::FlatKey;
     params.gridAllowed = false;
     params.shrinkListTexts = true;
+    if (rows == Rows::OfUsualHeight) tallestRow_ = CDPI::Scaled(settings.touch ? kTallestTouchRow : kTallestRow);
 }
 
 void CPageSelector::Show(CSelectorItemList* list, bool present) {
-    const CSelectorParams& params = selector_->defaultParams;
-    const bool wasShown = list_ != nullptr;
-    list_ = list && !list->items.empty() && !params.rect.IsEmpty() ? list : nullptr;
-    if (list_) return selector_->Update(*list_, present);
-    selector_->Close();
-    if (!wasShown || !present) return;
-    RestoreGround(*params.manager, params.rect);
-    params.manager->PresentRect(params.rect);
+    CSelectorParams& params = selector_->defaultParams;
+    const int rows = list ? static_cast<int>(list->items.size()) : 0;
+    const Rect place = {room_.x, room_.y, room_.width,
+                        std::min(room_.height, rows * tallestRow_.value_or(room_.height))};
+    const Rect before = std::exchange(params.rect, place);
+    if (place != before) {
+        selector_->Close();
+        RestoreGround(*params.manager, before.Intersection(room_));
+    }
+    list_ = place.IsEmpty() ? nullptr : list;
+    if (list_) selector_->Update(*list_, false);
+    if (present) params.manager->PresentRect(room_);
 }
 
 const CSelectorItem* CPageSelector::GetItemOf(const CControlNotify& notify) const {

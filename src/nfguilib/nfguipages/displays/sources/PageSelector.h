@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "nfguilib/controls/selector/Selector.h"
 
@@ -11,8 +12,11 @@ struct CVoDivPageSettings;
 // A selector on a page that shows one list after another, or none.
 class CPageSelector {
 public:
-    void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner);
-    void SetRect(const Rect& rect) { selector_->defaultParams.rect = rect; }  // from the next Show on
+    enum class Rows { FillTheRoom, OfUsualHeight };  // the second: a short list takes only the top of its rectangle
+
+    void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner,
+              Rows rows = Rows::OfUsualHeight);
+    void SetRect(const Rect& rect) { room_ = rect; }  // from the next Show on
     void SetDisabled(bool disabled) { selector_->forceLocked = selector_->forceGrayed = disabled; }
     void Show(CSelectorItemList* list, bool present);  // the list lives until the next call; null shows nothing
 
@@ -23,6 +27,8 @@ public:
 private:
     const std::unique_ptr<CSelector> selector_ = std::make_unique<CSelector>();
     CSelectorItemList* list_ = nullptr;
+    Rect room_;
+    std::optional<int> tallestRow_;
 };
 
 }  // namespace nfgui

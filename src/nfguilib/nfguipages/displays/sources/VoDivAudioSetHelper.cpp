@@ -14,7 +14,8 @@ CVoDivAudioSetHelper::CVoDivAudioSetHelper(CVoDivAudioSetHelperState& state, CVi
       help_(help),
       watch_([this](CNfParameter&, int kind) { OnParameter(kind); },
              "CVoDivAudioSetHelper - nfguilib\\VoDivAudioSetHelper") {
-    for (CPageSelector* selector : {&lists_, &categories_, &sets_}) selector->Init(window, settings, *this);
+    for (CPageSelector* selector : {&lists_, &categories_, &sets_})
+        selector->Init(window, settings, *this, CPageSelector::Rows::FillTheRoom);
     watch_.Watch(&state.GetParameter());
     state.SelectFromParameter();
 }

@@ -93,15 +93,19 @@ void CVoDivMeterGroup::FillSettings(CFlexMetersSettings& settings) const {
 void CVoDivMeterGroup::BuildObjects() {
     const MeterCell& cell = config_.cell;
     const CTypeFace& face = TypeFaceOrDefault(config_.typeFace);
-    const int scaleSize = cell.horizontal ? face.GetLineHeight() + 2 : face.GetTextWidth("+60") + 4;
+    const int scaleSize = cell.horizontal ? face.GetLineHeight() + 2 : face.GetTextWidth("+60") + 5;
+    // A number stands level with its tick, so the first and the last reach beyond the bars.
+    const int halfDigit = (GetAscent(&face) - 1) / 2;
     builder_.Build(control_->GetMeters(), {.sources = cell.sources,
                                            .showsLabels = cell.hasLabels,
                                            .labelCallback = this,
                                            .monochrome = control_->GetSkin().IsMono(),
                                            .scaleSize = cell.hasScale ? scaleSize : 0,
                                            .scaleText = control_->GetMeters().GetSettings().label,
-                                           .scaleTextOffset = face.GetHeight() - 4,
-                                           .scaleLabelIndent = 2,
+                                           .scaleTextOffset = halfDigit,
+                                           .scaleLabelIndent = 3,
+                                           .scaleExtraLength = halfDigit + 1,
+                                           .scaleLeadIn = halfDigit + 1,
                                            .showsTicks = true,
                                            .tickOffset = -1,
                                            .majorTickColour = kMajorTickColour,

@@ -23,7 +23,7 @@ struct Look {
     Ramp bar, background;
 };
 constexpr Look kInColour{
-    0x7D899C, 0x2040A0, {0xCCA600, 0xFFCA00, 0xFFFF80, 0, 1.2f}, {0x200000, 0x400000, 0, 0x900000}};
+    0x7D899C, 0xA04020, {0xCCA600, 0xFFCA00, 0xFFFF80, 0, 1.2f}, {0x200000, 0x400000, 0, 0x900000}};
 constexpr Look kMonochrome{0xFFFFFF, 0xFFFFFF, {0xFFFFFF, 0xFFFFFF, 0xC0C0C0, 0}, {0, 0, 0, 0x404040}};
 
 const Look& LookOf(const RtaSettings& settings) {
@@ -74,6 +74,7 @@ int CRtaMeters::ToThousandths(float levelDb) const {
 
 void CRtaMeters::Layout(const RtaSettings& settings) {
     settings_ = settings;
+    scaleRows_.clear();
     const Rect all = Rect::Of(settings.rect.GetSize());
     shown_ = GetShownBands(settings.resolution, all.width);
     const bool isLarge = all.height > CDPI::Scaled(150) && all.width > CDPI::Scaled(260);
@@ -133,7 +134,8 @@ void CRtaMeters::DrawScale() {
     for (int level = static_cast<int>(std::floor(settings_.GetScaleTop() / static_cast<float>(step))) * step;
          ToThousandths(static_cast<float>(level)) > 0; level -= step) {
         const int row = plot_.y + (kFull - ToThousandths(static_cast<float>(level))) * plot_.height / kFull;
-        bitmap.DrawHLine(column.Right(), plot_.Right(), row, LookOf(settings_).scaleLine | nfdraw::kAlphaMask);
+        bitmap.DrawHLine(column.Right(), plot_.x, row, LookOf(settings_).scaleLine | nfdraw::kAlphaMask);
+        scaleRows_.push_back(row - plot_.y);
         labels_.Draw(bitmap, FormatString("%i", level), {column.Right(), row}, column);
     }
 }
@@ -163,6 +165,19 @@ void CRtaMeters::Paint(CBitmapDC& target, std::span<const float> levelsDb) {
             band < levelsDb.size() ? std::clamp(ToThousandths(levelsDb[band]), 0, kFull) : 0;
     }
     meters_.Draw(target);
+    if (!settings_.monochrome) DrawScaleLines(target);
+}
+
+// Faintly, and behind the bars.
+void CRtaMeters::DrawScaleLines(CBitmapDC& target) const {
+    const auto tint = [](Pixel ground) { return nfdraw::Mixed(kInColour.scaleLine, ground, 80); };
+    for (int i = 0; i < meters_.GetObjectCount(); ++i) {
+        const CFlexMeters_BarObject& bar = *meters_.GetBar(i);
+        for (const int row : scaleRows_) {
+            if (row >= bar.LevelToPixel(bar.levels[0].value)) break;
+            target.Transform(bar.GetPart(row, row + 1).Moved(settings_.rect.Origin()), tint);
+        }
+    }
 }
 
 }  // namespace nfgui

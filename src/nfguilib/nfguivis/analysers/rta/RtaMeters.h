@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "nfguivis/analysers/AxisLabels.h"
 #include "nfguivis/analysers/rta/EqBands.h"
@@ -39,12 +40,14 @@ private:
     void AddBars();
     void Colour(CFlexMeters_BarObject& bar) const;
     void DrawScale();
+    void DrawScaleLines(CBitmapDC& target) const;
     void DrawBandLabels();
     int ToThousandths(float levelDb) const;
 
     RtaSettings settings_;
     BandRange shown_{0, 0};
-    Rect plot_;  // of the bars, in the meter
+    Rect plot_;                   // of the bars, in the meter
+    std::vector<int> scaleRows_;  // of the plot, from its top
     CAxisLabels labels_;
     CFlexMeters meters_;
 };

@@ -16,7 +16,7 @@ constexpr const char* kWidestLevel = "-100";
 void CSpectrumLabels::Prepare(int fontHeight, int levelPosition, SpectrumV3Settings& settings) {
     labels_.SetStyle(fontHeight, settings.monochrome ? 0xB0B0B0 : 0x909088);
     levelPosition_ = levelPosition;
-    lastLabelEnd_ = 0;
+    taken_.clear();
     settings.margins = Insets::All(3);
     settings.labelMargins = {2, GetHeight() + 7, 8, 7};
     settings.levelLabelOffset = 0;
@@ -47,10 +47,13 @@ void CSpectrumLabels::Draw(CSpectrumV3& spectrum, const SpectrumV3Label& label) 
     const std::string text =
         label.text.empty() ? FrequencyText(label.value, spectrum.GetSettings().freqStep) : label.text;
     const Point centre{label.position, 2 + GetHeight() / 2};
-    const int reach = labels_.GetWidth(text) / 2 + 2;
-    if (centre.x - reach < lastLabelEnd_ || centre.x + reach > grid.GetWidth()) return;
+    const Rect place = labels_.Place(text, centre, grid.GetRect());
+    const Rect withGap = place.Shrunk({-2, 0, -2, 0});
+    const bool isFree =
+        std::ranges::all_of(taken_, [&](const Rect& other) { return other.Intersection(withGap).IsEmpty(); });
+    if (!isFree || !grid.GetRect().Contains(withGap)) return;
     labels_.Draw(grid, text, centre, grid.GetRect());
-    lastLabelEnd_ = centre.x + reach;
+    taken_.push_back(place);
 }
 
 }  // namespace nfgui

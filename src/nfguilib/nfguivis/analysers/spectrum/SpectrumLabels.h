@@ -5,8 +5,8 @@
 
 namespace nfgui {
 
-// Labels a spectrum's grid: frequencies along the top, as many as have room, and levels in a column. The owner of the
-// spectrum passes its OnLabel on to Draw.
+// Labels a spectrum's grid: frequencies along the top, first come, first served, and levels in a column. The owner of
+// the spectrum passes its OnLabel on to Draw.
 class CSpectrumLabels {
 public:
     // Where the levels stand: in percent of the width, nowhere, or beside the trace at the right.
@@ -23,7 +23,7 @@ public:
 private:
     CAxisLabels labels_;
     int levelPosition_ = 100;
-    int lastLabelEnd_ = 0;  // column
+    std::vector<Rect> taken_;  // by frequencies
 };
 
 }  // namespace nfgui

@@ -12,6 +12,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kMostGridLines = 1000;
+constexpr int kLinesIntoLabelRow = 4;  // they begin just below their labels
 
 }  // namespace
 
@@ -139,7 +140,7 @@ void CSpectrumV3::AddFrequencyLine(double frequency, std::string text, Pixel col
     const int column = FrequencyToColumn(frequency);
     const Insets& margins = settings_.labelMargins;
     if (column <= margins.left || column >= GetGridBitmap().GetWidth() - margins.right) return;
-    draw_.DrawGridColumn(column, colour);
+    draw_.DrawGridColumn(column, colour, margins.top - kLinesIntoLabelRow);
     if (settings_.callback) {
         settings_.callback->OnLabel(*this, {SpectrumV3Label::kFrequency, column, frequency, std::move(text)});
     }

@@ -47,8 +47,8 @@ void CSpectrumV3_Draw::DrawGridRow(int row, Pixel colour) {
     grid_.FillRect({0, row, grid_.GetWidth(), 1}, GridPixel(colour));
 }
 
-void CSpectrumV3_Draw::DrawGridColumn(int column, Pixel colour) {
-    grid_.FillRect({column, 0, 1, grid_.GetHeight()}, GridPixel(colour));
+void CSpectrumV3_Draw::DrawGridColumn(int column, Pixel colour, int firstRow) {
+    grid_.FillRect({column, firstRow, 1, grid_.GetHeight()}, GridPixel(colour));
 }
 
 void CSpectrumV3_Draw::MeasureColumns(std::span<const int> levels, std::span<const int> holds) {

@@ -30,7 +30,7 @@ public:
     // The background. Colour 0 is the usual grey.
     CBitmapDC& GetGridBitmap() { return grid_; }
     void DrawGridRow(int row, Pixel colour = 0);
-    void DrawGridColumn(int column, Pixel colour = 0);
+    void DrawGridColumn(int column, Pixel colour = 0, int firstRow = 0);
 
     // Heights count from the bottom. Right of the last one only the grid shows. The plot must lie inside the target.
     void DrawColumns(CBitmapDC& target, Point origin, std::span<const int> levels, std::span<const int> holds);
