@@ -11,7 +11,8 @@ namespace nfgui {
 namespace {
 
 constexpr CWindowSelector::LeastCell kLeastTab = {80, 0.5f};
-constexpr CWindowSelector::LeastCell kLeastPageTab = {80, 2.2f};  // tall buttons have large letters, and cut titles short
+constexpr CWindowSelector::LeastCell kLeastPageTab = {80,
+                                                      2.2f};  // tall buttons have large letters, and cut titles short
 constexpr int kGapBetweenSelectors = 24;
 
 // The rectangles of the instance and the core selector. One that offers no choice gets no room.
