@@ -5,6 +5,7 @@
 #include "corvex/CorvexChannels.h"
 #include "corvex/CorvexConfigPage.h"
 #include "corvex/CorvexPictures.h"
+#include "corvex/RemoteGui.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
@@ -168,6 +169,7 @@ void CCorvex::OnSystemInfoAfterHost() {
 
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
     options.shimCallback = this;
+    OfferRemoteGui(options);
 }
 
 // Automation systems of older installations know the RDS parameters by this address.
@@ -226,6 +228,8 @@ void CCorvex::OnProcBaseInitDone() {
                                                    GetRemoteControl().GetServer().GetPort(),
                                                    GetRemoteControl().GetConfigServer().GetPort()));
     }
+    if (IsStartedByService() || IsCommandLineTest())
+        LaunchRemoteGui(GetCommandLine(), GetRemoteControl().GetServer().GetPort(), GetEventLog());
     const int webPort = GetHttp() ? GetHttp()->GetPort() : 0;
     if (webPort == 0) return;
     if (instance_) instance_->SetWebPort(webPort);

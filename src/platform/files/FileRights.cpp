@@ -26,6 +26,12 @@ bool MakeReadOnly(std::string_view path) {
     return !error;
 }
 
+bool MakeExecutable(std::string_view path) {
+    std::error_code error;
+    fs::permissions(NativePath(path), fs::perms::owner_exec, fs::perm_options::add, error);
+    return !error;
+}
+
 bool IsWritableByOthers(std::string_view path) {
     struct stat info = {};
     if (stat(NativePath(path).c_str(), &info) != 0) return true;
