@@ -15,6 +15,8 @@ namespace platform {
 // same.
 [[nodiscard]] bool MakeReadOnly(std::string_view path);
 
+[[nodiscard]] bool MakeExecutable(std::string_view path);  // for its owner
+
 // Someone who is neither this program's user nor the administrator may change the file. True when it cannot be read.
 bool IsWritableByOthers(std::string_view path);
 
