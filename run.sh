@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Builds the engine and starts it: ./run.sh --help
+# Builds the engine and its remote GUI and starts them: ./run.sh --help
 set -euo pipefail
 
 usage() {
@@ -8,11 +8,13 @@ usage() {
 
 Plays a programme through the engine and makes an FM composite of it: stereo, pilot and RDS.
 PROGRAMME is a WAV, FLAC or MP3 file, which goes round. Without one you hear a short demo.
+Where there is a display, the remote GUI Farview opens on it.
 
   --record FILE.wav   writes the composite, as it would go to the transmitter (192 kHz)
   --listen FILE.wav   writes the processed programme
   --home FOLDER       where settings and logs are kept (default: Corvex in your data folder)
   --seconds N         stops after N seconds
+  --no-gui            opens no window
   --device NAME       uses this sound card, its inputs and outputs: a name of the list that a
                       wrong one brings up, or any ALSA device, such as hw:1
   --composite N       with --device: output N carries the composite, from now on; 0 undoes
@@ -25,11 +27,12 @@ fail() {
     exit 1
 }
 
-programme='' record='' listen='' seconds='' device='' composite=''
+programme='' record='' listen='' seconds='' device='' composite='' display=${DISPLAY:-}
 home=${XDG_DATA_HOME:-$HOME/.local/share}/Corvex
 while [ $# -gt 0 ]; do
     case $1 in
         -h | --help) usage; exit ;;
+        --no-gui) display='' ;;
         --record | --listen | --home | --seconds | --device | --composite)
             [[ ${2:--} != -* ]] || fail "$1 needs a value; ./run.sh --help tells more."
             declare "${1#--}=$2"
@@ -76,12 +79,13 @@ cd "$(dirname "$0")"
 . cmake/install-packages.sh
 install_packages cmake/packages-build.txt
 engine=build/product/src/corvex/Corvex helper=build/product/devtools/run_helper/run_helper
-if [ -x $engine ]; then
-    log=$(cmake --build --preset product --target Corvex run_helper 2>&1) || fail "$log"
+gui=build/product/src/farview/Farview
+if [ -x $engine ] && [ -x $gui ]; then
+    log=$(cmake --build --preset product --target Corvex Farview run_helper 2>&1) || fail "$log"
 else
-    echo 'Building the engine. The first time takes a few minutes.'
+    echo 'Building the engine and its GUI. The first time takes a few minutes.'
     cmake --preset product >/dev/null
-    cmake --build --preset product --target Corvex run_helper
+    cmake --build --preset product --target Corvex Farview run_helper
 fi
 
 # The simulated sound device finds its files in the home folder, by links: theirs may have any name.
@@ -121,6 +125,8 @@ echo "Playing: $playing"
 [ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
 [ -z "$device" ] || [ -n "$composite" ] || echo 'To put the composite on another output: --composite N'
 echo "Settings and logs: $home"
+[ -n "$display" ] ||
+    printf 'Remote GUI: %q host=127.0.0.1 (with port=N where the port below is not 7300)\n' "$PWD/$gui"
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
 # Faster FFT plans for the next start; measured once.
@@ -128,6 +134,7 @@ nice $engine -measure_fft_plans >/dev/null 2>&1 9>&- &
 
 run=($engine run "ini_base=$place/$name" "device=${device:-Simulated Audio}")
 run+=("lock_name=Corvex-$(cksum <<<"$home" | tr ' ' -)") # engines in different folders run side by side
+[ -z "$display" ] || run+=("gui=/proc/$$/cwd/$gui") # whatever characters the folder's name has
 [ -z "$composite" ] || run+=("composite_output=$composite")
 [ -z "$seconds" ] || run=(timeout --foreground --preserve-status "$seconds" "${run[@]}")
 exec "${run[@]}"

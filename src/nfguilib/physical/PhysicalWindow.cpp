@@ -301,6 +301,10 @@ void CPhysicalWindow::SetMovable(bool on) {
 void CPhysicalWindow::SetBorderSizing(bool on) {
     core_->params.borderSizing = on;
 }
+void CPhysicalWindow::SetBorderZones(int borderSize, int cornerSize) {
+    core_->params.borderSize = borderSize;
+    core_->params.cornerSize = cornerSize;
+}
 
 bool CPhysicalWindow::IsMaximized() const {
     return core_->placement.IsMaximised();

@@ -129,6 +129,7 @@ public:
     void SetPositionLocked(bool locked);
     void SetMovable(bool on);
     void SetBorderSizing(bool on);
+    void SetBorderZones(int borderSize, int cornerSize);  // as the parameters of those names
 
     bool IsMaximized() const;  // or about to be
     bool IsMinimized() const;

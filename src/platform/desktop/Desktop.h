@@ -24,6 +24,13 @@ struct DesktopSettings {
     int wheelLines = 3;  // for one notch
 };
 
+// For bits and rate, 0 means any.
+struct DisplayMode {
+    Size size;
+    int bitsPerPixel = 0;
+    int refreshHz = 0;
+};
+
 // The window that has the keyboard, of whatever program.
 struct ForegroundWindow {
     Rect rect;
@@ -45,11 +52,18 @@ public:
     std::optional<Monitor> GetNearestMonitor(const Rect& rect) const;
     std::optional<Monitor> GetNearestMonitor(Point point) const { return GetNearestMonitor(Rect::At(point, {1, 1})); }
     virtual std::optional<ForegroundWindow> GetForegroundWindow() const = 0;
+    // The system's number of the first window that a program shows without an owner.
+    virtual std::optional<uint64_t> FindMainWindowOfProcess(uint32_t /*processId*/) const { return std::nullopt; }
+    // Of the primary monitor. False leaves it as it is.
+    virtual bool SetDisplayMode(const DisplayMode& /*mode*/) { return false; }
 
     // Anywhere on the screen. While pointer input is handled they are as they were at that event.
     Point GetCursorPos() const { return GetPointer().position; }
     unsigned GetMouseButtons() const { return GetPointer().buttons; }  // MouseButtonBit
     void SetCursorPos(Point position);                                 // causes no event
+
+    // At this moment, also while the program has no window.
+    virtual bool IsLeftShiftHeld() const { return IsKeyDown(kKeyShift); }
 
     // Of the input that this program's windows have been given so far.
     bool IsKeyDown(int key) const { return key >= 0 && key < kKeyCount && keysDown_[key]; }

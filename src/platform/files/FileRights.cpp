@@ -19,10 +19,20 @@ bool MakePrivateFile(std::string_view path) {
     return true;
 }
 
+bool MakeFolderPrivate(std::string_view path) {
+    return MakeFolders(path) && chmod(NativePath(path).c_str(), S_IRWXU) == 0;
+}
+
 bool MakeReadOnly(std::string_view path) {
     std::error_code error;
     constexpr fs::perms kWriters = fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write;
     fs::permissions(NativePath(path), kWriters, fs::perm_options::remove, error);
+    return !error;
+}
+
+bool MakeExecutable(std::string_view path) {
+    std::error_code error;
+    fs::permissions(NativePath(path), fs::perms::owner_exec, fs::perm_options::add, error);
     return !error;
 }
 

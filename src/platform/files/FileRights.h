@@ -8,9 +8,14 @@ namespace platform {
 // WriteWholeFile.
 [[nodiscard]] bool MakePrivateFile(std::string_view path);
 
+// Makes the folder when it is missing, and closes it to everybody but its owner.
+[[nodiscard]] bool MakeFolderPrivate(std::string_view path);
+
 // Takes the right to write from everybody, as the attribute of that name does. The administrator can write all the
 // same.
 [[nodiscard]] bool MakeReadOnly(std::string_view path);
+
+[[nodiscard]] bool MakeExecutable(std::string_view path);  // for its owner
 
 // Someone who is neither this program's user nor the administrator may change the file. True when it cannot be read.
 bool IsWritableByOthers(std::string_view path);

@@ -190,7 +190,8 @@ constexpr NfChoiceRow kMessageTimeouts[] = {
 };
 constexpr NfGrayRow kNoMessageAge{NfGray::NotEqual, "rds_msg_age", 0};
 constexpr NfRow kPsRows[] = {Readout("rds_cur_ps_only", "Current PS|Cur PS|PS"), Script(kRdsPs, "rds_ps", "PS")};
-constexpr NfRow kRtRows[] = {Readout("rds_cur_rt_only", "Current RT|Cur RT|RT"), Script(kRdsRt, "rds_rt", "RT")};
+constexpr NfRow kRtRows[] = {NewColumn(Readout("rds_cur_rt_only", "Current RT|Cur RT|RT")),
+                             Script(kRdsRt, "rds_rt", "RT")};
 constexpr NfRow kMessageRows[] = {
     NewColumn(Readout("rds_msg_age", "", nfint)),
     InPresets(

@@ -51,6 +51,7 @@ public:
     int GetCurrentValue(int otherwise) const { return GetCurrentItem() ? GetCurrentItem()->value : otherwise; }
     void SetReferenceValue(int value) { params_.reference = value; }
     void SetHighlightDifferent(bool on) { params_.highlightDifferent = on; }
+    void SetOnLook(bool on) { SetFlag(DrawFlag::kOn, on); }  // to catch the eye
     CDropListParams& GetControlParams() { return params_; }
 
     void Open(uint32_t autoCloseMs = 0);

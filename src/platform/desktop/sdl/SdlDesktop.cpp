@@ -114,6 +114,22 @@ public:
         return ForegroundWindow{*rect, x_.HasState(window, "_NET_WM_STATE_ABOVE")};
     }
 
+    std::optional<uint64_t> FindMainWindowOfProcess(uint32_t processId) const override {
+        for (const long number : x_.ReadProperty(x_.GetRoot(), "_NET_CLIENT_LIST")) {
+            const auto window = static_cast<Window>(number);
+            const bool isMain =
+                x_.ReadProperty(window, "WM_TRANSIENT_FOR").empty() && !x_.HasState(window, "_NET_WM_STATE_HIDDEN");
+            if (isMain && x_.ReadProperty(window, "_NET_WM_PID") == std::vector<long>{processId}) return window;
+        }
+        return std::nullopt;
+    }
+
+    bool SetDisplayMode(const DisplayMode& mode) override {
+        return x_.SetScreenMode(mode.size, mode.bitsPerPixel, mode.refreshHz);
+    }
+
+    bool IsLeftShiftHeld() const override { return x_.IsKeyHeld(XStringToKeysym("Shift_L")); }
+
 private:
     PointerState ReadPointer() const override {
         Window root, child;

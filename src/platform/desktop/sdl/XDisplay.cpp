@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <memory>
 #include <string>
 
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #include <X11/extensions/shape.h>
 
 namespace platform {
@@ -58,6 +60,33 @@ std::vector<long> CXDisplay::ReadProperty(Window window, const char* name) const
 
 bool CXDisplay::HasState(Window window, const char* state) const {
     return std::ranges::count(ReadProperty(window, "_NET_WM_STATE"), static_cast<long>(GetAtom(state))) > 0;
+}
+
+bool CXDisplay::IsKeyHeld(KeySym key) const {
+    char held[32] = {};
+    XQueryKeymap(display_, held);
+    const KeyCode code = XKeysymToKeycode(display_, key);
+    return (held[code / 8] >> (code % 8) & 1) != 0;
+}
+
+// The depth of an X screen is fixed; one of 24 has pixels of 32 bits.
+bool CXDisplay::SetScreenMode(Size size, int bitsPerPixel, int refreshHz) const {
+    const int depth = DefaultDepth(display_, DefaultScreen(display_));
+    if (bitsPerPixel != 0 && bitsPerPixel != depth && !(bitsPerPixel == 32 && depth == 24)) return false;
+    const std::unique_ptr<XRRScreenConfiguration, decltype(&XRRFreeScreenConfigInfo)> screen(
+        XRRGetScreenInfo(display_, GetRoot()), XRRFreeScreenConfigInfo);
+    if (!screen) return false;
+    Rotation rotation = RR_Rotate_0;
+    XRRConfigCurrentConfiguration(screen.get(), &rotation);
+    int sizeCount = 0;
+    const XRRScreenSize* const sizes = XRRConfigSizes(screen.get(), &sizeCount);
+    for (int i = 0; i < sizeCount; ++i) {
+        if (Size{sizes[i].width, sizes[i].height} != size) continue;
+        // The server refuses a rate that the size does not have, and chooses one for 0.
+        return XRRSetScreenConfigAndRate(display_, screen.get(), GetRoot(), i, rotation, static_cast<short>(refreshHz),
+                                         CurrentTime) == RRSetConfigSuccess;
+    }
+    return false;
 }
 
 void CXDisplay::WriteProperty(Window window, const char* name, Atom type, std::span<const long> values) const {

@@ -30,6 +30,8 @@ public:
     std::optional<Rect> ReadRect(Window window) const;  // on the screen
     std::vector<long> ReadProperty(Window window, const char* name) const;
     bool HasState(Window window, const char* state) const;
+    bool IsKeyHeld(KeySym key) const;
+    bool SetScreenMode(Size size, int bitsPerPixel, int refreshHz) const;  // 0: any
 
     void WriteProperty(Window window, const char* name, Atom type, std::span<const long> values) const;
     void DeleteProperty(Window window, const char* name) const { XDeleteProperty(display_, window, GetAtom(name)); }

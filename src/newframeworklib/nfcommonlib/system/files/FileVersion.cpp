@@ -1,6 +1,7 @@
 #include "nfcommonlib/system/files/FileVersion.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 
 #include "nfcommonlib/text/StringHelpers.h"
@@ -138,8 +139,9 @@ std::vector<Block> ReadBlocks(const CView& data) {
     return out;
 }
 
+constexpr uint32_t kVersionType = 16;
+
 std::vector<Texts> ReadVersionResource(const CView& file) {
-    constexpr uint32_t kVersionType = 16;
     std::map<std::string, Texts> tables;  // by language and code page
     std::vector<std::string> order;
     for (const Block& root : ReadBlocks(FindResource(file, kVersionType))) {
@@ -163,14 +165,33 @@ std::vector<Texts> ReadVersionResource(const CView& file) {
     return out;
 }
 
+std::vector<Texts> ReadLanguages(const std::string& content) {
+    const bool isOwn = content.starts_with("\177ELF");
+    return isOwn ? ReadNote(CView(content)) : ReadVersionResource(CView(content));
+}
+
+// Takes the number before the first dot off the text.
+long TakeVersionPart(std::string_view& text) {
+    const std::string part(text.substr(0, text.find('.')));
+    text.remove_prefix(std::min(part.size() + 1, text.size()));
+    return std::strtol(part.c_str(), nullptr, 10);
+}
+
+CFileVersionInfo::Version VersionOfText(std::string_view text) {
+    CFileVersionInfo::Version version;
+    for (uint16_t& part : version) part = static_cast<uint16_t>(TakeVersionPart(text));
+    return version;
+}
+
+// Two words, each with the higher number in its upper half.
+CFileVersionInfo::Version VersionAt(const CView& data, uint64_t at) {
+    return {data.Get16(at + 2), data.Get16(at), data.Get16(at + 6), data.Get16(at + 4)};
+}
+
 }  // namespace
 
 bool CGetFileVersion::Load(const std::string& file) {
-    const std::string content = platform::ReadWholeFile(file).value_or("");
-    const bool isOwn = content.starts_with(
-        "\x7F"
-        "ELF");
-    languages_ = isOwn ? ReadNote(CView(content)) : ReadVersionResource(CView(content));
+    languages_ = ReadLanguages(platform::ReadWholeFile(file).value_or(""));
     return !languages_.empty();
 }
 
@@ -180,4 +201,42 @@ std::string CGetFileVersion::GetString(const std::string& name) const {
         if (found != texts.end()) return found->second;
     }
     return "";
+}
+
+int CompareVersions(std::string_view a, std::string_view b) {
+    while (!a.empty() || !b.empty()) {
+        const long first = TakeVersionPart(a), second = TakeVersionPart(b);
+        if (first != second) return first < second ? -1 : 1;
+    }
+    return 0;
+}
+
+bool CFileVersionInfo::Open(const std::string& file) {
+    *this = {.fileName = file};
+    const std::string content = platform::ReadWholeFile(fileName).value_or("");
+    if (const std::vector<Texts> languages = ReadLanguages(content); !languages.empty()) texts = languages.front();
+    companyName = QueryString("CompanyName");
+    productName = QueryString("ProductName");
+    fileDescription = QueryString("FileDescription");
+
+    constexpr uint32_t kFixedInfoMark = 0xFEEF04BD;
+    const std::vector<Block> roots = ReadBlocks(FindResource(CView(content), kVersionType));
+    if (roots.empty() || roots.front().value.Get32(0) != kFixedInfoMark) {
+        fileVersion = VersionOfText(QueryString("FileVersion"));
+        productVersion = VersionOfText(QueryString("ProductVersion"));
+        return !texts.empty();
+    }
+    const CView& fixed = roots.front().value;
+    fileVersion = VersionAt(fixed, 8);
+    productVersion = VersionAt(fixed, 16);
+    fileFlags = fixed.Get32(28);
+    fileOS = fixed.Get32(32);
+    fileType = fixed.Get32(36);
+    fileSubtype = fixed.Get32(40);
+    return true;
+}
+
+std::string CFileVersionInfo::QueryString(const std::string& name) const {
+    const auto found = texts.find(ToLowerString(name));
+    return found != texts.end() ? found->second : "";
 }

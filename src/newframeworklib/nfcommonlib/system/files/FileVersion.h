@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <map>
@@ -21,6 +22,24 @@ public:
 
 private:
     std::vector<std::map<std::string, std::string>> languages_;  // names in lower case
+};
+
+// Below, equal to or above 0, number by number: 3.4.0 is older than 3.30.73, and 3.4 the same as 3.4.0.
+int CompareVersions(std::string_view a, std::string_view b);
+
+// What a program or library file says of itself, for reports. All is empty or 0 for a file that says nothing.
+struct CFileVersionInfo {
+    using Version = std::array<uint16_t, 4>;  // major, minor, build, revision
+
+    bool Open(const std::string& file);  // false when it has no versions
+    bool Reload() { return Open(std::string(fileName)); }
+    std::string QueryString(const std::string& name) const;  // of the first language
+
+    std::string fileName;
+    Version fileVersion{}, productVersion{};
+    uint32_t fileFlags = 0, fileOS = 0, fileType = 0, fileSubtype = 0;  // of Windows files only
+    std::string companyName, productName, fileDescription;
+    std::map<std::string, std::string> texts;  // names in lower case
 };
 
 // The note itself. A program states its texts once, in a source file of its own:

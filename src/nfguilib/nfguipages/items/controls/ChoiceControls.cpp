@@ -12,7 +12,6 @@ namespace nfgui {
 namespace {
 
 constexpr int kMenuRows = 16;
-constexpr int kArrowRoomPixels = 40;
 constexpr uint32_t kWheelMenuMs = 1500;
 
 std::vector<CNfParameterMultistringItem> ChoicesOf(const CNfParameter& parameter) {
@@ -46,9 +45,14 @@ public:
         CDropListParams params = list_->GetControlParams();
         FillParams(params);
         params.menuRows = kMenuRows;
-        params.indicatorSize = CDPI::Scaled(kArrowRoomPixels);
+        params.indicatorSize = GetArrowRoom();
         params.noOpenOnPress = GetParams().listShowsReason;
         list_->Create(params);
+    }
+
+    void Place() override {
+        list_->GetControlParams().indicatorSize = GetArrowRoom();
+        CItemControl::Place();
     }
 
     bool OnNotify(CControlNotify& notify) override {
@@ -69,6 +73,7 @@ public:
 private:
     bool TellsReason() const override { return GetParams().listShowsReason; }
     bool DependsOnList() const override { return true; }
+    int GetArrowRoom() const { return std::clamp(item_.GetRect().width / 7, CDPI::Scaled(16), CDPI::Scaled(40)); }
 
     void TakeValue() override {
         CDropListItemList& entries = list_->GetEntries();
@@ -81,6 +86,8 @@ private:
         }
         if (CDropListItem* const current = entries.SelectByValue(GetShownValue())) {
             current->closedText = TitleWithValueOf(GetParameter());
+            // Where no title fits beside it, the choice alone says more than half a title.
+            if (!GetParameter().IsProtected()) current->closedText.Add(current->text.GetShortest());
         }
         list_->GetControlParams().placeholder = InvalidCaptionOf(GetParameter());
         list_->SetHighlightDifferent(IsShownModified());

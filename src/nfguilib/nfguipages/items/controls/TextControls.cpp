@@ -37,6 +37,7 @@ public:
         params.textBuffer.typeFace = GetTypeFace();
         params.textBuffer.multiLine = true;
         params.textBuffer.wrap = true;
+        params.textBuffer.ellipsis = params.textBuffer.shrinkWithEllipsis = true;
         params.onButton = true;  // pages and the header are dark panels
         text_->Create(params);
     }
@@ -169,7 +170,7 @@ std::unique_ptr<CItemControl> MakeTextControl(CVoDivItem& item) {
 }
 
 std::unique_ptr<CItemControl> MakeEditControl(CVoDivItem& item) {
-    if (item.GetParams().editAsText && item.IsEditable()) return std::make_unique<CTextControl>(item, Element::Panel);
+    if (item.GetParams().editAsText && item.IsEditable()) return std::make_unique<CTextControl>(item, Element::Well);
     return std::make_unique<CEditControl>(item);
 }
 

@@ -11,6 +11,7 @@ namespace {
 
 // In design pixels.
 constexpr int kLeastSelectorWidth = 80;
+constexpr int kRoomySelectorWidth = 130;  // where that is no more than a ninth of the page
 constexpr int kAreaPerTitle = 6000;
 constexpr int kTallestTitle = 70;
 constexpr int kGap = 10;
@@ -54,13 +55,16 @@ void CVoDivPage_SubCategories::Layout(const Rect& area, bool first) {
     const Rect inner = area.Shrunk(Insets::All(margin));
     const int count = static_cast<int>(titles_.items.size());
     const int wanted = std::min(count * CDPI::Scaled(kAreaPerTitle) / std::max(inner.height, 1), area.width / 5);
-    const auto [column, rest] = SplitRectAcross(inner, std::max(CDPI::Scaled(kLeastSelectorWidth), wanted), kGap);
+    const int least = std::clamp(area.width / 9, CDPI::Scaled(kLeastSelectorWidth), CDPI::Scaled(kRoomySelectorWidth));
+    const auto [column, rest] = SplitRectAcross(inner, std::max(least, wanted), kGap);
 
     CSelectorParams& params = selector_->defaultParams;
     SetupControlParams(params);
     GetSettings().SetupChoiceParams(params, true);
     params.maxGridRows = 9;
     params.allowTallGrid = true;
+    params.minGridAspect = 1.1f;
+    params.balanceRows = false;
     const int spare = std::max(column.height - count * CDPI::Scaled(kTallestTitle), 0) / 2;
     params.rect = column.Shrunk({0, spare, 0, spare});
     selector_->Update(titles_, false);

@@ -114,6 +114,8 @@ void CPresetPage::OpenNameEntryPage(const char* captions) {
 
 void CPresetPage::AddPresetList() {
     CListControlParams& params = *AddControl(ItemKind::List, "preset_list", "Preset List|List").GetListControlParams();
+    params.frameElement = Element::Well;
+    params.columnDefs.front().indent = CDPI::Scaled(8);
     params.scrollBarMinThumb = 0.15f;
     if (!GetSettings().touch) return;
     params.vScrollBarWidth = CDPI::Scaled(50);

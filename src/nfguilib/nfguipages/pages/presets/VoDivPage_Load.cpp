@@ -107,7 +107,7 @@ void CVoDivPage_Load::Arrange(const Rect& area, bool first) {
 }
 
 void CVoDivPage_Load::PlaceNames(const Rect& current, const Rect& backup) {
-    PlaceControl("current_preset", current, Element::Panel);
+    PlaceControl("current_preset", current, Element::Well);
     PlaceControl("recall_preset", backup);
 }
 

@@ -140,7 +140,7 @@ Rect CVoDivPage_Presets::PlaceNameAbove(const Rect& area, int rowsBelow, int gap
 
 void CVoDivPage_Presets::PlaceNames(const Rect& area, int gap) {
     const RectPair rows = SplitRectDownRatio(area, 0.5f, gap);
-    PlaceControl("current_preset", rows.first, Element::Panel);
+    PlaceControl("current_preset", rows.first, Element::Well);
     PlaceControl("recall_preset", rows.second);
 }
 

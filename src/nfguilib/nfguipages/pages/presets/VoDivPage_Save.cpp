@@ -50,7 +50,7 @@ void CVoDivPage_Save::Arrange(const Rect& area, bool /*first*/) {
 
     if (showsCurrent) inner.height = std::min(gap + 3 * rowHeight, inner.height);
     CLayout_SpaceEvenly_Down rows(inner, showsCurrent ? 3 : 2, gap);
-    if (showsCurrent) PlaceControl("current_preset_name", rows.NextCell(), Element::Panel);
+    if (showsCurrent) PlaceControl("current_preset_name", rows.NextCell(), Element::Well);
     PlaceNameEntry(rows.NextCell());
     CLayout_SpaceEvenly_Across cells(rows.NextCell(), static_cast<int>(buttons_.size()), gap);
     for (const char* const name : buttons_) PlaceControl(name, cells.NextCell());

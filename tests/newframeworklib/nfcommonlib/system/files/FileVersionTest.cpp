@@ -40,6 +40,15 @@ TEST_F(FileVersion, TextsOfOwnProgramsAndWindowsFiles) {
     EXPECT_EQ(version.GetString("VuruFirmwareVersion"), "2.07");
     EXPECT_EQ(version.GetString("AtmelVersion"), "");
 
+    CFileVersionInfo info;
+    ASSERT_TRUE(info.Open("card.dll"));
+    EXPECT_EQ(info.productVersion, (CFileVersionInfo::Version{3, 1, 4, 1}));
+    EXPECT_EQ(info.fileDescription, "Firmware f\xFCr Karten");
+    ASSERT_TRUE(info.Open(platform::ProgramPath()));
+    EXPECT_EQ(info.productVersion, (CFileVersionInfo::Version{4, 2, 0, 0}));
+    EXPECT_FALSE(info.Open("none.dll"));
+    EXPECT_EQ(info.fileDescription, "");
+
     // Whatever a damaged file says, reading stays inside and ends.
     for (size_t i = 0; i < library.size(); i += 3) {
         std::string damaged = library.substr(0, i % 2 ? library.size() : i);
@@ -51,4 +60,10 @@ TEST_F(FileVersion, TextsOfOwnProgramsAndWindowsFiles) {
     }
     EXPECT_FALSE(version.Load("none.dll"));
     EXPECT_EQ(version.GetString("ProductVersion"), "");
+}
+
+TEST(Versions, AreComparedNumberByNumber) {
+    EXPECT_LT(CompareVersions("3.4.0", "3.30.73"), 0);
+    EXPECT_GT(CompareVersions("3.30.73.1", "3.30.73"), 0);
+    EXPECT_EQ(CompareVersions("3.4", "3.04.0"), 0);
 }

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "farview/base/Program.h"
+#include "farview/launcher/ConnectionItem.h"
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "platform/system/Registry.h"
+
+namespace farview {
+
+// What the launcher's controls hold.
+struct UiState {
+    int controlMode = -1;  // none chosen
+    CConnectionItem fields;
+};
+
+// The saved connections and the launcher's own state. They lie in the registry, under a name that the option "key" can
+// extend; with the option "ini_file" the list lies in that file and the rest in "MainWindow.ini".
+//
+// Several launchers may share one list: whatever another has saved is merged in before anything is written.
+class CConnectionStore {
+public:
+    explicit CConnectionStore(const Program& program);  // reads it
+
+    ConnectionList items;
+
+    UiState RestoreUiState();
+    CVirtualPreset_file& GetWindowSettings() { return IsFileMode() ? windowFile_ : text_; }
+
+    bool ReloadSettings();  // true when `items` has changed
+    [[nodiscard]] bool Save(const UiState& state);
+    int GetReloadIntervalMs() const { return IsFileMode() ? 10000 : 125; }
+
+private:
+    bool IsFileMode() const { return !file_.empty(); }
+    bool LoadFromRegistry();  // false when it holds nothing new
+    bool SaveToRegistry();
+    ConnectionList LoadItemList();
+    void SaveItemList();
+    void SaveUiState(const UiState& state);
+
+    const std::string file_, lockPath_, dumpPath_;
+    const platform::RegistryKey key_;
+    const std::string valueSuffix_;
+    CVirtualPreset_file text_, windowFile_;
+    std::optional<uint32_t> revision_;  // of the registry's text as last read or written
+    ConnectionList stored_;             // likewise
+    bool hasClearPassword_ = false;
+};
+
+}  // namespace farview

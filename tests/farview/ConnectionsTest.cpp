@@ -1,0 +1,94 @@
+#include <gmock/gmock.h>
+
+#include "ProgramBench.h"
+#include "farview/launcher/ConnectionAddress.h"
+#include "farview/launcher/ConnectionStore.h"
+#include "platform/files/File.h"
+
+namespace farview {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::vector<std::string> HostsOf(const CConnectionStore& store) {
+    std::vector<std::string> hosts;
+    for (const CConnectionItem& item : store.items) hosts.push_back(item.host);
+    return hosts;
+}
+
+TEST(ConnectionAddress, OnlyWhatClearlyMeansEverybodyLetsEverybodyIn) {
+    const auto plan = [](const char* host) {
+        return PlanConnection({.host = host, .connectionMode = ConnectionMode::Inbound});
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        {"7373", "Port 7373, Allowed IP: Any"},
+        {"*.*.*.*:7373", "Port 7373, Allowed IP: Any"},
+        {"123.45.67.89:7373", "Port 7373, Allowed IP: 123.45.67.89 ONLY"},
+        {"123.45.*.*:1", "Port 1, Allowed IP/mask: 123.45.0.0/255.255.0.0"},
+        {"123.45.67.0/255.255.255.0:7373", "Port 7373, Allowed IP/mask: 123.45.67.0/255.255.255.0"}};
+    for (const auto& [host, line] : cases) EXPECT_EQ(plan(host).lines.front(), line);
+    for (const char* refused : {"", "1.2.3:7373", "1.2.3.4", "1.2.3.400:1", "1.2.*.0/255.255.0.0:1", "1.2.3.4/255.0:1",
+                                "1.2.3.4/0.0.0.0:1", "0.0.0.0:1", ":7373", "studio:7373", "1.2.3.4:0", "99999"}) {
+        EXPECT_FALSE(plan(refused).info) << refused;
+    }
+    EXPECT_EQ(PlanConnection({.host = " studio :0"}).lines.back(), "Address: studio (Port 7300)");
+}
+
+class ConnectionStore : public CProgramBench, public testing::WithParamInterface<const char*> {
+protected:
+    ConnectionStore() { program.options = GetParam(); }
+};
+INSTANTIATE_TEST_SUITE_P(, ConnectionStore, testing::Values("key=studio", "ini_file=list.ini"));
+
+TEST_P(ConnectionStore, TwoLaunchersThatSaveInTurnLoseNothing) {
+    CConnectionStore first(program);
+    first.items = {{.host = "a", .password = "Hilltop"}, {.host = "b"}, {.host = "c"}};
+    first.items[0].product.Variants = {"Engine 1.2", "Eng"};
+    ASSERT_TRUE(first.Save({3, {.host = "typed", .password = "Hilltop"}}));
+    CConnectionStore second(program);
+    EXPECT_EQ(second.items, first.items);
+    EXPECT_EQ(second.RestoreUiState().fields.password, "Hilltop");
+
+    // Neither has looked at the list since.
+    first.items[1].host = "b2";
+    first.items.insert(first.items.begin(), {.host = "first's"});
+    second.items.pop_back();
+    second.items.insert(second.items.begin(), {.host = "second's"});
+    ASSERT_TRUE(first.Save({}) && second.Save({}) && first.Save({}));
+    EXPECT_THAT(HostsOf(first), ElementsAre("first's", "b2", "second's", "a"));
+    EXPECT_EQ(CConnectionStore(program).items, first.items);
+
+    std::swap(first.items[0], first.items[3]);
+    ASSERT_TRUE(first.Save({}));
+    EXPECT_TRUE(second.ReloadSettings());
+    EXPECT_EQ(second.items, first.items);
+
+    program.options = "";
+    EXPECT_THAT(CConnectionStore(program).items, testing::IsEmpty());
+}
+
+using ConnectionFile = CProgramBench;
+
+TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
+    program.options = "ini_file=list.ini";
+    const std::string file = program.homeFolder + "list.ini";
+    ASSERT_TRUE(platform::WriteWholeFile(file, "[Other]\nkept=1\n[ItemList][Item0]\nHost=a\nPassword=Hilltop\n"));
+    CConnectionStore mine(program);
+    EXPECT_EQ(mine.items.at(0).password, "Hilltop");
+    ASSERT_TRUE(mine.Save({0, mine.items[0]}));
+    const std::string stored =
+        *platform::ReadWholeFile(file) + *platform::ReadWholeFile(program.homeFolder + "MainWindow.ini");
+    EXPECT_THAT(stored, AllOf(HasSubstr("kept=1"), Not(HasSubstr("Hilltop"))));
+
+    setenv("HOME", (home + "other").c_str(), 1);
+    CConnectionStore others(program);
+    EXPECT_EQ(others.items.at(0).password, "");
+    others.items.push_back({.host = "b"});
+    ASSERT_TRUE(others.Save({}));
+    setenv("HOME", home.c_str(), 1);
+    EXPECT_EQ(CConnectionStore(program).items.at(0).password, "Hilltop");
+}
+
+}  // namespace
+}  // namespace farview
