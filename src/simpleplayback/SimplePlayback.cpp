@@ -136,6 +136,7 @@ void CSimplePlayback::ProcessAsyncCommands() {
         }
     }
     TellFolders();
+    if (!IsRequestPending()) TellFile(toldFile_);  // its folder may have another name now
 }
 
 void CSimplePlayback::TellFolders() {

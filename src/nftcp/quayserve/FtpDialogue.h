@@ -12,7 +12,7 @@ class CFtpDialogue {
 public:
     CFtpDialogue(CFtpService& service, platform::CSocket socket, CSimpleThread& thread);
 
-    void Reply(const std::string& line) { static_cast<void>(control.Send(line + "\r\n")); }
+    void Reply(const std::string& line) { static_cast<void>(control.Send(ToWire(line) + "\r\n")); }
     void Reply(int code, const std::string& path, const char* text);  // 550 "/a": File not found.
     void Log(const std::string& text);
     void LogAct(const std::string& act);  // of the user

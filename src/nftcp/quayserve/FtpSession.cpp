@@ -119,7 +119,7 @@ int64_t CFtpSession::GetTimeForCommandMs() const {
 void CFtpSession::Execute(const std::string& line) {
     if (line.size() > kMaxLineLength) return dialogue_.Reply("500 Command line too long.");
     const std::string word = line.substr(0, line.find(' '));
-    const std::string argument = line.substr(std::min(word.size() + 1, line.size()));
+    const std::string argument = FromWire(line.substr(std::min(word.size() + 1, line.size())));
     const Command* const command = FindCommand(word);
     if (!command) return dialogue_.Reply("500 Syntax error, command " + Quoted(word) + " unrecognized.");
     if (command->needs & kArgument && argument.empty()) return dialogue_.Reply(kSyntaxError);

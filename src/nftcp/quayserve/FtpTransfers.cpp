@@ -158,7 +158,7 @@ void CFtpTransfers::List(const std::string& argument, bool namesOnly) {
     const std::optional<std::string> lines = FindListing(path, namesOnly);
     std::optional<CFtpStream> data = lines ? Open("listing of " + Quoted(path)) : std::nullopt;
     if (!data) return;
-    const bool isSent = data->Send(*lines);
+    const bool isSent = data->Send(ToWire(*lines));
     data.reset();
     dialogue_.Reply(!isSent ? kTransferAborted : namesOnly ? "226 NLST command successful." : "226 LIST command successful.");
 }

@@ -47,7 +47,8 @@ std::string LongLine(const FileInfo& entry, const platform::SystemTime& now) {
                                               "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
     const platform::SystemTime time = platform::FileTimeToSystemTime(entry.writeTime);
     const bool isRecent = std::tuple(time.year + 1, time.month, time.day) > std::tuple(now.year, now.month, now.day);
-    return FormatString("%c--------- 1 ftp ftp %10llu %s %2i ", entry.isFolder ? 'd' : '-',
+    // Clients give their copies these modes.
+    return FormatString("%s 1 ftp ftp %10llu %s %2i ", entry.isFolder ? "drwxr-xr-x" : "-rw-r--r--",
                         static_cast<unsigned long long>(entry.size), kMonths[time.month - 1], time.day) +
            (isRecent ? FormatString("%.2i:%.2i ", time.hour, time.minute) : FormatString("%5i ", time.year)) +
            entry.name;

@@ -83,6 +83,17 @@ TEST_F(FtpServer, FilesGoUpAndDownAndTheOwnerHasASay) {
     EXPECT_EQ(client.Say("SIZE c.mp3"), 550);
 }
 
+TEST_F(FtpServer, NamesComeBackAsTheyWereSent) {
+    Start();
+    CFtpTestClient client = LogIn();
+    const std::string latin = "S\xC3\xB6ng", cyrillic = "\xD0\xAF";
+    EXPECT_EQ(client.Say("MKD " + cyrillic), 250);
+    EXPECT_EQ(client.Put("STOR " + cyrillic + "/" + latin, "x"), 226);
+    EXPECT_TRUE(TakeNews().ends_with("/S\xF6ng>;"));
+    EXPECT_EQ(client.Get("NLST " + cyrillic), latin + "\r\n");
+    EXPECT_NE(client.Get("NLST").find(cyrillic + "/"), std::string::npos);
+}
+
 TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {
     std::filesystem::create_symlink("../secret", folder_ + "/music/link");
     std::filesystem::create_symlink("../new", folder_ + "/music/dangling");
