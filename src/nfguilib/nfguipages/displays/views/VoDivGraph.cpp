@@ -141,7 +141,8 @@ void CVoDivGraph::DrawGridLabels(CBitmapDC& bitmap, const Rect& plot) const {
     for (const NfGraphLabel& time : view_.times) {
         if (time.position <= width + 3 || time.position >= plot.width - CDPI::Scaled(4)) continue;
         label.text = time.text;
-        label.box = {plot.x + time.position - width - 2, plot.y + 4, width, std::min(CDPI::Scaled(40), plot.height - 5)};
+        label.box = {plot.x + time.position - width - 2, plot.y + 4, width,
+                     std::min(CDPI::Scaled(40), plot.height - 5)};
         CDrawText::DrawText(bitmap, label);
     }
 }
@@ -151,7 +152,8 @@ void CVoDivGraph::DrawTitleAndStatus(CBitmapDC& bitmap, const Rect& plot) const 
     title.text = graph_->title;
     title.text.StringAbbrCat_IfNotEmpty(graph_->GetTraceTitle(view_.dataLayer), " - ");
     const int width = std::min(plot.width / 2, CDPI::Scaled(300));
-    title.box = Rect{plot.Right() - width - 8, plot.Bottom() - CDPI::Scaled(22), width, CDPI::Scaled(20)}.Intersection(plot);
+    title.box =
+        Rect{plot.Right() - width - 8, plot.Bottom() - CDPI::Scaled(22), width, CDPI::Scaled(20)}.Intersection(plot);
     CDrawText::DrawText(bitmap, title);
 
     if (!graph_->IsCollectionDisabled()) return;
