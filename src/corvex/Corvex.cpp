@@ -119,7 +119,10 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
                                    .homeFolder = GetHomeFolder(),
- .playback = {.libraryFolder = GetCfgString("playback_folder", ""), .ftpPassword = GetCfgString("ftp_password", ""), .logFolder = GetHomeFolder() + "log", .dumpFolder = GetHomeFolder() + "dump"}};
+                                   .playback = {.libraryFolder = GetCfgString("playback_folder", ""),
+                                                .ftpPassword = GetCfgString("ftp_password", ""),
+                                                .logFolder = GetHomeFolder() + "log",
+                                                .dumpFolder = GetHomeFolder() + "dump"}};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);

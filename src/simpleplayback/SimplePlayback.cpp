@@ -128,10 +128,12 @@ void CSimplePlayback::ProcessAsyncCommands() {
     if (commands.empty()) return;
 
     // One scan serves for all names that have changed. It comes first, since a removal is told before it is done.
-    if (std::ranges::count(commands, PlaybackAsyncCommand::kNameChanged, &PlaybackAsyncCommand::type) > 0) library_.Scan();
+    if (std::ranges::count(commands, PlaybackAsyncCommand::kNameChanged, &PlaybackAsyncCommand::type) > 0)
+        library_.Scan();
     for (const auto& [type, path] : commands) {
         if (type == PlaybackAsyncCommand::kFileRemoved) library_.RemoveFile(path);
-        if (type == PlaybackAsyncCommand::kFileAdded && CPlaybackPaths::IsPlayableName(path) && platform::FileExists(path)) {
+        if (type == PlaybackAsyncCommand::kFileAdded && CPlaybackPaths::IsPlayableName(path) &&
+            platform::FileExists(path)) {
             library_.AddFile(path);
         }
     }
@@ -220,7 +222,8 @@ void CSimplePlayback::WaitAfterSinglePlay() {
     isResumed_ = false;
     callback_.OnPlayedOnce();
     if (const PlaybackFolder* const folder = library_.GetCurrent()) TellFile(folder->songs.CurrentEntryPath());
-    while (!isResumed_ && Wait(kPassMs)) {}
+    while (!isResumed_ && Wait(kPassMs)) {
+    }
 }
 
 // --- One file ---

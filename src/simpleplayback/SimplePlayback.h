@@ -65,8 +65,8 @@ public:
 
     // --- The audio thread ---
     bool ReadBlock(int32_t* const* planes, int frames) { return output_.Read(planes, frames); }
-    void Rest() { output_.Rest(); }             // in the blocks in which it does not read
-    void Resume() { isResumed_ = true; }        // ends the pause after a single play
+    void Rest() { output_.Rest(); }                           // in the blocks in which it does not read
+    void Resume() { isResumed_ = true; }                      // ends the pause after a single play
     void RestartFromBeginning() { isRestartWanted_ = true; }  // of this song, or of the next where songs change
 
     // --- Whoever changes files; paths with "/" ---

@@ -107,8 +107,8 @@ void CSimplePlaybackNf::DeclareControls(CNfBuilder& tree) {
                               .max = 1,
                               .value = config_.enabledDefault});
     if (config_.owner) config_.owner->OnAddParametersAfterEnable(tree);
-    folder_ =
-        Declare(tree, {.key = "pb_folder", .title = "Folder", .control = nfmultistring, .max = 10000, .set = kKeyedList});
+    folder_ = Declare(
+        tree, {.key = "pb_folder", .title = "Folder", .control = nfmultistring, .max = 10000, .set = kKeyedList});
     gain_ = Declare(tree, {.key = "pb_gain",
                            .title = "Gain: %.01f dB|Gain: %.01f",
                            .type = nffloat,
@@ -262,14 +262,27 @@ bool CSimplePlaybackNf::HandleFileServerEvent(quayserve::FtpEvent event, const s
         case MayUpload:
             if (isPlayable) player_->ReleaseFile(path);
             return isPlayable;
-        case MayRenameTo: return isPlayable || !platform::FileExists(secondPath) || !CPlaybackPaths::IsPlayableName(secondPath);
-        case MayCreateFolder: return player_->GetPaths().AllowCreateFolder(path);
-        case MayDelete: player_->QueueFileRemoved(path); break;
-        case AboutToRename: player_->ReleaseFile(path); break;
-        case Renamed: player_->QueueNameChange(path, secondPath); break;
-        case Uploaded: player_->QueueFileAdded(path); break;
-        case FolderCreated: player_->GetPaths().OnFolderCreated(path); break;
-        default: break;
+        case MayRenameTo:
+            return isPlayable || !platform::FileExists(secondPath) || !CPlaybackPaths::IsPlayableName(secondPath);
+        case MayCreateFolder:
+            return player_->GetPaths().AllowCreateFolder(path);
+        case MayDelete:
+            player_->QueueFileRemoved(path);
+            break;
+        case AboutToRename:
+            player_->ReleaseFile(path);
+            break;
+        case Renamed:
+            player_->QueueNameChange(path, secondPath);
+            break;
+        case Uploaded:
+            player_->QueueFileAdded(path);
+            break;
+        case FolderCreated:
+            player_->GetPaths().OnFolderCreated(path);
+            break;
+        default:
+            break;
     }
     return true;
 }

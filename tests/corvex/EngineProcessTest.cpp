@@ -94,7 +94,8 @@ TEST_F(EngineProcess, PlaysItsOwnMusicOnlyWhileTheInputIsSilent) {
         WriteFlac("d:/music_library/" + name + "/100% " + name + ".flac", tone, 1, 16, 44100);
     }
     WriteUnprocessedSettings("input_auto_internal=1\ninput_silence_time=1\npb_folder=Night_Music\n");
-    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nrecord0=out.wav\nrecord0_channels=0\n"));
+    ASSERT_TRUE(
+        platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nrecord0=out.wav\nrecord0_channels=0\n"));
     platform::CProcess& engine = Run();
     ASSERT_TRUE(Await([&] { return GetPeak("out.wav") > 0.1; }));
     const std::string history = GetPage(engine, "/playback_log");

@@ -31,11 +31,13 @@ TEST_F(Library, SortsFilesIntoTheirTopFolders) {
     EXPECT_EQ(library_.GetFolderNames(), (Names{"Root", "Jazz", "Rock", "Station IDs"}));
     library_.SelectFolder(1);
     library_.AddFile("d:/m/JAZZ/Station IDs/x/id.mp3");  // sent once more
-    EXPECT_EQ(library_.GetCurrent()->songs.paths, (Names{"d:/m/Jazz/A.wav", "d:/m/Jazz/b.FLAC", "d:/m/Jazz/live/c.mp2"}));
+    EXPECT_EQ(library_.GetCurrent()->songs.paths,
+              (Names{"d:/m/Jazz/A.wav", "d:/m/Jazz/b.FLAC", "d:/m/Jazz/live/c.mp2"}));
     EXPECT_EQ(library_.GetCurrent()->stationIds.paths, Names{"d:/m/Jazz/station ids/x/id.mp3"});
     EXPECT_TRUE(platform::FolderExists("d:/m/Rock/Station IDs"));
 
-    for (const char* path : {"d:/m/Pop", "d:/m/Pop/Station IDs", "d:/m/Pop/a/b"}) EXPECT_TRUE(paths_.AllowCreateFolder(path));
+    for (const char* path : {"d:/m/Pop", "d:/m/Pop/Station IDs", "d:/m/Pop/a/b"})
+        EXPECT_TRUE(paths_.AllowCreateFolder(path));
     for (const char* path : {"d:/m/Station IDs", "d:/m/Pop/a/Station IDs", "d:/more/Pop", ""}) {
         EXPECT_FALSE(paths_.AllowCreateFolder(path)) << path;
     }

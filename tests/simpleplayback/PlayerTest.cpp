@@ -22,11 +22,15 @@ protected:
     ~Player() override { player_.reset(); }
 
     static void WriteSong(const std::string& name, int number, double seconds) {
-        WriteFlac("m/A/" + name + ".flac", std::vector<int32_t>(static_cast<size_t>(seconds * kRate), number * kStep), 1, 24, kRate);
+        WriteFlac("m/A/" + name + ".flac", std::vector<int32_t>(static_cast<size_t>(seconds * kRate), number * kStep),
+                  1, 24, kRate);
     }
     CSimplePlayback& Make(PlaybackMode mode, int rate = kRate) {
         CSimplePlayback_Callback& callback = *this;
-        player_.emplace(PlaybackConfig{.root = "m", .outputRate = rate, .fifoMs = 30000, .wideSamples = true, .stationIdMode = true}, callback);
+        player_.emplace(
+            PlaybackConfig{
+                .root = "m", .outputRate = rate, .fifoMs = 30000, .wideSamples = true, .stationIdMode = true},
+            callback);
         player_->SetMode(mode);
         return *player_;
     }
@@ -82,7 +86,9 @@ TEST_F(Player, AShortFileIsHeardWholeAndBitForBit) {
 }
 
 TEST_F(Player, MonoAtAnotherRateKeepsPitchAndLength) {
-    const auto sine = [](size_t i, int rate) { return 4e6 * std::sin(2 * std::numbers::pi * 441 * static_cast<double>(i) / rate); };
+    const auto sine = [](size_t i, int rate) {
+        return 4e6 * std::sin(2 * std::numbers::pi * 441 * static_cast<double>(i) / rate);
+    };
     std::vector<int32_t> samples(11025);
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int32_t>(sine(i, 11025));
     WriteFlac("m/a.flac", samples, 1, 24, 11025);
@@ -100,9 +106,11 @@ TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
     const int32_t* const rows[] = {samples.data(), samples.data(), samples.data()};
     for (const auto& [name, channels, rate] : {std::tuple{"a", 3, 32000}, {"b", 1, 22050}, {"d", 2, 32000}}) {
         CWavRecorder file;
-        ASSERT_TRUE(file.Open(std::string("m/") + name + ".wav", channels, rate) && file.Write(rows, std::ssize(samples)));
+        ASSERT_TRUE(file.Open(std::string("m/") + name + ".wav", channels, rate) &&
+                    file.Write(rows, std::ssize(samples)));
     }
-    for (const char* name : {"m/c.mp3", "m/c.flac", "m/c.wav"}) ASSERT_TRUE(platform::WriteWholeFile(name, std::string(5000, '\xFF')));
+    for (const char* name : {"m/c.mp3", "m/c.flac", "m/c.wav"})
+        ASSERT_TRUE(platform::WriteWholeFile(name, std::string(5000, '\xFF')));
     PlayOnce(PlaybackMode::SingleFolder, 32000);
     ASSERT_NEAR(std::ssize(left_), 32000 + 512, 512);
     EXPECT_LT(std::max(left_.front(), left_.back()), 1000);

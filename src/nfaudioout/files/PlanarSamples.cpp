@@ -60,10 +60,14 @@ void ConvertToPlanar(const uint8_t* data, int32_t* const* planes, const SoundFor
         function(data, planes, format.channels, planeCount, frames, targetBits);
     };
     switch (format.GetSampleBytes()) {
-        case 2: return convert(Int16ToPlanar);
-        case 3: return convert(Int24ToPlanar);
-        case 4: return convert(format.IsFloat() ? Float32ToPlanar : Int32ToPlanar);
-        default: return;
+        case 2:
+            return convert(Int16ToPlanar);
+        case 3:
+            return convert(Int24ToPlanar);
+        case 4:
+            return convert(format.IsFloat() ? Float32ToPlanar : Int32ToPlanar);
+        default:
+            return;
     }
 }
 

@@ -44,7 +44,9 @@ private:
     std::optional<uint64_t> FindFrames();
     bool Recover();
     bool Refill();
-    uint64_t PositionOf(const uint8_t* byte) const { return bufferStart_ + static_cast<uint64_t>(byte - stream_.buffer); }
+    uint64_t PositionOf(const uint8_t* byte) const {
+        return bufferStart_ + static_cast<uint64_t>(byte - stream_.buffer);
+    }
 
     platform::CFile file_;
     std::span<const uint8_t> memory_;

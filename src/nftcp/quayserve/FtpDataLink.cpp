@@ -15,7 +15,8 @@ bool CFtpDataLink::SetActiveAddress(std::string_view sixNumbers) {
     std::vector<std::string> numbers;
     SplitCommaList(sixNumbers, numbers);
     uint64_t address = 0;
-    for (const std::string& number : numbers) address = address << 8 | (std::strtoul(number.c_str(), nullptr, 10) & 0xFF);
+    for (const std::string& number : numbers)
+        address = address << 8 | (std::strtoul(number.c_str(), nullptr, 10) & 0xFF);
     const bool isValid = numbers.size() == 6 && address >> 16 == clientIp_;
     activePort_ = isValid ? static_cast<uint16_t>(address) : 0;
     if (isValid) StopListening();
@@ -64,9 +65,10 @@ CSocket CFtpDataLink::Connect() const {
     if (activePort_ == 0 || !socket.Open(CSocket::Kind::Tcp)) return {};
     socket.SetBlocking(false);
     if (socket.Connect({clientIp_, activePort_})) return socket;
-    const bool isConnected = socket.GetLastError() == platform::socket_error::kWouldBlock &&
-                             patience_.Await(patience_.connectMs, [&](uint32_t ms) { return socket.WaitWritable(ms); }) &&
-                             socket.GetPendingError() == 0;
+    const bool isConnected =
+        socket.GetLastError() == platform::socket_error::kWouldBlock &&
+        patience_.Await(patience_.connectMs, [&](uint32_t ms) { return socket.WaitWritable(ms); }) &&
+        socket.GetPendingError() == 0;
     return isConnected ? std::move(socket) : CSocket();
 }
 

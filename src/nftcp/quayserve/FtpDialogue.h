@@ -37,7 +37,6 @@ private:
     void Refuse(Permission permission, const std::string& path);
 };
 
-
 inline constexpr const char* kSyntaxError = "501 Syntax error in parameters or arguments.";
 
 }  // namespace quayserve

@@ -43,9 +43,13 @@ const CFtpSession::Command* CFtpSession::FindCommand(std::string_view word) {
              s.isOver_ = true;
          }},
         {"HELP", "", kNothing,
-         [](S& s, Text&) { s.dialogue_.Reply("214 For help, please visit " + s.dialogue_.service.config.helpAddress + "."); }},
+         [](S& s, Text&) {
+             s.dialogue_.Reply("214 For help, please visit " + s.dialogue_.service.config.helpAddress + ".");
+         }},
         {"FEAT", "", kNothing,
-         [](S& s, Text&) { s.dialogue_.Reply("211-Extensions supported:\r\n SIZE\r\n REST STREAM\r\n MDTM\r\n TVFS\r\n211 END"); }},
+         [](S& s, Text&) {
+             s.dialogue_.Reply("211-Extensions supported:\r\n SIZE\r\n REST STREAM\r\n MDTM\r\n TVFS\r\n211 END");
+         }},
         {"SYST", "", kNothing, [](S& s, Text&) { s.dialogue_.Reply("215 " + s.dialogue_.service.config.banner); }},
         {"NOOP", "", kNothing, [](S& s, Text&) { s.dialogue_.Reply("200 NOOP command successful."); }},
         {"ABOR", "", kNothing,
@@ -138,7 +142,8 @@ void CFtpSession::Pass(const std::string& password) {
     if (dialogue_.userName.empty()) return dialogue_.Reply("503 Bad sequence of commands. Send USER first.");
     const CFtpUser* const user = dialogue_.service.settings.users.CheckPassword(dialogue_.userName, password);
     if (!user) {
-        isOver_ = !dialogue_.patience.thread.WaitForStop(kWrongPasswordPauseMs) || ++wrongPasswords_ >= kMostWrongPasswords;
+        isOver_ =
+            !dialogue_.patience.thread.WaitForStop(kWrongPasswordPauseMs) || ++wrongPasswords_ >= kMostWrongPasswords;
         return dialogue_.Reply("530 Incorrect password.");
     }
     if (!dialogue_.service.TakeLogin()) {

@@ -75,7 +75,8 @@ CFtpTransfers::Outcome CFtpTransfers::Download(CFile& file, CFtpStream& data) {
     for (;;) {
         const int64_t count = file.Read(piece);
         if (count <= 0) return count == 0 ? Outcome::Complete : Outcome::Failed;
-        const bool isSent = dialogue_.patience.IsRunning() && data.Send(std::span(piece).first(static_cast<size_t>(count)));
+        const bool isSent =
+            dialogue_.patience.IsRunning() && data.Send(std::span(piece).first(static_cast<size_t>(count)));
         if (const std::optional<std::string> command = dialogue_.control.ReadLine(0)) {
             if (EqualNoCase(*command, "ABOR")) return Outcome::AbortedByClient;
             dialogue_.Reply("500 Only command allowed at this time is ABOR.");
@@ -142,7 +143,9 @@ void CFtpTransfers::Report(Outcome outcome, const std::string& path, const char*
 // Clients put options of ls before the path.
 std::string CFtpTransfers::PathToList(const std::string& argument) const {
     const size_t blank = argument.find(' ');
-    const std::string path = !argument.starts_with('-') ? argument : blank == argument.npos ? "" : argument.substr(blank + 1);
+    const std::string path = !argument.starts_with('-') ? argument
+                             : blank == argument.npos   ? ""
+                                                        : argument.substr(blank + 1);
     return path.empty() ? dialogue_.directory : dialogue_.PathOf(path);
 }
 
@@ -160,13 +163,16 @@ void CFtpTransfers::List(const std::string& argument, bool namesOnly) {
     if (!data) return;
     const bool isSent = data->Send(ToWire(*lines));
     data.reset();
-    dialogue_.Reply(!isSent ? kTransferAborted : namesOnly ? "226 NLST command successful." : "226 LIST command successful.");
+    dialogue_.Reply(!isSent     ? kTransferAborted
+                    : namesOnly ? "226 NLST command successful."
+                                : "226 LIST command successful.");
 }
 
 void CFtpTransfers::Status(const std::string& argument) {
     const std::string path = PathToList(argument);
     if (const std::optional<std::string> lines = FindListing(path, true)) {
-        dialogue_.Reply("212-Sending directory listing of " + Quoted(path) + ".\r\n" + *lines + "212 STAT command successful.");
+        dialogue_.Reply("212-Sending directory listing of " + Quoted(path) + ".\r\n" + *lines +
+                        "212 STAT command successful.");
     }
 }
 

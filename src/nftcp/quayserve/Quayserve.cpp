@@ -129,7 +129,8 @@ void CQuayserve::ThreadProc(CSimpleThread& thread) {
         platform::CSocket socket = listener_.Accept(&peer);
         if (!socket.IsOpen()) {
             // Without descriptors the caller stays in the queue, and the listener ready.
-            if (listener_.GetLastError() != platform::socket_error::kWouldBlock) platform::SleepMs(service_.config.pollMs);
+            if (listener_.GetLastError() != platform::socket_error::kWouldBlock)
+                platform::SleepMs(service_.config.pollMs);
         } else if (service_.config.checksWhitelist && !whitelist_.IsAllowed(peer.ip)) {
             SendAway(std::move(socket), peer);
         } else {
@@ -157,7 +158,8 @@ void CQuayserve::SendAway(platform::CSocket socket, platform::NetAddress peer) {
 }
 
 void CQuayserve::Reap() {
-    std::erase_if(strangers_, [](const Stranger& each) { return platform::TickCount() - each.since >= kStrangerStayMs; });
+    std::erase_if(strangers_,
+                  [](const Stranger& each) { return platform::TickCount() - each.since >= kStrangerStayMs; });
     const std::lock_guard guard(connectionsLock_);
     connections_.remove_if([](const CConnection& connection) { return !connection.thread.IsActive(); });
 }

@@ -106,7 +106,8 @@ Error CDirectiveParser::ParseLine(std::string_view line) {
     if (line.front() == '<') {
         const size_t end = line.find('>');
         if (end == line.npos) return "Syntax error. Expected '>' before end of line.";
-        if (line.find_first_not_of(kBlanks, end + 1) != line.npos) return "Syntax error. Expected end of line after '>'.";
+        if (line.find_first_not_of(kBlanks, end + 1) != line.npos)
+            return "Syntax error. Expected end of line after '>'.";
         line = line.substr(1, end - 1);
     }
     const std::vector<std::string> words = SplitDirectiveArgs(line);
@@ -127,8 +128,9 @@ Error CDirectiveParser::Run(const Directive& directive, Arguments arguments) {
         return (this->*directive.run)(arguments);
     }
     if (directive.count == 0) return name_ + " directive should not have any arguments.";
-    return name_ + FormatString(" directive should have %s %zu argument%s.", directive.takesMore ? "at least" : "exactly",
-                                directive.count, directive.count > 1 ? "s" : "");
+    return name_ + FormatString(" directive should have %s %zu argument%s.",
+                                directive.takesMore ? "at least" : "exactly", directive.count,
+                                directive.count > 1 ? "s" : "");
 }
 
 Error CDirectiveParser::BindInterface(Arguments arguments) {
@@ -136,7 +138,8 @@ Error CDirectiveParser::BindInterface(Arguments arguments) {
     uint32_t& ip = settings_.bindAddress.ip;
     if (word == "LAN" || word == "WAN") {
         const std::vector<uint32_t> own = platform::ResolveHost(platform::HostName());
-        const auto found = std::ranges::find(own, word == "LAN" ? AddressClass::Lan : AddressClass::Wan, ClassifyAddress);
+        const auto found =
+            std::ranges::find(own, word == "LAN" ? AddressClass::Lan : AddressClass::Wan, ClassifyAddress);
         if (found == own.end()) return "BindInterface directive could not find a " + word + " interface.";
         ip = *found;
     } else if (word == "ALL" || word == "0.0.0.0") {
@@ -205,8 +208,10 @@ Error CDirectiveParser::Mount(Arguments arguments) {
 }
 
 Error CDirectiveParser::AllowOrDeny(Arguments arguments) {
-    constexpr std::pair<const char*, Permission> kWords[] = {
-        {"Read", Permission::Read}, {"Write", Permission::Write}, {"List", Permission::List}, {"Admin", Permission::Admin}};
+    constexpr std::pair<const char*, Permission> kWords[] = {{"Read", Permission::Read},
+                                                             {"Write", Permission::Write},
+                                                             {"List", Permission::List},
+                                                             {"Admin", Permission::Admin}};
     const std::string path = NormalizePath(arguments[0]);
     if (Error error = CheckVirtualPath(path)) return error;
     for (const std::string& argument : arguments.subspan(1)) {
@@ -234,7 +239,8 @@ const CFtpUser* CFtpUserTable::CheckPassword(const std::string& name, const std:
     // In a time that does not tell how much of it was right.
     const std::string& right = found->second.password;
     size_t difference = right.size() ^ password.size();
-    for (size_t i = 0; i < password.size(); ++i) difference |= static_cast<uint8_t>(password[i] ^ right[i % right.size()]);
+    for (size_t i = 0; i < password.size(); ++i)
+        difference |= static_cast<uint8_t>(password[i] ^ right[i % right.size()]);
     return difference == 0 ? &found->second : nullptr;
 }
 

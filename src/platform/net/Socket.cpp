@@ -323,7 +323,8 @@ std::vector<uint32_t> ResolveHost(const std::string& host) {
 std::string LookUpHostName(uint32_t ip) {
     const sockaddr_in address = ToSystem({.ip = ip});
     char name[NI_MAXHOST] = "";
-    getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof address, name, sizeof name, nullptr, 0, NI_NAMEREQD);
+    getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof address, name, sizeof name, nullptr, 0,
+                NI_NAMEREQD);
     return name;
 }
 

@@ -42,7 +42,8 @@ std::string PlaybackList::CurrentEntryPath() const {
 }
 
 int CPlaybackLibrary::FindFolder(const std::string& folderPath) const {
-    const auto found = std::ranges::find_if(folders_, [&](const auto& own) { return EqualNoCase(own.path, folderPath); });
+    const auto found =
+        std::ranges::find_if(folders_, [&](const auto& own) { return EqualNoCase(own.path, folderPath); });
     return found == folders_.end() ? -1 : static_cast<int>(found - folders_.begin());
 }
 
@@ -66,7 +67,8 @@ void CPlaybackLibrary::Scan() {
     folders_.clear();
     for (std::string& path : files) {
         PlaybackFolder* const folder = FindOrMakeFolderOf(path);
-        if (folder) (paths_.IsStationIdPath(path) ? folder->stationIds : folder->songs).paths.push_back(std::move(path));
+        if (folder)
+            (paths_.IsStationIdPath(path) ? folder->stationIds : folder->songs).paths.push_back(std::move(path));
     }
     for (PlaybackFolder& folder : folders_) std::ranges::sort(folder.songs.paths, IsBefore);
 

@@ -89,8 +89,14 @@ TEST_F(SoundFiles, WritesHeadersAndReadsThemBack) {
         {"a.WAV", 16,
          "RIFF" + Number(42, 4) + "WAVEfmt " + Number(16, 4) + Number(1, 2) + Number(1, 2) + Number(44100, 4) +
              Number(88200, 4) + Number(2, 2) + Number(16, 2) + "data" + Number(6, 4) + "\1\2\3\4\5\6"},
-        {"a.aiff", 16, "FORM\0\0\0\x34" "AIFFCOMM\0\0\0\x12\0\1\0\0\0\3\0\x10"s + rate + "\2\1\4\3\6\5"},
-        {"a.aif", 8, "FORM\0\0\0\x34" "AIFFCOMM\0\0\0\x12\0\1\0\0\0\6\0\x08"s + rate + "\x81\x82\x83\x84\x85\x86"},
+        {"a.aiff", 16,
+         "FORM\0\0\0\x34"
+         "AIFFCOMM\0\0\0\x12\0\1\0\0\0\3\0\x10"s +
+             rate + "\2\1\4\3\6\5"},
+        {"a.aif", 8,
+         "FORM\0\0\0\x34"
+         "AIFFCOMM\0\0\0\x12\0\1\0\0\0\6\0\x08"s +
+             rate + "\x81\x82\x83\x84\x85\x86"},
     };
     for (const Case& c : cases) {
         SoundFile file(c.path);
@@ -118,7 +124,8 @@ TEST(PlanarSamples, ConvertLimitAndFade) {
     int32_t left[4] = {}, right[4] = {7, 7, 7, 7};
     int32_t* const planes[] = {left, right};
     const float floats[] = {1, -0.5F, 9, NAN};
-    ConvertToPlanar(reinterpret_cast<const uint8_t*>(floats), planes, SoundFormat::Make(SoundFormat::kFloat, 1, 48000, 32), 2, 4, 24);
+    ConvertToPlanar(reinterpret_cast<const uint8_t*>(floats), planes,
+                    SoundFormat::Make(SoundFormat::kFloat, 1, 48000, 32), 2, 4, 24);
     EXPECT_EQ(std::to_array(left), (std::array{8388607, -4194303, 8388607, 0}));
 
     left[0] = 9437184;

@@ -41,7 +41,9 @@ std::string Encode(int channels, bool isVariable, int toneFrames, int silentFram
 
 class Mpeg : public CTempFolderTest {
 protected:
-    bool Open(const std::string& content) { return platform::WriteWholeFile("a.mp3", content) && decoder_->Open("a.mp3"); }
+    bool Open(const std::string& content) {
+        return platform::WriteWholeFile("a.mp3", content) && decoder_->Open("a.mp3");
+    }
     std::vector<int16_t> ReadAll() {
         EXPECT_TRUE(WaitUntil([&] { return !decoder_->IsDecoding(); }));
         std::vector<int16_t> all;
@@ -65,17 +67,18 @@ TEST_F(Mpeg, DecodesBehindATagAndFindsTheLength) {
         EXPECT_EQ(decoder_->GetChannels(), 2);
         EXPECT_EQ(decoder_->GetSampleRate(), kRate);
         if (isVariable) {
-EXPECT_NEAR(decoder_->GetDurationMs(), 1040, 30);
-}
+            EXPECT_NEAR(decoder_->GetDurationMs(), 1040, 30);
+        }
         const std::vector<int16_t> samples = ReadAll();
         EXPECT_TRUE(WaitUntil([&] { return decoder_->GetDurationMs() == std::ssize(samples) / 2 * 1000 / kRate; }));
         if (!isVariable) {
-EXPECT_EQ(decoder_->GetBitrateKbps(), 128);
-}
+            EXPECT_EQ(decoder_->GetBitrateKbps(), 128);
+        }
 
         // The reader gives the same without dither; neither wraps where the tone is above full scale.
         std::vector<int32_t> exact(samples.size());
-        ASSERT_EQ(OpenSoundFile("a.mp3")->Read(exact.data(), static_cast<int>(exact.size() / 2)), std::ssize(exact) / 2);
+        ASSERT_EQ(OpenSoundFile("a.mp3")->Read(exact.data(), static_cast<int>(exact.size() / 2)),
+                  std::ssize(exact) / 2);
         int differences = 0, peak = 0, step = 0;
         for (size_t i = 2; i < samples.size(); ++i) {
             differences += std::abs(samples[i] - (exact[i] >> 16)) > 4;
@@ -108,8 +111,10 @@ TEST_F(Mpeg, NonsenseMakesNoNoise) {
     std::minstd_rand random(5);
     std::string noise(300000, '\0'), quietSamples;
     for (char& byte : noise) byte = static_cast<char>(random());
-    for (int i = 0; i < 150000; ++i) quietSamples += {static_cast<char>(0xE0 | random()), '\xFF'};  // full of sync words
-    for (const std::string& content : {noise, quietSamples, std::string(), std::string("ID3\3\0\0\x7F\x7F\x7F\x7F", 10)}) {
+    for (int i = 0; i < 150000; ++i)
+        quietSamples += {static_cast<char>(0xE0 | random()), '\xFF'};  // full of sync words
+    for (const std::string& content :
+         {noise, quietSamples, std::string(), std::string("ID3\3\0\0\x7F\x7F\x7F\x7F", 10)}) {
         EXPECT_FALSE(Open(content));
     }
     EXPECT_FALSE(decoder_->Open("http://localhost/a.mp3"));

@@ -16,7 +16,9 @@ public:
 
     static platform::CSocket Connect(uint16_t port, uint32_t from = kLocalhost) {
         platform::CSocket socket;
-        if (!socket.Open(platform::CSocket::Kind::Tcp) || !socket.Bind({from, 0}) || !socket.Connect({kLocalhost, port})) return {};
+        if (!socket.Open(platform::CSocket::Kind::Tcp) || !socket.Bind({from, 0}) ||
+            !socket.Connect({kLocalhost, port}))
+            return {};
         socket.SetTimeouts(30000, 30000);
         return socket;
     }

@@ -22,9 +22,19 @@ protected:
     ~FtpServer() override { server_.Stop(); }
 
     void Start() {
-        config_.lines = {"", "MaxConnections 2", "LookupHosts Off", "<User studio>",
-                         "Password " + QuoteDirectiveArg(kPassword), "Mount /a/music/ music", "Allow / All",
-                         "Deny /a/music/private All", "</User>", "<User open>", "Mount / music", "Allow / All", "</User>"};
+        config_.lines = {"",
+                         "MaxConnections 2",
+                         "LookupHosts Off",
+                         "<User studio>",
+                         "Password " + QuoteDirectiveArg(kPassword),
+                         "Mount /a/music/ music",
+                         "Allow / All",
+                         "Deny /a/music/private All",
+                         "</User>",
+                         "<User open>",
+                         "Mount / music",
+                         "Allow / All",
+                         "</User>"};
         platform::CSocket holder;  // keeps others off the port until the last moment
         ASSERT_TRUE(holder.Open(platform::CSocket::Kind::Tcp) && holder.Bind({}));
         port_ = holder.GetLocalAddress().port;
@@ -100,8 +110,19 @@ TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {
     std::filesystem::create_directory_symlink("..", folder_ + "/music/up");
     Start();
     CFtpTestClient client = LogIn();
-    const std::string paths[] = {"../secret", "..\\secret", "../../../../secret", "link", "LINK", "up/secret", "dangling",
-                                 "up/new", folder_ + "/secret", "d:/../../secret", "private/p", "PRIVATE/./p", "x/../private//p",
+    const std::string paths[] = {"../secret",
+                                 "..\\secret",
+                                 "../../../../secret",
+                                 "link",
+                                 "LINK",
+                                 "up/secret",
+                                 "dangling",
+                                 "up/new",
+                                 folder_ + "/secret",
+                                 "d:/../../secret",
+                                 "private/p",
+                                 "PRIVATE/./p",
+                                 "x/../private//p",
                                  std::string("..\0/secret", 10)};
     for (const std::string& path : paths) {
         EXPECT_EQ(client.Get("RETR " + path)[0], '5') << path;
@@ -165,9 +186,26 @@ TEST_F(FtpServer, AStopEndsAStalledUploadWhichIsNoUpload) {
 TEST_F(FtpServer, AnswersAnyNonsense) {
     Start();
     CFtpTestClient client = LogIn();
-    const char* const commands[] = {"CWD", "SIZE", "MDTM", "DELE", "RNFR", "RNTO", "MKD", "RMD", "REST", "PORT", "STAT", "TYPE", "X"};
-    const std::string pieces[] = {"/", "..", "\\", "a", "music", "*", "?", " ", "%s%n", "\xFF\xF4", "\"", ",", "-", "d:",
-                                  "99999999999999999999", "20260101120000 ", std::string(300, 'x'), std::string(1, '\0')};
+    const char* const commands[] = {"CWD", "SIZE", "MDTM", "DELE", "RNFR", "RNTO", "MKD",
+                                    "RMD", "REST", "PORT", "STAT", "TYPE", "X"};
+    const std::string pieces[] = {"/",
+                                  "..",
+                                  "\\",
+                                  "a",
+                                  "music",
+                                  "*",
+                                  "?",
+                                  " ",
+                                  "%s%n",
+                                  "\xFF\xF4",
+                                  "\"",
+                                  ",",
+                                  "-",
+                                  "d:",
+                                  "99999999999999999999",
+                                  "20260101120000 ",
+                                  std::string(300, 'x'),
+                                  std::string(1, '\0')};
     std::minstd_rand random(7);
     for (int i = 0; i < 3000; ++i) {
         std::string line = commands[random() % std::size(commands)] + std::string(" ");
@@ -178,8 +216,9 @@ TEST_F(FtpServer, AnswersAnyNonsense) {
 }
 
 TEST(FtpDirectives, MistakesAreToldWithTheirLine) {
-    const std::vector<std::string> cases[] = {{"", "BindPort 65536"}, {"# x", "Mount / a"}, {"<User a>", "<User b>"},
-                                              {"<User a>", "Allow / Fly"}, {"", "Unknown 1"}, {"", "PasvPort 9 x"}};
+    const std::vector<std::string> cases[] = {{"", "BindPort 65536"},   {"# x", "Mount / a"},
+                                              {"<User a>", "<User b>"}, {"<User a>", "Allow / Fly"},
+                                              {"", "Unknown 1"},        {"", "PasvPort 9 x"}};
     for (const auto& lines : cases) {
         std::string log;
         EXPECT_FALSE(ParseDirectives(lines, [&](const std::string& text) { log += text; })) << lines[1];
