@@ -40,4 +40,4 @@ click() { xdotool mousemove --window "$window" "$1" "$2" click 1 sleep 0.3; }
 drag() { xdotool mousemove --window "$window" "$1" "$2" mousedown 1 sleep 0.1 mousemove_relative -- "$(($3 / 2))" "$(($4 / 2))" \
     sleep 0.1 mousemove_relative -- "$(($3 / 2))" "$(($4 / 2))" sleep 0.1 mouseup 1 sleep 0.3; }
 picture() { sleep 0.4; import -window root "$pictures/$1.png"; }
-value() { curl -s "http://127.0.0.1:7380/parameter/$1"; }  # CVX/io/key, or CVX/io/key=value to set it
+value() { curl -s "http://127.0.0.1:7380/parameter/$1" | sed -n 's/.*==<b>"\([^"]*\)".*/\1/p'; }  # CVX/io/key; CVX/io/key=text sets it

@@ -13,9 +13,11 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
+#include "nfprocbase/time/NfProcBaseTimeDate.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
@@ -37,6 +39,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.version = kCorvexVersion;
     setup.configRemotePort = 7301;
     setup.outboundConnectionCount = 3;
+    setup.recoveryAllowed = true;
+    setup.offerLogDownload = true;
     setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
@@ -44,6 +48,12 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     if (platform::ReadWriteFilterState() != platform::WriteFilterState::Disabled) {
         instance_ = std::make_unique<CCorvexInst>();
     }
+    return true;
+}
+
+bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
+    record.section = "Sys: system_config";
+    record.setUtc = platform::ReadWriteFilterState() == platform::WriteFilterState::Disabled;
     return true;
 }
 
@@ -136,6 +146,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     context.coreTitle = MakeTitle("System Configuration|Sys Config", "system_config");
     tree.SetContext(context);
     GetSystemInfo().DeclareSystemInfo(tree);
+    CreateTimeDate({.useSubPages = true});
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
     if (instance_) instance_->GetMonitors().AddTo(GetSystemInfo());
@@ -143,12 +154,27 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
+    DeclareUpkeep(tree);
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
     tree.SetContext(context);
     tree.SetGroupTitle(MakeTitle("Status"), "status");
     GetStatus().AddToTree(tree);
+}
+
+// Right after the web pages' whitelist, which is the UDP port's too.
+void CCorvex::DeclareUpkeep(CNfBuilder& tree) {
+    CNfPbUpkeep& upkeep = GetUpkeep();
+    if (GetCfgInt("udp_port", 0) != 0 && !upkeep.DeclareUdpPort(tree)) {
+        const std::string fault = FormatString("UDP port %i cannot be opened", CNfUDP::kDefaultPort);
+        GetLog().Log(kLogError, "%s", fault.c_str());
+        GetStatus().AddFault(fault);
+    }
+    upkeep.DeclareBackup(tree);
+    if (GetCfgInt("update_from_gui", 0) != 0)
+        SetGlobalGrayCondition(NfGray::NotEqual, upkeep.DeclareUpdate(tree, {}), 0);
+    upkeep.DeclareNetwork(tree);
 }
 
 void CCorvex::OnSystemInfoAfterBuildTime() {
@@ -196,7 +222,7 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
 void CCorvex::RestartAtNewRate() {
     if (std::exchange(isRestarting_, true)) return;
     GetEventLog().Log(kLogWarning, "Restarting at the sound device's new rate");
-    RestartService();
+    RestartOnPurpose();
 }
 
 void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {

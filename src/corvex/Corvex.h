@@ -19,6 +19,7 @@ public:
     ~CCorvex() override;
 
     bool SetupProcBase(CNfProcBaseInitStruct& setup) override;
+    bool GetPreInitTimeDate(PreInitTimeDateRecord& record) override;
     std::string GetConsoleName() override { return "Corvex"; }
     std::string GetUtilityWindowNames() override { return "Corvex utility window"; }
     void OnLogManagerSettings(CLogMgrConfig& settings) override;
@@ -62,6 +63,7 @@ private:
     void RestartAtNewRate();
     void ShowStartFaults();
     void DeclareSystem(CNfBuilder& tree);
+    void DeclareUpkeep(CNfBuilder& tree);
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
 
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests

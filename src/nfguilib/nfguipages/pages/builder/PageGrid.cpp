@@ -16,7 +16,9 @@ using Entries = std::span<const GridEntry>;
 
 constexpr int kShortPagePixels = 90;
 constexpr int kLeastSidewaysCellPixels = 60;
+constexpr int kLongestOpeningGroup = 6;
 constexpr double kLeastFilledHeight = 0.6;
+constexpr double kLeastLegibleShare = 0.7;  // of the least row height
 
 // --- Groups ----------------------------------------------------------------------------------------------------------
 
@@ -26,7 +28,8 @@ int GroupLengthAt(Entries entries, size_t first) {
     return static_cast<int>(end - first);
 }
 
-// What stands before the first break counts as no group: it may flow over several columns.
+// What stands before the first break counts as no group: it may flow over several columns, unless it is short and
+// others follow.
 struct GroupStatistics {
     explicit GroupStatistics(Entries entries) : cellCount(static_cast<int>(entries.size())) {
         std::map<int, int> countByLength;
@@ -38,6 +41,9 @@ struct GroupStatistics {
             ++cellCount;
             longest = std::max(longest, lastLength);
         }
+        const int opening = countByLength.empty() ? 0 : GroupLengthAt(entries, 0);
+        if (opening <= kLongestOpeningGroup) longest = std::max(longest, opening);
+
         int commonest = 0;
         int highestCount = 2;
         for (const auto& [length, count] : countByLength) {
@@ -179,6 +185,7 @@ public:
         if (cells_.shape.columns >= 4 && room * kLeastFilledHeight > static_cast<int>(filledHeight)) {
             Arrange(GuessShape(false));
         }
+        if (cellHeight_ < kLeastLegibleShare * settings_.minRowHeight) SpreadOverMoreColumns();
         return GetRects();
     }
 
@@ -198,6 +205,14 @@ private:
         const bool hasRoom = shape.rows < longest && area_.height / longest >= settings_.minRowHeight;
         if (hasRoom || shape.rows == longest - 1) shape.rows = longest;
         return shape;
+    }
+
+    // Narrow cells can still be read, where very flat ones cannot.
+    void SpreadOverMoreColumns() {
+        const int rows = std::max(groups_.longest, area_.height / settings_.minRowHeight - 1);
+        if (rows < 1 || rows >= cells_.shape.rows) return;
+        const Shape shape = {static_cast<int>(entries_.size()), rows};
+        if (area_.width / Fill(shape).Compacted().shape.columns >= kLeastSidewaysCellPixels) Arrange(shape);
     }
 
     Cells Fill(Shape shape) const {

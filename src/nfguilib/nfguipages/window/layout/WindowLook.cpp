@@ -65,7 +65,8 @@ CMainWindowParams CWindowLook::MakeParams(const CWindowContext& context, const C
         params.ownTitleBar = false;
         params.frameStyle = Element::BareWindowFrame;
     }
-    params.moveFromAnywhere = params.borderSizing = !from.frontPanel;
+    params.borderSizing = !from.frontPanel;
+    params.moveFromAnywhere = from.noTitleBar && !from.frontPanel;
 
     icon_ = FindPicture(context, kNfBitmapProductPicture);
     if (icon_.IsEmpty()) icon_ = LoadPicture("mark");

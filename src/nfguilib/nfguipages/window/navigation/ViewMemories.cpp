@@ -13,7 +13,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kLeastButtonWidth = 20;
+constexpr CWindowSelector::LeastCell kLeastButton = {20, 0.5f};
 constexpr double kStoredWhole = 1e6;  // fractions are stored in millionths
 
 int ToStored(double fraction) {
@@ -25,7 +25,7 @@ int ToStored(double fraction) {
 CViewMemories::CViewMemories(CWindowContext& context, std::function<void(int memory)> onRecall)
     : context_(context),
       onRecall_(std::move(onRecall)),
-      selector_(context, kLeastButtonWidth,
+      selector_(context, kLeastButton,
                 {.onChosen = [this] { OnChosen(); },
                  .onHelp =
                      [this](int memory, COnlineHelpContent& answer) {

@@ -10,7 +10,9 @@
 namespace nfgui {
 namespace {
 
-constexpr int kLeastTabWidth = 80;
+constexpr CWindowSelector::LeastCell kLeastTab = {80, 0.5f};
+constexpr CWindowSelector::LeastCell kLeastPageTab = {80,
+                                                      2.2f};  // tall buttons have large letters, and cut titles short
 constexpr int kGapBetweenSelectors = 24;
 
 // The rectangles of the instance and the core selector. One that offers no choice gets no room.
@@ -30,9 +32,9 @@ CWindowNavigation::CWindowNavigation(CWindowContext& context, CWindowTree& tree,
       handlers_(tree.GetHandlers()),
       pages_(pages),
       isExpertMode_(ReadExpertMode()),
-      instanceSelector_(context, kLeastTabWidth, MakeHandlers(&CWindowNavigation::GetInstanceHelp)),
-      coreSelector_(context, kLeastTabWidth, MakeHandlers(&CWindowNavigation::GetCoreHelp)),
-      pageSelector_(context, kLeastTabWidth, MakeHandlers(&CWindowNavigation::GetPageHelp)) {
+      instanceSelector_(context, kLeastTab, MakeHandlers(&CWindowNavigation::GetInstanceHelp)),
+      coreSelector_(context, kLeastTab, MakeHandlers(&CWindowNavigation::GetCoreHelp)),
+      pageSelector_(context, kLeastPageTab, MakeHandlers(&CWindowNavigation::GetPageHelp)) {
     crumbs_.Init(*context.pageHost, context.pageSettings);
 
     CVirtualPreset_item* const firstRun = context.GetUiSection()->FindOrAddItemWith("NormalMode_FirstRun", 1);

@@ -5,14 +5,15 @@
 
 namespace nfgui {
 
-CWindowSelector::CWindowSelector(CWindowContext& context, int leastCellWidth, Handlers handlers)
+CWindowSelector::CWindowSelector(CWindowContext& context, LeastCell least, Handlers handlers)
     : handlers_(std::move(handlers)) {
     CSelectorParams& params = selector_->defaultParams;
     context.pageSettings.SetupChoiceParams(params);
     params.manager = &context.GetManager();
     params.notifyTarget = this;
-    params.minGridCell.width = CDPI::Scaled(leastCellWidth);
-    params.minGridAspect = 0.5f;
+    params.frameStyle = Element::Plain;  // a drop list stands where there is least room
+    params.minGridCell.width = CDPI::Scaled(least.width);
+    params.minGridAspect = least.aspect;
 }
 
 void CWindowSelector::Show(CSelectorItemList* list, const Rect& rect) {

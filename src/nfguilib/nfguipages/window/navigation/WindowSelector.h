@@ -17,8 +17,13 @@ public:
         std::function<bool(int index, COnlineHelpContent& answer)> onHelp;
     };
 
-    // Cells narrower than this, at 96 dpi, make a list or a drop list of it.
-    CWindowSelector(CWindowContext& context, int leastCellWidth, Handlers handlers);
+    // Buttons that would be narrower go into more rows, or become a list or a drop list.
+    struct LeastCell {
+        int width;  // at 96 dpi
+        float aspect;
+    };
+
+    CWindowSelector(CWindowContext& context, LeastCell least, Handlers handlers);
 
     void Show(CSelectorItemList* list, const Rect& rect);  // nothing without a list or room; presents nothing
     void Hide() { selector_->Close(); }
