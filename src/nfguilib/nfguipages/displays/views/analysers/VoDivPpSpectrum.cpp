@@ -71,7 +71,8 @@ bool CVoDivPpSpectrum::OnGrid(CSpectrumV3& spectrum, int gridKind) {
     if (gridKind == kRadioGrid) {
         DrawRadioGrid();
     } else {
-        for (const double hz : kCarriersHz) OnLabel(spectrum, {.position = spectrum.FrequencyToColumn(hz), .value = hz});
+        for (const double hz : kCarriersHz)
+            OnLabel(spectrum, {.position = spectrum.FrequencyToColumn(hz), .value = hz});
         for (const int hz : kCompositeLinesHz) spectrum.AddFrequencyLine(hz);
     }
     return true;
