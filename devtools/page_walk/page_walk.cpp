@@ -2,6 +2,7 @@
 // how long each took to appear.
 //
 //     page_walk [port=7300] [width=1280] [height=800] [touch] [pictures=FOLDER] [seconds=N] [storm=CHANGES_PER_SECOND]
+//     page_walk where=KEY     only prints the centre of that item on the first page, for scripts that click
 //
 // With `seconds` it goes round for that long. With `storm` a second client moves the engine's sliders meanwhile, so
 // use an engine that is not on the air.
@@ -53,6 +54,16 @@ void MakeStorm(const std::stop_token& stop, int port, int changesPerSecond) {
         platform::SleepUntilNs(startNs + changes * 1'000'000'000 / changesPerSecond);
     }
     std::printf("%ld changes of %zu sliders\n", changes, sliders.size());
+}
+
+bool PrintPlace(const CVoDivPage& page, const std::string& key) {
+    for (int i = 0; i < page.GetItemCount(); ++i) {
+        const CVoDivItem& item = *page.GetItem(i);
+        if (!item.GetParameter() || item.GetParameter()->key != key) continue;
+        std::printf("%i %i\n", item.GetRect().Centre().x, item.GetRect().Centre().y);
+        return true;
+    }
+    return false;
 }
 
 class CWalk {
@@ -149,6 +160,9 @@ int main(int argc, char** argv) {
     CVoDivWindow window(options);
     if (!window.Create(params)) return 1;
 
+    if (const std::string key = GetOptionString(options, "where"); !key.empty()) {
+        return PrintPlace(*window.GetParts()->pages.GetOpenPage(), key) ? 0 : 1;
+    }
     CWalk walk(window, GetOptionString(options, "pictures"));
     const int64_t endUs = platform::MonotonicUs() + GetOptionInt(options, "seconds", 0) * int64_t{1'000'000};
     do {
