@@ -3,6 +3,10 @@
 
     remote_client.py HOST[:PORT] list                 every parameter with its path and value
     remote_client.py HOST[:PORT] set PATH TEXT        PATH as listed, or a key
+    remote_client.py HOST[:PORT] run KEY              presses a button, such as "exit" in recovery mode
+    remote_client.py HOST[:PORT] backup FILE.zip
+    remote_client.py HOST[:PORT] restore FILE.zip
+    remote_client.py HOST[:PORT] update FILE.pak      what becomes of it shows in "update_status"
     remote_client.py HOST[:PORT] drag PATH N SECONDS  N clients at once, all moving this slider: a load for the engine
 
 The password is taken from the environment variable CORVEX_PASSWORD.
@@ -16,11 +20,14 @@ import sys
 import time
 import zlib
 from concurrent.futures import ThreadPoolExecutor
+from pathlib import Path
 
 VERSION = 782
 DRAG_PERIOD_S = 0.05
 PING, PARAMETER_REQUEST, AUTH, CHALLENGE, BENCHMARK_RESULT = 2, 10, 12, 85, 92
 PARAMETER_REPLY, REFUSED, HANDSHAKE_COMPRESSED, PARAMETER_VALUE = 101, 103, 171, 172
+COMMAND, FILE_HEADER, FILE_DATA, FILE_ACK, BACKUP = 11, 13, 14, 173, 178
+UPDATE_FILE, BACKUP_FILE, BLOCK_BYTES = 0x33E0229, 0x33E022A, 65536
 PING_MARKER = 0xF59485F3
 GET, SET, DONE = 323, 325, 3
 REFUSALS = {888850: "this client is too old", 888851: "wrong password", 888852: "the unit has no password yet"}
@@ -29,6 +36,8 @@ REFUSALS = {888850: "this client is too old", 888851: "wrong password", 888852: 
 INDEX, INSTANCE, CORE, RAW_VALUE, FLAGS, KEY, TEXT = 2, 4, 5, 13, 15, 23, 27
 REQUEST_CODE, REQUEST_STATUS, LINK_RATE = 33, 35, 117
 PARAMETER_COUNT, PARAMETER, PARAMETER_COUNT_AGAIN, ACCESS_LEVEL, VIS_LIST_MEMBERS = 100, 304, 310, 311, 705
+FILE_KIND, FILE_SIZE, FILE_ID, FILE_CRC, FILE_OFFSET, FILE_RECEIVED, FILE_BLOCK = 1, 2, 3, 8, 9, 200, 240
+BACKUP_CODE, BACKUP_ACCEPTED, BACKUP_TEXT = 1, 2, 3
 STRING, UNSIGNED_BYTE, INT32, BLOB = 0x0000, 0x4000, 0xA000, 0xE000
 INTEGERS = {0x2000: "<b", UNSIGNED_BYTE: "<B", 0x6000: "<h", 0x8000: "<H", INT32: "<i"}
 BY_OPERATOR = 0xC0  # flags of a value: modified, and changed by a client
@@ -36,7 +45,9 @@ BY_OPERATOR = 0xC0  # flags of a value: modified, and changed by a client
 
 def item(number, value):
     if isinstance(value, int):
-        return struct.pack("<Hi", INT32 | number, value)
+        return struct.pack("<HI", INT32 | number, value & 0xFFFFFFFF)
+    if isinstance(value, bytes):
+        return struct.pack("<Hi", BLOB | number, len(value)) + value
     text = value.encode("cp1252") + b"\0"
     return struct.pack("<Hi", STRING | number, len(text)) + text
 
@@ -116,6 +127,33 @@ class Link:
         flags = struct.pack("<HB", UNSIGNED_BYTE | FLAGS, BY_OPERATOR)
         self.send(PARAMETER_VALUE, struct.pack(">I", self.parameters[path][INDEX]) + flags + item(RAW_VALUE, value))
 
+    def run(self, key):
+        indexes = [parameter.get(INDEX, 0) for parameter in self.parameters.values() if parameter[KEY] == key]
+        self.send(COMMAND, struct.pack(">I", (indexes or sys.exit(f"{key} is unknown."))[0]))
+        self.request(GET, key)  # is answered after it
+
+    def send_file(self, kind, data):
+        self.send(FILE_HEADER, item(FILE_KIND, kind) + item(FILE_SIZE, len(data)) + item(FILE_ID, 1) +
+                  item(FILE_CRC, zlib.crc32(data)))
+        while (at := dict(items(self.expect(FILE_ACK)))[FILE_RECEIVED]) != len(data):
+            block = data[at:at + BLOCK_BYTES] if at >= 0 else sys.exit("The engine does not take this file.")
+            self.send(FILE_DATA, item(FILE_ID, 1) + item(FILE_SIZE, len(block)) + item(FILE_OFFSET, at) +
+                      item(FILE_BLOCK, block))
+
+    def backup(self):
+        self.send(BACKUP, item(BACKUP_CODE, 1))
+        header, data = dict(items(self.expect(FILE_HEADER))), b""
+        while True:
+            self.send(FILE_ACK, item(FILE_RECEIVED, len(data)) + item(FILE_ID, header[FILE_ID]))
+            if len(data) == header[FILE_SIZE]:
+                return data
+            data += dict(items(self.expect(FILE_DATA)))[FILE_BLOCK]
+
+    def restore(self, archive):
+        self.send_file(BACKUP_FILE, archive)
+        answer = dict(items(self.expect(BACKUP)))
+        return answer[BACKUP_TEXT] if answer[BACKUP_ACCEPTED] == 1 else sys.exit("Refused: " + answer[BACKUP_TEXT])
+
 
 def drag(address, path, count, seconds):
     at_once = count if address.startswith("127.0.0.1") else 3  # the engine's limit of logins under way per address
@@ -143,6 +181,14 @@ def main(address=None, command=None, *arguments):
         link = Link(address)
         link.request(SET, *arguments)
         print(arguments[0], "=", link.request(GET, arguments[0]))
+    elif command == "run" and len(arguments) == 1:
+        Link(address).run(arguments[0])
+    elif command == "backup" and len(arguments) == 1:
+        Path(arguments[0]).write_bytes(Link(address).backup())
+    elif command == "restore" and len(arguments) == 1:
+        print("Restored.", Link(address).restore(Path(arguments[0]).read_bytes()))
+    elif command == "update" and len(arguments) == 1:
+        Link(address).send_file(UPDATE_FILE, Path(arguments[0]).read_bytes())
     elif command == "drag" and len(arguments) == 3:
         drag(address, arguments[0], int(arguments[1]), float(arguments[2]))
     else:

@@ -13,9 +13,11 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
+#include "nfprocbase/time/NfProcBaseTimeDate.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
@@ -37,6 +39,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.version = kCorvexVersion;
     setup.configRemotePort = 7301;
     setup.outboundConnectionCount = 3;
+    setup.recoveryAllowed = true;
+    setup.offerLogDownload = true;
     setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
@@ -44,6 +48,12 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     if (platform::ReadWriteFilterState() != platform::WriteFilterState::Disabled) {
         instance_ = std::make_unique<CCorvexInst>();
     }
+    return true;
+}
+
+bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
+    record.section = "Sys: system_config";
+    record.setUtc = platform::ReadWriteFilterState() == platform::WriteFilterState::Disabled;
     return true;
 }
 
@@ -108,7 +118,11 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
-                                   .homeFolder = GetHomeFolder()};
+                                   .homeFolder = GetHomeFolder(),
+                                   .playback = {.libraryFolder = GetCfgString("playback_folder", ""),
+                                                .ftpPassword = GetCfgString("ftp_password", ""),
+                                                .logFolder = GetHomeFolder() + "log",
+                                                .dumpFolder = GetHomeFolder() + "dump"}};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);
@@ -136,6 +150,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     context.coreTitle = MakeTitle("System Configuration|Sys Config", "system_config");
     tree.SetContext(context);
     GetSystemInfo().DeclareSystemInfo(tree);
+    CreateTimeDate({.useSubPages = true});
     tree.SetGroupTitle(MakeTitle("Front Panel|Panel"), "front_panel");
     tree.AddParameter(GetSystemInfo().CreatePanelMonitorPower(tree, false));
     if (instance_) instance_->GetMonitors().AddTo(GetSystemInfo());
@@ -143,12 +158,27 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetRemoteControl().DeclareOutboundConnections(tree);
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
+    DeclareUpkeep(tree);
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
     tree.SetContext(context);
     tree.SetGroupTitle(MakeTitle("Status"), "status");
     GetStatus().AddToTree(tree);
+}
+
+// Right after the web pages' whitelist, which is the UDP port's too.
+void CCorvex::DeclareUpkeep(CNfBuilder& tree) {
+    CNfPbUpkeep& upkeep = GetUpkeep();
+    if (GetCfgInt("udp_port", 0) != 0 && !upkeep.DeclareUdpPort(tree)) {
+        const std::string fault = FormatString("UDP port %i cannot be opened", CNfUDP::kDefaultPort);
+        GetLog().Log(kLogError, "%s", fault.c_str());
+        GetStatus().AddFault(fault);
+    }
+    upkeep.DeclareBackup(tree);
+    if (GetCfgInt("update_from_gui", 0) != 0)
+        SetGlobalGrayCondition(NfGray::NotEqual, upkeep.DeclareUpdate(tree, {}), 0);
+    upkeep.DeclareNetwork(tree);
 }
 
 void CCorvex::OnSystemInfoAfterBuildTime() {
@@ -170,6 +200,10 @@ void CCorvex::OnSystemInfoAfterHost() {
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
     options.shimCallback = this;
     OfferRemoteGui(options);
+}
+
+void CCorvex::OnHttpWhitelistChanged(const CIpWhitelist& list) {
+    if (instance_) instance_->GetPlayback().SetWhitelist(list);
 }
 
 // Automation systems of older installations know the RDS parameters by this address.
@@ -196,7 +230,7 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
 void CCorvex::RestartAtNewRate() {
     if (std::exchange(isRestarting_, true)) return;
     GetEventLog().Log(kLogWarning, "Restarting at the sound device's new rate");
-    RestartService();
+    RestartOnPurpose();
 }
 
 void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
@@ -204,8 +238,9 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 }
 
 // The engine is on the air all the same, but not as its operator has set it up.
-void CCorvex::ShowStartFaults() {
+void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     std::vector<std::string> faults = GetRemoteControl().GetFaults();
+    if (!ftpFault.empty()) faults.push_back(ftpFault);
     for (const std::string& file : GetConfig().GetDamagedFiles()) {
         faults.push_back("Settings file damaged, defaults in use: " + file);
     }
@@ -221,7 +256,7 @@ void CCorvex::ShowStartFaults() {
 }
 
 void CCorvex::OnProcBaseInitDone() {
-    ShowStartFaults();
+    ShowStartFaults(instance_ ? instance_->GetPlayback().StartServing(GetHttp()) : "");
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest()) {
         platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",

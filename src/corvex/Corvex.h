@@ -19,6 +19,7 @@ public:
     ~CCorvex() override;
 
     bool SetupProcBase(CNfProcBaseInitStruct& setup) override;
+    bool GetPreInitTimeDate(PreInitTimeDateRecord& record) override;
     std::string GetConsoleName() override { return "Corvex"; }
     std::string GetUtilityWindowNames() override { return "Corvex utility window"; }
     void OnLogManagerSettings(CLogMgrConfig& settings) override;
@@ -34,6 +35,7 @@ public:
     void OnSystemInfoAfterHost() override;
     void OnIoStatusDeclared() override;
     void OnHttpOptions(CNfHttpOptions& options) override;
+    void OnHttpWhitelistChanged(const CIpWhitelist& list) override;
     void OnProcBaseInitDone() override;
 
     void PostFinalize(CNfBuilder& tree) override;
@@ -60,8 +62,9 @@ public:
 private:
     int FindProgrammeRate();
     void RestartAtNewRate();
-    void ShowStartFaults();
+    void ShowStartFaults(const std::string& ftpFault);
     void DeclareSystem(CNfBuilder& tree);
+    void DeclareUpkeep(CNfBuilder& tree);
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;
 
     std::unique_ptr<CCorvexInst> instance_;  // null in maintenance mode: the system disk takes changes, audio rests

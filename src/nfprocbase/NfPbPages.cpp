@@ -9,15 +9,14 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nfprocbase/audio/device/NfPbAudioASIOList.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/logs/NfPbLogs.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/system/UserAccounts.h"
 
-namespace {
-
-CNfProductInfo MakeProductInfo(const CNfPbProcess& process) {
+CNfProductInfo CNfPbPages::MakeProductInfo(const CNfPbProcess& process) {
     const CNfProcBaseInitStruct& setup = *process.setup;
     CNfProductInfo info;
     info.productName = setup.productName;
@@ -38,8 +37,6 @@ CNfProductInfo MakeProductInfo(const CNfPbProcess& process) {
     }
     return info;
 }
-
-}  // namespace
 
 CNfPbPages::CNfPbPages(const CNfPbProcess& process, CNfPbLogs& logs, CNfPbRemoteControl& remote,
                        CNfParameterCallback& owner, Callbacks callbacks)
@@ -100,6 +97,14 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     options.whitelistOn = setup.httpWhitelistSize != 0;
     options.levelMask = setup.httpOptionB;
     options.shimCallback = setup.httpOptionA;
+    options.logFolder = process_.GetLogFolder();
+    options.dumpFolder = process_.GetDumpFolder();
+    options.devTweak = true;
+    options.dataSources.emplace_back([product = setup.productName.GetLongestText()] {
+        std::string table;
+        if (CNfPbAudioASIO_List::Get().HasData()) CNfPbAudioASIO_List::Get().AppendData(product, table);
+        return table;
+    });
     process_.hooks->OnHttpOptions(options);
     if (!http_->Init(options)) {
         logs_.startup.Log(kLogError, "No web pages: port %i and those after it are in use", options.port);

@@ -25,6 +25,8 @@ public:
                Callbacks callbacks);
     ~CNfPbPages() override;
 
+    static CNfProductInfo MakeProductInfo(const CNfPbProcess& process);
+
     // --- In this order, on the thread that starts and stops the process ----------------------------------------------
     void SetUpProductInfo(CNfBuilder& tree);
     void StartStatus();

@@ -10,13 +10,18 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfprocbase/NfPbUpkeep.h"
+#include "nfprocbase/backup/FileExchange.h"
 #include "nfprocbase/config/NfPbConfigAudio.h"
+#include "nfprocbase/config/NfPbMetaConfig.h"
 #include "nfprocbase/life/Commands.h"
 #include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
+#include "nfprocbase/recovery/NfPbRecovery.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
+#include "nfprocbase/time/NfProcBaseTimeDate.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
@@ -25,14 +30,21 @@
 namespace {
 
 // Results of a start, and exit statuses.
-enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7 };
+enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7, kNeedsMetaConfig = 10 };
 
 std::atomic<CNfProcBase*> theProcBase{nullptr};
 
 }  // namespace
 
 CNfProcBase::CNfProcBase()
-    : power_(process_, *this, logs_,
+    : upkeepCalls_{.saveState = [this] { (void)SaveState(); },
+                   .holdSaving =
+                       [this](bool isHeld) {
+                           if (config_) config_->DisableStateSaving(isHeld);
+                       },
+                   .forgetStartTimes = [this] { startTimes_.Forget(); },
+                   .restart = [this] { RestartOnPurpose(); }},
+      power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },
               .onPowerOff = [this] { SignalShutdown(); }}),
@@ -123,8 +135,16 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
     GetLog().Log(kLogDebug, "-------------------- Procbase EntryPoint -------------------");
     process_.commandLine = commandLine;
     GetLog().Log(kLogDebug, "Trying EntryPointInternal");
-    const int result = EntryPointInternal();
+    int result = EntryPointInternal();
     GetLog().Log(kLogDebug, "Post EntryPointInternal");
+    if (result > 0 && IsRecoveryAllowed() && !isLockLost_) {
+        const std::string text = FormatString("RECOVERY MODE: EntryPointInternal returned %i", result);
+        GetLog().Log(kLogDebug, "%s", text.c_str());
+        platform::WriteStandardOutput(text + "\n");
+        isRecoveryNext_ = true;
+        if (config_) AbandonStart();
+        result = EntryPointInternal();
+    }
     return result;
 }
 
@@ -187,21 +207,27 @@ int CNfProcBase::RunPass() {
         PrimeKillRunningInstance(process_);
         return kOk;
     }
+    if (UndoInterruptedExchange(GetHomeFolder())) GetLog().Log(kLogWarning, "A restore was cut off, and is undone");
+    PreInitTimeDate();
     logs_.OpenFolder();
     CFifoResampler::SetQualityOverrides(ReadMasterIniInt("SrcQuality", CFifoResampler::kNoOverride),
                                         ReadMasterIniInt("SrcQualityMPX", CFifoResampler::kNoOverride));
     GetLog().Log(kLogInfo, "Program: %s", platform::ProgramPath().c_str());
     InitCrashReports(process_);
+    if (CheckRecoveryMode()) return EnterRecoveryMode();
     PostBootWait(process_, *this);
     OnConfigOptionsFile(process_.GetConfigOptionsPath(), process_.GetConfigOptionsSection());
     InitHostInfo(process_);
 
     logs_.LogStep("EPI: Create VPM");
     config_ = std::make_unique<CNfPbConfig>(process_, audio_, *this);
+    bool forcesConfigMode = false;
+    if (const auto result = LoadMetaConfig(forcesConfigMode)) return *result;
     logs_.LogStep("EPI: CreateNfCfg");
     const bool hasOptions = config_->CreateNfCfg();
-    const bool wantsConfigMode = hasOption("config") || !hasOptions;
-    if (!instanceLock_.AcquireUNM()) {
+    const bool wantsConfigMode = hasOption("config") || !hasOptions || forcesConfigMode;
+    isLockLost_ = !instanceLock_.AcquireUNM();
+    if (isLockLost_) {
         DisableStateSaving();  // the files are those of the other copy
         return kNotStarted;
     }
@@ -229,6 +255,61 @@ bool CNfProcBase::CallSetupProcBase() {
         isSetupGood_ = SetupProcBase(setup_);
     }
     return isSetupGood_;
+}
+
+void CNfProcBase::PreInitTimeDate() {
+    PreInitTimeDateRecord record{.settingsFile = process_.GetFilePath(setup_.settingsCategory + ".ini")};
+    if (isRecoveryNext_ || !GetPreInitTimeDate(record)) return;
+    timeDate_ = std::make_unique<CNfProcBaseTimeDate>(GetLog(), CNfProcBaseTimeDate::Machine{});
+    timeDate_->PreInit(record);
+}
+
+// In a console somebody is watching, and is better served by the error.
+bool CNfProcBase::IsRecoveryAllowed() const {
+    return setup_.recoveryAllowed && IsStartedByService() && !IsCommandLineTest();
+}
+
+bool CNfProcBase::CheckRecoveryMode() {
+    using Verdict = CNfPbStartTimes::Verdict;
+    if (!IsRecoveryAllowed()) return false;
+    if (std::exchange(isRecoveryNext_, false)) return true;
+    const Verdict verdict = startTimes_.NoteStart(platform::FileTimeNow());
+    if (verdict == Verdict::Forced) logs_.LogStep("RECOVERY MODE: force_recovery set");
+    if (verdict == Verdict::TooRapid) logs_.LogStep("RECOVERY MODE: restarting too rapidly");
+    return verdict != Verdict::Normal;
+}
+
+int CNfProcBase::EnterRecoveryMode() {
+    isLockLost_ = !instanceLock_.AcquireUNM();
+    if (isLockLost_) return kNotStarted;
+    InitHostInfo(process_);
+    GetEventLog().Log(kLogAlert, "Recovery mode: no audio. Connect with the remote interface to port %i",
+                      setup_.remotePort);
+    recovery_ = std::make_unique<CNfPbRecovery>(process_, upkeepCalls_);
+    recovery_->EnterRecoveryMode(CNfPbPages::MakeProductInfo(process_));
+    platform::NotifyServiceManager("STATUS=Recovery mode: no audio");
+    logs_.Flush();
+    return kOk;
+}
+
+// A result ends the start.
+std::optional<int> CNfProcBase::LoadMetaConfig(bool& forcesConfigMode) {
+    if (!setup_.metaConfigEnabled) return std::nullopt;
+    metaConfig_ = std::make_unique<CNfPbMetaConfig>(process_, *config_);
+    const bool isValid = metaConfig_->CreateMetaCfg();
+    forcesConfigMode = !isValid && setup_.tolerateInvalidMetaConfig;
+    OnMetaConfig();
+    if (!HasOption(process_.commandLine, "metaconfig") && (isValid || forcesConfigMode)) return std::nullopt;
+    return IsStartedByService() ? kNeedsMetaConfig : RunMetaConfigGui();
+}
+
+int CNfProcBase::RunMetaConfigGui() {
+    config_->OpenSettingsFile(GetUniqueName() + " - MetaCfgGui.ini", false)->Load();
+    if (UsesUtilityTimers()) timers_.StartUtilityTimers();
+    (void)CNfPbMessageLoop(process_, *this).Run();
+    metaConfig_->SaveState();
+    ForceQuit();
+    return kOk;
 }
 
 // What differs between a service, a run in a console and an application.
@@ -261,6 +342,7 @@ bool CNfProcBase::ProcBaseInit() {
     logs_.LogStep("PBI: StartTimers");
     if (UsesUtilityTimers()) timers_.StartUtilityTimers();
     OnStartTimers(*builder_);
+    upkeep_->Start(*builder_, *config_->GetBuilder(), GetHttp());
     remote_->Start(*builder_, *config_, pages_->access.GetPasswords());
     pages_->InitHttp(*builder_);
     if (setup_.freezeWatchdog) {
@@ -280,6 +362,7 @@ bool CNfProcBase::BuildTree() {
                                           CNfPbPages::Callbacks{.isAudioExpected = [this] { return IsAudioExpected(); },
                                                                 .isAudioRunning = [this] { return IsAudioRunning(); }});
     pages_->SetUpProductInfo(*builder_);
+    CreateUpkeep();
     const std::string settingsName = process_.uniqueName + " - " + setup_.settingsCategory + ".ini";
     builder_->primaryFile = config_->OpenSettingsFile(settingsName, false);
     builder_->primaryFile->Load();
@@ -314,6 +397,36 @@ bool CNfProcBase::BuildTree() {
     uptime_.Start(platform::TickCount());
     OnFinalized();
     return true;
+}
+
+void CNfProcBase::CreateUpkeep() {
+    constexpr int kRestartDelayMs = 500;
+    const CNfPbDevUpload::Setup devUpload{.getAdminPassword =
+                                              [this] {
+                                                  const std::vector<std::string> passwords = GetAccess().GetPasswords();
+                                                  return passwords.empty() ? "" : passwords.front();
+                                              },
+                                          .restartSoon =
+                                              [this] {
+                                                  startTimes_.Forget();
+                                                  ScheduleExeRestart(kRestartDelayMs);
+                                              }};
+    upkeep_ = std::make_unique<CNfPbUpkeep>(process_, remote_->GetServer(), upkeepCalls_, devUpload);
+    GetSystemInfo().declareLogDownload = [this](CNfBuilder& tree) { upkeep_->DeclareLogDownload(tree); };
+}
+
+void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
+    options.restartComputer = [this] { DoSaveConfigAndShutdown(true, true); };
+    options.onClockJump = [this] { OnTimeDateEvent(); };
+    if (!timeDate_) timeDate_ = std::make_unique<CNfProcBaseTimeDate>(GetLog(), CNfProcBaseTimeDate::Machine{});
+    timeDate_->Init(*builder_, options);
+}
+
+std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyMetaConfigParameter() {
+    auto button = CreateApplyConfigParameter();
+    button->key = "apply_metaconfig";
+    button->callbackId = NfPbCommand::ApplyMetaConfig;
+    return button;
 }
 
 std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyConfigParameter() {
@@ -354,6 +467,7 @@ void CNfProcBase::RunAsApplication() {
 
 // The activity texts name the step in the freeze watchdog's report.
 void CNfProcBase::OnTick(int intervalMs) {
+    if (!pages_) return;  // meta-configuration mode
     pages_->status.Update(intervalMs);
     const uint32_t now = platform::TickCount();
     switch (intervalMs) {
@@ -378,6 +492,7 @@ void CNfProcBase::OnTick(int intervalMs) {
             audio_.OnTimer1000();
             break;
         case 2000:
+            upkeep_->RefreshNetworks();
             SetThreadActivity("NFPB OMTI 2000.3");
             if (const int milestone = uptime_.CheckMilestone(now, platform::FileTimeNow()))
                 pages_->LogUptime(milestone);
@@ -390,7 +505,9 @@ void CNfProcBase::OnTick(int intervalMs) {
 }
 
 void CNfProcBase::OnSlowTick(bool isFirst) {
+    if (!pages_) return;
     (void)config_->FlushConfig(false);  // tries again by itself
+    if (!config_->IsSavingDisabled()) upkeep_->OnSlowTick();
     if (isFirst) LogSystemInfo(GetLog());
 }
 
@@ -409,10 +526,20 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             PowerWake();
             break;
         case NfPbCommand::ApplyConfig:
+            (void)SaveState();
+            RestartOnPurpose();
+            break;
+        case NfPbCommand::ApplyMetaConfig:
+            DoApplyMetaConfigAndRestart();
+            break;
+        case NfPbCommand::ForceRecovery:
+            if (!IsRecoveryAllowed()) break;
+            startTimes_.ForceRecovery();
+            DisableStateSaving();
             DoRestart();
-            if (IsCommandLineTest()) RestartService();  // in a console the program starts itself again
             break;
         case NfPbCommand::DevUpdate:
+            startTimes_.Forget();
             RunDevUpdate(process_);
             break;
         case NfPbCommand::ForceCrashGui:
@@ -429,6 +556,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
 bool CNfProcBase::SaveState() {
     if (!config_ || config_->IsSavingDisabled()) return true;
     GetLog().Log(kLogDebug, "Saving State...");
+    if (metaConfig_ && setup_.tolerateInvalidMetaConfig) metaConfig_->SaveState();
     if (config_->FlushConfig(true)) return true;
     GetLog().Log(kLogError, "Settings could not be written to the disk");
     return false;
@@ -441,6 +569,19 @@ void CNfProcBase::DisableStateSaving() {
 void CNfProcBase::DoRestart() {
     (void)SaveState();
     DoRestartWithoutSave();
+}
+
+void CNfProcBase::DoApplyMetaConfigAndRestart() {
+    GetLog().Log(kLogInfo, "DoApplyMetaConfigAndRestart");
+    if (metaConfig_) metaConfig_->SaveState();
+    (void)SaveState();
+    RestartOnPurpose();
+}
+
+void CNfProcBase::RestartOnPurpose() {
+    startTimes_.Forget();
+    DoRestartWithoutSave();
+    if (IsCommandLineTest()) RestartService();  // in a console the program starts itself again
 }
 
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
@@ -474,6 +615,7 @@ void CNfProcBase::LeaveSleep() {
 // --- End -------------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::ServiceQuit() {
+    recovery_.reset();
     if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
     ProcBaseQuit();
@@ -481,6 +623,7 @@ void CNfProcBase::ServiceQuit() {
 }
 
 void CNfProcBase::AbandonStart() {
+    isRecoveryNext_ = IsRecoveryAllowed();
     DisableStateSaving();  // half a tree would overwrite the settings of the whole one
     ProcBaseQuit();
 }
@@ -511,11 +654,13 @@ void CNfProcBase::ProcBaseQuit() {
     log.Log(kLogDebug, "StopAudio");
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
     if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");
-    if (!isInProcessRestart_) freezeGuard_.EndAllThreads();
+    if (!isInProcessRestart_ && !isRecoveryNext_) freezeGuard_.EndAllThreads();
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
     visitors_.Close();
     if (remote_) remote_->Stop();
+    if (upkeep_) upkeep_->Stop();
+    if (timeDate_) timeDate_->Stop();
 
     if (builder_) builder_->Stop();
     if (!SaveState()) {
@@ -531,6 +676,7 @@ void CNfProcBase::ProcBaseQuit() {
     OnShutdown();
     log.Log(kLogDebug, "OnShutdown done");
     DestroyTree();
+    metaConfig_.reset();
     if (config_) {
         log.Log(kLogDebug, "Destroy NfCfg");
         config_->DestroyNfCfg();
@@ -564,6 +710,7 @@ void CNfProcBase::SignalEnd() {
     routings_.Halt();
     if (remote_) remote_->PrimeKill();
     if (pages_) pages_->PrimeKill();
+    if (upkeep_) upkeep_->PrimeKill();
     OnPrimeKill();
     if (builder_) builder_->PrimeKill();
 }
@@ -587,6 +734,8 @@ void CNfProcBase::DestroyTree() {
         GetLog().Log(kLogDebug, "delete pNf");
         builder_.reset();
     }
+    timeDate_.reset();
+    upkeep_.reset();
     routings_.Clear();
     pages_.reset();
     remote_.reset();

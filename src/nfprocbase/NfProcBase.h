@@ -22,14 +22,21 @@
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/life/NfPbPower.h"
 #include "nfprocbase/life/NfPbTimers.h"
+#include "nfprocbase/life/NfPbUpkeepCalls.h"
 #include "nfprocbase/life/NfPbVisitors.h"
 #include "nfprocbase/life/Uptime.h"
 #include "nfprocbase/logs/NfPbLogs.h"
+#include "nfprocbase/recovery/NfPbStartTimes.h"
 #include "nfprocbase/service/ServiceMgr.h"
 #include "nfprocbase/start/NfPbInstanceLock.h"
 #include "nfprocbase/start/PipelineDevice.h"
 
+class CNfPbMetaConfig;
+class CNfPbRecovery;
 class CNfPbRemoteControl;
+class CNfPbUpkeep;
+class CNfProcBaseTimeDate;
+struct TimeDateInitRecord;
 
 // The engine process from its first step to its last. It owns the blocks that do the work (logs, instance lock,
 // settings, sound devices, timers, power, web pages) and knows only the order in which they start and stop. A product
@@ -67,6 +74,7 @@ public:
     CNfPbSystemInfo& GetSystemInfo() { return pages_->systemInfo; }
     CNfPbAccess& GetAccess() { return pages_->access; }
     CNfPbRemoteControl& GetRemoteControl() { return *remote_; }
+    CNfPbUpkeep& GetUpkeep() { return *upkeep_; }
     CNfHttp* GetHttp() const { return pages_ ? pages_->GetHttp() : nullptr; }  // null without web pages
 
     // Values of the configuration tree, and of the program's own settings file.
@@ -80,6 +88,9 @@ public:
 
     // A button that saves the configuration and restarts the engine with it.
     std::unique_ptr<CNfParameter> CreateApplyConfigParameter();
+    std::unique_ptr<CNfParameter> CreateApplyMetaConfigParameter();
+
+    void CreateTimeDate(TimeDateInitRecord options);  // declares the pages of clock, zone and NTP
 
     // Greys every control of the tree by this condition; before OnInitFramework has returned.
     void SetGlobalGrayCondition(int op, CNfParameter* source, int value) {
@@ -110,6 +121,8 @@ public:
     void DisableStateSaving();       // for good: files that were just restored must not be overwritten
     void DoRestart();                // saves and restarts the service
     void DoRestartWithoutSave() { power_.DoRestartWithoutSave(); }
+    void DoApplyMetaConfigAndRestart();
+    void RestartOnPurpose();  // saves nothing, works in a console too, and is no step towards recovery mode
     void RestartExe() { power_.RestartExe(); }
     void ScheduleExeRestart(int delayMs) { power_.ScheduleExeRestart(delayMs); }
     void DoSaveConfigAndShutdown(bool restart, bool force);
@@ -147,9 +160,16 @@ private:
     void ResetState();
     bool CallSetupProcBase();
     bool CheckNotRunning(bool isInstalling);
+    void PreInitTimeDate();
+    bool IsRecoveryAllowed() const;
+    bool CheckRecoveryMode();
+    int EnterRecoveryMode();
+    std::optional<int> LoadMetaConfig(bool& forcesConfigMode);
+    int RunMetaConfigGui();
     void EnterRunMode();
     bool ProcBaseInit();
     bool BuildTree();
+    void CreateUpkeep();
     void ApplyGlobalGrayCondition();
 
     // --- Running -----------------------------------------------------------------------------------------------------
@@ -173,6 +193,8 @@ private:
     CNfPbProcess process_;
     bool setupDone_ = false, isSetupGood_ = false;
     bool isInProcessRestart_ = false;
+    bool isLockLost_ = false;      // another copy runs
+    bool isRecoveryNext_ = false;  // this pass has failed, or is the one after it
     std::atomic<bool> quitInProgress_{false};
 
     CNfPbLogs logs_{process_};
@@ -181,9 +203,15 @@ private:
     CNfPbAudioDevices audio_{process_};
     CNfPbRoutings routings_;
     std::unique_ptr<CNfPbConfig> config_;
+    std::unique_ptr<CNfPbMetaConfig> metaConfig_;
+    std::unique_ptr<CNfProcBaseTimeDate> timeDate_;
     std::unique_ptr<CNfPbPages> pages_;
     std::unique_ptr<CNfBuilder> builder_;
     std::unique_ptr<CNfPbRemoteControl> remote_;
+    CNfPbStartTimes startTimes_{process_};
+    const CNfPbUpkeepCalls upkeepCalls_;
+    std::unique_ptr<CNfPbUpkeep> upkeep_;
+    std::unique_ptr<CNfPbRecovery> recovery_;  // in place of all trees
     CNfParameterAutoGrayList::Condition globalGrayCondition_;
     CNfUptime uptime_;
     CNfForcedFaults forcedFaults_;

@@ -17,6 +17,7 @@ struct CNfHttpOptions;
 struct CNfPbHttpStatusSetup;
 struct CNfProductInfo;
 struct CNfTcpServerInitStruct;
+struct PreInitTimeDateRecord;
 
 // What a product adds to the process host, in the order in which it is asked. All run on the thread that starts or
 // stops the process, except where noted; a product overrides what it needs.
@@ -34,6 +35,9 @@ public:
     // Title of the window that takes messages of other programs; a service has none.
     virtual std::string GetUtilityWindowNames() { return "NfProcBase utility window"; }
 
+    // True: the zone is put right before the logs are opened. The home folder is known by then.
+    virtual bool GetPreInitTimeDate(PreInitTimeDateRecord& /*record*/) { return false; }
+
     // --- Logs and consoles -------------------------------------------------------------------------------------------
     virtual std::string GetConsoleName() { return "NfProcBase"; }
     virtual void OnLogInstance(CLogMgrSettings& /*log*/) {}
@@ -43,6 +47,12 @@ public:
     virtual void CreateGlobalTcpConsole() = 0;           // for everything that DebugPrintf prints
     virtual int GetConsoleBasePort() { return 3400; }    // one port for each log; 0: none
     virtual bool HonourConsoleOption() { return true; }  // "console=unthreaded" counts
+
+    // --- Recovery mode and meta configuration ------------------------------------------------------------------------
+    virtual void OnRecoveryTree(CNfBuilder& /*tree*/) {}
+    virtual void DeclareMetaConfigParameters(CNfBuilder& /*tree*/, CNfParameterCallback& /*owner*/) {}
+    virtual void OnMetaConfigLoaded(CNfBuilder& /*tree*/) {}
+    virtual void OnMetaConfig() {}
 
     // --- Configuration tree ------------------------------------------------------------------------------------------
     virtual void OnConfigOptionsFile(const std::string& /*path*/, const std::string& /*section*/) {}
@@ -83,6 +93,7 @@ public:
     virtual void OnMaintenanceTimer(int /*intervalMs*/) {}  // 10 to 2000 ms, on the utility timers' thread
     virtual void OnSlowMaintenanceTimer() {}                // every 10 s, on a thread that may wait for disks
     virtual void OnOtherUtilityTimer(CUtilityTimer& /*timer*/) {}
+    virtual void OnTimeDateEvent() {}  // the local time has jumped
 
     // --- Servers and pages -------------------------------------------------------------------------------------------
     virtual void OnTcpServerOptions(CNfTcpServerInitStruct& /*options*/) {}

@@ -7,7 +7,6 @@
 #include "nfcommonlib/text/StringAbbr.h"
 
 class CNfHttpShimCallback;
-class CNfPbRemoteBackup;
 
 // Where settings, presets and logs lie.
 enum class HomeFolderKind : int {
@@ -54,7 +53,6 @@ public:
     uint32_t httpOptionB = 0;                    // web pages hide parameters that have other access bits than these
     int32_t httpWhitelistSize = 8;
     bool httpStatusPage = true;
-    bool udpPortEnabled = false;
     int32_t outboundConnectionCount = 0;
     bool offerLogDownload = false;
 
@@ -103,7 +101,6 @@ public:
     bool recoveryAllowed = false;
     int32_t recoveryStarts = 3, recoverySeconds = 30;  // so many starts within that time lead to recovery mode
     std::string recoveryFolder = "d:\\recovery\\";
-    CNfPbRemoteBackup* remoteBackup = nullptr;
-    bool autoBackupOption = false;
-    bool productOption = false;  // the product's own
+    bool autoBackupOption = false;  // automatic backups come within two minutes, for trying them out
+    bool productOption = false;     // the product's own
 };

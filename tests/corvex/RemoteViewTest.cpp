@@ -147,7 +147,8 @@ TEST_F(RemoteView, EverythingHasItsPlace) {
     for (const std::string& fault : faults) ADD_FAILURE() << fault;
 
     EXPECT_EQ(defaults.size(), 13U) << "the engine leaves out entries whose vis object it does not find";
-    EXPECT_THAT(header, testing::IsSupersetOf({"status_input", "status_composite", "status_mpx_power"}));
+    EXPECT_THAT(header, testing::IsSupersetOf(
+                            {"status_input", "status_composite", "status_mpx_power", "headphone_volume_header_link"}));
 }
 
 TEST_F(RemoteView, MetersAndGraphsShowTheProgramme) {

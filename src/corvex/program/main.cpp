@@ -2,11 +2,14 @@
 #include "corvex/FftPlans.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfaudioout/simulated/SimulatedSignals.h"
+#include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
+
+CORVEX_VERSION_NOTE("FileVersion=" CORVEX_VERSION "\0ProductVersion=" CORVEX_VERSION "\0FileDescription=Corvex");
 
 namespace {
 

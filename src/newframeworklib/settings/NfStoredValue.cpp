@@ -10,30 +10,37 @@ namespace {
 // Tells a protected password from an older clear one.
 constexpr std::string_view kProtectedMark = "{p1}";
 
-bool IsProtectedForm(const std::string& stored) {
-    return stored.starts_with(kProtectedMark);
-}
-std::optional<std::string> Unprotect(const std::string& stored) {
-    return platform::UnprotectText(std::string_view(stored).substr(kProtectedMark.size()));
-}
-
 void SavePassword(CVirtualPreset_item* item, const CNfParameter& parameter) {
     const std::string password = parameter.GetValueText();
     const std::string stored = CVirtualPreset_item::GetValueText(item);
-    const std::optional<std::string> known = IsProtectedForm(stored) ? Unprotect(stored) : std::nullopt;
+    const std::optional<std::string> known =
+        NfIsProtectedPassword(stored) ? NfReadStoredPassword(stored) : std::nullopt;
     // Each protection reads differently, so an unchanged password keeps its text; and what cannot be read here stays
     // for the installation that can.
-    if (known == password || (password.empty() && IsProtectedForm(stored) && !known)) return;
-    const std::optional<std::string> text =
-        password.empty() ? std::optional(password) : platform::ProtectText(password);
-    if (text) {
-        CVirtualPreset_item::SetValue(item, password.empty() ? "" : std::string(kProtectedMark) + *text);
+    if (known == password || (password.empty() && NfIsProtectedPassword(stored) && !known)) return;
+    if (const std::optional<std::string> text = NfProtectPassword(password)) {
+        CVirtualPreset_item::SetValue(item, *text);
     } else {
         NfLog(kLogError, "The password \"%s\" cannot be protected and is not saved", parameter.key.c_str());
     }
 }
 
 }  // namespace
+
+bool NfIsProtectedPassword(const std::string& stored) {
+    return stored.starts_with(kProtectedMark);
+}
+
+std::optional<std::string> NfProtectPassword(const std::string& password) {
+    if (password.empty()) return password;
+    const std::optional<std::string> text = platform::ProtectText(password);
+    return text ? std::optional(std::string(kProtectedMark) + *text) : std::nullopt;
+}
+
+std::optional<std::string> NfReadStoredPassword(const std::string& stored) {
+    if (!NfIsProtectedPassword(stored)) return stored;
+    return platform::UnprotectText(std::string_view(stored).substr(kProtectedMark.size()));
+}
 
 void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter) {
     if (parameter.editStyle == kNfEditPassword) {
@@ -46,8 +53,8 @@ void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter) {
 std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item, const CNfParameter& parameter) {
     if (!item) return std::nullopt;
     const std::string stored = CVirtualPreset_item::GetValueText(item);
-    if (parameter.editStyle != kNfEditPassword || !IsProtectedForm(stored)) return stored;
-    if (std::optional<std::string> password = Unprotect(stored)) return password;
+    if (parameter.editStyle != kNfEditPassword) return stored;
+    if (std::optional<std::string> password = NfReadStoredPassword(stored)) return password;
     NfLog(kLogAlert, "The stored password \"%s\" is not from this installation and counts as empty",
           parameter.key.c_str());
     return "";

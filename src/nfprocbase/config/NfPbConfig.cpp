@@ -365,10 +365,10 @@ void CNfPbConfig::SetMainBuilder(CNfBuilder* builder) {
     if (builder) NoteIfDamaged(builder->primaryFile);
 }
 
-void CNfPbConfig::DisableStateSaving() {
+void CNfPbConfig::DisableStateSaving(bool isDisabled) {
     const CGrabSimpleMutex guard(&saveLock_, "DisableStateSaving");
-    savingDisabled_ = true;
-    if (mainBuilder_) mainBuilder_->noAutoSave = true;
+    savingDisabled_ = isDisabled;
+    if (mainBuilder_) mainBuilder_->noAutoSave = isDisabled;
 }
 
 // A change that comes while the values are being written marks the tree again, and is written next time.

@@ -55,7 +55,7 @@ public:
     // False when something is still not on the disk that should be.
     bool FlushConfig(bool force);
     void SaveState() { FlushConfig(true); }
-    void DisableStateSaving();  // for good: files that were just restored must not be overwritten
+    void DisableStateSaving(bool isDisabled = true);  // files that were just restored must not be overwritten
     bool IsSavingDisabled() const { return savingDisabled_; }
     // Another copy of the program is writing the option files.
     void BlockConfigSaving(bool block) { configSavingBlocked_ = block; }

@@ -11,6 +11,11 @@ enum : int {
     ForceCrash = 92997,     // this and the other Force... provoke faults, to see how the system copes
     ForceCrashGui = 92998,  // the remote GUI's matter
     PanelMonitorPower = 92999,
+    ApplyMetaConfig = 93000,
+    ForceRecovery = 93003,
+    CancelRecovery = 93004,  // this and the next two are those of the recovery mode's tree
+    ChoosePackage = 93005,
+    RestoreBackup = 93006,
     DevUpdate = 93007,
     ForceTimerStall = 93008,
     ForceThreadStall = 93009,

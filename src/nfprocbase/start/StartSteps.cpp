@@ -51,13 +51,16 @@ int RunZipScript(const std::string& commandLine) {
     return isDone ? 0 : 1;
 }
 
-void WriteIdentity(const CNfPbProcess& process) {
-    const CNfProcBaseInitStruct& setup = *process.setup;
+std::string GetIdentityText(const CNfProcBaseInitStruct& setup) {
     std::string text = setup.identityName.empty() ? setup.productName.GetIdentifier() : setup.identityName;
     text += " x64";
     if (!setup.identityExtra.empty()) text += " " + setup.identityExtra;
+    return text;
+}
+
+void WriteIdentity(const CNfPbProcess& process) {
     const std::string file = GetOptionString(process.commandLine, "identify");
-    if (!file.empty()) (void)platform::WriteWholeFile(file, text);
+    if (!file.empty()) (void)platform::WriteWholeFile(file, GetIdentityText(*process.setup));
 }
 
 void FindPlace(CNfPbProcess& process) {

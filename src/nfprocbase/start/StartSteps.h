@@ -2,6 +2,7 @@
 
 #include <string>
 
+class CNfProcBaseInitStruct;
 class CServiceMgr;
 struct CNfPbProcess;
 
@@ -10,6 +11,7 @@ struct CNfPbProcess;
 // --- Command lines that start no engine ------------------------------------------------------------------------------
 int RunZipScript(const std::string& commandLine);  // "zipscript"; gives the exit status
 void WriteIdentity(const CNfPbProcess& process);   // "identify=FILE"
+std::string GetIdentityText(const CNfProcBaseInitStruct& setup);
 
 // --- A start ---------------------------------------------------------------------------------------------------------
 void FindPlace(CNfPbProcess& process);     // home folder and unique name

@@ -6,13 +6,12 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/data/numbers/ItemSplit.h"
-#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/audio/NfPbAudio.h"
+#include "nfprocbase/life/Commands.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
 #include "platform/files/File.h"
 
@@ -87,6 +86,7 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
     addSplit(MakePlaceholder(&owner_, "placeholder_gui_version"));
     AddLink(tree, "status_compile_time", true);
     hooks.OnSystemInfoAfterBuildTime();
+    if (declareLogDownload) declareLogDownload(tree);
     if (ToLowerString(process_.hostInfo.hostName).find("changeme") != std::string::npos) {
         auto label = CNfParameter::Create(&owner_);
         label->InitAsLabel("status_change_hostname");
@@ -137,6 +137,9 @@ void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
         tree.AddParameter(std::move(command));
     };
     if (platform::FileExists(process_.homeFolder + "dev_update.bat")) add({"dev_update", 93007, "Dev Update"}, true);
+    if (process_.setup->recoveryAllowed) {
+        add({"force_recovery_mode", NfPbCommand::ForceRecovery, "Force Recovery Mode"}, false);
+    }
     for (const CommandRow& row : kDiagnostics) add(row, false);
 }
 
@@ -247,19 +250,4 @@ void CNfPbSystemInfo::Wake() {
 
 void CNfPbSystemInfo::Stop() {
     cpuCores_.reset();
-}
-
-bool CNfPbRemoteBackup_Consoles::AddTo(const ZipHandle& archive) {
-    std::vector<std::pair<std::string, std::string>> texts;
-    LockConsoleList();
-    for (const TcpConsoleEntry& entry : GetTcpConsoleList()) {
-        const bool isEcho = entry.title.find("(log echo)") != std::string::npos;  // the log itself is there
-        if (entry.console && !isEcho) texts.emplace_back(entry.title, entry.console->GetBackBuffer());
-    }
-    UnlockConsoleList();
-    for (const auto& [title, text] : texts) {
-        (void)ZipWriterAdd(archive, "logs\\console_dump\\" + MakeSafeFileName(title) + ".txt",
-                           std::as_bytes(std::span(text)));
-    }
-    return true;
 }

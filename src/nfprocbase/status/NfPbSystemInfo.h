@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "newframeworklib/params/NfParameterCallback.h"
-#include "nfcommonlib/archive/ZipHandle.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/status/CpuCoresAltNf.h"
 
@@ -40,6 +39,8 @@ public:
     // Adds the wake command; the caller adds the display's time-out, which it returns, where it wants it.
     std::unique_ptr<CNfParameter> CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever);
 
+    std::function<void(CNfBuilder& tree)> declareLogDownload;  // at its place in the system information; may be empty
+
     CNfParameter* GetShutdownSignal() const { return shutdownSignal_; }  // set to 1 before the computer goes off
 
     void Wake();  // the process is about to end
@@ -60,10 +61,4 @@ private:
     CNfParameter* shutdownSignal_ = nullptr;
     std::unique_ptr<CCpuCoresAltNf> cpuCores_;
     std::vector<CNfPbMonitorOutput> monitorOutputs_;
-};
-
-// What the debug consoles showed last, as "logs\console_dump\NAME.txt" in a backup.
-class CNfPbRemoteBackup_Consoles {
-public:
-    bool AddTo(const ZipHandle& archive);
 };

@@ -4,7 +4,17 @@
 #include <span>
 #include <string>
 
-// What a client asks of the backup service in an eNfTcp_Backup package.
+#include "nfcommonlib/net/packages/Package.h"
+
+inline constexpr int32_t kNfTcpUpdateFileKind = 0x33E0229;  // of a software package on its way to the engine
+
+namespace NfTcpBackup {
+inline constexpr int32_t kFileKind = 0x33E022A;  // of the archive, in both directions
+// Commands of the engine's answers. A restore's result has the argument 1 when it was accepted, else a reason.
+enum : int32_t { kPreparing = 2, kRestoreResult = 4, kBackupFailed = 5 };
+}  // namespace NfTcpBackup
+
+// What a client asks of the backup service in an eNfTcp_Backup package; the answers have the same form.
 struct CNfTcpBackupRequest {
     static constexpr int32_t kStartBackup = 1;
 
@@ -15,3 +25,4 @@ struct CNfTcpBackupRequest {
 
 // Fields that the payload lacks, or that follow damage in it, keep their values.
 void DecodeBackupRequest(std::span<const uint8_t> payload, CNfTcpBackupRequest& request);
+SimpleComm::CPackage EncodeBackupRequest(const CNfTcpBackupRequest& request);

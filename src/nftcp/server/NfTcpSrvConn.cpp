@@ -11,6 +11,7 @@
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
+#include "nftcp/protocol/NfTcpBackupRequest.h"
 #include "nftcp/server/NfTcpServer.h"
 #include "nftcp/server/NfTcpSnapshot.h"
 #include "nftcp/server/NfTcpSrvRequests.h"
@@ -162,7 +163,9 @@ bool CNfTcpSrvConn::HandlePackage(CPackage& package) {
     if (state_ == State::Challenged) return package.type == eNfTcp_Auth && OnLogin(package);
 
     // Backups hold every setting, and restoring one replaces them.
-    if (package.type == eNfTcp_Backup && accessLevel_ != 0) return true;
+    if (package.type == eNfTcp_Backup && accessLevel_ != 0) {
+        return SendPackage(EncodeBackupRequest({NfTcpBackup::kBackupFailed}));
+    }
     std::string errorText;
     const auto result = handlers_.Offer(*this, package, errorText);
     if (result != CNfTcpPackageHandlerList::Result::Passed) return result == CNfTcpPackageHandlerList::Result::Consumed;

@@ -11,6 +11,10 @@
 #include "nftcp/web/Favicon.h"
 #include "nftcp/web/Html.h"
 #include "nftcp/web/WebConnection.h"
+#include "nftcp/web/pages/DevTweak.h"
+#include "nftcp/web/pages/LogPages.h"
+#include "nftcp/web/pages/ObjectListPages.h"
+#include "nftcp/web/pages/PresetPages.h"
 #include "platform/net/OwnNames.h"
 #include "platform/threads/Clock.h"
 
@@ -118,10 +122,22 @@ bool CNfHttp::Init(const CNfHttpOptions& options) {
         options_.whitelistHint = " For access, add your IP or subnet in " + place + ".";
     }
     favicon_ = BuildFavicon(options.objectMgr ? options.objectMgr->FindObjectById(kNfBitmapProductPicture) : nullptr);
+    CreateOwnPages();
     for (int i = 0; i < kPortsTried; ++i) {
         if (server_.Start(options.port + i, options.domain.c_str(), *this)) return true;
     }
     return false;
+}
+
+void CNfHttp::CreateOwnPages() {
+    ownPages_.clear();
+    if (options_.objectMgr) {
+        ownPages_.push_back(std::make_unique<CPresetPages>(*options_.objectMgr));
+        ownPages_.push_back(std::make_unique<CObjectListPages>(*options_.objectMgr));
+    }
+    ownPages_.push_back(std::make_unique<CLogPages>(GetProductName(), options_.logFolder, options_.dumpFolder));
+    ownPages_.push_back(std::make_unique<CDiagnosticPages>(GetProductName(), options_.dataSources));
+    if (options_.devTweak) RegisterCustomHandler(&CDevTweak::GetInstance());
 }
 
 void CNfHttp::PrimeKill() {
@@ -272,7 +288,8 @@ bool CNfHttp::HandleCustomRequest(CWebConnection& connection, const std::string&
     request.query = received.query;
     request.method = received.method;
     request.connection = &connection;
-    bool isTaken = false;
+    bool isTaken =
+        std::ranges::any_of(ownPages_, [&](const auto& pages) { return pages->NfHttp_HandleRequest(request); });
     handlers_.ForEach(
         [&](CNfHttpCustomHandler* handler) { isTaken = isTaken || handler->NfHttp_HandleRequest(request); });
     if (!isTaken || request.answered) return isTaken;
@@ -338,12 +355,14 @@ std::string CNfHttp::BuildMainPage(const std::string& hostPrefix) {
         }
     }
     bool hasLinks = false;
-    handlers_.ForEach([&](CNfHttpCustomHandler* handler) {
+    const auto addLink = [&](CNfHttpCustomHandler* handler) {
         std::string title, path;
         if (!handler->NfHttp_GetMenuLink(title, path)) return;
         page += "<li>" + HtmlLinkTo(hostPrefix + path, title) + "</li>\n";
         hasLinks = true;
-    });
+    };
+    for (const auto& pages : ownPages_) addLink(pages.get());
+    handlers_.ForEach(addLink);
     if (hasLinks) page += "<br>";
     page += "</ul></p>";
     bool isFirst = true;

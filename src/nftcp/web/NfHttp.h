@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,6 +14,7 @@
 #include "nfcommonlib/threads/RWLock.h"
 #include "nftcp/web/NfHttpRequest.h"
 #include "nftcp/web/WebServer.h"
+#include "nftcp/web/pages/DiagnosticPages.h"
 
 class CNfObjectServer;
 class CNfParameter;
@@ -40,7 +42,10 @@ struct CNfHttpOptions {
     bool whitelistOn = false;   // only addresses on the front's list are served
     uint32_t levelMask = 0;     // parameters with other access bits are not shown
     CNfHttpShimCallback* shimCallback = nullptr;
-    int32_t remoteControlPort = 0;  // for the link that starts the remote GUI; 0: no link
+    int32_t remoteControlPort = 0;      // for the link that starts the remote GUI; 0: no link
+    std::string logFolder, dumpFolder;  // each ends with a separator; empty: not served
+    std::vector<CNfHttpDataSource> dataSources;
+    bool devTweak = false;  // offers "/devtweak"
 };
 
 // One field of a posted form.
@@ -77,6 +82,7 @@ public:
     void AddDownload(const CNfHttpDownload& download) { addedDownloads_.push_back(download); }  // before Init
 
     bool IsParameterVisible(const CNfParameter& parameter) const;
+    std::string GetProductName() const { return productInfo_.productName.GetLongestText(); }
 
     // --- The frame of a page; titles are texts, not markup ----------------------------------------------------------
     void AppendPageHeader(std::string& page, std::string_view title) const;
@@ -106,6 +112,7 @@ private:
     enum class Filter { All, Alarms };
     enum class Sender { Own, Foreign, Hidden };  // hidden: a browser does not say which page sent it
 
+    void CreateOwnPages();
     void OnWebRequest(CWebConnection& connection) override;
     bool IsListed(uint32_t address) const override { return !options_.whitelistOn || IsAllowed(address); }
     bool IsCalledByOwnName(const CWebConnection& connection) const;
@@ -142,5 +149,6 @@ private:
     CNfHttpOptions options_;      // does not change while the server runs
     CNfProductInfo productInfo_;  // likewise
     std::vector<uint8_t> favicon_;
-    CWebServer server_;  // the last member: its threads use the others
+    std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others
+    CWebServer server_;                                            // the last member: its threads use the others
 };

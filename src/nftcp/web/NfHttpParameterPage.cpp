@@ -15,11 +15,12 @@
 #include "nftcp/web/NfHttp.h"
 #include "nftcp/web/ParameterTexts.h"
 #include "nftcp/web/WebConnection.h"
+#include "nftcp/web/pages/PageParts.h"
+#include "nftcp/web/pages/PresetPages.h"
 
 namespace {
 
 constexpr int kItemTitleWidth = 20;
-constexpr const char* kNoForeignFrame = "X-Frame-Options: SAMEORIGIN\r\n";  // whose visitors would click our links
 
 std::string Line(const char* label, const std::string& markup) {
     return label + markup + "<br>";
@@ -27,11 +28,6 @@ std::string Line(const char* label, const std::string& markup) {
 
 std::string AddressOf(const std::string& hostPrefix, const CNfParameter& parameter) {
     return hostPrefix + "/parameter" + UrlPath(parameter.GetLookupName());
-}
-
-std::string TitleOr(const CNfTitle* title, const char* otherwise) {
-    const CNfTextGuard guard("TitleOr");
-    return title && !title->first.IsEmpty() ? title->first.GetLongestText() : otherwise;
 }
 
 // The value of "set=" in a query. It ends the query, so a value that was typed with a bare "&" stays whole.
@@ -53,21 +49,6 @@ std::string DescribeTitle(const char* label, const CStringAbbr& title) {
         AppendFormat(out, "%i: \"%s\"\n", static_cast<int>(i), variant.c_str());
     }
     return out + "\n";
-}
-
-const char* KindCell(const CNfPresetEntry& preset) {
-    if (preset.isFactory) return "<td> Factory</td>\n";
-    if (preset.isProtected) return "<td bgcolor=\"#80FF80\"> Protected</td>\n";
-    if (preset.accessDenied) return "<td bgcolor=\"#FF8080\"> Encrypted</td>\n";
-    return "<td bgcolor=\"#FFFF80\"> User</td>\n";
-}
-
-std::vector<CNfPresetEntry> GetSortedPresets(const CNfCoreDescriptor* core) {
-    std::vector<CNfPresetEntry> presets;
-    if (core && core->manager) presets = core->manager->GetEntries();
-    std::sort(presets.begin(), presets.end(),
-              [](const auto& a, const auto& b) { return CompareNoCase(a.name, b.name) < 0; });
-    return presets;
 }
 
 // What is asked of a parameter, from the address alone:
@@ -332,7 +313,7 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
                                      kNoForeignFrame);
     }
     std::string list = "Current Preset: \"" + presetName.GetValueText() + "\"\n";
-    for (const CNfPresetEntry& preset : GetSortedPresets(core)) {
+    for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
         list += "\"" + preset.name + "\"," + UrlEncode(preset.name) + "\n";
     }
     connection.SendMemory("text/plain", list);
@@ -348,12 +329,15 @@ std::string CNfHttp::BuildPresetSelectionPage(const std::string& hostPrefix, con
     AppendPageHeader(page, "Preset Selection");
     page += "<p>" + Line("Instance: ", HtmlText(TitleOr(tree.GetInstanceTitle(presetName.instance), "")));
     page += Line("Core: ", HtmlText(TitleOr(core ? &core->title : nullptr, "")));
-    if (core && core->manager) page += "Type: " + HtmlText(core->manager->title.GetLongestText());
+    if (core && core->manager) {
+        page += "Type: " + HtmlText(core->manager->title.GetLongestText()) + " " +
+                HtmlLinkTo(hostPrefix + CPresetPages::GetPath(*core->manager), "Manage");
+    }
     page += "</p>" + resultLine;
     page += "<p>Current Preset: <b>" + HtmlText(presetName.GetValueText()) + "</b><br></p>";
     AppendTableStart(page);
     page += "<tr>\n<td>Name</td>\n<td>Type</td>\n</tr>\n";
-    for (const CNfPresetEntry& preset : GetSortedPresets(core)) {
+    for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
         page += "<tr>\n<td>" + HtmlLinkTo(address + "=" + UrlEncode(preset.name), preset.name) + "</td>\n" +
                 KindCell(preset) + "</tr>\n";
     }

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <string_view>
 
+#include <sys/stat.h>
+
 #include "platform/files/File.h"
 
 namespace platform {
@@ -65,6 +67,15 @@ std::optional<std::string> ReadDiskText(const DiskInfo& disk, DiskText which) {
         if (!found.empty() && !isNumber) return found;
     }
     return "";
+}
+
+std::optional<uint64_t> GetFreeBytesOfMedium(const std::string& folder) {
+    const std::string native = NativePath(folder);
+    struct stat own = {}, parent = {};
+    const bool isMounted =
+        stat(native.c_str(), &own) == 0 && stat((native + "/..").c_str(), &parent) == 0 && own.st_dev != parent.st_dev;
+    const std::optional<DiskSpace> space = isMounted ? GetDiskSpace(folder) : std::nullopt;
+    return space ? std::optional(space->freeBytes) : std::nullopt;
 }
 
 void SetDiskFolder(const std::string& folder) {

@@ -20,6 +20,9 @@ std::optional<std::vector<DiskInfo>> ListDisks();
 enum class DiskText { SerialNumber, Vendor, Product, Revision };
 std::optional<std::string> ReadDiskText(const DiskInfo& disk, DiskText which);
 
+// Room on the medium that is mounted at this very folder. None without one: the bare folder lies on the system's disk.
+std::optional<uint64_t> GetFreeBytesOfMedium(const std::string& folder);
+
 // Where the system describes its disks; another folder for tests.
 void SetDiskFolder(const std::string& folder);
 

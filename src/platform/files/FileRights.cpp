@@ -19,6 +19,10 @@ bool MakePrivateFile(std::string_view path) {
     return true;
 }
 
+bool MakeFolderPrivate(std::string_view path) {
+    return MakeFolders(path) && chmod(NativePath(path).c_str(), S_IRWXU) == 0;
+}
+
 bool MakeReadOnly(std::string_view path) {
     std::error_code error;
     constexpr fs::perms kWriters = fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write;

@@ -8,6 +8,9 @@ namespace platform {
 // WriteWholeFile.
 [[nodiscard]] bool MakePrivateFile(std::string_view path);
 
+// Makes the folder when it is missing, and closes it to everybody but its owner.
+[[nodiscard]] bool MakeFolderPrivate(std::string_view path);
+
 // Takes the right to write from everybody, as the attribute of that name does. The administrator can write all the
 // same.
 [[nodiscard]] bool MakeReadOnly(std::string_view path);

@@ -6,6 +6,8 @@
 #include <ctime>
 #include <string>
 
+#include <unistd.h>
+
 #include "platform/files/File.h"
 
 namespace platform {
@@ -58,6 +60,16 @@ int64_t ProcessCpuTimeUs() {
     timespec time = {};
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
     return int64_t{time.tv_sec} * 1'000'000 + time.tv_nsec / 1000;
+}
+
+// The name in brackets may hold anything; the time is the twelfth field behind it.
+std::optional<double> ReadThreadUserSeconds(uint32_t threadId) {
+    const std::string line = ReadWholeFile("/proc/self/task/" + std::to_string(threadId) + "/stat").value_or("");
+    const std::string fields = line.substr(line.rfind(')') + 1);
+    double ticks = 0;
+    if (std::sscanf(fields.c_str(), "%*s %*s %*s %*s %*s %*s %*s %*s %*s %*s %*s %lf", &ticks) != 1)
+        return std::nullopt;
+    return ticks / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
 
 double CpuLoadBetween(const CpuTimes& before, const CpuTimes& after) {

@@ -8,7 +8,9 @@
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
+#include "platform/system/Registry.h"
 #include "platform/text/ErrorNumbers.h"
+#include "platform/text/Format.h"
 #include "platform/threads/Clock.h"
 
 namespace platform {
@@ -75,6 +77,60 @@ bool StartByPolicyKit(const std::vector<std::string>& arguments) {
     return (status != kRefused && status != kNotAllowed) || Refuse(kErrorCancelled);
 }
 
+// The unit corvex-admin@ACT runs as root and finds its arguments in a file, one a line.
+bool AskAdministrator(const std::string& act, const std::vector<std::string>& arguments,
+                      const KeepWaiting& keepWaiting) {
+    std::string text;
+    for (const std::string& argument : arguments) text += argument + "\n";
+    CProcess request;
+    if (!WriteWholeFile(RuntimeFolder() + "/" + act + ".request", text) ||
+        !request.Start({.arguments = {"systemctl", "--no-ask-password", "start", "corvex-admin@" + act + ".service"},
+                        .newSession = true})) {
+        return false;
+    }
+    while (keepWaiting()) {
+        if (const auto status = request.Wait(kLookAgainMs)) return *status == 0 || Refuse(kErrorPrivilegeNotHeld);
+    }
+    request.Terminate(false);
+    return Refuse(kErrorCancelled);
+}
+
+KeepWaiting ForAWhile() {
+    return [start = TickCount()] { return TickCount() - start < kAcceptTimeoutMs; };
+}
+
+bool InstallUpdateAsRoot(const std::string& path, const KeepWaiting& keepWaiting) {
+    return AskAdministrator("update", {path}, keepWaiting);
+}
+
+bool ReplaceProgramAsRoot(const std::string& path) {
+    return AskAdministrator("program", {path}, ForAWhile());
+}
+
+bool SetTimeServiceAsRoot(bool on, std::vector<std::string> servers) {
+    servers.insert(servers.begin(), on ? "on" : "off");
+    return AskAdministrator("ntp", servers, ForAWhile());
+}
+
+bool SetZoneBySystemd(const std::string& name) {
+    return Run({"timedatectl", "--no-ask-password", "set-timezone", "--", name});
+}
+
+bool SetClockBySystemd(const SystemTime& time) {
+    return Run({"timedatectl", "--no-ask-password", "set-time",
+                FormatText("%04i-%02i-%02i %02i:%02i:%02i.%03i", time.year, time.month, time.day, time.hour,
+                           time.minute, time.second, time.milliseconds)});
+}
+
+// HELPER ADAPTER dhcp|static ADDRESS NETMASK GATEWAY, with the engine's own rights.
+bool RunNetworkHelper(const NetworkSettings& settings) {
+    const auto value = ReadRegistryValue({RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu"}, "NetworkHelper");
+    const std::string* const helper = value ? std::get_if<std::string>(&*value) : nullptr;
+    if (!helper) return Refuse(kErrorFileNotFound);
+    return Run({*helper, settings.adapter, settings.isDhcp ? "dhcp" : "static", settings.address, settings.netmask,
+                settings.gateway});
+}
+
 std::mutex mutex;
 std::optional<SystemControl> replacement;
 std::string lastRefusal;
@@ -84,7 +140,9 @@ SystemControl GetCurrent() {
     const std::scoped_lock lock(mutex);
     if (replacement) return *replacement;
     if (!IsInstalled()) return {};
-    return {ShutDownBySystemd, StartByPolicyKit, InstallSystemdUnit, RemoveSystemdUnit, OrderSystemdUnit};
+    return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
+            OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
+            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper};
 }
 
 template <class Act, class... Arguments>
@@ -123,6 +181,30 @@ bool RemoveUnit(const std::string& name) {
 bool OrderUnit(const std::string& name, UnitOrder order) {
     const std::string verb = order == UnitOrder::Start ? "start" : "stop";
     return Do(verb + " the service " + name, GetCurrent().orderUnit, name, order);
+}
+
+bool InstallUpdate(const std::string& path, const KeepWaiting& keepWaiting) {
+    return Do("install an update", GetCurrent().installUpdate, path, keepWaiting);
+}
+
+bool ReplaceProgram(const std::string& path) {
+    return Do("replace the program", GetCurrent().replaceProgram, path);
+}
+
+bool SetTimeZone(const std::string& name) {
+    return Do("set the time zone", GetCurrent().setTimeZone, name);
+}
+
+bool SetLocalTime(const SystemTime& time) {
+    return Do("set the clock", GetCurrent().setLocalTime, time);
+}
+
+bool SetTimeService(bool on, const std::vector<std::string>& servers) {
+    return Do("change the time service", GetCurrent().setTimeService, on, servers);
+}
+
+bool ApplyNetwork(const NetworkSettings& settings) {
+    return Do("change the address of " + settings.adapter, GetCurrent().applyNetwork, settings);
 }
 
 void SetRefusalLog(void (*log)(const std::string& text)) {

@@ -4,13 +4,24 @@
 #include <string>
 #include <vector>
 
+#include "platform/threads/Clock.h"
+
 // Acts that reach beyond this program: they end the machine's work, change its services or give a program the
 // administrator's rights. All go through one record, which is the real one in an installed program (Installation.h) and
 // refuses everything in any other; so neither a test nor a program started from a build folder can change a computer.
-// A new act of this kind gets a member here, and a line in the package's polkit rules.
+// A new act of this kind gets a member here, and a line in the package's polkit rules or an act in tools/admin.
 namespace platform {
 
 enum class UnitOrder { Start, Stop };
+
+// Asked several times a second while an act takes its time. False ends the wait, not the act.
+using KeepWaiting = std::function<bool()>;
+
+struct NetworkSettings {
+    std::string adapter;
+    bool isDhcp = false;
+    std::string address, netmask, gateway;
+};
 
 struct SystemControl {
     std::function<bool(bool restart, bool force)> shutDown;
@@ -22,6 +33,17 @@ struct SystemControl {
     std::function<bool(const std::string& name, const std::string& unitText)> installUnit;  // starts at every boot
     std::function<bool(const std::string& name)> removeUnit;                                // stops it first
     std::function<bool(const std::string& name, UnitOrder order)> orderUnit;                // waits until it is done
+
+    // Signed files (update/Signature.h). A package restarts the engine on its way.
+    std::function<bool(const std::string& path, const KeepWaiting& keepWaiting)> installUpdate;
+    std::function<bool(const std::string& path)> replaceProgram;
+
+    std::function<bool(const std::string& name)> setTimeZone;
+    std::function<bool(const SystemTime& time)> setLocalTime;  // refused while a time service sets the clock
+    std::function<bool(bool on, const std::vector<std::string>& servers)> setTimeService;
+
+    // Every system keeps its addresses in another way, so a program of the station's own does it.
+    std::function<bool(const NetworkSettings& settings)> applyNetwork;
 };
 
 void SetSystemControl(SystemControl control);  // for tests; an empty member refuses
@@ -32,6 +54,12 @@ void SetSystemControl(SystemControl control);  // for tests; an empty member ref
 [[nodiscard]] bool InstallUnit(const std::string& name, const std::string& unitText);
 [[nodiscard]] bool RemoveUnit(const std::string& name);
 [[nodiscard]] bool OrderUnit(const std::string& name, UnitOrder order);
+[[nodiscard]] bool InstallUpdate(const std::string& path, const KeepWaiting& keepWaiting);
+[[nodiscard]] bool ReplaceProgram(const std::string& path);
+[[nodiscard]] bool SetTimeZone(const std::string& name);
+[[nodiscard]] bool SetLocalTime(const SystemTime& time);
+[[nodiscard]] bool SetTimeService(bool on, const std::vector<std::string>& servers);
+[[nodiscard]] bool ApplyNetwork(const NetworkSettings& settings);
 
 // A sentence for the operator about each act that was refused because the program is not installed.
 void SetRefusalLog(void (*log)(const std::string& text));

@@ -136,6 +136,27 @@ TEST(FlexScale, PutsItsLabelsWhereTheBarsHaveThoseValues) {
     EXPECT_LE(scale.GetTicks().size(), 201u);
 }
 
+TEST(FlexScale, HasItsTickInTheRowWhereABarOfThatValueEnds) {
+    CFlexMeters meters;
+    meters.SetSettings({.rect = {0, 0, 60, 140}, .margins = Insets::All(10), .groupFrameMargins = {}, .flat = true});
+    CFlexMeters_GradationObject& scale = meters.AddScale();
+    scale.fixedSize = 20;
+    scale.leadIn = 5;
+    scale.labelStep = 30;
+    scale.labelIndent = 5;
+    scale.showsTicks = true;
+    scale.majorTickColour = kBlue;
+    CFlexMeters_BarObject& bar = meters.AddBar();
+    bar.levels[0].value = 500;  // -30 of 0 to -60
+    meters.Layout();
+    CBitmapDC picture({60, 140});
+    meters.Draw(picture);
+    const auto colourAt = [&](int x, int y) { return picture.GetPixel(x, y) & nfdraw::kColourMask; };
+    EXPECT_EQ(colourAt(scale.GetRect().Right() - 1, 70), kBlue);
+    EXPECT_EQ(colourAt(bar.position, 69), kBlack);
+    EXPECT_NE(colourAt(bar.position, 70), kBlack);
+}
+
 TEST(FlexLayout, KeepsObjectsApartAndGivesUpScalesBeforeSpacing) {
     for (const auto& [width, hasScale, spacing] : {std::tuple{400, true, 2}, {70, false, 2}, {36, false, 0}}) {
         CFlexMeters meters;

@@ -1,18 +1,24 @@
 // The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
-// never stops. "app" runs it without the service host, "failing_start" and "throwing_start" keep it from starting. It
+// never stops. "app" runs it without the service host, "failing_start" and "throwing_start" keep it from starting, as
+// does the setting at 13. With "recovery_port=N" it has remote control, a password, backups and recovery mode. It
 // takes orders from the file "order.txt": a value for the setting, or "sleep", "wake" and "reboot".
 
 #include <stdexcept>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
+
+CORVEX_VERSION_NOTE("FileVersion=4.0\0ProductVersion=4.0\0FileDescription=Test Host");
 
 namespace {
 
@@ -46,7 +52,10 @@ public:
         setup.productName = MakeTitle("Test Host");
         setup.version = "1.2";
         setup.configModeAllowed = false;
-        setup.remotePort = setup.httpPort = 0;
+        setup.httpPort = 0;
+        setup.remotePort = GetOptionInt(GetCommandLine(), "recovery_port", 0);
+        setup.recoveryAllowed = setup.remotePort != 0;
+        setup.metaConfigEnabled = HasOption(GetCommandLine(), "with_meta");
         if (HasOption(GetCommandLine(), "hanging_driver")) setup.audioWatchdogStopMs = 500;
         setup.restartDelayMs = 0;
         return true;
@@ -59,7 +68,18 @@ public:
         if (HasOption(GetCommandLine(), "throwing_start")) throw std::runtime_error("as ordered");
         errorText = "as ordered";
         level_ = tree.AddParameter(NfMakeParameter({.key = "level"}, this));
-        return !HasOption(GetCommandLine(), "failing_start");
+        if (GetSetup().recoveryAllowed) {
+            GetAccess().DeclarePasswords(tree);
+            GetUpkeep().DeclareBackup(tree);
+        }
+        const bool isBroken = tree.primaryFile->GetText().find("level=13") != std::string::npos;
+        return !isBroken && !HasOption(GetCommandLine(), "failing_start");
+    }
+    void DeclareMetaConfigParameters(CNfBuilder& tree, CNfParameterCallback& owner) override {
+        tree.AddParameter(NfMakeParameter({.key = "cores", .value = 2}, &owner));
+    }
+    void OnMetaConfigLoaded(CNfBuilder& tree) override {
+        GetLog().Log(kLogInfo, "Cores: %i", tree.FindParameterByName("cores")->GetValue());
     }
     void OnMaintenanceTimer(int intervalMs) override {
         const std::string order = GetHomeFolder() + "order.txt";

@@ -4,6 +4,7 @@
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfprocbase/DemoHost.h"
+#include "nfprocbase/backup/NfPbDownloadLogs.h"
 #include "nftcp/web/WebTools.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"

@@ -157,6 +157,8 @@ void CUtilityTimerSingleton::GetStatistics(std::vector<CUtilityTimerStatistics>&
         if (!timer) continue;
         list.push_back(timer->statistics_);
         list.back().timer = timer;
+        list.back().name = timer->activityText_;
+        list.back().intervalMs = timer->GetInterval();
     }
 }
 

@@ -21,7 +21,9 @@ protected:
 };
 
 struct CUtilityTimerStatistics {
-    CUtilityTimer* timer = nullptr;  // null in a timer's own copy
+    CUtilityTimer* timer = nullptr;  // it may be gone by now. This and the next two are empty in a timer's own copy
+    std::string name;
+    int intervalMs = 0;
     int64_t longestCallNs = 0;
     uint64_t callCount = 0;
     uint64_t totalNs = 0;

@@ -13,7 +13,6 @@
 #include "nfguipages/window/PickSkin.h"
 #include "nfguipages/window/WindowPainter.h"
 #include "nfguipages/window/WindowParts.h"
-#include "nfguivis/analysers/rta/RtaManager.h"
 #include "platform/files/File.h"
 
 namespace nfgui {
@@ -33,9 +32,7 @@ constexpr uint64_t kLargestHelpDraftBytes = 16 << 20;
 
 // --- Life ------------------------------------------------------------------------------------------------------------
 
-CVoDivWindow::CVoDivWindow(const std::string& commandLine) : options_(commandLine) {
-    CRtaManager::InitLightMode(commandLine);
-}
+CVoDivWindow::CVoDivWindow(const std::string& commandLine) : options_(commandLine) {}
 
 CVoDivWindow::~CVoDivWindow() {
     CVoDivWindow::Destroy();

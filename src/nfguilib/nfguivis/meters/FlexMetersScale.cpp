@@ -52,17 +52,18 @@ Rect CFlexMeters_GradationObject::Draw(const FlexCanvas& canvas) {
     } else {
         canvas.bitmap.FillRect(area, backgroundColour | nfdraw::kAlphaMask);
     }
+    const Point start = GetRect().Origin() + canvas.origin;
     const int edge = thickness - 1 + tickOffset;
     for (const Tick& tick : GetTicks()) {
-        if (tick.isLabelled) DrawLabel(canvas.bitmap, area, tick);
-        const Point at = area.Origin() + (horizontal ? Point{tick.pixel, edge} : Point{edge, tick.pixel});
+        if (tick.isLabelled) DrawLabel(canvas.bitmap, start, area, tick);
+        const Point at = start + (horizontal ? Point{tick.pixel, edge} : Point{edge, tick.pixel});
         const Pixel colour = tick.isLabelled ? majorTickColour : minorTickColour;
         if (showsTicks && area.Contains(at)) canvas.bitmap.SetPixel(at.x, at.y, colour | nfdraw::kAlphaMask);
     }
     return inMeter;
 }
 
-void CFlexMeters_GradationObject::DrawLabel(CBitmapDC& target, const Rect& area, const Tick& tick) const {
+void CFlexMeters_GradationObject::DrawLabel(CBitmapDC& target, Point start, const Rect& clip, const Tick& tick) const {
     const std::string label = FormatLabel(tick.value);
     if (horizontal && TypeFaceOrDefault(text.font).GetTextWidth(label) > tick.pixel) return;
     const int column = align == HorizontalAlign::Left     ? 0
@@ -70,7 +71,7 @@ void CFlexMeters_GradationObject::DrawLabel(CBitmapDC& target, const Rect& area,
                                                           : thickness - 1;
     const Point anchor = horizontal ? Point{tick.pixel, thickness - labelIndent - 2}
                                     : Point{column - labelIndent, tick.pixel + textOffset};
-    DrawBaselineText(target, area.Origin() + anchor, align, label, text, area);
+    DrawBaselineText(target, start + anchor, align, label, text, clip);
 }
 
 }  // namespace nfgui

@@ -55,7 +55,7 @@ public:
     Pixel majorTickColour = 0xFFFFFF, minorTickColour = 0x808080;
 
 private:
-    void DrawLabel(CBitmapDC& target, const Rect& area, const Tick& tick) const;
+    void DrawLabel(CBitmapDC& target, Point start, const Rect& clip, const Tick& tick) const;
 
     std::optional<float> drawnOffset_;
 };

@@ -19,6 +19,7 @@ constexpr Pixel kShadowColour = 0x303030;
 constexpr Pixel kTitleColour = 0xC0F0C0;
 constexpr Pixel kStatusColour = 0xFFFF00;
 
+constexpr int kFillCoverage = 44;  // of 255
 constexpr int kLabelFace = 12, kSmallLabelFace = 10, kStatusFace = 2;
 constexpr int kLeastRowSpacing = 15;
 constexpr int kPixelsPerTimeLabel = 50;
@@ -59,7 +60,7 @@ void CVoDivGraph::Paint(CBitmapDC& bitmap, const Rect& area) {
     bitmap.FillRect(area, kBlack);
     Rect plot = area;
     GetSkin().ShrinkByFrame(plot, Element::Field, area.GetSize());
-    if (!graph_ || plot.IsEmpty()) return;
+    if (!graph_ || plot.IsEmpty() || !bitmap.GetRect().Contains(plot)) return;
     FetchView(plot.GetSize());
     DrawGrid(bitmap, plot);
     DrawTrace(bitmap, plot);
@@ -92,7 +93,7 @@ void CVoDivGraph::DrawGrid(CBitmapDC& bitmap, const Rect& plot) const {
     }
 }
 
-// Each column reaches to the row of the one before, so that a jump is a line too.
+// Each column reaches to the row of the one before, so that a jump is a line too. Below it the grid shines through.
 void CVoDivGraph::DrawTrace(CBitmapDC& bitmap, const Rect& plot) const {
     const std::span<const Pixel> colours = gradient_.GetPixels();
     int before = GraphRenderRequest::kGap;
@@ -100,8 +101,10 @@ void CVoDivGraph::DrawTrace(CBitmapDC& bitmap, const Rect& plot) const {
         if (row >= GraphRenderRequest::kTopmostRow) {
             if (before < GraphRenderRequest::kTopmostRow) before = row;
             const int last = std::min(plot.height - 1, std::max(before, row) + CDPI::Scaled(2));
-            for (int y = std::max(0, std::min(before, row)); y <= last; ++y) {
-                bitmap.SetPixel(x, plot.y + y, colours[static_cast<size_t>(y)]);
+            for (int y = std::max(0, std::min(before, row)); y < plot.height; ++y) {
+                const Pixel colour = colours[static_cast<size_t>(y)];
+                Pixel& pixel = bitmap.Row(plot.y + y)[x];
+                pixel = y <= last ? colour : nfdraw::Mixed(colour, pixel, kFillCoverage);
             }
         }
         before = row;
@@ -121,6 +124,7 @@ CTextDrawParams CVoDivGraph::MakeText(int typeFaceKind, Pixel colour, Horizontal
     return text;
 }
 
+// Values stand on their lines, times to the left of theirs.
 void CVoDivGraph::DrawGridLabels(CBitmapDC& bitmap, const Rect& plot) const {
     const bool isRoomy = placement_.rect.width > CDPI::Scaled(450) && placement_.rect.height > CDPI::Scaled(175);
     CTextDrawParams label = MakeText(isRoomy ? kLabelFace : kSmallLabelFace, kLabelColour, HorizontalAlign::Left);
@@ -128,16 +132,17 @@ void CVoDivGraph::DrawGridLabels(CBitmapDC& bitmap, const Rect& plot) const {
     for (const NfGraphLabel& row : view_.rows) {
         if (row.position <= lineHeight + 12 || row.position >= plot.height - CDPI::Scaled(4) - lineHeight) continue;
         label.text = row.text;
-        label.box = {plot.x + 10, plot.y + row.position - CDPI::Scaled(10), CDPI::Scaled(40), CDPI::Scaled(20)};
+        label.box = {plot.x + 6, plot.y + row.position - lineHeight - 1, CDPI::Scaled(60), lineHeight + 1};
         CDrawText::DrawText(bitmap, label);
     }
-    label.horizontalAlign = HorizontalAlign::Centre;
+    label.horizontalAlign = HorizontalAlign::Right;
     label.verticalAlign = VerticalAlign::Top;
-    const int width = CDPI::Scaled(30);
+    const int width = CDPI::Scaled(40);
     for (const NfGraphLabel& time : view_.times) {
-        if (time.position <= width + CDPI::Scaled(5) || time.position >= plot.width - CDPI::Scaled(4)) continue;
+        if (time.position <= width + 3 || time.position >= plot.width - CDPI::Scaled(4)) continue;
         label.text = time.text;
-        label.box = {plot.x + time.position - width, plot.y + 8, width, std::min(CDPI::Scaled(40), plot.height - 9)};
+        label.box = {plot.x + time.position - width - 2, plot.y + 4, width,
+                     std::min(CDPI::Scaled(40), plot.height - 5)};
         CDrawText::DrawText(bitmap, label);
     }
 }
@@ -147,7 +152,8 @@ void CVoDivGraph::DrawTitleAndStatus(CBitmapDC& bitmap, const Rect& plot) const 
     title.text = graph_->title;
     title.text.StringAbbrCat_IfNotEmpty(graph_->GetTraceTitle(view_.dataLayer), " - ");
     const int width = std::min(plot.width / 2, CDPI::Scaled(300));
-    title.box = Rect{plot.Right() - width - 12, plot.Bottom() - 42, width, 30}.Intersection(plot);
+    title.box =
+        Rect{plot.Right() - width - 8, plot.Bottom() - CDPI::Scaled(22), width, CDPI::Scaled(20)}.Intersection(plot);
     CDrawText::DrawText(bitmap, title);
 
     if (!graph_->IsCollectionDisabled()) return;

@@ -27,6 +27,7 @@ CVoDivMeterGroup::CVoDivMeterGroup(CVoDivMeterGroupConfig config) : config_(std:
     params.manager = config_.window;
     params.rect = cell.rect;
     params.notifyTarget = this;
+    params.tooltipsEnabled = false;  // the names of the engine's meters are keys, not words
     params.elementId = config_.style;
     params.background = config_.background;
     params.backgroundOrigin = config_.backgroundOrigin;

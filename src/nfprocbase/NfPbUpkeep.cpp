@@ -1,0 +1,80 @@
+#include "nfprocbase/NfPbUpkeep.h"
+
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
+#include "nfprocbase/NfPbProcess.h"
+#include "nftcp/server/NfTcpServer.h"
+#include "nftcp/web/NfHttp.h"
+
+namespace {
+
+void AddPasswordKeys(const CNfBuilder& tree, std::vector<std::string>& keys) {
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter* const parameter = tree.GetParameter(i);
+        if (parameter && parameter->editStyle == kNfEditPassword) keys.push_back(parameter->key);
+    }
+}
+
+}  // namespace
+
+CNfPbUpkeep::CNfPbUpkeep(const CNfPbProcess& process, CNfTcpServer& server, const CNfPbUpkeepCalls& calls,
+                         CNfPbDevUpload::Setup devUpload)
+    : process_(process),
+      startUs_(platform::MonotonicUs()),
+      backup_(process, server, calls),
+      updater_(process, server, calls),
+      devUpload_(process, std::move(devUpload)) {}
+
+void CNfPbUpkeep::DeclareBackup(CNfBuilder& tree) {
+    tree.SetGroupTitle(MakeTitle("Backup and Restore|Backup"), "nfpb_backup");
+    backup_.GetStore().sources.providers = {&logs_, &consoles_};
+    backup_.Init(tree);
+    userSave_.Init(tree, CNfPbUserSaveConfig::GetUserMedia());
+    takesBackups_ = true;
+}
+
+CNfParameter* CNfPbUpkeep::DeclareUpdate(CNfBuilder& tree, const CNfPbRemoteUpdater::Options& options) {
+    tree.SetGroupTitle(MakeTitle("Software Update|Update"), "nfpb_update");
+    return updater_.Init(tree, options);
+}
+
+void CNfPbUpkeep::DeclareNetwork(CNfBuilder& tree) {
+    tree.SetGroupTitle(MakeTitle("IP Configuration|IP Config|IP"), "net_main");
+    networks_.emplace_back("net_main", GetPrimaryFriendlyName()).Init(tree);
+    if (!process_.hostInfo.audioAdapter.empty()) {
+        tree.SetGroupTitle(MakeTitle("Sonaplex IP Configuration|Sonaplex IP|Sx IP"), "net_sx");
+        networks_.emplace_back("net_sx", process_.hostInfo.audioAdapter).Init(tree);
+    }
+    backup_.GetStore().sources.getIpConfig = [this] {
+        std::string text;
+        for (const CNfPbNetConfig& network : networks_) text += network.GetConfigText();
+        return text;
+    };
+    backup_.applyIpConfig = [this](const std::string& text) {
+        for (CNfPbNetConfig& network : networks_) network.ApplyConfigText(text);
+    };
+}
+
+void CNfPbUpkeep::Start(CNfBuilder& tree, CNfBuilder& configTree, CNfHttp* http) {
+    for (const CNfBuilder* const each : {&tree, &configTree}) {
+        AddPasswordKeys(*each, backup_.GetStore().sources.passwordKeys);
+    }
+    if (http) http->RegisterCustomHandler(&devUpload_);
+    udp_.Start();
+}
+
+void CNfPbUpkeep::RefreshNetworks() {
+    for (CNfPbNetConfig& network : networks_) network.Refresh();
+}
+
+void CNfPbUpkeep::OnSlowTick() {
+    if (takesBackups_) autoBackup_.AutoBackupTick((platform::MonotonicUs() - startUs_) / 1'000'000);
+}
+
+void CNfPbUpkeep::Stop() {
+    udp_.Stop();
+    updater_.Stop();
+    backup_.Stop();
+    userSave_.Stop();
+    logs_.Shutdown();
+}

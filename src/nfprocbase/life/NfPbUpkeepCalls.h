@@ -1,0 +1,11 @@
+#pragma once
+
+#include <functional>
+
+// What backup, update and recovery ask of the process host. Any thread.
+struct CNfPbUpkeepCalls {
+    std::function<void()> saveState;
+    std::function<void(bool isHeld)> holdSaving;  // files that were just restored must not be overwritten
+    std::function<void()> forgetStartTimes;       // the restart that follows is no sign of trouble
+    std::function<void()> restart;                // forgets them too, and saves nothing by itself
+};

@@ -1,0 +1,116 @@
+#include "nfprocbase/network/NfUDP.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+
+namespace {
+
+constexpr uint32_t kLoopback = 0x7F000001;
+constexpr size_t kLargestDatagram = 32768;
+constexpr uint32_t kIdleMs = 500;
+
+struct Command {
+    std::string path, value;
+    char operation = '=';
+};
+
+Command Parse(const std::string& line) {
+    const size_t equals = line.find('=');
+    if (equals == line.npos) return {line, line};
+    const bool isStep = equals >= 2 && std::string_view("+-<>").find(line[equals - 1]) != std::string_view::npos;
+    return {line.substr(0, equals - isStep), line.substr(equals + 1), isStep ? line[equals - 1] : '='};
+}
+
+bool IsOpenToScripts(const CNfParameter& parameter) {
+    return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
+           !parameter.Has(NfFlag::Internal) && !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) &&
+           !parameter.IsProtected();
+}
+
+void Step(CNfParameter& parameter, const Command& command) {
+    if (parameter.controlType != nfslider && parameter.controlType != nftoggle) return;
+    const int64_t present = parameter.GetValue();
+    const auto number = std::clamp<int64_t>(std::strtoll(command.value.c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
+    int64_t result = command.operation == '+'   ? present + number
+                     : command.operation == '-' ? present - number
+                     : command.operation == '<' ? std::max(present, number)
+                                                : std::min(present, number);
+    if (parameter.controlType == nftoggle) result = std::max<int64_t>(result % 2, 0);
+    parameter.SetValue(nullptr, static_cast<int32_t>(std::clamp<int64_t>(result, INT32_MIN, INT32_MAX)), NF_CLIENT);
+}
+
+bool DoesWhitelistNameOthers() {
+    return std::ranges::any_of(GetIpWhitelist().GetEntries(), [](const IpAddressAndMask& entry) {
+        return entry != IpWhitelistEntryFromText("") && entry != IpAddressAndMask{kLoopback, ~0U};
+    });
+}
+
+}  // namespace
+
+bool CNfUDP::Init(CNfBuilder& tree, int port) {
+    tree_ = &tree;
+    port_ = static_cast<uint16_t>(port);
+    if (!Bind(false)) return false;
+    port_ = socket_.GetLocalAddress().port;
+    tree.AddParameter(NfMakeParameter(NfLabel("udp_info", FormatString("UDP port: %i", port_).c_str())));
+    return true;
+}
+
+void CNfUDP::Start() {
+    if (socket_.IsOpen()) thread_.Start();
+}
+
+bool CNfUDP::Bind(bool isOpenToOthers) {
+    if (socket_.IsOpen()) thread_.GetStopEvent().Detach(socket_);
+    socket_.Close();
+    if (!socket_.Open(platform::CSocket::Kind::Udp) || !socket_.Bind({isOpenToOthers ? 0 : kLoopback, port_})) {
+        socket_.Close();
+        return false;
+    }
+    isOpenToOthers_ = isOpenToOthers;
+    socket_.SetBlocking(false);
+    thread_.GetStopEvent().Attach(socket_, platform::kReadable);
+    return true;
+}
+
+void CNfUDP::ThreadProc(CSimpleThread& thread) {
+    std::vector<uint8_t> buffer(kLargestDatagram);
+    while (thread.WaitForStop(kIdleMs)) {
+        platform::NetAddress sender;
+        const int bytes = socket_.IsOpen() ? socket_.ReceiveFrom(buffer, &sender) : -1;
+        if (bytes > 0 && gate_.Admit(sender.ip)) {
+            std::string text(buffer.begin(), buffer.begin() + bytes);
+            SearchReplace(text, "\r\n", "\n");
+            std::vector<std::string> lines;
+            SplitString(text, lines, '\n', true, false);
+            for (const std::string& line : lines) ApplyLine(line);
+        }
+        const bool isWanted = DoesWhitelistNameOthers();
+        if (bytes < 0 && (isWanted != isOpenToOthers_ || !socket_.IsOpen())) Bind(isWanted);
+    }
+}
+
+void CNfUDP::ApplyLine(const std::string& line) {
+    const Command command = Parse(line);
+    CNfParameter* const parameter = tree_->FindParameterBySecondKey(command.path.c_str());
+    if (!parameter || !IsOpenToScripts(*parameter)) return;
+    DebugPrintf("received packet... '%s'\n", parameter->GetPath().c_str());  // the value may be a password
+    if (command.operation != '=') {
+        Step(*parameter, command);
+    } else if (parameter->key == "presetname") {
+        CNfCoreDescriptor* const core = tree_->FindCoreDescriptor(parameter->instance, parameter->core);
+        if (core) core->LoadPreset(command.value);
+    } else if (parameter->controlType == nfcommand) {
+        parameter->TriggerCommand(nullptr, command.value.c_str());
+    } else {
+        parameter->SetValueText(nullptr, command.value, NF_CLIENT);
+    }
+}

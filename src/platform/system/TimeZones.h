@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The time zones that the system knows. Each function takes the root folder of the system's files: empty for the real
+// one.
+namespace platform {
+
+struct TimeZone {
+    std::string name;               // "Europe/Berlin", "UTC"
+    int standardOffsetMinutes = 0;  // east of Greenwich, in winter
+};
+
+// One for each region with rules of its own, UTC, and the present one under whatever name it has. In no order.
+std::vector<TimeZone> ListTimeZones(const std::string& root);
+
+std::string GetTimeZoneName(const std::string& root);  // of the present one
+
+// The clock that runs while the computer is off keeps local time, not UTC.
+bool IsHardwareClockLocal(const std::string& root);
+
+}  // namespace platform

@@ -1,0 +1,59 @@
+// The head of every update package (update/Package.h): installs the Debian package that is packed behind it.
+
+#include <string>
+#include <vector>
+
+#include "nfcommonlib/system/files/FileVersion.h"
+#include "nfcommonlib/system/settings/ProfileFile.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
+#include "platform/text/Console.h"
+#include "update/Package.h"
+#include "update/Signature.h"
+
+#define UPDATER_DESCRIPTION "Corvex Updater"
+CORVEX_VERSION_NOTE("FileVersion=" CORVEX_VERSION "\0ProductVersion=" CORVEX_VERSION
+                    "\0FileDescription=" UPDATER_DESCRIPTION);
+
+namespace {
+
+int Fail(const std::string& text) {
+    platform::WriteStandardOutput(text + "\n");
+    return 1;
+}
+
+int Run(std::vector<std::string> arguments) {
+    platform::CProcess process;
+    const platform::ProcessStart start{.arguments = std::move(arguments),
+                                       .environment = {"DEBIAN_FRONTEND=noninteractive"}};
+    return process.Start(start) ? *process.Wait() : Fail(start.arguments.front() + " cannot be started");
+}
+
+// Through apt, which touches nothing when a library is missing that it cannot fetch. The package restarts the engine.
+int Install() {
+    const std::string self = platform::ReadWholeFile(platform::ProgramPath(), update::kMaxFileBytes).value_or("");
+    const std::string_view payload = update::GetPayload(self);
+    if (payload.empty()) return Fail("This updater carries no software.");
+    const std::string debPath = platform::ProgramPath() + ".deb";
+    if (!platform::WriteWholeFile(debPath, payload)) return Fail(debPath + " cannot be written.");
+
+    Run({"dpkg", "--configure", "--pending"});  // apt refuses to work after an installation that was cut off
+    const int status = Run({"apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove",
+                            "--no-install-recommends", "-o", "DPkg::Lock::Timeout=300", debPath});
+    (void)platform::DeleteFile(debPath);
+    return status;
+}
+
+}  // namespace
+
+int main() {
+    constexpr std::string_view kIdentify = "/IDENTIFY=";
+    const std::vector<std::string> arguments = platform::CurrentArguments();
+    if (arguments.back().starts_with(kIdentify)) {
+        const std::string answerPath = arguments.back().substr(kIdentify.size());
+        return WriteProfileString(answerPath, update::kIdentitySection, update::kIdentityKey, UPDATER_DESCRIPTION) ? 0
+                                                                                                                   : 1;
+    }
+    if (arguments.size() == 2 && arguments[1] == "/S") return Install();
+    return Fail(UPDATER_DESCRIPTION " " CORVEX_VERSION ". Upload this file to the engine, or run it as root with /S.");
+}
