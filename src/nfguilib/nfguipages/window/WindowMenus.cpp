@@ -49,8 +49,11 @@ void CWindowMenus::Clear() {
 
 CDropListItem& CWindowMenus::Add(const char* titles, int command, SkinPicture mark) {
     if (std::exchange(isSeparatorDue_, false)) GetEntries().AddSeparator();
-    return GetEntries().AddItem(
-        {.text = MakeTitle(titles), .value = command, .hasIcon = mark != SkinPicture::None, .iconId = mark, .iconScale = kMarkScale});
+    return GetEntries().AddItem({.text = MakeTitle(titles),
+                                 .value = command,
+                                 .hasIcon = mark != SkinPicture::None,
+                                 .iconId = mark,
+                                 .iconScale = kMarkScale});
 }
 
 void CWindowMenus::ShowHeaderMenu(CUiControlBase& button) {

@@ -230,7 +230,8 @@ TEST_F(MainWindow, ADisplayLeadsToItsSettingsAndCanFillTheWindow) {
 
 TEST_F(MainWindow, FindsItsWayBackFromAnySize) {
     Mirror([](CNfBuilder& builder) {
-        for (const char* const key : {"gain", "state", "mode", "enable"}) builder.FindParameterByName(key)->priority = 1000;
+        for (const char* const key : {"gain", "state", "mode", "enable"})
+            builder.FindParameterByName(key)->priority = 1000;
     });
     params.showBattery = true;
     Open();
