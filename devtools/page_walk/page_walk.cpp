@@ -88,6 +88,17 @@ public:
                     times_[times_.size() / 2].first, times_.back().first, times_.back().second.c_str());
     }
 
+    // What a step of a dragged border or split costs.
+    void TimeLayouts() {
+        CPhysicalWindow& window = window_.GetPhysicalWindow();
+        double startMs = GetCpuTimeMs();
+        for (int i = 0; i < 10; ++i) window.SetRect(window.GetWindowRect().Shrunk({.right = 1}));
+        const double resizeMs = (GetCpuTimeMs() - startMs) / 10;
+        startMs = GetCpuTimeMs();
+        for (int i = 0; i < 10; ++i) window_.Redraw();
+        std::printf("a new size %.1f ms, a new layout %.1f ms\n", resizeMs, (GetCpuTimeMs() - startMs) / 10);
+    }
+
 private:
     static double GetCpuTimeMs() { return static_cast<double>(platform::ProcessCpuTimeUs()) / 1000; }
 
@@ -169,5 +180,6 @@ int main(int argc, char** argv) {
         walk.GoRound();
     } while (platform::MonotonicUs() < endUs);
     walk.Report();
+    walk.TimeLayouts();
     return client.GetState() == NfTcpLinkState::Connected ? 0 : 1;
 }
