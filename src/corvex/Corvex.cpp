@@ -6,6 +6,7 @@
 #include "corvex/CorvexConfigPage.h"
 #include "corvex/CorvexPictures.h"
 #include "corvex/RemoteGui.h"
+#include "corvex/HelpTexts.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfProductInfo.h"
@@ -127,6 +128,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     DeclareSystem(tree);
     AddProductPictures(tree);
     remoteView_.Declare(tree);
+    AddHelpTexts(tree);
     return true;
 }
 

@@ -103,7 +103,7 @@ TEST_F(ProcessorParameters, EveryVariantHasASoundTree) {
             EXPECT_LE(parameter->groupTitle.first.GetShortest().size(), 10U);
             const std::string& page = parameter->groupTitle.first.Identifier;
             if (page == "Prot") continue;  // the object model's own
-            for (const std::string& id : {parameter->helpId, "cathelp_" + page})
+            for (const std::string& id : {parameter->helpId, "cathelp_" + MakeSafeDashNameLower(page)})
                 EXPECT_TRUE(bench.builder.GetOnlineHelpMgr().Find(id)) << id;
         }
     }
