@@ -6,31 +6,16 @@
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/EmbeddedFile.h"
 
 std::span<const platform::EmbeddedFile> GetEngineHelpFiles();
-
-namespace {
-
-std::string WithoutNumbers(const std::string& key) {
-    std::string out;
-    for (const char c : key) {
-        if (!IsDigit(c) || !out.ends_with('#')) out += IsDigit(c) ? '#' : c;
-    }
-    return out;
-}
-
-}  // namespace
 
 void AddHelpTexts(CNfBuilder& tree) {
     CNfOnlineHelpMgr& texts = tree.GetOnlineHelpMgr();
     for (const platform::EmbeddedFile& file : GetEngineHelpFiles()) texts.LoadText(std::string(file.bytes));
 
     const auto assign = [&](std::string& helpId, const std::string& name) {
-        for (const std::string& id : {name, WithoutNumbers(name)}) {
-            if (helpId.empty() && texts.Find(id)) helpId = id;
-        }
+        if (helpId.empty() && texts.Find(name)) helpId = name;
     };
     for (int i = 0; i < tree.GetParameterCount(); ++i) assign(tree.GetParameter(i)->helpId, tree.GetParameter(i)->key);
     CNfAudioList& sets = *tree.GetMasterAudioList();

@@ -3,5 +3,5 @@
 class CNfBuilder;
 
 // Gives a tree the texts of data/help/engine, when everything has been declared. A parameter that has no help id gets
-// the text that is named like its key, with "#" for each number in it: "rds_af[#]". An audio set gets "pp_" and its key.
+// the text that is named like its key; an audio set that of "pp_" and its key.
 void AddHelpTexts(CNfBuilder& tree);

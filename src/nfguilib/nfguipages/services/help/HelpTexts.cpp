@@ -47,7 +47,9 @@ std::string FillAudioSetPlaceholders(const CNfAudioSet& set, std::string text) {
 
 CStringAbbr JoinTitles(std::initializer_list<CStringAbbr> titles) {
     CStringAbbr joined;
-    for (const CStringAbbr& title : titles) joined.StringAbbrCat_IfNotEmpty(title.SingleLineOnly(), " - ");
+    for (const CStringAbbr& title : titles) {
+ if (!title.IsEmpty()) joined.StringAbbrCat_IfNotEmpty(title.SingleLineOnly(), " - ");
+}
     return joined;
 }
 
@@ -111,6 +113,7 @@ std::string CHelpTexts::GetHelpTextForParameter(const CNfParameter& parameter) c
     const std::string& id = parameter.helpId.empty() ? parameter.GetTopMaster()->helpId : parameter.helpId;
     if (!id.empty()) return GetHelpText(id);
     CNfOnlineHelpMgr& store = tree_.GetOnlineHelpMgr();
+    if (store.Find(parameter.key)) return GetHelpText(parameter.key);  // the GUI's own, and settings of displays
     store.AppendRecordLine(";" + GetParameterTitle(parameter).GetLongestText());
     store.AppendRecordLine("%assign_id=\"" + parameter.GetPath() + "\",\"id_goes_here\"");
     return parameter.key + " has no Help ID";
@@ -118,7 +121,7 @@ std::string CHelpTexts::GetHelpTextForParameter(const CNfParameter& parameter) c
 
 // What the GUI declares itself stands in no core of the tree.
 CStringAbbr CHelpTexts::GetParameterLocation(const CNfParameter& parameter) const {
-    const bool hasCore = tree_.FindCoreDescriptor(parameter.instance, parameter.core) != nullptr;
+    const bool hasCore = tree_.GetCoreParameterList(parameter.instance, parameter.core) != nullptr;
     return JoinTitles({hasCore ? tree_.GetParameterFullTitle(&parameter, false) : CStringAbbr(), parameter.groupTitle.first});
 }
 
