@@ -70,6 +70,7 @@ void CVoDivWindow::Start() {
 
     if (params.frontPanel) PlaceFrontPanel(*context_);
     if (options_.displaysOnly && parts_->displays.HasDisplays()) context_->SetViewMode(ViewMode::DisplaysOnly);
+    if (params.writeMenuTree) parts_->files.OpenMenuTree();
     LoadHelpDraft();
     context_->TellOwner(Event::Shown);
 }
