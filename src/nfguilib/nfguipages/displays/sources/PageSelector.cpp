@@ -27,7 +27,8 @@ void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings
     if (rows == Rows::FillTheRoom) return;
     tallestRow_ = CDPI::Scaled(settings.touch ? kTallestTouchRow : kTallestRow);
     // Rows grow for the finger, but the columns stay narrow.
-    if (settings.touch) params.listTypeFace = window.GetSkin()->GetTypeFace(TypeFaceKind::kCaption, CDPI::Scaled(kTallestRow));
+    if (settings.touch)
+        params.listTypeFace = window.GetSkin()->GetTypeFace(TypeFaceKind::kCaption, CDPI::Scaled(kTallestRow));
 }
 
 void CPageSelector::Show(CSelectorItemList* list, bool present) {
