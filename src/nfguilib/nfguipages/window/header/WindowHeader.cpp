@@ -148,8 +148,7 @@ void CWindowHeader::PlaceItem(CPageLayoutItem* item, const Rect& rect) {
 void CWindowHeader::PlaceButton(CPageLayoutItem* button, const Rect& rect) {
     if (!button) return;
     const Element element = button->GetParams()->elementId = context_.GetButtonElement();
-    const Insets outline =
-        context_.GetManager().GetSkin()->GetFrame(element, rect.GetSize()).contentMargins;
+    const Insets outline = context_.GetManager().GetSkin()->GetFrame(element, rect.GetSize()).contentMargins;
     PlaceItem(button, rect.IsEmpty() ? rect : rect.Grown(outline));
 }
 
