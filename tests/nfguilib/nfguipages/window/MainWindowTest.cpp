@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <climits>
+
+#include <gmock/gmock.h>
 
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
