@@ -7,7 +7,7 @@ usage() {
 ./run.sh [PROGRAMME] [options]
 
 Plays a programme through the engine and makes an FM composite of it: stereo, pilot and RDS.
-PROGRAMME is a WAV or FLAC file, which goes round. Without one you hear a short demo.
+PROGRAMME is a WAV, FLAC or MP3 file, which goes round. Without one you hear a short demo.
 Where there is a display, the remote GUI Farview opens on it.
 
   --record FILE.wav   writes the composite, as it would go to the transmitter (192 kHz)
@@ -90,7 +90,7 @@ fi
 
 # The simulated sound device finds its files in the home folder, by links: theirs may have any name.
 if [ -z "$device" ]; then
-    playing=${programme:-'a demo (name a WAV or FLAC file to hear your own)'}
+    playing=${programme:-'a demo (name a WAV, FLAC or MP3 file to hear your own)'}
     if [ -z "$programme" ]; then
         programme=$home/demo.wav
         [ -f "$programme" ] || $helper demo "$place/demo.wav"

@@ -29,7 +29,7 @@ int PrintChannels(const std::string& path) {
     std::vector<int32_t> frame(file ? static_cast<size_t>(file->GetChannelCount()) : 0);
     const bool hasSound = file && file->Read(frame.data(), 1) == 1;
     if (!hasSound || !CSoundFilePlayer().Open(path, kDeviceRate, true)) {
-        return Fail("The programme cannot be played. It takes FLAC, or WAV of 16, 24 or 32 bits, at 4 kHz or more.");
+        return Fail("The programme cannot be played. It takes MP3, FLAC, or WAV of 16 to 32 bits, at 4 kHz or more.");
     }
     std::printf("%zu\n", frame.size());
     return 0;

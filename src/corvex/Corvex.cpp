@@ -118,7 +118,11 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
-                                   .homeFolder = GetHomeFolder()};
+                                   .homeFolder = GetHomeFolder(),
+                                   .playback = {.libraryFolder = GetCfgString("playback_folder", ""),
+                                                .ftpPassword = GetCfgString("ftp_password", ""),
+                                                .logFolder = GetHomeFolder() + "log",
+                                                .dumpFolder = GetHomeFolder() + "dump"}};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);
@@ -198,6 +202,10 @@ void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
     OfferRemoteGui(options);
 }
 
+void CCorvex::OnHttpWhitelistChanged(const CIpWhitelist& list) {
+    if (instance_) instance_->GetPlayback().SetWhitelist(list);
+}
+
 // Automation systems of older installations know the RDS parameters by this address.
 void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::string& /*hostPrefix*/) {
     constexpr std::string_view kOld = "/fm/rds/";
@@ -230,8 +238,9 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
 }
 
 // The engine is on the air all the same, but not as its operator has set it up.
-void CCorvex::ShowStartFaults() {
+void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     std::vector<std::string> faults = GetRemoteControl().GetFaults();
+    if (!ftpFault.empty()) faults.push_back(ftpFault);
     for (const std::string& file : GetConfig().GetDamagedFiles()) {
         faults.push_back("Settings file damaged, defaults in use: " + file);
     }
@@ -247,7 +256,7 @@ void CCorvex::ShowStartFaults() {
 }
 
 void CCorvex::OnProcBaseInitDone() {
-    ShowStartFaults();
+    ShowStartFaults(instance_ ? instance_->GetPlayback().StartServing(GetHttp()) : "");
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest()) {
         platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",

@@ -35,6 +35,7 @@ public:
     void OnSystemInfoAfterHost() override;
     void OnIoStatusDeclared() override;
     void OnHttpOptions(CNfHttpOptions& options) override;
+    void OnHttpWhitelistChanged(const CIpWhitelist& list) override;
     void OnProcBaseInitDone() override;
 
     void PostFinalize(CNfBuilder& tree) override;
@@ -61,7 +62,7 @@ public:
 private:
     int FindProgrammeRate();
     void RestartAtNewRate();
-    void ShowStartFaults();
+    void ShowStartFaults(const std::string& ftpFault);
     void DeclareSystem(CNfBuilder& tree);
     void DeclareUpkeep(CNfBuilder& tree);
     void NfHttp_ShimPath(CNfHttp& front, std::string& path, const std::string& hostPrefix) override;

@@ -1,12 +1,12 @@
 #include "corvex/CorvexConfigPage.h"
 
+#include "corvex/input/CorvexInternalPlayback.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "platform/system/Installation.h"
 
 namespace {
 
 constexpr char kInstalledSnmpFile[] = "/etc/snmp/snmpd.conf.d/corvex.conf";
-constexpr int kLongestFtpPassword = 31;
 
 constexpr NfChoiceRow kCardClockModes[] = {{"Internal", 0}, {"AES 1", 1}, {"AES 2", 2}, {"Word Clock", 3}};
 
@@ -23,7 +23,8 @@ constexpr NfRow kRows[] = {
      .control = nfedit,
      .type = nfstring,
      .editStyle = kNfEditPassword,
-     .maxText = kLongestFtpPassword},
+     .maxText = quayserve::kMaxNameLength,
+     .isValidText = CCorvexInternalPlayback::IsValidPassword},
     {.key = "snmpd_conf_path",
      .title = "SNMP Agent File",
      .control = nfedit,

@@ -62,6 +62,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
+    playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
     road_.DeclareGenerator(tree);
@@ -93,6 +94,7 @@ void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
 }
 
 void CCorvexInst::StartThreads() {
+    playback_.OnSettingsLoaded();
     FollowSettings(platform::TickCount());
     road_.Start();
 }
@@ -221,10 +223,12 @@ std::vector<CNfParameter*> CCorvexInst::GetMainStatusItems() const {
 void CCorvexInst::RequestStop() {
     isStopping_ = true;
     road_.RequestStop();
+    playback_.RequestStop();
 }
 
 void CCorvexInst::OnShutdown() {
     road_.Stop();
+    playback_.Stop();
     mpxOut_.Shutdown();
     monitors_.Shutdown();
 }

@@ -15,6 +15,7 @@
 #include "corvex/composite/CompositeRoad.h"
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
+#include "corvex/input/CorvexInternalPlayback.h"
 #include "corvex/input/MpxInput.h"
 #include "nfprocbase/NfPbProcInst.h"
 #include "nfprocbase/audio/NfPbMpxOut.h"
@@ -40,9 +41,11 @@ public:
         bool pinsThreads = false;  // the generator gets cores 2 and 3
         bool hasConsole = false;   // somebody reads what the engine prints
         std::string homeFolder;    // ends with a separator
+        CCorvexInternalPlayback::Setup playback;
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     CMonitorOutputs& GetMonitors() { return monitors_; }
+    CCorvexInternalPlayback& GetPlayback() { return playback_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) { road_.SetWebPort(port); }
 
@@ -92,6 +95,7 @@ private:
     std::atomic<bool> isStopping_{false};
 
     CCorvexInput input_;
+    CCorvexInternalPlayback playback_{input_};
     std::array<CMpxInput, 2> mpxInputs_{CMpxInput(0), CMpxInput(1)};
     CLocalProcessor processor_;
     CCorvexOutput output_;

@@ -9,6 +9,7 @@
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "nfaudioout/SoundFixtures.h"
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nftcp/client/NfTcpClient.h"
@@ -82,6 +83,31 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     RecordProperty("msUntilProgramme", static_cast<int>(platform::TickCount() - start));
     Stop(engine);
     EXPECT_EQ(ReadFile(name_ + " - CfgOpt.ini").find("Simulated"), std::string::npos);
+}
+
+// The studio is dead, and the engine is stopped meanwhile. When it comes back, so has the studio.
+TEST_F(EngineProcess, PlaysItsOwnMusicOnlyWhileTheInputIsSilent) {
+    std::vector<int32_t> tone(44100);
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = i % 100 < 50 ? 8000 : -8000;
+    for (const std::string name : {"Jazz", "Night Music"}) {
+        ASSERT_TRUE(platform::MakeFolders("d:/music_library/" + name));
+        WriteFlac("d:/music_library/" + name + "/100% " + name + ".flac", tone, 1, 16, 44100);
+    }
+    WriteUnprocessedSettings("input_auto_internal=1\ninput_silence_time=1\npb_folder=Night_Music\n");
+    ASSERT_TRUE(
+        platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nrecord0=out.wav\nrecord0_channels=0\n"));
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(Await([&] { return GetPeak("out.wav") > 0.1; }));
+    const std::string history = GetPage(engine, "/playback_log");
+    EXPECT_TRUE(Count(history, ": 100% Night Music\n") > 0 && Count(history, "Jazz") == 0) << history;
+    Stop(engine);
+    ASSERT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "pb_enabled=1"), 1);
+
+    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nin0=sine 1000 -6\n"));
+    platform::CProcess& again = Run();
+    ASSERT_TRUE(AwaitStart(2));
+    Stop(again);
+    EXPECT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "pb_enabled=1"), 0);
 }
 
 // The studio's clock changes its family while the card plays, and the settings were damaged in the night.

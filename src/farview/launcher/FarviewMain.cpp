@@ -330,6 +330,7 @@ void CFarviewMain::OnConnected() {
 
 void CFarviewMain::OnSessionShown() {
     GetPhysicalWindow().Show(false);
+    GetPhysicalWindow().KillTimer(kReloadTimer);
 }
 
 void CFarviewMain::OnSessionEnded(const CStringAbbr& productTitle, bool wantsReconnect) {
@@ -338,6 +339,7 @@ void CFarviewMain::OnSessionEnded(const CStringAbbr& productTitle, bool wantsRec
     session_.reset();
     GetPhysicalWindow().Show(true);
     GetPhysicalWindow().BringToForeground();
+    GetPhysicalWindow().SetTimer(kReloadTimer, store_.GetReloadIntervalMs());
     if (wantsReconnect) Connect(target_);
 }
 

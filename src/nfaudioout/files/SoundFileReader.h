@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// A sound file as a stream of frames. WAV (integers of 16, 24 and 32 bits, 32-bit float, also beyond 4 GB) and FLAC.
+// A sound file as a stream of frames, decoded when they are asked for: WAV, AIFF, FLAC or MPEG audio.
 class CSoundFileReader {
 public:
     virtual ~CSoundFileReader() = default;
@@ -22,5 +22,5 @@ protected:
     int sampleRate_ = 0;
 };
 
-// Null when the file can't be read or has another format. FLAC is told by its first bytes.
+// Null when the file can't be read or has another format. Its name does not count.
 std::unique_ptr<CSoundFileReader> OpenSoundFile(std::string_view path);

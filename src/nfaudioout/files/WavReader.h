@@ -1,24 +1,21 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
+#include "nfaudioout/files/SoundFile.h"
 #include "nfaudioout/files/SoundFileReader.h"
-#include "platform/files/File.h"
 
+// A SoundFile of 16 bits or more as a stream of frames.
 class CWavReader : public CSoundFileReader {
 public:
-    [[nodiscard]] bool Open(std::string_view path);
+    [[nodiscard]] bool Open(std::string_view path, SoundFile::Type type = SoundFile::Type::Wav);
+    const SoundFormat& GetFormat() const { return *file_->GetFormat(); }
     int Read(int32_t* samples, int frames) override;
     bool Rewind() override;
 
 private:
-    [[nodiscard]] bool ReadFormat(uint32_t bytes);
-
-    platform::CFile file_;
-    std::vector<uint8_t> buffer_;
-    bool isFloat_ = false;
-    int sampleBytes_ = 0;
-    uint64_t dataStart_ = 0, dataEnd_ = 0;
-    uint64_t position_ = 0;
+    std::optional<SoundFile> file_;
+    std::vector<uint8_t> bytes_;
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
+#include <vector>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -32,13 +34,20 @@ bool IsBelow(const fs::path& file, const fs::path& folder) {
     return !folder.empty() && std::ranges::mismatch(folder, file).in1 == folder.end();
 }
 
+std::mutex furtherFolderLock;
+std::string furtherFolder;
+
 // The file is given by its real path. A drive that is a link may lead to a folder that holds the home folder.
 bool LiesOnDrive(const fs::path& file) {
     std::error_code error;
     const fs::path home = fs::canonical(NativePath(HomeFolder()), error);
     if (error) return false;
-    for (char letter = 'a'; letter <= 'z'; ++letter) {
-        const fs::path drive = fs::canonical(home / (std::string("drive_") + letter), error);
+    std::vector<fs::path> drives;
+    for (char letter = 'a'; letter <= 'z'; ++letter) drives.push_back(home / (std::string("drive_") + letter));
+    const std::lock_guard guard(furtherFolderLock);
+    drives.push_back(furtherFolder);
+    for (const fs::path& given : drives) {
+        const fs::path drive = fs::canonical(given, error);
         if (IsBelow(file, drive) && !(IsBelow(home, drive) && IsBelow(file, home))) return true;
     }
     return false;
@@ -70,6 +79,22 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
     text.resize(length);
     if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return text;
+}
+
+void OpenFolderToForeignTexts(std::string_view folder) {
+    const std::lock_guard guard(furtherFolderLock);
+    furtherFolder = NativePath(folder);
+}
+
+bool IsPlainEntryBelow(std::string_view path, std::string_view folder) {
+    std::error_code error;
+    const fs::path top = fs::weakly_canonical(NativePath(folder), error);
+    if (error) return false;
+    const fs::path entry = fs::weakly_canonical(NativePath(path), error);
+    if (error || !IsBelow(entry, top)) return false;
+    // A link that is left leads nowhere yet, and writing to it would make its target.
+    const fs::file_type type = fs::symlink_status(entry, error).type();
+    return type == fs::file_type::regular || type == fs::file_type::directory || type == fs::file_type::not_found;
 }
 
 }  // namespace platform

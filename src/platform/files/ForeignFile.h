@@ -11,5 +11,11 @@ namespace platform {
 // regular files count, so nobody waits for a pipe; and only those on the drives of the home folder ("d:\now.txt"),
 // wherever links inside them may lead. An operator opens another folder by making a drive a link to it.
 std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxBytes);
+// One more folder that counts like a drive: one that the configuration names.
+void OpenFolderToForeignTexts(std::string_view folder);
+
+// For serving a folder to others. True when the path, with all links followed, stays in the folder and names a regular
+// file, a folder, or nothing yet.
+bool IsPlainEntryBelow(std::string_view path, std::string_view folder);
 
 }  // namespace platform

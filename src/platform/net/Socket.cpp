@@ -248,6 +248,10 @@ void CSocket::SetSendPriority(int priority) {
     SetIntOption(fd_, SOL_SOCKET, SO_PRIORITY, priority);
 }
 
+void CSocket::SetUrgentDataInline() {
+    SetIntOption(fd_, SOL_SOCKET, SO_OOBINLINE, true);
+}
+
 void CSocket::SetBroadcast(bool on) {
     SetIntOption(fd_, SOL_SOCKET, SO_BROADCAST, on);
 }
@@ -314,6 +318,14 @@ std::vector<uint32_t> ResolveHost(const std::string& host) {
         addresses.push_back(FromSystem(*reinterpret_cast<const sockaddr_in*>(entry->ai_addr)).ip);
     }
     return addresses;
+}
+
+std::string LookUpHostName(uint32_t ip) {
+    const sockaddr_in address = ToSystem({.ip = ip});
+    char name[NI_MAXHOST] = "";
+    getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof address, name, sizeof name, nullptr, 0,
+                NI_NAMEREQD);
+    return name;
 }
 
 std::string HostName() {

@@ -74,6 +74,7 @@ public:
     void SetTypeOfService(int dscp, int priority);
     void SetSendPriority(int priority);  // 0 to 6, among all packets that leave this machine
     void SetBroadcast(bool on);
+    void SetUrgentDataInline();  // an urgent byte arrives in its place among the others
     [[nodiscard]] bool JoinMulticast(uint32_t group, uint32_t interfaceIp);
     [[nodiscard]] bool LeaveMulticast(uint32_t group, uint32_t interfaceIp);
     void SetMulticastSend(uint32_t interfaceIp, int timeToLive, bool loopback);
@@ -93,6 +94,7 @@ private:
 
 // IPv4 addresses of a host name or dotted text; empty when there are none. Blocks as long as the resolver does.
 std::vector<uint32_t> ResolveHost(const std::string& host);
+std::string LookUpHostName(uint32_t ip);  // empty when there is none; blocks likewise
 std::string HostName();
 
 }  // namespace platform

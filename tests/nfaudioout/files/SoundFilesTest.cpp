@@ -5,9 +5,10 @@
 #include <string>
 #include <vector>
 
-#include <FLAC/stream_encoder.h>
 #include <gtest/gtest.h>
 
+#include "nfaudioout/SoundFixtures.h"
+#include "nfaudioout/files/PlanarSamples.h"
 #include "nfaudioout/files/SoundFilePlayer.h"
 #include "nfaudioout/files/WavRecorder.h"
 #include "support/TempFolder.h"
@@ -75,19 +76,76 @@ TEST_F(SoundFiles, ReadsWavFilesAndRefusesBrokenOnes) {
     }
 }
 
+TEST_F(SoundFiles, WritesHeadersAndReadsThemBack) {
+    const std::vector<uint8_t> samples = {1, 2, 3, 4, 5, 6};
+    struct Case {
+        const char* path;
+        int bits;
+        std::string file;
+    };
+    using namespace std::string_literals;
+    const std::string rate = "\x40\x0E\xAC\x44\0\0\0\0\0\0SSND\0\0\0\x0E\0\0\0\0\0\0\0\0"s;
+    const Case cases[] = {
+        {"a.WAV", 16,
+         "RIFF" + Number(42, 4) + "WAVEfmt " + Number(16, 4) + Number(1, 2) + Number(1, 2) + Number(44100, 4) +
+             Number(88200, 4) + Number(2, 2) + Number(16, 2) + "data" + Number(6, 4) + "\1\2\3\4\5\6"},
+        {"a.aiff", 16,
+         "FORM\0\0\0\x34"
+         "AIFFCOMM\0\0\0\x12\0\1\0\0\0\3\0\x10"s +
+             rate + "\2\1\4\3\6\5"},
+        {"a.aif", 8,
+         "FORM\0\0\0\x34"
+         "AIFFCOMM\0\0\0\x12\0\1\0\0\0\6\0\x08"s +
+             rate + "\x81\x82\x83\x84\x85\x86"},
+    };
+    for (const Case& c : cases) {
+        SoundFile file(c.path);
+        ASSERT_EQ(file.Create(0, SoundFormat::Make(SoundFormat::kPcm, 1, 44100, c.bits)), SoundResult::Ok);
+        file.SetMaxDataSize(10);
+        EXPECT_EQ(file.Write(samples), SoundResult::Ok);
+        EXPECT_EQ(file.Write(samples), SoundResult::TooBig);
+        EXPECT_EQ(file.Close(), SoundResult::Ok);
+        EXPECT_EQ(platform::ReadWholeFile(c.path), c.file);
+        for (const bool fromMemory : {false, true}) {
+            ASSERT_EQ(file.Open(true, true, fromMemory), SoundResult::Ok);
+            EXPECT_EQ(file.GetFormat()->sampleRate, 44100u);
+            std::vector<uint8_t> back(6);
+            size_t got = 0;
+            EXPECT_EQ(file.Read(std::span(back).first(4), got), SoundResult::Ok);
+            EXPECT_EQ(file.Read(std::span(back).subspan(4), got), SoundResult::End);
+            EXPECT_EQ(back, samples) << c.path;
+        }
+    }
+    EXPECT_EQ(SoundFile("a.txt").Open(), SoundResult::UnknownType);
+    EXPECT_EQ(SoundFile("a.aiff", SoundFile::Type::Wav).Open(), SoundResult::NotWave);
+}
+
+TEST(PlanarSamples, ConvertLimitAndFade) {
+    int32_t left[4] = {}, right[4] = {7, 7, 7, 7};
+    int32_t* const planes[] = {left, right};
+    const float floats[] = {1, -0.5F, 9, NAN};
+    ConvertToPlanar(reinterpret_cast<const uint8_t*>(floats), planes,
+                    SoundFormat::Make(SoundFormat::kFloat, 1, 48000, 32), 2, 4, 24);
+    EXPECT_EQ(std::to_array(left), (std::array{8388607, -4194303, 8388607, 0}));
+
+    left[0] = 9437184;
+    left[1] = -9000000;
+    uint8_t packed[2 * 3 * 3];
+    PlanarToInt24(planes, packed, 2, 3, 2, 0);
+    ConvertToPlanar(packed, planes, SoundFormat::Make(SoundFormat::kPcm, 3, 48000, 24), 2, 2, 24);
+    EXPECT_EQ(std::to_array(left), (std::array{8388607, -8388608, 8388607, 0}));
+    EXPECT_EQ(std::to_array(right), (std::array{7, 7, 7, 7}));
+
+    std::ranges::fill(left, 4096);
+    FadePlanar(planes, 1, 4, true);
+    EXPECT_EQ(std::to_array(left), (std::array{4096, 3072, 2048, 1024}));
+}
+
 TEST_F(SoundFiles, FlacComesOutAsItWentIn) {
     std::minstd_rand random(3);
     std::vector<int32_t> samples(2 * 10000);
     for (int32_t& sample : samples) sample = static_cast<int32_t>(random() % (1 << 24)) - (1 << 23);
-    FLAC__StreamEncoder* const encoder = FLAC__stream_encoder_new();
-    FLAC__stream_encoder_set_channels(encoder, 2);
-    FLAC__stream_encoder_set_bits_per_sample(encoder, 24);
-    FLAC__stream_encoder_set_sample_rate(encoder, 44100);
-    ASSERT_EQ(FLAC__stream_encoder_init_file(encoder, (folder_ + "/a.flac").c_str(), nullptr, nullptr),
-              FLAC__STREAM_ENCODER_INIT_STATUS_OK);
-    ASSERT_TRUE(FLAC__stream_encoder_process_interleaved(encoder, samples.data(), 10000));
-    ASSERT_TRUE(FLAC__stream_encoder_finish(encoder));
-    FLAC__stream_encoder_delete(encoder);
+    WriteFlac("a.flac", samples, 2, 24, 44100);
 
     for (int32_t& sample : samples) sample *= 256;
     EXPECT_EQ(ReadAll("a.flac"), samples);
@@ -138,12 +196,12 @@ TEST_F(SoundFiles, RecordingIsReadableWhileItGrows) {
 
 TEST_F(SoundFiles, LongRecordingsBecomeRf64) {
     constexpr uint64_t kBytes = 6'000'000'000;
-    const auto header = CWavRecorder::MakeHeader(2, 192000, kBytes);
+    const auto header = MakeLongWavHeader(SoundFormat::Make(SoundFormat::kPcm, 2, 192000, 24), kBytes);
     const std::string golden = "RF64\xFF\xFF\xFF\xFFWAVEds64" + Number(28, 4) + Number(kBytes + 72, 8) +
                                Number(kBytes, 8) + Number(kBytes / 6, 8) + Number(0, 4) + "fmt " + Number(16, 4) +
                                Number(1, 2) + Number(2, 2) + Number(192000, 4) + Number(192000 * 6, 4) + Number(6, 2) +
                                Number(24, 2) + "data\xFF\xFF\xFF\xFF";
-    EXPECT_EQ(std::string(header.begin(), header.end()), golden);
+    EXPECT_EQ(header, golden);
 
     // A file with a hole takes no room on the disk.
     platform::CFile file;

@@ -9,6 +9,8 @@
 namespace {
 
 constexpr int64_t kMaxLagUs = 250000;
+// Each tick catches up with its steps. Waking for every one of them cost a remote GUI a quarter of its processor time.
+constexpr int kAdjustedTickMs = 5;
 
 }  // namespace
 
@@ -43,7 +45,7 @@ void CTimerSyncRef::Setup(double sampleRate, int blockSize, Mode mode) {
     stepMs_ = 3;
     if (mode == Mode::AdjustedBlocks) {
         stepMs_ = 1;
-        periodMs = 1;
+        periodMs = kAdjustedTickMs;
         SetRate(sampleRate);
     }
     timer_.SetHandler(this);

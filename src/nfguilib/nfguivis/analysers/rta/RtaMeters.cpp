@@ -82,7 +82,8 @@ void CRtaMeters::Layout(const RtaSettings& settings) {
 
     Insets margins = settings.margins;
     const int scaleWidth = labels_.GetWidth("-96") + CDPI::Scaled(isLarge ? 8 : 4);
-    const bool hasScale = all.height >= kLeastHeightForAScale && all.width - scaleWidth >= 3 * shown_.count;
+    const bool hasScale =
+        all.height >= kLeastHeightForAScale && all.Shrunk(margins).width - scaleWidth >= 2 * shown_.count;
     if (hasScale) margins.left += scaleWidth;
     margins.bottom = std::max(margins.bottom, labels_.GetHeight() + margins.bottom / 2 + 1);
     plot_ = all.Shrunk(margins);

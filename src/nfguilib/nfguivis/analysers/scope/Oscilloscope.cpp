@@ -141,8 +141,11 @@ void COscilloscope::BurnInOverlay() {
 void COscilloscope::DrawLevelLine(double level) {
     const float row = RowOf(static_cast<float>(level));
     if (!(row >= 0 && row < static_cast<float>(rect_.height))) return;
-    for (uint16_t& glow : std::span(phosphor_).subspan(static_cast<size_t>(row) * rect_.width, rect_.width)) {
-        glow = std::max<uint16_t>(glow, kLevelLineGlow);
+    const int y = static_cast<int>(row);
+    const Rect title = Rect::At(overlayAt_, overlay_.GetSize());  // on a low screen the line would strike it through
+    for (int x = 0; x < rect_.width; ++x) {
+        uint16_t& glow = phosphor_[y * rect_.width + x];
+        if (!title.Contains(Point{x, y})) glow = std::max<uint16_t>(glow, kLevelLineGlow);
     }
 }
 

@@ -14,7 +14,9 @@ namespace {
 enum GridKind : int { kEvenGrid, kCompositeGrid, kRadioGrid };
 constexpr int kClearHoldCommand = 3;
 constexpr int kInstantDecaySetting = 10;
-constexpr int kPilotHz = 19000;
+
+// Their labels have the first claim on the room. The pilot gets no grid line: it is one.
+constexpr double kCarriersHz[] = {19000, 38000, 57000};
 
 // The end of the audio, either side of the pilot, the subcarrier and the end of its sidebands, RDS, and the SCAs.
 constexpr int kCompositeLinesHz[] = {3500, 10000, 16000, 18000, 20000, 22000, 38000, 54000, 57000, 60000, 67000, 92000};
@@ -69,8 +71,8 @@ bool CVoDivPpSpectrum::OnGrid(CSpectrumV3& spectrum, int gridKind) {
     if (gridKind == kRadioGrid) {
         DrawRadioGrid();
     } else {
-        // The pilot is a line by itself. Its label has the first claim on the room.
-        OnLabel(spectrum, {.position = spectrum.FrequencyToColumn(kPilotHz), .value = kPilotHz});
+        for (const double hz : kCarriersHz)
+            OnLabel(spectrum, {.position = spectrum.FrequencyToColumn(hz), .value = hz});
         for (const int hz : kCompositeLinesHz) spectrum.AddFrequencyLine(hz);
     }
     return true;

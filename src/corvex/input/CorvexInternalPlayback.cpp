@@ -1,0 +1,121 @@
+#include "corvex/input/CorvexInternalPlayback.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "corvex/input/CorvexInput.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/web/NfHttp.h"
+#include "platform/files/ForeignFile.h"
+
+namespace {
+
+constexpr size_t kShortestPassword = 8;
+constexpr float kStartDelayS = 3;
+
+constexpr char kUploadText[] =
+    "Upload music through FTP port 7321|Upload music through\nFTP port 7321|Upload through FTP port 7321|"
+    "Upload through\nFTP port 7321|FTP port 7321";
+constexpr char kNoPasswordText[] = "Set an FTP password to upload music|Set an FTP password\nto upload music";
+
+}  // namespace
+
+bool CCorvexInternalPlayback::IsValidPassword(std::string_view password) {
+    return password.size() <= quayserve::kMaxNameLength &&
+           std::ranges::none_of(password, [](unsigned char c) { return c < ' ' || c == 0x7F; });
+}
+
+bool CCorvexInternalPlayback::HasServer() const {
+    return !setup_.libraryFolder.empty() && setup_.ftpPassword.size() >= kShortestPassword &&
+           IsValidPassword(setup_.ftpPassword);
+}
+
+void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup& setup) {
+    setup_ = setup;
+    setup_.libraryFolder = BackslashesToSlashes(TrimmedCopy(setup.libraryFolder));
+    if (!setup_.libraryFolder.empty()) {
+        tree.SetGroupTitle(MakeTitle("Internal Playback|Playback"), "playback");
+        (void)platform::MakeFolders(setup_.libraryFolder);  // without it the library is empty, and says so
+        platform::OpenFolderToForeignTexts(setup_.libraryFolder);
+        input_.JoinPlayback(*this);
+    }
+    block_.Init(tree, {.owner = this,
+                       .enabledTitle = "Play",
+                       .sampleRate = sampleRate,
+                       .maxBlockFrames = kMaxBlockFrames,
+                       .root = setup_.libraryFolder,
+                       .wideSamples = true,
+                       .displayText = HasServer() ? kUploadText : kNoPasswordText,
+                       .stationIdMode = true,
+                       .pageTitle = "Internal Playback Log",
+                       .startDelayS = kStartDelayS});
+}
+
+void CCorvexInternalPlayback::OnAddParametersBeforeEnable(CNfBuilder& tree) {
+    input_.DeclareAutoPlay(tree);
+}
+
+// The switch is saved with the settings. Without this mark, playback that silence had started before a power cut would
+// pass for the operator's own afterwards, and never give way to the studio again.
+void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
+    isAutomatic_ = tree.AddParameter(NfMakeParameter({.key = "pb_automatic",
+                                                      .control = nftoggle,
+                                                      .max = 1,
+                                                      .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
+                                                      .clear = NfFlag::Visible}));
+}
+
+void CCorvexInternalPlayback::SetEnabled(bool on) {
+    if (on) isAutomatic_->SetValue(nullptr, true);
+    block_.SetEnabled(on);
+    if (!on) isAutomatic_->SetValue(nullptr, false);
+}
+
+void CCorvexInternalPlayback::OnSettingsLoaded() {
+    if (isAutomatic_ && isAutomatic_->GetValue() != 0) SetEnabled(false);
+}
+
+quayserve::CQuayserveConfig CCorvexInternalPlayback::MakeServerConfig() const {
+    using quayserve::QuoteDirectiveArg;
+    quayserve::CQuayserveConfig config{
+        .lines = {"BindInterface All", "BindPort 7321", "PasvPort 7322 7331", "CommandTimeout 180", "ConnectTimeout 15",
+                  "MaxConnections 3", "LookupHosts Off"},
+        .priority = -15,
+        .banner = "Corvex version " CORVEX_VERSION,
+        .greeting = "Log in as Vireo or Anonymous.",
+        .configFileName = "",
+        .logFileName = "",
+        .checksWhitelist = true,
+        .denialText = "For access, add your IP or subnet in System Configuration - HTTP Access.",
+        .minimumFreeMiB = 5000};
+    for (const char* const user : {"Vireo", "vireo", "VIREO", "Anonymous", "anonymous", "ANONYMOUS"}) {
+        config.lines.insert(config.lines.end(), {"<User " + QuoteDirectiveArg(user) + ">",
+                                                 "Mount /music_library/ " + QuoteDirectiveArg(setup_.libraryFolder),
+                                                 "Mount /log/ " + QuoteDirectiveArg(setup_.logFolder),
+                                                 "Mount /dump/ " + QuoteDirectiveArg(setup_.dumpFolder),
+                                                 "Password " + QuoteDirectiveArg(setup_.ftpPassword),
+                                                 "Allow / Read Write List Admin", "</User>"});
+    }
+    return config;
+}
+
+std::string CCorvexInternalPlayback::StartServing(CNfHttp* http) {
+    if (setup_.libraryFolder.empty()) return "";
+    http_ = http;
+    if (http_) http_->RegisterCustomHandler(&block_);
+    if (!HasServer()) return "";
+    server_.AddCallback(this);
+    return server_.Start(MakeServerConfig()) ? "" : "No FTP server: " + server_.GetError();
+}
+
+void CCorvexInternalPlayback::RequestStop() {
+    block_.RequestStop();
+    server_.SignalStop();
+}
+
+void CCorvexInternalPlayback::Stop() {
+    if (CNfHttp* const http = std::exchange(http_, nullptr)) http->RemoveCustomHandler(&block_);
+    server_.Stop();
+    block_.Stop();
+}

@@ -1,0 +1,165 @@
+#include <cmath>
+#include <numbers>
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "nfaudioout/SoundFixtures.h"
+#include "nfaudioout/files/WavRecorder.h"
+#include "simpleplayback/SimplePlayback.h"
+#include "support/TempFolder.h"
+#include "support/WaitUntil.h"
+
+namespace {
+
+constexpr int kRate = 8000, kBlock = 400;
+constexpr int32_t kStep = 100000;  // songs are constant, and told apart by how many of these they have
+
+// Takes audio as fast as it comes. Where the player falls behind, that is not kept as silence.
+class Player : public CTempFolderTest, private CSimplePlayback_Callback {
+protected:
+    Player() { EXPECT_TRUE(platform::MakeFolders("m/A/Station IDs")); }
+    ~Player() override { player_.reset(); }
+
+    static void WriteSong(const std::string& name, int number, double seconds) {
+        WriteFlac("m/A/" + name + ".flac", std::vector<int32_t>(static_cast<size_t>(seconds * kRate), number * kStep),
+                  1, 24, kRate);
+    }
+    CSimplePlayback& Make(PlaybackMode mode, int rate = kRate) {
+        CSimplePlayback_Callback& callback = *this;
+        player_.emplace(
+            PlaybackConfig{
+                .root = "m", .outputRate = rate, .fifoMs = 30000, .wideSamples = true, .stationIdMode = true},
+            callback);
+        player_->SetMode(mode);
+        return *player_;
+    }
+    template <class Condition>
+    bool ListenUntil(Condition isDone) {
+        return WaitUntil([&] {
+            int32_t left[kBlock], right[kBlock];
+            int32_t* const planes[] = {left, right};
+            for (int i = 0; i < 20 && !isDone() && player_->ReadBlock(planes, kBlock); ++i) {
+                left_.insert(left_.end(), left, left + kBlock);
+                right_.insert(right_.end(), right, right + kBlock);
+                const int32_t middle = left[kBlock / 2];
+                const bool isSteady = middle != 0 && middle == left[kBlock / 2 + 1] && middle % kStep == 0;
+                if (isSteady && (songs_.empty() || songs_.back() != middle / kStep)) songs_.push_back(middle / kStep);
+            }
+            return isDone();
+        });
+    }
+    std::vector<int> Hear(size_t count) {
+        EXPECT_TRUE(ListenUntil([&] { return songs_.size() >= count; }));
+        return songs_;
+    }
+    void PlayOnce(PlaybackMode mode, int rate) {
+        Make(mode, rate).StartThread();
+        EXPECT_TRUE(ListenUntil([&] { return timesPlayed_ > 0; }));
+        while (!left_.empty() && left_.back() == 0 && right_.back() == 0) left_.pop_back(), right_.pop_back();
+    }
+
+    std::optional<CSimplePlayback> player_;
+    std::vector<int32_t> left_, right_;
+    std::vector<int> songs_;
+    std::atomic<int> timesPlayed_{0};
+
+private:
+    void OnFolderChanged(const std::string&) override {}
+    void OnFileChanged(const std::string&) override {}
+    void OnPlayedOnce() override { ++timesPlayed_; }
+    void OnFolderListChanged(const std::vector<std::string>&) override {}
+    void OnAvailabilityChanged(bool) override {}
+};
+
+TEST_F(Player, AShortFileIsHeardWholeAndBitForBit) {
+    std::minstd_rand random(1);
+    std::vector<int32_t> samples(2 * 70001), left, right;
+    for (int32_t& sample : samples) sample = static_cast<int32_t>(random() % 65536) - 32768;
+    for (size_t i = 0; i < samples.size(); ++i) (i % 2 ? right : left).push_back(samples[i] * 256);
+    WriteFlac("m/a.flac", samples, 2, 16, 48000, 65535);
+    PlayOnce(PlaybackMode::SingleFile, 48000);
+    EXPECT_TRUE(left_ == left && right_ == right);
+
+    player_->Resume();
+    EXPECT_TRUE(ListenUntil([&] { return timesPlayed_ == 2; }));
+}
+
+TEST_F(Player, MonoAtAnotherRateKeepsPitchAndLength) {
+    const auto sine = [](size_t i, int rate) {
+        return 4e6 * std::sin(2 * std::numbers::pi * 441 * static_cast<double>(i) / rate);
+    };
+    std::vector<int32_t> samples(11025);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int32_t>(sine(i, 11025));
+    WriteFlac("m/a.flac", samples, 1, 24, 11025);
+    PlayOnce(PlaybackMode::SingleFile, 48000);
+    ASSERT_NEAR(std::ssize(left_), 48000, 10);
+    EXPECT_TRUE(left_ == right_);
+    double largest = 0;
+    for (size_t i = 1000; i < 47000; ++i) largest = std::max(largest, std::abs(left_[i] - sine(i, 48000)));
+    EXPECT_LT(largest, 400);
+}
+
+TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
+    std::vector<int32_t> samples(13 * 32000, 60000 << 8);  // below the threshold
+    std::fill_n(samples.begin() + 2 * 32000, 32000, kStep << 8);
+    const int32_t* const rows[] = {samples.data(), samples.data(), samples.data()};
+    for (const auto& [name, channels, rate] : {std::tuple{"a", 3, 32000}, {"b", 1, 22050}, {"d", 2, 32000}}) {
+        CWavRecorder file;
+        ASSERT_TRUE(file.Open(std::string("m/") + name + ".wav", channels, rate) &&
+                    file.Write(rows, std::ssize(samples)));
+    }
+    for (const char* name : {"m/c.mp3", "m/c.flac", "m/c.wav"})
+        ASSERT_TRUE(platform::WriteWholeFile(name, std::string(5000, '\xFF')));
+    PlayOnce(PlaybackMode::SingleFolder, 32000);
+    ASSERT_NEAR(std::ssize(left_), 32000 + 512, 512);
+    EXPECT_LT(std::max(left_.front(), left_.back()), 1000);
+    ASSERT_EQ(player_->GetHistory().size(), 1u);
+    EXPECT_TRUE(player_->GetHistory()[0].ends_with(": d"));
+}
+
+TEST_F(Player, StationIdsFollowEverySecondLongSong) {
+    for (const int song : {1, 3, 4}) WriteSong(std::to_string(song), song, 21);
+    WriteSong("2", 2, 5);
+    for (const int id : {8, 9}) WriteSong("Station IDs/" + std::to_string(id), id, 0.5);
+    Make(PlaybackMode::RepeatFolder).SetStationIdFrequency(2);
+    player_->StartThread();
+    EXPECT_EQ(Hear(8), (std::vector{1, 2, 3, 8, 4, 1, 9, 2}));
+}
+
+TEST_F(Player, ASkipFadesAndLetsNoProgrammeThrough) {
+    for (const int song : {1, 2, 3}) WriteSong(std::to_string(song), song, 100);
+    Make(PlaybackMode::RepeatFile).SelectFile("M\\a\\2.flac");
+    player_->StartThread();
+    Hear(1);
+    player_->Skip(-2);
+    EXPECT_EQ(Hear(2), (std::vector{2, 3}));
+    const auto gap = std::ranges::find(left_, 0);
+    ASSERT_NE(gap, left_.end());
+    EXPECT_LT(gap[-1], kStep / 100);
+}
+
+TEST_F(Player, FilesAreReplacedAndRemovedWhileTheyPlay) {
+    WriteSong("1", 1, 100);
+    Make(PlaybackMode::RepeatFolder).StartThread();
+    Hear(1);
+    player_->ReleaseFile("m/A/1.flac");
+    WriteSong("1", 5, 20);  // half an upload
+    WriteSong("2", 2, 100);
+    player_->QueueFileAdded("m/A/2.flac");
+    Hear(2);
+    player_->Skip(1);
+    const size_t heard = left_.size();
+    EXPECT_TRUE(ListenUntil([&] { return left_.size() > heard + 60 * kRate && left_.back() != 0; }));
+
+    WriteSong("1", 3, 100);
+    player_->QueueFileAdded("m/A/1.flac");
+    player_->QueueFileRemoved("m/A/2.flac");
+    EXPECT_EQ(Hear(3), (std::vector{1, 2, 3}));
+
+    player_->QueueFileAdded("log/x.flac");
+    player_->QueueFileRemoved("m/A/1.flac");
+    EXPECT_TRUE(WaitUntil([&] { return !player_->HasFolders(); }));
+}
+
+}  // namespace
