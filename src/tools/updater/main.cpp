@@ -41,8 +41,9 @@ int Install() {
     const std::string patience = "-oDPkg::Lock::Timeout=300";
     Run({"dpkg", "--configure", "--pending"});
     const int status = Run({"apt-get", "check", patience}) == 0
-        ? Run({"apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove", "--no-install-recommends", patience, debPath})
-        : Run({"dpkg", "--install", debPath});
+                           ? Run({"apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove",
+                                  "--no-install-recommends", patience, debPath})
+                           : Run({"dpkg", "--install", debPath});
     (void)platform::DeleteFile(debPath);
     return status;
 }
