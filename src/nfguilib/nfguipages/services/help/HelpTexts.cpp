@@ -48,13 +48,14 @@ std::string FillAudioSetPlaceholders(const CNfAudioSet& set, std::string text) {
 CStringAbbr JoinTitles(std::initializer_list<CStringAbbr> titles) {
     CStringAbbr joined;
     for (const CStringAbbr& title : titles) {
- if (!title.IsEmpty()) joined.StringAbbrCat_IfNotEmpty(title.SingleLineOnly(), " - ");
-}
+        if (!title.IsEmpty()) joined.StringAbbrCat_IfNotEmpty(title.SingleLineOnly(), " - ");
+    }
     return joined;
 }
 
 CHelpTexts::CHelpTexts(CNfObjectMgr& tree) : tree_(tree) {
-    for (const platform::EmbeddedFile& file : GetGuiHelpFiles()) tree.GetOnlineHelpMgr().LoadText(std::string(file.bytes));
+    for (const platform::EmbeddedFile& file : GetGuiHelpFiles())
+        tree.GetOnlineHelpMgr().LoadText(std::string(file.bytes));
 }
 
 std::string CHelpTexts::FindOr(const std::string& id, const std::string& otherwise) const {
@@ -122,7 +123,8 @@ std::string CHelpTexts::GetHelpTextForParameter(const CNfParameter& parameter) c
 // What the GUI declares itself stands in no core of the tree.
 CStringAbbr CHelpTexts::GetParameterLocation(const CNfParameter& parameter) const {
     const bool hasCore = tree_.GetCoreParameterList(parameter.instance, parameter.core) != nullptr;
-    return JoinTitles({hasCore ? tree_.GetParameterFullTitle(&parameter, false) : CStringAbbr(), parameter.groupTitle.first});
+    return JoinTitles(
+        {hasCore ? tree_.GetParameterFullTitle(&parameter, false) : CStringAbbr(), parameter.groupTitle.first});
 }
 
 CStringAbbr CHelpTexts::GetParameterTitle(const CNfParameter& parameter) const {

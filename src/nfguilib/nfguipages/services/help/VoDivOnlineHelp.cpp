@@ -60,8 +60,8 @@ bool CVoDivOnlineHelp::Look(const char* titles, const std::string& id, COnlineHe
 // --- Items and pages ---
 
 std::string CVoDivOnlineHelp::DescribeParameter(const CNfParameter& parameter) const {
-    return Paragraphs({texts_.GetParameterTitle(parameter).GetByLength(kHeadingLength),
-                       texts_.GetHelpTextForParameter(parameter)});
+    return Paragraphs(
+        {texts_.GetParameterTitle(parameter).GetByLength(kHeadingLength), texts_.GetHelpTextForParameter(parameter)});
 }
 
 bool CVoDivOnlineHelp::GetItemHelp(const CVoDivItem& item, COnlineHelpContent& answer) {
@@ -127,8 +127,9 @@ bool CVoDivOnlineHelp::GetPlaceHelp(const CStringAbbr& instance, const CStringAb
     const CStringAbbr title = JoinTitles({instance, core ? *core : CStringAbbr(), page ? *page : CStringAbbr()});
     const std::string i = DashForm(instance), c = core ? DashForm(*core) : "", p = page ? DashForm(*page) : "";
     if (page) {
-        return Answer(answer, title,
-                      {Heading({title}), texts_.GetFirstHelpText({"cathelp" + i + c + p, "cathelp" + c + p, "cathelp" + p})});
+        return Answer(
+            answer, title,
+            {Heading({title}), texts_.GetFirstHelpText({"cathelp" + i + c + p, "cathelp" + c + p, "cathelp" + p})});
     }
     return Answer(answer, title,
                   {title.GetLongestText(), core ? texts_.GetFirstHelpText({"corehelp" + i + c, "corehelp" + c})
@@ -154,24 +155,30 @@ bool CVoDivOnlineHelp::GetNavigationHelp(Crumb level, int index, COnlineHelpCont
     const CSelectorItemList* const cores = navigation.GetCoreList(instance);
     const auto titleIn = [&](const CSelectorItemList* list, Crumb own) -> const CStringAbbr* {
         if (!list || own > level) return nullptr;
-        const CSelectorItem* const item = own == level && index != kSelected ? list->GetItem(index) : list->GetSelectedItem();
+        const CSelectorItem* const item =
+            own == level && index != kSelected ? list->GetItem(index) : list->GetSelectedItem();
         return item ? &item->text : nullptr;
     };
     const CStringAbbr* const instanceTitle = titleIn(&navigation.GetInstanceList(), Crumb::Instance);
     const CSelectorItemList* const pages = navigation.GetPageList(instance, SelectedIndexOf(cores));
-    return instanceTitle && GetPlaceHelp(*instanceTitle, titleIn(cores, Crumb::Core), titleIn(pages, Crumb::Page), answer);
+    return instanceTitle &&
+           GetPlaceHelp(*instanceTitle, titleIn(cores, Crumb::Core), titleIn(pages, Crumb::Page), answer);
 }
 
 bool CVoDivOnlineHelp::GetCrumbHelp(Crumb crumb, COnlineHelpContent& answer) {
     switch (crumb) {
-        case Crumb::Home: return Look("Navigation", "simplenav_home", answer);
-        case Crumb::Back: return Look("Navigation", "simplenav_back", answer);
-        case Crumb::Forward: return Look("Navigation", "simplenav_forward", answer);
+        case Crumb::Home:
+            return Look("Navigation", "simplenav_home", answer);
+        case Crumb::Back:
+            return Look("Navigation", "simplenav_back", answer);
+        case Crumb::Forward:
+            return Look("Navigation", "simplenav_forward", answer);
         case Crumb::Adjust: {
             const auto* const page = dynamic_cast<const CVoDivPage_Adjust*>(host_.GetNavigation().GetOpenPage());
             return page && GetAdjustPageHelp(*page, "crumb", answer);
         }
-        default: return GetNavigationHelp(crumb, kSelected, answer);
+        default:
+            return GetNavigationHelp(crumb, kSelected, answer);
     }
 }
 
@@ -218,12 +225,14 @@ bool CVoDivOnlineHelp::GetMetersHelp(const CVoDivDispObject& display, const CNfM
     const std::string id = "vm_" + (place.vis->helpName.empty() ? FileNameForm(place.vis->title) : place.vis->helpName);
     std::string ofMeter;
     if (meter) {
-        ofMeter = texts_.GetHelpText(id + "_" + (meter->helpName.empty() ? MakeSafeFileNameLower(meter->name) : meter->helpName));
+        ofMeter = texts_.GetHelpText(id + "_" +
+                                     (meter->helpName.empty() ? MakeSafeFileNameLower(meter->name) : meter->helpName));
     }
     return Answer(answer, place.vis->title, {DisplayHeading(place), ofMeter, texts_.GetHelpText(id)});
 }
 
-bool CVoDivOnlineHelp::GetDisplayPageHelp(DisplayPageList list, const CSelectorItem& entry, COnlineHelpContent& answer) {
+bool CVoDivOnlineHelp::GetDisplayPageHelp(DisplayPageList list, const CSelectorItem& entry,
+                                          COnlineHelpContent& answer) {
     if (list == DisplayPageList::Display) return Look("Display Window", "display_help", answer);
     if (list == DisplayPageList::Category) {
         return Look("Instrument Category|Instrument Cat|Instr Cat", "vis_cat_" + FileNameForm(entry.text), answer);
@@ -246,8 +255,9 @@ bool CVoDivOnlineHelp::GetAudioSetHelperHelp(const AudioSourceEntry& entry, COnl
             return Answer(answer, MakeTitle("Patch Point Category|PP Category"),
                           {title + " Patch Points", texts_.GetPatchPointCategoryHelpText(name)});
         case AudioSourceEntry::kSet:
-            return set && Answer(answer, MakeTitle("Patch Point"),
-                                 {Heading({set->groupTitle, set->GetTitle().first}), texts_.GetHelpTextForAudioSet(set)});
+            return set &&
+                   Answer(answer, MakeTitle("Patch Point"),
+                          {Heading({set->groupTitle, set->GetTitle().first}), texts_.GetHelpTextForAudioSet(set)});
         case AudioSourceEntry::kChannel:
             return set && entry.channel &&
                    Answer(answer, MakeTitle("Patch Point Channel|PP Channel|PP Ch"),
