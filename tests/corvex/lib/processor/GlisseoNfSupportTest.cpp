@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include "nfcommonlib/text/StringHelpers.h"
 #include "ProcessorBench.h"
 #include "corvexlib/processor/GlisseoNfSupport.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
