@@ -96,7 +96,6 @@ bool CStreamDecoder::Open() {
     isFrameWaiting_ = true;
     format_.rateHz = frame_->sample_rate;
     format_.channels = frame_->ch_layout.nb_channels;
-    TakeOpeningTitle();
     return true;
 }
 
@@ -168,43 +167,36 @@ bool CStreamDecoder::OpenCodec() {
     return av_->avcodec_open2(codec_, decoder, nullptr) >= 0 || Fail(kNoCodec);
 }
 
-void CStreamDecoder::TakeOpeningTitle() {
+// An Ogg stream begins anew for each title. The demuxer would append the new comments to the old ones for ever.
+void CStreamDecoder::TakeComments() {
+    AVDictionary*& metadata = demuxer_->streams[track_]->metadata;
+    if (!metadata) return;
     std::vector<std::string> comments;
     for (const std::string key : {"artist", "title"}) {
-        const auto* const entry = av_->av_dict_get(demuxer_->streams[track_]->metadata, key.c_str(), nullptr, 0);
+        const auto* const entry = av_->av_dict_get(metadata, key.c_str(), nullptr, 0);
         if (entry) comments.push_back(key + "=" + entry->value);
     }
+    av_->av_dict_free(&metadata);
     if (const auto title = TitleFromComments(comments)) onTitle_(*title);
 }
 
-// An Ogg stream begins anew for each title, and the demuxer passes those headers on like audio. True when the packet
-// must be kept from the decoder; that of Vorbis needs its headers.
-bool CStreamDecoder::TakeChainHeader() {
-    const std::string_view packet(reinterpret_cast<const char*>(packet_->data), packet_->size);
-    const auto takeTitle = [&](size_t offset) {
-        if (const auto title = TitleFromComments(ReadComments(packet.substr(offset)))) onTitle_(*title);
-    };
-    constexpr int kFlacComments = 4, kFlacLastBlock = 0x80;
-    switch (format_.codec) {
-        case StreamCodec::Vorbis:
-            if (packet.starts_with("\3vorbis")) takeTitle(7);
-            return false;
-        case StreamCodec::Opus:
-            if (packet.starts_with("OpusTags")) takeTitle(8);
-            return packet.starts_with("OpusTags") || packet.starts_with("OpusHead");
-        case StreamCodec::Flac:
-            if (packet.size() > 4 && (packet_->data[0] & ~kFlacLastBlock) == kFlacComments) takeTitle(4);
-            return !packet.starts_with('\xFF');
-        default:
-            return false;
+// Those of a further FLAC stream it passes on like audio. True when the packet is such a header.
+bool CStreamDecoder::TakeFlacHeader() {
+    constexpr int kComments = 4, kLastBlockFlag = 0x80, kFrameSync = 0xFF, kBlockHeaderBytes = 4;
+    if (format_.codec != StreamCodec::Flac || packet_->size < kBlockHeaderBytes) return false;
+    if ((packet_->data[0] & ~kLastBlockFlag) == kComments) {
+        const std::string_view block(reinterpret_cast<const char*>(packet_->data), packet_->size);
+        if (const auto title = TitleFromComments(ReadComments(block.substr(kBlockHeaderBytes)))) onTitle_(*title);
     }
+    return packet_->data[0] != kFrameSync;
 }
 
 bool CStreamDecoder::ReceiveFrame() {
     while (!codec_ || av_->avcodec_receive_frame(codec_, frame_) < 0) {
         if (++faultsInRow_ > kMostFaultsInRow) return Fail(kBadSamples);
         if (!ReadPacket()) return false;
-        if (!TakeChainHeader() && packet_->size > 0) av_->avcodec_send_packet(codec_, packet_);
+        TakeComments();
+        if (!TakeFlacHeader() && packet_->size > 0) av_->avcodec_send_packet(codec_, packet_);
     }
     return true;
 }

@@ -46,8 +46,8 @@ private:
     bool OpenCodec();
     int ReadBytes(std::span<uint8_t> buffer);
     bool ReadPacket();
-    void TakeOpeningTitle();
-    bool TakeChainHeader();
+    void TakeComments();
+    bool TakeFlacHeader();
     bool ReceiveFrame();
     bool ConvertFrame();
     bool Fail(const char* error);

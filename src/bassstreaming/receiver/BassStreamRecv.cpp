@@ -98,7 +98,8 @@ StreamStatus CBassStreamRecv::GetRawStatus() const {
 
 StreamStatus CBassStreamRecv::GetStatus() {
     const StreamStatus status = GetRawStatus();
-    if (status != StreamStatus::Stabilizing || GetRate5sPercent() > 105) {
+    const bool isPlayed = wasRead_.exchange(false);  // a sound device that stands still is not the stream's fault
+    if (status != StreamStatus::Stabilizing || !isPlayed || GetRate5sPercent() > 105) {
         slowSince_.reset();
         if (status == StreamStatus::Stabilizing || status == StreamStatus::Playing) wasSlowLogged_ = false;
         return status;
@@ -111,8 +112,9 @@ StreamStatus CBassStreamRecv::GetStatus() {
     return StreamStatus::TooSlow;
 }
 
-int CBassStreamRecv::GetTooSlowMs() {
-    return GetStatus() == StreamStatus::TooSlow && slowSince_ ? static_cast<int>(TickCount() - *slowSince_) : 0;
+int CBassStreamRecv::GetTooSlowMs() const {
+    const uint32_t slowMs = slowSince_ ? TickCount() - *slowSince_ : 0;
+    return slowMs > kTooSlowMs ? static_cast<int>(slowMs) : 0;
 }
 
 std::string CBassStreamRecv::FormatFlowDebug() const {
@@ -123,6 +125,7 @@ std::string CBassStreamRecv::FormatFlowDebug() const {
 
 bool CBassStreamRecv::ReadBlock(int32_t* const* channels, int frames) {
     const bool isDelivered = playout_.ReadBlock(channels, frames);
+    wasRead_ = true;
     framesSinceWake_ += frames;
     if (framesSinceWake_ >= kWakeFrames) {
         framesSinceWake_ -= kWakeFrames;

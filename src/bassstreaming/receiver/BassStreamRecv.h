@@ -96,7 +96,7 @@ public:
 
     // --- One timer thread ---
     StreamStatus GetStatus();
-    int GetTooSlowMs();
+    int GetTooSlowMs() const;  // by the last GetStatus
 
     // --- Any thread ---
     CStreamPlayout& GetPlayout() { return playout_; }
@@ -133,7 +133,7 @@ private:
     std::string urlList_, bindText_;
     Connection connection_;
 
-    std::atomic<bool> hasUrlList_{false}, hasNewOrders_{false}, isHeld_{false};
+    std::atomic<bool> hasUrlList_{false}, hasNewOrders_{false}, isHeld_{false}, wasRead_{false};
     std::atomic<StreamStatus> state_{StreamStatus::Idle};  // Playing stands for any open connection
     std::atomic<int> attempts_{0}, reconnects_{0}, underruns_{0};
     std::atomic<int> silenceThreshold_{32}, audioFramesLeft_{0};
