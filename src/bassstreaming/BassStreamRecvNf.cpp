@@ -24,13 +24,14 @@ constexpr int kAttemptsOfProblem = 4;
 
 void CBassStreamRecvNf::BuildParameters(const StreamInputConfig& config) {
     config_ = config;
-    StreamRecvSettings settings{.maxFillFrames = static_cast<int>(int64_t{config.sampleRate} * config.maxBufferMs / 1000),
-                                .blockFrames = config.readBlockFrames,
-                                .rateHz = config.sampleRate,
-                                .minFifoS = config.hasStrategy ? 30 : 3,
-                                .logName = config.name,
-                                .debug = config.debug,
-                                .callback = this};
+    StreamRecvSettings settings{
+        .maxFillFrames = static_cast<int>(int64_t{config.sampleRate} * config.maxBufferMs / 1000),
+        .blockFrames = config.readBlockFrames,
+        .rateHz = config.sampleRate,
+        .minFifoS = config.hasStrategy ? 30 : 3,
+        .logName = config.name,
+        .debug = config.debug,
+        .callback = this};
     const CStringAbbr& product = config.builder->GetProductInfo().productName;
     if (!product.IsEmpty()) settings.userAgent = MakeSafeFileName(product.GetLongestText());
     if (!receiver_.Start(settings)) return;
@@ -112,7 +113,8 @@ void CBassStreamRecvNf::FollowParameters() {
     if (my.gain) receiver_.SetGain(static_cast<float>(my.gain->GetFloatValue()));
     if (!my.silenceSense) return;
     silenceLimitFrames_ = static_cast<int>(int64_t{config_.sampleRate} * my.silenceSense->GetValue() / 1000);
-    receiver_.SetSilenceThreshold(static_cast<int>(kFullScaleSineLevel * DbToGain<double>(my.silenceThreshold->GetValue())));
+    receiver_.SetSilenceThreshold(
+        static_cast<int>(kFullScaleSineLevel * DbToGain<double>(my.silenceThreshold->GetValue())));
 }
 
 void CBassStreamRecvNf::TakeOverOldBuffer() const {
@@ -182,14 +184,15 @@ void CBassStreamRecvNf::RunTask(const std::string& name) const {
 void CBassStreamRecvNf::GiveUpIfSlow() {
     const int limitS = ValueOf(parameters_.giveUp);
     if (limitS == 0 || !IsSwitchedOn() || receiver_.GetTooSlowMs() < limitS * 1000) return;
-    receiver_.Log(kLogWarning, "%s connection has been slow for %i seconds, giving up permanently", config_.name.c_str(), limitS);
+    receiver_.Log(kLogWarning, "%s connection has been slow for %i seconds, giving up permanently",
+                  config_.name.c_str(), limitS);
     parameters_.mode->SetValue(nullptr, kModeOff);
 }
 
 void CBassStreamRecvNf::UpdateUrlList() {
     const bool isStandby = IsStandbyMode();
-    const bool isWanted = isStandby ? lastGetReady_.IsYoungerThan(TickCount(), ValueOf(parameters_.persistence))
-                                    : IsSwitchedOn();
+    const bool isWanted =
+        isStandby ? lastGetReady_.IsYoungerThan(TickCount(), ValueOf(parameters_.persistence)) : IsSwitchedOn();
     ranking_.SetActive(isStandby && !isWanted);
     std::string list = isStandby && isWanted ? ranking_.GetRankedList() : "";
     if (isWanted && list.empty()) list = TextOf(parameters_.urls);
@@ -214,7 +217,8 @@ void CBassStreamRecvNf::CheckHealth(StreamStatus status) {
 
 void CBassStreamRecvNf::ShowStatusLines(StreamStatus status) {
     const platform::TickMs now = TickCount();
-    std::vector<StreamStatusLine> lines = MakeStatusLines(receiver_, {.status = status,
+    std::vector<StreamStatusLine> lines =
+        MakeStatusLines(receiver_, {.status = status,
                                     .sampleRate = config_.sampleRate,
                                     .isStandbyMode = IsStandbyMode(),
                                     .hasAudioFlow = lastBlock_.IsYoungerThan(now, kNoFlowMs),
@@ -237,17 +241,21 @@ void CBassStreamRecvNf::ShowStatusValues(StreamStatus status) {
     const CBassStreamRecv::Connection connection = receiver_.GetConnection();
     const CStreamPlayout& playout = receiver_.GetPlayout();
     const std::string ownName = TextOf(parameters_.presetName);
-    parameters_.receivingUrl->SetValueText(this, playout.IsFlowing() || playout.IsPlayingBackBuffer() ? connection.url : "");
+    parameters_.receivingUrl->SetValueText(this,
+                                           playout.IsFlowing() || playout.IsPlayingBackBuffer() ? connection.url : "");
     parameters_.streamTitle->SetValueText(this, ownName.empty() ? connection.stationName : ownName);
     parameters_.metadata->SetValueText(this, connection.title);
     parameters_.silenceAlarm->SetValue(this, receiver_.HasUrlList() && !receiver_.HasAudio());
 
     const int connecting = receiver_.GetAttemptCount() < kAttemptsOfProblem ? kCodeConnecting : kCodeProblem;
-    const std::pair<StreamStatus, int> codes[] = {  // it stays as it is while the buffer fills
-        {StreamStatus::Idle, kCodeIdle},            {StreamStatus::Connecting, connecting},
-        {StreamStatus::WaitingToRetry, connecting}, {StreamStatus::Playing, kCodePlaying},
-        {StreamStatus::Stabilizing, kCodeBuffering}, {StreamStatus::Bursting, kCodeBuffering},
-        {StreamStatus::TooSlow, kCodeSlow}};
+    const std::pair<StreamStatus, int> codes[] = {// it stays as it is while the buffer fills
+                                                  {StreamStatus::Idle, kCodeIdle},
+                                                  {StreamStatus::Connecting, connecting},
+                                                  {StreamStatus::WaitingToRetry, connecting},
+                                                  {StreamStatus::Playing, kCodePlaying},
+                                                  {StreamStatus::Stabilizing, kCodeBuffering},
+                                                  {StreamStatus::Bursting, kCodeBuffering},
+                                                  {StreamStatus::TooSlow, kCodeSlow}};
     for (const auto& [when, code] : codes) {
         if (when == status) parameters_.statusCode->SetValue(this, code);
     }

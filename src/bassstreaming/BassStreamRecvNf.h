@@ -76,7 +76,7 @@ private:
     std::atomic<bool> isMonitored_{false}, isPlaying_{false};
     std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0};
 
-    std::mutex mutex_;  // of following the parameters, and of the tasks
+    std::mutex mutex_;                 // of following the parameters, and of the tasks
     std::string armedTask_, dueTask_;  // of a recalled preset: until its stream flows, and until the timer runs it
 
     // Of the audio thread.

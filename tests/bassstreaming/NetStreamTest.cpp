@@ -20,12 +20,14 @@ struct Heard {
 Heard Listen(const std::string& url, uint32_t bindAddress = 0) {
     CNetStream stream({url, "Test", bindAddress});
     Heard heard;
-    EXPECT_TRUE(WaitUntil([&] {
-        std::array<float, 16384> stereo;
-        const int frames = stream.GetData(stereo);
-        for (int i = 0; i < frames; ++i) heard.right.push_back(stereo[2 * i + 1]);
-        return frames < 0;
-    }, 60000));
+    EXPECT_TRUE(WaitUntil(
+        [&] {
+            std::array<float, 16384> stereo;
+            const int frames = stream.GetData(stereo);
+            for (int i = 0; i < frames; ++i) heard.right.push_back(stereo[2 * i + 1]);
+            return frames < 0;
+        },
+        60000));
     heard.format = stream.GetFormat();
     heard.title = stream.GetTitle();
     heard.error = stream.GetError();
@@ -48,9 +50,12 @@ TEST(NetStream, DecodesEachCodecWhateverTheServerCallsIt) {
         size_t joinedAt;
         const char* title;
     };
-    constexpr Case kCases[] = {{"tone.mp3", "MP3", 44100, 101, ""},           {"tone.mp2", "MP2", 48000, 7, ""},
-                               {"tone.aac", "AAC", 32000, 55, ""},            {"tone.flac", "FLAC", 8000, 0, ""},
-                               {"vorbis.ogg", "Vorbis", 44100, 0, "Zo\xEB - Two"}, {"opus.ogg", "OPUS", 48000, 0, "Zo\xEB - Two"},
+    constexpr Case kCases[] = {{"tone.mp3", "MP3", 44100, 101, ""},
+                               {"tone.mp2", "MP2", 48000, 7, ""},
+                               {"tone.aac", "AAC", 32000, 55, ""},
+                               {"tone.flac", "FLAC", 8000, 0, ""},
+                               {"vorbis.ogg", "Vorbis", 44100, 0, "Zo\xEB - Two"},
+                               {"opus.ogg", "OPUS", 48000, 0, "Zo\xEB - Two"},
                                {"flac.ogg", "FLAC", 8000, 0, "Zo\xEB - Two"}};
     CStreamServer server;
     for (const Case& c : kCases) {
@@ -70,7 +75,8 @@ TEST(NetStream, FollowsPlaylistsAndTakesTheMetadataOut) {
     const std::string audio = ReadTone("tone.mp3");
     std::string metadata = "StreamTitle='It's 100% - Live';", body;
     metadata.resize(48);
-    for (size_t i = 0; i < audio.size(); i += 1000) body += audio.substr(i, 1000) + (i == 3000 ? "\3" + metadata : std::string(1, 0));
+    for (size_t i = 0; i < audio.size(); i += 1000)
+        body += audio.substr(i, 1000) + (i == 3000 ? "\3" + metadata : std::string(1, 0));
     CStreamServer server;
     server.Answer("GET /a.m3u", kOk + "\r\n#EXTM3U\r\n/etc/passwd\r\n" + server.Url("/b") + "\r\n");
     server.Answer("GET /b", kOk + "Content-Type: audio/x-scpls\r\n\r\n[playlist]\nFile1=" + server.Url("/c?d=e"));
@@ -112,7 +118,8 @@ TEST(NetStream, EndsWhereverTheServerStalls) {
         const int requests = server.GetRequestCount();
         const CNetStream stream({server.Url("/"), "Test"});
         const auto state = reply.size() > kOk.size() ? CNetStream::State::Open : CNetStream::State::Connecting;
-        EXPECT_TRUE(WaitUntil([&] { return server.GetRequestCount() > requests && stream.GetState() == state; }, 60000));
+        EXPECT_TRUE(
+            WaitUntil([&] { return server.GetRequestCount() > requests && stream.GetState() == state; }, 60000));
     }
 }
 
@@ -158,7 +165,11 @@ TEST(TestHttpStream, AsksEachKindOfServerInItsOwnWay) {
 TEST(UrlRanking, PutsTheFastestLiveAddressFirstAndKeepsTheOrderOtherwise) {
     using enum UrlTestResult::Status;
     using Urls = std::vector<std::string>;
-    EXPECT_EQ(RankUrls({{"a", "", kFailed, 1}, {"b", "", kRefusesHead, 2}, {"c", "", kUsable, 90}, {"d", "", kUsable, 80}, {"e", "", kUsable, 9}}),
+    EXPECT_EQ(RankUrls({{"a", "", kFailed, 1},
+                        {"b", "", kRefusesHead, 2},
+                        {"c", "", kUsable, 90},
+                        {"d", "", kUsable, 80},
+                        {"e", "", kUsable, 9}}),
               (Urls{"e", "c", "d", "b", "a"}));
     EXPECT_EQ(RankUrls({{"a", "", kFailed, 9}, {"b", "", kFailed, 1}}), (Urls{"a", "b"}));
 }

@@ -27,7 +27,8 @@ struct Bench {
     void RunBlock() {
         if (playout.intake.isConnected) {
             const int32_t* const channels[] = {piece.data(), piece.data()};
-            for (owed += kBlock * speed * playout.GetCorrection(); owed >= kPiece; owed -= kPiece) playout.Put(channels, kPiece);
+            for (owed += kBlock * speed * playout.GetCorrection(); owed >= kPiece; owed -= kPiece)
+                playout.Put(channels, kPiece);
         }
         int32_t left[kBlock], right[kBlock];
         int32_t* const channels[] = {left, right};
@@ -61,13 +62,12 @@ TEST(StreamPlayout, StartsWhenTheStreamHasProvedItselfAndDropsTheExcess) {
         void (*prepare)(CStreamPlayout&);
         double startS;
     };
-    const Case cases[] = {
-        {"steady for a second", [](CStreamPlayout&) {}, 1},
-        {"thin stream", [](CStreamPlayout& p) { p.intake.fullFramesNeeded = 3 * kRate; }, 3},
-        {"standby", [](CStreamPlayout& p) { p.SetFillBeforeStart(true); }, 5},
-        {"bursting", [](CStreamPlayout& p) { p.intake.isBursting = true; }, 60},
-        {"slow", [](CStreamPlayout& p) { p.intake.steadySpeed = 0.85F; }, 60},
-        {"slow, hurried", [](CStreamPlayout& p) { p.intake.steadySpeed = 0.85F, p.HurryUp(); }, 0}};
+    const Case cases[] = {{"steady for a second", [](CStreamPlayout&) {}, 1},
+                          {"thin stream", [](CStreamPlayout& p) { p.intake.fullFramesNeeded = 3 * kRate; }, 3},
+                          {"standby", [](CStreamPlayout& p) { p.SetFillBeforeStart(true); }, 5},
+                          {"bursting", [](CStreamPlayout& p) { p.intake.isBursting = true; }, 60},
+                          {"slow", [](CStreamPlayout& p) { p.intake.steadySpeed = 0.85F; }, 60},
+                          {"slow, hurried", [](CStreamPlayout& p) { p.intake.steadySpeed = 0.85F, p.HurryUp(); }, 0}};
     for (const Case& c : cases) {
         Bench bench;
         bench.Connect(8);

@@ -17,16 +17,25 @@ class StreamInput : public testing::Test {
 protected:
     StreamInput() {
         const std::string second = ReadTone("tone.mp3");
-        server_.Answer("GET /live", kOk + "icy-name: 100% \" task=\"evil\r\nicy-br:64\r\n\r\n" + second + second + second,
+        server_.Answer("GET /live",
+                       kOk + "icy-name: 100% \" task=\"evil\r\nicy-br:64\r\n\r\n" + second + second + second,
                        CStreamServer::kStall);
         server_.Answer("HEAD /live", kOk + "icy-name:Radio\r\nicy-br:64\r\n\r\n");
         presets_.ConstructEmpty();
         tree_.SetContext({.instanceTitle = {}, .coreTitle = {}, .listTitle = {}, .instance = 0, .core = 0});
-        block_.BuildParameters({.builder = &tree_, .presetContainer = &presets_, .presetCount = 2, .sampleRate = 48000,
-                                .defaultBufferMs = 1000, .hasGain = true, .hasStandby = true, .hasTasks = true,
-                                .hasStrategy = true, .runTask = [this](const std::string& name) { lastTask_ = name[0]; }});
-        for (const char* const key : {"enable", "url", "gain", "status0", "status1", "status2", "status_code", "run_task", "run_task_stop",
-                                      "status_receiving_url", "preset_assign", "preset0", "preset1"}) {
+        block_.BuildParameters({.builder = &tree_,
+                                .presetContainer = &presets_,
+                                .presetCount = 2,
+                                .sampleRate = 48000,
+                                .defaultBufferMs = 1000,
+                                .hasGain = true,
+                                .hasStandby = true,
+                                .hasTasks = true,
+                                .hasStrategy = true,
+                                .runTask = [this](const std::string& name) { lastTask_ = name[0]; }});
+        for (const char* const key :
+             {"enable", "url", "gain", "status0", "status1", "status2", "status_code", "run_task", "run_task_stop",
+              "status_receiving_url", "preset_assign", "preset0", "preset1"}) {
             the[key] = tree_.FindParameterInCurrentCore((std::string("strm_recv_") + key).c_str());
         }
         CNfParameter* const strategy = tree_.FindParameterInCurrentCore("strm_strategy");
@@ -45,7 +54,9 @@ protected:
         int32_t* const channels[] = {left_.data(), right_.data()};
         return block_.ProcessBlock(channels, kBlock);
     }
-    bool AwaitPlaying() { return WaitUntil([&] { return Process(); }, 60000); }
+    bool AwaitPlaying() {
+        return WaitUntil([&] { return Process(); }, 60000);
+    }
     bool AwaitTitle(const char* key, const std::string& title) {
         return WaitUntil([&] { return Process(), the[key]->GetTitle().first.Get(0) == title; });
     }

@@ -24,7 +24,8 @@ inline std::string ReadTone(const std::string& name) {
 class CStreamServer {
 public:
     CStreamServer() {
-        EXPECT_TRUE(listener_.Open(platform::CSocket::Kind::Tcp) && listener_.Bind({0x7F000001, 0}) && listener_.Listen());
+        EXPECT_TRUE(listener_.Open(platform::CSocket::Kind::Tcp) && listener_.Bind({0x7F000001, 0}) &&
+                    listener_.Listen());
         thread_ = std::thread([this] { Serve(); });
     }
     ~CStreamServer() {
@@ -64,7 +65,8 @@ private:
         }
         const std::lock_guard guard(mutex_);
         const auto entry = replies_.find(request.substr(0, request.find(" HTTP/")));
-        return entry != replies_.end() ? entry->second : std::pair(std::string("HTTP/1.0 404 Not Found\r\n\r\n"), kHangUp);
+        return entry != replies_.end() ? entry->second
+                                       : std::pair(std::string("HTTP/1.0 404 Not Found\r\n\r\n"), kHangUp);
     }
 
     platform::CSocket listener_;

@@ -15,7 +15,7 @@ struct StreamInputConfig {
     CNfBuilder* builder = nullptr;
     CVirtualPreset_SectionContainer* presetContainer = nullptr;
     int presetCount = 0;
-    int presetsPerGroup = 7;  // 0: all in one
+    int presetsPerGroup = 7;    // 0: all in one
     bool marksBuilder = false;  // raises the builder's streamInputFlag although there are presets
     int sampleRate = 44100;
     int maxBlockFrames = 2048;  // of the engine

@@ -45,14 +45,16 @@ void CStreamPresets::Store(int index, const std::string& stationName) {
     const std::string task = TextOf(parameters_.playTask);
     const std::string record = "title=" + Quoted(name.empty() ? stationName : name) + " url=" + Quoted(urls) +
                                " task=" + Quoted(task) + (name.empty() ? "" : " custom_title");
-    CVirtualPreset_item::SetValue(section_->FindOrAddItem(KeyOf(index).c_str()), urls.empty() && task.empty() ? "" : record);
+    CVirtualPreset_item::SetValue(section_->FindOrAddItem(KeyOf(index).c_str()),
+                                  urls.empty() && task.empty() ? "" : record);
     ShowTitle(index);
 }
 
 std::string CStreamPresets::Recall(int index) {
     const std::string record = GetRecord(index), urls = GetOptionString(record, "url");
     const std::string task = parameters_.playTask ? GetOptionString(record, "task") : "";
-    parameters_.presetName->SetValueText(nullptr, HasOption(record, "custom_title") ? GetOptionString(record, "title") : "");
+    parameters_.presetName->SetValueText(nullptr,
+                                         HasOption(record, "custom_title") ? GetOptionString(record, "title") : "");
     parameters_.urls->SetValueText(nullptr, urls);
     if (parameters_.playTask) parameters_.playTask->SetValueText(nullptr, task);
     if (!parameters_.IsStandbyMode()) parameters_.mode->SetValue(nullptr, urls.empty() ? kModeOff : kModeOn);

@@ -29,8 +29,9 @@ CStringAbbr DescribeState(const CBassStreamRecv& receiver, const StreamBlockStat
         case StreamStatus::Playing: {
             const std::string upTime = "(" + FormatDuration(receiver.GetUpTime()) + ")";
             const auto delayMs = static_cast<int>(int64_t{playout.GetFillSamples()} * 1000 / block.sampleRate);
-            CStringAbbr title = FormatForms({"Playing %s - Delay: %i ms", "Playing %s - Dly: %i ms", "Play %s - Dly: %i ms",
-                                             "%s - Delay: %i ms", "%s - Dly: %i ms"}, upTime.c_str(), delayMs);
+            CStringAbbr title = FormatForms({"Playing %s - Delay: %i ms", "Playing %s - Dly: %i ms",
+                                             "Play %s - Dly: %i ms", "%s - Delay: %i ms", "%s - Dly: %i ms"},
+                                            upTime.c_str(), delayMs);
             title.sprintf_add("Delay: %i ms", delayMs);
             return title;
         }
@@ -47,8 +48,9 @@ CStringAbbr DescribeStream(const CBassStreamRecv& receiver, const StreamBlockSta
     if (block.status == StreamStatus::Bursting) return MakeTitle("Waiting for burst to end.");
     if (block.status == StreamStatus::TooSlow) return MakeTitle("Slow Connection.|Slow Conn.");
     if (block.status == StreamStatus::Stabilizing) {
-        CStringAbbr title = MakeTitle(block.isStandbyMode ? "Waiting for GO signal from primary source.|Waiting for GO signal."
-                                                          : "Waiting for rate to stabilize.");
+        CStringAbbr title =
+            MakeTitle(block.isStandbyMode ? "Waiting for GO signal from primary source.|Waiting for GO signal."
+                                          : "Waiting for rate to stabilize.");
         title.Variants.emplace_back();
         return title;
     }
@@ -62,14 +64,16 @@ CStringAbbr DescribeStream(const CBassStreamRecv& receiver, const StreamBlockSta
 
 CStringAbbr DescribeReception(const CBassStreamRecv& receiver, StreamStatus status) {
     if (status >= StreamStatus::Stabilizing) {
-        return FormatForms({"Current Receive Rate: %.0f %%%%", "Current Recv Rate: %.0f %%%%", "Cur Recv Rate: %.0f %%%%",
-                            "Cur Rate: %.0f %%%%"}, receiver.GetRate5sPercent());
+        return FormatForms({"Current Receive Rate: %.0f %%%%", "Current Recv Rate: %.0f %%%%",
+                            "Cur Recv Rate: %.0f %%%%", "Cur Rate: %.0f %%%%"},
+                           receiver.GetRate5sPercent());
     }
-    return FormatForms({"Reconnects: %i, Dropouts: %i, SRC Ratio: %.03f", "Reconnects: %i, Dropouts: %i\nSRC Ratio: %.03f",
-                        "Reconn: %i, Dropouts: %i\nSRC Ratio: %.03f", "Reconn: %i, D/o: %i\nSRC Ratio: %.03f",
-                        "Reconnects: %i, Dropouts: %i, SRC: %.03f", "Reconn: %i, Dropouts: %i, SRC: %.03f",
-                        "Reconn: %i, D/o: %i, SRC: %.03f", "R/c: %i, D/o: %i, SRC: %.03f", "R/c %i D/o %i SRC %.03f"},
-                       receiver.GetReconnectCount(), receiver.GetUnderrunCount(), receiver.GetPlayout().GetCorrection());
+    return FormatForms(
+        {"Reconnects: %i, Dropouts: %i, SRC Ratio: %.03f", "Reconnects: %i, Dropouts: %i\nSRC Ratio: %.03f",
+         "Reconn: %i, Dropouts: %i\nSRC Ratio: %.03f", "Reconn: %i, D/o: %i\nSRC Ratio: %.03f",
+         "Reconnects: %i, Dropouts: %i, SRC: %.03f", "Reconn: %i, Dropouts: %i, SRC: %.03f",
+         "Reconn: %i, D/o: %i, SRC: %.03f", "R/c: %i, D/o: %i, SRC: %.03f", "R/c %i D/o %i SRC %.03f"},
+        receiver.GetReconnectCount(), receiver.GetUnderrunCount(), receiver.GetPlayout().GetCorrection());
 }
 
 CStringAbbr DescribeTitle(const CBassStreamRecv& receiver, StreamStatus status) {
@@ -87,8 +91,9 @@ StreamStatusLine DescribeAudio(const CBassStreamRecv& receiver, const StreamBloc
     if (!block.showsSilence || !receiver.HasUrlList()) return {};
     if (receiver.HasAudio()) {
         const bool isBack = receiver.GetPlayout().IsPlayingBackBuffer();
-        return {MakeTitle(isBack ? "Audio Present (Back Buffer)|Audio (Back Buffer)|Audio (Back Buf)" : "Audio Present"),
-                kGoodColour};
+        return {
+            MakeTitle(isBack ? "Audio Present (Back Buffer)|Audio (Back Buffer)|Audio (Back Buf)" : "Audio Present"),
+            kGoodColour};
     }
     const bool isCounted = block.silentS >= 1 && block.silentS <= 99;
     return {isCounted ? FormatForms({"Silence: %i seconds", "Silence: %i secs", "Silence: %is"}, block.silentS)
@@ -108,8 +113,10 @@ std::vector<StreamStatusLine> MakeStatusLines(const CBassStreamRecv& receiver, c
     std::vector<StreamStatusLine> lines = {
         {DescribeState(receiver, block), receiver.GetPlayout().IsCatchingUp() ? kCatchingUpColour : kNfNoColour}};
     if (block.status != StreamStatus::Idle) {
-        lines.insert(lines.end(), {{DescribeStream(receiver, block)}, {DescribeReception(receiver, block.status)},
-                                   {DescribeTitle(receiver, block.status)}, DescribeAudio(receiver, block)});
+        lines.insert(lines.end(), {{DescribeStream(receiver, block)},
+                                   {DescribeReception(receiver, block.status)},
+                                   {DescribeTitle(receiver, block.status)},
+                                   DescribeAudio(receiver, block)});
     } else if (block.isStandbyMode) {
         for (const UrlTestResult& test : block.urlTests) lines.push_back(DescribeTest(test));
     }

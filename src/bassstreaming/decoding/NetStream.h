@@ -13,8 +13,8 @@
 
 namespace bassstreaming {
 
-// One connection to a stream. Its own thread downloads and decodes into a buffer of some seconds, so nothing here waits,
-// whatever the server does; the destructor ends it at once. Time limits are the owner's, who is one thread.
+// One connection to a stream. Its own thread downloads and decodes into a buffer of some seconds, so nothing here
+// waits, whatever the server does; the destructor ends it at once. Time limits are the owner's, who is one thread.
 class CNetStream : private CSimpleThreadHandler {
 public:
     enum class State { Connecting, Probing, Open, Failed };

@@ -22,7 +22,8 @@ constexpr std::pair<AVCodecID, StreamCodec> kCodecs[] = {
     {AV_CODEC_ID_VORBIS, StreamCodec::Vorbis}, {AV_CODEC_ID_OPUS, StreamCodec::Opus}};
 
 constexpr size_t kFirstProbeBytes = 2048, kLastProbeBytes = 262144;
-// What a few good frames in a row score. A listener joins a stream anywhere, so it seldom begins with one; noise gets 1.
+// What a few good frames in a row score. A listener joins a stream anywhere, so it seldom begins with one; noise
+// gets 1.
 constexpr int kConvincingScore = AVPROBE_SCORE_EXTENSION / 2;
 constexpr int kInputBufferBytes = 4096;
 constexpr int kMostFaultsInRow = 25;  // packets
@@ -109,7 +110,8 @@ const AVInputFormat* CStreamDecoder::ProbeContainer() {
             if (count == 0) return nullptr;
             filled += count;
         }
-        const AVProbeData data{.filename = "", .buf = head_.data(), .buf_size = static_cast<int>(filled), .mime_type = nullptr};
+        const AVProbeData data{
+            .filename = "", .buf = head_.data(), .buf_size = static_cast<int>(filled), .mime_type = nullptr};
         int score = 0;
         const AVInputFormat* const container = av_->av_probe_input_format3(&data, 1, &score);
         if (container && score >= kConvincingScore && std::ranges::count(kContainers, container->name) > 0) {

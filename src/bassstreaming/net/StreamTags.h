@@ -9,7 +9,7 @@
 namespace bassstreaming {
 
 struct StreamHeaders {
-    int bitrateKbps = 0;  // as announced; 0 when unknown
+    int bitrateKbps = 0;       // as announced; 0 when unknown
     int metadataInterval = 0;  // bytes of audio between two blocks of metadata; 0 without any
     std::string stationName, server;
     std::string contentType;  // in lower case

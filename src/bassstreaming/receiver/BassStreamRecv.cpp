@@ -118,7 +118,8 @@ int CBassStreamRecv::GetTooSlowMs() const {
 }
 
 std::string CBassStreamRecv::FormatFlowDebug() const {
-    return FormatString("FR=%i PR=%i FLOW=%i\n", playout_.GetFeedIndex(), playout_.GetPlayIndex(), playout_.IsFlowing());
+    return FormatString("FR=%i PR=%i FLOW=%i\n", playout_.GetFeedIndex(), playout_.GetPlayIndex(),
+                        playout_.IsFlowing());
 }
 
 // --- The audio thread ---
@@ -162,7 +163,8 @@ void CBassStreamRecv::ThreadProc(CSimpleThread& thread) {
         if (urls_.empty()) {
             state_ = StreamStatus::Idle;
             feed_.StopMeters();
-            ChangeConnection([](Connection& connection) { connection.url = connection.stationName = connection.title = ""; });
+            ChangeConnection(
+                [](Connection& connection) { connection.url = connection.stationName = connection.title = ""; });
             Wait(kIdleWaitMs);
         } else if (isHeld_) {
             state_ = StreamStatus::Connecting;
@@ -290,7 +292,8 @@ void CBassStreamRecv::CarryUntilLost(CNetStream& stream) {
         const CStreamFeed::Result result = feed_.Carry(stream);
         ChangeConnection([title = stream.GetTitle()](Connection& connection) { connection.title = title; });
         if (result == CStreamFeed::Result::Ended) {
-            return Log(kLogError, "%s %s - lost connection to %s", GetName(), stream.GetError().c_str(), shownUrl_.c_str());
+            return Log(kLogError, "%s %s - lost connection to %s", GetName(), stream.GetError().c_str(),
+                       shownUrl_.c_str());
         }
         if (result == CStreamFeed::Result::Fed) lastData = TickCount();
         // A third of the buffer, so that the rest covers the next connection.
@@ -303,10 +306,12 @@ void CBassStreamRecv::CarryUntilLost(CNetStream& stream) {
 }
 
 void CBassStreamRecv::Report(PlayoutEvent event) {
-    if (settings_.debug) DebugPrintf("%s playout event %i: %s", GetName(), static_cast<int>(event), FormatFlowDebug().c_str());
+    if (settings_.debug)
+        DebugPrintf("%s playout event %i: %s", GetName(), static_cast<int>(event), FormatFlowDebug().c_str());
     switch (event) {
         case PlayoutEvent::HurriedAfterFastBurst:
-            return Log(kLogInfo, "%s has been told to hurry up. Buffering happened quickly, so let's go now.", GetName());
+            return Log(kLogInfo, "%s has been told to hurry up. Buffering happened quickly, so let's go now.",
+                       GetName());
         case PlayoutEvent::Hurried:
             return Log(kLogInfo, "%s has been told to hurry up, so let's go now.", GetName());
         case PlayoutEvent::Started:
@@ -319,7 +324,8 @@ void CBassStreamRecv::Report(PlayoutEvent event) {
         case PlayoutEvent::BackBufferBegan:
             return Log(kLogInfo, "%s playing remaining back buffer", GetName());
         case PlayoutEvent::BackBufferEnded:
-            return Log(kLogNotice, "%s reached end of back buffer. New connection is NOT ready, going silent.", GetName());
+            return Log(kLogNotice, "%s reached end of back buffer. New connection is NOT ready, going silent.",
+                       GetName());
         case PlayoutEvent::SwitchedOver:
             return Log(kLogInfo, "%s New connection is ready, switching over.", GetName());
         case PlayoutEvent::Overrun:

@@ -80,7 +80,7 @@ public:
         std::string url;  // without its password
         std::string stationName, title;
         StreamCodec codec = StreamCodec::None;
-        int bitrateKbps = 0;                     // as announced
+        int bitrateKbps = 0;                      // as announced
         std::optional<int64_t> flowStartUs = {};  // monotonic
     };
     Connection GetConnection() const;

@@ -17,7 +17,7 @@ public:
     CFillSteering();
 
     void Tick(int fill, int target);
-    void Rest();     // a tick while nothing plays
+    void Rest();  // a tick while nothing plays
     void CatchUp() { isCatchUpWanted_ = true; }
 
     double GetCorrection() const { return 1 + correctionPpm_ * 1e-6; }  // above 1 fills the FIFO

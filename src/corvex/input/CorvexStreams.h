@@ -14,7 +14,9 @@ public:
 
 private:
     struct Stream : CStreamOverlay {
-        bool ProcessBlock(int32_t* const* programme, int frames) override { return block.ProcessBlock(programme, frames); }
+        bool ProcessBlock(int32_t* const* programme, int frames) override {
+            return block.ProcessBlock(programme, frames);
+        }
         bool IsSwitchedOn() const override { return block.IsSwitchedOn(); }
         bool IsStandbyMode() const override { return block.IsStandbyMode(); }
         bool IsPlaying() const override { return block.IsPlaying(); }
