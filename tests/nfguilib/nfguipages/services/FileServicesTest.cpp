@@ -190,7 +190,7 @@ TEST_F(FileServices, WhatIsNoUpdatePackageIsNeitherSentNorRun) {
 }
 
 TEST_F(FileServices, TheUpdaterRunsOnlyWithAWatchdogAndAYes) {
-    struct : CWatchdogLink {
+    struct Watchdog final : CWatchdogLink {
         bool IsReachable() const override { return isReachable; }
         void RequestUpdater() override { ++requests; }
         bool isReachable = false;
