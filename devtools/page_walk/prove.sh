@@ -1,5 +1,5 @@
 #!/bin/bash
-# prove.sh BUILD_FOLDER PICTURE_FOLDER [pages] [controls] [loss] [kills] [speed]: works Farview against an engine of its
+# prove.sh BUILD_FOLDER PICTURE_FOLDER [pages controls loss kills storm speed]: works Farview against an engine of its
 # own, as an operator would, and leaves pictures to look at. Build Corvex, Farview, run_helper and page_walk first.
 # Needs sox besides what bench.sh names. KILLS says how often the engine is killed.
 set -u
@@ -85,6 +85,9 @@ kills() {
     check 'and a clean end' wait $gui
 }
 
+# Meant for the builds with sanitizers; ENGINE_BUILD then names one that keeps up with the audio.
+storm() { check '1000 changes a second while pages open and close' walk storm=1000 seconds=30; }
+
 speed() {
     ticks() { awk '{ print $14 + $15 }' /proc/$gui/stat; }
     load() { sleep 2; local from=$(ticks); sleep 10; echo "$1: $((($(ticks) - from) * 10)) ms of processor time in 10 s"; }
@@ -102,7 +105,7 @@ speed() {
 
 start_display
 start_engine
-for proof in ${3:-pages controls loss kills speed} "${@:4}"; do
+for proof in ${3:-pages controls loss kills storm speed} "${@:4}"; do
     rm -rf "$work/data"
     $proof
 done

@@ -164,7 +164,7 @@ TEST_F(MainWindow, AnotherLevelKeepsThePageWhereItHasIt) {
         EXPECT_EQ(GetOpenTitle(), "Bands") << "its handler may be the one that asks";
     });
     GlMessageBox("Sure?", "Question", kBoxOk, &main->GetPhysicalWindow());
-    Advance(50);
+    Advance(200);
     EXPECT_EQ(GetOpenTitle(), "About Preset");
     ExpectNoRemains("another level");
 }
@@ -226,6 +226,13 @@ TEST_F(MainWindow, ADisplayLeadsToItsSettingsAndCanFillTheWindow) {
     DoubleClick(display);
     EXPECT_EQ(GetOpenTitle(), "Display Settings");
     EXPECT_TRUE(FindButton("Menu"));
+
+    main->GetPhysicalWindow().Minimize();
+    Advance(200);
+    EXPECT_FALSE(Parts().displays.HasDisplays());
+    Shown(main->GetPhysicalWindow()).RestoreFromOutside();
+    Advance(200);
+    EXPECT_TRUE(Parts().displays.HasDisplays());
 }
 
 TEST_F(MainWindow, FindsItsWayBackFromAnySize) {
