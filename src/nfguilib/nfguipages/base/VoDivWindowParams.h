@@ -67,9 +67,9 @@ struct CVoDivWindowParams {
     CVoDivWindowCallback* callback = nullptr;
     CVirtualPreset_file* settings = nullptr;
     CWatchdogLink* watchdog = nullptr;  // on an appliance
-    CNfParameterList localParameters;  // of the program itself; offered in the header
-    CStringAbbr title;                 // stands after the product's name and host
-    int windowIndex = 0;               // how many windows of this connection were open before it
+    CNfParameterList localParameters;   // of the program itself; offered in the header
+    CStringAbbr title;                  // stands after the product's name and host
+    int windowIndex = 0;                // how many windows of this connection were open before it
 
     // --- Access ------------------------------------------------------------------------------------------------------
     uint32_t accessMask = kAccessNotOnWebPages;  // a parameter is shown when all its access bits are in here

@@ -58,8 +58,8 @@ ServiceSite CWindowServices::GetSite() const {
 void CWindowServices::AddFileRules() {
     CPlaceholders& placeholders = parts_.placeholders;
     placeholders.AddItemRule("placeholder_filetransfer_*", [&, this](CNfParameter& placeholder) {
-        return AddService<CVoDivFileTransfer>(placeholders, *GetSite().tree.GetFileTransfer(), parts_.files, placeholder,
-                                              parts_.context.params.windowIndex);
+        return AddService<CVoDivFileTransfer>(placeholders, *GetSite().tree.GetFileTransfer(), parts_.files,
+                                              placeholder, parts_.context.params.windowIndex);
     });
     placeholders.AddItemRule("placeholder_remote_update_upload", [&, this](CNfParameter& placeholder) {
         return AddService<CVoDivUploader>(placeholders, GetSite(), placeholder);

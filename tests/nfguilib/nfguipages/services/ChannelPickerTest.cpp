@@ -20,7 +20,11 @@ protected:
         Mirror([](CNfBuilder& builder) {
             static constexpr NfRow kRows[] = {
                 NfGroup("rx", "Receiver"),
-                {.key = "rx_ch_edit", .title = "Channel", .control = nfedit, .type = nfstring, .text = "50 - Old, name"},
+                {.key = "rx_ch_edit",
+                 .title = "Channel",
+                 .control = nfedit,
+                 .type = nfstring,
+                 .text = "50 - Old, name"},
                 {.key = "rx_take", .title = "Take", .control = nfcommand, .type = nfnodata},
                 NfLabel("sxchpicker_rx", ""),
                 NfLabel("sxchpicker_gone", "")};

@@ -58,7 +58,8 @@ uint32_t CSxChList::GetChannel(int index) const {
 }
 
 int CSxChList::FindIndexByChannel(uint32_t channel, bool nearest) const {
-    const auto place = std::ranges::lower_bound(shown_, channel, {}, [](const Row* row) { return row->source.channel; });
+    const auto place =
+        std::ranges::lower_bound(shown_, channel, {}, [](const Row* row) { return row->source.channel; });
     const bool isFound = place != shown_.end() && (nearest || (*place)->source.channel == channel);
     return isFound ? static_cast<int>(place - shown_.begin()) : -1;
 }

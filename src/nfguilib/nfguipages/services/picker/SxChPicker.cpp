@@ -36,7 +36,8 @@ constexpr int kLeastNumberWidth = 70, kMostNumberWidth = 140;
 std::vector<CListControlColumn> LayoutColumns(int width) {
     const int margin = CDPI::Scaled(kMargin);
     const int number = std::clamp(width / 5, CDPI::Scaled(kLeastNumberWidth), CDPI::Scaled(kMostNumberWidth));
-    return {{.indent = 2 * margin, .width = number}, {.indent = margin, .width = (width - number) / 2}, {.indent = margin}};
+    return {
+        {.indent = 2 * margin, .width = number}, {.indent = margin, .width = (width - number) / 2}, {.indent = margin}};
 }
 
 }  // namespace

@@ -69,7 +69,8 @@ CSxChPickerParams CVoDivSxChPicker::MakePickerParams() {
 
 // The number of a group in another type's block would lead the engine to a different stream.
 std::string CVoDivSxChPicker::GetChannelText(const CNfSxSrcItem& source) const {
-    const bool readsBack = source.channel >> 16 == GetNumberedGroups(streamType_) || source.numberText.starts_with("To:");
+    const bool readsBack =
+        source.channel >> 16 == GetNumberedGroups(streamType_) || source.numberText.starts_with("To:");
     return readsBack ? source.numberText : FormatIpAddress(source.channel);
 }
 

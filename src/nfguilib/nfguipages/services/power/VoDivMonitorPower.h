@@ -11,9 +11,9 @@ namespace nfgui {
 
 // All that it points at outlives the object.
 struct CVoDivMonitorPowerParams {
-    CNfParameter* idleTime = nullptr;  // seconds; 0 keeps the screen on
-    CNfParameter* mute = nullptr;      // where the engine switches the screen
-    CNfParameter* wake = nullptr;      // a command that counts as activity
+    CNfParameter* idleTime = nullptr;                                       // seconds; 0 keeps the screen on
+    CNfParameter* mute = nullptr;                                           // where the engine switches the screen
+    CNfParameter* wake = nullptr;                                           // a command that counts as activity
     std::function<void(bool on)> switchScreen = platform::SetMonitorPower;  // without `mute`; may be empty
     std::function<void(bool on)> onMonitorPower;                            // after each switch; the same
 };
