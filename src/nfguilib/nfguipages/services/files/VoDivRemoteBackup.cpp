@@ -212,7 +212,9 @@ bool CVoDivRemoteBackup::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatu
         const CStringAbbr text = MakeProgressTitle({"Receiving", "Recv", "Rc"}, file.data.size(), file.totalBytes);
         relay_.PostTask([this, text] { ShowStatus(text); });
     } else if (status == NfTcpFileStatus::Complete) {
-        relay_.PostTask([this] { ShowStatus(MakeTitle("Writing File|Writing")); });
+        relay_.PostTask([this] {
+            if (!destinationPath_.empty()) ShowStatus(MakeTitle("Writing File|Writing"));
+        });
         relay_.PostTask([this, archive = std::move(file.data)] { OnArchive(archive); });
     } else {
         relay_.PostTask([this] { EndBackup("Receive Failed|Recv Failed|Recv Fail"); });
