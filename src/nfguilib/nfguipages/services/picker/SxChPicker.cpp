@@ -35,7 +35,7 @@ constexpr int kLeastNumberWidth = 70, kMostNumberWidth = 140;
 // Number, name and device. The number gets room for a dotted address where the list is wide.
 std::vector<CListControlColumn> LayoutColumns(int width) {
     const int margin = CDPI::Scaled(kMargin);
-    const int number = std::clamp(width / 5, CDPI::Scaled(kLeastNumberWidth), CDPI::Scaled(kMostNumberWidth));
+    const int number = std::clamp(width * 3 / 10, CDPI::Scaled(kLeastNumberWidth), CDPI::Scaled(kMostNumberWidth));
     return {
         {.indent = 2 * margin, .width = number}, {.indent = margin, .width = (width - number) / 2}, {.indent = margin}};
 }
