@@ -32,7 +32,8 @@ std::optional<Tag> FindTag(std::string_view text, size_t from) {
     Tag tag{.start = start, .end = close + closer.size()};
     if (isComment) return tag;
     const std::string_view inside = text.substr(start + 1, close - start - 1);
-    if (!inside.starts_with('?') && !inside.starts_with('!')) tag.name = inside.substr(0, inside.find_first_of(kBlanks));
+    if (!inside.starts_with('?') && !inside.starts_with('!'))
+        tag.name = inside.substr(0, inside.find_first_of(kBlanks));
     tag.attributes = inside.substr(tag.name.size());
     return tag;
 }
@@ -55,7 +56,8 @@ bool Closes(const Tag& tag, const Tag& open) {
     return tag.name.starts_with('/') && tag.name.substr(1) == open.name;
 }
 
-// Content with tags must close at least one element. A last tag that stays open is passed over, unless others follow it.
+// Content with tags must close at least one element. A last tag that stays open is passed over, unless others follow
+// it.
 bool ParseContent(std::string_view text, CXMLElement& parent, int depth) {
     if (text.find('<') == kNone) {
         parent.children.push_back({Type::Text, std::string(text)});
