@@ -13,7 +13,7 @@ namespace Tag = NfGradientTag;
 
 constexpr size_t kMaxStopsRead = 256;
 constexpr int kMaxQuantisationLevels = 256;  // all that a colour channel has
-constexpr float kMaxFactor = 256;  // takes the darkest colour to white
+constexpr float kMaxFactor = 256;            // takes the darkest colour to white
 
 void AddFactor(CSerialize& out, int id, float factor) {
     CSerialize field;

@@ -1,6 +1,6 @@
-#include <gtest/gtest.h>
-
 #include <climits>
+
+#include <gtest/gtest.h>
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/vis/NfGradient.h"
