@@ -11,6 +11,7 @@ WindowParts::WindowParts(CWindowContext& windowContext)
       help(context.GetTree(), host, context.params),
       files(context),
       parameters(context),
+      services(*this),
       displays(context, [this] { OnDisplayClicked(); }),
       tree(context, CompletePlaceholders()),
       lock(context),
