@@ -5,12 +5,12 @@
 
 #include <gmock/gmock.h>
 
-#include "nfcommonlib/text/StringHelpers.h"
 #include "ProcessorBench.h"
 #include "corvexlib/processor/GlisseoNfSupport.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/vis/NfVisMeters.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "support/AllocationCounter.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
