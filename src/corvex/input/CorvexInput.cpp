@@ -152,6 +152,7 @@ void CCorvexInput::InputStage(int32_t* const* programme, int frames) {
 // --- Maintenance timers ---
 
 void CCorvexInput::UpdateStatus() {
+    WatchStreams();  // a stream that panics has little more than a second left
     const Layer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
     const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
