@@ -15,11 +15,14 @@ start_display() {  # [WIDTHxHEIGHT]
     sleep 0.5
 }
 
-# It plays $PROGRAMME, a WAV or FLAC file, or else the demo. $ENGINE_BUILD takes it from another build.
+# Input 2 plays the demo, and so does input 1 unless $PROGRAMME names a file.
+# $ENGINE_BUILD takes it from another build. $RECORD names a WAV file for the composite.
 start_engine() {
     local from=${ENGINE_BUILD:-$build}
     [ -f "$work/demo.wav" ] || "$from/devtools/run_helper/run_helper" demo "$work/demo.wav"
-    printf '[Simulated Audio]\nin0=%s:0\nin1=%s:1\n' "${PROGRAMME:-$work/demo.wav}"{,} > "$work/engine/simulated_audio.ini"
+    printf '[Simulated Audio]\nin0=%s:0\nin1=%s:1\nin2=%s:0\nin3=%s:1\n' "${PROGRAMME:-$work/demo.wav}"{,} "$work/demo.wav"{,} \
+        > "$work/engine/simulated_audio.ini"
+    [ -z "${RECORD:-}" ] || printf 'record0=%s\nrecord0_channels=2\n' "$RECORD" >> "$work/engine/simulated_audio.ini"
     "$from/src/corvex/Corvex" run "ini_base=$work/engine/bench" 'device=Simulated Audio' lock_name=bench >> "$work/engine.log" 2>&1 &
     engine=$!
     eventually curl -sf -o /dev/null http://127.0.0.1:7380/status
@@ -33,11 +36,14 @@ start_gui() {  # [options]; sets $gui and $window
 
 find_window() { xdotool search --all --onlyvisible --pid $gui --name "$1" 2> /dev/null; }
 wait_for_window() { eventually find_window '^Corvex - ' > /dev/null && window=$(find_window '^Corvex - ' | tail -1); }
-eventually() { for _ in {1..1500}; do "$@" && return; sleep 0.02; done; return 1; }
+eventually() { local end=$((SECONDS + 30)); until "$@"; do ((SECONDS < end)) || return; sleep 0.05; done; }
 check() { if "${@:2}"; then echo "ok      $1"; else echo "FAILED  $1"; failures=$((failures + 1)); fi; }
 
 click() { xdotool mousemove --window "$window" "$1" "$2" click 1 sleep 0.3; }
-drag() { xdotool mousemove --window "$window" "$1" "$2" mousedown 1 sleep 0.1 mousemove_relative -- "$(($3 / 2))" "$(($4 / 2))" \
-    sleep 0.1 mousemove_relative -- "$(($3 / 2))" "$(($4 / 2))" sleep 0.1 mouseup 1 sleep 0.3; }
+drag() {  # X Y ACROSS DOWN
+    xdotool mousemove --window "$window" "$1" "$2" sleep 0.3 mousedown 1 sleep 0.2
+    for _ in {1..10}; do xdotool mousemove_relative -- $(($3 / 10)) $(($4 / 10)) sleep 0.04; done
+    xdotool sleep 0.2 mouseup 1 sleep 0.3
+}
 picture() { sleep 0.4; import -window root "$pictures/$1.png"; }
 value() { curl -s "http://127.0.0.1:7380/parameter/$1" | sed -n 's/.*==<b>"\([^"]*\)".*/\1/p'; }  # CVX/io/key; CVX/io/key=text sets it

@@ -14,8 +14,7 @@ measure() {
     sleep "$seconds"
     echo "$1: $((($(cpu_ticks) - before) / seconds)) % of a core, $(awk '/VmRSS/ { print int($2 / 1024) }' "/proc/$gui/status") MB"
 }
-has_setting() { find "$work" -name '*Remote.ini' -exec cat {} + | tr -d '
-' | grep -qx "$1"; }
+has_setting() { find "$work" -name '*Remote.ini' -exec cat {} + | tr -d '\r' | grep -qx "$1"; }
 same_below_displays() { [ "$(compare -metric AE -extract 1280x360+0+440 "$pictures/$1.png" "$pictures/$2.png" null: 2>&1)" = 0 ]; }
 # The lists of the page "Display Settings", while the split has not been moved.
 choose() { local -A x=([display]=85 [category]=238 [instrument]=389 [group]=858 [source]=1028 [channel]=1186); click "${x[$1]}" $((493 + 34 * $2)); }

@@ -2,6 +2,7 @@
 // how long each took to appear.
 //
 //     page_walk [port=7300] [width=1280] [height=800] [touch] [pictures=FOLDER] [seconds=N] [storm=CHANGES_PER_SECOND]
+//     page_walk where=KEY     only prints the centre of that item on the first page, for scripts that click
 //
 // With `seconds` it goes round for that long. With `storm` a second client moves the engine's sliders meanwhile, so
 // use an engine that is not on the air.
@@ -55,6 +56,16 @@ void MakeStorm(const std::stop_token& stop, int port, int changesPerSecond) {
     std::printf("%ld changes of %zu sliders\n", changes, sliders.size());
 }
 
+bool PrintPlace(const CVoDivPage& page, const std::string& key) {
+    for (int i = 0; i < page.GetItemCount(); ++i) {
+        const CVoDivItem& item = *page.GetItem(i);
+        if (!item.GetParameter() || item.GetParameter()->key != key) continue;
+        std::printf("%i %i\n", item.GetRect().Centre().x, item.GetRect().Centre().y);
+        return true;
+    }
+    return false;
+}
+
 class CWalk {
 public:
     CWalk(CVoDivWindow& window, std::string pictureFolder)
@@ -75,6 +86,17 @@ public:
         std::ranges::sort(times_);
         std::printf("%zu pages; processor time for one: median %.1f ms, most %.1f ms (%s)\n", times_.size(),
                     times_[times_.size() / 2].first, times_.back().first, times_.back().second.c_str());
+    }
+
+    // What a step of a dragged border or split costs.
+    void TimeLayouts() {
+        CPhysicalWindow& window = window_.GetPhysicalWindow();
+        double startMs = GetCpuTimeMs();
+        for (int i = 0; i < 10; ++i) window.SetRect(window.GetWindowRect().Shrunk({.right = 1}));
+        const double resizeMs = (GetCpuTimeMs() - startMs) / 10;
+        startMs = GetCpuTimeMs();
+        for (int i = 0; i < 10; ++i) window_.Redraw();
+        std::printf("a new size %.1f ms, a new layout %.1f ms\n", resizeMs, (GetCpuTimeMs() - startMs) / 10);
     }
 
 private:
@@ -149,11 +171,15 @@ int main(int argc, char** argv) {
     CVoDivWindow window(options);
     if (!window.Create(params)) return 1;
 
+    if (const std::string key = GetOptionString(options, "where"); !key.empty()) {
+        return PrintPlace(*window.GetParts()->pages.GetOpenPage(), key) ? 0 : 1;
+    }
     CWalk walk(window, GetOptionString(options, "pictures"));
     const int64_t endUs = platform::MonotonicUs() + GetOptionInt(options, "seconds", 0) * int64_t{1'000'000};
     do {
         walk.GoRound();
     } while (platform::MonotonicUs() < endUs);
     walk.Report();
+    walk.TimeLayouts();
     return client.GetState() == NfTcpLinkState::Connected ? 0 : 1;
 }

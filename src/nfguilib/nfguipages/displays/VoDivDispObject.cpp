@@ -19,9 +19,12 @@ namespace {
 
 constexpr int kLossyStream = 3;
 
-// The least sizes of displays for each typeface of their titles, before the display scale.
-constexpr std::pair<Size, int> kTitleFaces[] = {{{400, 241}, 46}, {{300, 121}, 45}, {{180, 91}, 44}};
-constexpr int kSmallestTitleFace = 43;
+// The typefaces of titles, by the least size of the display before the display scale. Unsmoothed letters of ten pixels
+// and less are hard to read, so only the mono skin gets those.
+constexpr struct {
+    Size least;
+    int kind, monoKind;
+} kTitleFaces[] = {{{400, 241}, 46, 46}, {{300, 121}, 45, 45}, {{180, 91}, 12, 44}, {{0, 0}, 11, 43}};
 constexpr Size kLeastSizeForTitle = {160, 50};
 
 bool Holds(const Rect& rect, Size designSize) {
@@ -191,10 +194,9 @@ const CSkinBase& CVoDivDispObject::GetSkin() const {
 }
 
 int CVoDivDispObject::PickFontId() const {
-    for (const auto& [least, kind] : kTitleFaces) {
-        if (Holds(placement_.rect, least)) return kind;
-    }
-    return kSmallestTitleFace;
+    const auto* face = kTitleFaces;
+    while (face->least != Size{} && !Holds(placement_.rect, face->least)) ++face;
+    return placement_.mono ? face->monoKind : face->kind;
 }
 
 bool CVoDivDispObject::IsLarge() const {

@@ -21,10 +21,9 @@ namespace {
 using Event = VoDivWindowEvent::Type;
 using Update = CWindowContext::Update;
 
-enum TimerId { kTickTimer = 673, kTenthTimer = 15, kHalfSecondTimer = 14, kSecondTimer = 18, kStressTimer = 99 };
+enum TimerId { kDisplayTimer = 673, kTenthTimer = 15, kHalfSecondTimer = 14, kSecondTimer = 18, kStressTimer = 99 };
 
-constexpr std::pair<TimerId, int> kPeriodsMs[] = {
-    {kTickTimer, CVoDivDisplayArea::kTickMs}, {kTenthTimer, 100}, {kHalfSecondTimer, 500}, {kSecondTimer, 1000}};
+constexpr std::pair<TimerId, int> kPeriodsMs[] = {{kTenthTimer, 100}, {kHalfSecondTimer, 500}, {kSecondTimer, 1000}};
 
 constexpr uint64_t kLargestHelpDraftBytes = 16 << 20;
 
@@ -70,6 +69,7 @@ void CVoDivWindow::Start() {
 
     if (params.frontPanel) PlaceFrontPanel(*context_);
     if (options_.displaysOnly && parts_->displays.HasDisplays()) context_->SetViewMode(ViewMode::DisplaysOnly);
+    if (params.writeMenuTree) parts_->files.OpenMenuTree();
     LoadHelpDraft();
     context_->TellOwner(Event::Shown);
 }
@@ -141,6 +141,7 @@ void CVoDivWindow::Layout(const Rect& /*area*/, bool first) {
     } else if (parts_) {
         context_->TakeRequest();
         PlaceWindowParts(*parts_);
+        PaceDisplays();
     }
 }
 
@@ -187,9 +188,9 @@ bool CVoDivWindow::OnWindowMessage(const WindowMessage& message) {
 }
 
 void CVoDivWindow::OnTimer(int id) {
-    if (id == kTickTimer) return OnTick();
+    if (id == kDisplayTimer) return parts_->displays.GetArea().Tick();
     if (id == kStressTimer) return context_->TellOwner(Event::Reconnect);
-    if (id == kTenthTimer && context_->params.slowSplitMoves) FollowSplits();
+    if (id == kTenthTimer) LookAfterParts();
     if (id == kSecondTimer && raisesLeft_ > 0) {
         --raisesLeft_;
         GetPhysicalWindow().BringToTop();
@@ -199,17 +200,24 @@ void CVoDivWindow::OnTimer(int id) {
     }
 }
 
-void CVoDivWindow::OnTick() {
-    if (!context_->params.slowSplitMoves) FollowSplits();
+void CVoDivWindow::LookAfterParts() {
     CVoDivPage* const page = parts_->pages.GetOpenPage();
-    if (page && page->TakeRelayoutRequest()) context_->Request(Update::Everything);
+    const bool needsLayout = page && page->TakeRelayoutRequest();
+    if (parts_->memories.TakeSplitMoved() || needsLayout) context_->Request(Update::Everything);
     if (CBatterySymbol* const battery = parts_->header.GetBattery()) battery->Update();
-    CarryOutRequest();  // one that had to wait
-    parts_->displays.GetArea().Tick();
+
+    // A minimised window has no displays, which also ends their streams.
+    const bool isMinimised = GetPhysicalWindow().IsMinimized();
+    if (std::exchange(wasMinimised_, isMinimised) != isMinimised) context_->Request(Update::Everything);
+    CarryOutRequest();  // also one that had to wait
+    PaceDisplays();
 }
 
-void CVoDivWindow::FollowSplits() {
-    if (parts_->memories.TakeSplitMoved()) context_->Request(Update::Everything);
+void CVoDivWindow::PaceDisplays() {
+    const bool hasDisplays = parts_->displays.HasDisplays();
+    if (std::exchange(isDisplayTimerOn_, hasDisplays) == hasDisplays) return;
+    if (!hasDisplays) return GetPhysicalWindow().KillTimer(kDisplayTimer);
+    GetPhysicalWindow().SetTimer(kDisplayTimer, CVoDivDisplayArea::kTickMs);
 }
 
 void CVoDivWindow::OnWheel(const WindowMessage& message) {

@@ -56,9 +56,9 @@ private:
     void LoadHelpDraft();
     bool OnWindowMessageFirst(const WindowMessage& message) override;
     void OnTimer(int id);
-    void OnTick();
+    void LookAfterParts();
+    void PaceDisplays();  // their timer runs only while there are any
     void OnWheel(const WindowMessage& message);
-    void FollowSplits();
     void CarryOutRequest();
     void DoCloseCallback(VoDivWindowEvent::Type type);
 
@@ -68,6 +68,8 @@ private:
     CWindowLook look_;
     std::unique_ptr<WindowParts> parts_;
     int raisesLeft_ = 0;
+    bool isDisplayTimerOn_ = false;
+    bool wasMinimised_ = false;
     bool isClosing_ = false;
 };
 

@@ -20,6 +20,7 @@ constexpr int kRowHeight = 40;
 constexpr int kWindowMenuWidth = 135;
 constexpr int kWindowMenuRowHeight = 50;
 
+constexpr float kMarkScale = 0.45f;  // of the row
 constexpr int kCommandsPerSelector = 0x10000;
 
 struct FontSize {
@@ -48,8 +49,11 @@ void CWindowMenus::Clear() {
 
 CDropListItem& CWindowMenus::Add(const char* titles, int command, SkinPicture mark) {
     if (std::exchange(isSeparatorDue_, false)) GetEntries().AddSeparator();
-    return GetEntries().AddItem(
-        {.text = MakeTitle(titles), .value = command, .hasIcon = mark != SkinPicture::None, .iconId = mark});
+    return GetEntries().AddItem({.text = MakeTitle(titles),
+                                 .value = command,
+                                 .hasIcon = mark != SkinPicture::None,
+                                 .iconId = mark,
+                                 .iconScale = kMarkScale});
 }
 
 void CWindowMenus::ShowHeaderMenu(CUiControlBase& button) {

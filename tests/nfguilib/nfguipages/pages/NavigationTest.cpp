@@ -67,7 +67,7 @@ TEST_F(Navigation, MenusLeadDownAndCrumbsUp) {
     EXPECT_EQ(cores.states[0].index, 1);
     ASSERT_EQ(page->GetKind(), PageKind::Menu) << "the core's last page is forgotten";
     SavePicture("menu");
-    Click(pageRect.Origin() + Point{60, 40});
+    Click({pageRect.x + 60, pageRect.Centre().y});
     Settle();
     EXPECT_EQ(page->GetTitle().Get(0), "input");
 

@@ -34,6 +34,7 @@ protected:
         MoveTo({300, 2});
         Advance(100);
         const Rect area = main->GetPhysicalWindow().GetWindowRect().Shrunk({.top = 35});  // below the title bar
+        if (area.IsEmpty()) return;
         const CBitmapDC shown = TakeScreenshot(area);
         main->Redraw();
         Advance(20);
@@ -163,7 +164,7 @@ TEST_F(MainWindow, AnotherLevelKeepsThePageWhereItHasIt) {
         EXPECT_EQ(GetOpenTitle(), "Bands") << "its handler may be the one that asks";
     });
     GlMessageBox("Sure?", "Question", kBoxOk, &main->GetPhysicalWindow());
-    Advance(50);
+    Advance(200);
     EXPECT_EQ(GetOpenTitle(), "About Preset");
     ExpectNoRemains("another level");
 }
@@ -225,13 +226,25 @@ TEST_F(MainWindow, ADisplayLeadsToItsSettingsAndCanFillTheWindow) {
     DoubleClick(display);
     EXPECT_EQ(GetOpenTitle(), "Display Settings");
     EXPECT_TRUE(FindButton("Menu"));
+
+    main->GetPhysicalWindow().Minimize();
+    Advance(200);
+    EXPECT_FALSE(Parts().displays.HasDisplays());
+    Shown(main->GetPhysicalWindow()).RestoreFromOutside();
+    Advance(200);
+    EXPECT_TRUE(Parts().displays.HasDisplays());
 }
 
 TEST_F(MainWindow, FindsItsWayBackFromAnySize) {
+    Mirror([](CNfBuilder& builder) {
+        for (const char* const key : {"gain", "state", "mode", "enable"})
+            builder.FindParameterByName(key)->priority = 1000;
+    });
     params.showBattery = true;
     Open();
-    for (const Size size : {Size{400, 400}, {420, 790}, {1280, 200}, {244, 68}, {1, 1}, {1000, 700}}) {
+    for (const Size size : {Size{900, 790}, {610, 790}, {400, 400}, {1280, 200}, {244, 68}, {1, 1}, {1000, 700}}) {
         main->GetPhysicalWindow().SetRect(Rect::Of(size));
+        ExpectNoRemains(std::to_string(size.width).c_str());
         for (int mode = 0; mode < 2; ++mode) {
             main->ToggleExpertMode();
             Advance(20);
@@ -240,6 +253,20 @@ TEST_F(MainWindow, FindsItsWayBackFromAnySize) {
     EXPECT_EQ(GetOpenTitle(), "Input");
     ClickButton("Station");
     EXPECT_EQ(GetOpenTitle(), "Station");
+}
+
+TEST_F(MainWindow, ADraggedBorderShowsTheSizeAndStopsAtTheLeast) {
+    Open();
+    Press({998, 698});
+    for (const Point corner : {Point{700, 600}, Point{200, 500}}) {
+        MoveTo(corner);
+        Advance(100);
+    }
+    EXPECT_EQ(main->GetPhysicalWindow().GetWindowRect().width, 400);
+    EXPECT_EQ(desktop.GetShownWindows().size(), 2U);
+    Release();
+    Advance(100);
+    EXPECT_EQ(desktop.GetShownWindows().size(), 1U);
 }
 
 // --- The header ------------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "nfguilib/skins/SkinBase.h"
 #include "nfguipages/base/VoDivPageSettings.h"
 #include "nfguipages/displays/RestoreGround.h"
 
@@ -23,7 +24,11 @@ void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings
     params.frameStyle = Element::FlatKey;
     params.gridAllowed = false;
     params.shrinkListTexts = true;
-    if (rows == Rows::OfUsualHeight) tallestRow_ = CDPI::Scaled(settings.touch ? kTallestTouchRow : kTallestRow);
+    if (rows == Rows::FillTheRoom) return;
+    tallestRow_ = CDPI::Scaled(settings.touch ? kTallestTouchRow : kTallestRow);
+    // Rows grow for the finger, but the columns stay narrow.
+    if (settings.touch)
+        params.listTypeFace = window.GetSkin()->GetTypeFace(TypeFaceKind::kCaption, CDPI::Scaled(kTallestRow));
 }
 
 void CPageSelector::Show(CSelectorItemList* list, bool present) {

@@ -5,6 +5,7 @@
 #include "nfcommonlib/data/numbers/Colours.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/text/DrawText.h"
+#include "nfguilib/windows/VirtualWindowManager.h"
 
 namespace nfgui {
 namespace {
@@ -29,6 +30,7 @@ CVoDivMeterGroup::CVoDivMeterGroup(CVoDivMeterGroupConfig config) : config_(std:
     params.notifyTarget = this;
     params.tooltipsEnabled = false;  // the names of the engine's meters are keys, not words
     params.elementId = config_.style;
+    if (config_.window->GetSkin()->IsMono()) params.groupFrameStyle = Element::SmallWell;  // it has no outlines
     params.background = config_.background;
     params.backgroundOrigin = config_.backgroundOrigin;
     control_->Create(params);

@@ -6,6 +6,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kInsetPixels = 15;
+constexpr int kTallestButton = 130;  // at 96 dpi
 
 }  // namespace
 
@@ -22,9 +23,13 @@ void CVoDivPage_Menu::Layout(const Rect& area, bool /*first*/) {
     CSelectorParams& params = selector_->defaultParams;
     SetupControlParams(params);
     GetSettings().SetupChoiceParams(params);
+    params.minGridAspect = 1.3f;
     params.maxGridRows = 16;
     params.allowTallGrid = true;
     params.rect = isInset ? area.Shrunk(Insets::All(kInsetPixels)) : area;
+    const SelectorGrid grid = FitGrid(params, static_cast<int>(choices_.items.size()));
+    const int spare = grid.fits ? std::max(params.rect.height - grid.rows * CDPI::Scaled(kTallestButton), 0) / 2 : 0;
+    params.rect = params.rect.Shrunk({0, spare, 0, spare});
     if (!choices_.items.empty()) selector_->Update(choices_, false);
 }
 

@@ -6,12 +6,14 @@
 #include "newframeworklib/holdings/NfFileTransfer.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfMenuTree.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/dialogs/FilePicker.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguipages/window/WindowContext.h"
+#include "nfguipages/window/tree/CombinedTree.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/files/KnownFolders.h"
@@ -145,6 +147,18 @@ void CGuiFiles::ExportGuiSettings(std::string folder) const {
     const std::string path = folder + "/" + settings.GetFileName();
     if (!platform::MakeFolders(folder) || !settings.SaveCopy(path.c_str()))
         DebugPrintLine("Cannot write %s", path.c_str());
+}
+
+void CGuiFiles::OpenMenuTree() const {
+    const std::string folder = GetPrivateFolder();
+    const platform::SystemTime now = platform::LocalTimeNow();
+    const std::string path = folder + MakePathPart(context_.GetProduct().productName.Get(0)) +
+                             FormatString(" menu tree %04i-%02i-%02i_%02i%02i%02i.csv", now.year, now.month, now.day,
+                                          now.hour, now.minute, now.second);
+    CCombinedTree tree(context_.GetTree(), context_.localTree);
+    if (!folder.empty() && platform::WriteWholeFile(path, AddCarriageReturns(BuildMenuTreeCsv(tree)))) {
+        OpenDocument(path);
+    }
 }
 
 }  // namespace nfgui

@@ -20,6 +20,7 @@ public:
 
     void KeepLocalPresetCopy(CNfCoreDescriptor& core, const std::string& presetName) const;
     void ExportGuiSettings(std::string folder) const;  // an engine on another computer does not choose the folder
+    void OpenMenuTree() const;                         // all pages and items as a table, in the desktop's viewer
 
 private:
     std::string GetPrivateFolder() const;

@@ -38,8 +38,8 @@ int CPriorityRow::FindOwner(const CPageLayoutItem& item) const {
 void CPriorityRow::Place(const std::vector<Rect>& cells) {
     const bool hasMoreThanShown = parameters_.GetCount() > std::ssize(cells);
     for (size_t i = 0; i < selectors_.size(); ++i) {
-        selectors_[i].SetEnabled(i < cells.size());
         selectors_[i].Place(i < cells.size() ? cells[i] : Rect{}, hasMoreThanShown);
+        selectors_[i].SetEnabled(i < cells.size());  // draws, so not while it stands in its old place
     }
 }
 

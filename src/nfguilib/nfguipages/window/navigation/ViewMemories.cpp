@@ -102,7 +102,8 @@ bool CViewMemories::OnControlNotify(CControlNotify& notify) {
         for (const int split : {kDisplays, kMenu}) {
             CVirtualPreset_item::SetInt(GetSplitItem(split), ToStored(splits_[split]->GetRatio()));
         }
-        isSplitMoved_ = true;
+        isSplitMoved_ = context_.params.slowSplitMoves;
+        if (!isSplitMoved_) context_.Request(CWindowContext::Update::Everything);
     }
     COnlineHelpContent* const answer = notify.kind == CN_HELP ? notify.data.As<COnlineHelpContent>() : nullptr;
     return answer && context_.help && context_.help->GetDragHandleHelp(isUpper, *answer);

@@ -26,7 +26,7 @@ public:
 
     void Place();  // in the window's present regions
 
-    // True once after a split was dragged.
+    // True once after a split was dragged, in a window that follows them at its own slow pace.
     bool TakeSplitMoved() { return std::exchange(isSplitMoved_, false); }
 
 private:

@@ -41,7 +41,8 @@ bool CWindowDisplays::SetVisListNumber(int number) {
 void CWindowDisplays::Place() {
     const WindowRegions& regions = context_.regions;
     area_.SetOnlySlot(context_.onlyDisplay);
-    area_.Layout(regions.displaysEnabled ? regions.displays : Rect{}, regions.gap, false);
+    const bool isSeen = regions.displaysEnabled && !context_.GetPhysicalWindow().IsMinimized();
+    area_.Layout(isSeen ? regions.displays : Rect{}, regions.gap, false);
     isPlaced_ = true;
 }
 
