@@ -63,6 +63,7 @@ void CSxSendNf::StopThreads() {
     sendThread_.Stop();
     pollThread_.Stop();
     clock_.Stop();
+    if (settings_.sharesReceiveThread && settings_.receiveManager) settings_.receiveManager->SetClockToPoll(nullptr);
 }
 
 void CSxSendNf::Stop() {

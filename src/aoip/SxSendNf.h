@@ -10,7 +10,7 @@ namespace aoip {
 class CSxRecvNf;
 
 struct CSxSendNfSettings : SxSendChannelSettings {
-    CSxRecvNf* receiveManager = nullptr;
+    CSxRecvNf* receiveManager = nullptr;  // it outlives this one
     bool sharesReceiveThread = false;  // the clock is polled there; else on a thread of its own
     std::vector<platform::CEvent*> tickEvents;
     CSxClockNf::Options clockPage;
