@@ -69,13 +69,14 @@ struct CCorvexSonaplex::Parts final : CUtilityTimerCallback {
     CChannelRows composites{kInputCount, kCompositeFactor * kMaxBlockFrames};
 };
 
-CCorvexSonaplex::CCorvexSonaplex() : parts_(std::make_unique<Parts>()) {}
+CCorvexSonaplex::CCorvexSonaplex() = default;
 
 CCorvexSonaplex::~CCorvexSonaplex() = default;
 
 // --- Tree ---
 
 void CCorvexSonaplex::Declare(CNfBuilder& tree, const Setup& setup) {
+    parts_ = std::make_unique<Parts>();  // not sooner: its logs are not there yet
     Parts& my = *parts_;
     my.isOn = setup.isOn;
     my.AddChannels(tree, setup);
@@ -136,12 +137,14 @@ void CCorvexSonaplex::Start() {
 }
 
 void CCorvexSonaplex::SignalStop() {
+    if (!parts_) return;
     parts_->timer.Suspend();
     parts_->senders.SignalStop();
     parts_->receivers.SignalStop();
 }
 
 void CCorvexSonaplex::Stop() {
+    if (!parts_) return;
     parts_->timer.Stop();
     for (aoip::CSonaplexPpSend& feed : parts_->feeds) feed.Stop();
     parts_->senders.Stop();

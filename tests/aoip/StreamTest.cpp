@@ -5,7 +5,9 @@
 #include "support/AllocationCounter.h"
 #include "support/SineAnalysis.h"
 #include "SteppedTime.h"
+#include "aoip/send/MellanoxSend.h"
 #include "aoip/texts/RecvTexts.h"
+#include "aoip/wire/Sdp.h"
 #include "aoip/texts/SendTexts.h"
 #include "platform/threads/Event.h"
 
@@ -179,6 +181,32 @@ TEST_F(Streams, ASenderWaitsForTheClockOnceAndPausesInSilence) {
     heard.clear();
     Run(500);
     ExpectUnbrokenTone();
+}
+
+TEST_F(Streams, TheRivermaxSenderWaitsForItsAdapterAndForPtpAndSendsWholeChunks) {
+    CSoftwareRivermax adapter;
+    CMellanoxSend fast(adapter, [&] { return WriteSdp({.name = "x", .media = {{Group(3), kLoopback, 96}}}, 1); });
+    std::string error;
+    fast.Setup({});
+    fast.SetPacketSize(48);
+    fast.SetDestination({Group(3)});
+    ASSERT_TRUE(fast.OpenSockets(kLoopback, 0, error));
+    CSxMulticastSocket listener;
+    ASSERT_FALSE(listener.Open({Group(3), kLoopback}));
+    auto count = [&, time = 0U](int ms) mutable {
+        fast.Maintenance();
+        for (int i = 0; i < ms; ++i) fast.OnClockTick({time += 48});
+        int packets = 0;
+        while (listener.Receive()) ++packets;
+        return packets;
+    };
+    adapter.isPtpLocked = true;
+    EXPECT_EQ(count(25), 0);
+    Pass(30000);
+    EXPECT_EQ(count(25), 20);
+    adapter.isPtpLocked = false;
+    EXPECT_EQ(count(25), 0);
+    EXPECT_TRUE(fast.GetStatus().isAwaitingSync);
 }
 
 TEST(PacketPacer, CatchesUpButMakesNoBurstOfAJump) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "aoip/send/MellanoxSend.h"
+
 namespace aoip {
 
 namespace {
@@ -33,8 +35,9 @@ void CSxSendChannelNf::Init(const SxSendChannelSettings& settings, std::function
     settings_ = settings;
     describeHost_ = std::move(describeHost);
     InitBase(settings);
-    lineOptions_ = {isCompactMargins, settings.isSynchronous && !optsOutOfSynchronous};
-    sender_ = std::make_unique<CSxSend>();
+    lineOptions_ = {isCompactMargins, settings.isSynchronous && !optsOutOfSynchronous, IsRivermaxAvailable()};
+    sender_ = lineOptions_.isHighRate ? std::make_unique<CMellanoxSend>(*GetRivermaxManager(), [this] { return GetSdp(); })
+                                      : std::make_unique<CSxSend>();
     sender_->Setup({.name = GetLogName(),
                     .kind = kind,
                     .engineRate = GetSampleRate(),

@@ -46,7 +46,7 @@ class CSxSend {
 public:
     virtual ~CSxSend() = default;
 
-    virtual void Setup(const SxSendSetup& setup);  // first
+    void Setup(const SxSendSetup& setup);  // first
     void RestartMeters();
     virtual void Stop() { CloseSockets(); }
 
@@ -80,7 +80,6 @@ public:
     double GetStreamRate() const { return StreamKindSampleRate(setup_.kind) * double{setup_.rateRatio}; }
     std::string GetChannelText() const;
     std::string GetAddressText() const;
-    virtual std::string GetDebugLine(int /*index*/) const { return ""; }
 
 protected:
     // The way out, for senders that have another one. All are called with the lock held.

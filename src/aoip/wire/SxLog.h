@@ -14,6 +14,7 @@ namespace aoip {
 
 using platform::TickMs;
 
+// Made after the process's logs, or its lines go nowhere.
 struct CSxLog : CLogMgrClient {
     explicit CSxLog(const char* logName = "Sonaplex") { SetLogMgr(GetLogMgr(), logName); }
 };
