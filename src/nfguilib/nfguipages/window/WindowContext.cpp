@@ -7,6 +7,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfguilib/skins/SkinBase.h"
 #include "nftcp/client/NfTcpClient.h"
 
 namespace nfgui {
@@ -60,6 +61,10 @@ const CNfProductInfo& CWindowContext::GetProduct() const {
 
 CVirtualPreset_SectionContainer* CWindowContext::GetSection(const std::string& name) const {
     return params.settings->FindOrAddSection(name.c_str());
+}
+
+Element CWindowContext::GetButtonElement() const {
+    return GetManager().GetSkin()->IsMono() ? Element::Button : Element::LargeButton;
 }
 
 void CWindowContext::RestoreGround(const Rect& area) const {

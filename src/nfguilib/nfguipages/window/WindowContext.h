@@ -67,6 +67,7 @@ public:
     CVirtualPreset_SectionContainer* GetUiSection() const { return GetSection("User Interface"); }
     CVirtualWindowManager& GetManager() const { return window.GetManager(); }
     CPhysicalWindow& GetPhysicalWindow() const { return window.GetPhysicalWindow(); }
+    Element GetButtonElement() const;            // of those on the plate
     void RestoreGround(const Rect& area) const;  // wipes the controls' pixels off; presents nothing
 
     bool MayAccess(const CNfParameter& parameter) const;

@@ -147,9 +147,8 @@ void CWindowHeader::PlaceItem(CPageLayoutItem* item, const Rect& rect) {
 // Like the buttons of the memory strip beside them: the face fills the rectangle.
 void CWindowHeader::PlaceButton(CPageLayoutItem* button, const Rect& rect) {
     if (!button) return;
-    button->GetParams()->elementId = Element::LargeButton;
-    const Insets outline =
-        context_.GetManager().GetSkin()->GetFrame(Element::LargeButton, rect.GetSize()).contentMargins;
+    const Element element = button->GetParams()->elementId = context_.GetButtonElement();
+    const Insets outline = context_.GetManager().GetSkin()->GetFrame(element, rect.GetSize()).contentMargins;
     PlaceItem(button, rect.IsEmpty() ? rect : rect.Grown(outline));
 }
 

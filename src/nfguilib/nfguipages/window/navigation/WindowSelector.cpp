@@ -11,6 +11,7 @@ CWindowSelector::CWindowSelector(CWindowContext& context, LeastCell least, Handl
     context.pageSettings.SetupChoiceParams(params);
     params.manager = &context.GetManager();
     params.notifyTarget = this;
+    params.elementId = context.GetButtonElement();
     params.frameStyle = Element::Plain;  // a drop list stands where there is least room
     params.minGridCell.width = CDPI::Scaled(least.width);
     params.minGridAspect = least.aspect;
