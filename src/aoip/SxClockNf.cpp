@@ -51,8 +51,9 @@ constexpr NfRow kChoiceRows[] = {
 
 // It is stored and shown; the supervision re-takes whatever it says.
 constexpr NfRow kRetakeRow{.key = "sx_aggressive_retake",
-                           .title = "Re-take all channels if no clock received|Re-take all channels if no clock|"
-                                    "Re-take all if no clock|Re-take if no clk|R/tk if no clk",
+                           .title =
+                               "Re-take all channels if no clock received|Re-take all channels if no clock|"
+                               "Re-take all if no clock|Re-take if no clk|R/tk if no clk",
                            .control = nftoggle,
                            .max = 1};
 
@@ -124,7 +125,8 @@ void CSxClockNf::UpdateClockStatus() {
     const CSxClockStatus status = clock_.GetStatus();
     if (std::exchange(wasPresent_, status.hasCurrentPackets) != status.hasCurrentPackets) LogPresence(status);
     std::vector<StatusText> lines{ClockStatusText(status)};
-    for (const SxClockLine& line : status.lines) lines.push_back({line.text, line.isActive ? colour::kNone : kInactive});
+    for (const SxClockLine& line : status.lines)
+        lines.push_back({line.text, line.isActive ? colour::kNone : kInactive});
     Show(labels_, lines);
 }
 

@@ -20,7 +20,8 @@ struct CSxRecvNfSettings : SxRecvChannelSettings {
     int priority = kTimeCriticalPriority;       // of that thread
 };
 
-// All receive channels, the thread that drains their sockets, and the supervision that keeps them joined. In this order:
+// All receive channels, the thread that drains their sockets, and the supervision that keeps them joined. In this
+// order:
 //
 //     AddChannel..., Init, CreateOverview, CreateChannelControls; the tree is finalised; Start, OnNewIp...
 //     SignalStop, Stop; the tree is destroyed; so is the manager

@@ -11,7 +11,7 @@ class CSxRecvNf;
 
 struct CSxSendNfSettings : SxSendChannelSettings {
     CSxRecvNf* receiveManager = nullptr;  // it outlives this one
-    bool sharesReceiveThread = false;  // the clock is polled there; else on a thread of its own
+    bool sharesReceiveThread = false;     // the clock is polled there; else on a thread of its own
     std::vector<platform::CEvent*> tickEvents;
     CSxClockNf::Options clockPage;
     int priority = kTimeCriticalPriority;  // of the threads

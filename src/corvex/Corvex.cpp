@@ -123,7 +123,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                                 .ftpPassword = GetCfgString("ftp_password", ""),
                                                 .logFolder = GetHomeFolder() + "log",
                                                 .dumpFolder = GetHomeFolder() + "dump"},
- .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
+                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);

@@ -132,7 +132,8 @@ void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* ring, int fram
     for (int i = 0; i < std::ssize(mpxInputs_); ++i) {
         int32_t* const composite = ring[COutputRing::kExternal1 + i];
         const auto row = static_cast<InputRow>(kMpxInput1 + i);
-        mpxInputs_[i].ProcessBlock({.device = rows[rowOf_.mpxInputs + i], .sonaplex = sonaplex_.GetMpxInput(i)}, composite, frames);
+        mpxInputs_[i].ProcessBlock({.device = rows[rowOf_.mpxInputs + i], .sonaplex = sonaplex_.GetMpxInput(i)},
+                                   composite, frames);
         audioSets_.PushMpxInput(i, composite, frames);
         sources[row] = mpxInputs_[i].Decode(input_.Uses(row), composite, frames);
     }

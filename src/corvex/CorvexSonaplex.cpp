@@ -66,7 +66,7 @@ struct CCorvexSonaplex::Parts final : CUtilityTimerCallback {
 
     // Of the audio thread.
     CChannelRows programme{2 * kInputCount, kMaxBlockFrames};
-    CChannelRows composites{kInputCount, kCompositeFactor * kMaxBlockFrames};
+    CChannelRows composites{kInputCount, kCompositeFactor* kMaxBlockFrames};
 };
 
 CCorvexSonaplex::CCorvexSonaplex() = default;

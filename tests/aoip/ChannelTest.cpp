@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
 #include "SteppedTime.h"
-#include "support/WaitUntil.h"
 #include "aoip/SxRecvNf.h"
 #include "aoip/SxSendNf.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "support/WaitUntil.h"
 
 namespace aoip {
 
@@ -98,7 +98,8 @@ TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {
     station["in_assign_button"].SetRaw(1);
     station.Press("in_preset0");
     EXPECT_EQ(station["in_assign_button"].GetValue(), 0);
-    CVirtualPreset_item::SetValue(file.FindSection("sxrecv")->FindSection("sxrecv_in")->FindItem("preset1"), "4022337537");
+    CVirtualPreset_item::SetValue(file.FindSection("sxrecv")->FindSection("sxrecv_in")->FindItem("preset1"),
+                                  "4022337537");
     station.tree.SaveState();
 
     CVirtualPreset_file copy;
@@ -107,7 +108,9 @@ TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {
     const SxStreamAddress described{0xEF450102, 2, 44100, 5004, 97, 16};
     EXPECT_EQ(next.in.GetStreamAddress(), described);
     EXPECT_EQ(next.out.GetDestAddress(kPrimary), 0xEFC00005);
-    EXPECT_EQ(next.Shown("in_preset0"), "AES67: Fran\xE7" "ais 100%s");
+    EXPECT_EQ(next.Shown("in_preset0"),
+              "AES67: Fran\xE7"
+              "ais 100%s");
     next.Press("in_preset1");
     EXPECT_EQ(next.in.GetStreamAddress().group, 0xEFC00001);
     next.Press("in_preset0");

@@ -60,7 +60,7 @@ protected:
         bytes[1] = 2;
         bytes[27] = static_cast<uint8_t>(clock);
         bytes[33] = static_cast<uint8_t>(logInterval);
-        bytes[39] = 2;                           // seconds
+        bytes[39] = 2;                                         // seconds
         bytes[41] = 0x0F, bytes[42] = 0x42, bytes[43] = 0x40;  // and one millisecond
         return bytes;
     }
@@ -138,9 +138,13 @@ TEST_F(Ptp, DelayRequestsComeAtTheMastersRateAndCountUp) {
 TEST(ClockText, ShowsSteeringAndError) {
     CSxClockStatus status{.hasCurrentPackets = true, .mode = kClockSonaplex, .averageError = 456};
     status.recent.spedUp = true;
-    EXPECT_EQ(ClockStatusText(status).text.GetShortest(), "SX:   SYNC+ \xB1" "9.5ms");
+    EXPECT_EQ(ClockStatusText(status).text.GetShortest(),
+              "SX:   SYNC+ \xB1"
+              "9.5ms");
     status = {.hasCurrentPackets = true, .mode = kClockPtp, .ptpVersion = 2, .isTwoStep = true, .averageError = 624};
-    EXPECT_EQ(ClockStatusText(status).text.GetLongestText(), "PTPv2 (2-step) Clock:   SYNC  \xB1" "13ms");
+    EXPECT_EQ(ClockStatusText(status).text.GetLongestText(),
+              "PTPv2 (2-step) Clock:   SYNC  \xB1"
+              "13ms");
 }
 
 TEST(Retake, BacksOffWhileAllIsSilentAndSparesChannelsThatRun) {

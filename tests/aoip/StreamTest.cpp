@@ -2,14 +2,14 @@
 
 #include <gmock/gmock.h>
 
-#include "support/AllocationCounter.h"
-#include "support/SineAnalysis.h"
 #include "SteppedTime.h"
 #include "aoip/send/MellanoxSend.h"
 #include "aoip/texts/RecvTexts.h"
-#include "aoip/wire/Sdp.h"
 #include "aoip/texts/SendTexts.h"
+#include "aoip/wire/Sdp.h"
 #include "platform/threads/Event.h"
+#include "support/AllocationCounter.h"
+#include "support/SineAnalysis.h"
 
 namespace aoip {
 
@@ -27,12 +27,14 @@ protected:
     void Connect(int streamKind, int packetSamples, bool isDual = false) {
         kind = streamKind;
         std::string error;
-        sender.Setup({.kind = kind, .engineRate = StreamKindSampleRate(kind), .detectsSilence = true, .hasSecondary = isDual});
+        sender.Setup(
+            {.kind = kind, .engineRate = StreamKindSampleRate(kind), .detectsSilence = true, .hasSecondary = isDual});
         sender.SetPacketSize(packetSamples);
         sender.SetLatency(960);
         sender.SetDestination({Group(1), Group(2)});
         ASSERT_TRUE(sender.OpenSockets(kLoopback, kLoopback, error));
-        receiver.Setup({.kind = kind, .engineRate = StreamKindSampleRate(kind), .hasSecondary = isDual, .readEvent = &wake});
+        receiver.Setup(
+            {.kind = kind, .engineRate = StreamKindSampleRate(kind), .hasSecondary = isDual, .readEvent = &wake});
         receiver.SetFifoBuffer(1440);
         receiver.SetPacketBuffers(isDual ? 2 : 0);
         receiver.SetInterfaces(kLoopback, kLoopback);
@@ -44,11 +46,13 @@ protected:
         const int frames = 240 * StreamKindRateFactor(kind);
         for (int i = 1; i <= ms; ++i, Pass(1)) {
             networkTime += 48 * (1 + networkPpm * 1e-6);
-            while (sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {}
+            while (sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {
+            }
             if (i % receiveEveryMs == 0) receiver.DoRecv(Now());
             if (i % 5 != 0) continue;
             for (int n = 0; n < frames; ++n, ++position) {
-                rows[0][n] = rows[1][n] = static_cast<int32_t>(amplitude * std::sin(2 * std::numbers::pi * kTone * position));
+                rows[0][n] = rows[1][n] =
+                    static_cast<int32_t>(amplitude * std::sin(2 * std::numbers::pi * kTone * position));
             }
             sender.FeedAudio(rows.Get(), frames);
             receiver.ReadAudio(rows.Get(), false, frames);
@@ -161,7 +165,8 @@ TEST_F(Streams, ASenderWaitsForTheClockOnceAndPausesInSilence) {
     Connect(kStreamStandard, 48);
     hold = true;
     Run(1000);
-    EXPECT_THAT(SendStatusText(sender.GetStatus(), kind, false).text.GetLongestText(), testing::EndsWith("Awaiting Sync"));
+    EXPECT_THAT(SendStatusText(sender.GetStatus(), kind, false).text.GetLongestText(),
+                testing::EndsWith("Awaiting Sync"));
     hold = false;
     Run(500);
     hold = true;

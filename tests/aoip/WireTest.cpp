@@ -64,7 +64,8 @@ TEST(Rtp, OnlyThePayloadIsPlayedAndMonoFillsBothSides) {
     int32_t samples[3][2] = {{1, 1}, {1, 1}, {1, 1}};
     int32_t* const rows[] = {samples[0], samples[1], samples[2]};
     UnpackSamples(packet->payload, {1, 16, true}, rows);
-    EXPECT_THAT(samples, ElementsAre(ElementsAre(0x123400, -0x800000), ElementsAre(0x123400, -0x800000), ElementsAre(0, 0)));
+    EXPECT_THAT(samples,
+                ElementsAre(ElementsAre(0x123400, -0x800000), ElementsAre(0x123400, -0x800000), ElementsAre(0, 0)));
 }
 
 TEST(Rtp, RawHeaders) {
@@ -120,8 +121,16 @@ TEST(Sdp, SaysWhatIsWrong) {
 }
 
 TEST(Sdp, DescribesAComposite) {
-    const std::string text = WriteSdp({7, "MPX\nx", "host", "Out", "id", kStreamMpx, 50, 720,
-                                       {{{0xEFC80001, 5004}, 0x0A000001, 111}}, {{0x0011223344556677, 3}}},
+    const std::string text = WriteSdp({7,
+                                       "MPX\nx",
+                                       "host",
+                                       "Out",
+                                       "id",
+                                       kStreamMpx,
+                                       50,
+                                       720,
+                                       {{{0xEFC80001, 5004}, 0x0A000001, 111}},
+                                       {{0x0011223344556677, 3}}},
                                       2);
     EXPECT_EQ(text,
               "v=0\no=- 7 2 IN IP4 10.0.0.1\ns=MPX x @ host\ni=Out\nt=0 0\na=type:multicast\nm=audio 5004 RTP/AVP 111\n"

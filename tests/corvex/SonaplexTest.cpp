@@ -88,7 +88,8 @@ TEST_F(Sonaplex, TheCompositeKeepsItsLevelAndTheDecodedProgrammeIsTwelveDecibels
         if (isSteadyAt(sonaplex.GetMpxInput(1), kLevel)) ++mpx;
         if (isSteadyAt(sonaplex.GetInput(1)[1], kLevel / 4.0)) ++decoded;
         return mpx > 10 && decoded > 10;
-    })) << mpx << " " << decoded << " " << sonaplex.GetInput(1)[1][0];
+    })) << mpx
+        << " " << decoded << " " << sonaplex.GetInput(1)[1][0];
 }
 
 }  // namespace

@@ -10,8 +10,8 @@ class CVirtualPreset_section;
 
 namespace aoip {
 
-// The buttons of a receive channel that each hold a channel text. While Assign is on, a button stores what stands in the
-// channel's edit.
+// The buttons of a receive channel that each hold a channel text. While Assign is on, a button stores what stands in
+// the channel's edit.
 class CSxRecvPresets final : private CNfParameterCallback {
 public:
     struct Setup {

@@ -11,7 +11,16 @@ public:
     void Declare(CNfBuilder& tree, const std::string& key, CSxSend& sender, bool hasSecondary);
 
 private:
-    enum Id : int { kPreRtpDropId, kFreezeId, kDropId, kDelayId, kDropBothId, kDelayBothId, kDropADelayBId, kDropBDelayAId };
+    enum Id : int {
+        kPreRtpDropId,
+        kFreezeId,
+        kDropId,
+        kDelayId,
+        kDropBothId,
+        kDelayBothId,
+        kDropADelayBId,
+        kDropBDelayAId
+    };
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "SxSendSocketNfImpairment"; }

@@ -6,8 +6,8 @@
 
 namespace aoip {
 
-// Feeds a send channel from an audio set, at the channel's send level. It listens only while the channel sends, so a set
-// that has to decode costs nothing otherwise.
+// Feeds a send channel from an audio set, at the channel's send level. It listens only while the channel sends, so a
+// set that has to decode costs nothing otherwise.
 class CSonaplexPpSend final : public CNfAudioClient, private CNfParameterCallback {
 public:
     CSonaplexPpSend(CSxSendChannelNf& channel, CNfAudioSet& source);

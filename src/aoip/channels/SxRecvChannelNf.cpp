@@ -186,7 +186,8 @@ SxSource CSxRecvChannelNf::GetSource() const {
 }
 
 std::string CSxRecvChannelNf::GetAddressText() const {
-    const Endpoint secondary = receiver_.IsStreamSet(kSecondary) ? receiver_.GetSecondaryAddress().GetEndpoint() : Endpoint{};
+    const Endpoint secondary =
+        receiver_.IsStreamSet(kSecondary) ? receiver_.GetSecondaryAddress().GetEndpoint() : Endpoint{};
     return FormatSxStreamAddressPair({receiver_.GetPrimaryAddress().GetEndpoint(), secondary}, kind);
 }
 
@@ -213,7 +214,8 @@ void CSxRecvChannelNf::UpdateStatus() {
     if (haveSourcesChanged_.exchange(false) || hasDisplayChanged) presets_.RefreshTitles();
 }
 
-void CSxRecvChannelNf::UpdateAlarms(const SxRecvStatus& status, const StatusText& words, const CStringAbbr& sourceName) {
+void CSxRecvChannelNf::UpdateAlarms(const SxRecvStatus& status, const StatusText& words,
+                                    const CStringAbbr& sourceName) {
     const auto& [primary, secondary] = status.sockets;
     alarms_.Update({.isInUse = receiver_.IsStreamSet(kPrimary),
                     .isWell = GetRecvState(status) == RecvState::Good,

@@ -36,8 +36,9 @@ void CSxSendChannelNf::Init(const SxSendChannelSettings& settings, std::function
     describeHost_ = std::move(describeHost);
     InitBase(settings);
     lineOptions_ = {isCompactMargins, settings.isSynchronous && !optsOutOfSynchronous, IsRivermaxAvailable()};
-    sender_ = lineOptions_.isHighRate ? std::make_unique<CMellanoxSend>(*GetRivermaxManager(), [this] { return GetSdp(); })
-                                      : std::make_unique<CSxSend>();
+    sender_ = lineOptions_.isHighRate
+                  ? std::make_unique<CMellanoxSend>(*GetRivermaxManager(), [this] { return GetSdp(); })
+                  : std::make_unique<CSxSend>();
     sender_->Setup({.name = GetLogName(),
                     .kind = kind,
                     .engineRate = GetSampleRate(),
@@ -133,8 +134,8 @@ void CSxSendChannelNf::CreateTuning(const CChannelPage& page) {
                   .id = kSilenceId,
                   .atValue = {"Silence Detect: Off|Silence: Off", 0}});
     }
-    NfRow fifo =
-        FifoRow("_buf", fifoMin, fifoMax, fifoDefaultOverride != 0 ? fifoDefaultOverride : settings_.fifoDefault, kFifoId);
+    NfRow fifo = FifoRow("_buf", fifoMin, fifoMax,
+                         fifoDefaultOverride != 0 ? fifoDefaultOverride : settings_.fifoDefault, kFifoId);
     if (!isFifoStorable) {
         fifo.set = kNotKept;
         fifo.clear = NfFlag::Visible;
@@ -230,7 +231,8 @@ void CSxSendChannelNf::UpdateStatus() {
     const SxSendStatus status = sender_->GetStatus();
     const StatusText words = SendStatusText(status, kind, IsClipping());
     ShowStatus(words, {}, SendStatisticsLines(status, lineOptions_));
-    const bool isWell = status.isAwaitingSync || (status.isSending && !status.buffer.hasProblem && !status.hasSendError);
+    const bool isWell =
+        status.isAwaitingSync || (status.isSending && !status.buffer.hasProblem && !status.hasSendError);
     alarms_.Update({.isInUse = status.destinations[kPrimary].ip != 0,
                     .isWell = isWell,
                     .isFlowing = isWell,

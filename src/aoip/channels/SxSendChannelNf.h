@@ -33,7 +33,7 @@ public:
     bool optsOutOfSynchronous = false;
     bool detectsSilence = false;
     bool hasLevelReadout = false;
-    int sendGroup = 0;                                          // lower groups are served first
+    int sendGroup = 0;                                            // lower groups are served first
     std::function<void(const CChannelPage&)> declareOwnControls;  // behind the stream mode
 
     // The manager's. It fills in what an SDP says of the machine: session number, host name and clock.

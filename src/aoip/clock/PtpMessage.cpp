@@ -33,7 +33,8 @@ std::optional<PtpMessage> ReadPtpMessage(Bytes datagram) {
     if (message.type != PtpMessage::kAnnounce) return message;
     if (datagram.size() < kAnnounceBytes) return std::nullopt;
     const Bytes quality = datagram.subspan(kQualityAt);
-    message.quality = {quality[0], quality[1], quality[2], ReadField<uint16_t>(quality, 3),
+    message.quality = {quality[0], quality[1],
+                       quality[2], ReadField<uint16_t>(quality, 3),
                        quality[5], ReadField<uint64_t>(quality, 6)};
     return message;
 }
@@ -72,9 +73,9 @@ std::string PtpIdentityText(uint64_t identity) {
 
 std::string AccuracyText(int clockAccuracy) {
     constexpr int kFirstCode = 0x20, kFirstAlternate = 0x80, kUnknown = 0xFE;
-    constexpr const char* kTexts[] = {"<25 ns",     "<100 ns",     "<250 ns",     "<1 \xB5s", "<2.5 \xB5s", "<10 \xB5s",
-                                      "<25 \xB5s",  "<100 \xB5s",  "<250 \xB5s",  "<1 ms",    "<2.5 ms",    "<10 ms",
-                                      "<25 ms",     "<100 ms",     "<250 ms",     "<1 s",     "<10 s",      ">10 s"};
+    constexpr const char* kTexts[] = {"<25 ns",    "<100 ns",    "<250 ns",    "<1 \xB5s", "<2.5 \xB5s", "<10 \xB5s",
+                                      "<25 \xB5s", "<100 \xB5s", "<250 \xB5s", "<1 ms",    "<2.5 ms",    "<10 ms",
+                                      "<25 ms",    "<100 ms",    "<250 ms",    "<1 s",     "<10 s",      ">10 s"};
     if (const int i = clockAccuracy - kFirstCode; i >= 0 && i < std::ssize(kTexts)) return kTexts[i];
     if (clockAccuracy == kUnknown) return "Unknown";
     const bool isAlternate = clockAccuracy >= kFirstAlternate && clockAccuracy < kUnknown;

@@ -155,7 +155,8 @@ std::vector<SxClockLine> CSxClockPTP::GetStatusLines() const {
               Variants({"Source %s @ I/f %s", "Src %s @ I/f %s"}, FormatIpAddress(master->sourceIp).c_str(),
                        interfaceText.c_str()),
               Variants({"Grandmaster ID: %s", "GM ID: %s", "GM: %s"}, PtpIdentityText(quality.grandmaster).c_str()),
-              Variants({"Clock ID: %s", "Clk ID: %s", "Clk: %s"}, PtpIdentityText(master->key.clockIdentity).c_str())}) {
+              Variants({"Clock ID: %s", "Clk ID: %s", "Clk: %s"},
+                       PtpIdentityText(master->key.clockIdentity).c_str())}) {
             lines.push_back({text, true});
         }
     }
@@ -170,7 +171,8 @@ std::vector<SxClockLine> CSxClockPTP::GetStatusLines() const {
 }
 
 SxClockLine CSxClockPTP::DescribeBackup(const CSxPtpClock& clock) const {
-    const std::string role = clock.IsFast() ? "Backup: " : "Too slow: ", shortRole = clock.IsFast() ? "Bak: " : "Slow: ";
+    const std::string role = clock.IsFast() ? "Backup: " : "Too slow: ",
+                      shortRole = clock.IsFast() ? "Bak: " : "Slow: ";
     const std::string priority = FormatString("Prio %i ", clock.quality.priority1);
     const std::string interval = PtpIntervalText(clock.logSyncInterval) + " sec ";
     const std::string identity = PtpIdentityText(clock.key.clockIdentity);

@@ -29,8 +29,8 @@ void CSxClockVeltra::HandleDatagram(Bytes datagram, uint32_t sourceIp) {
 
 std::vector<SxClockLine> CSxClockVeltra::GetStatusLines() const {
     if (!lastPacket_.IsYoungerThan(platform::TickCount(), kStreamTimeoutMs)) return {{Variants({"No Packets"}), false}};
-    return {{Variants({"Source: %s (Prio %i)", "Src: %s (Prio %i)"}, FormatIpAddress(sourceIp_).c_str(), priority_),
-             true}};
+    return {
+        {Variants({"Source: %s (Prio %i)", "Src: %s (Prio %i)"}, FormatIpAddress(sourceIp_).c_str(), priority_), true}};
 }
 
 bool CSxClockVeltra::IsReceiving(Stream stream) const {

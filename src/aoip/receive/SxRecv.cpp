@@ -53,7 +53,8 @@ void CSxRecv::SetInterfaces(uint32_t primaryIp, uint32_t secondaryIp) {
 
 void CSxRecv::SetStreams(const SxStreamAddress& primary, const SxStreamAddress& secondary) {
     const CGrabSimpleMutex grab(&mutex_, "SetStreams");
-    if (isOpen_ && requested_ == PerStream<SxStreamAddress>{FillAddressDefaults(primary), FillAddressDefaults(secondary)})
+    if (isOpen_ &&
+        requested_ == PerStream<SxStreamAddress>{FillAddressDefaults(primary), FillAddressDefaults(secondary)})
         return;
     std::string errorText;
     OpenRecv(primary, secondary, errorText);
@@ -132,7 +133,8 @@ void CSxRecv::DoRecv(TickMs now) {
 void CSxRecv::OnSocketPacket(const SxPacketInfo& packet) {
     if (!FollowFormat(packet)) return;
     const RtpHeader& header = packet.rtp.header;
-    if (jitter_.CheckPacket(header.sequence, header.timestamp, &packet) && jitter_.HasNewData()) packetRate_.AddSamples(1);
+    if (jitter_.CheckPacket(header.sequence, header.timestamp, &packet) && jitter_.HasNewData())
+        packetRate_.AddSamples(1);
     while (jitter_.ReadBlock()) resampler_.PutSamples(jitter_.GetReadPointers(), jitter_.blockSize);
     if (resampler_.HasNewProblem()) resampler_.ReportProblem(GetChannelText());
 }

@@ -7,7 +7,7 @@
 namespace aoip {
 
 struct SxRecvSetup {
-    std::string name;  // for the log
+    std::string name;            // for the log
     int kind = kStreamStandard;  // kStreamMpx takes both composite rates
     int engineRate = kMediaClockRate;
     int fifoSize = 32768;  // samples of the media clock
@@ -26,7 +26,9 @@ struct SxRecvStatus {
     bool hasSecondary = false;
     PerStream<CSxRecvSocket::Status> sockets;
 
-    EndpointPair GetEndpoints() const { return {addresses[kPrimary].GetEndpoint(), addresses[kSecondary].GetEndpoint()}; }
+    EndpointPair GetEndpoints() const {
+        return {addresses[kPrimary].GetEndpoint(), addresses[kSecondary].GetEndpoint()};
+    }
 };
 
 // Receives one channel:
@@ -35,7 +37,8 @@ struct SxRecvStatus {
 //     secondary socket -+
 //
 // Both streams fill the same slots of the jitter buffer, so either alone keeps the channel running. ReadAudio belongs
-// to the audio thread, which meets the others only inside the resampler; everything else may come from any other thread.
+// to the audio thread, which meets the others only inside the resampler; everything else may come from any other
+// thread.
 class CSxRecv final : private CRtpBufferCallback {
 public:
     void Setup(const SxRecvSetup& setup);  // first
@@ -56,7 +59,8 @@ public:
 
     void DoRecv(TickMs now);  // takes what waits in the sockets
 
-    // True with the stream's audio. Else it writes silence; with keep only for a moment, then the rows stay as they are.
+    // True with the stream's audio. Else it writes silence; with keep only for a moment, then the rows stay as they
+    // are.
     bool ReadAudio(int32_t* const* rows, bool keep, int frames);
 
     SxRecvStatus GetStatus();

@@ -36,8 +36,8 @@ bool CSxRecvSocket::OpenRecv(const SxStreamAddress& address, std::string& errorT
         loggedError_.clear();
         return true;
     }
-    errorText = "CSxRecvSocket::OpenRecv " + FormatAddressText(group, interfaceIp_) + " " +
-                Describe(*failure, setup_.name);
+    errorText =
+        "CSxRecvSocket::OpenRecv " + FormatAddressText(group, interfaceIp_) + " " + Describe(*failure, setup_.name);
     DebugPrintf("%s ERROR: %s\n", setup_.name.c_str(), errorText.c_str());
     if (std::exchange(loggedError_, errorText) != errorText) {  // it is tried every few seconds
         log_.Log(kLogError, "%s %s OpenSocket: %s", setup_.name.c_str(), FormatChannelText(group, setup_.kind).c_str(),

@@ -72,11 +72,12 @@ void CMellanoxSend::CreateStream(const std::string& sdp) {
     streamId_ = id;
     chunk_.clear();
     chunk_.reserve(static_cast<size_t>(geometry_.stridesPerChunk) * geometry_.packetBytes);
-    log_.Log(kLogInfo,
-             "%s stream sid %u created, each mem_block using %i chunks, each chunk has %i strides, sending %i packets per "
-             "frame, frame duration %i.\n",
-             name, id, geometry_.chunks, geometry_.stridesPerChunk, geometry_.packetsPerSecond,
-             geometry_.packetsPerSecond * geometry_.packetUs * 1000);
+    log_.Log(
+        kLogInfo,
+        "%s stream sid %u created, each mem_block using %i chunks, each chunk has %i strides, sending %i packets per "
+        "frame, frame duration %i.\n",
+        name, id, geometry_.chunks, geometry_.stridesPerChunk, geometry_.packetsPerSecond,
+        geometry_.packetsPerSecond * geometry_.packetUs * 1000);
 }
 
 // False while the adapter is busy with it.

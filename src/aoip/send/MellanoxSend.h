@@ -7,8 +7,8 @@
 
 namespace aoip {
 
-// A sender that hands its packets to a Rivermax adapter in place of sockets, chunk by chunk. Its stream is made from the
-// channel's SDP, anew whenever that changes, and flows only while PTP is locked.
+// A sender that hands its packets to a Rivermax adapter in place of sockets, chunk by chunk. Its stream is made from
+// the channel's SDP, anew whenever that changes, and flows only while PTP is locked.
 class CMellanoxSend final : public CSxSend {
 public:
     CMellanoxSend(CRivermaxManager& manager, std::function<std::string()> getSdp);
@@ -24,7 +24,9 @@ private:
         EndpointPair destinations;
         int packetSamples = 0;
 
-        bool IsComplete() const { return interfaces[kPrimary] != 0 && destinations[kPrimary].ip != 0 && packetSamples > 0; }
+        bool IsComplete() const {
+            return interfaces[kPrimary] != 0 && destinations[kPrimary].ip != 0 && packetSamples > 0;
+        }
         bool operator==(const Wish&) const = default;
     };
 

@@ -12,14 +12,30 @@ namespace {
 
 std::atomic<CRivermaxManager*> processManager{nullptr};
 
-constexpr std::pair<int, const char*> kStatusNames[] = {
-    {0, "OK"}, {1, "ERR_NO_HW_RESOURCES"}, {2, "ERR_NO_FREE_CHUNK"}, {3, "ERR_NO_CHUNK_TO_SEND"},
-    {4, "ERR_HW_SEND_QUEUE_FULL"}, {5, "ERR_NO_MEMORY"}, {6, "ERR_NOT_INITIALAZED"}, {7, "ERR_NOT_IMPLEMENTED"},
-    {8, "ERR_NO_DEVICE"}, {9, "ERR_BUSY"}, {10, "ERR_CANCELLED"}, {11, "ERR_HW_COMPLETION_ISSUE"},
-    {13, "ERR_UNKNOWN_ISSUE"}, {14, "ERR_NO_ATTACH"}, {15, "ERR_STEERING_ISSUE"},
-    {16, "ERR_METHOD_NOT_SUPPORTED_BY_STREAM"}, {17, "ERR_CHECKSUM_ISSUE"}, {18, "ERR_DESTINATION_UNREACHABLE"},
-    {19, "ERR_MEMORY_REGISTRATION"}, {21, "ERR_NO_DEPENDENCY"}, {30, "ERR_EXCEEDS_LIMIT"}, {31, "ERR_UNSUPPORTED"},
-    {50, "INVALID_PARAMETER_MIX"}, {70, "SIGNAL"}};
+constexpr std::pair<int, const char*> kStatusNames[] = {{0, "OK"},
+                                                        {1, "ERR_NO_HW_RESOURCES"},
+                                                        {2, "ERR_NO_FREE_CHUNK"},
+                                                        {3, "ERR_NO_CHUNK_TO_SEND"},
+                                                        {4, "ERR_HW_SEND_QUEUE_FULL"},
+                                                        {5, "ERR_NO_MEMORY"},
+                                                        {6, "ERR_NOT_INITIALAZED"},
+                                                        {7, "ERR_NOT_IMPLEMENTED"},
+                                                        {8, "ERR_NO_DEVICE"},
+                                                        {9, "ERR_BUSY"},
+                                                        {10, "ERR_CANCELLED"},
+                                                        {11, "ERR_HW_COMPLETION_ISSUE"},
+                                                        {13, "ERR_UNKNOWN_ISSUE"},
+                                                        {14, "ERR_NO_ATTACH"},
+                                                        {15, "ERR_STEERING_ISSUE"},
+                                                        {16, "ERR_METHOD_NOT_SUPPORTED_BY_STREAM"},
+                                                        {17, "ERR_CHECKSUM_ISSUE"},
+                                                        {18, "ERR_DESTINATION_UNREACHABLE"},
+                                                        {19, "ERR_MEMORY_REGISTRATION"},
+                                                        {21, "ERR_NO_DEPENDENCY"},
+                                                        {30, "ERR_EXCEEDS_LIMIT"},
+                                                        {31, "ERR_UNSUPPORTED"},
+                                                        {50, "INVALID_PARAMETER_MIX"},
+                                                        {70, "SIGNAL"}};
 
 constexpr int DivideUp(int value, int unit) {
     return (value + unit - 1) / unit;

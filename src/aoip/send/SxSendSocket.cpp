@@ -111,7 +111,8 @@ void CSxSendSocket::SetDestination(Endpoint destination) {
     if (destination == destination_) return;
     packetRate_.Reset();
     if (std::exchange(destination_, destination).ip == destination.ip) return;
-    log_.Log(kLogInfo, "SxSend %s: Channel %s", setup_.name.c_str(), FormatChannelText(destination, setup_.kind).c_str());
+    log_.Log(kLogInfo, "SxSend %s: Channel %s", setup_.name.c_str(),
+             FormatChannelText(destination, setup_.kind).c_str());
     JoinOwnGroup();
 }
 

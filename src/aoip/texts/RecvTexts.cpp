@@ -47,7 +47,9 @@ CStringAbbr NameCompositeFormat(const SxStreamAddress& stream, int samples) {
 
 CStringAbbr NameAudioFormat(const SxStreamAddress& stream, int samples) {
     if (stream.bits != 24 || stream.sampleRate != kMediaClockRate) return {};
-    const auto is = [&](int channels, int packetSamples) { return stream.channels == channels && samples == packetSamples; };
+    const auto is = [&](int channels, int packetSamples) {
+        return stream.channels == channels && samples == packetSamples;
+    };
     if (is(2, 240)) return Variants({"Standard Stereo", "Std Stereo", "Std St", "Std"});
     if (is(2, 48)) return Variants({"LL Stereo", "LL St"});
     if (is(2, 12)) return Variants({"Live Stereo", "Live St", "Live"});
@@ -75,18 +77,18 @@ void AddLossLines(std::vector<StatusText>& lines, const SxRecvStatus& status, bo
     const uint32_t shade = colour::FaultIf(status.hasPacketProblem);
     if (isCompact) {
         lines.push_back(
-            {variants({"Discarded: %i, Lost: %i, Late: %i, Resyncs: %i", "Discarded: %i, Lost: %i\nLate: %i, Resyncs: %i",
-                       "Disc: %i, Lost: %i, Late: %i, Res: %i", "Disc: %i, Lost: %i\nLate: %i, Res: %i",
-                       "D: %i, Lost: %i\nLate: %i, R: %i", "D: %i, L: %i\nLate: %i, R: %i",
-                       "D: %i, Lost: %i, Late: %i, R: %i", "D: %i Lost: %i Late: %i, R: %i",
-                       "D:%i Lost:%i Late:%i, R: %i", "D:%i Lst:%i Lte:%i R:%i", "D:%i Lo:%i La:%i R:%i",
-                       "D:%i Lo:%i La:%i"}),
+            {variants({"Discarded: %i, Lost: %i, Late: %i, Resyncs: %i",
+                       "Discarded: %i, Lost: %i\nLate: %i, Resyncs: %i", "Disc: %i, Lost: %i, Late: %i, Res: %i",
+                       "Disc: %i, Lost: %i\nLate: %i, Res: %i", "D: %i, Lost: %i\nLate: %i, R: %i",
+                       "D: %i, L: %i\nLate: %i, R: %i", "D: %i, Lost: %i, Late: %i, R: %i",
+                       "D: %i Lost: %i Late: %i, R: %i", "D:%i Lost:%i Late:%i, R: %i", "D:%i Lst:%i Lte:%i R:%i",
+                       "D:%i Lo:%i La:%i R:%i", "D:%i Lo:%i La:%i"}),
              shade});
         return;
     }
     lines.push_back({variants({"Discarded: %i, Lost: %i", "Disc: %i, Lost: %i", "Dsc: %i, Lst: %i"}), shade});
-    lines.push_back({Variants({"Late: %i, Resyncs: %i", "Late: %i, Res: %i", "Late: %i, R: %i"}, status.late,
-                              status.resyncs)});
+    lines.push_back(
+        {Variants({"Late: %i, Resyncs: %i", "Late: %i, Res: %i", "Late: %i, R: %i"}, status.late, status.resyncs)});
 }
 
 StatusText StreamLine(const SxRecvStatus& status, Stream stream) {
@@ -142,9 +144,10 @@ std::vector<StatusText> RecvStatisticsLines(const SxRecvStatus& status, const Re
     } else if (status.hasSecondary) {
         for (const Stream stream : {kPrimary, kSecondary}) lines.push_back(StreamLine(status, stream));
     }
-    lines.push_back({Variants({"Queue: %.01f%%, Ratio: %.04f", "Queue: %.01f%%\nRatio: %.04f", "Q: %.01f%%, Ratio: %.04f",
-                               "Q: %.01f%%, Rto: %.04f", "Q: %.0f%%, R: %.04f", "Q: %.0f%% R: %.04f", "Q:%.0f%% R:%.04f"},
-                              100 * status.buffer.fill, status.buffer.ratio)});
+    lines.push_back(
+        {Variants({"Queue: %.01f%%, Ratio: %.04f", "Queue: %.01f%%\nRatio: %.04f", "Q: %.01f%%, Ratio: %.04f",
+                   "Q: %.01f%%, Rto: %.04f", "Q: %.0f%%, R: %.04f", "Q: %.0f%% R: %.04f", "Q:%.0f%% R:%.04f"},
+                  100 * status.buffer.fill, status.buffer.ratio)});
     return lines;
 }
 

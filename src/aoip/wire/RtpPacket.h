@@ -18,7 +18,7 @@ struct RtpHeader {
 
 struct PcmFormat {
     int channels = 2;
-    int bits = 24;  // or 16
+    int bits = 24;                // or 16
     bool isLittleEndian = false;  // 16 bits only, and only when read
 
     int GetFrameBytes() const { return channels * bits / 8; }

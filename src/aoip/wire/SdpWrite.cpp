@@ -10,7 +10,8 @@ namespace {
 
 // A name must not begin a line of its own.
 std::string OneLine(std::string text) {
-    std::ranges::replace_if(text, [](unsigned char c) { return c < ' '; }, ' ');
+    std::ranges::replace_if(
+        text, [](unsigned char c) { return c < ' '; }, ' ');
     return text;
 }
 

@@ -57,7 +57,7 @@ void SetChannelNumberOption(bool showNumbers);
 // Empty without an address. Only groups of the kind's own block become numbers, since only these read back.
 std::string FormatSxStreamAddress(Endpoint endpoint, int kind, bool showNumbers = GetChannelNumberOption());
 std::string FormatSxStreamAddressPair(const EndpointPair& pair, int kind);
-std::string FormatChannelText(Endpoint endpoint, int kind);                 // for logs; "Disabled" without an address
+std::string FormatChannelText(Endpoint endpoint, int kind);              // for logs; "Disabled" without an address
 std::string FormatAddressText(Endpoint endpoint, uint32_t interfaceIp);  // "Addr: 239.192.0.1:5004 I/f: 10.0.0.2"
 
 // Address 0 for what is none. A pair may be followed by a remark, as in "21 - Studio @ Console".

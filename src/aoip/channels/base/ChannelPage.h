@@ -40,7 +40,13 @@ constexpr NfRow LabelRow(const char* key, const char* helpId, const char* title 
 }
 
 constexpr NfRow CommandRow(const char* key, const char* title, int id, const char* helpId = "") {
-    return {.key = key, .title = title, .control = nfcommand, .type = nfnodata, .set = kNotKept, .helpId = helpId, .id = id};
+    return {.key = key,
+            .title = title,
+            .control = nfcommand,
+            .type = nfnodata,
+            .set = kNotKept,
+            .helpId = helpId,
+            .id = id};
 }
 
 constexpr NfRow TextRow(const char* key, const char* title, int length, const char* helpId) {

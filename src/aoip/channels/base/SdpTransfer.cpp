@@ -36,7 +36,8 @@ void CSxSDP_RecvNf::DeliverFile(const std::string& /*name*/, CNfFileTransferJob&
 
 void CSxSDP_SendNf::Init(const CChannelPage& page, const std::string& name, std::function<File()> write) {
     write_ = std::move(write);
-    Declare(page, "sxsdp_sendnf_" + name, CNfFileTransferDescriptor::Download, "Download AES67 SDP|Download SDP|D/l SDP");
+    Declare(page, "sxsdp_sendnf_" + name, CNfFileTransferDescriptor::Download,
+            "Download AES67 SDP|Download SDP|D/l SDP");
 }
 
 bool CSxSDP_SendNf::ProvideFile(CNfFileTransferJob& job) {

@@ -108,7 +108,8 @@ int CSxChNfBase::GetFifoSamples(const CNfParameter& fifo) {
 
 // --- Changes ---
 
-void CSxChNfBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int notice, void* data) {
+void CSxChNfBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int notice,
+                                      void* data) {
     if (!parameter) return;
     const int id = parameter->callbackId;
     if (notice == NfKind::Command) {
@@ -147,9 +148,11 @@ void CSxChNfBase::Offer(const std::string& text) {
 
 // --- Status ---
 
-void CSxChNfBase::ShowStatus(const StatusText& status, const CStringAbbr& summary, const std::vector<StatusText>& lines) {
+void CSxChNfBase::ShowStatus(const StatusText& status, const CStringAbbr& summary,
+                             const std::vector<StatusText>& lines) {
     Show(*status_, status);
-    if (summary_) Show(*summary_, {summary.IsEmpty() ? Join(GetShortTitle(), ": ", status.text) : summary, status.colour});
+    if (summary_)
+        Show(*summary_, {summary.IsEmpty() ? Join(GetShortTitle(), ": ", status.text) : summary, status.colour});
     Show(lines_, lines);
 }
 
