@@ -58,7 +58,7 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux", kFailedChecksLog}) {  // sound drivers, stereo generator
+    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);

@@ -64,6 +64,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
+    streams_.Declare(tree, sampleRate_, input_);
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
@@ -233,12 +234,14 @@ void CCorvexInst::RequestStop() {
     isStopping_ = true;
     road_.RequestStop();
     sonaplex_.SignalStop();
+    streams_.RequestStop();
     playback_.RequestStop();
 }
 
 void CCorvexInst::OnShutdown() {
     road_.Stop();
     sonaplex_.Stop();
+    streams_.Stop();
     playback_.Stop();
     mpxOut_.Shutdown();
     monitors_.Shutdown();

@@ -17,6 +17,7 @@
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
 #include "corvex/input/CorvexInternalPlayback.h"
+#include "corvex/input/CorvexStreams.h"
 #include "corvex/input/MpxInput.h"
 #include "nfprocbase/NfPbProcInst.h"
 #include "nfprocbase/audio/NfPbMpxOut.h"
@@ -98,6 +99,7 @@ private:
     std::atomic<bool> isStopping_{false};
 
     CCorvexInput input_;
+    CCorvexStreams streams_;
     CCorvexInternalPlayback playback_{input_};
     std::array<CMpxInput, 2> mpxInputs_{CMpxInput(0), CMpxInput(1)};
     CLocalProcessor processor_;

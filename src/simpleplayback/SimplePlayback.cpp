@@ -231,6 +231,9 @@ void CSimplePlayback::WaitAfterSinglePlay() {
 // False when it gave no audio.
 bool CSimplePlayback::Play(const Entry& entry) {
     const bool hasPlayed = OpenDecoder(entry.path) && Decode(entry);
+    // It has had its turn. Else it would be the only song of a small folder that the random choice may still take.
+    if (!hasPlayed && entry.isSong) library_.RecordPlayed(entry.path);
+
     const std::lock_guard guard(decoderLock_);
     if (hasPlayed && !decoder_->IsOpen()) output_.Drop();  // it was taken away, and would end with a click
     decoder_.reset();

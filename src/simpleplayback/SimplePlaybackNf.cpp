@@ -7,6 +7,7 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfaudioout/files/PlanarSamples.h"
 #include "nfcommonlib/audio/samples/SampleBuffers.h"
+#include "nfcommonlib/data/encodings/Crc32Skip.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 
@@ -55,6 +56,14 @@ CStringAbbr MakeFileTitle(const std::string& path) {
     title.AddIfReplaced(name, " - ", "\n", 1, kShortestFirstLine);
     if (title.Variants.size() > variants) title.AddIfReplaced(name, " (", "\n(", 1, kShortestFirstLine);
     return title;
+}
+
+// Under which the choice of a folder is stored. Safe names are often alike, above all in scripts other than Latin.
+std::string MakeFolderKey(const std::string& name, const std::vector<std::string>& allNames) {
+    const std::string key = MakeSafeFileName(name);
+    const bool isShared = std::ranges::any_of(
+        allNames, [&](const std::string& other) { return other != name && EqualNoCase(MakeSafeFileName(other), key); });
+    return isShared ? key + FormatString("_%08x", Crc32Skip(name.data(), static_cast<int>(name.size()), 0, 0)) : key;
 }
 
 }  // namespace
@@ -175,7 +184,7 @@ void CSimplePlaybackNf::Stop() {
 // --- What the player tells ---
 
 void CSimplePlaybackNf::OnFolderChanged(const std::string& name) {
-    if (!name.empty()) folder_->SetValueText(this, MakeSafeFileName(name));
+    if (!name.empty()) folder_->SetValueText(this, MakeFolderKey(name, *folderNames_));
 }
 
 void CSimplePlaybackNf::OnFileChanged(const std::string& text) {
@@ -192,11 +201,11 @@ void CSimplePlaybackNf::OnFolderListChanged(const std::vector<std::string>& name
     for (const std::string& name : names) {
         CStringAbbr title;
         title.Add(name);
-        items.emplace_back(title, static_cast<int>(items.size()), MakeSafeFileName(name).c_str());
+        items.emplace_back(title, static_cast<int>(items.size()), MakeFolderKey(name, names).c_str());
     }
     folder_->UpdateMultiStringListTo(&items, this);
     // The settings were loaded before the library was scanned.
-    if (!std::exchange(hasFolderList_, true)) player_->SelectFolder(folder_->GetValue());
+    if (!std::exchange(folderNames_, names)) player_->SelectFolder(folder_->GetValue());
 }
 
 void CSimplePlaybackNf::OnAvailabilityChanged(bool available) {

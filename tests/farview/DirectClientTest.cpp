@@ -98,6 +98,17 @@ TEST_F(DirectClient, NothingIsWrittenWhenTheEngineForbidsIt) {
     EXPECT_THAT(platform::ListFolder(program.homeFolder), testing::IsEmpty());
 }
 
+TEST_F(DirectClient, OldSettingsAreEmptiedButNotAFileOfSavedConnections) {
+    StartEngine();
+    const std::string file = program.homeFolder + "own.ini";
+    for (const std::string section : {"[Old]", "[ItemList][Item0]"}) {
+        ASSERT_TRUE(platform::WriteWholeFile(file, section + "\nHost=hilltop\n"));
+        CloseWhenOpened(openedCount + 1);
+        Run("ini_file=own.ini");
+        EXPECT_EQ(platform::ReadWholeFile(file)->find("hilltop") != std::string::npos, section != "[Old]") << section;
+    }
+}
+
 TEST_F(DirectClient, AFrontPanelSurvivesACrashLoopChangesItsUserAndTakesPartInBackups) {
     StartEngine();
     const std::string file = program.homeFolder + "Engine - FrontPanel.ini";

@@ -118,6 +118,13 @@ TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
     EXPECT_TRUE(player_->GetHistory()[0].ends_with(": d"));
 }
 
+TEST_F(Player, ADamagedFileDoesNotHoldUpTheRandomChoice) {
+    for (const int song : {1, 2}) WriteSong(std::to_string(song), song, 20);
+    ASSERT_TRUE(platform::WriteWholeFile("m/A/3.mp3", "no music"));
+    Make(PlaybackMode::RandomizeFolder).StartThread();
+    EXPECT_GE(Hear(5).size(), 5u);
+}
+
 TEST_F(Player, StationIdsFollowEverySecondLongSong) {
     for (const int song : {1, 3, 4}) WriteSong(std::to_string(song), song, 21);
     WriteSong("2", 2, 5);

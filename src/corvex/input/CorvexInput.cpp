@@ -185,13 +185,15 @@ void CCorvexInput::WatchSilence() {
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
     const bool rests = isNewSource || values.source == kInputOff;
     const double mainSilentS = static_cast<double>(main_.GetSilentFrames()) / sampleRate_;
-    const CSilenceRule::State state = rule_.OnSecond(
-        {.silenceLimitS = rests ? 0 : values.silenceS,
-         .returnAfterS = values.returnS,
-         .mayStartPlayback = values.autoPlay != 0,
-         .mainSilentS = mainSilentS,
-         .isBackupAlive = values.backup != values.source && backup_.GetSilentFrames() < values.silenceS * sampleRate_,
-         .isNetworkOnAir = layerOnAir_ == kNetwork});
+    const int32_t backupSilentFrames =
+        values.backup == values.source ? CInputRowFader::kSilentForEver : backup_.GetSilentFrames();
+    const CSilenceRule::State state =
+        rule_.OnSecond({.silenceLimitS = rests ? 0 : values.silenceS,
+                        .returnAfterS = values.returnS,
+                        .mayStartPlayback = values.autoPlay != 0,
+                        .mainSilentS = mainSilentS,
+                        .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
+                        .isNetworkOnAir = layerOnAir_ == kNetwork});
     if (state_.exchange(state) != state) Announce(state, static_cast<int>(mainSilentS));
 }
 

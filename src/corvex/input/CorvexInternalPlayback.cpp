@@ -104,7 +104,7 @@ std::string CCorvexInternalPlayback::StartServing(CNfHttp* http) {
     if (setup_.libraryFolder.empty()) return "";
     http_ = http;
     if (http_) http_->RegisterCustomHandler(&block_);
-    if (!HasServer()) return "";
+    if (!HasServer()) return setup_.ftpPassword.empty() ? "" : "No FTP server: its password needs 8 characters or more";
     server_.AddCallback(this);
     return server_.Start(MakeServerConfig()) ? "" : "No FTP server: " + server_.GetError();
 }

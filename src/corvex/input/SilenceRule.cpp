@@ -1,15 +1,23 @@
 #include "corvex/input/SilenceRule.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int kStreamPatienceS = 15;
-// While the main input proves itself, a breath between two sentences does not make it begin anew.
+// While an input proves itself, a breath between two sentences does not make it begin anew.
 constexpr double kLongestPauseS = 2;
+
+void CountSound(int& aliveS, double silentS, int enoughS) {
+    if (silentS < 1) aliveS = std::min(aliveS + 1, enoughS);
+    if (silentS >= kLongestPauseS) aliveS = 0;
+}
 
 }  // namespace
 
 CSilenceRule::State CSilenceRule::OnSecond(const Facts& facts) {
     if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
+    CountSound(backupAliveS_, facts.backupSilentS, facts.returnAfterS);
 
     if (facts.silenceLimitS == 0) {
         Enter(kMain);
@@ -30,16 +38,19 @@ bool CSilenceRule::IsCoveredOnPurpose(const Facts& facts) const {
 }
 
 bool CSilenceRule::HasReturned(const Facts& facts) {
-    if (facts.mainSilentS < 1 || IsCoveredOnPurpose(facts)) {
-        ++aliveS_;
-    } else if (facts.mainSilentS >= kLongestPauseS) {
-        aliveS_ = 0;
-    }
+    CountSound(aliveS_, IsCoveredOnPurpose(facts) ? 0 : facts.mainSilentS, facts.returnAfterS);
     return aliveS_ >= facts.returnAfterS;
 }
 
+// Any sound on the backup is better than silence. To displace a stand-in that plays it must last, as on the main
+// input: a click on a dead line would otherwise cost the whole silence time.
+bool CSilenceRule::IsBackupFit(const Facts& facts) const {
+    const bool isStandInHeard = state_ == kPlayback || (state_ == kStream && overlays_.secondaryStream->IsPlaying());
+    return facts.backupSilentS < facts.silenceLimitS && (!isStandInHeard || backupAliveS_ >= facts.returnAfterS);
+}
+
 CSilenceRule::State CSilenceRule::ChooseStandIn(const Facts& facts) {
-    if (facts.isBackupAlive) return kBackup;
+    if (IsBackupFit(facts)) return kBackup;
     if (CallStream()) return kStream;
     const CPlaybackOverlay* const playback = overlays_.playback;
     if (!playback || !facts.mayStartPlayback || isPlaybackRefused_ || !playback->HasFolders()) return kSilent;

@@ -14,7 +14,7 @@ public:
         int returnAfterS = 0;
         bool mayStartPlayback = false;
         double mainSilentS = 0;
-        bool isBackupAlive = false;
+        double backupSilentS = 0;  // endless when there is no backup
         bool isNetworkOnAir = false;
     };
 
@@ -25,13 +25,14 @@ public:
 private:
     bool IsCoveredOnPurpose(const Facts& facts) const;
     bool HasReturned(const Facts& facts);
+    bool IsBackupFit(const Facts& facts) const;
     State ChooseStandIn(const Facts& facts);
     bool CallStream();
     void Enter(State state);
 
     const InputOverlays& overlays_;
     State state_ = kMain;
-    int aliveS_ = 0;
+    int aliveS_ = 0, backupAliveS_ = 0;  // seconds with sound since the last pause
     int streamAwaitedS_ = 0;
     bool isPlaybackRefused_ = false;  // the operator has stopped what the rule had started
 };

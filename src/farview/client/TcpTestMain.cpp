@@ -83,7 +83,7 @@ bool TcpTestMain::Init() {
                                    [this](int number, CSession::Window&, const VoDivWindowEvent& event) {
                                        relay_.PostTask([this, number, event] { OnGuiWindowEvent(number, event); });
                                    });
-    session_->GetClient().SetCallback(this);
+    if (connectInfo_.frontPanel) session_->GetClient().SetCallback(this);  // a desktop's files are not the engine's
     if (!CreateGuiWindows()) return false;
 
     // A front panel is never closed, only switched off.

@@ -30,7 +30,8 @@ std::string FrontPanelSettingsName(const CNfProductInfo& product) {
 
 void CheckSettingsVersion(CVirtualPreset_file& settings) {
     if (CVirtualPreset_item::GetInt(settings.FindItem("Version", "Version")) >= kSettingsVersion) return;
-    settings.RemoveAllSections();
+    // The option "ini_file" may name the file that holds the launcher's connections, which has no version.
+    if (!settings.HasSection("ItemList")) settings.RemoveAllSections();
     CVirtualPreset_item::SetInt(settings.FindOrAddItem("Version", "Version"), kSettingsVersion);
 }
 

@@ -1,7 +1,6 @@
 #include "simpleplayback/library/PlaybackPaths.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
@@ -33,8 +32,10 @@ std::string CPlaybackPaths::TitleOf(std::string_view path) {
 std::optional<std::vector<std::string>> CPlaybackPaths::ParseLibraryPath(std::string_view path) const {
     if (!EqualNoCase(path.substr(0, root_.size()), root_)) return std::nullopt;
     std::vector<std::string> names;
-    for (const auto name : std::views::split(path.substr(root_.size()), '/')) {
-        if (!name.empty()) names.emplace_back(name.begin(), name.end());
+    for (size_t start = root_.size(); start < path.size();) {
+        const size_t end = std::min(path.find('/', start), path.size());
+        if (end > start) names.emplace_back(path.substr(start, end - start));
+        start = end + 1;
     }
     if (names.empty()) return std::nullopt;
     return names;

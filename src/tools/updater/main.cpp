@@ -37,9 +37,13 @@ int Install() {
     const std::string debPath = platform::ProgramPath() + ".deb";
     if (!platform::WriteWholeFile(debPath, payload)) return Fail(debPath + " cannot be written.");
 
-    Run({"dpkg", "--configure", "--pending"});  // apt refuses to work after an installation that was cut off
-    const int status = Run({"apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove",
-                            "--no-install-recommends", "-o", "DPkg::Lock::Timeout=300", debPath});
+    // After an installation that was cut off apt refuses to work, and only dpkg itself can mend that.
+    const std::string patience = "-oDPkg::Lock::Timeout=300";
+    Run({"dpkg", "--configure", "--pending"});
+    const int status = Run({"apt-get", "check", patience}) == 0
+                           ? Run({"apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove",
+                                  "--no-install-recommends", patience, debPath})
+                           : Run({"dpkg", "--install", debPath});
     (void)platform::DeleteFile(debPath);
     return status;
 }

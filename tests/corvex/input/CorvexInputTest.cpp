@@ -135,7 +135,16 @@ TEST_F(Input, StandInsAreTriedInTheirOrder) {
     secondary_.playing = true;
     EXPECT_EQ(Run(2, 0, 0), "SS");
     EXPECT_EQ(OnAir(), "Secondary Stream");
-    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "S") << "a click on the backup's line";
+    EXPECT_EQ(Run(3, 0, 0), "SSS");
+    EXPECT_EQ(Run(5, 0, kBackupLevel), "SSSSB");
+
+    secondary_.standby = secondary_.playing = false;
+    EXPECT_EQ(Run(10, 0, 0), "BBBBBBBBBP");
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "P");
+    Set("input_auto_internal", 0);
+    EXPECT_EQ(Run(11, 0, 0).back(), '-');
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B") << "anything is better than silence";
 }
 
 TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {

@@ -9,7 +9,6 @@
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/NfProcBase.h"
@@ -17,8 +16,6 @@
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
-
-CORVEX_VERSION_NOTE("FileVersion=4.0\0ProductVersion=4.0\0FileDescription=Test Host");
 
 namespace {
 

@@ -66,7 +66,7 @@ TEST_F(Software, OnlyAnAdministratorsSignedPackageForThisProductIsInstalled) {
 }
 
 TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {
-    CNfPbDevUpload page(host.process, {[] { return "abc"; }, calls.restart, keyPath, TEST_HOST});
+    CNfPbDevUpload page(host.process, {[] { return "abc"; }, calls.restart, keyPath, UPLOADED_PROGRAM});
     CNfHttp http;
     ASSERT_TRUE(http.Init({.port = 0}));
     http.RegisterCustomHandler(&page);
@@ -77,7 +77,8 @@ TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {
                                             "Content-Type: multipart/form-data; boundary=b0undary\r\nContent-Length: " +
                                             std::to_string(body.size()) + "\r\n\r\n" + body);
     };
-    const std::string login = "Authorization: Basic OmFiYw==\r\n", program = signer.Sign(CSigner::Read(TEST_HOST));
+    const std::string login = "Authorization: Basic OmFiYw==\r\n",
+                      program = signer.Sign(CSigner::Read(UPLOADED_PROGRAM));
     EXPECT_EQ(::Get(http.GetPort(), "/dev_upload").status, 400);
     EXPECT_EQ(post("Authorization: Basic OmFiZA==\r\n", signer.Sign(script)).status, 403);
     EXPECT_EQ(post(login + "Origin: http://elsewhere\r\n", signer.Sign(script)).status, 403);

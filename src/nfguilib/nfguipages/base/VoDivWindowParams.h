@@ -14,6 +14,8 @@ class CVirtualPreset_file;
 
 namespace nfgui {
 
+class CWatchdogLink;
+
 // A main window as its owner knows it.
 class CVoDivWindowBase {
 public:
@@ -64,9 +66,10 @@ struct CVoDivWindowParams {
     CNfTcpClient* client = nullptr;
     CVoDivWindowCallback* callback = nullptr;
     CVirtualPreset_file* settings = nullptr;
-    CNfParameterList localParameters;  // of the program itself; offered in the header
-    CStringAbbr title;                 // stands after the product's name and host
-    int windowIndex = 0;               // how many windows of this connection were open before it
+    CWatchdogLink* watchdog = nullptr;  // on an appliance
+    CNfParameterList localParameters;   // of the program itself; offered in the header
+    CStringAbbr title;                  // stands after the product's name and host
+    int windowIndex = 0;                // how many windows of this connection were open before it
 
     // --- Access ------------------------------------------------------------------------------------------------------
     uint32_t accessMask = kAccessNotOnWebPages;  // a parameter is shown when all its access bits are in here

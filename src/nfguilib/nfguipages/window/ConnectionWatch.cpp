@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguipages/window/WindowParts.h"
 #include "nftcp/client/NfTcpClient.h"
 
@@ -27,6 +26,7 @@ void CConnectionWatch::OnConnectionLost() {
     context.TellOwner(VoDivWindowEvent::Type::ConnectionLost);
 }
 
+// Every window of the link asks. None waits in a loop of its own, or only the last one's answer would be heard.
 void CConnectionWatch::AskAboutReconnecting() {
     const CWindowContext& context = parts_.context;
     CGlMessageBoxParams box;
@@ -40,12 +40,18 @@ void CConnectionWatch::AskAboutReconnecting() {
         box.AddButton("Reconnect", kReconnect);
         box.defaultButton = 1;
     }
+    box.notifyTarget = this;
+    question_->DoModal(box);
+    if (!question_->IsCreated()) context.GetPhysicalWindow().PostClose();
+}
 
-    const Watched window(&context.window);
-    const int answer = RunGlMessageBox(box);
-    if (!window || !window->IsCreated()) return;  // and this watch has gone with it
-    if (answer == kReconnect) return context.TellOwner(VoDivWindowEvent::Type::Reconnect);
-    context.GetPhysicalWindow().PostClose();
+bool CConnectionWatch::OnControlNotify(CControlNotify& answer) {
+    if (answer.value == kReconnect) {
+        parts_.context.TellOwner(VoDivWindowEvent::Type::Reconnect);
+    } else {
+        parts_.context.GetPhysicalWindow().PostClose();
+    }
+    return true;
 }
 
 void CConnectionWatch::OnInstanceTitleChanged(int instance, const CNfTitle& title) {

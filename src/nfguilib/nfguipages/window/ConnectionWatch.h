@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+
+#include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguipages/base/GuiWatch.h"
 
 namespace nfgui {
@@ -7,7 +10,7 @@ namespace nfgui {
 struct WindowParts;
 
 // What the main window does about the notices of the whole tree: new titles, and the loss of the link.
-class CConnectionWatch : private CNfObjectClient {
+class CConnectionWatch : private CNfObjectClient, private CWindowMessageCallback {
 public:
     explicit CConnectionWatch(WindowParts& parts);
 
@@ -19,9 +22,11 @@ private:
     void OnAudioListTitleChanged(int list, const CNfTitle& title) override;
     void OnVisGraphDataListTitleChanged(CNfVis* vis, int list) override;
     void AskAboutReconnecting();
+    bool OnControlNotify(CControlNotify& answer) override;
 
     WindowParts& parts_;
     bool isLost_ = false;
+    const std::unique_ptr<CGlMessageBox> question_ = std::make_unique<CGlMessageBox>();
     CGuiTreeWatch watch_{*this};
 };
 

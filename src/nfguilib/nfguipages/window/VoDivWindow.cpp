@@ -163,7 +163,7 @@ void CVoDivWindow::CarryOutRequest() {
 // --- Window codes ----------------------------------------------------------------------------------------------------
 
 bool CVoDivWindow::OnWindowMessageFirst(const WindowMessage& message) {
-    return parts_ && parts_->helpMode.Filter(message);
+    return parts_ && (parts_->services.Filter(message) || parts_->helpMode.Filter(message));
 }
 
 bool CVoDivWindow::OnWindowMessage(const WindowMessage& message) {

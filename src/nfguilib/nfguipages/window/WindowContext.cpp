@@ -11,6 +11,13 @@
 #include "nftcp/client/NfTcpClient.h"
 
 namespace nfgui {
+namespace {
+
+// Whatever the engine asks for.
+constexpr int kMostDisplays = 64;
+constexpr int kMostFileRecorders = 64;
+
+}  // namespace
 
 WindowOptions::WindowOptions(const std::string& text)
     : commandLine(text),
@@ -96,8 +103,9 @@ int CWindowContext::GetMaxDisplays() const {
     const CNfProductInfo& product = GetProduct();
     const bool isLocal = params.frontPanel || !GetTree().IsRemoteHost();
     const int wanted = params.maxDisplays != 0 ? params.maxDisplays : params.IsAnyFrontPanel() ? 6 : 8;
-    return std::max(std::min(wanted, isLocal ? product.maxLocalDisplays : product.maxRemoteDisplays),
-                    isLocal ? product.minLocalDisplays : product.minRemoteDisplays);
+    const int most = isLocal ? product.maxLocalDisplays : product.maxRemoteDisplays;
+    const int least = isLocal ? product.minLocalDisplays : product.minRemoteDisplays;
+    return std::clamp(std::max(std::min(wanted, most), least), 0, kMostDisplays);
 }
 
 bool CWindowContext::OffersLocalAudio() const {
@@ -118,7 +126,8 @@ bool CWindowContext::HasMpxMonitor() const {
 
 int CWindowContext::GetFileRecorderCount() const {
     if (!OffersLocalAudio()) return 0;
-    return options.fileRecorders != 0 ? options.fileRecorders : GetProduct().fileRecorderCount;
+    const int wanted = options.fileRecorders != 0 ? options.fileRecorders : GetProduct().fileRecorderCount;
+    return std::clamp(wanted, 0, kMostFileRecorders);
 }
 
 }  // namespace nfgui

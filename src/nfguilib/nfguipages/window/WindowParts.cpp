@@ -9,6 +9,7 @@ WindowParts::WindowParts(CWindowContext& windowContext)
       host(*this),
       files(context),
       parameters(context),
+      services(*this),
       displays(context, [this] { OnDisplayClicked(); }),
       tree(context, CompletePlaceholders()),
       lock(context),

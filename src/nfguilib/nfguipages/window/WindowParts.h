@@ -5,6 +5,7 @@
 #include "nfguipages/window/TickSubscribers.h"
 #include "nfguipages/window/WindowContext.h"
 #include "nfguipages/window/WindowMenus.h"
+#include "nfguipages/window/WindowServices.h"
 #include "nfguipages/window/files/GuiFiles.h"
 #include "nfguipages/window/header/HelpMode.h"
 #include "nfguipages/window/header/TextWindow.h"
@@ -34,6 +35,7 @@ struct WindowParts {
 
     // A service stands here: its constructor adds its rules to the placeholders, and sets the context's local tree or
     // help, before the displays and pages that use them are made.
+    CWindowServices services;
 
     CWindowDisplays displays;
     CWindowTree tree;

@@ -1,3 +1,5 @@
+#include <climits>
+
 #include <gmock/gmock.h>
 
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -459,6 +461,100 @@ TEST_F(MainWindow, ALostLinkIsOneQuestion) {
     main->DisableReconnectQuestion();
     loseLink();
     EXPECT_THAT(events, ElementsAre(Event::ConnectionLost));
+}
+
+TEST_F(MainWindow, OfTwoWindowsEitherCanAnswerForALostLink) {
+    Open();
+    CVoDivWindow second;
+    ASSERT_NE(second.Create(params), 0U);
+    std::vector<Event> eventsWhileOtherAsks;
+    desktop.After(300, [&] {
+        for (const platform::CSimulatedWindow* const shown : desktop.GetShownWindows()) {
+            if (shown->title != "Radio Connection Lost") continue;
+            questions.push_back(shown->title);
+            if (questions.size() == 1) CPhysicalWindow::FromHwnd(shown->GetId())->PostClose();
+        }
+    });
+    desktop.After(600, [&] {
+        eventsWhileOtherAsks = events;
+        main->Destroy();
+        second.Destroy();
+    });
+    client.NotifyConnectionLost();
+    Advance(1000);
+    EXPECT_EQ(questions.size(), 2U);
+    EXPECT_THAT(eventsWhileOtherAsks, ElementsAre(Event::CloseRequested));
+}
+
+TEST_F(MainWindow, TheHeaderOffersNoControlThatItsUserMayNotChange) {
+    Mirror([](CNfBuilder& builder) {
+        for (const char* const key : {"gain", "state"}) {
+            builder.FindParameterByName(key)->priority = 1000;
+            builder.FindParameterByName(key)->userMask = 0;
+        }
+    });
+    params.accessLevel = 1;
+    Open();
+    const CNfParameterList& offered = Parts().header.GetPriorityRow().GetParameters();
+    ASSERT_EQ(offered.GetCount(), 1);
+    EXPECT_EQ(offered.GetItem(0)->key, "state");
+}
+
+// The least number of displays that the engine asks for.
+class StrangeTree : public MainWindow, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(, StrangeTree, testing::Values(INT_MIN, INT_MAX));
+
+TEST_P(StrangeTree, CanBeWorkedToTheEnd) {
+    static constexpr NfChoiceRow kTwins[] = {{"One", 1}, {"Also one", 1}};
+    static constexpr NfRow kRows[] = {
+        NfGroup("odd", "Odd"),
+        {.key = "twins", .title = "Twins", .control = nfmultistring, .value = 1, .choices = kTwins},
+        {.key = "no_choice", .title = "No choice", .control = nfmultistring},
+        {.key = "no_range", .title = "%s%n%s", .min = 0, .max = 0},
+        {.key = "any_range", .min = INT_MIN, .max = INT_MAX},
+        {.key = "no_members", .title = "No members", .control = nfcoupler},
+        {.key = "no_type", .title = "No type", .control = 99},
+        {.key = "no_room", .title = "No room", .control = nfedit, .type = nfstring, .maxText = 0},
+    };
+    Mirror([](CNfBuilder& builder) {
+        CNfProductInfo product = builder.GetProductInfo();
+        product.maxRemoteDisplays = product.minRemoteDisplays = GetParam();
+        product.maxLocalDisplays = product.minLocalDisplays = GetParam();
+        builder.SetProductInfo(product);
+        builder.SetContext({.instance = 2, .core = 0});
+        Declaring(kRows)(builder);
+    });
+
+    for (const bool isTouch : {false, true}) {
+        params.touchLayout = isTouch;
+        Open();
+        SetSelection(Parts().tree.GetHandlers().instanceList, 2);
+        for (const NfRow& row : std::span(kRows).subspan(1)) {
+            Parts().tree.SelectFirstWhereNone();
+            Parts().navigation.OnNavigated();
+            Advance(600);
+            ASSERT_EQ(GetOpenTitle(), "Odd") << row.key;
+            const Point centre = CentreOf(row.key);
+            Drag(centre, centre + Point{30, 0});
+            HitKey(kKeyEscape);
+            Parts().host.OnItemAdjust(&Parameter(row.key));
+            Advance(20);
+            EXPECT_EQ(GetOpenTitle(), "Adjust") << row.key;
+            if (FindButton("+")) ClickButton("+");
+        }
+    }
+
+    params.accessLevel = 99;  // who may see nothing at all
+    Open();
+    for (int mode = 0; mode < 2; ++mode) {
+        Click(Parts().context.regions.page.Centre());
+        Click(Parts().context.regions.displays.Centre());
+        TurnWheel(-1);
+        main->ToggleExpertMode();
+        Advance(600);
+    }
+    EXPECT_THAT(Parts().tree.GetHandlers().instances, IsEmpty());
+    EXPECT_THAT(events, IsEmpty());
 }
 
 }  // namespace

@@ -185,7 +185,7 @@ void CHttpGet::ReadStatusLine(const std::string& line) {
     const int code = CodeOf(line);
     if (code == 200 || code == 206) {
         state_ = State::Headers;
-    } else if (code == 301 || code == 302) {
+    } else if (code == 301 || code == 302 || code == 303 || code == 307 || code == 308) {
         state_ = State::RedirectHeaders;
     } else {
         Fail(line);

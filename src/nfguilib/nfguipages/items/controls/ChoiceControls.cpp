@@ -77,9 +77,9 @@ private:
 
     void TakeValue() override {
         CDropListItemList& entries = list_->GetEntries();
-        for (const CNfParameterMultistringItem& choice : ChoicesOf(GetParameter())) {
-            CDropListItem* const entry = entries.FindByValue(choice.Value1);
-            if (!entry) continue;  // the notice of a new list is on its way
+        for (int index = 0; const CNfParameterMultistringItem& choice : ChoicesOf(GetParameter())) {
+            CDropListItem* const entry = entries.GetItem(index++);
+            if (!entry || entry->value != choice.Value1) continue;  // the notice of a new list is on its way
             entry->text = choice;
             entry->grayed = choice.grayed;
             entry->toolTip = GrayReasonOf(choice);

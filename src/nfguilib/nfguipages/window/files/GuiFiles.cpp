@@ -14,6 +14,7 @@
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguipages/window/WindowContext.h"
 #include "nfguipages/window/tree/CombinedTree.h"
+#include "nftcp/client/NfTcpClient.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/files/KnownFolders.h"
@@ -43,6 +44,12 @@ std::string FindUnusedPath(const std::string& folder, const std::string& name) {
     std::string path = folder + name;
     for (int number = 2; platform::GetFileInfo(path); ++number) path = folder + std::to_string(number) + " " + name;
     return path;
+}
+
+// The tree's own word will not do: to a front panel every engine counts as local.
+bool IsOnThisComputer(const CNfTcpClient& engine) {
+    const std::string& host = engine.GetConnectInfo().host;
+    return host == kNfTcpLocalHost || EqualNoCase(host, "localhost");
 }
 
 void OpenDocument(const std::string& path) {
@@ -137,7 +144,7 @@ void CGuiFiles::ExportGuiSettings(std::string folder) const {
     context_.GetPhysicalWindow().SaveWindowState();
     if (!context_.options.noSaveGui && !settings.Save()) DebugPrintLine("Cannot write %s", settings.GetPath().c_str());
 
-    if (context_.GetTree().IsRemoteHost()) {
+    if (!IsOnThisComputer(*context_.params.client)) {
         folder = CFilePicker{.mode = CFilePicker::Mode::Folder,
                              .title = "Folder for the GUI settings",
                              .owner = &context_.GetPhysicalWindow()}

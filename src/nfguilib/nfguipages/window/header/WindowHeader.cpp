@@ -34,7 +34,10 @@ std::vector<CNfParameter*> FindPriorityParameters(const CWindowContext& context,
         CNfParameter* const parameter = tree.GetParameter(i);
         if (!parameter || parameter->priority < kLeastHeaderPriority || !context.BelongsHere(*parameter)) continue;
         CNfParameter* const item = placeholders.ResolvePlaceholder(*parameter);
-        if (item && item->Has(NfFlag::Visible)) found.push_back(item);
+        if (!item || !item->Has(NfFlag::Visible)) continue;
+        // A front panel's link is the administrator's, so the engine would not refuse what its user may not change.
+        const bool isControl = item->controlType != nftext && item->IsEditable();
+        if (!isControl || context.MayAccess(*parameter)) found.push_back(item);
     }
     found.insert(found.end(), context.params.localParameters.begin(), context.params.localParameters.end());
     return found;

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "bassstreaming/block/StreamHealth.h"
+#include "bassstreaming/block/StreamInputConfig.h"
+#include "bassstreaming/block/StreamParameters.h"
+#include "bassstreaming/block/StreamPresets.h"
+#include "bassstreaming/net/UrlRanking.h"
+#include "bassstreaming/receiver/BassStreamRecv.h"
+#include "glisseo/mixing/ChannelRows.h"
+#include "glisseo/mixing/SeamlessMixer.h"
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/timers/DraggedTimestamp.h"
+#include "nfcommonlib/timers/UtilityTimer.h"
+
+namespace bassstreaming {
+
+// An internet stream as an input of the engine: a receiver with its parameters and status lines, which fades itself in
+// over the programme while it has audio. In a standby mode it connects only for a while after each GetReady.
+class CBassStreamRecvNf : public CNfParameterCallback, private CUtilityTimerCallback, private CBassStreamRecv_Callback {
+public:
+    ~CBassStreamRecvNf() override { Stop(); }
+
+    void BuildParameters(const StreamInputConfig& config);  // in the builder's open group; once
+    void RequestStop();
+    void Stop();
+
+    // The audio thread; left and right at 24-bit scale. True while the stream is on the air.
+    bool ProcessBlock(int32_t* const* channels, int frames);
+
+    // --- Any other thread ---
+    void GetReady(bool hurry);
+    void SetMonitored(bool on) { isMonitored_ = on; }  // whether it watches its own health
+    bool IsSwitchedOn() const { return ValueOf(parameters_.mode) != kModeOff; }
+    bool IsPlaying() const { return isPlaying_; }
+    bool IsInTrouble() const { return health_.IsInTrouble(); }
+    bool IsPanicking() const { return health_.IsPanicking(); }
+    bool IsStandbyMode() const { return parameters_.IsStandbyMode(); }
+    bool IsStandbyOrPrimaryMode() const { return ValueOf(parameters_.mode) == kModeStandbyOrPrimary; }
+    bool IsSilentTooLong() const;
+
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CBassStreamRecvNf"; }
+
+private:
+    static constexpr int kNoStream = 0x40000000;  // as silent frames
+
+    void FollowParameters();
+    void TakeOverOldBuffer() const;
+    void RunCommand(const CNfParameter* command);
+    void ResetUrlTest();
+
+    void OnTimer(CUtilityTimer* timer) override;
+    void RunPlayTask();
+    void RunTask(const std::string& name) const;
+    void GiveUpIfSlow();
+    void UpdateUrlList();
+    void CheckHealth(StreamStatus status);
+    void ShowStatusLines(StreamStatus status);
+    void ShowStatusValues(StreamStatus status);
+
+    void OnConnectFailed(CBassStreamRecv& /*receiver*/) override { health_.SetTrouble(); }
+    void OnDisconnected(CBassStreamRecv& /*receiver*/) override { health_.SetTrouble(); }
+    void OnFlowStarted(CBassStreamRecv& receiver) override;
+
+    StreamInputConfig config_;
+    StreamParameters parameters_;
+    CStreamPresets presets_{parameters_};
+    CStreamHealth health_;
+    CDraggedTimestamp lastGetReady_, lastBlock_, switchedOn_, stateLineShown_;
+    std::atomic<bool> isMonitored_{false}, isPlaying_{false};
+    std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0};
+
+    std::mutex mutex_;                 // of following the parameters, and of the tasks
+    std::string armedTask_, dueTask_;  // of a recalled preset: until its stream flows, and until the timer runs it
+
+    // Of the audio thread.
+    std::optional<CChannelRows> rows_;
+    CSeamlessMixer fader_;
+    bool wasPlaying_ = false, isDraining_ = false;
+
+    CBassStreamRecv receiver_;
+    CUrlRanking ranking_;
+    CUtilityTimer timer_;
+};
+
+}  // namespace bassstreaming

@@ -1,0 +1,49 @@
+#include "bassstreaming/net/StreamUrls.h"
+
+#include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
+#include "nfcommonlib/text/StringHelpers.h"
+
+namespace bassstreaming {
+
+std::vector<std::string> SplitUrlList(std::string_view text) {
+    std::vector<std::string> urls;
+    SplitString(TrimmedCopy(text), urls, ' ', true, false);
+    for (std::string& url : urls) {
+        if (url.find("://") == std::string::npos) url.insert(0, "http://");
+    }
+    return urls;
+}
+
+// Up to the last "@", since a password may hold any character, also one that makes the address unusable.
+std::string MaskUrl(std::string_view url) {
+    const size_t userEnd = url.rfind('@'), schemeEnd = url.find("://");
+    if (userEnd == std::string_view::npos) return std::string(url);
+    const size_t userStart = schemeEnd < userEnd ? schemeEnd + 3 : 0;
+    return std::string(url.substr(0, userStart)) + "***" + std::string(url.substr(userEnd));
+}
+
+std::string FindPlaylistEntry(std::string_view playlist) {
+    std::vector<std::string> lines;
+    SplitString(playlist, lines, '\n', false, false);
+    for (std::string& line : lines) {
+        TrimChars(line, " \t\r\xEF\xBB\xBF");
+        if (FindNoCase(line, "File") == 0) line.erase(0, line.find('=') + 1);
+        if (FindNoCase(line, "http://") == 0 || FindNoCase(line, "https://") == 0) return line;
+    }
+    return "";
+}
+
+uint32_t ResolveBindAddress(std::string_view text) {
+    if (text.empty() || text == "0.0.0.0") return 0;
+    std::string dotted(text);
+    if (MacAddress mac; ParseMacAddress(text, mac)) {
+        const auto adapter = FindAdapterByMac(mac);
+        dotted = adapter && !adapter->ipv4.empty() ? adapter->ipv4.front() : "";
+    }
+    uint32_t mask = 0;
+    const uint32_t address = ParseIpAddressMask(dotted, &mask);
+    return address != 0 && mask == ~0U ? address : kUnusableBindAddress;
+}
+
+}  // namespace bassstreaming

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace bassstreaming {
+
+// Addresses with blanks between them; one without a scheme gets "http://".
+std::vector<std::string> SplitUrlList(std::string_view text);
+
+// For logs and status texts: "http://***@host/path" in place of user name and password.
+std::string MaskUrl(std::string_view url);
+
+// The first http or https address of an M3U or PLS playlist; empty when there is none.
+std::string FindPlaylistEntry(std::string_view playlist);
+
+// The local address that connections leave from, in host order. The text is empty (0, any), a dotted address, or the
+// hardware address of an adapter.
+inline constexpr uint32_t kUnusableBindAddress = 0xFFFFFFFF;
+uint32_t ResolveBindAddress(std::string_view text);
+
+}  // namespace bassstreaming

@@ -1,0 +1,115 @@
+#include "bassstreaming/net/TestHttpStream.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+#include "bassstreaming/net/StreamTags.h"
+#include "nfcommonlib/net/http/SimpleHTTP.h"
+#include "nfcommonlib/net/http/SplitUrl.h"
+#include "nfcommonlib/text/StringHelpers.h"
+
+namespace bassstreaming {
+namespace {
+
+constexpr int kTimeoutMs = 5000;
+constexpr int kBadRequest = 400, kNotImplemented = 501;
+
+std::optional<std::string_view> TextAfter(std::string_view text, std::string_view mark) {
+    const size_t start = text.find(mark);
+    if (start == std::string_view::npos) return std::nullopt;
+    return text.substr(start + mark.size());
+}
+
+}  // namespace
+
+CSimpleHTTP_Options CTestHttpStream::MakeOptions() const {
+    CSimpleHTTP_Options options;
+    if (!userAgent.empty()) options.sUserAgent = userAgent;
+    options.iBindAddress = bindAddress_;
+    options.iTimeoutMs = kTimeoutMs;
+    options.bKeepHeaders = true;
+    options.thread = thread;
+    return options;
+}
+
+bool CTestHttpStream::Test(const std::string& url, uint32_t bindAddress) {
+    bindAddress_ = bindAddress;
+    refusesHead = false;
+    bitrateKbps = 0;
+    name = status = "";
+    contentType = "N/A";
+
+    CSimpleHTTP_Options head = MakeOptions();
+    head.bHead = true;
+    if (std::string body; !CSimpleHTTP::Request(url, body, &head)) {
+        if (head.iReplyCode != kBadRequest && head.iReplyCode != kNotImplemented) {
+            status = "Error " + CleanServerText(head.sError);
+            return false;
+        }
+        if (const auto isUp = ProbeXspf(TrimmedCopy(url))) return *isUp;
+        refusesHead = true;
+        name = "Server does not support HEAD";
+        status = CleanServerText(head.sError);
+        return true;
+    }
+
+    const StreamHeaders headers = ReadStreamHeaders(head.vReplyHeaders);
+    for (const std::string_view family : {"audio/", "application/"}) {
+        if (headers.contentType.starts_with(family)) contentType = headers.contentType.substr(family.size());
+    }
+    bitrateKbps = headers.bitrateKbps;
+    name = headers.stationName;
+    server = headers.server;
+    if (!name.empty()) return true;
+    if (head.vReplyHeaders.empty()) {
+        if (const auto isUp = ProbeShoutcast1(TrimmedCopy(url))) return *isUp;
+    }
+    status = "Not an audio stream";
+    return false;
+}
+
+// The page is one line: listeners, status, peak, maximum, unique listeners, bit rate, title.
+std::optional<bool> CTestHttpStream::ProbeShoutcast1(const std::string& url) {
+    constexpr size_t kStatusField = 1, kBitrateField = 5;
+    if (SplitUrl(url).path != "/") return std::nullopt;
+    CSimpleHTTP_Options options = MakeOptions();
+    options.sUserAgent = "Lynx";  // players get the stream in place of the page
+    std::string page;
+    if (!CSimpleHTTP::Request(url + (url.ends_with('/') ? "7.html" : "/7.html"), page, &options)) return std::nullopt;
+
+    std::vector<std::string> fields;
+    SplitCommaList(TextAfter(page, "<body>").value_or(""), fields);
+    if (fields.size() <= kBitrateField) return std::nullopt;
+    if (LeadingNumber(fields[kStatusField]) == 0) {
+        status = "Stream Down (SC 1.x)";
+        return false;
+    }
+    const int kbps = LeadingNumber(fields[kBitrateField]);
+    if (kbps == 0) return std::nullopt;
+    name = FormatString("%i kbps (SC 1.x)", kbps);
+    return true;
+}
+
+std::optional<bool> CTestHttpStream::ProbeXspf(const std::string& url) {
+    const std::string path = SplitUrl(url).path;
+    if (!path.starts_with('/') || path == "/") return std::nullopt;
+    std::string pageUrl = url, page;
+    pageUrl.insert(std::min(url.find('?'), url.size()), ".xspf");
+    CSimpleHTTP_Options options = MakeOptions();
+    if (!CSimpleHTTP::Request(pageUrl, page, &options)) return std::nullopt;
+
+    bitrateKbps = LeadingNumber(TextAfter(page, "Bitrate: ").value_or(""));
+    if (const auto rest = TextAfter(page, "Stream Title: ")) {
+        const size_t lineEnd = rest->find('\n');
+        const std::string title = CleanServerText(rest->substr(0, lineEnd));
+        if (lineEnd == std::string_view::npos || title.empty()) return std::nullopt;
+        name = title + " (XSPF)";
+        return true;
+    }
+    if (!TextAfter(page, "<playlist")) return std::nullopt;
+    status = "Stream Unavailable (XSPF)";
+    return false;
+}
+
+}  // namespace bassstreaming

@@ -1,0 +1,40 @@
+#include "corvex/input/CorvexStreams.h"
+
+#include "corvex/input/CorvexInput.h"
+#include "newframeworklib/tree/NfBuilder.h"
+
+void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input) {
+    bassstreaming::StreamInputConfig config{
+        .builder = &tree,
+        .sampleRate = sampleRate,
+        .maxBlockFrames = kMaxBlockFrames,
+        .maxBufferMs = 15000,
+        .name = "strm",
+        .title = "Primary Stream Receiver|Pri Stream Receiver|Pri Stream Recv|Pri Strm Recv",
+        .hasGain = true,
+        .hasSilence = true,
+        .hasGiveUp = true,
+        .hasStatus = false};
+    tree.SetGroupTitle(MakeTitle("Primary Stream Receiver|Primary Stream|Pri Stream"), "stream");
+    primary_.block.BuildParameters(config);
+
+    config.keySuffix = "_s2";
+    config.name = "strm_2";
+    config.title = "Secondary Stream Receiver|Sec Stream Receiver|Sec Stream Recv|Sec Strm Recv";
+    config.silenceDefaultMs = 5000;
+    config.hasStandby = true;
+    config.hasGiveUp = false;
+    tree.SetGroupTitle(MakeTitle("Secondary Stream Receiver|Secondary Stream|Sec Stream"), "stream_s2");
+    secondary_.block.BuildParameters(config);
+    input.JoinStreams(primary_, secondary_);
+}
+
+void CCorvexStreams::RequestStop() {
+    primary_.block.RequestStop();
+    secondary_.block.RequestStop();
+}
+
+void CCorvexStreams::Stop() {
+    primary_.block.Stop();
+    secondary_.block.Stop();
+}

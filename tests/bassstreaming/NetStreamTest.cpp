@@ -1,0 +1,178 @@
+#include <random>
+
+#include "StreamServer.h"
+#include "bassstreaming/decoding/NetStream.h"
+#include "bassstreaming/net/StreamUrls.h"
+#include "bassstreaming/net/TestHttpStream.h"
+#include "bassstreaming/net/UrlRanking.h"
+#include "support/SineAnalysis.h"
+#include "support/WaitUntil.h"
+
+namespace bassstreaming {
+namespace {
+
+struct Heard {
+    StreamFormat format;
+    std::vector<double> right;
+    std::string title, error;
+};
+
+Heard Listen(const std::string& url, uint32_t bindAddress = 0) {
+    CNetStream stream({url, "Test", bindAddress});
+    Heard heard;
+    EXPECT_TRUE(WaitUntil(
+        [&] {
+            std::array<float, 16384> stereo;
+            const int frames = stream.GetData(stereo);
+            for (int i = 0; i < frames; ++i) heard.right.push_back(stereo[2 * i + 1]);
+            return frames < 0;
+        },
+        60000));
+    heard.format = stream.GetFormat();
+    heard.title = stream.GetTitle();
+    heard.error = stream.GetError();
+    return heard;
+}
+
+// Between these two seconds.
+void ExpectTone(const Heard& heard, double fromS, double toS) {
+    const double rateHz = heard.format.rateHz;
+    ASSERT_GT(heard.right.size(), toS * rateHz);
+    std::vector<double> part(heard.right.begin() + int(fromS * rateHz), heard.right.begin() + int(toS * rateHz));
+    EXPECT_NEAR(TakeOutTone(part, 1000 / rateHz), 0.5, 0.04);
+    EXPECT_LT(Rms(part), 0.03);
+}
+
+TEST(NetStream, DecodesEachCodecWhateverTheServerCallsIt) {
+    struct Case {
+        const char *file, *codec;
+        int rateHz;
+        size_t joinedAt;
+        const char* title;
+    };
+    constexpr Case kCases[] = {{"tone.mp3", "MP3", 44100, 101, ""},
+                               {"tone.mp2", "MP2", 48000, 7, ""},
+                               {"tone.aac", "AAC", 32000, 55, ""},
+                               {"tone.flac", "FLAC", 8000, 0, ""},
+                               {"vorbis.ogg", "Vorbis", 44100, 0, "Zo\xEB - Two"},
+                               {"opus.ogg", "OPUS", 48000, 0, "Zo\xEB - Two"},
+                               {"flac.ogg", "FLAC", 8000, 0, "Zo\xEB - Two"}};
+    CStreamServer server;
+    for (const Case& c : kCases) {
+        SCOPED_TRACE(c.file);
+        server.Answer("GET /", kOk + "Content-Type: audio/mpeg\r\n\r\n" + ReadTone(c.file).substr(c.joinedAt));
+        const Heard heard = Listen(server.Url("/"));
+        EXPECT_STREQ(CodecName(heard.format.codec), c.codec);
+        ASSERT_EQ(heard.format.rateHz, c.rateHz) << heard.error;
+        EXPECT_EQ(heard.title, c.title);
+        EXPECT_EQ(heard.error, "No more data");
+        ExpectTone(heard, 0.2, 0.4);
+        ExpectTone(heard, 0.65, 0.85);
+    }
+}
+
+TEST(NetStream, FollowsPlaylistsAndTakesTheMetadataOut) {
+    const std::string audio = ReadTone("tone.mp3");
+    std::string metadata = "StreamTitle='It's 100% - Live';", body;
+    metadata.resize(48);
+    for (size_t i = 0; i < audio.size(); i += 1000)
+        body += audio.substr(i, 1000) + (i == 3000 ? "\3" + metadata : std::string(1, 0));
+    CStreamServer server;
+    server.Answer("GET /a.m3u", kOk + "\r\n#EXTM3U\r\n/etc/passwd\r\n" + server.Url("/b") + "\r\n");
+    server.Answer("GET /b", kOk + "Content-Type: audio/x-scpls\r\n\r\n[playlist]\nFile1=" + server.Url("/c?d=e"));
+    server.Answer("GET /c?d=e", "HTTP/1.1 307 Elsewhere\r\nLocation: /live\r\n\r\n");
+    server.Answer("GET /live", "ICY 200 OK\r\nicy-metaint:1000\r\n\r\n" + body);
+
+    const Heard heard = Listen(server.Url("/a.m3u"), ResolveBindAddress("127.0.0.9"));
+    EXPECT_EQ(heard.title, "It's 100% - Live");
+    ExpectTone(heard, 0.1, 0.9);
+    EXPECT_EQ(server.GetLastPeer(), 0x7F000009U);
+}
+
+TEST(NetStream, PlaysNothingOfAHostileServerNorOfTheDisk) {
+    std::string noise(300000, 0);
+    std::ranges::generate(noise, std::mt19937(1));
+    const std::string file = TONES_FOLDER "tone.mp3", list = kOk + "Content-Type: audio/x-mpegurl\r\n\r\n";
+    CStreamServer server;
+    const std::pair<std::string, const char*> cases[] = {
+        {kOk + "Content-Type: audio/mpeg\r\n\r\n" + noise, "Unsupported file format"},
+        {"HTTP/1.0 302 Found\r\nLocation: /\r\n\r\n", "too many redirects"},
+        {"HTTP/1.0 302 Found\r\nLocation: file://" + file + "\r\n\r\n", "invalid URL"},
+        {list + server.Url("/"), "No stream in the playlist"},
+        {list + "file://" + file, "No stream in the playlist"},
+        {kOk + "\r\nffconcat version 1.0\nfile " + file + std::string(5000, '\n'), "Unsupported file format"}};
+    for (const auto& [reply, error] : cases) {
+        server.Answer("GET /", reply);
+        const Heard heard = Listen(server.Url("/"));
+        EXPECT_EQ(heard.error, error);
+        EXPECT_TRUE(heard.right.empty());
+    }
+    EXPECT_EQ(Listen("file://" + file).error, "invalid URL");
+}
+
+// It has no time limit of its own: if the destructor did not interrupt it, this would never end.
+TEST(NetStream, EndsWhereverTheServerStalls) {
+    CStreamServer server;
+    for (const std::string& reply : {std::string(), kOk, kOk + "\r\n" + ReadTone("tone.mp3")}) {
+        server.Answer("GET /", reply, CStreamServer::kStall);
+        const int requests = server.GetRequestCount();
+        const CNetStream stream({server.Url("/"), "Test"});
+        const auto state = reply.size() > kOk.size() ? CNetStream::State::Open : CNetStream::State::Connecting;
+        EXPECT_TRUE(
+            WaitUntil([&] { return server.GetRequestCount() > requests && stream.GetState() == state; }, 60000));
+    }
+}
+
+TEST(StreamTexts, TitlesAndAddresses) {
+    EXPECT_EQ(TitleFromIcyMetadata("StreamTitle='" + std::string(511, 'a') + "';"), std::string(511, 'a'));
+    EXPECT_EQ(TitleFromIcyMetadata("StreamTitle='" + std::string(600, 'a') + "';"), "");
+    EXPECT_EQ(TitleFromIcyMetadata("StreamTitle='cut"), std::nullopt);
+    EXPECT_EQ(TitleFromComments({"artist=A"}), std::nullopt);
+    EXPECT_EQ(SplitUrlList(" a:8000/b  https://c "), (std::vector<std::string>{"http://a:8000/b", "https://c"}));
+    EXPECT_EQ(MaskUrl("https://me:s@c/r@t@host/a"), "https://***@host/a");
+    for (const char* const text : {"eth0", "10.0.0.*", "02:00:00:12:34:56"}) {
+        EXPECT_EQ(ResolveBindAddress(text), kUnusableBindAddress) << text;
+    }
+}
+
+TEST(TestHttpStream, AsksEachKindOfServerInItsOwnWay) {
+    struct Case {
+        std::string path, head, page, pageText;
+        bool isUsable;
+        const char *name, *status;
+    };
+    const std::string refusal = "HTTP/1.0 400 Bad Request\r\n\r\n";
+    const Case cases[] = {
+        {"/a", kOk + "ICY-Name:Radio\r\n\r\n", "", "", true, "Radio", ""},
+        {"/a", kOk + "Content-Type: audio/aacp\r\n\r\n", "", "", false, "", "Not an audio stream"},
+        {"/a", "HTTP/1.0 403 No\r\n\r\n", "", "", false, "", "Error HTTP/1.0 403 No"},
+        {"/a", refusal, "", "", true, "Server does not support HEAD", "HTTP/1.0 400 Bad Request"},
+        {"/a?b", refusal, "/a.xspf?b", "<playlist>Stream Title: K\xC3\xB6ln\n", true, "K\xF6ln (XSPF)", ""},
+        {"/a", refusal, "/a.xspf", "<playlist>", false, "", "Stream Unavailable (XSPF)"},
+        {"/", kOk + "\r\n", "/7.html", "<body>3,1,9,32,3,128,A, B</body>", true, "128 kbps (SC 1.x)", ""},
+        {"/", kOk + "\r\n", "/7.html", "<body>0,0,9,32,0,0,</body>", false, "", "Stream Down (SC 1.x)"}};
+    for (const Case& c : cases) {
+        CStreamServer server;
+        server.Answer("HEAD " + c.path, c.head);
+        server.Answer("GET " + c.page, kOk + "\r\n" + c.pageText);
+        CTestHttpStream test;
+        EXPECT_EQ(test.Test(server.Url(c.path), 0), c.isUsable) << c.name << c.status;
+        EXPECT_EQ(test.name, c.name);
+        EXPECT_EQ(test.status, c.status);
+    }
+}
+
+TEST(UrlRanking, PutsTheFastestLiveAddressFirstAndKeepsTheOrderOtherwise) {
+    using enum UrlTestResult::Status;
+    using Urls = std::vector<std::string>;
+    EXPECT_EQ(RankUrls({{"a", "", kFailed, 1},
+                        {"b", "", kRefusesHead, 2},
+                        {"c", "", kUsable, 90},
+                        {"d", "", kUsable, 80},
+                        {"e", "", kUsable, 9}}),
+              (Urls{"e", "c", "d", "b", "a"}));
+    EXPECT_EQ(RankUrls({{"a", "", kFailed, 9}, {"b", "", kFailed, 1}}), (Urls{"a", "b"}));
+}
+
+}  // namespace
+}  // namespace bassstreaming

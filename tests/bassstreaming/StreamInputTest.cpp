@@ -1,0 +1,130 @@
+#include "StreamServer.h"
+#include "bassstreaming/BassStreamRecvNf.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "support/SineAnalysis.h"
+#include "support/WaitUntil.h"
+
+namespace bassstreaming {
+namespace {
+
+constexpr int kBlock = 480;
+constexpr int32_t kWiredInput = 1234;
+
+// A block with every feature. Its server sends three seconds at once and then stalls.
+class StreamInput : public testing::Test {
+protected:
+    StreamInput() {
+        const std::string second = ReadTone("tone.mp3");
+        server_.Answer("GET /live",
+                       kOk + "icy-name: 100% \" task=\"evil\r\nicy-br:64\r\n\r\n" + second + second + second,
+                       CStreamServer::kStall);
+        server_.Answer("HEAD /live", kOk + "icy-name:Radio\r\nicy-br:64\r\n\r\n");
+        presets_.ConstructEmpty();
+        tree_.SetContext({.instanceTitle = {}, .coreTitle = {}, .listTitle = {}, .instance = 0, .core = 0});
+        block_.BuildParameters({.builder = &tree_,
+                                .presetContainer = &presets_,
+                                .presetCount = 2,
+                                .sampleRate = 48000,
+                                .defaultBufferMs = 1000,
+                                .hasGain = true,
+                                .hasStandby = true,
+                                .hasTasks = true,
+                                .hasStrategy = true,
+                                .runTask = [this](const std::string& name) { lastTask_ = name[0]; }});
+        for (const char* const key :
+             {"enable", "url", "gain", "status0", "status1", "status2", "status_code", "run_task", "run_task_stop",
+              "status_receiving_url", "preset_assign", "preset0", "preset1"}) {
+            the[key] = tree_.FindParameterInCurrentCore((std::string("strm_recv_") + key).c_str());
+        }
+        CNfParameter* const strategy = tree_.FindParameterInCurrentCore("strm_strategy");
+        tree_.Finalize();
+        strategy->SetValue(nullptr, 1);
+        the["url"]->SetText(server_.Url("/live"));
+    }
+    ~StreamInput() override {
+        block_.Stop();
+        tree_.Stop();
+    }
+
+    bool Process() {
+        left_.fill(kWiredInput);
+        right_.fill(kWiredInput);
+        int32_t* const channels[] = {left_.data(), right_.data()};
+        return block_.ProcessBlock(channels, kBlock);
+    }
+    bool AwaitPlaying() {
+        return WaitUntil([&] { return Process(); }, 60000);
+    }
+    bool AwaitTitle(const char* key, const std::string& title) {
+        return WaitUntil([&] { return Process(), the[key]->GetTitle().first.Get(0) == title; });
+    }
+
+    CStreamServer server_;
+    CVirtualPreset_file presets_;
+    std::atomic<char> lastTask_{0};
+    CBassStreamRecvNf block_;
+    CNfBuilder tree_;
+    std::map<std::string, CNfParameter*> the;
+    std::array<int32_t, kBlock> left_{}, right_{};
+};
+
+TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {
+    the["url"]->SetText(server_.Url("/gone ") + "me:secret@" + server_.Url("/live").substr(7));
+    the["gain"]->SetValueFloat(nullptr, 3);
+    the["enable"]->SetValue(nullptr, kModeOn);
+    ASSERT_TRUE(AwaitPlaying());
+    EXPECT_TRUE(WaitUntil([&] { return the["status_receiving_url"]->GetValueText().starts_with("http://***@127"); }));
+
+    std::vector<double> heard;
+    for (int i = 0; i < 50; ++i) {
+        EXPECT_TRUE(Process());
+        if (i >= 20) heard.insert(heard.end(), right_.begin(), right_.end());
+    }
+    EXPECT_NEAR(ToDb(TakeOutTone(heard, 1000.0 / 48000) / 0x1p22), 3, 0.7);
+
+    for (int i = 0; i < 400 && Process(); ++i) {
+    }
+    EXPECT_FALSE(block_.IsPlaying());
+    EXPECT_EQ(right_.back(), kWiredInput);
+    EXPECT_TRUE(AwaitTitle("status2", "Reconnects: 1, Dropouts: 1, SRC Ratio: 1.000"));
+}
+
+TEST_F(StreamInput, StandsByUntilItIsToldToGetReady) {
+    the["url"]->SetText(server_.Url("/gone ") + server_.Url("/live"));
+    the["enable"]->SetValue(nullptr, kModeStandby);
+    EXPECT_TRUE(AwaitTitle("status1", "Error HTTP/1.0 404 Not Found"));
+    EXPECT_TRUE(AwaitTitle("status2", "2. Radio - 64 kbps"));
+    EXPECT_TRUE(AwaitTitle("status0", "Standby"));
+    EXPECT_EQ(server_.GetRequestCount(), 2);
+
+    ASSERT_TRUE(WaitUntil([&] { return block_.GetReady(true), Process(); }, 60000));
+    EXPECT_EQ(server_.GetRequestCount(), 3);  // the live one first
+
+    the["enable"]->SetValue(nullptr, kModeOff);
+    EXPECT_TRUE(WaitUntil([&] { return the["status_code"]->GetValue() == kCodeIdle; }));
+    EXPECT_TRUE(AwaitTitle("status0", "Idle"));
+    EXPECT_TRUE(WaitUntil([&] { return !Process() && right_.front() == kWiredInput; }));
+}
+
+TEST_F(StreamInput, PresetsKeepAddressAndTaskWhateverTheStationCallsItself) {
+    the["enable"]->SetValue(nullptr, kModeOn);
+    the["run_task"]->SetText("play");
+    the["run_task_stop"]->SetText("stop");
+    ASSERT_TRUE(AwaitPlaying());
+    the["preset_assign"]->SetValue(nullptr, 1);
+    the["preset0"]->TriggerCommand(nullptr);
+    EXPECT_EQ(the["preset0"]->GetTitle().first.Get(0), "100%%  task=evil");
+
+    the["preset1"]->TriggerCommand(nullptr);  // an empty one
+    EXPECT_FALSE(block_.IsSwitchedOn());
+    EXPECT_TRUE(WaitUntil([&] { return !Process() && lastTask_ == 's'; }));
+
+    the["preset0"]->TriggerCommand(nullptr);
+    EXPECT_EQ(the["url"]->GetValueText(), server_.Url("/live"));
+    EXPECT_TRUE(WaitUntil([&] { return Process(), lastTask_ == 'p'; }));
+}
+
+}  // namespace
+}  // namespace bassstreaming
