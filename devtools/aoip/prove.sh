@@ -27,7 +27,7 @@ web() { inside "$1" curl -s "http://127.0.0.1:7380/parameter/CVX/$2"; }
 put() { for setting in "${@:2}"; do web "$1" "$setting" > /dev/null; done; }
 show() {  # HOST KEYS...
     for key in "${@:2}"; do
-        web "$1" "sx/$key" | LC_ALL=C sed -n 's/.*"<\/b><br><br><b>\([^<]*\).*/    \1/p' | iconv -f cp1252
+        web "$1" "$([[ $key = */* ]] || echo sx/)$key" | LC_ALL=C sed -n 's/.*"<\/b><br><br><b>\([^<]*\).*/    \1/p' | iconv -f cp1252
     done
 }
 start_engine() {  # NUMBER SETTINGS_OF_THE_CARD
@@ -56,18 +56,20 @@ fifo=${FIFO:-49}  # 2^(n/10) ms
 put 2 sx/sx_clockmode=2 sx/sx_in1_fifo_buf=$fifo sx/sx_in1_take=21 io/input_source=2 \
     sx/{mpx1_out,mpx1_dec_out,aux_out}_buf=$fifo sx/mpx1_out_take=1 sx/mpx1_dec_out_take=2 \
     sx/aux_out_sendsize=48 sx/aux_out_take=3
-put 3 sx/sx_mpx_in1_fifo_buf=$fifo sx/sx_mpx_in1_take=1 io/mpx_in1_source=2
+put 3 sx/sx_mpx_in1_fifo_buf=$fifo sx/sx_mpx_in1_take=1 io/mpx_in1_source=2 io/mpx_out_select=mpx_in1 \
+    rds/rds_enable=2
+put 2 rds/rds_enable=1 rds/rds_ps=OVER_IP
 
 step() { echo "--- $(date +%T) $*"; }
-ticks() { cat /proc/"$1"/task/*/stat | grep -E "$2" | sed 's/.*) //' | awk '{sum += $12 + $13} END {print sum}'; }
+cpu_ms() { for t in /proc/"$1"/task/*; do grep -qE "$2" "$t/comm" && cat "$t/schedstat"; done | awk '{ns += $1} END {printf "%d", ns / 1e6}'; }
 show_input() { show 2 sx_in1_ch_status{,0,1,2,3,4}; }
-show_clock() { show 2 sx_clock_status sx_clock_source_{0,1,4}; }
+show_clock() { show 2 sx_clock_status sx_clock_source_{0,1}; }
 sleep 25
 step "all streams"
 show_clock
 show_input
 show 2 {aux_out,mpx1_dec_out,mpx1_out}_ch_status{,0}
-show 3 sx_mpx_in1_ch_status{,0} ../io/mpx_in1_status
+show 3 sx_mpx_in1_ch_status{,0} io/status_mpx_in1 rds/rds_cur_ps
 
 step "ffmpeg plays the decoded output from its SDP"
 web 2 'sx/mpx1_dec_out_current_sdp?get' > out.sdp
@@ -82,15 +84,15 @@ decode=(tshark -r out.pcap -o ip.check_checksum:TRUE -d udp.port==5004,rtp)
     -e ip.checksum.status 2> /dev/null | sort | uniq -c
 "${decode[@]}" -Y ptp -T fields -e ip.src -e ip.dst -e ptp.v2.messagetype 2> /dev/null | sort | uniq -c
 
-step "$seconds s; processor time in hundredths of a second"
+step "$seconds s; processor time in ms"
 put 2 sx/{sx_in1,aux_out,mpx1_out}_reset_stats=
 put 3 sx/sx_mpx_in1_reset_stats=
 threads=(CSxRecv CSxSend CSxClock) before=()
-for name in "${threads[@]}"; do before+=("$(ticks "${engine[2]}" "$name")"); done
-peer=$(ticks $gstreamer .)
+for name in "${threads[@]}"; do before+=("$(cpu_ms "${engine[2]}" "$name")"); done
+peer=$(cpu_ms $gstreamer .)
 sleep "$seconds"
-for i in "${!threads[@]}"; do echo "${threads[i]}: $(($(ticks "${engine[2]}" "${threads[i]}") - before[i]))"; done
-echo "GStreamer: $(($(ticks $gstreamer .) - peer))"
+for i in "${!threads[@]}"; do echo "${threads[i]}: $(($(cpu_ms "${engine[2]}" "${threads[i]}") - before[i]))"; done
+echo "GStreamer: $(($(cpu_ms $gstreamer .) - peer))"
 show_input
 show 2 aux_out_ch_status{,0,1,2}
 show 3 sx_mpx_in1_ch_status{,1,3,4}

@@ -34,7 +34,7 @@ constexpr ChannelRow kOutputs[] = {{"spk_out", "Speaker Output|Speaker Out|Spk O
                                    {"mpx1_out", "MPX1 Output|MPX1 Out", aoip::kStreamMpx}};
 
 constexpr NfRow kSwitchedOffNote =
-    aoip::LabelRow("sx_switched_off", "cathelp_sonaplex_main",
+    aoip::LabelRow("sx_switched_off", "cathelp_sonaplex-main",
                    "Switch on Audio over IP on the page Corvex of the configuration.|Switch on Audio over IP\nin the "
                    "configuration.|See configuration");
 
