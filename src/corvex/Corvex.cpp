@@ -122,7 +122,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .playback = {.libraryFolder = GetCfgString("playback_folder", ""),
                                                 .ftpPassword = GetCfgString("ftp_password", ""),
                                                 .logFolder = GetHomeFolder() + "log",
-                                                .dumpFolder = GetHomeFolder() + "dump"}};
+                                                .dumpFolder = GetHomeFolder() + "dump"},
+                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);
@@ -221,6 +222,7 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
         instance_->UpdateStatus(IsAudioExpected());
+        instance_->GetSonaplex().FollowAddress(GetUpkeep().GetAudioNetwork().GetAddress());
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();

@@ -618,6 +618,9 @@ void CNfProcBase::ServiceQuit() {
     recovery_.reset();
     if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
+    // A service that came up and obeys a stop is healthy, however often somebody restarts it. "Force Recovery Mode"
+    // has switched saving off, and its mark in the start times must stay.
+    if (IsRecoveryAllowed() && builder_ && !config_->IsSavingDisabled()) startTimes_.Forget();
     ProcBaseQuit();
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }

@@ -12,7 +12,8 @@ namespace {
 namespace Tag = NfGradientTag;
 
 constexpr size_t kMaxStopsRead = 256;
-constexpr float kMaxFactor = 256;  // takes the darkest colour to white
+constexpr int kMaxQuantisationLevels = 256;  // all that a colour channel has
+constexpr float kMaxFactor = 256;            // takes the darkest colour to white
 
 void AddFactor(CSerialize& out, int id, float factor) {
     CSerialize field;
@@ -60,7 +61,7 @@ void NfWrite(CSerialize& out, const CNfGradient& gradient) {
 
 bool NfRead(const void* bytes, int size, CNfGradient& gradient) {
     gradient = {};
-    return NfForEachItem(bytes, size, [&gradient](const CSerialize& in) {
+    const bool isSound = NfForEachItem(bytes, size, [&gradient](const CSerialize& in) {
         NfTakeItem(in, Tag::QuantisationLevels, gradient.quantisationLevels);
         NfTakeItem(in, Tag::FinePositions, gradient.finePositions);
         NfTakeItem(in, Tag::Reversed, gradient.reversed);
@@ -69,4 +70,6 @@ bool NfRead(const void* bytes, int size, CNfGradient& gradient) {
         if (!IsBlob(in, Tag::Stop)) return true;
         return gradient.stops.size() < kMaxStopsRead && ReadStop(in.GetBlob(), gradient.stops.emplace_back());
     });
+    gradient.quantisationLevels = std::clamp(gradient.quantisationLevels, 0, kMaxQuantisationLevels);
+    return isSound;
 }

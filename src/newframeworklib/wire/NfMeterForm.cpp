@@ -12,6 +12,7 @@
 namespace {
 
 constexpr size_t kMaxSources = 1024, kMaxItems = 256, kMaxCells = 256;
+constexpr int kMaxSharePercent = 10000;  // the layout adds them up and divides by the sum
 constexpr int kFlag1Bit = 1, kPlusSignBit = 2;
 
 using Bytes = std::span<const uint8_t>;
@@ -71,7 +72,7 @@ bool ReadItems(Bytes bytes, std::vector<CNfMeterDataItem>& items) {
 }
 
 bool ReadSource(Bytes form, CNfMeterSource& source) {
-    return NfForEachItem(form, [&source](const CSerialize& in) {
+    const bool isSound = NfForEachItem(form, [&source](const CSerialize& in) {
         NfTakeItem(in, NfMeterTag::Type, source.type);
         NfTakeItem(in, NfMeterTag::Name, source.name);
         NfTakeItem(in, NfMeterTag::GroupName, source.groupName);
@@ -87,6 +88,9 @@ bool ReadSource(Bytes form, CNfMeterSource& source) {
         if (IsBlob(in, NfMeterTag::Items)) return ReadItems(in.GetBlob(), source.items);
         return !IsBlob(in, NfMeterTag::Extension) || ReadItemExtension(in.GetBlob(), source);
     });
+    source.sizeShare = std::clamp(source.sizeShare, 0, kMaxSharePercent);
+    source.gapShare = std::clamp(source.gapShare, 0, kMaxSharePercent);
+    return isSound;
 }
 
 bool ReadOrder(CSerialize& in, CNfMeterData& data) {

@@ -9,6 +9,7 @@
 #include "nfcommonlib/system/machine/NetworkAdapters.h"
 #include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nftcp/web/pages/DevTweak.h"
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
 #include "platform/system/SystemControl.h"
@@ -141,7 +142,8 @@ void CNfProcBaseStatus::SetNumber(const char* key, int value) {
 }
 
 void CNfProcBaseStatus::SetState(const std::string& text) {
-    SetText("status_state", text);
+    const int tweaks = CDevTweak::GetInstance().GetCount();  // marks a build that a developer is still tuning
+    SetText("status_state", tweaks > 0 ? text + FormatString(" Dev=%i", tweaks) : text);
 }
 
 void CNfProcBaseStatus::AddFault(const std::string& text) {
@@ -161,6 +163,9 @@ void CNfProcBaseStatus::Update(int intervalMs) {
         SetText("status_uptime", UptimeText((platform::MonotonicUs() - startTimeUs_) / 1000000));
     } else if (intervalMs == 5000) {
         UpdateHost();
+        if (CDevTweak::GetInstance().GetCount() > 0) {
+            SetState(CutAtChar(FindStatusParameter("status_state")->GetValueText(), ' '));
+        }
     }
 }
 

@@ -1,6 +1,9 @@
+#include <climits>
+
 #include <gtest/gtest.h>
 
 #include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/vis/NfGradient.h"
 #include "newframeworklib/vis/NfMeterData.h"
 #include "newframeworklib/wire/NfMeterForm.h"
 #include "nfcommonlib/data/encodings/Serialize.h"
@@ -59,6 +62,24 @@ TEST(MeterForm, UpdatesRebuildEveryFrame) {
         ASSERT_TRUE(ReadMeterUpdate(update.data(), static_cast<int>(update.size()), copy));
         EXPECT_EQ(StartOf(copy), StartOf(frame)) << &change - kChanges;
     }
+}
+
+// Shares that cancel out would make one meter wider than any screen, and the others overflow when they are drawn.
+TEST(MeterForm, AbsurdSharesAndColourLevelsAreLimited) {
+    CNfMeterData frame = MakeFrame(), copy;
+    frame.sources[0].sizeShare = frame.sources[1].gapShare = INT_MAX;
+    frame.sources[1].sizeShare = frame.sources[0].gapShare = 1 - INT_MAX;
+    const Bytes start = StartOf(frame);
+    ASSERT_TRUE(ReadMeterStart(start.data(), static_cast<int>(start.size()), copy));
+    for (const CNfMeterSource& source : copy.sources) {
+        for (const int share : {source.sizeShare, source.gapShare}) EXPECT_TRUE(share >= 0 && share <= 10000) << share;
+    }
+
+    CNfGradient gradient{{.quantisationLevels = INT_MAX}, {}};
+    CSerialize form;
+    NfWrite(form, gradient);
+    ASSERT_TRUE(NfRead(form.GetWritten().data(), static_cast<int>(form.GetWritten().size()), gradient));
+    EXPECT_EQ(gradient.quantisationLevels, 256);
 }
 
 TEST(MeterForm, IndexesOutsideTheFrameAreRefused) {

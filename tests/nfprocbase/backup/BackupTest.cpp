@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "newframeworklib/settings/NfStoredValue.h"
+#include "nfcommonlib/archive/ZipReader.h"
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -238,6 +239,48 @@ TEST_F(Backup, HoldsTheNewestLogsAndStaysRestorableBesideAHugeDump) {
     const auto has = [&](const char* name) { return FindBackupFile(files, name) != nullptr; };
     EXPECT_TRUE(has("dump/panel_crash_21.txt") && has("dump/panel_crash_14.txt") && has("logs/Event 12.log.txt"));
     EXPECT_FALSE(has("dump/panel_crash_13.txt") || has("logs/Event 11.log.txt"));
+}
+
+// The GUI's button for a download.
+struct DownloadButton : CNfFileTransfer_Client {
+    void GetClientName(std::string& name) override { name = "button"; }
+    void DeliverFile(const std::string&, CNfFileTransferJob& job) override {
+        file = job;
+        hasFile = true;
+    }
+    CNfFileTransferJob file;
+    std::atomic<bool> hasFile{false};
+};
+
+TEST_F(Backup, LogsAreDownloadedByTheAdministratorAlone) {
+    Write("log/Event logs/Event 10.log.txt", "on the air");
+    host.setup.offerLogDownload = true;
+    CNfPbDownloadLogs logs(host.process);
+    logs.Init(tree);
+    backup.Init(tree);
+    StartServer();
+    DownloadButton adminButton, guestButton;
+    CUpkeepClient admin, guest;
+    ASSERT_TRUE(admin.LogIn(server.GetPort(), "abc") && guest.LogIn(server.GetPort(), "guest"));
+    const auto press = [](CUpkeepClient& client, DownloadButton& button) {
+        CNfFileTransfer& files = *client.tree.GetFileTransfer();
+        CNfFileTransferJob job;
+        EXPECT_TRUE(files.AddClient(&button) && files.RequestFile("NfPbDownloadLogs", job, &button, ""));
+    };
+    press(guest, guestButton);
+    guest.Backup();  // refused, and answered behind the request
+    press(admin, adminButton);
+    const bool hasArrived = WaitUntil([&] { return adminButton.hasFile.load(); });
+    logs.Shutdown();
+    ASSERT_TRUE(hasArrived);
+    EXPECT_FALSE(guestButton.hasFile);
+
+    EXPECT_THAT(adminButton.file.fileName, testing::MatchesRegex("logdata_Corvex_.*\\.zip"));
+    const ZipHandle zip = ZipReaderOpen(std::span<const uint8_t>(adminButton.file.data));
+    ZipItemInfo item;
+    ASSERT_EQ(ZipReaderGetItem(zip, 0, item), ZipResult::Ok);
+    EXPECT_EQ(item.name, "Event 10.log.txt");
+    EXPECT_EQ(item.uncompressedSize, 10);
 }
 
 }  // namespace

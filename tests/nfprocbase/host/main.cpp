@@ -68,6 +68,7 @@ public:
         if (GetSetup().recoveryAllowed) {
             GetAccess().DeclarePasswords(tree);
             GetUpkeep().DeclareBackup(tree);
+            GetSystemInfo().DeclareSystemInfo(tree);
         }
         const bool isBroken = tree.primaryFile->GetText().find("level=13") != std::string::npos;
         return !isBroken && !HasOption(GetCommandLine(), "failing_start");

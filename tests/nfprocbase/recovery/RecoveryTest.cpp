@@ -88,6 +88,28 @@ TEST_F(Recovery, ServiceThatCannotStartAsksForThePasswordAndARestoreHealsIt) {
     EXPECT_EQ(again.tree.FindParameterByName("level")->GetValue(), 0);
 }
 
+TEST_F(Recovery, KilledRunsCountTowardsItAndOrderlyStopsDoNot) {
+    const auto startTimes = [this] { return ReadFile(name_ + " - start_times.log"); };
+    int starts = 0;
+    for (const bool isKilled : {true, false}) {
+        platform::CProcess& service = StartService();
+        ASSERT_TRUE(AwaitStart(++starts));
+        service.Terminate(isKilled);
+        ASSERT_TRUE(service.Wait(kPatienceMs));
+        EXPECT_EQ(Count(startTimes(), "\n"), isKilled ? 1 : 0);
+    }
+
+    platform::CProcess& service = StartService();
+    ASSERT_TRUE(AwaitStart(++starts));
+    CUpkeepClient admin;
+    ASSERT_TRUE(admin.LogIn(port_, ""));
+    CNfParameter* const force = admin.tree.FindParameterByName("force_recovery_mode");
+    ASSERT_TRUE(force);
+    force->TriggerCommand(nullptr);
+    ASSERT_EQ(service.Wait(kPatienceMs), 75);
+    EXPECT_EQ(startTimes(), "force_recovery");
+}
+
 TEST_F(Recovery, ObeysAStopWhileItsPortIsTaken) {
     platform::CSocket other;
     ASSERT_TRUE(other.Open(platform::CSocket::Kind::Tcp) && other.Bind({0, port_}) && other.Listen());

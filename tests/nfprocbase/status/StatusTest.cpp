@@ -6,6 +6,7 @@
 #include "nfprocbase/DemoHost.h"
 #include "nfprocbase/backup/NfPbDownloadLogs.h"
 #include "nftcp/web/WebTools.h"
+#include "nftcp/web/pages/DevTweak.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
 
@@ -81,6 +82,15 @@ TEST_F(Status, SystemErrorNamesTheFirstTrouble) {
     host_.status.Update(500);
     EXPECT_EQ(text(), "");
     EXPECT_EQ(Find("status_brenn_logo").GetValue(), 1);
+}
+
+TEST_F(Status, StateCountsTheDevelopersValues) {
+    host_.status.SetState("Sleep");
+    for (const char* const name : {"gain", "delay"}) {
+        CDevTweak::GetInstance().GetInt(name, 3);
+        host_.status.Update(5000);
+    }
+    EXPECT_EQ(Find("status_state").GetValueText(), "Sleep Dev=2");
 }
 
 TEST_F(Status, PageShowsTheUnitAndAcknowledges) {

@@ -1,5 +1,6 @@
 #include "nfguipages/displays/VoDivDispObject.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "newframeworklib/audio/NfAudioSet.h"
@@ -18,6 +19,8 @@ namespace nfgui {
 namespace {
 
 constexpr int kLossyStream = 3;
+// Over ten minutes at 48 kHz. The engine names both the rate and the longest delay, so their product needs a limit.
+constexpr int64_t kMostDelayFrames = 1 << 25;
 
 // The typefaces of titles, by the least size of the display before the display scale. Unsmoothed letters of ten pixels
 // and less are hard to read, so only the mono skin gets those.
@@ -92,7 +95,7 @@ void CVoDivDispObject::FollowMonitoring() {
 
     const int delayMs = GetMeterDelayMs() + (isListening ? window.GetMonitorLatency() : 0);
     delay_.Configure(GetChannel() ? 1 : GetAudioSet()->GetChannelCount(group),
-                     static_cast<int>(int64_t{delayMs} * GetSourceRate() / 1000));
+                     static_cast<int>(std::min(int64_t{delayMs} * GetSourceRate() / 1000, kMostDelayFrames)));
     if (std::exchange(delayMs_, delayMs) != delayMs) OnReset();
 }
 

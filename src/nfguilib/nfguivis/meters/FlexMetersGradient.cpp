@@ -32,7 +32,7 @@ void CFlexMeters_Gradient::Build(int count) {
         const float position = unit * static_cast<float>(i) / static_cast<float>(std::max(count - 1, 1));
         if (position > static_cast<float>(stops[segmentEnd].position) && segmentEnd + 1 < stops.size()) ++segmentEnd;
         const GradientStop &from = stops[segmentEnd - 1], &to = stops[segmentEnd];
-        const auto width = static_cast<float>(to.position - from.position);
+        const float width = static_cast<float>(to.position) - static_cast<float>(from.position);
         const float share = width == 0 ? 0 : (position - static_cast<float>(from.position)) / width;
         pixel = Finish(from.colour, to.colour, std::clamp(share, 0.0f, 1.0f), isStripe, brightness);
     }

@@ -47,7 +47,8 @@ void SetRamp(CFlexMeters_Gradient& gradient, const Ramp& ramp, int low, int high
 int ChooseLabelStep(int resolution, int width) {
     const auto isWider = [width](int pixels) { return width > CDPI::Scaled(pixels); };
     if (resolution == 0) return isWider(900) ? 1 : isWider(500) ? 2 : isWider(219) ? 3 : 4;
-    return resolution * (isWider(1500) ? 1 : isWider(1200) ? 2 : isWider(650) ? 3 : 6);
+    if (resolution == 1) return isWider(1500) ? 1 : isWider(1200) ? 2 : isWider(650) ? 3 : 6;
+    return isWider(1500) ? 2 : isWider(1200) ? 3 : isWider(650) ? 6 : 12;
 }
 
 }  // namespace
