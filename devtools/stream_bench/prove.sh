@@ -6,25 +6,27 @@
 build=$1 icecast=$(realpath "$2") pictures=${PICTURES:-.}
 . "$(dirname "$0")/../page_walk/bench.sh"
 
-export SSL_CERT_FILE=$work/cert.pem
+export SSL_CERT_DIR=$work/certs
+mkdir "$SSL_CERT_DIR"
 openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost -addext subjectAltName=DNS:localhost \
-    -keyout "$work/key.pem" -out "$SSL_CERT_FILE" 2> /dev/null
-cat "$SSL_CERT_FILE" >> "$work/key.pem"
+    -keyout "$work/key.pem" -out "$SSL_CERT_DIR/cert.pem" 2> /dev/null
+cat "$SSL_CERT_DIR/cert.pem" >> "$work/key.pem"
+openssl rehash "$SSL_CERT_DIR"
 
 start_server() {  # PORT [TLS PORT]; sets $server
     cat > "$work/$1.xml" << END
 <icecast><limits><sources>8</sources></limits><authentication><source-password>pw</source-password></authentication>
 <listen-socket><port>$1</port></listen-socket>${2:+<listen-socket><port>$2</port><ssl>1</ssl></listen-socket>}
-<paths><logdir>$work</logdir><webroot>$icecast/usr/share/icecast2/web</webroot>
-<adminroot>$icecast/usr/share/icecast2/admin</adminroot><ssl-certificate>$work/key.pem</ssl-certificate></paths></icecast>
+<paths><logdir>$work</logdir><webroot>$icecast/etc/icecast2/web</webroot>
+<adminroot>$icecast/etc/icecast2/admin</adminroot><ssl-certificate>$work/key.pem</ssl-certificate></paths></icecast>
 END
     unshare -U --map-user=1000 --map-group=1000 "$icecast/usr/bin/icecast2" -c "$work/$1.xml" &> /dev/null &
     server=$!
     eventually curl -so /dev/null "http://127.0.0.1:$1/"
 }
 start_source() {  # PORT/MOUNT HZ CONTENT-TYPE OPTIONS...
-    ffmpeg -nostdin -v quiet -re -f lavfi -i "sine=$2" -ac 2 -ice_name Bench -content_type "$3" "${@:4}" \
-        "icecast://source:pw@127.0.0.1:$1" &
+    ffmpeg -nostdin -v quiet -re -f lavfi -i "sine=$2" -ac 2 -content_type "$3" "${@:4}" -method PUT -chunked_post 0 \
+        -auth_type basic -headers $'Ice-Name: Bench\r\nIce-Bitrate: 128\r\n' "http://source:pw@127.0.0.1:$1" &
 }
 start_mp3() { start_source "$1/mp3" "$2" audio/mpeg -b:a 128k -f mp3; }
 put() { value "CVX/io/$1=$2" > /dev/null; }
@@ -36,7 +38,7 @@ start_mp3 8001 1500
 start_server 8000 8002
 start_mp3 8000 1000
 song=(-metadata artist=Band -metadata title=Song -f ogg)
-start_source 8000/aac 1000 audio/aac -b:a 64k -f adts
+start_source 8000/aac 1000 audio/aac -b:a 128k -f adts
 start_source 8000/vorbis 1000 application/ogg -c:a libvorbis "${song[@]}"
 start_source 8000/opus 1000 application/ogg -c:a libopus "${song[@]}"
 start_source 8000/flac 1000 application/ogg -c:a flac "${song[@]}"
@@ -64,6 +66,7 @@ check "the standby stream is tested" eventually shows 2_s2 "2. Bench (XSPF)"
 put strm_recv_enable 1
 eventually on_air "Primary Stream"
 sleep 8
+check "the bit rate is shown" shows 1 "Type: MP3, 128 kbps"
 kill -9 $server
 check "the secondary takes over" eventually on_air "Secondary Stream"
 start_server 8000 8002

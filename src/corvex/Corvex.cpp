@@ -123,7 +123,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .playback = {.libraryFolder = GetCfgString("playback_folder", ""),
                                                 .ftpPassword = GetCfgString("ftp_password", ""),
                                                 .logFolder = GetHomeFolder() + "log",
-                                                .dumpFolder = GetHomeFolder() + "dump"}};
+                                                .dumpFolder = GetHomeFolder() + "dump"},
+                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
     // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
@@ -225,6 +226,7 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
         instance_->UpdateStatus(IsAudioExpected());
+        instance_->GetSonaplex().FollowAddress(GetUpkeep().GetAudioNetwork().GetAddress());
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();

@@ -50,6 +50,8 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     DeclareLocalProcessor(tree, setup);
     EnterNextCore(tree, MakeTitle("RDS", "rds"));
     road_.DeclareRds(tree, setup.webPort, mpxInputs_[0]);
+    EnterNextCore(tree, MakeTitle("Sonaplex|SX", "sx"));
+    sonaplex_.Declare(tree, {setup.hasAudioOverIp, sampleRate_, &audioSets_.GetComposite()});
     monitors_.DeclareCores(tree, sampleRate_, setup.homeFolder);
     monitors_.RefreshSources();  // behind all that creates audio sets
     return true;
@@ -98,6 +100,7 @@ void CCorvexInst::StartThreads() {
     playback_.OnSettingsLoaded();
     FollowSettings(platform::TickCount());
     road_.Start();
+    sonaplex_.Start();
 }
 
 // --- Audio thread ---
@@ -117,16 +120,21 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     SendOutputs(road_.GetOutput(), rows, frames);
     road_.EndBlock();
     for (size_t i = 0; i < rowOf_.monitors.size(); ++i) monitors_.GetBlock(i, rows + rowOf_.monitors[i], frames);
+    sonaplex_.FeedOutputs({rows + rowOf_.monitors[0], rows + rowOf_.monitors[1], rows + rowOf_.monitors[2]}, frames);
 }
 
 void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* ring, int frames) {
     InputRows sources{};
     sources[kInput1] = rows + rowOf_.input1;
     sources[kInput2] = rows + rowOf_.input2;
+    sonaplex_.ReadInputs(frames);
+    sources[kSonaplex1] = sonaplex_.GetInput(0);
+    sources[kSonaplex2] = sonaplex_.GetInput(1);
     for (int i = 0; i < std::ssize(mpxInputs_); ++i) {
         int32_t* const composite = ring[COutputRing::kExternal1 + i];
         const auto row = static_cast<InputRow>(kMpxInput1 + i);
-        mpxInputs_[i].ProcessBlock({.device = rows[rowOf_.mpxInputs + i]}, composite, frames);
+        mpxInputs_[i].ProcessBlock({.device = rows[rowOf_.mpxInputs + i], .sonaplex = sonaplex_.GetMpxInput(i)},
+                                   composite, frames);
         audioSets_.PushMpxInput(i, composite, frames);
         sources[row] = mpxInputs_[i].Decode(input_.Uses(row), composite, frames);
     }
@@ -188,7 +196,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     FollowSettings(now);
     const CNfPbAudioReport device = device_->GetReport();
     input_.UpdateStatus();
-    monitors_.UpdateStatus(device);
+    monitors_.UpdateStatus(device, sonaplex_.TakesMonitors());
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,
                     .isRateWrong = foreignRate_ != 0,
@@ -208,6 +216,7 @@ void CCorvexInst::FollowSettings(platform::TickMs now) {
 }
 
 void CCorvexInst::OnSecond() {
+    for (int i = 0; i < CCorvexSonaplex::kInputCount; ++i) input_.SetSonaplexText(i, sonaplex_.GetSourceText(i));
     input_.OnSecond();
     processor_.SetOnMainInput(input_.IsMain());
     road_.OnSecond();
@@ -224,12 +233,14 @@ std::vector<CNfParameter*> CCorvexInst::GetMainStatusItems() const {
 void CCorvexInst::RequestStop() {
     isStopping_ = true;
     road_.RequestStop();
+    sonaplex_.SignalStop();
     streams_.RequestStop();
     playback_.RequestStop();
 }
 
 void CCorvexInst::OnShutdown() {
     road_.Stop();
+    sonaplex_.Stop();
     streams_.Stop();
     playback_.Stop();
     mpxOut_.Shutdown();

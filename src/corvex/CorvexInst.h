@@ -8,6 +8,7 @@
 
 #include "corvex/CorvexAudioSets.h"
 #include "corvex/CorvexOutput.h"
+#include "corvex/CorvexSonaplex.h"
 #include "corvex/CorvexStatus.h"
 #include "corvex/ListenerLimiter.h"
 #include "corvex/LocalProcessor.h"
@@ -43,10 +44,12 @@ public:
         bool hasConsole = false;   // somebody reads what the engine prints
         std::string homeFolder;    // ends with a separator
         CCorvexInternalPlayback::Setup playback;
+        bool hasAudioOverIp = false;
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
+    CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) { road_.SetWebPort(port); }
 
@@ -107,6 +110,7 @@ private:
     CListenerLimiter processedLimiter_;
     CMonitorOutputs monitors_;
     CCorvexAudioSets audioSets_;
+    CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete

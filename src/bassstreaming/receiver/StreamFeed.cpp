@@ -99,7 +99,8 @@ void CStreamFeed::JudgeSpeed() {
     if (intake.isBursting) {
         const double speed = GetSpeedOfSecond();
         if (speed > kFastSpeed) intake.wasFast = true;
-        if (speed == 0 || speed >= kBurstSpeed || second_.GetCount() < kIntervalsPerSecond) return;
+        // A speed of 0 ends it too: Ogg pages of just over a second each never give one between that and too fast.
+        if (speed >= kBurstSpeed || second_.GetCount() < kIntervalsPerSecond) return;
         fiveSeconds_.KeepNewest(kIntervalsPerSecond);
         twentySeconds_.KeepNewest(kIntervalsPerSecond);
         download_.Reset();

@@ -152,6 +152,7 @@ void CCorvexInput::InputStage(int32_t* const* programme, int frames) {
 // --- Maintenance timers ---
 
 void CCorvexInput::UpdateStatus() {
+    WatchStreams();  // a stream that panics has little more than a second left
     const Layer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
     const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
@@ -166,7 +167,6 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
-    WatchStreams();
     WatchSilence();
 }
 

@@ -26,7 +26,7 @@ public:
     virtual bool ProcessBlock(int32_t* const* programme, int frames) = 0;
 };
 
-// The further operations of both are called once a second, on a timer thread.
+// The further operations of both are called at least once a second, on a timer thread.
 
 class CStreamOverlay : public CInputOverlay {
 public:

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <memory>
+
+#include "aoip/SxRecvRetake.h"
+#include "aoip/channels/SxRecvChannelNf.h"
+#include "aoip/clock/SxClock.h"
+
+namespace aoip {
+
+class CSxSendNf;
+
+inline constexpr int kStatusIntervalMs = 250;
+
+struct CSxRecvNfSettings : SxRecvChannelSettings {
+    CSxSendNf* sendManager = nullptr;
+    bool showsClockOnOverview = false;          // then the send manager's controls must be created before the overview
+    bool retakesRoundRobin = false;             // one channel at a time, for engines with very many
+    std::vector<platform::CEvent*> wakeEvents;  // set after every pass of the receive thread
+    int priority = kTimeCriticalPriority;       // of that thread
+};
+
+// All receive channels, the thread that drains their sockets, and the supervision that keeps them joined. In this
+// order:
+//
+//     AddChannel..., Init, CreateOverview, CreateChannelControls; the tree is finalised; Start, OnNewIp...
+//     SignalStop, Stop; the tree is destroyed; so is the manager
+class CSxRecvNf final : private CSimpleThreadHandler, private CUtilityTimerCallback {
+public:
+    ~CSxRecvNf() override { StopThreads(); }
+
+    CSxRecvChannelNf& AddChannel() { return *channels_.emplace_back(std::make_unique<CSxRecvChannelNf>()); }
+    void Init(const CSxRecvNfSettings& settings);
+    void CreateOverview();         // on the present page
+    void CreateChannelControls();  // a page for each
+    void Start();
+    void ShowSwitchedOff();  // in place of Start
+    void SignalStop();
+    void Stop();
+
+    // The audio thread; as CSxRecv::ReadAudio.
+    bool GetChannelAudio(int index, int32_t* const* rows, bool keep, int frames);
+
+    void OnNewIp(uint32_t primary, uint32_t secondary);  // the second may be kKeepAddress
+    void TakeAll();                                      // the edits of both managers
+    void RetakeAll(bool retake, Stream stream);
+    int GetChannelCount() const { return static_cast<int>(channels_.size()); }
+    CSxRecvChannelNf* GetChannel(int index) const;  // null outside the list
+
+    // For a clock whose sockets this thread is to serve too.
+    platform::CEvent& GetWakeEvent() { return thread_.GetStopEvent(); }
+    void SetClockToPoll(CSxClock* clock) { clock_ = clock; }
+
+private:
+    void ThreadProc(CSimpleThread& thread) override;
+    void OnTimer(CUtilityTimer* timer) override;
+    void UpdateStatus();
+    void Supervise(Stream stream);
+    void SuperviseNextChannel();
+    bool HasClock(Stream stream) const;
+    void StopThreads();
+
+    CSxRecvNfSettings settings_;
+    CSimpleThread thread_{"CSxRecvNf::recv_thread", this};  // the channels' sockets wake it, so it outlives them
+    std::vector<std::unique_ptr<CSxRecvChannelNf>> channels_;
+    std::atomic<CSxClock*> clock_{nullptr};
+    std::atomic<uint32_t> secondaryIp_{0};
+    CEventStamp confirmedTake_;
+    PerStream<CSxRecvRetake> supervisors_{CSxRecvRetake(kPrimary), CSxRecvRetake(kSecondary)};
+    size_t nextChannel_ = 0;
+    CUtilityTimer statusTimer_, maintenanceTimer_;
+};
+
+}  // namespace aoip

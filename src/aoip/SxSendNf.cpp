@@ -1,0 +1,165 @@
+#include "aoip/SxSendNf.h"
+
+#include <algorithm>
+#include <ctime>
+#include <utility>
+
+#include "aoip/SxRecvNf.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+
+namespace aoip {
+
+void CSxSendNf::Init(const CSxSendNfSettings& settings) {
+    settings_ = settings;
+    auto sessionNumber = static_cast<int>(std::time(nullptr) & 0x3FFFFFFF);
+    for (const auto& channel : channels_) {
+        channel->takeAll = [this] { TakeAll(); };
+        channel->Init(settings, [this, number = sessionNumber++] { return DescribeHost(number); });
+    }
+}
+
+void CSxSendNf::CreateOverview() {
+    for (const auto& channel : channels_) channel->CreateSummary(*settings_.tree);
+}
+
+void CSxSendNf::CreateChannelControls() {
+    for (const auto& channel : channels_) channel->CreateControls();
+    clockPage_.AddClockPage(*settings_.tree, settings_.clockPage);
+}
+
+// --- Threads ---
+
+void CSxSendNf::Start() {
+    CSxRecvNf* const poller = settings_.sharesReceiveThread ? settings_.receiveManager : nullptr;
+    CSxClockSettings clock{.wakeEvent = poller ? &poller->GetWakeEvent() : &pollThread_.GetStopEvent(),
+                           .media = {.tickMs = settings_.clockTickMs},
+                           .tickEvents = settings_.tickEvents};
+    clock.tickEvents.push_back(&sendThread_.GetStopEvent());
+    if (poller) poller->SetClockToPoll(&clock_);
+    clock_.Start(clock);
+    for (CSimpleThread* const thread : {&sendThread_, &pollThread_}) thread->SetPriority(settings_.priority);
+    if (!poller) pollThread_.Start();
+    sendThread_.Start();
+    statusTimer_.SetName("CSxSendNf::timerGui");
+    statusTimer_.Start(this, kStatusIntervalMs);
+}
+
+void CSxSendNf::ShowSwitchedOff() {
+    for (const auto& channel : channels_) channel->ShowSwitchedOff();
+    clockPage_.ShowSwitchedOff();
+}
+
+void CSxSendNf::SignalStop() {
+    sendThread_.RequestStop();
+    pollThread_.RequestStop();
+    clock_.PrepareStop();
+    statusTimer_.Suspend();
+}
+
+void CSxSendNf::StopThreads() {
+    statusTimer_.Stop();
+    sendThread_.Stop();
+    pollThread_.Stop();
+    clock_.Stop();
+    if (settings_.sharesReceiveThread && settings_.receiveManager) settings_.receiveManager->SetClockToPoll(nullptr);
+}
+
+void CSxSendNf::Stop() {
+    StopThreads();
+    for (const auto& channel : channels_) channel->Stop();
+}
+
+void CSxSendNf::ThreadProc(CSimpleThread& thread) {
+    if (&thread == &sendThread_) return RunSenders(thread);
+    while (thread.WaitForStop(kStreamTimeoutMs)) clock_.PollReceivers();
+}
+
+void CSxSendNf::RunSenders(CSimpleThread& thread) {
+    constexpr int kLongestHoldMs = 20000, kLongestWaitMs = 1000;
+    std::vector<CSxSendChannelNf*> order;
+    for (const auto& channel : channels_) order.push_back(channel.get());
+    std::ranges::stable_sort(order, {}, &CSxSendChannelNf::sendGroup);
+    CEventStamp start;
+    start.Set(platform::TickCount());
+    while (thread.WaitForStop(kLongestWaitMs)) {
+        const bool hold = start.IsYoungerThan(platform::TickCount(), kLongestHoldMs) && !clock_.IsLocked();
+        for (bool wasDue = true; wasDue && thread.IsRunning();) {
+            const SxClockTick tick{clock_.GetSampleTime(), clock_.GetOffset(), hold};
+            wasDue = false;
+            for (CSxSendChannelNf* const channel : order) wasDue |= channel->GetSender().OnClockTick(tick);
+        }
+    }
+}
+
+void CSxSendNf::OnTimer(CUtilityTimer* /*timer*/) {
+    for (const auto& channel : channels_) channel->UpdateStatus();
+    clockPage_.UpdateClockStatus();
+}
+
+// --- Channels ---
+
+bool CSxSendNf::OnNewIp(uint32_t primary, uint32_t secondary, std::string& errorText) {
+    interfaces_[kPrimary] = primary;
+    if (secondary != kKeepAddress && settings_.hasSecondaryStreams) interfaces_[kSecondary] = secondary;
+    secondary = interfaces_[kSecondary];
+    DebugPrintf("CSxSendNf NEW IP: %s%s\n", FormatIpAddress(primary).c_str(),
+                secondary != 0 ? (", " + FormatIpAddress(secondary)).c_str() : "");
+    clock_.SetRecvAddress(primary, secondary);
+    bool areAllOpen = true;
+    for (const auto& channel : channels_) {
+        std::string error;
+        if (!channel->GetSender().OpenSockets(primary, secondary, error) && std::exchange(areAllOpen, false))
+            errorText = error;
+        channel->RestartStream();
+        channel->RefreshSdp();
+    }
+    return areAllOpen;
+}
+
+void CSxSendNf::TakeAll() {
+    if (settings_.receiveManager) return settings_.receiveManager->TakeAll();
+    ApplyAllEdits();
+}
+
+void CSxSendNf::ApplyAllEdits() {
+    for (const auto& channel : channels_) channel->ApplyEdit();
+}
+
+void CSxSendNf::ResetAllStatistics() {
+    for (const auto& channel : channels_) channel->RestartStream();
+}
+
+void CSxSendNf::Maintenance(bool retake, Stream stream) {
+    for (const auto& channel : channels_) {
+        channel->GetSender().ReopenSocket(retake, stream);
+        if (stream == kPrimary) channel->RefreshSdp();  // names, emphasis and grandmaster may have changed
+    }
+    clock_.Retake(retake, stream);
+}
+
+CSxSendChannelNf* CSxSendNf::GetChannel(int index) const {
+    return index >= 0 && index < GetChannelCount() ? channels_[index].get() : nullptr;
+}
+
+// --- The machine ---
+
+std::string CSxSendNf::GetHostname() const {
+    const CNfParameter* const own = clockPage_.GetHostnameParameter();
+    const std::string name = own ? own->GetValueText() : "";
+    return name.empty() ? settings_.tree->GetProductInfo().hostName : name;
+}
+
+void CSxSendNf::SetHostname(const std::string& name) {
+    if (CNfParameter* const own = clockPage_.GetHostnameParameter()) own->SetText(name);
+}
+
+SxSdpOffer CSxSendNf::DescribeHost(int sessionNumber) {
+    SxSdpOffer offer{.sessionNumber = sessionNumber, .hostName = GetHostname()};
+    const CSxClockStatus clock = GetClockStatus();
+    if (clock.mode == kClockPtp) offer.ptp = {clock.grandmasterIdentity, clock.ptpDomain};
+    return offer;
+}
+
+}  // namespace aoip

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <memory>
+
+#include "aoip/SxClockNf.h"
+#include "aoip/channels/SxSendChannelNf.h"
+
+namespace aoip {
+
+class CSxRecvNf;
+
+struct CSxSendNfSettings : SxSendChannelSettings {
+    CSxRecvNf* receiveManager = nullptr;  // it outlives this one
+    bool sharesReceiveThread = false;     // the clock is polled there; else on a thread of its own
+    std::vector<platform::CEvent*> tickEvents;
+    CSxClockNf::Options clockPage;
+    int priority = kTimeCriticalPriority;  // of the threads
+};
+
+// All send channels, the clock that paces them and the thread that sends. In this order:
+//
+//     AddChannel..., Init, CreateOverview, CreateChannelControls; the tree is finalised; Start, OnNewIp...
+//     SignalStop, Stop; the tree is destroyed; so is the manager
+class CSxSendNf final : private CSimpleThreadHandler, private CUtilityTimerCallback {
+public:
+    ~CSxSendNf() override { StopThreads(); }
+
+    CSxSendChannelNf& AddChannel() { return *channels_.emplace_back(std::make_unique<CSxSendChannelNf>()); }
+    void Init(const CSxSendNfSettings& settings);
+    void CreateOverview();         // on the present page
+    void CreateChannelControls();  // a page for each, and the clock's
+    void Start();
+    void ShowSwitchedOff();  // in place of Start
+    void SignalStop();
+    void Stop();
+
+    // The secondary may be kKeepAddress. False, with the first error, when a sender cannot open.
+    bool OnNewIp(uint32_t primary, uint32_t secondary, std::string& errorText);
+    void TakeAll();  // the edits of both managers
+    void ApplyAllEdits();
+    void ResetAllStatistics();
+    void Maintenance(bool retake, Stream stream);  // from the receive manager's supervision
+
+    CSxClockStatus GetClockStatus() { return clock_.GetStatus(); }
+    std::span<CNfParameter* const> GetClockStatusParameters() const { return clockPage_.GetStatusParameters(); }
+    uint32_t GetInterfaceAddress(Stream stream) const { return interfaces_[stream]; }
+    std::string GetHostname() const;  // the computer's, unless one was set
+    void SetHostname(const std::string& name);
+    int GetChannelCount() const { return static_cast<int>(channels_.size()); }
+    CSxSendChannelNf* GetChannel(int index) const;  // null outside the list
+
+private:
+    void ThreadProc(CSimpleThread& thread) override;
+    void OnTimer(CUtilityTimer* timer) override;
+    void RunSenders(CSimpleThread& thread);
+    void StopThreads();
+    SxSdpOffer DescribeHost(int sessionNumber);
+
+    CSxSendNfSettings settings_;
+    std::vector<std::unique_ptr<CSxSendChannelNf>> channels_;
+    PerStream<std::atomic<uint32_t>> interfaces_{};
+    CSimpleThread sendThread_{"CSxSendNf::threadSend", this}, pollThread_{"CSxSendNf::threadRecv", this};
+    CSxClock clock_;
+    CSxClockNf clockPage_{clock_};
+    CUtilityTimer statusTimer_;
+};
+
+}  // namespace aoip

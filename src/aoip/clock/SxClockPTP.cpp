@@ -1,0 +1,191 @@
+#include "aoip/clock/SxClockPTP.h"
+
+#include <utility>
+
+#include "aoip/wire/Variants.h"
+#include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/net/DatagramOptions.h"
+
+namespace aoip {
+
+bool CSxClockPTP::Open(std::string& /*errorText*/, const PerStream<uint32_t>& interfaces, platform::CEvent* wake) {
+    wake_ = wake;
+    sequenceLog_.Reset();
+    for (const Stream index : {kPrimary, kSecondary}) {
+        interfaces_[index].ip = interfaces[index];
+        OpenInterface(index);
+        const std::string& error = interfaces_[index].sockets[0].GetErrorText();
+        if (!error.empty()) log_.Log(kLogError, "%s", error.c_str());
+    }
+    return true;
+}
+
+void CSxClockPTP::OpenInterface(Stream index) {
+    constexpr int kTimeToLive = 64;
+    CSxPtpInterface& network = interfaces_[index];
+    if (network.ip == 0) return;
+    for (size_t i = 0; i < kPorts.size(); ++i) {
+        network.sockets[i].Open(FormatString("_sock%i_sock%zu", index, i),
+                                {{kPtpGroup, kPorts[i]}, network.ip, wake_, /*hearsUnicastToo=*/true});
+    }
+    if (!network.sender.Open(platform::CSocket::Kind::Udp))
+        return DebugPrintf("PTP %i Couldn't create send socket: %d\n", index, network.sender.GetLastError());
+    network.sender.SetBlocking(false);
+    network.sender.SetMulticastSend(network.ip, kTimeToLive, true);
+    platform::SetTimeToLive(network.sender, kTimeToLive);
+    platform::TieToInterface(network.sender, network.ip);
+}
+
+void CSxClockPTP::Close() {
+    for (CSxPtpInterface& network : interfaces_) {
+        for (CSxClockSocket& socket : network.sockets) socket.Close();
+        network.sender.Close();
+        network.ip = 0;
+    }
+    list_.Clear();
+    FollowMaster();
+}
+
+void CSxClockPTP::SetDomain(int domain) {
+    if (std::exchange(domain_, domain) == domain) return;
+    list_.Clear();
+    FollowMaster();
+}
+
+void CSxClockPTP::Retake(bool force, Stream stream) {
+    if (force) OpenInterface(stream);
+    for (CSxClockSocket& socket : interfaces_[stream].sockets) socket.Heal();
+    list_.DropExpired(platform::TickCount());
+    FollowMaster();
+    if (!IsReceiving(kPrimary) && !IsReceiving(kSecondary)) delayRequests_.Reset();
+}
+
+void CSxClockPTP::FollowMaster() {
+    const CSxPtpClock* const best = list_.GetMaster();
+    if (best ? master_ == best->key : !master_) return;
+    pendingSync_.reset();
+    master_.reset();
+    if (!best) return DebugPrintf("CLOCK LOST!\n");
+    master_ = best->key;
+    DebugPrintf("NEW MASTER! %i\n", best->quality.priority1);
+    listener_.OnNewMaster();
+}
+
+// --- Messages ---
+
+void CSxClockPTP::Poll() {
+    for (const Stream index : {kPrimary, kSecondary}) {
+        for (size_t i = 0; i < kPorts.size(); ++i) {
+            CSxClockSocket& socket = interfaces_[index].sockets[i];
+            if (const auto datagram = socket.Receive())
+                HandleDatagram(*datagram, {index, kPorts[i], socket.GetSender().ip, platform::MonotonicUs()});
+        }
+    }
+}
+
+void CSxClockPTP::HandleDatagram(Bytes datagram, const Arrival& arrival) {
+    const TickMs now = platform::TickCount();
+    const std::optional<PtpMessage> message = ReadPtpMessage(datagram);
+    if (message && message->type == PtpMessage::kDelayReq) return;  // of slaves, and our own come back
+    interfaces_[arrival.interfaceIndex].lastDatagram.Set(now);
+    if (!message || message->domain != domain_) return;
+
+    const CSxPtpKey key{message->clockIdentity, message->portNumber, static_cast<uint8_t>(arrival.interfaceIndex)};
+    list_.Hear(key, *message, arrival.sourceIp, now);
+    FollowMaster();
+    if (key != master_) return;
+    if (message->type == PtpMessage::kDelayResp) delayRequests_.SetLogInterval(message->logInterval);
+    const bool isSync = message->type == PtpMessage::kSync && arrival.port == kPtpEventPort;
+    const bool isFollowUp = message->type == PtpMessage::kFollowUp && arrival.port == kPtpGeneralPort;
+    if (isSync || isFollowUp) HandleTime(*message, arrival);
+}
+
+// How long ago the time in this message was true; none when it holds no usable time.
+std::optional<int64_t> CSxClockPTP::FindAgeUs(const PtpMessage& message, const Arrival& arrival) {
+    constexpr int64_t kLongestFollowUpUs = 1'000'000;
+    if (message.type == PtpMessage::kSync) {
+        pendingSync_.reset();
+        if (!message.isTwoStep) return 0;
+        pendingSync_ = {message.sequence, arrival.timeUs};
+        return std::nullopt;
+    }
+    if (message.isTwoStep) return 0;
+    if (!pendingSync_ || pendingSync_->sequence != message.sequence) return std::nullopt;
+    const int64_t ageUs = arrival.timeUs - pendingSync_->arrivalUs;
+    if (ageUs < 0) return std::nullopt;
+    return ageUs > kLongestFollowUpUs ? 0 : ageUs;
+}
+
+void CSxClockPTP::HandleTime(const PtpMessage& message, const Arrival& arrival) {
+    const std::optional<int64_t> ageUs = FindAgeUs(message, arrival);
+    if (!ageUs) return;
+    version_ = message.version;
+    const uint64_t nanoseconds = message.nanoseconds + *ageUs * 1000;
+    const uint64_t samples = message.seconds * kMediaClockRate + nanoseconds * kMediaClockRate / 1'000'000'000;
+    delayRequests_.Prepare(message, interfaces_[arrival.interfaceIndex].ip, arrival.interfaceIndex,
+                           platform::TickCount());
+    listener_.OnMasterTime({message.sequence, static_cast<uint32_t>(samples), arrival.sourceIp, message.logInterval});
+    sequenceLog_.Note(message.sequence);
+}
+
+void CSxClockPTP::SendDelayRequest() {
+    const CSxPtpClock* const master = list_.GetMaster();
+    platform::CSocket& socket = interfaces_[delayRequests_.GetInterfaceIndex()].sender;
+    if (!master || !socket.IsOpen()) return;
+    if (const auto request = delayRequests_.TakeDue(platform::TickCount()))
+        socket.SendTo(*request, {sendsMulticast_ ? kPtpGroup : master->sourceIp, kPtpEventPort});
+}
+
+// --- Status ---
+
+bool CSxClockPTP::IsReceiving(Stream stream) const {
+    return interfaces_[stream].lastDatagram.IsYoungerThan(platform::TickCount(), kSilentAfterMs);
+}
+
+std::vector<SxClockLine> CSxClockPTP::GetStatusLines() const {
+    std::vector<SxClockLine> lines;
+    if (const CSxPtpClock* const master = list_.GetMaster()) {
+        const PtpQuality& quality = master->quality;
+        const std::string interfaceText = FormatIpAddress(interfaces_[master->key.interfaceIndex].ip);
+        for (const CStringAbbr& text :
+             {Variants({"Current: %s sec, Prio %i/%i, Class %i, Acc %s", "Cur: %s s, Prio %i/%i, Class %i"},
+                       PtpIntervalText(master->logSyncInterval).c_str(), quality.priority1, quality.priority2,
+                       quality.clockClass, AccuracyText(quality.accuracy).c_str()),
+              Variants({"Source %s @ I/f %s", "Src %s @ I/f %s"}, FormatIpAddress(master->sourceIp).c_str(),
+                       interfaceText.c_str()),
+              Variants({"Grandmaster ID: %s", "GM ID: %s", "GM: %s"}, PtpIdentityText(quality.grandmaster).c_str()),
+              Variants({"Clock ID: %s", "Clk ID: %s", "Clk: %s"},
+                       PtpIdentityText(master->key.clockIdentity).c_str())}) {
+            lines.push_back({text, true});
+        }
+    }
+    for (size_t i = 1; i < list_.GetClocks().size(); ++i) lines.push_back(DescribeBackup(list_.GetClocks()[i]));
+    for (const CSxPtpInterface& network : interfaces_) {
+        for (size_t i = 0; i < kPorts.size(); ++i) {
+            if (network.sockets[i].GetErrorText().empty()) continue;
+            lines.push_back({Variants({"PTP port %i cannot be opened", "No port %i"}, kPorts[i]), true});
+        }
+    }
+    return lines;
+}
+
+SxClockLine CSxClockPTP::DescribeBackup(const CSxPtpClock& clock) const {
+    const std::string role = clock.IsFast() ? "Backup: " : "Too slow: ",
+                      shortRole = clock.IsFast() ? "Bak: " : "Slow: ";
+    const std::string priority = FormatString("Prio %i ", clock.quality.priority1);
+    const std::string interval = PtpIntervalText(clock.logSyncInterval) + " sec ";
+    const std::string identity = PtpIdentityText(clock.key.clockIdentity);
+    const std::string address = FormatIpAddress(interfaces_[clock.key.interfaceIndex].ip), place = " @ I/f " + address;
+    SxClockLine line;
+    line.text.Variants = {role + priority + interval + identity + " " + FormatIpAddress(clock.sourceIp) + place,
+                          role + priority + interval + identity + place,
+                          role + interval + identity + place,
+                          shortRole + interval + identity + place,
+                          shortRole + identity + place,
+                          shortRole + identity + " @ " + address,
+                          shortRole + identity};
+    return line;
+}
+
+}  // namespace aoip

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "aoip/clock/PtpClockList.h"
+#include "aoip/clock/PtpDelayRequests.h"
+#include "aoip/clock/SxClockReceiver.h"
+
+namespace aoip {
+
+// A PTP version 2 slave on up to two interfaces. It follows the best clock that it hears, and is never master itself.
+class CSxClockPTP final : public CSxClockReceiver {
+public:
+    struct Arrival {
+        Stream interfaceIndex = kPrimary;
+        uint16_t port = 0;  // ours
+        uint32_t sourceIp = 0;
+        int64_t timeUs = 0;
+    };
+
+    explicit CSxClockPTP(CSxClockListener& listener) : listener_(listener) {}
+
+    // Always true: sockets that fail are tried again by Retake, and shown in the status lines until then.
+    bool Open(std::string& errorText, const PerStream<uint32_t>& interfaces, platform::CEvent* wake) override;
+    void Close() override;
+    void Poll() override;
+    std::vector<SxClockLine> GetStatusLines() const override;
+    bool IsReceiving(Stream stream) const override;
+    void Retake(bool force, Stream stream) override;
+
+    void SetDomain(int domain);
+    void SetDelayReqMulticast(bool on) { sendsMulticast_ = on; }
+    void SendDelayRequest();  // every 10 ms
+    void HandleDatagram(Bytes datagram, const Arrival& arrival);
+
+    const CPtpClockList& GetList() const { return list_; }
+    int GetDomain() const { return domain_; }
+    int GetVersion() const { return version_; }
+    bool IsTwoStep() const { return pendingSync_.has_value(); }
+
+private:
+    static constexpr std::array kPorts{kPtpEventPort, kPtpGeneralPort};
+
+    struct CSxPtpInterface {
+        uint32_t ip = 0;
+        std::array<CSxClockSocket, kPorts.size()> sockets;
+        platform::CSocket sender;
+        CEventStamp lastDatagram;
+    };
+    struct PendingSync {
+        uint16_t sequence;
+        int64_t arrivalUs;
+    };
+
+    void OpenInterface(Stream index);
+    void FollowMaster();
+    void HandleTime(const PtpMessage& message, const Arrival& arrival);
+    std::optional<int64_t> FindAgeUs(const PtpMessage& message, const Arrival& arrival);
+    SxClockLine DescribeBackup(const CSxPtpClock& clock) const;
+
+    CSxClockListener& listener_;
+    platform::CEvent* wake_ = nullptr;
+    PerStream<CSxPtpInterface> interfaces_;
+    CPtpClockList list_;
+    std::optional<CSxPtpKey> master_;
+    std::optional<PendingSync> pendingSync_;  // the master's last Sync, when its time follows in a second message
+    CSxClockPTP_DelayReq delayRequests_;
+    CSxLog log_;
+    CSxSequenceLog sequenceLog_{"PTP synchronized", "PTP resynchronized"};
+    int domain_ = 0, version_ = 0;
+    bool sendsMulticast_ = false;
+};
+
+}  // namespace aoip

@@ -1,0 +1,201 @@
+#include "aoip/send/SxSend.h"
+
+#include <utility>
+
+#include "nfcommonlib/net/AddressTexts.h"
+
+namespace aoip {
+
+void CSxSend::Setup(const SxSendSetup& setup) {
+    setup_ = setup;
+    resampler_.Setup(setup.name, setup.kind, setup.engineRate, GetStreamRate(), setup.fifoSize, setup.resamplerBlock);
+    SetResampler(true);
+    pacer_.Configure({StreamKindRateFactor(setup.kind), setup.maxClockJump, setup.rateRatio});
+    if (setup.detectsSilence) silence_.Setup(StreamKindChannels(setup.kind));
+    sockets_[kPrimary].Configure({setup.name + ".sock", setup.kind, setup.prefersRaw});
+    if (setup.hasSecondary) sockets_[kSecondary].Configure({setup.name + ".sock2", setup.kind, setup.prefersRaw});
+}
+
+void CSxSend::RestartMeters() {
+    for (CSxSendSocket& socket : sockets_) socket.RestartMeter();
+}
+
+// --- Sockets ---
+
+bool CSxSend::OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& errorText) {
+    constexpr int kBufferBytesPerChannel = 32768;
+    const CGrabSimpleMutex grab(&mutex_, "OpenSockets");
+    const int bufferBytes = kBufferBytesPerChannel * StreamKindChannels(setup_.kind);
+    const bool isOpen = sockets_[kPrimary].OpenSocket(primaryIp, errorText, bufferBytes);
+    interfaces_ = {primaryIp, isOpen && setup_.hasSecondary ? secondaryIp : 0};
+    std::string secondaryError;
+    sockets_[kSecondary].OpenSocket(interfaces_[kSecondary], secondaryError, bufferBytes);
+    return isOpen;
+}
+
+void CSxSend::CloseSockets() {
+    std::string errorText;
+    CSxSend::OpenSockets(0, 0, errorText);
+}
+
+void CSxSend::ReopenSocket(bool force, Stream stream) {
+    const CGrabSimpleMutex grab(&mutex_, "ReopenSocket");
+    sockets_[stream].Reopen(force && destinations_[stream].ip != 0);
+}
+
+void CSxSend::SendPacket(std::span<uint8_t> datagram, uint16_t sequence) {
+    sockets_[kPrimary].Send(datagram, sequence);
+    datagram[kRawHeaderBytes + 1] = static_cast<uint8_t>(GetPayloadType(kSecondary));
+    sockets_[kSecondary].Send(datagram, sequence);
+}
+
+void CSxSend::ResetSocketCounters() {
+    for (CSxSendSocket& socket : sockets_) socket.ResetCounters();
+}
+
+// --- Settings ---
+
+void CSxSend::SetDestination(const EndpointPair& destinations) {
+    const CGrabSimpleMutex grab(&mutex_, "SetDestination");
+    for (const Stream stream : {kPrimary, kSecondary}) {
+        if (stream == kSecondary && !setup_.hasSecondary) break;
+        const auto [address, port] = destinations[stream];
+        destinations_[stream] = {address, port == 0 ? kDefaultRtpPort : port};
+        sockets_[stream].SetDestination(destinations_[stream]);
+    }
+}
+
+void CSxSend::SetEnabled(bool on) {
+    const CGrabSimpleMutex grab(&mutex_, "SetEnabled");
+    if (std::exchange(isEnabled_, on) != on) RestartStream();
+}
+
+void CSxSend::SetPacketSize(int samples) {
+    const CGrabSimpleMutex grab(&mutex_, "SetPacketSize");
+    packetSamples_ = std::clamp(samples, 0, kMaxPayloadBytes / 2);
+}
+
+void CSxSend::SetPreRtpDrop(int packets) {
+    const CGrabSimpleMutex grab(&mutex_, "SetPreRtpDrop");
+    if (packets <= packetsToDrop_) return;
+    packetsToDrop_ = packets;
+    log_.Log(kLogInfo, "%s %s Pre RTP drop of %i packets by user request", setup_.name.c_str(),
+             GetChannelText().c_str(), packets);
+}
+
+// --- Audio thread ---
+
+void CSxSend::FeedAudio(const int32_t* const* rows, int frames) {
+    if (!isFlowing_) return;
+    isSilent_ = silence_.IsSilent(rows, frames);
+    if (!isSilent_) resampler_.PutSamples(rows, frames);
+}
+
+// --- Send thread ---
+
+bool CSxSend::OnClockTick(const SxClockTick& tick) {
+    constexpr uint32_t kFrozenTimestamp = 0xFFFFFFFC;
+    const CGrabSimpleMutex grab(&mutex_, "OnClockTick");
+    const bool canSend = CanSend();
+    const std::optional<uint32_t> timestamp = canSend ? pacer_.TakeDue(tick, packetSamples_) : std::nullopt;
+    SetFlowing(canSend && isEnabled_ && !pacer_.IsHeld());
+    if (!timestamp) return false;
+    if (isEnabled_ && TakeSamples()) BuildAndSend(freezesTimestamps_ ? kFrozenTimestamp : *timestamp);
+    return true;
+}
+
+// What is left in the resampler from before a pause is not sent.
+void CSxSend::SetFlowing(bool on) {
+    if (on && !isFlowing_) resampler_.RequestRestart();
+    isFlowing_ = on;
+}
+
+// False while the stream pauses for silence.
+bool CSxSend::TakeSamples() {
+    constexpr int kSequenceJump = 1000;  // which makes receivers synchronise anew
+    if (isPaused_) {
+        if (isSilent_) return false;
+        isPaused_ = false;
+        sequence_ += kSequenceJump;
+        ResetSocketCounters();
+    }
+    resampler_.GetSamples(rows_.Get(), packetSamples_);
+    if (isSilent_ && !resampler_.IsPrimed()) {
+        isPaused_ = true;
+        resampler_.ResetStatistics();
+    } else if (resampler_.HasNewProblem()) {
+        resampler_.ReportProblem(GetChannelText());
+    }
+    return true;
+}
+
+void CSxSend::BuildAndSend(uint32_t timestamp) {
+    const RtpHeader header{static_cast<uint8_t>(GetPayloadType(kPrimary)), sequence_, timestamp};
+    const PcmFormat format{StreamKindChannels(setup_.kind), StreamKindSampleBits(setup_.kind)};
+    const size_t length =
+        WriteRtpPacket(std::span(datagram_).subspan(kRawHeaderBytes), header, format, rows_.Get(), packetSamples_);
+    if (length == 0 || header.payloadType == 0) return;
+    if (packetsToDrop_ > 0) {
+        --packetsToDrop_;
+    } else {
+        SendPacket(std::span(datagram_).first(kRawHeaderBytes + length), sequence_++);
+    }
+}
+
+// --- Status ---
+
+SxSendStatus CSxSend::GetStatus() {
+    const CGrabSimpleMutex grab(&mutex_, "GetStatus");
+    SxSendStatus status{.isEnabled = isEnabled_,
+                        .isSilent = isSilent_,
+                        .isAwaitingSync = pacer_.IsHeld(),
+                        .destinations = destinations_,
+                        .interfaces = interfaces_,
+                        .packetSamples = packetSamples_,
+                        .buffer = resampler_.GetStatus()};
+    if (!isFlowing_) status.buffer.marginIn = status.buffer.marginOut = 0;
+    GetSocketStatus(status);
+    return status;
+}
+
+void CSxSend::GetSocketStatus(SxSendStatus& status) const {
+    const CSxSendSocket::Status primary = sockets_[kPrimary].GetStatus(), secondary = sockets_[kSecondary].GetStatus();
+    status.isSending = primary.isSending;
+    status.hasSendError = primary.hasRecentError || secondary.hasRecentError;
+    status.sendErrors = primary.errors + secondary.errors;
+    if (primary.isSending) status.packetRate = primary.packetRate;
+    if (!primary.isSending && primary.lastError != 0) status.errorText = WsaErrorName(primary.lastError);
+}
+
+void CSxSend::RestartStream() {
+    const CGrabSimpleMutex grab(&mutex_, "RestartStream");
+    ResetSocketCounters();
+    resampler_.ResetStatistics();
+}
+
+int CSxSend::GetPayloadType(Stream stream) const {
+    const int configured = payloadTypes_[stream];
+    return configured != 0 ? configured : StreamKindPayloadType(setup_.kind, emphasisUs_);
+}
+
+Endpoint CSxSend::GetDestination(Stream stream) const {
+    const CGrabSimpleMutex grab(&mutex_, "GetDestination");
+    return destinations_[stream];
+}
+
+bool CSxSend::IsSecondaryOpen() const {
+    const CGrabSimpleMutex grab(&mutex_, "IsSecondaryOpen");
+    return interfaces_[kSecondary] != 0 && destinations_[kSecondary].ip != 0;
+}
+
+std::string CSxSend::GetChannelText() const {
+    const CGrabSimpleMutex grab(&mutex_, "GetChannelText");
+    return FormatChannelText(isEnabled_ ? destinations_[kPrimary] : Endpoint{}, setup_.kind);
+}
+
+std::string CSxSend::GetAddressText() const {
+    const CGrabSimpleMutex grab(&mutex_, "GetAddressText");
+    return FormatAddressText(destinations_[kPrimary], interfaces_[kPrimary]);
+}
+
+}  // namespace aoip

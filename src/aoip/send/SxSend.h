@@ -1,0 +1,120 @@
+#pragma once
+
+#include <optional>
+
+#include "aoip/send/PacketPacer.h"
+#include "aoip/send/SilenceDetector.h"
+#include "aoip/send/SxSendSocket.h"
+#include "aoip/wire/RtpPacket.h"
+#include "aoip/wire/StreamResampler.h"
+#include "glisseo/mixing/ChannelRows.h"
+
+namespace aoip {
+
+struct SxSendSetup {
+    std::string name;  // for the log
+    int kind = kStreamStandard;
+    int engineRate = kMediaClockRate;
+    int maxClockJump = 1024;  // this and the next two: samples of the media clock
+    int resamplerBlock = 2048;
+    int fifoSize = 16384;
+    float rateRatio = 1.0f;      // of the stream's clock to the network's
+    bool isSynchronous = false;  // the engine runs on the network's clock: its samples are sent as they are
+    bool detectsSilence = false;
+    bool hasSecondary = false;
+    bool prefersRaw = true;
+};
+
+struct SxSendStatus {
+    bool isEnabled = false, isSending = false, isSilent = false, isAwaitingSync = false;
+    EndpointPair destinations;
+    PerStream<uint32_t> interfaces{};
+    bool hasSendError = false;  // lately
+    int sendErrors = 0;
+    std::string errorText;  // while it is not sending
+    int packetRate = 0, packetSamples = 0;
+    SxBufferStatus buffer;
+};
+
+// Sends one channel:
+//
+//     FeedAudio -> resampler -> OnClockTick: one packet for each packet's worth of the media clock -> both sockets
+//
+// FeedAudio belongs to the audio thread, which meets the others only inside the resampler. Everything else may come
+// from any other thread.
+class CSxSend {
+public:
+    virtual ~CSxSend() = default;
+
+    void Setup(const SxSendSetup& setup);  // first
+    void RestartMeters();
+    virtual void Stop() { CloseSockets(); }
+
+    virtual bool OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& errorText);
+    void CloseSockets();
+    virtual void ReopenSocket(bool force, Stream stream);
+    virtual void Maintenance() {}  // before each status
+
+    void SetDestination(const EndpointPair& destinations);
+    void SetEnabled(bool on);
+    void SetPacketSize(int samples);                                  // at the stream's rate
+    void SetLatency(int samples) { resampler_.SetLatency(samples); }  // of the media clock
+    void SetResampler(bool on) { resampler_.SetAdaptive(on && !setup_.isSynchronous); }
+    void SetSilenceLimit(int frames) { silence_.SetLimit(frames); }  // then packets stop until there is audio again
+    void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }
+    void SetPayloadType(Stream stream, int type) { payloadTypes_[stream] = type; }  // 0: that of the kind
+
+    // For testing receivers.
+    void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }
+    void SetPreRtpDrop(int packets);  // audio is lost, the sequence numbers run on
+    CSxSendSocket& GetSocket(Stream stream) { return sockets_[stream]; }
+
+    void FeedAudio(const int32_t* const* rows, int frames);
+    bool OnClockTick(const SxClockTick& tick);  // true when a packet was due: call again
+
+    SxSendStatus GetStatus();
+    void RestartStream();  // its statistics
+    int GetPayloadType(Stream stream) const;
+    Endpoint GetDestination(Stream stream) const;
+    bool IsSecondaryOpen() const;
+    double GetStreamRate() const { return StreamKindSampleRate(setup_.kind) * double{setup_.rateRatio}; }
+    std::string GetChannelText() const;
+    std::string GetAddressText() const;
+
+protected:
+    // The way out, for senders that have another one. All are called with the lock held.
+    virtual bool CanSend() const { return sockets_[kPrimary].IsOpen(); }
+    virtual void SendPacket(std::span<uint8_t> datagram, uint16_t sequence);  // behind kRawHeaderBytes of room
+    virtual void GetSocketStatus(SxSendStatus& status) const;
+    virtual void ResetSocketCounters();
+
+    SxSendSetup setup_;
+    mutable CSimpleMutex mutex_{"CSxSend::mutexOutBufferAlloc"};  // guards all that is not atomic
+    EndpointPair destinations_{{{0, kDefaultRtpPort}, {0, kDefaultRtpPort}}};
+    PerStream<uint32_t> interfaces_{};
+    bool isEnabled_ = true;
+    int packetSamples_ = 0;
+
+private:
+    void SetFlowing(bool on);
+    bool TakeSamples();
+    void BuildAndSend(uint32_t timestamp);
+
+    CSxStreamResampler resampler_;
+    CSxSilenceDetector silence_;
+    std::atomic<bool> isFlowing_{false};  // somebody takes what is fed
+    std::atomic<bool> isSilent_{false}, freezesTimestamps_{false};
+    std::atomic<int> emphasisUs_{0};
+    PerStream<std::atomic<int>> payloadTypes_{};
+
+    CPacketPacer pacer_;
+    PerStream<CSxSendSocket> sockets_;
+    CChannelRows rows_{kMaxStreamChannels, kMaxPayloadBytes / 2};
+    std::array<uint8_t, kMaxDatagramBytes> datagram_{};
+    uint16_t sequence_ = 0;
+    int packetsToDrop_ = 0;
+    bool isPaused_ = false;  // for silence
+    CSxLog log_;
+};
+
+}  // namespace aoip

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "aoip/wire/StreamAddress.h"
+
+// Session descriptions (RFC 4566) as AES67 equipment writes and reads them.
+
+namespace aoip {
+
+inline constexpr char kSdpPrefix[] = "AES67: ";  // begins the first line of a description that a channel keeps
+inline constexpr char kSdpSeparator = '\xA7';    // between its lines where they are stored as one
+
+struct SxSdpInfo {
+    std::vector<std::string> lines;  // the prefix with the session name, then the description
+    PerStream<SxStreamAddress> streams;
+    std::string sessionName;
+    int32_t emphasisUs = 0;
+    bool isMpx = false;
+
+    std::string JoinLines() const;  // as one line
+};
+
+std::string UnfoldSdp(std::string oneLine);  // with CR LF in place of the separators
+
+class CSxSDP_Parse {
+public:
+    // False for a description that cannot be used; true also for a text that is none. Separated: in one line.
+    bool Parse(std::string_view text, SxSdpInfo& info, bool separated);
+
+    bool IsSdp() const { return isSdp_; }
+    bool HasError() const { return !error_.empty(); }
+    const std::string& GetErrorText() const { return error_; }
+
+private:
+    bool isSdp_ = false;
+    std::string error_;
+};
+
+// What a sender says about itself.
+struct SxSdpOffer {
+    struct Media {
+        Endpoint destination;
+        uint32_t interfaceIp = 0;
+        int payloadType = 0;
+        bool operator==(const Media&) const = default;
+    };
+    struct PtpClock {
+        uint64_t grandmaster = 0;
+        int domain = 0;
+        bool operator==(const PtpClock&) const = default;
+    };
+
+    int sessionNumber = 0;
+    std::string name, hostName, information, identifier;
+    int kind = kStreamStandard;
+    int emphasisUs = 0;
+    int packetSamples = 0;
+    std::vector<Media> media;  // one, or primary and secondary
+    std::optional<PtpClock> ptp;
+
+    bool operator==(const SxSdpOffer&) const = default;
+};
+
+std::string WriteSdp(const SxSdpOffer& offer, int version);
+
+}  // namespace aoip

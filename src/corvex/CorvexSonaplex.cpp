@@ -1,0 +1,205 @@
+#include "corvex/CorvexSonaplex.h"
+
+#include <algorithm>
+#include <array>
+#include <deque>
+#include <utility>
+
+#include "aoip/SxRecvNf.h"
+#include "aoip/SxSendNf.h"
+#include "aoip/channels/SonaplexPpSend.h"
+#include "corvex/BlockLimits.h"
+#include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfBuilder.h"
+
+namespace {
+
+constexpr int kCompositeFactor = aoip::StreamKindRateFactor(aoip::kStreamMpx);
+
+struct ChannelRow {
+    const char *key, *titles;
+    int kind = aoip::kStreamStandard;
+};
+
+constexpr ChannelRow kInputs[] = {{"sx_in1", "Input 1|In 1"},
+                                  {"sx_in2", "Input 2|In 2"},
+                                  {"sx_mpx_in1", "MPX Input 1|MPX In 1", aoip::kStreamMpx},
+                                  {"sx_mpx_in2", "MPX Input 2|MPX In 2", aoip::kStreamMpx}};
+
+enum Output : int { kSpeaker, kHeadphone, kAux, kDecoded, kComposite };
+constexpr ChannelRow kOutputs[] = {{"spk_out", "Speaker Output|Speaker Out|Spk Out"},
+                                   {"hp_out", "Headphone Output|Headphone Out|HP Out"},
+                                   {"aux_out", "Aux Output|Aux Out"},
+                                   {"mpx1_dec_out", "MPX1 Decoded|MPX1 Dec"},
+                                   {"mpx1_out", "MPX1 Output|MPX1 Out", aoip::kStreamMpx}};
+
+constexpr NfRow kSwitchedOffNote =
+    aoip::LabelRow("sx_switched_off", "cathelp_sonaplex-main",
+                   "Switch on Audio over IP on the page Corvex of the configuration.|Switch on Audio over IP\nin the "
+                   "configuration.|See configuration");
+
+void Describe(aoip::CSxChNfBase& channel, const ChannelRow& row, int sampleRate, bool isFirst) {
+    channel.key = row.key;
+    channel.title = MakeTitle(row.titles, row.key);
+    channel.kind = row.kind;
+    channel.sampleRateOverride = sampleRate * aoip::StreamKindRateFactor(row.kind);
+    channel.isFirstInRow = isFirst;
+    channel.isCompactMargins = true;
+    channel.gainEnabled = channel.meteringEnabled = false;
+}
+
+}  // namespace
+
+struct CCorvexSonaplex::Parts final : CUtilityTimerCallback {
+    void AddChannels(CNfBuilder& tree, const Setup& setup);
+    void InitManagers(CNfBuilder& tree, int sampleRate);
+    void OnTimer(CUtilityTimer* /*timer*/) override {
+        for (aoip::CSonaplexPpSend& feed : feeds) feed.Maintenance();
+    }
+
+    bool isOn = false;
+    uint32_t interfaceIp = 0;
+    aoip::CSxRecvNf receivers;
+    aoip::CSxSendNf senders;
+    std::deque<aoip::CSonaplexPpSend> feeds;
+    CUtilityTimer timer;
+
+    // Of the audio thread.
+    CChannelRows programme{2 * kInputCount, kMaxBlockFrames};
+    CChannelRows composites{kInputCount, kCompositeFactor* kMaxBlockFrames};
+};
+
+CCorvexSonaplex::CCorvexSonaplex() = default;
+
+CCorvexSonaplex::~CCorvexSonaplex() = default;
+
+// --- Tree ---
+
+void CCorvexSonaplex::Declare(CNfBuilder& tree, const Setup& setup) {
+    parts_ = std::make_unique<Parts>();  // not sooner: its logs are not there yet
+    Parts& my = *parts_;
+    my.isOn = setup.isOn;
+    my.AddChannels(tree, setup);
+    my.InitManagers(tree, setup.sampleRate);
+    tree.SetGroupTitle(MakeTitle("Overview"), "sonaplex_main");
+    if (!setup.isOn) CNfTableDeclarer(tree, nullptr).Declare(kSwitchedOffNote);
+    my.receivers.CreateOverview();
+    my.senders.CreateOverview();
+    my.receivers.CreateChannelControls();
+    my.senders.CreateChannelControls();
+    if (setup.isOn) return;
+    my.receivers.ShowSwitchedOff();
+    my.senders.ShowSwitchedOff();
+}
+
+void CCorvexSonaplex::Parts::AddChannels(CNfBuilder& tree, const Setup& setup) {
+    constexpr int kPresets = 6, kLongestFifo = 80;
+    CVirtualPreset_section* const presets = tree.primaryFile->FindOrAddSection("sxrecv");
+    for (const ChannelRow& row : kInputs) {
+        aoip::CSxRecvChannelNf& channel = receivers.AddChannel();
+        Describe(channel, row, setup.sampleRate, &row == kInputs);
+        channel.presets = {presets, kPresets};
+        channel.hasDummyLabel = row.kind == aoip::kStreamMpx;
+    }
+    for (const ChannelRow& row : kOutputs) {
+        aoip::CSxSendChannelNf& channel = senders.AddChannel();
+        Describe(channel, row, setup.sampleRate, &row == kOutputs);
+        channel.fifoMax = kLongestFifo;
+    }
+    feeds.emplace_back(*senders.GetChannel(kDecoded), *setup.composite).group = kNfAudioGroupListening;
+    feeds.emplace_back(*senders.GetChannel(kComposite), *setup.composite).SetLevelOverride(0);
+    for (aoip::CSonaplexPpSend& feed : feeds) feed.Init();
+}
+
+void CCorvexSonaplex::Parts::InitManagers(CNfBuilder& tree, int sampleRate) {
+    aoip::CSxRecvNfSettings inputs;
+    aoip::CSxSendNfSettings outputs;
+    inputs.tree = outputs.tree = &tree;
+    inputs.sampleRate = outputs.sampleRate = sampleRate;
+    inputs.hasAlarmParameters = outputs.hasAlarmParameters = false;
+    inputs.sendManager = &senders;
+    outputs.receiveManager = &receivers;
+    outputs.sharesReceiveThread = true;
+    outputs.clockTickMs = 1;
+    receivers.Init(inputs);
+    senders.Init(outputs);
+}
+
+// --- Life ---
+
+void CCorvexSonaplex::Start() {
+    constexpr int kFeedMaintenanceMs = 200;
+    if (!parts_->isOn) return;
+    parts_->receivers.Start();
+    parts_->senders.Start();
+    parts_->timer.SetName("CCorvexSonaplex::timer");
+    parts_->timer.Start(parts_.get(), kFeedMaintenanceMs);
+}
+
+void CCorvexSonaplex::SignalStop() {
+    if (!parts_) return;
+    parts_->timer.Suspend();
+    parts_->senders.SignalStop();
+    parts_->receivers.SignalStop();
+}
+
+void CCorvexSonaplex::Stop() {
+    if (!parts_) return;
+    parts_->timer.Stop();
+    for (aoip::CSonaplexPpSend& feed : parts_->feeds) feed.Stop();
+    parts_->senders.Stop();
+    parts_->receivers.Stop();
+}
+
+// --- Audio thread ---
+
+void CCorvexSonaplex::ReadInputs(int frames) {
+    Parts& my = *parts_;
+    if (!my.isOn) return;
+    for (int i = 0; i < kInputCount; ++i) {
+        my.receivers.GetChannelAudio(i, my.programme.Get() + 2 * i, false, frames);
+        my.receivers.GetChannelAudio(kInputCount + i, my.composites.Get() + i, false, kCompositeFactor * frames);
+    }
+}
+
+const int32_t* const* CCorvexSonaplex::GetInput(int index) const {
+    return parts_->isOn ? parts_->programme.Get() + 2 * index : nullptr;
+}
+
+const int32_t* CCorvexSonaplex::GetMpxInput(int index) const {
+    return parts_->isOn ? parts_->composites[index] : nullptr;
+}
+
+void CCorvexSonaplex::FeedOutputs(const Monitors& monitors, int frames) {
+    const aoip::CSxSendNf& senders = parts_->senders;
+    senders.GetChannel(kSpeaker)->FeedAudio(monitors.speaker, frames);
+    senders.GetChannel(kHeadphone)->FeedAudio(monitors.headphone, frames);
+    senders.GetChannel(kAux)->FeedAudio(monitors.aux, frames);
+}
+
+// --- Maintenance timer ---
+
+void CCorvexSonaplex::FollowAddress(uint32_t interfaceIp) {
+    Parts& my = *parts_;
+    if (!my.isOn || std::exchange(my.interfaceIp, interfaceIp) == interfaceIp) return;
+    std::string errorText;  // a sender that fails has logged it, and is tried again
+    my.senders.OnNewIp(interfaceIp, aoip::kKeepAddress, errorText);
+    my.receivers.OnNewIp(interfaceIp, aoip::kKeepAddress);
+}
+
+bool CCorvexSonaplex::TakesMonitors() const {
+    const auto isActive = [this](Output output) { return parts_->senders.GetChannel(output)->IsActive(); };
+    return parts_->isOn && std::ranges::any_of(std::array{kSpeaker, kHeadphone, kAux}, isActive);
+}
+
+std::string CCorvexSonaplex::GetSourceText(int input) const {
+    return parts_->isOn ? parts_->receivers.GetChannel(input)->GetSourceText(false) : "";
+}
+
+aoip::CSxRecvNf& CCorvexSonaplex::GetReceivers() {
+    return parts_->receivers;
+}
+
+aoip::CSxSendNf& CCorvexSonaplex::GetSenders() {
+    return parts_->senders;
+}
