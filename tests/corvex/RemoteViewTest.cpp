@@ -163,7 +163,8 @@ TEST_F(RemoteView, EverythingHasItsHelp) {
         if (!item.Has(NfFlag::Visible) || item.key.find("placeholder_") != std::string::npos) continue;
         const bool isLabel = item.controlType == nftext && item.dataType == nfnodata;
         if (!isLabel || !item.helpId.empty()) need(item.key, item.GetTopMaster()->helpId);
-        if (!GroupOf(item).empty()) need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
+        if (!GroupOf(item).empty())
+            need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
         const CStringAbbr& core = tree.FindCoreDescriptor(item.instance, item.core)->title.first;
         need("A core", "corehelp_" + MakeSafeDashNameLower(core.GetIdentifier()));
     }
