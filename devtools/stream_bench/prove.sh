@@ -65,7 +65,8 @@ put strm_recv_enable_s2 Standby
 check "the standby stream is tested" eventually shows 2_s2 "2. Bench (XSPF)"
 put strm_recv_enable 1
 eventually on_air "Primary Stream"
-sleep 8
+sleep 2
+eventually shows 0_s2 Standby  # it has covered the start of the primary one
 check "the bit rate is shown" shows 1 "Type: MP3, 128 kbps"
 kill -9 $server
 check "the secondary takes over" eventually on_air "Secondary Stream"
