@@ -62,6 +62,15 @@ TEST_F(GuiFiles, NeverOpensOrPlacesAFileAsTheEngineSays) {
     EXPECT_FALSE(platform::FileExists(folder + "notes.txt") || platform::FileExists(folder + "received/notes.txt"));
 }
 
+TEST_F(GuiFiles, TheEnginesExtensionLeadsIntoNoOtherFolder) {
+    Open();
+    ASSERT_TRUE(platform::MakeFolders(folder + "logs.old"));
+    PickFile("logs");
+    Parts().files.OnFileReceived({.title = MakeTitle("Download"), .extension = "old/start"}, {.data = {'a'}});
+    EXPECT_TRUE(platform::ListFolder(folder + "logs.old").empty());
+    EXPECT_EQ(platform::ListFolder(folder).size(), 2U);
+}
+
 TEST_F(GuiFiles, KeepsLocalCopiesBelowTheirFolder) {
     params.localCopiesFolder = folder + "copies/";
     Mirror([](CNfBuilder& builder) { builder.GetProductInfo().hostName = "../.."; });

@@ -65,7 +65,7 @@ std::string PickTransferFile(CFilePicker::Mode mode, const CNfFileTransferDescri
     for (const std::string& pattern : request.filters) filter += (filter.empty() ? "" : "|") + pattern;
     return CFilePicker{.mode = mode,
                        .title = request.title.first.Get(0),
-                       .defaultExtension = request.extension,
+                       .defaultExtension = MakeSafeFileName(request.extension),  // joins the path unseen
                        .initialPath = name,
                        .filter = filter,
                        .owner = owner}
