@@ -89,7 +89,8 @@ protected:
     virtual void ResetSocketCounters();
 
     SxSendSetup setup_;
-    mutable CSimpleMutex mutex_{"CSxSend::mutexOutBufferAlloc"};  // guards all that is not atomic
+    // Guards all that is not atomic. A status timer that holds it inherits the priority of the waiting send thread.
+    mutable CSimpleCritSec mutex_{"CSxSend::mutexOutBufferAlloc"};
     EndpointPair destinations_{{{0, kDefaultRtpPort}, {0, kDefaultRtpPort}}};
     PerStream<uint32_t> interfaces_{};
     bool isEnabled_ = true;
