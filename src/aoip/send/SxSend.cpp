@@ -1,5 +1,6 @@
 #include "aoip/send/SxSend.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "nfcommonlib/net/AddressTexts.h"
@@ -73,6 +74,14 @@ void CSxSend::SetEnabled(bool on) {
 void CSxSend::SetPacketSize(int samples) {
     const CGrabSimpleCritSec grab(&mutex_, "SetPacketSize");
     packetSamples_ = std::clamp(samples, 0, kMaxPayloadBytes / 2);
+}
+
+// A late send thread makes up for as much as the FIFO holds. Time that it skips is gone from the reserve of every
+// receiver, and their resamplers take minutes to win it back.
+void CSxSend::SetLatency(int samples) {
+    const CGrabSimpleCritSec grab(&mutex_, "SetLatency");
+    resampler_.SetLatency(samples);
+    pacer_.Configure({StreamKindRateFactor(setup_.kind), std::max(setup_.maxClockJump, samples), setup_.rateRatio});
 }
 
 void CSxSend::SetPreRtpDrop(int packets) {
