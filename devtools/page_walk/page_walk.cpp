@@ -3,6 +3,7 @@
 //
 //     page_walk [port=7300] [width=1280] [height=800] [touch] [pictures=FOLDER] [seconds=N] [storm=CHANGES_PER_SECOND]
 //     page_walk where=KEY     only prints the centre of that item on the first page, for scripts that click
+//     page_walk help          asks for help all over each page, and prints the answers that lack a text
 //
 // With `seconds` it goes round for that long. With `storm` a second client moves the engine's sliders meanwhile, so
 // use an engine that is not on the air.
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "desktop/sdl/SdlDesktop.h"
@@ -82,6 +84,9 @@ public:
         }
     }
 
+    bool asksForHelp = false;
+    std::set<std::string> answers;
+
     void Report() {
         std::ranges::sort(times_);
         std::printf("%zu pages; processor time for one: median %.1f ms, most %.1f ms (%s)\n", times_.size(),
@@ -133,6 +138,20 @@ private:
             times_.emplace_back(GetCpuTimeMs() - startMs, name);
             Wait(pictureFolder_.empty() ? 20 : 150);
             if (!pictureFolder_.empty()) SavePicture(pictureFolder_ + "/" + name + ".png");
+            if (asksForHelp) AskEverywhere();
+        }
+    }
+
+    void AskEverywhere() {
+        constexpr int kStep = 12;
+        const Rect window = window_.GetPhysicalWindow().GetWindowRect();
+        for (int y = 0; y < window.height; y += kStep) {
+            for (int x = 0; x < window.width; x += kStep) {
+                COnlineHelpContent answer;
+                parts_.helpMode.Ask({x, y}, answer);
+                SearchReplace(answer.text, "\r\n", " ");
+                if (answer.answered) answers.insert(answer.text);
+            }
         }
     }
 
@@ -175,10 +194,17 @@ int main(int argc, char** argv) {
         return PrintPlace(*window.GetParts()->pages.GetOpenPage(), key) ? 0 : 1;
     }
     CWalk walk(window, GetOptionString(options, "pictures"));
+    walk.asksForHelp = HasOption(options, "help");
     const int64_t endUs = platform::MonotonicUs() + GetOptionInt(options, "seconds", 0) * int64_t{1'000'000};
     do {
         walk.GoRound();
     } while (platform::MonotonicUs() < endUs);
+    for (const std::string& answer : walk.answers) {
+        for (const char* const lack : {"No text defined", "has no help ID", " not found", "No help available"}) {
+            if (FindNoCase(answer, lack) >= 0) std::printf("%s\n", answer.c_str());
+        }
+    }
+    if (walk.asksForHelp) std::printf("%zu answers\n", walk.answers.size());
     walk.Report();
     walk.TimeLayouts();
     return client.GetState() == NfTcpLinkState::Connected ? 0 : 1;

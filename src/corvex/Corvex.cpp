@@ -5,6 +5,7 @@
 #include "corvex/CorvexChannels.h"
 #include "corvex/CorvexConfigPage.h"
 #include "corvex/CorvexPictures.h"
+#include "corvex/HelpTexts.h"
 #include "corvex/RemoteGui.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
@@ -124,10 +125,13 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                                 .logFolder = GetHomeFolder() + "log",
                                                 .dumpFolder = GetHomeFolder() + "dump"},
                                    .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
+    // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
+    tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
     AddProductPictures(tree);
     remoteView_.Declare(tree);
+    AddHelpTexts(tree);
     return true;
 }
 

@@ -112,7 +112,6 @@ void CRemoteView::DescribeProduct(CNfProductInfo& info) {
 }
 
 void CRemoteView::Declare(CNfBuilder& tree) {
-    tree.NeedLists(0, MakeTitle("Corvex", "corvex"));  // also names the section in which GUIs keep their displays
     if (tree.GetMasterAudioList()->GetCount() > 0) DeclareAnalysers(tree);
     DeclareGraphs(tree);
     DeclareDefaultDisplays(*tree.GetVisList(0));

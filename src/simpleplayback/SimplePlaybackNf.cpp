@@ -203,6 +203,7 @@ void CSimplePlaybackNf::OnFolderListChanged(const std::vector<std::string>& name
         title.Add(name);
         items.emplace_back(title, static_cast<int>(items.size()), MakeFolderKey(name, names).c_str());
     }
+    if (items.empty()) items.emplace_back(MakeTitle("None"), 0);
     folder_->UpdateMultiStringListTo(&items, this);
     // The settings were loaded before the library was scanned.
     if (!std::exchange(folderNames_, names)) player_->SelectFolder(folder_->GetValue());

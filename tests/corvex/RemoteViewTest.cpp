@@ -7,12 +7,14 @@
 
 #include "RunningEngine.h"
 #include "newframeworklib/audio/NfAudioList.h"
+#include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfValueFormat.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 #include "newframeworklib/vis/graph/NfVisGraph.h"
+#include "nfcommonlib/text/StringHelpers.h"
 
 using Faults = std::set<std::string>;
 
@@ -149,6 +151,29 @@ TEST_F(RemoteView, EverythingHasItsPlace) {
     EXPECT_EQ(defaults.size(), 13U) << "the engine leaves out entries whose vis object it does not find";
     EXPECT_THAT(header, testing::IsSupersetOf(
                             {"status_input", "status_composite", "status_mpx_power", "headphone_volume_header_link"}));
+}
+
+TEST_F(RemoteView, EverythingHasItsHelp) {
+    Faults faults;
+    const auto need = [&](const std::string& what, const std::string& id) {
+        if (!tree.GetOnlineHelpMgr().Find(id)) faults.insert(what + " needs the help text " + id);
+    };
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter& item = *tree.GetParameter(i);
+        if (!item.Has(NfFlag::Visible) || item.key.find("placeholder_") != std::string::npos) continue;
+        const bool isLabel = item.controlType == nftext && item.dataType == nfnodata;
+        if (!isLabel || !item.helpId.empty()) need(item.key, item.GetTopMaster()->helpId);
+        if (!GroupOf(item).empty())
+            need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
+        const CStringAbbr& core = tree.FindCoreDescriptor(item.instance, item.core)->title.first;
+        need("A core", "corehelp_" + MakeSafeDashNameLower(core.GetIdentifier()));
+    }
+    for (int i = 0; i < tree.GetMasterAudioList()->GetCount(); ++i) {
+        const CNfAudioSet& set = *tree.GetMasterAudioList()->GetAudioSet(i);
+        need("pp_" + set.key, set.helpId);
+        need("A group of audio sets", "ppcathelp_" + set.groupTitle.GetIdentifier());
+    }
+    for (const std::string& fault : faults) ADD_FAILURE() << fault;
 }
 
 TEST_F(RemoteView, MetersAndGraphsShowTheProgramme) {

@@ -16,6 +16,14 @@ constexpr int kMaxTextBytes = 16 << 20;
 constexpr std::string_view kIdDirective = "%id=", kAssignDirective = "%assign_id=", kAudioSetPrefix = "ppid_";
 constexpr const char* kLineEnd = "\r\n";
 
+std::string WithoutNumbers(const std::string& key) {
+    std::string out;
+    for (const char c : key) {
+        if (!IsDigit(c) || !out.ends_with('#')) out += IsDigit(c) ? '#' : c;
+    }
+    return out;
+}
+
 }  // namespace
 
 void CNfOnlineHelpMgr::LoadText(const std::string& text) {
@@ -78,7 +86,8 @@ void CNfOnlineHelpMgr::ApplyAssignments(CNfObjectMgr& tree) {
 const CNfOnlineHelpEntry* CNfOnlineHelpMgr::Find(const std::string& id) {
     if (id.empty()) return nullptr;
     AppendRecordLine(std::string(kIdDirective) + id);
-    const auto found = positions_.find(ToLowerString(id));
+    auto found = positions_.find(ToLowerString(id));
+    if (found == positions_.end()) found = positions_.find(WithoutNumbers(ToLowerString(id)));
     return found != positions_.end() ? &entries_[found->second] : nullptr;
 }
 

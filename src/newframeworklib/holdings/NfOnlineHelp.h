@@ -21,7 +21,8 @@ struct CNfOnlineHelpEntry {
 //     %assign_id="/i0/c1/agc.atk","agc_attack",0
 //     %assign_id="ppid_mpx_output","composite"
 //
-// An assignment gives a parameter (by object path) or an audio set ("ppid_" and its key) its help id.
+// An assignment gives a parameter (by object path) or an audio set ("ppid_" and its key) its help id. Bands and slots
+// can share a text: "rds_af#" stands for every id that has a number in that place.
 class CNfOnlineHelpMgr {
 public:
     void LoadText(const std::string& text);                         // a known id gets the new text

@@ -1,5 +1,6 @@
 #include "nfguipages/window/WindowParts.h"
 
+#include "newframeworklib/tree/NfObjectServer.h"
 #include "nfguipages/window/tree/StandardPlaceholders.h"
 
 namespace nfgui {
@@ -7,6 +8,7 @@ namespace nfgui {
 WindowParts::WindowParts(CWindowContext& windowContext)
     : context(windowContext),
       host(*this),
+      help(context.GetTree(), host, context.params),
       files(context),
       parameters(context),
       services(*this),
@@ -24,6 +26,8 @@ WindowParts::WindowParts(CWindowContext& windowContext)
               .onHelpButton = [this](CPushButton& button) { helpMode.OnButton(button); }}),
       menus(*this),
       connection(*this) {
+    context.help = &help;
+    context.displayHelp = &help;
     displays.GetArea().RecallMemory(memories.GetCurrent());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nfguipages/services/help/VoDivOnlineHelp.h"
 #include "nfguipages/window/ConnectionWatch.h"
 #include "nfguipages/window/PageHost.h"
 #include "nfguipages/window/TickSubscribers.h"
@@ -28,13 +29,14 @@ struct WindowParts {
 
     CWindowContext& context;
     CPageHost host;
+    CVoDivOnlineHelp help;
     CTickSubscribers ticks;
     CGuiFiles files;
     CWindowParameters parameters;
     CPlaceholders placeholders;
 
-    // A service stands here: its constructor adds its rules to the placeholders, and sets the context's local tree or
-    // help, before the displays and pages that use them are made.
+    // A service stands here: its constructor adds its rules to the placeholders, and sets the context's local tree,
+    // before the displays and pages that use them are made.
     CWindowServices services;
 
     CWindowDisplays displays;

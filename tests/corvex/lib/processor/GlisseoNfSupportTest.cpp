@@ -10,6 +10,7 @@
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/vis/NfVisMeters.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "support/AllocationCounter.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
@@ -103,7 +104,7 @@ TEST_F(ProcessorParameters, EveryVariantHasASoundTree) {
             EXPECT_LE(parameter->groupTitle.first.GetShortest().size(), 10U);
             const std::string& page = parameter->groupTitle.first.Identifier;
             if (page == "Prot") continue;  // the object model's own
-            for (const std::string& id : {parameter->helpId, "cathelp_" + page})
+            for (const std::string& id : {parameter->helpId, "cathelp_" + MakeSafeDashNameLower(page)})
                 EXPECT_TRUE(bench.builder.GetOnlineHelpMgr().Find(id)) << id;
         }
     }

@@ -22,9 +22,9 @@ public:
     void OnButton(CPushButton& button);
     bool Filter(const WindowMessage& message);  // sees the window's codes first; true swallows one
     bool QueryHelpAt(Point point);              // shows the answer, if there is one
+    void Ask(Point point, COnlineHelpContent& answer);
 
 private:
-    void Ask(Point point, COnlineHelpContent& answer);
     void Leave();
     void ShowHint(const std::string& text, Point onScreen, ToolTipAnchor anchor) const;
 

@@ -1,0 +1,7 @@
+#pragma once
+
+class CNfBuilder;
+
+// Gives a tree the texts of data/help/engine, when everything has been declared. A parameter that has no help id gets
+// the text that is named like its key; an audio set that of "pp_" and its key.
+void AddHelpTexts(CNfBuilder& tree);
