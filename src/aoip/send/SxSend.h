@@ -57,8 +57,8 @@ public:
 
     void SetDestination(const EndpointPair& destinations);
     void SetEnabled(bool on);
-    void SetPacketSize(int samples);                                  // at the stream's rate
-    void SetLatency(int samples);  // of the media clock
+    void SetPacketSize(int samples);  // at the stream's rate
+    void SetLatency(int samples);     // of the media clock
     void SetResampler(bool on) { resampler_.SetAdaptive(on && !setup_.isSynchronous); }
     void SetSilenceLimit(int frames) { silence_.SetLimit(frames); }  // then packets stop until there is audio again
     void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }
