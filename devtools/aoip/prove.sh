@@ -94,8 +94,8 @@ sleep "$seconds"
 for i in "${!threads[@]}"; do echo "${threads[i]}: $(($(cpu_ms "${engine[2]}" "${threads[i]}") - before[i]))"; done
 echo "GStreamer: $(($(cpu_ms $gstreamer .) - peer))"
 show_input
-show 2 aux_out_ch_status{,0,1,2}
-show 3 sx_mpx_in1_ch_status{,1,3,4}
+show 2 {aux_out,mpx1_out}_ch_status{,0,1,2}
+show 3 sx_mpx_in1_ch_status{,1,2,3,4}  # a resync clears the counts of overruns and underruns
 
 step "the master dies"
 kill "${engine[11]}"

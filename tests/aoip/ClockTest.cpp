@@ -52,6 +52,34 @@ TEST_F(MediaClock, TakesAStepOfTheMasterAtItsSixteenthPacket) {
     EXPECT_EQ(Error(), 0);
 }
 
+class SonaplexClock : public CSteppedTimeTest, private CSxClockListener {
+protected:
+    void OnMasterTime(const SxMasterTime& time) override { times.push_back(time); }
+    void OnNewMaster() override {}
+
+    CSxClockVeltra receiver{*this};
+    std::vector<SxMasterTime> times;
+};
+
+TEST_F(SonaplexClock, ReadsOnlyDatagramsOfItsOwnLengthAndNoticesSilence) {
+    std::vector<uint8_t> bytes{0xEE, 0xEE, 0x12, 0x34, 0x89, 0xAB, 0xCD, 0xEF};
+    bytes.resize(37, 0xEE);
+    bytes[27] = 7;
+    for (const size_t length : {0, 35, 37}) receiver.HandleDatagram(Bytes(bytes).first(length), 0x0A000009);
+    EXPECT_FALSE(receiver.IsReceiving(kPrimary));
+
+    receiver.HandleDatagram(Bytes(bytes).first(36), 0x0A000001);
+    ASSERT_EQ(times.size(), 1U);
+    EXPECT_EQ(times[0].sequence, 0x1234);
+    EXPECT_EQ(times[0].timestamp, 0x89ABCDEFU);
+    EXPECT_EQ(receiver.GetStatusLines().at(0).text.GetLongestText(), "Source: 10.0.0.1 (Prio 7)");
+    Pass(300);
+    EXPECT_EQ(receiver.GetStatusLines().at(0).text.GetLongestText(), "No Packets");
+    EXPECT_TRUE(receiver.IsReceiving(kPrimary));
+    Pass(800);
+    EXPECT_FALSE(receiver.IsReceiving(kPrimary));
+}
+
 class Ptp : public CSteppedTimeTest, private CSxClockListener {
 protected:
     std::vector<uint8_t> Message(int type, int clock, int logInterval, size_t length = 44) {

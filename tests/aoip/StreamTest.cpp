@@ -46,7 +46,7 @@ protected:
         const int frames = 240 * StreamKindRateFactor(kind);
         for (int i = 1; i <= ms; ++i, Pass(1)) {
             networkTime += 48 * (1 + networkPpm * 1e-6);
-            while (sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {
+            while (!isSenderStalled && sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {
             }
             if (i % receiveEveryMs == 0) receiver.DoRecv(Now());
             if (i % 5 != 0) continue;
@@ -75,7 +75,7 @@ protected:
     CSxSend sender;
     CSxRecv receiver;
     int kind = kStreamStandard;
-    bool hold = false;
+    bool hold = false, isSenderStalled = false;
     double amplitude = kAmplitude, networkTime = 0;
     int64_t position = 0;
     CChannelRows rows{2, 960};
@@ -124,6 +124,21 @@ TEST_F(Streams, TheSecondaryFillsTheGapsOfThePrimaryEvenForALateReader) {
     EXPECT_EQ(status.lost, 0);
     EXPECT_EQ(status.sockets[kPrimary].warnings, 10);
     EXPECT_EQ(GetRecvState(status), RecvState::BackupWarning);
+}
+
+TEST_F(Streams, LongBuffersBridgeRepeatedStallsOfTheSendThread) {
+    Connect(kStreamMpx, 720);
+    sender.SetLatency(110 * kMediaSamplesPerMs);
+    receiver.SetFifoBuffer(150 * kMediaSamplesPerMs);
+    Run(1000);
+    heard.clear();
+    for (int i = 0; i < 3; ++i) {
+        isSenderStalled = true;
+        Run(90);
+        isSenderStalled = false;
+        Run(500);
+    }
+    ExpectUnbrokenTone();
 }
 
 TEST_F(Streams, LostAndLatePacketsAreCounted) {

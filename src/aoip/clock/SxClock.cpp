@@ -14,7 +14,7 @@ CSxClock::CSxClock() {
 void CSxClock::Start(const CSxClockSettings& settings) {
     constexpr int kDelayRequestTimerMs = 10;
     {
-        const CGrabSimpleMutex grab(&mutex_, "Start");
+        const CGrabSimpleCritSec grab(&mutex_, "Start");
         settings_ = settings;
         media_.Configure(settings.media);
         isStarted_ = true;
@@ -33,7 +33,7 @@ void CSxClock::PrepareStop() {
 void CSxClock::Stop() {
     delayRequestTimer_.Stop();
     thread_.Stop();
-    const CGrabSimpleMutex grab(&mutex_, "Stop");
+    const CGrabSimpleCritSec grab(&mutex_, "Stop");
     isStarted_ = false;
     OpenReceiver();
 }
@@ -56,13 +56,13 @@ void CSxClock::ThreadProc(CSimpleThread& thread) {
 // --- Settings ---
 
 void CSxClock::SetClockMode(int mode) {
-    const CGrabSimpleMutex grab(&mutex_, "SetClockMode");
+    const CGrabSimpleCritSec grab(&mutex_, "SetClockMode");
     mode_ = mode;
     OpenReceiver();
 }
 
 void CSxClock::SetRecvAddress(uint32_t primary, uint32_t secondary) {
-    const CGrabSimpleMutex grab(&mutex_, "SetRecvAddress");
+    const CGrabSimpleCritSec grab(&mutex_, "SetRecvAddress");
     interfaces_ = {primary, secondary == kKeepAddress ? interfaces_[kSecondary] : secondary};
     OpenReceiver();
     const std::string second = interfaces_[kSecondary] != 0 ? ", " + FormatIpAddress(interfaces_[kSecondary]) : "";
@@ -70,12 +70,12 @@ void CSxClock::SetRecvAddress(uint32_t primary, uint32_t secondary) {
 }
 
 void CSxClock::SetDelayReqMulticast(bool on) {
-    const CGrabSimpleMutex grab(&mutex_, "SetDelayReqMulticast");
+    const CGrabSimpleCritSec grab(&mutex_, "SetDelayReqMulticast");
     ptp_.SetDelayReqMulticast(on);
 }
 
 void CSxClock::SetPtpDomain(int domain) {
-    const CGrabSimpleMutex grab(&mutex_, "SetPtpDomain");
+    const CGrabSimpleCritSec grab(&mutex_, "SetPtpDomain");
     ptp_.SetDomain(domain);
 }
 
@@ -97,18 +97,18 @@ void CSxClock::OpenReceiver() {
 // --- The master ---
 
 void CSxClock::PollReceivers() {
-    const CGrabSimpleMutex grab(&mutex_, "PollReceivers");
+    const CGrabSimpleCritSec grab(&mutex_, "PollReceivers");
     if (receiver_) receiver_->Poll();
 }
 
 void CSxClock::Retake(bool force, Stream stream) {
-    const CGrabSimpleMutex grab(&mutex_, "Retake");
+    const CGrabSimpleCritSec grab(&mutex_, "Retake");
     if (receiver_) receiver_->Retake(force, stream);
 }
 
 void CSxClock::OnTimer(CUtilityTimer* /*timer*/) {
     if (mode_ != kClockPtp) return;
-    const CGrabSimpleMutex grab(&mutex_, "SendDelayRequest");
+    const CGrabSimpleCritSec grab(&mutex_, "SendDelayRequest");
     ptp_.SendDelayRequest();
 }
 
@@ -127,7 +127,7 @@ void CSxClock::OnNewMaster() {
 }
 
 CSxClockStatus CSxClock::GetStatus() {
-    const CGrabSimpleMutex grab(&mutex_, "GetStatus");
+    const CGrabSimpleCritSec grab(&mutex_, "GetStatus");
     CSxClockStatus status{.hasCurrentPackets = media_.HasCurrentPackets(),
                           .masterIp = masterIp_,
                           .recent = media_.GetRecentEvents(platform::TickCount()),

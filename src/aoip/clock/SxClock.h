@@ -73,7 +73,7 @@ private:
     std::atomic<int> mode_{kClockOff};
     CSxLog log_;
 
-    CSimpleMutex mutex_{"CSxClock::mutexMaintenance"};  // guards the following; ticks do without it
+    CSimpleCritSec mutex_{"CSxClock::mutexMaintenance"};  // guards the following; ticks do without it
     bool isStarted_ = false;
     PerStream<uint32_t> interfaces_{};
     CSxClockPTP ptp_{*this};

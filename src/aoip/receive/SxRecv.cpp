@@ -42,7 +42,7 @@ SxStreamAddress CSxRecv::FillAddressDefaults(SxStreamAddress address) const {
 }
 
 void CSxRecv::SetInterfaces(uint32_t primaryIp, uint32_t secondaryIp) {
-    const CGrabSimpleMutex grab(&mutex_, "SetInterfaces");
+    const CGrabSimpleCritSec grab(&mutex_, "SetInterfaces");
     if (!setup_.hasSecondary) secondaryIp = 0;
     if (sockets_[kPrimary].GetInterface() == primaryIp && sockets_[kSecondary].GetInterface() == secondaryIp) return;
     sockets_[kPrimary].SetInterface(primaryIp);
@@ -52,7 +52,7 @@ void CSxRecv::SetInterfaces(uint32_t primaryIp, uint32_t secondaryIp) {
 }
 
 void CSxRecv::SetStreams(const SxStreamAddress& primary, const SxStreamAddress& secondary) {
-    const CGrabSimpleMutex grab(&mutex_, "SetStreams");
+    const CGrabSimpleCritSec grab(&mutex_, "SetStreams");
     if (isOpen_ &&
         requested_ == PerStream<SxStreamAddress>{FillAddressDefaults(primary), FillAddressDefaults(secondary)})
         return;
@@ -61,7 +61,7 @@ void CSxRecv::SetStreams(const SxStreamAddress& primary, const SxStreamAddress& 
 }
 
 bool CSxRecv::OpenRecv(const SxStreamAddress& primary, const SxStreamAddress& secondary, std::string& errorText) {
-    const CGrabSimpleMutex grab(&mutex_, "OpenRecv");
+    const CGrabSimpleCritSec grab(&mutex_, "OpenRecv");
     errorText.clear();
     CloseRecv();
     ResetStats();
@@ -86,7 +86,7 @@ void CSxRecv::LogOpening() {
 }
 
 void CSxRecv::CloseRecv() {
-    const CGrabSimpleMutex grab(&mutex_, "CloseRecv");
+    const CGrabSimpleCritSec grab(&mutex_, "CloseRecv");
     for (CSxRecvSocket& socket : sockets_) socket.CloseRecv();
     isOpen_ = false;
     payloadTypes_ = {};
@@ -94,19 +94,19 @@ void CSxRecv::CloseRecv() {
 }
 
 void CSxRecv::DoMaintenance(bool force, Stream stream) {
-    const CGrabSimpleMutex grab(&mutex_, "DoMaintenance");
+    const CGrabSimpleCritSec grab(&mutex_, "DoMaintenance");
     sockets_[stream].Maintain(force);
 }
 
 void CSxRecv::SetPacketBuffers(int packets) {
-    const CGrabSimpleMutex grab(&mutex_, "SetPacketBuffers");
+    const CGrabSimpleCritSec grab(&mutex_, "SetPacketBuffers");
     if (std::exchange(jitter_.depth, packets) == packets) return;
     for (CSxRecvSocket& socket : sockets_) socket.GetLogic().depth = packets;
     if (jitter_.samplesPerPacket > 0) StartJitterBuffer();
 }
 
 void CSxRecv::SetIgnoreRtpTimestamps(bool on) {
-    const CGrabSimpleMutex grab(&mutex_, "SetIgnoreRtpTimestamps");
+    const CGrabSimpleCritSec grab(&mutex_, "SetIgnoreRtpTimestamps");
     jitter_.checkTimestamps = !on;
     for (CSxRecvSocket& socket : sockets_) socket.GetLogic().checkTimestamps = !on;
 }
@@ -117,7 +117,7 @@ void CSxRecv::SetIgnoreRtpTimestamps(bool on) {
 // other whenever this thread is late, and the packets that could fill its gaps would come too late.
 void CSxRecv::DoRecv(TickMs now) {
     constexpr int kMostPacketsInPass = 256;
-    const CGrabSimpleMutex grab(&mutex_, "DoRecv");
+    const CGrabSimpleCritSec grab(&mutex_, "DoRecv");
     PerStream<std::optional<SxPacketInfo>> next{sockets_[kPrimary].DoRecv(now), sockets_[kSecondary].DoRecv(now)};
     for (int count = 0; next[kPrimary] || next[kSecondary]; ++count) {
         Stream stream = next[kPrimary] ? kPrimary : kSecondary;
@@ -212,7 +212,7 @@ bool CSxRecv::ReadAudio(int32_t* const* rows, bool keep, int frames) {
 
 SxRecvStatus CSxRecv::GetStatus() {
     constexpr int kMismatchesPerSecond = 50;
-    const CGrabSimpleMutex grab(&mutex_, "GetStatus");
+    const CGrabSimpleCritSec grab(&mutex_, "GetStatus");
     if (isOpen_ && resampler_.HasNewProblem()) resampler_.ReportProblem(GetChannelText());
     const CRtpBuffer::Counts& counts = jitter_.GetCounts();
     const bool isReceiving = IsReceiving(kStreamTimeoutMs);
@@ -239,7 +239,7 @@ SxRecvStatus CSxRecv::GetStatus() {
 }
 
 void CSxRecv::ResetStats() {
-    const CGrabSimpleMutex grab(&mutex_, "ResetStats");
+    const CGrabSimpleCritSec grab(&mutex_, "ResetStats");
     resampler_.ResetStatistics();
     jitter_.ResetStatistics();
     for (CSxRecvSocket& socket : sockets_) socket.ClearWarnings();
@@ -256,7 +256,7 @@ bool CSxRecv::IsStreamSet(Stream stream) const {
 }
 
 SxStreamAddress CSxRecv::GetAddress(Stream stream) const {
-    const CGrabSimpleMutex grab(&mutex_, "GetAddress");
+    const CGrabSimpleCritSec grab(&mutex_, "GetAddress");
     return requested_[stream];
 }
 
@@ -265,7 +265,7 @@ std::string CSxRecv::GetChannelText() const {
 }
 
 std::string CSxRecv::GetAddressText() const {
-    const CGrabSimpleMutex grab(&mutex_, "GetAddressText");
+    const CGrabSimpleCritSec grab(&mutex_, "GetAddressText");
     std::string text = FormatAddressText(requested_[kPrimary].GetEndpoint(), sockets_[kPrimary].GetInterface());
     if (setup_.hasSecondary) {
         AppendFormat(text, ", Addr 2: %s:%i I/f 2: %s", FormatIpAddress(requested_[kSecondary].group).c_str(),

@@ -91,7 +91,8 @@ private:
     CSxStreamResampler resampler_;
     int holdOffFrames_ = 0;  // of the audio thread
 
-    mutable CSimpleMutex mutex_{"CSxRecv::mutexRecv"};  // guards the rest
+    // Guards the rest. A status timer that holds it inherits the priority of the waiting receive thread.
+    mutable CSimpleCritSec mutex_{"CSxRecv::mutexRecv"};
     PerStream<SxStreamAddress> requested_;
     bool isOpen_ = false;
     PerStream<CSxRecvSocket> sockets_;

@@ -14,14 +14,14 @@ CMellanoxSend::CMellanoxSend(CRivermaxManager& manager, std::function<std::strin
 }
 
 bool CMellanoxSend::OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& /*errorText*/) {
-    const CGrabSimpleMutex grab(&mutex_, "OpenSockets");
+    const CGrabSimpleCritSec grab(&mutex_, "OpenSockets");
     interfaces_ = {primaryIp, secondaryIp};
     return true;
 }
 
 void CMellanoxSend::Stop() {
     constexpr int kTries = 40, kPauseMs = 50;
-    const CGrabSimpleMutex grab(&mutex_, "Stop");
+    const CGrabSimpleCritSec grab(&mutex_, "Stop");
     for (int i = 0; i < kTries && !DestroyStream(); ++i) platform::SleepMs(kPauseMs);
 }
 
@@ -29,7 +29,7 @@ void CMellanoxSend::Stop() {
 
 void CMellanoxSend::ReopenSocket(bool /*force*/, Stream /*stream*/) {
     constexpr int kRetryIntervalMs = 10000;
-    const CGrabSimpleMutex grab(&mutex_, "ReopenSocket");
+    const CGrabSimpleCritSec grab(&mutex_, "ReopenSocket");
     const TickMs now = platform::TickCount();
     if (!isOverrun_ || lastRetry_.IsYoungerThan(now, kRetryIntervalMs)) return;
     lastRetry_.Set(now);
@@ -42,7 +42,7 @@ void CMellanoxSend::Maintenance() {
     const TickMs now = platform::TickCount();
     if (constructed_.IsYoungerThan(now, kPatienceMs) || !manager_.IsReady()) return;
     const std::string sdp = getSdp_();  // it takes the channel's lock, which comes before ours
-    const CGrabSimpleMutex grab(&mutex_, "Maintenance");
+    const CGrabSimpleCritSec grab(&mutex_, "Maintenance");
     const Wish wish{interfaces_, isEnabled_ ? destinations_ : EndpointPair{}, packetSamples_};
     wantsRetry_ |= failure_.IsSet() && !failure_.IsYoungerThan(now, kPatienceMs);
     if ((wish == current_ && !wantsRetry_) || !DestroyStream()) return;

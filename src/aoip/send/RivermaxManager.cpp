@@ -93,14 +93,14 @@ int CSoftwareRivermax::CreateStream(const std::string& sdp, const RivermaxGeomet
         socket.SetTypeOfService(kDscp, 0);
         output.destinations[stream] = address.GetEndpoint();
     }
-    const CGrabSimpleMutex grab(&mutex_, "CreateStream");
+    const CGrabSimpleCritSec grab(&mutex_, "CreateStream");
     streamId = nextId_++;
     outputs_[streamId] = std::move(output);
     return kOk;
 }
 
 int CSoftwareRivermax::CommitChunk(int streamId, Bytes packets) {
-    const CGrabSimpleMutex grab(&mutex_, "CommitChunk");
+    const CGrabSimpleCritSec grab(&mutex_, "CommitChunk");
     Output& output = outputs_.at(streamId);
     bool hasSent = false;
     for (size_t at = 0; at < packets.size(); at += output.packetBytes) {
@@ -114,7 +114,7 @@ int CSoftwareRivermax::CommitChunk(int streamId, Bytes packets) {
 }
 
 int CSoftwareRivermax::DestroyStream(int streamId) {
-    const CGrabSimpleMutex grab(&mutex_, "DestroyStream");
+    const CGrabSimpleCritSec grab(&mutex_, "DestroyStream");
     outputs_.erase(streamId);
     return kOk;
 }

@@ -57,7 +57,7 @@ private:
         EndpointPair destinations;
     };
 
-    CSimpleMutex mutex_{"CSoftwareRivermax::mutex"};
+    CSimpleCritSec mutex_{"CSoftwareRivermax::mutex"};
     std::map<int, Output> outputs_;
     int nextId_ = 0;
 };

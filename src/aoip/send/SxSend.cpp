@@ -1,5 +1,6 @@
 #include "aoip/send/SxSend.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "nfcommonlib/net/AddressTexts.h"
@@ -24,7 +25,7 @@ void CSxSend::RestartMeters() {
 
 bool CSxSend::OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& errorText) {
     constexpr int kBufferBytesPerChannel = 32768;
-    const CGrabSimpleMutex grab(&mutex_, "OpenSockets");
+    const CGrabSimpleCritSec grab(&mutex_, "OpenSockets");
     const int bufferBytes = kBufferBytesPerChannel * StreamKindChannels(setup_.kind);
     const bool isOpen = sockets_[kPrimary].OpenSocket(primaryIp, errorText, bufferBytes);
     interfaces_ = {primaryIp, isOpen && setup_.hasSecondary ? secondaryIp : 0};
@@ -39,7 +40,7 @@ void CSxSend::CloseSockets() {
 }
 
 void CSxSend::ReopenSocket(bool force, Stream stream) {
-    const CGrabSimpleMutex grab(&mutex_, "ReopenSocket");
+    const CGrabSimpleCritSec grab(&mutex_, "ReopenSocket");
     sockets_[stream].Reopen(force && destinations_[stream].ip != 0);
 }
 
@@ -56,7 +57,7 @@ void CSxSend::ResetSocketCounters() {
 // --- Settings ---
 
 void CSxSend::SetDestination(const EndpointPair& destinations) {
-    const CGrabSimpleMutex grab(&mutex_, "SetDestination");
+    const CGrabSimpleCritSec grab(&mutex_, "SetDestination");
     for (const Stream stream : {kPrimary, kSecondary}) {
         if (stream == kSecondary && !setup_.hasSecondary) break;
         const auto [address, port] = destinations[stream];
@@ -66,17 +67,25 @@ void CSxSend::SetDestination(const EndpointPair& destinations) {
 }
 
 void CSxSend::SetEnabled(bool on) {
-    const CGrabSimpleMutex grab(&mutex_, "SetEnabled");
+    const CGrabSimpleCritSec grab(&mutex_, "SetEnabled");
     if (std::exchange(isEnabled_, on) != on) RestartStream();
 }
 
 void CSxSend::SetPacketSize(int samples) {
-    const CGrabSimpleMutex grab(&mutex_, "SetPacketSize");
+    const CGrabSimpleCritSec grab(&mutex_, "SetPacketSize");
     packetSamples_ = std::clamp(samples, 0, kMaxPayloadBytes / 2);
 }
 
+// A late send thread makes up for as much as the FIFO holds. Time that it skips is gone from the reserve of every
+// receiver, and their resamplers take minutes to win it back.
+void CSxSend::SetLatency(int samples) {
+    const CGrabSimpleCritSec grab(&mutex_, "SetLatency");
+    resampler_.SetLatency(samples);
+    pacer_.Configure({StreamKindRateFactor(setup_.kind), std::max(setup_.maxClockJump, samples), setup_.rateRatio});
+}
+
 void CSxSend::SetPreRtpDrop(int packets) {
-    const CGrabSimpleMutex grab(&mutex_, "SetPreRtpDrop");
+    const CGrabSimpleCritSec grab(&mutex_, "SetPreRtpDrop");
     if (packets <= packetsToDrop_) return;
     packetsToDrop_ = packets;
     log_.Log(kLogInfo, "%s %s Pre RTP drop of %i packets by user request", setup_.name.c_str(),
@@ -95,7 +104,7 @@ void CSxSend::FeedAudio(const int32_t* const* rows, int frames) {
 
 bool CSxSend::OnClockTick(const SxClockTick& tick) {
     constexpr uint32_t kFrozenTimestamp = 0xFFFFFFFC;
-    const CGrabSimpleMutex grab(&mutex_, "OnClockTick");
+    const CGrabSimpleCritSec grab(&mutex_, "OnClockTick");
     const bool canSend = CanSend();
     const std::optional<uint32_t> timestamp = canSend ? pacer_.TakeDue(tick, packetSamples_) : std::nullopt;
     SetFlowing(canSend && isEnabled_ && !pacer_.IsHeld());
@@ -145,7 +154,7 @@ void CSxSend::BuildAndSend(uint32_t timestamp) {
 // --- Status ---
 
 SxSendStatus CSxSend::GetStatus() {
-    const CGrabSimpleMutex grab(&mutex_, "GetStatus");
+    const CGrabSimpleCritSec grab(&mutex_, "GetStatus");
     SxSendStatus status{.isEnabled = isEnabled_,
                         .isSilent = isSilent_,
                         .isAwaitingSync = pacer_.IsHeld(),
@@ -168,7 +177,7 @@ void CSxSend::GetSocketStatus(SxSendStatus& status) const {
 }
 
 void CSxSend::RestartStream() {
-    const CGrabSimpleMutex grab(&mutex_, "RestartStream");
+    const CGrabSimpleCritSec grab(&mutex_, "RestartStream");
     ResetSocketCounters();
     resampler_.ResetStatistics();
 }
@@ -179,22 +188,22 @@ int CSxSend::GetPayloadType(Stream stream) const {
 }
 
 Endpoint CSxSend::GetDestination(Stream stream) const {
-    const CGrabSimpleMutex grab(&mutex_, "GetDestination");
+    const CGrabSimpleCritSec grab(&mutex_, "GetDestination");
     return destinations_[stream];
 }
 
 bool CSxSend::IsSecondaryOpen() const {
-    const CGrabSimpleMutex grab(&mutex_, "IsSecondaryOpen");
+    const CGrabSimpleCritSec grab(&mutex_, "IsSecondaryOpen");
     return interfaces_[kSecondary] != 0 && destinations_[kSecondary].ip != 0;
 }
 
 std::string CSxSend::GetChannelText() const {
-    const CGrabSimpleMutex grab(&mutex_, "GetChannelText");
+    const CGrabSimpleCritSec grab(&mutex_, "GetChannelText");
     return FormatChannelText(isEnabled_ ? destinations_[kPrimary] : Endpoint{}, setup_.kind);
 }
 
 std::string CSxSend::GetAddressText() const {
-    const CGrabSimpleMutex grab(&mutex_, "GetAddressText");
+    const CGrabSimpleCritSec grab(&mutex_, "GetAddressText");
     return FormatAddressText(destinations_[kPrimary], interfaces_[kPrimary]);
 }
 

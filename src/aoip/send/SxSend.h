@@ -57,8 +57,8 @@ public:
 
     void SetDestination(const EndpointPair& destinations);
     void SetEnabled(bool on);
-    void SetPacketSize(int samples);                                  // at the stream's rate
-    void SetLatency(int samples) { resampler_.SetLatency(samples); }  // of the media clock
+    void SetPacketSize(int samples);  // at the stream's rate
+    void SetLatency(int samples);     // of the media clock
     void SetResampler(bool on) { resampler_.SetAdaptive(on && !setup_.isSynchronous); }
     void SetSilenceLimit(int frames) { silence_.SetLimit(frames); }  // then packets stop until there is audio again
     void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }
@@ -89,7 +89,8 @@ protected:
     virtual void ResetSocketCounters();
 
     SxSendSetup setup_;
-    mutable CSimpleMutex mutex_{"CSxSend::mutexOutBufferAlloc"};  // guards all that is not atomic
+    // Guards all that is not atomic. A status timer that holds it inherits the priority of the waiting send thread.
+    mutable CSimpleCritSec mutex_{"CSxSend::mutexOutBufferAlloc"};
     EndpointPair destinations_{{{0, kDefaultRtpPort}, {0, kDefaultRtpPort}}};
     PerStream<uint32_t> interfaces_{};
     bool isEnabled_ = true;
