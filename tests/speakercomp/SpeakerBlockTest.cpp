@@ -166,6 +166,7 @@ TEST_F(SpeakerBlock, ExternalEquipmentGetsTheRecordsAndFeedsTheMeters) {
     Get("volume").SetRaw(33);
     EXPECT_EQ(external.live.volume, 33);
 
+    tree.StopVis();  // the test ticks by itself
     for (uint32_t time : {1000, 1020}) meters.OnVisTick(time);
     CNfVisClientMeters client;
     ASSERT_TRUE(meters.GetMeterData(&client, 1020));

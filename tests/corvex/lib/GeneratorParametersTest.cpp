@@ -205,6 +205,7 @@ TEST(GeneratorParameters, ClipMetersFollowTheSoundAndTheBassProtection) {
     CEngineBench engine;
     CNfVisClientMeters client;
     const auto countShown = [&] {
+        engine.builder.StopVis();  // the test ticks by itself
         for (uint32_t i = 0; i < 2; ++i) engine.meters->OnVisTick(engine.builder.GetSyncedTickCount());
         engine.meters->GetMeterData(&client, engine.builder.GetSyncedTickCount());
         return client.data.order.size();

@@ -46,6 +46,7 @@ struct Bench : CProcessorTree {
         processor.Init(init);
         builder.AddVis(std::move(list));
         builder.Finalize();
+        builder.StopVis();  // ReadMeters ticks by itself
     }
     ~Bench() { builder.Stop(); }
 
