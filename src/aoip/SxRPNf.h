@@ -1,6 +1,6 @@
 #pragma once
 
-#include <atomic>
+#include <array>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -13,6 +13,7 @@
 #include "nfcommonlib/timers/UtilityTimer.h"
 
 class CNfBuilder;
+class CNfSxSrcList;
 
 namespace aoip {
 
@@ -44,12 +45,13 @@ struct SxNetworkConfig {
 // The engine's side of the routing protocol: owns the server and the lists of advertised sources, and answers the
 // server's queries from the tree. In this order:
 //
-//     Init, AddGpoParams...; the tree is finalised; Start, SetNetworkConfig...; PrimeKill, Quit; the tree is destroyed
+//     Init, CreateStatus, AddGpoParams...; the tree is finalised; Start, SetNetworkConfig...; PrimeKill, Quit
 class CSxRPNf final : public CSxRP_callback, private CUtilityTimerCallback {
 public:
     struct Settings {
         int protocolPort = 93, fallbackBasePort = 9300;  // 0: none
-        bool hasWebAnswer = true;
+        int webAnswerPort = 80;
+        int daemonDelayMs = 10000;
         CSxSendNf* sendManager = nullptr;  // either may be missing
         CSxRecvNf* receiveManager = nullptr;
         CNfBuilder* tree = nullptr;
@@ -61,6 +63,7 @@ public:
     ~CSxRPNf();
 
     void Init(const Settings& settings);
+    void CreateStatus();  // on the present page
     CSxRPNf_GPO_Params& AddGpoParams();  // of the next GPO port, created; they last as long as this object
     void Start();                        // without it there is neither a thread nor a socket
     void PrimeKill();
@@ -78,15 +81,19 @@ public:
 private:
     void OnTimer(CUtilityTimer* timer) override;
     bool UsesStreamKind(int kind);
-    std::optional<std::string> AnswerText(SxQuery kind);
-    std::optional<int> AnswerNumber(SxQuery kind);
-    bool Obey(SxQuery kind, CSxRPQueryRequest& request);
-    bool ChangeNetwork(SxQuery kind, const CSxRPQueryRequest& request);
-    bool AccessGpo(SxQuery kind, CSxRPQueryRequest& request);
+    void ApplySettledAddress();
     std::optional<SxNetworkConfig> GetNetwork();
+
+    // Each is false for the kinds of the others.
+    bool AnswerProcess(SxQuery kind, CSxRPQueryRequest& request) const;
+    bool AnswerSources(SxQuery kind, CSxRPQueryRequest& request);
+    bool AnswerNetwork(SxQuery kind, CSxRPQueryRequest& request);
+    bool AnswerGpo(SxQuery kind, CSxRPQueryRequest& request) const;
 
     Settings settings_;
     CSxLog log_{"Startup"};
+    std::array<CNfSxSrcList*, 3> lists_{};  // by stream kind
+    CNfParameter *portLabel_ = nullptr, *webLabel_ = nullptr;
     std::deque<CSxRPNf_GPO_Params> gpoParams_;
     std::mutex networkMutex_;  // of the next two
     std::optional<SxNetworkConfig> network_;

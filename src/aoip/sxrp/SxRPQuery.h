@@ -18,7 +18,7 @@ enum class SxQuery {
     Save,
     PurgeSources,      // the advertisement daemon has ended
     DeleteTerminals,   // terminals; argument: they have fallen silent
-    AddSource,         // source
+    AddSource,         // source; result: there was room
     DeviceName,        // text, as the next three
     Product,
     Model,
@@ -46,6 +46,16 @@ enum class SxQuery {
 };
 
 struct CSxRPQueryRequest {
+    // True, for Query to return.
+    bool Answer(int32_t number) {
+        result = number;
+        return true;
+    }
+    bool Answer(const std::string& answer) {
+        text = answer;
+        return true;
+    }
+
     int32_t argument = 0, result = 0;
     std::string text;
     const CSxRemoteSource* source = nullptr;
