@@ -73,10 +73,10 @@ void CNfMenuBrennFP::OnMouse(const platform::HookedMouseEvent& event) {
 
 void CNfMenuBrennFP::OnWheel(int steps) {
     if (isWheelClicky_) return callback_->OnKnobTurn(steps, false);
-    const int mode = callback_->GetWheelMode();
-    if (mode == Callback::kWheelEveryDetent) {
+    const MenuWheelMode mode = callback_->GetWheelMode();
+    if (mode == MenuWheelMode::EveryDetent) {
         wheelRun_.End();
-    } else if (!wheelRun_.AddDetent(steps < 0 ? -1 : 1, mode != Callback::kWheelAccelerated, platform::TickCount())) {
+    } else if (!wheelRun_.AddDetent(steps < 0 ? -1 : 1, mode != MenuWheelMode::Accelerated, platform::TickCount())) {
         return;
     }
     callback_->OnKnobTurn(steps, true);

@@ -41,13 +41,13 @@ protected:
         heard += 'T';
         lastTurn = {steps, geared};
     }
-    int GetWheelMode() override { return wheelMode; }
+    MenuWheelMode GetWheelMode() override { return wheelMode; }
     int GetRepeatInterval() override { return 2; }
     bool GetIndicatorState() override { return true; }
 
     std::string heard;
     std::pair<int, bool> lastTurn;
-    int wheelMode = kWheelEveryDetent;
+    MenuWheelMode wheelMode = MenuWheelMode::EveryDetent;
 };
 
 TEST_F(Knob, RepeatsAHeldPush) {
@@ -86,10 +86,10 @@ TEST_F(Knob, PassesDetentsByTheWheelMode) {
     knob.Start(*this);
     EXPECT_THAT(Spin(3, 500), ElementsAre(1, 2, 3));
     EXPECT_EQ(lastTurn, std::pair(1, true));
-    wheelMode = kWheelAccelerated;
+    wheelMode = MenuWheelMode::Accelerated;
     EXPECT_THAT(Spin(16, 20), ElementsAre(5, 8, 12, 15));
     EXPECT_THAT(Spin(16, 151), ElementsAre());
-    wheelMode = kWheelAcceleratedSlow;
+    wheelMode = MenuWheelMode::SlowAccelerated;
     EXPECT_THAT(Spin(30, 150), ElementsAre(8, 15, 21, 28));
     knob.Stop();
 
