@@ -4,9 +4,9 @@
 #include <optional>
 #include <utility>
 
-#include "desktop/DesktopEvent.h"
-
 #include <X11/extensions/XInput2.h>
+
+#include "desktop/DesktopEvent.h"
 
 namespace platform {
 namespace {
