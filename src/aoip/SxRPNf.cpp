@@ -206,7 +206,7 @@ bool CSxRPNf::AnswerNetwork(SxQuery kind, CSxRPQueryRequest& request) {
         case SxQuery::Address:
             return request.Answer(network.address != 0 ? FormatIpAddress(network.address) : "");
         case SxQuery::Link:
-            return request.Answer(network.getLink ? network.getLink() : 0);
+            return request.Answer(network.hasLink && network.hasLink());
         case SxQuery::HasDhcp:
             return request.Answer(network.dhcp != nullptr);
         case SxQuery::IsDhcpOn:

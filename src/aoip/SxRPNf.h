@@ -37,7 +37,7 @@ protected:
 // The adapter of the audio network, and the controls of its settings.
 struct SxNetworkConfig {
     uint32_t address = 0;          // host order; 0: none
-    std::function<int()> getLink;  // Mbit/s; 0: none
+    std::function<bool()> hasLink;
     CNfParameter* dhcp = nullptr;  // null where there is no such choice
     CNfParameter *addressEdit = nullptr, *netmaskEdit = nullptr, *gatewayEdit = nullptr, *apply = nullptr;
 };

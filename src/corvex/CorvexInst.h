@@ -45,13 +45,17 @@ public:
         std::string homeFolder;    // ends with a separator
         CCorvexInternalPlayback::Setup playback;
         bool hasAudioOverIp = false;
+        std::function<void()> saveSettings;  // at once; from any thread
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
     void StartThreads();  // once the settings are loaded
-    void SetWebPort(int port) { road_.SetWebPort(port); }
+    void SetWebPort(int port) {
+        road_.SetWebPort(port);
+        sonaplex_.SetWebPort(port);
+    }
 
     std::string GetInstName() const override { return "Corvex"; }
     int GetRate() const override { return sampleRate_; }

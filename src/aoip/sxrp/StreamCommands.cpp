@@ -7,6 +7,7 @@
 #include "aoip/channels/base/SxChBase.h"
 #include "aoip/receive/SxRecv.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
 
