@@ -1,6 +1,7 @@
 #include "nfaudioout/calibration/GlInstProcFMCalMPX.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/audio/samples/SampleBuffers.h"

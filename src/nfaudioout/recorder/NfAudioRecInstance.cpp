@@ -1,6 +1,7 @@
 #include "nfaudioout/recorder/NfAudioRecInstance.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "nfaudioout/recorder/writers/NfAudioRecDumps.h"
@@ -88,7 +89,7 @@ void CNfAudioRecInstance::NfParameterCallback(CNfParameterCallback*, CNfParamete
     if (!parameter) {
         if (kind == NfKind::Loaded && !std::exchange(threadStarted_, true)) thread_.Start();
     } else if (parameter == parameters_.browse && kind == NfKind::Command) {
-        Browse();
+        if (settings_.browseForFolder) settings_.browseForFolder(*parameters_.folder);
     } else if (parameter == parameters_.record && isChange) {
         const bool on = parameter->GetValue() != 0;
         if (!on) switchedOff_ = true;
@@ -98,11 +99,6 @@ void CNfAudioRecInstance::NfParameterCallback(CNfParameterCallback*, CNfParamete
         folderChanged_ = true;
         thread_.Wake();
     }
-}
-
-void CNfAudioRecInstance::Browse() {
-    const std::string folder = settings_.pickFolder ? settings_.pickFolder("Destination", GetFolder()) : "";
-    if (!folder.empty()) parameters_.folder->SetValueText(nullptr, folder);
 }
 
 std::string CNfAudioRecInstance::GetFolder() const {

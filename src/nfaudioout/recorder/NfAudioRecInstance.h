@@ -27,7 +27,6 @@ public:
     const char* GetCallbackName() override { return "CNfAudioRecInstance - nfaudioout/recorder/NfAudioRecInstance"; }
 
 private:
-    void Browse();
     std::string GetFolder() const;
 
     // The thread.

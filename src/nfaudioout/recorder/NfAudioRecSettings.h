@@ -26,8 +26,8 @@ struct CNfAudioRecSharedSettings {
     int bufferMs = 20000;
     CNfTitle titles = MakeTitle("File Recorder %i|File Rec %i|Rec %i");  // of a recorder's group; counted from 1
     CNfRemovableMedia* watcher = nullptr;                                // of the folder's disk, where the owner has one
-    // Asks the operator, on the thread that ran the command. Empty when he gave up.
-    std::function<std::string(const char* title, const std::string& start)> pickFolder;
+    // Lets the operator choose another value for this parameter. Called on the thread that ran the command.
+    std::function<void(CNfParameter& folder)> browseForFolder;
 };
 
 struct CNfAudioRecSettings : CNfAudioRecSharedSettings {

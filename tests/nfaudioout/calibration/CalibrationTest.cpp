@@ -104,7 +104,7 @@ TEST_F(MpxCalibration, ASecondBlockSharesItsPeersToneAndMayLeaveItsInputAlone) {
     EXPECT_FALSE(Find("peqgain0_in")->IsGrayed());
     EXPECT_TRUE(Find("peqgain0")->IsGrayed());
 
-    Set("mpx_test_mode_in", "Square");
+    Set("mpx_test_mode__in_link", "Square");
     std::vector<int32_t> in(16, 5), out(16);
     block.ProcessBlock(in.data(), out.data(), 16);
     EXPECT_EQ(in, std::vector<int32_t>(16, 5));

@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr int kPatienceMs = 60000;  // recorders work at the lowest priority
+
 class Recorder : public CRecorderBench {
 protected:
     ~Recorder() override {
@@ -20,10 +22,10 @@ protected:
         tree.Finalize();
     }
     bool Shows(const std::string& text) {
-        return WaitUntil([&] { return Find("rec_status_0")->GetTitle().first.Get(0).starts_with(text); });
+        return WaitUntil([&] { return Find("rec_status_0")->GetTitle().first.Get(0).starts_with(text); }, kPatienceMs);
     }
     bool HasListeners(CNfAudioSet& set, int count) {
-        return WaitUntil([&] { return set.GetChannel(kNfAudioGroupAll, 0)->GetClientCount() == count; });
+        return WaitUntil([&] { return set.GetChannel(kNfAudioGroupAll, 0)->GetClientCount() == count; }, kPatienceMs);
     }
     std::vector<std::string> GetFiles(const std::string& folder = "Rec") {
         std::vector<std::string> paths;
@@ -101,7 +103,7 @@ TEST_F(Recorder, GoesOnInTheNextDaysFolderAtMidnightAndFinishesItsFileAtShutdown
 }
 
 TEST_F(Recorder, StartAllTakesThoseWithANameAlong) {
-    setup.pickFolder = [this](const char*, const std::string& start) { return start + "2/"; };
+    setup.browseForFolder = [](CNfParameter& folder) { folder.SetText(folder.GetValueText() + "2/"); };
     Start();
     Set("start_all_0", "1");
     Set("rec_name_1", "  ");
