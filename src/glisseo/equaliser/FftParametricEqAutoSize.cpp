@@ -30,7 +30,8 @@ void CFftParametricEq_AutoSize::Uninit() {
 int CFftParametricEq_AutoSize::GetLowestFrequencyHz() const {
     int lowest = 0x3FFFFFFF;
     for (const FftEqBand& band : bands) {
-        if (band.enabled && std::abs(band.gainDb) >= 0.001f) lowest = std::min(lowest, static_cast<int>(band.frequency));
+        if (band.enabled && std::abs(band.gainDb) >= 0.001f)
+            lowest = std::min(lowest, static_cast<int>(band.frequency));
     }
     return lowest;
 }

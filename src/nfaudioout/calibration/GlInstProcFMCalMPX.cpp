@@ -40,43 +40,78 @@ constexpr NfChoiceRow kTestModes[] = {
     {"Sine", kSine},
     {"Silence", kSilence},
 };
-constexpr NfChoiceRow kBandKinds[] = {{"PEQ", kEqPeaking}, {"Low Shelf|LSH", kEqLowShelf}, {"High Shelf|HSH", kEqHighShelf}};
+constexpr NfChoiceRow kBandKinds[] = {
+    {"PEQ", kEqPeaking}, {"Low Shelf|LSH", kEqLowShelf}, {"High Shelf|HSH", kEqHighShelf}};
 
 constexpr NfRow kInputLevel = {.key = "mpx_input_level",
                                .title = "Input Gain: %.02f dB|In Gain: %.02f dB|Gain: %.02f dB",
-                               .min = -300, .max = 3600, .scale = 100, .field = NfField<&Settings::levelDb>};
+                               .min = -300,
+                               .max = 3600,
+                               .scale = 100,
+                               .field = NfField<&Settings::levelDb>};
 constexpr NfRow kOutputLevel = {.key = "mpx_output_level",
                                 .title = "Output Level: %.02f dB|Out Level: %.02f dB|Out Lvl: %.02f dB|Lvl: %.02f dB",
-                                .min = -3600, .max = 0, .scale = 100, .field = NfField<&Settings::levelDb>};
-constexpr NfRow kTestMode = {.key = "mpx_test_mode", .title = "Test Generator|Test Gen|Test", .control = nfmultistring,
-                             .field = NfField<&Settings::testMode>, .choices = kTestModes};
+                                .min = -3600,
+                                .max = 0,
+                                .scale = 100,
+                                .field = NfField<&Settings::levelDb>};
+constexpr NfRow kTestMode = {.key = "mpx_test_mode",
+                             .title = "Test Generator|Test Gen|Test",
+                             .control = nfmultistring,
+                             .field = NfField<&Settings::testMode>,
+                             .choices = kTestModes};
 constexpr NfRow kSineFrequency = {.key = "fm_out_sine_freq_adj",
                                   .title = "Sine Frequency: %f Hz|Sine Freq: %f Hz|Sine: %f Hz",
-                                  .min = -1254, .max = 5000, .curve = kSineCurve, .field = NfField<&Settings::sineRaw>};
+                                  .min = -1254,
+                                  .max = 5000,
+                                  .curve = kSineCurve,
+                                  .field = NfField<&Settings::sineRaw>};
 constexpr NfRow kTiltAmount = {
     .key = "mpx_out_tilt_amount",
-    .title = "Tilt Compensation: %+.0f|Tilt Compensation:\n%+.0f|Tilt Comp: %+.0f|Tilt Comp:\n%+.0f|Tilt: %+.0f|"
-             "Tilt:\n%+.0f|Tilt: %+.0f",
-    .min = -100, .max = 200, .field = NfField<&Settings::tiltAmount>,
+    .title =
+        "Tilt Compensation: %+.0f|Tilt Compensation:\n%+.0f|Tilt Comp: %+.0f|Tilt Comp:\n%+.0f|Tilt: %+.0f|"
+        "Tilt:\n%+.0f|Tilt: %+.0f",
+    .min = -100,
+    .max = 200,
+    .field = NfField<&Settings::tiltAmount>,
     .atValue = {"Tilt Compensation: Off|Tilt Compensation:\nOff|Tilt Comp: Off|Tilt Comp:\nOff|Tilt: Off|Tilt:\nOff|"
-                "Tilt: Off", 0}};
+                "Tilt: Off",
+                0}};
 constexpr NfRow kTiltSafety = {.key = "mpx_out_tilt_safety",
                                .title = "Tilt Safety (RTZ): %.0f|Tilt Safety: %.0f|Safety: %.0f",
                                .field = NfField<&Settings::tiltSafety>};
-constexpr NfRow kEqualiserOn = {.key = "mpx_peq_enable", .title = "Corrective PEQ|PEQ", .control = nftoggle, .max = 1,
+constexpr NfRow kEqualiserOn = {.key = "mpx_peq_enable",
+                                .title = "Corrective PEQ|PEQ",
+                                .control = nftoggle,
+                                .max = 1,
                                 .field = NfField<&Settings::equaliserOn>};
 
-constexpr NfRow kBandKind = {.key = "peqtype{i}", .title = "Mode", .control = nfmultistring,
-                             .field = NfField<&Settings::bands, &Band::kind>, .choices = kBandKinds};
-constexpr NfRow kBandGain = {.key = "peqgain{i}", .title = "Gain: %+.02f dB|Gain:\n%+.02f dB|Gain: %+.02f",
-                             .min = -1200, .max = 1200, .scale = 100, .field = NfField<&Settings::bands, &Band::gainDb>};
-constexpr NfRow kBandFrequency = {.key = "peqfreq{i}", .title = "Freq: %.0f Hz|Freq:\n%.0f Hz|Freq: %.0f",
-                                  .curve = kFrequencyCurve, .field = NfField<&Settings::bands, &Band::frequencyRaw>};
-constexpr NfRow kBandWidth = {.key = "peqwidth{i}", .title = "Width: %.02f Oct|Width:\n%.02f Oct|Width: %.02f",
-                              .min = 30, .max = 197, .curve = kWidthCurve,
+constexpr NfRow kBandKind = {.key = "peqtype{i}",
+                             .title = "Mode",
+                             .control = nfmultistring,
+                             .field = NfField<&Settings::bands, &Band::kind>,
+                             .choices = kBandKinds};
+constexpr NfRow kBandGain = {.key = "peqgain{i}",
+                             .title = "Gain: %+.02f dB|Gain:\n%+.02f dB|Gain: %+.02f",
+                             .min = -1200,
+                             .max = 1200,
+                             .scale = 100,
+                             .field = NfField<&Settings::bands, &Band::gainDb>};
+constexpr NfRow kBandFrequency = {.key = "peqfreq{i}",
+                                  .title = "Freq: %.0f Hz|Freq:\n%.0f Hz|Freq: %.0f",
+                                  .curve = kFrequencyCurve,
+                                  .field = NfField<&Settings::bands, &Band::frequencyRaw>};
+constexpr NfRow kBandWidth = {.key = "peqwidth{i}",
+                              .title = "Width: %.02f Oct|Width:\n%.02f Oct|Width: %.02f",
+                              .min = 30,
+                              .max = 197,
+                              .curve = kWidthCurve,
                               .field = NfField<&Settings::bands, &Band::widthRaw>};
-constexpr NfRow kBandPhase = {.key = "peqphase{i}", .title = "Phase Linear|Phase Lin|Phs Lin", .control = nftoggle,
-                              .max = 1, .field = NfField<&Settings::bands, &Band::phaseLinear>};
+constexpr NfRow kBandPhase = {.key = "peqphase{i}",
+                              .title = "Phase Linear|Phase Lin|Phs Lin",
+                              .control = nftoggle,
+                              .max = 1,
+                              .field = NfField<&Settings::bands, &Band::phaseLinear>};
 
 FftEqBand ToEqualiserBand(const Band& band) {
     return {.gainDb = band.gainDb,
@@ -100,9 +135,9 @@ void CGlInstProcFMCalMPX::Init(const CGlInstProcFMCalMPXSetup& setup) {
 
     level_.SetHighPrecision(setup.samples24);
     level_.SetDither(CDitheredVolumeControl::Dither::Random);
-    equaliser_.Init({.sampleRate = setup.sampleRate, .channels = 1, .bandCount = kMaxBands,
-                     .maximumBlock = 3 * kMaxBlockFrames},
-                    kEqualiserSizes, nullptr, this);
+    equaliser_.Init(
+        {.sampleRate = setup.sampleRate, .channels = 1, .bandCount = kMaxBands, .maximumBlock = 3 * kMaxBlockFrames},
+        kEqualiserSizes, nullptr, this);
     timer_.SetName("CGlInstProcCalMPX::timer");
     timer_.Start(this, kTimerMs);
 }
@@ -116,7 +151,8 @@ void CGlInstProcFMCalMPX::Close() {
 // --- Parameters ------------------------------------------------------------------------------------------------------
 
 CNfParameter* CGlInstProcFMCalMPX::Declare(const NfRow& row,
-                                           std::initializer_list<CNfParameterAutoGrayList::Condition> grayWhen, int band) {
+                                           std::initializer_list<CNfParameterAutoGrayList::Condition> grayWhen,
+                                           int band) {
     CNfParameter* declared = nullptr;
     const auto finish = [&](CNfParameter& parameter, const NfRow&, int) {
         declared = &parameter;
@@ -152,7 +188,8 @@ void CGlInstProcFMCalMPX::DeclareHead() {
 void CGlInstProcFMCalMPX::DeclareGenerator() {
     if (const CGlInstProcFMCalMPX* const peer = setup_.peer) {
         const auto link = [this](CNfParameter* master) {
-            return setup_.builder->AddParameter(CNfParameter::ConstructLinked(nullptr, master, setup_.keySuffix.c_str()));
+            return setup_.builder->AddParameter(
+                CNfParameter::ConstructLinked(nullptr, master, setup_.keySuffix.c_str()));
         };
         testMode_ = link(peer->testMode_);
         sineFrequency_ = link(peer->sineFrequency_);

@@ -37,8 +37,9 @@ struct CFlacDump::Encoder {
 
     static FLAC__StreamEncoderWriteStatus OnWrite(const FLAC__StreamEncoder*, const FLAC__byte* bytes, size_t count,
                                                   uint32_t frames, uint32_t, void* self) {
-        return static_cast<Encoder*>(self)->Store({bytes, count}, frames) ? FLAC__STREAM_ENCODER_WRITE_STATUS_OK
-                                                                          : FLAC__STREAM_ENCODER_WRITE_STATUS_FATAL_ERROR;
+        return static_cast<Encoder*>(self)->Store({bytes, count}, frames)
+                   ? FLAC__STREAM_ENCODER_WRITE_STATUS_OK
+                   : FLAC__STREAM_ENCODER_WRITE_STATUS_FATAL_ERROR;
     }
     static FLAC__StreamEncoderSeekStatus OnSeek(const FLAC__StreamEncoder*, FLAC__uint64 position, void* self) {
         return static_cast<Encoder*>(self)->file.Seek(position) ? FLAC__STREAM_ENCODER_SEEK_STATUS_OK

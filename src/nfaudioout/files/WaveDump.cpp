@@ -32,7 +32,8 @@ int CWaveDump::Open(const std::string& fileName, int channels, int sampleRate) {
     const Encoding encoding = EncodingOf(format_);
     fileBytes_ = fileFrames_ = framesInHeader_ = 0;
     file_.emplace(fileName, SoundFile::Type::Wav).SetMaxDataSize(limitBytes_);
-    if (file_->Create(0, SoundFormat::Make(encoding.tag, channels, sampleRate, encoding.bits)) == SoundResult::Ok) return 0;
+    if (file_->Create(0, SoundFormat::Make(encoding.tag, channels, sampleRate, encoding.bits)) == SoundResult::Ok)
+        return 0;
     Close();
     return 1;
 }

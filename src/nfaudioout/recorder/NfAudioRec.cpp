@@ -13,7 +13,8 @@ void CNfAudioRec::Init(const CNfAudioRecSettings& settings) {
     CNfAudioRecInstanceSettings each{settings, this};
     if (!settings.folderChoice && !settings.watcher && !settings.noPlaceholder) {
         ownWatcher_ = std::make_unique<CNfRemovableMedia>();
-        ownWatcher_->Init({.builder = settings.builder, .path = settings.folder, .getFreeBytes = GetFreeBytesForFolder});
+        ownWatcher_->Init(
+            {.builder = settings.builder, .path = settings.folder, .getFreeBytes = GetFreeBytesForFolder});
         ownWatcher_->Poll();
         each.watcher = ownWatcher_.get();
     }

@@ -25,7 +25,7 @@ struct CNfAudioRecSharedSettings {
     std::string folder;
     int bufferMs = 20000;
     CNfTitle titles = MakeTitle("File Recorder %i|File Rec %i|Rec %i");  // of a recorder's group; counted from 1
-    CNfRemovableMedia* watcher = nullptr;                                // of the folder's disk, where the owner has one
+    CNfRemovableMedia* watcher = nullptr;  // of the folder's disk, where the owner has one
     // Lets the operator choose another value for this parameter. Called on the thread that ran the command.
     std::function<void(CNfParameter& folder)> browseForFolder;
 };

@@ -45,27 +45,46 @@ constexpr NfChoiceRow kFormats[] = {Choice("FLAC Lossless|FLAC", RecordingFormat
                                     Choice("MP3 Low", RecordingFormat::Mp3Low)};
 constexpr size_t kUsualFormats = 6;
 
-constexpr NfRow kRecord = {.key = "record", .title = "Record", .control = nftoggle, .max = 1,
-                           .set = kNotKept | kOperatorOnly};
-constexpr NfRow kStartAll = {.key = "start_all", .title = "Start All", .control = nftoggle, .max = 1, .set = kOperatorOnly};
-constexpr NfRow kName = {.key = "rec_name", .title = "Name", .control = nfedit, .type = nfstring, .set = kOperatorOnly,
+constexpr NfRow kRecord = {
+    .key = "record", .title = "Record", .control = nftoggle, .max = 1, .set = kNotKept | kOperatorOnly};
+constexpr NfRow kStartAll = {
+    .key = "start_all", .title = "Start All", .control = nftoggle, .max = 1, .set = kOperatorOnly};
+constexpr NfRow kName = {.key = "rec_name",
+                         .title = "Name",
+                         .control = nfedit,
+                         .type = nfstring,
+                         .set = kOperatorOnly,
                          .maxText = 200};  // a file's name has room for 255 bytes
-constexpr NfRow kSplit = {.key = "rec_split", .title = "Split", .control = nfmultistring, .min = -100, .max = INT32_MAX,
-                          .choices = kSplits};
-constexpr NfRow kFolder = {.key = "rec_folder", .title = "Folder", .control = nfedit, .type = nfstring,
-                           .set = kOperatorOnly, .maxText = 1024};
-constexpr NfRow kBrowse = {.key = "rec_browse", .title = "Browse for Folder|Browse", .control = nfcommand,
-                           .set = kNotKept | kOperatorOnly};
+constexpr NfRow kSplit = {
+    .key = "rec_split", .title = "Split", .control = nfmultistring, .min = -100, .max = INT32_MAX, .choices = kSplits};
+constexpr NfRow kFolder = {
+    .key = "rec_folder", .title = "Folder", .control = nfedit, .type = nfstring, .set = kOperatorOnly, .maxText = 1024};
+constexpr NfRow kBrowse = {
+    .key = "rec_browse", .title = "Browse for Folder|Browse", .control = nfcommand, .set = kNotKept | kOperatorOnly};
 constexpr NfRow kStatus = {.key = "rec_status", .control = nftext, .set = kNotKept};
-constexpr NfRow kGain = {.key = "rec_gain", .title = "Gain: %+.02f dB|Gain:\n%+.02f dB|Gain: %+.02f", .type = nffloat,
-                         .min = -3000, .max = 3000, .scale = 100,
+constexpr NfRow kGain = {.key = "rec_gain",
+                         .title = "Gain: %+.02f dB|Gain:\n%+.02f dB|Gain: %+.02f",
+                         .type = nffloat,
+                         .min = -3000,
+                         .max = 3000,
+                         .scale = 100,
                          .atValue = {"Gain: 0.00 dB|Gain:\n0.00 dB|Gain: 0.00", 0}};
-constexpr NfRow kVoxDelay = {.key = "rec_vox_delay", .title = "Vox", .control = nfmultistring, .max = INT32_MAX,
-                             .value = 4000, .choices = kVoxDelays};
-constexpr NfRow kFormat = {.key = "rec_format", .title = "Format|Fmt", .control = nfmultistring,
-                           .value = static_cast<int>(RecordingFormat::FlacReduced), .choices = kFormats};
-constexpr NfRow kSource = {.key = "nfaudiorec_audio_sel", .title = "Audio sel", .control = nfmultistring,
-                           .max = INT32_MAX, .set = kOperatorOnly | NfFlag::StoreByIdentifier};
+constexpr NfRow kVoxDelay = {.key = "rec_vox_delay",
+                             .title = "Vox",
+                             .control = nfmultistring,
+                             .max = INT32_MAX,
+                             .value = 4000,
+                             .choices = kVoxDelays};
+constexpr NfRow kFormat = {.key = "rec_format",
+                           .title = "Format|Fmt",
+                           .control = nfmultistring,
+                           .value = static_cast<int>(RecordingFormat::FlacReduced),
+                           .choices = kFormats};
+constexpr NfRow kSource = {.key = "nfaudiorec_audio_sel",
+                           .title = "Audio sel",
+                           .control = nfmultistring,
+                           .max = INT32_MAX,
+                           .set = kOperatorOnly | NfFlag::StoreByIdentifier};
 
 CNfTitle MakeGroupTitle(const CNfAudioRecInstanceSettings& settings) {
     const std::string number = std::to_string(settings.index + 1);
@@ -91,7 +110,8 @@ void OfferSources(CNfParameter& source, const CNfAudioRecInstanceSettings& setti
 
 }  // namespace
 
-RecorderParameters RecorderParameters::Declare(const CNfAudioRecInstanceSettings& settings, CNfParameterCallback* owner) {
+RecorderParameters RecorderParameters::Declare(const CNfAudioRecInstanceSettings& settings,
+                                               CNfParameterCallback* owner) {
     CNfBuilder& builder = *settings.builder;
     const auto addWith = [&](const NfRow& row, const auto& finish) {
         std::unique_ptr<CNfParameter> parameter = NfMakeParameter(row, owner);

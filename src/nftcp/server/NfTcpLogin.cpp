@@ -26,7 +26,8 @@ CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::s
     const std::lock_guard guard(lock_);
     const bool trustsLocal = rules_.trustLocalConnections && !(rules_.asksLocalForPassword && HasAdminPassword());
     if (isLocal && trustsLocal) return rules_.administratorLevel;
-    if (!HasAdminPassword()) return rules_.blankPasswordAllowed ? Verdict(rules_.administratorLevel) : NfTcpRefusal::BlankPassword;
+    if (!HasAdminPassword())
+        return rules_.blankPasswordAllowed ? Verdict(rules_.administratorLevel) : NfTcpRefusal::BlankPassword;
     if (answer.empty() || answer.front() != kNfTcpAuthForm) return NfTcpRefusal::ClientTooOld;
 
     CNfTcpAuth::Digest digest;

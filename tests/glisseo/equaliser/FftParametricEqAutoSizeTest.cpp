@@ -1,6 +1,6 @@
-#include "glisseo/equaliser/FftParametricEqAutoSize.h"
-
 #include <gtest/gtest.h>
+
+#include "glisseo/equaliser/FftParametricEqAutoSize.h"
 
 TEST(FftEqAutoSize, TakesTheSizeOfTheLowestActiveBandAndTellsOfChanges) {
     struct : CFftParametricEq_AutoSize_Callback {
@@ -14,9 +14,10 @@ TEST(FftEqAutoSize, TakesTheSizeOfTheLowestActiveBandAndTellsOfChanges) {
     const struct {
         FftEqBand band;
         int order, changes;
-    } kSteps[] = {{{.gainDb = 0.0005f, .frequency = 40}, 8, 1}, {{.gainDb = 6, .frequency = 40, .enabled = false}, 8, 1},
-                  {{.gainDb = 6, .frequency = 3000}, 8, 1},     {{.gainDb = -6, .frequency = 2999}, 9, 2},
-                  {{.gainDb = 6, .frequency = 100}, 13, 3},     {{.gainDb = 6, .frequency = 3000}, 8, 4}};
+    } kSteps[] = {
+        {{.gainDb = 0.0005f, .frequency = 40}, 8, 1}, {{.gainDb = 6, .frequency = 40, .enabled = false}, 8, 1},
+        {{.gainDb = 6, .frequency = 3000}, 8, 1},     {{.gainDb = -6, .frequency = 2999}, 9, 2},
+        {{.gainDb = 6, .frequency = 100}, 13, 3},     {{.gainDb = 6, .frequency = 3000}, 8, 4}};
     for (const auto& step : kSteps) {
         equaliser.bands[5] = step.band;
         equaliser.Update();

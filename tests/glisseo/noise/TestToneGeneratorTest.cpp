@@ -1,7 +1,6 @@
-#include "glisseo/noise/TestToneGenerator.h"
-
 #include <gtest/gtest.h>
 
+#include "glisseo/noise/TestToneGenerator.h"
 #include "support/Signals.h"
 
 namespace {

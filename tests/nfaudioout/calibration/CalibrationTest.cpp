@@ -97,7 +97,8 @@ TEST_F(MpxCalibration, TiltLiftsTheTopsOfASquareWaveIntoAnOverloadThatIsShownFor
 TEST_F(MpxCalibration, ASecondBlockSharesItsPeersToneAndMayLeaveItsInputAlone) {
     CGlInstProcFMCalMPX input;
     block.Init({.builder = &tree, .sampleRate = kRate, .inPlace = false});
-    input.Init({.builder = &tree, .sampleRate = kRate, .keySuffix = "_in", .isInput = true, .bandCount = 1, .peer = &block});
+    input.Init(
+        {.builder = &tree, .sampleRate = kRate, .keySuffix = "_in", .isInput = true, .bandCount = 1, .peer = &block});
     tree.Finalize();
     EXPECT_EQ(Find("mpx_input_level_in")->GetFloatValue(), 3);
     Set("mpx_peq_enable_in", "1");

@@ -46,8 +46,8 @@ protected:
     CNfAudioSet& composite = AddSet("mpx", eNfAudioSet_MPX, 192000);
     CNfRemovableMedia disk;
     std::atomic<int64_t> freeBytes{-1};
-    CNfAudioRecSettings setup = {{.builder = &tree, .folderChoice = true, .folder = folder_ + "/Rec"},
-                                 nullptr, 3, {"stereo", "stereo", "mpx"}};
+    CNfAudioRecSettings setup = {
+        {.builder = &tree, .folderChoice = true, .folder = folder_ + "/Rec"}, nullptr, 3, {"stereo", "stereo", "mpx"}};
     CNfAudioRec recorders;
 };
 
@@ -56,8 +56,10 @@ protected:
 TEST(RecordingFiles, NamesCannotLeaveTheirFolder) {
     const platform::SystemTime time{.year = 2024, .month = 3, .day = 5, .hour = 14, .minute = 7, .second = 9};
     EXPECT_EQ(MakeFileNames("/rec", "", time).folder, "/rec/2024-03-05/");
-    for (const auto& [name, expected] :
-         {std::pair{" Morning Show ", "Morning Show"}, {"   ", "untitled"}, {"AC/DC", "AC-DC"}, {"/..\\../x", "-..-..-x"}}) {
+    for (const auto& [name, expected] : {std::pair{" Morning Show ", "Morning Show"},
+                                         {"   ", "untitled"},
+                                         {"AC/DC", "AC-DC"},
+                                         {"/..\\../x", "-..-..-x"}}) {
         EXPECT_EQ(MakeFileNames("/rec", name, time).file, std::string("2024-03-05 14.07.09 ") + expected);
     }
 }

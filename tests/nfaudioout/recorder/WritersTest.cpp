@@ -1,7 +1,7 @@
-#include <sys/resource.h>
-
 #include <csignal>
 #include <numeric>
+
+#include <sys/resource.h>
 
 #include "RecorderBench.h"
 #include "nfaudioout/recorder/writers/NfAudioRecDumps.h"
@@ -68,10 +68,12 @@ TEST_F(RecorderWriters, LosslessFilesJoinToEverySampleFromStartToStop) {
         Feed(*writer, std::span(tone).first(70000));
         writer->NewFile(path);
         Feed(*writer, std::span(tone).subspan(70000));
-        EXPECT_EQ(writer->GetStatusText().Get(0), format.extension == ".flac" ? "Recording: 00:00:01" : "Recording: 00:00:00");
+        EXPECT_EQ(writer->GetStatusText().Get(0),
+                  format.extension == ".flac" ? "Recording: 00:00:01" : "Recording: 00:00:00");
         writer->Stop();
         EXPECT_FALSE(stereo.IsInUse());
-        EXPECT_TRUE(Read({path + format.extension, path + " (2)" + format.extension}) == tone) << path << format.extension;
+        EXPECT_TRUE(Read({path + format.extension, path + " (2)" + format.extension}) == tone)
+            << path << format.extension;
     }
 }
 
@@ -84,7 +86,8 @@ TEST_F(RecorderWriters, Mp3FilesPlayAloneAndJoinWithoutAGap) {
     Feed(writer, std::span(tone).subspan(kRate));
     writer.Stop();
 
-    ASSERT_TRUE(platform::WriteWholeFile("ab.mp3", *platform::ReadWholeFile("a.mp3") + *platform::ReadWholeFile("b.mp3")));
+    ASSERT_TRUE(
+        platform::WriteWholeFile("ab.mp3", *platform::ReadWholeFile("a.mp3") + *platform::ReadWholeFile("b.mp3")));
     const Samples joined = Read({"ab.mp3"});
     EXPECT_EQ(Read({"a.mp3", "b.mp3"}).size(), joined.size());
     constexpr size_t kCodecDelay = 1105;

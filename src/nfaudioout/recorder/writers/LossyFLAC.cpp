@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int kFftOrder = 13;
-constexpr int kUnreportedFrames = 2;   // with which the analyser begins
+constexpr int kUnreportedFrames = 2;      // with which the analyser begins
 constexpr int32_t kSteepestDrop = 10000;  // thousandths of a dB
 constexpr float kFloorRiseShare = 0.1f;
 
@@ -37,7 +37,9 @@ void CNoiseFloorDetector::Configure(const CLossyFLACSettings& settings) {
 template <class Pick>
 int32_t CNoiseFloorDetector::Scan(const std::vector<CLossyFLACSettings::Band>& bands, int32_t start, Pick pick) const {
     const float binHz = static_cast<float>(settings_.sampleRate) * 0.5f / static_cast<float>(levels_.size());
-    const auto binOf = [&](int hz) { return std::min(static_cast<size_t>(static_cast<float>(hz) / binHz), levels_.size()); };
+    const auto binOf = [&](int hz) {
+        return std::min(static_cast<size_t>(static_cast<float>(hz) / binHz), levels_.size());
+    };
     for (const auto& band : bands) {
         for (size_t bin = binOf(band.fromHz); bin < binOf(band.toHz); ++bin) start = pick(start, levels_[bin]);
     }
@@ -52,7 +54,8 @@ void CNoiseFloorDetector::OnSpectrum(CFFT_Spectrum* spectrum) {
     const float floorDb = 0.001f * static_cast<float>(Scan(settings_.floorBands, 10'000'000, std::ranges::min));
     noiseFloorDb_ = std::min(floorDb, noiseFloorDb_ + (floorDb - noiseFloorDb_) * kFloorRiseShare);
     peakDb_ = 0.001f * static_cast<float>(Scan(settings_.peakBands, -1'000'000, std::ranges::max));
-    bitsToKeep_ = std::max(static_cast<int>((settings_.levelOffsetDb + noiseFloorDb_) / -6 - 5.9f), settings_.minimumBits);
+    bitsToKeep_ =
+        std::max(static_cast<int>((settings_.levelOffsetDb + noiseFloorDb_) / -6 - 5.9f), settings_.minimumBits);
 }
 
 void CLossyFLAC::Configure(const CLossyFLACSettings& settings) {

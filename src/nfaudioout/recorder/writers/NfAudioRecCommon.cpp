@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int kSampleBytes = sizeof(int32_t);
-constexpr int kSettleMs = 100;  // at the start, in which nothing ends a pause
+constexpr int kSettleMs = 100;               // at the start, in which nothing ends a pause
 constexpr int64_t kMaxQueueBytes = 1 << 28;  // whatever rate and channels the source claims
 
 std::string FindFreeName(const std::string& path, const char* extension) {

@@ -56,9 +56,9 @@ protected:
         const char* extension;
         int channelGroup;
         int blockFrames;
-        int delayFrames;          // of the delay line here
+        int delayFrames;           // of the delay line here
         int shapeDelayFrames = 0;  // what Shape adds to it
-        bool timeRunsOn = false;  // the status shows the time of all files together
+        bool timeRunsOn = false;   // the status shows the time of all files together
     };
     explicit CNfAudioRecCommon(const Traits& traits) : traits_(traits) {}
 
@@ -95,7 +95,7 @@ private:
     std::vector<int32_t*> block_;
     CDitheredVolumeControl gain_;
     CDelay delay_;
-    int64_t takenFrames_ = 0;   // from the queue
+    int64_t takenFrames_ = 0;    // from the queue
     int64_t delayedFrames_ = 0;  // that have left the delay; below 0 while its first silence does
     int64_t framesUntilPause_ = 0;
     bool isPaused_ = false;

@@ -13,8 +13,8 @@ constexpr int kAudibleDb = -54;
 // Up to where audio of this rate fills its spectrum.
 int GetBandwidthHz(int sampleRate) {
     constexpr std::pair<int, int> kBandwidths[] = {
-        {11025, 4000},   {12000, 4000},   {44100, 16000},   {48000, 16000},   {88200, 32000},
-        {96000, 32000},  {128000, 64000}, {176400, 64000},  {192000, 64000},  {256000, 128000},
+        {11025, 4000},    {12000, 4000},    {44100, 16000},  {48000, 16000},  {88200, 32000},
+        {96000, 32000},   {128000, 64000},  {176400, 64000}, {192000, 64000}, {256000, 128000},
         {300000, 128000}, {352800, 128000}, {384000, 128000}};
     const auto* const found = std::ranges::find(kBandwidths, sampleRate, &std::pair<int, int>::first);
     return found != std::end(kBandwidths) ? found->second : 8000;
@@ -22,8 +22,11 @@ int GetBandwidthHz(int sampleRate) {
 
 CLossyFLACSettings MakeReducerSettings(const CNfAudioRecStartParams& params) {
     const CLossyFLACSettings::Band audio{20, GetBandwidthHz(params.sampleRate)};
-    CLossyFLACSettings settings{.channels = params.channels, .sampleRate = params.sampleRate,
-                                .samples24 = params.samples24, .floorBands = {audio}, .peakBands = {audio}};
+    CLossyFLACSettings settings{.channels = params.channels,
+                                .sampleRate = params.sampleRate,
+                                .samples24 = params.samples24,
+                                .floorBands = {audio},
+                                .peakBands = {audio}};
     const int kind = params.source ? params.source->type : eNfAudioSet_Unknown;
     const bool isComposite = kind == eNfAudioSet_MPX && params.channels == 1;
     if (isComposite) {
@@ -40,8 +43,11 @@ CLossyFLACSettings MakeReducerSettings(const CNfAudioRecStartParams& params) {
 }  // namespace
 
 CNfAudioRecDump::CNfAudioRecDump(const char* extension, bool timeRunsOn)
-    : CNfAudioRecCommon({.extension = extension, .channelGroup = kNfAudioGroupAll, .blockFrames = kBlockFrames,
-                         .delayFrames = kBlockFrames, .shapeDelayFrames = CLossyFLAC::kDelayFrames,
+    : CNfAudioRecCommon({.extension = extension,
+                         .channelGroup = kNfAudioGroupAll,
+                         .blockFrames = kBlockFrames,
+                         .delayFrames = kBlockFrames,
+                         .shapeDelayFrames = CLossyFLAC::kDelayFrames,
                          .timeRunsOn = timeRunsOn}) {}
 
 CNfAudioRecCommon::Fault CNfAudioRecDump::Prepare() {
@@ -51,7 +57,8 @@ CNfAudioRecCommon::Fault CNfAudioRecDump::Prepare() {
 
 CNfAudioRecCommon::Fault CNfAudioRecDump::OpenFile(const std::string& fileName) {
     const CNfAudioRecStartParams& params = GetParams();
-    const bool isOpen = GetDump().Start(fileName, params.channels, params.sampleRate, CFileDumpInterface::ThreadMode::Direct);
+    const bool isOpen =
+        GetDump().Start(fileName, params.channels, params.sampleRate, CFileDumpInterface::ThreadMode::Direct);
     return isOpen ? Fault::None : Fault::Write;
 }
 

@@ -16,7 +16,9 @@ constexpr size_t kHeaderBytes = 4;
 }  // namespace
 
 CNfAudioRecMP3::CNfAudioRecMP3()
-    : CNfAudioRecCommon({.extension = ".mp3", .channelGroup = kNfAudioGroupListening, .blockFrames = kBlockFrames,
+    : CNfAudioRecCommon({.extension = ".mp3",
+                         .channelGroup = kNfAudioGroupListening,
+                         .blockFrames = kBlockFrames,
                          .delayFrames = kDelayFrames}),
       encoder_(lame_init(), lame_close),
       encoded_(kEncodedBytes) {}
@@ -55,8 +57,8 @@ CNfAudioRecCommon::Fault CNfAudioRecMP3::Write(const int32_t* const* channels, i
         floats_[c].resize(frames);
         IntToFloat(channels[c], floats_[c].data(), frames, params.samples24 ? 1.0f / 256 : 1.0f);
     }
-    return Store(lame_encode_buffer_float(encoder_.get(), floats_[0].data(), floats_[params.channels - 1].data(), frames,
-                                          encoded_.data(), kEncodedBytes));
+    return Store(lame_encode_buffer_float(encoder_.get(), floats_[0].data(), floats_[params.channels - 1].data(),
+                                          frames, encoded_.data(), kEncodedBytes));
 }
 
 // Both flushes complete the last frame. The one without a gap also empties the bit reservoir, on which the next file
@@ -88,7 +90,8 @@ CNfAudioRecCommon::Fault CNfAudioRecMP3::Store(int encodedBytes) {
 // only by the byte of padding that their header tells of.
 size_t CNfAudioRecMP3::CountWholeFrameBytes() const {
     lame_t lame = encoder_.get();
-    const size_t frameBytes = lame_get_framesize(lame) / 8 * lame_get_brate(lame) * 1000 / lame_get_out_samplerate(lame);
+    const size_t frameBytes =
+        lame_get_framesize(lame) / 8 * lame_get_brate(lame) * 1000 / lame_get_out_samplerate(lame);
     size_t whole = 0;
     while (whole + kHeaderBytes <= unwritten_.size()) {
         const size_t end = whole + frameBytes + (unwritten_[whole + 2] >> 1 & 1);

@@ -1,10 +1,10 @@
-#include "nfcommonlib/audio/samples/SimpleMixers.h"
-
 #include <array>
 #include <numeric>
 #include <vector>
 
 #include <gtest/gtest.h>
+
+#include "nfcommonlib/audio/samples/SimpleMixers.h"
 
 using Words = std::array<int32_t, 2>;
 
@@ -19,8 +19,10 @@ TEST(SimpleMixers, ShiftsSplitsAndNarrows) {
 
     using enum CSimpleMixers::Narrowing;
     const int32_t over = 0x123456, under = -257;
-    for (const auto& [narrowing, expected] : {std::pair{From24Bits, Words{0x1234, -2}}, {LowHalf, {0x3456, -257}},
-                                              {HighHalf, {0x12, -1}}, {Clamped, {32767, -257}}}) {
+    for (const auto& [narrowing, expected] : {std::pair{From24Bits, Words{0x1234, -2}},
+                                              {LowHalf, {0x3456, -257}},
+                                              {HighHalf, {0x12, -1}},
+                                              {Clamped, {32767, -257}}}) {
         int16_t out[2];
         CSimpleMixers::ToInt16Pairs(out, &over, &under, 1, narrowing);
         EXPECT_EQ((Words{out[0], out[1]}), expected);

@@ -106,7 +106,8 @@ void CSimpleMixers::Int16PairsToFloat(float* left, float* right, const int16_t* 
 void CSimpleMixers::Int24ToInterleavedFloat(float* dest, const int32_t* const* channels, int channelCount, int count) {
     CDenormalNoise noise;
     for (int i = 0; i < count; ++i) {
-        for (int c = 0; c < channelCount; ++c) *dest++ = static_cast<float>(channels[c][i]) / kFullScale24 + noise.Next();
+        for (int c = 0; c < channelCount; ++c)
+            *dest++ = static_cast<float>(channels[c][i]) / kFullScale24 + noise.Next();
     }
 }
 
