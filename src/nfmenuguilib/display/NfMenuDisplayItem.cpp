@@ -11,6 +11,8 @@
 namespace nfgui {
 namespace {
 
+constexpr int kTextMarginPixels = 2;  // both sides together
+
 CTextDrawParams DescribeText(const CNfMenuLineContent& content, const CNfMenuFonts& fonts) {
     CTextDrawParams text;
     text.text = content.text;
@@ -19,6 +21,7 @@ CTextDrawParams DescribeText(const CNfMenuLineContent& content, const CNfMenuFon
     text.horizontalAlign = content.horizontalAlign;
     text.verticalAlign = content.verticalAlign;
     text.multiLine = true;
+    text.horizontalMargin = kTextMarginPixels;
     text.ellipsis = text.shrinkWithEllipsis = text.cutCharacters = true;
     return text;
 }

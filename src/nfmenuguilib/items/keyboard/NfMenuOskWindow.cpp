@@ -21,10 +21,6 @@ constexpr Size kLeastSizeForMargins = {300, 200};
 constexpr int kWideAspect = 5;
 constexpr int kPanelLevel = 192;
 
-// The keys of a computer that stand for turning and pressing the knob, and mean nothing to an edit box. 12 is the
-// keypad's 5 without Num Lock.
-constexpr int kKnobKeys[] = {12, kKeyPageUp, kKeyPageDown, kKeyF1 + 10, kKeyF1 + 11};
-
 Rect AreaBelowTitleBar(CMainWindowGL& window) {
     const Rect whole = window.GetPhysicalWindow().GetWindowRect();
     const int titleHeight = window.GetManager().GetTitleBarHeight();
@@ -137,10 +133,7 @@ bool CNfMenuOskWindow::OnWindowMessage(const WindowMessage& message) {
         std::function{entry_.onFinished}();
         return true;
     }
-    if (message.code == GM_KEYDOWN && std::ranges::count(kKnobKeys, message.value) > 0) {
-        entry_.menuWindow->Send(message.From(this, kFromPhysicalWindow));
-        return true;
-    }
+    if ((message.code == GM_KEYDOWN || message.code == GM_CHAR) && IsKnobKey(message)) return true;
     // The request is the menu window's to grant. If it refuses, the menu goes on without the keyboard.
     if (message.code == GM_CLOSE) {
         entry_.menuWindow->GetPhysicalWindow().PostClose();
@@ -148,6 +141,12 @@ bool CNfMenuOskWindow::OnWindowMessage(const WindowMessage& message) {
         return true;
     }
     return CMainWindowGL::OnWindowMessage(message);
+}
+
+// The menu window has the first claim on each key, since some of them stand for the knob; the rest is typed.
+bool CNfMenuOskWindow::IsKnobKey(const WindowMessage& message) {
+    if (message.code == GM_KEYDOWN) wasKeyTaken_ = entry_.menuWindow->Send(message.From(this, kFromPhysicalWindow));
+    return message.code == GM_CHAR ? std::exchange(wasKeyTaken_, false) : wasKeyTaken_;
 }
 
 bool CNfMenuOskWindow::OnItemNotify(const CPageLayoutItemNotify& from) {

@@ -50,6 +50,7 @@ private:
     Areas ArrangeSideBySide(const Rect& client) const;
     Areas ArrangeStacked(const Rect& client) const;
     void AddControls();
+    bool IsKnobKey(const WindowMessage& message);
     void Finish();
 
     void PaintBackground() override;
@@ -57,6 +58,7 @@ private:
     bool OnItemNotify(const CPageLayoutItemNotify& from) override;
 
     CNfMenuOskWindowParams entry_;
+    bool wasKeyTaken_ = false;  // the character that follows it is then dropped too
     bool isFinished_ = false;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "nfcommonlib/data/numbers/Colours.h"
 #include "nfguipages/items/ParameterTexts.h"
 #include "nfmenuguilib/tree/NfMenu.h"
 
@@ -107,7 +108,7 @@ bool CNfMenuItemText::IsSelectable() const {
 void CNfMenuItemText::Paint() {
     CNfMenuLineContent line = DescribeLine(MenuLineKind::Plain);
     if (const uint32_t colour = GetParameter().GetColour(); colour != kNfNoColour) {
-        line.customColours = TextColourPair{.text = colour};
+        line.customColours = TextColourPair{.text = SwapRedBlue(colour)};
     }
     PaintLine(line);
 }
