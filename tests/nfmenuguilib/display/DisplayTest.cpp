@@ -94,16 +94,16 @@ TEST_P(MenuDisplayInSkin, ABarIsFilledUpToItsValue) {
     }
 }
 
-TEST_F(MenuDisplay, AHintShowsWhatDidNotFit) {
+TEST_P(MenuDisplayInSkin, AHintShowsWhatDidNotFit) {
     const std::string longText = "Every line of this kind is much too long to be read without some help from a hint";
     AddLine("Short", {.hintWhenCut = true, .hintLevel = 0});
     AddLine(longText.c_str(), {});
     AddLine(longText.c_str(), {.hintWhenCut = true});
     AddLine((longText + "|Short").c_str(), {.hintLevel = 0});
-    AddLine("Short", {.alwaysHint = true, .hintText = "Value"});
-    Open({640, 480}, 10);
+    AddLine("Short", {.alwaysHint = true, .hintText = "Release: 120 ms\n\nGrayed out because:\nBypass = On"});
+    OpenInSkin();
     for (const bool expected : {false, false, true, true, true}) {
-        if (expected) SavePicture("menu-hint-" + std::to_string(root.GetFocusIndex()));
+        if (expected) SavePicture("menu-hint-" + GetParam() + std::to_string(root.GetFocusIndex()));
         const CBitmapDC before = TakeScreenshot();
         menu.DismissHint();
         EXPECT_EQ(!AreEqual(before, TakeScreenshot()), expected) << root.GetFocusIndex();

@@ -16,7 +16,6 @@ namespace nfgui {
 namespace {
 
 constexpr intptr_t kFinishedMessage = 948303;
-constexpr int kLeastHeightForTitleBar = 180;
 constexpr Size kLeastSizeForMargins = {300, 200};
 constexpr int kWideAspect = 5;
 constexpr int kPanelLevel = 192;
@@ -33,13 +32,12 @@ bool CNfMenuOskWindow::Create(const CNfMenuOskWindowParams& params) {
     entry_ = params;
     CMainWindowParams window;
     window.title = "NfMenuGuiOSK";
-    window.hideTitle = true;
+    window.frameStyle = Element::BareWindowFrame;  // the menu window's title bar stays in view, and tells the path
     window.skin = params.menuWindow->GetSkin();
     window.parentWindow = &params.menuWindow->GetPhysicalWindow();
     window.rect = AreaBelowTitleBar(*params.menuWindow);
     window.taskbarButton = window.movable = window.borderSizing = window.maximisable = window.minimisable = false;
     window.activateOnShow = true;
-    if (window.rect.height < CDPI::Scaled(kLeastHeightForTitleBar)) window.frameStyle = Element::BareWindowFrame;
     return CMainWindowGL::Create(window) != 0;
 }
 
@@ -97,7 +95,9 @@ void CNfMenuOskWindow::Layout(const Rect&, bool first) {
     FindItem("edit")->SetRect(areas.edit);
     FindItem("keyboard")->SetRect(areas.keyboard);
     PlaceAll(first);
-    if (first) GetEditBox().MoveCaretToTextEnd();
+    if (!first) return;
+    GetEditBox().MoveCaretToTextEnd();
+    GetKeyboard().RefreshAutoShift();
 }
 
 void CNfMenuOskWindow::AddControls() {
@@ -111,6 +111,7 @@ void CNfMenuOskWindow::AddControls() {
     CEditBoxParams& box = *edit.GetEditBoxParams();
     box.maxLength = entry_.maxLength;
     box.password = entry_.context && IsPassword(*entry_.context);
+    if (GetSkin()->IsMono()) box.elementId = Element::Well;
     box.keyCallback = this;
     box.mouseEditing = box.contextMenu = false;  // to the system, the knob is a mouse
 
