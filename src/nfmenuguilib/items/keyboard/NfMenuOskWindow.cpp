@@ -32,7 +32,8 @@ bool CNfMenuOskWindow::Create(const CNfMenuOskWindowParams& params) {
     entry_ = params;
     CMainWindowParams window;
     window.title = "NfMenuGuiOSK";
-    window.frameStyle = Element::BareWindowFrame;  // the menu window's title bar stays in view, and tells the path
+    window.ownTitleBar = false;  // the menu window's stays in view, and tells the path
+    window.frameStyle = Element::BareWindowFrame;
     window.skin = params.menuWindow->GetSkin();
     window.parentWindow = &params.menuWindow->GetPhysicalWindow();
     window.rect = AreaBelowTitleBar(*params.menuWindow);
@@ -111,7 +112,6 @@ void CNfMenuOskWindow::AddControls() {
     CEditBoxParams& box = *edit.GetEditBoxParams();
     box.maxLength = entry_.maxLength;
     box.password = entry_.context && IsPassword(*entry_.context);
-    if (GetSkin()->IsMono()) box.elementId = Element::Well;
     box.keyCallback = this;
     box.mouseEditing = box.contextMenu = false;  // to the system, the knob is a mouse
 
