@@ -28,8 +28,8 @@ struct CNfMenuDisplaySetup {
     int styleCount = 6;
 };
 
-// The menu's screen in a window. Lines take their ground from the window's background and draw straight into its picture.
-// After each layout: Setup, then a Redraw of the tree.
+// The menu's screen in a window. Lines take their ground from the window's background and draw straight into its
+// picture. After each layout: Setup, then a Redraw of the tree.
 class CNfMenuDisplay final : public CNfMenuScreen {
 public:
     CNfMenuDisplay();

@@ -95,7 +95,8 @@ TEST_P(MenuDisplayInSkin, ABarIsFilledUpToItsValue) {
 }
 
 TEST_P(MenuDisplayInSkin, AHintShowsWhatDidNotFit) {
-    const std::string longText = "This line is much too long to be read without some help from a hint, even in the smallest type";
+    const std::string longText =
+        "This line is much too long to be read without some help from a hint, even in the smallest type";
     AddLine("Short", {.hintWhenCut = true, .hintLevel = 0});
     AddLine(longText.c_str(), {});
     AddLine(longText.c_str(), {.hintWhenCut = true});

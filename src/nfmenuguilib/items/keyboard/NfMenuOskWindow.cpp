@@ -74,7 +74,8 @@ CNfMenuOskWindow::Areas CNfMenuOskWindow::ArrangeStacked(const Rect& client) con
 
     const int textHeight = GetTypeFaceHeight(entry_.editTypeFace);
     const int rowHeight = textHeight * 3 / 2 + (entry_.context && IsLongText(*entry_.context) ? textHeight : 0);
-    const auto [row, keyboard] = SplitRectDown(panel.Shrunk(Insets::All(margin)), rowHeight, isLow ? 0 : CDPI::Scaled(5));
+    const auto [row, keyboard] =
+        SplitRectDown(panel.Shrunk(Insets::All(margin)), rowHeight, isLow ? 0 : CDPI::Scaled(5));
     const int labelWidth = TypeFaceOrDefault(entry_.labelTypeFace).GetTextWidth(entry_.label) + CDPI::Scaled(10);
     const auto [label, edit] = SplitRectAcross(row, labelWidth, CDPI::Scaled(5));
     return {panel, label, edit, keyboard};
