@@ -1,11 +1,10 @@
-#include "serialcommdev/link/BackPanelComm.h"
-
 #include <future>
 
 #include <gmock/gmock.h>
 
 #include "SimulatedCard.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "serialcommdev/link/BackPanelComm.h"
 #include "support/PseudoTerminal.h"
 #include "support/TempFolder.h"
 
@@ -32,9 +31,9 @@ TEST(SpiFrames, HaveTheirKnownBytes) {
 TEST(SpiFrames, ParserPassesOverPacketsThatAreNotTheAnswer) {
     const std::string idle = "00 00 00 00 ", answer = AsHex(BuildDolbySPIPacket(5, 0x82, Bytes{1, 2})) + idle;
     for (const std::string& before : {
-             AsHex(BuildDolbySPIPacket(4, 0xF1, {})) + idle,                           // an earlier one
-             std::string("0B 77 0B 74 00 00 00 03 "),                                  // shorter than its own head
-             std::string("0B 77 0B 74 FF FF FF FE "),                                  // longer than anything
+             AsHex(BuildDolbySPIPacket(4, 0xF1, {})) + idle,                          // an earlier one
+             std::string("0B 77 0B 74 00 00 00 03 "),                                 // shorter than its own head
+             std::string("0B 77 0B 74 FF FF FF FE "),                                 // longer than anything
              std::string("0B 77 0B 74 00 00 00 0C 05 F1 00 00 01 00 00 00 ") + idle,  // inner length beyond its end
          }) {
         CDolbySPIParser parser(5, 512);
@@ -114,7 +113,8 @@ TEST_F(ScriptedCard, RegisterRepliesAreChecked) {
         int reads = 0;
         const auto card = [&](const std::string& command) {
             std::string answer;
-            if (command.starts_with("s 7 05")) answer = reads++ == 0 ? "00 00 00 00 " + std::string(test.header) : test.words;
+            if (command.starts_with("s 7 05"))
+                answer = reads++ == 0 ? "00 00 00 00 " + std::string(test.header) : test.words;
             line.Send(command + "\n\r" + answer + "\n\rOk\n\r");
         };
         CBackPanelSPIMessage read{.address = 0x8110, .timeoutMs = kPatientMs};

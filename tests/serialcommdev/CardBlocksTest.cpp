@@ -110,7 +110,8 @@ TEST_F(ProcessorCard, MayDoWithoutAnFpgaWhereNoRegistersAreSet) {
 TEST_F(ProcessorCard, VariantHasItsOwnPages) {
     CSimulatedCard card(port);
     block.GetSettings() = {.isEnabled = true, .encoders = 1, .hasPulse = false};
-    ASSERT_TRUE(block.Build(tree, {.isVariant = true, .isAsi = true, .hasExternalMetadata = true, .usesSubPages = true}));
+    ASSERT_TRUE(
+        block.Build(tree, {.isVariant = true, .isAsi = true, .hasExternalMetadata = true, .usesSubPages = true}));
     StartTimer();
     Get("qm424_params.src_bypass_aux_56").SetRaw(1);
     Get("qm424_params.dvb_asi_pgm_pid[3]").SetRaw(1);

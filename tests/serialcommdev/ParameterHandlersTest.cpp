@@ -1,9 +1,8 @@
-#include "serialcommdev/cards/ParameterHandlers.h"
-
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "serialcommdev/cards/CardStatus.h"
+#include "serialcommdev/cards/ParameterHandlers.h"
 
 namespace serialcommdev {
 namespace {
@@ -11,8 +10,10 @@ namespace {
 std::string Describe(const QueueItems& items) {
     std::string text;
     for (const CCommandQueueItem& item : items) {
-        if (const auto* write = std::get_if<CFPGA_Command>(&item)) AppendFormat(text, "%x=%08x ", write->address, write->value);
-        if (const auto* order = std::get_if<CQM424_Command>(&item)) AppendFormat(text, "%c=%x ", order->letter, order->data[0]);
+        if (const auto* write = std::get_if<CFPGA_Command>(&item))
+            AppendFormat(text, "%x=%08x ", write->address, write->value);
+        if (const auto* order = std::get_if<CQM424_Command>(&item))
+            AppendFormat(text, "%c=%x ", order->letter, order->data[0]);
         if (const auto* set = std::get_if<CQM432_SetParameter>(&item)) {
             AppendFormat(text, "%i,%i=%i ", set->record[0], set->record[1], set->record.back());
         }
@@ -28,7 +29,11 @@ TEST(RegisterImage, OfTheProcessorCard) {
     } cases[] = {
         {false, [](auto&) {}, ""},
         {false, [](auto& v) { v.metadataBypass = v.motherboardBypass = true; }, "b=c "},
-        {false, [](auto& v) { v.inputSource = {1, 2, 3, 12, 8}; }, "8001=08c32148 "},
+        {false,
+         [](auto& v) {
+             v.inputSource = {1, 2, 3, 12, 8};
+         },
+         "8001=08c32148 "},
         {false, [](auto& v) { v.inputSource[4] = 9, v.clockSource = 7, v.aesValidity = false; }, "8001=0000004f "},
         {false, [](auto& v) { v.vancLine = 6, v.sdiEmbed = true; }, "8002=0145218d "},
         {false, [](auto& v) { v.vancLine = 7, v.metadataSource = 1; }, "8002=0145021d "},
@@ -38,7 +43,11 @@ TEST(RegisterImage, OfTheProcessorCard) {
         {true, [](auto& v) { v.cardSrcBypass = true, v.outputSource[0] = 31; }, "8003=0302011f "},
         {true, [](auto& v) { v.aesSrcBypass[1] = v.auxSrcBypass[3] = true; }, "8009=0000bf82 "},
         {true, [](auto& v) { v.videoDelayMs = 1000, v.videoDelayUs = -500; }, "8010=fe0c03e8 "},
-        {true, [](auto& v) { v.asiPid = {8191, 1, 2, 8191}, v.asiInsertion[3] = true; }, "8011=80003fff 8012=03ffe002 "},
+        {true,
+         [](auto& v) {
+             v.asiPid = {8191, 1, 2, 8191}, v.asiInsertion[3] = true;
+         },
+         "8011=80003fff 8012=03ffe002 "},
     };
     for (const auto& test : cases) {
         CQM424_ParameterHandler handler;
@@ -58,10 +67,11 @@ TEST(RegisterImage, OfTheProcessorCard) {
 TEST(RegisterImage, OfTheEncoders) {
     CQM432_ParameterHandler handler;
     QM432Values values;
-    EXPECT_THAT(Describe(handler.Propagate(values)),
-                testing::StartsWith("3,0=5 1,10=0 3,49=0 3,50=0 3,51=0 3,52=0 3,53=0 3,54=0 3,20=3 3,21=3 3,24=1 3,25=1 "
-                                    "3,1=1 3,9=14 3,5=28 3,16=30 8,3=7 8,7=1 8,8=20 8,37=1 8,38=0 8,34=1 8,35=0 6,0=0 "
-                                    "3,2=1 3,10=14 3,6=28 3,17=30 9,3=7 9,7=1 "));
+    EXPECT_THAT(
+        Describe(handler.Propagate(values)),
+        testing::StartsWith("3,0=5 1,10=0 3,49=0 3,50=0 3,51=0 3,52=0 3,53=0 3,54=0 3,20=3 3,21=3 3,24=1 3,25=1 "
+                            "3,1=1 3,9=14 3,5=28 3,16=30 8,3=7 8,7=1 8,8=20 8,37=1 8,38=0 8,34=1 8,35=0 6,0=0 "
+                            "3,2=1 3,10=14 3,6=28 3,17=30 9,3=7 9,7=1 "));
     values.encoders[0].codingMode = 6;
     values.encoders[1].format = QM432Values::kPulseV1;
     values.encoders[1].rfMode = 5;
@@ -71,8 +81,9 @@ TEST(RegisterImage, OfTheEncoders) {
 TEST(RegisterImage, OfTheManagementCard) {
     CQM468_ParameterHandler handler;
     EXPECT_EQ(Describe(handler.Propagate({.use44100 = true, .clockMode = 3})), "8001=00000007 8006=00000000 ");
-    EXPECT_EQ(Describe(handler.Propagate({.use44100 = true, .fieldA = 7, .fieldB = 2, .flipSampleRate = true, .swap = true})),
-              "8001=00002380 ");
+    EXPECT_EQ(
+        Describe(handler.Propagate({.use44100 = true, .fieldA = 7, .fieldB = 2, .flipSampleRate = true, .swap = true})),
+        "8001=00002380 ");
     EXPECT_EQ(Describe(handler.Propagate({.flipSampleRate = true, .resetChip = true})), "8001=00000004 8006=00000100 ");
 }
 

@@ -1,14 +1,13 @@
 #pragma once
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <sstream>
 #include <string>
 #include <vector>
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/system/Process.h"
 #include "support/WaitUntil.h"
@@ -20,7 +19,8 @@ public:
         const std::string orders = port + ".orders";
         EXPECT_EQ(mkfifo(orders.c_str(), 0600), 0);
         orders_ = open(orders.c_str(), O_RDWR | O_CLOEXEC);
-        std::vector<std::string> arguments{"/bin/sh", "-c", R"(exec python3 -B "$@" < "$0")", orders, CARD_SIMULATOR, port};
+        std::vector<std::string> arguments{"/bin/sh", "-c",           R"(exec python3 -B "$@" < "$0")",
+                                           orders,    CARD_SIMULATOR, port};
         arguments.insert(arguments.end(), options.begin(), options.end());
         EXPECT_TRUE(process_.Start({.arguments = arguments, .captureOutput = true}));
         EXPECT_TRUE(AwaitLine("ready")) << output_;

@@ -146,7 +146,7 @@ SystemControl GetCurrent() {
     if (!IsInstalled()) return {};
     return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
             OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
-            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper, ResetUsbBridgeAsRoot};
+            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
 }
 
 template <class Act, class... Arguments>

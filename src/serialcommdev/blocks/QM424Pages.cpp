@@ -60,12 +60,13 @@ constexpr NfRow kSettingRows[] = {
 // --- Encoders ---
 
 constexpr int kDigitalRatesKbps[] = {56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384, 448, 512, 576, 640};
-constexpr int kPlusRatesKbps[] = {32,  40,  48,  56,  64,  72,  80,  88,   96,   104,  112,  120,  128,
-                                  144, 160, 176, 192, 200, 208, 216, 224,  232,  240,  248,  256,  272,
-                                  288, 304, 320, 336, 352, 368, 384, 400,  448,  512,  640,  704,  768,
+constexpr int kPlusRatesKbps[] = {32,  40,  48,  56,   64,   72,   80,   88,   96,   104,  112,  120, 128,
+                                  144, 160, 176, 192,  200,  208,  216,  224,  232,  240,  248,  256, 272,
+                                  288, 304, 320, 336,  352,  368,  384,  400,  448,  512,  640,  704, 768,
                                   832, 896, 960, 1024, 1088, 1152, 1216, 1280, 1344, 1408, 1472, 1532};
-constexpr int kPulseRatesKbps[] = {28,  30,  32,  36,  40,  44,  48,  52,  56,  60,  64,  72,  80,  88,  96,  100, 112, 128,
-                                   144, 156, 160, 176, 192, 200, 208, 216, 224, 232, 240, 248, 256, 272, 288, 304, 320};
+constexpr int kPulseRatesKbps[] = {28,  30,  32,  36,  40,  44,  48,  52,  56,  60,  64,  72,
+                                   80,  88,  96,  100, 112, 128, 144, 156, 160, 176, 192, 200,
+                                   208, 216, 224, 232, 240, 248, 256, 272, 288, 304, 320};
 constexpr int kLeastFiveOneKbps = 256;
 
 constexpr NfChoiceRow kCodingModes[] = {{"1/0", 0}, {"2/0", 1}, {"3/0", 2}, {"2/1", 3},
@@ -87,7 +88,8 @@ constexpr NfRow kProgrammeRows[] = {
      .field = kEncoderField<&Encoder::dialnorm>},
 };
 constexpr NfRow kCompressionRows[] = {
-    List("qm432.line_mode_{n}", "Line Mode|Line", kEncoderField<&Encoder::lineMode>, kCompressions, NfFlag::BreakBefore),
+    List("qm432.line_mode_{n}", "Line Mode|Line", kEncoderField<&Encoder::lineMode>, kCompressions,
+         NfFlag::BreakBefore),
     List("qm432.rf_mode_{n}", "RF Mode|RF", kEncoderField<&Encoder::rfMode>, kCompressions),
 };
 constexpr NfRow kEncodedOutputRows[] = {
@@ -108,7 +110,10 @@ constexpr NfRow kMetadataRows[] = {
      .max = 255,
      .field = NfField<&Values::vancDid>,
      .set = NfFlag::BreakBefore},
-    {.key = "qm424_params.metadata_vanc_sdid", .title = "VANC SDID: %s", .max = 255, .field = NfField<&Values::vancSdid>},
+    {.key = "qm424_params.metadata_vanc_sdid",
+     .title = "VANC SDID: %s",
+     .max = 255,
+     .field = NfField<&Values::vancSdid>},
     {.key = "qm424_params.metadata_vanc_extract_line",
      .title = "VANC Extract Line: %.0f|Line: %.0f",
      .max = 19,
@@ -178,7 +183,8 @@ private:
         for (int pair = 0; pair < std::min(card_.inputPairs, kInputPairs); ++pair) {
             const std::string key = "qm424_params.input_source_" + PairName(pair, "_");
             const std::string title = "Input Source " + PairName(pair) + "|In " + PairName(pair);
-            DeclareList(registers_, {.key = key.c_str(), .title = title.c_str(), .field = NfField<&Values::inputSource>},
+            DeclareList(registers_,
+                        {.key = key.c_str(), .title = title.c_str(), .field = NfField<&Values::inputSource>},
                         ListInputSources(pair), pair);
         }
         tree_.MarkNextColumn();
@@ -298,7 +304,8 @@ private:
     }
 
     void DeclareRates(int i) {
-        CNfParameter* const codingMode = tree_.FindParameterInCurrentCore(FormatString("qm432.acmod_%i", i + 1).c_str());
+        CNfParameter* const codingMode =
+            tree_.FindParameterInCurrentCore(FormatString("qm432.acmod_%i", i + 1).c_str());
         Choices digitalRates = ListRates(kDigitalRatesKbps);
         for (size_t rate = 0; kDigitalRatesKbps[rate] < kLeastFiveOneKbps; ++rate) {
             digitalRates[rate].grayList.AddCondition(NfGray::Equal, codingMode, QM432Values::kFiveOneMode);

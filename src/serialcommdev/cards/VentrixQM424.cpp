@@ -142,7 +142,8 @@ void CVentrixQM424::Ask(char letter, int32_t tag) {
 // --- What comes back, on the card's thread ---
 
 void CVentrixQM424::OnHandlerEvent(const CardEvent& event) {
-    if (const auto* query = event.cardQuery) log_.Log(kLogDebug, "%c: %s", query->command.letter, query->result.c_str());
+    if (const auto* query = event.cardQuery)
+        log_.Log(kLogDebug, "%c: %s", query->command.letter, query->result.c_str());
     if (const auto* query = event.fpgaQuery) log_.Log(kLogDebug, "%x: %x", query->address, query->result);
     if (configuration_.callback && configuration_.callback->OnHandlerEvent(event)) return;
     switch (event.kind) {
