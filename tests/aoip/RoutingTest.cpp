@@ -402,7 +402,7 @@ TEST(DevicePage, NamesTheDeviceAndSendsBrowsersOn) {
     const auto get = [&](const char* path) {
         return CCaller(server.GetPort(), kLocalhost, FormatString("GET %s HTTP/1.1\r\nHost: rack:80\r\n\r\n", path)).HearUntil("");
     };
-    EXPECT_THAT(get("/"), testing::AllOf(HasSubstr("<hostName>&lt;b&gt;</hostName>"), HasSubstr("url=http://rack:7381\"")));
+    EXPECT_THAT(get("/"), testing::AllOf(HasSubstr("<hostName>&#60;b&#62;</hostName>"), HasSubstr("url=http://rack:7381\"")));
     EXPECT_THAT(get("/QDM_ICON.PNG"), testing::EndsWith("\r\n\r\nPNG"));
     EXPECT_THAT(get("/index.html"), testing::AllOf(HasSubstr(" 404 "), HasSubstr("Unknown Resource (/index.html)")));
 }
