@@ -173,7 +173,8 @@ bool CSxRPNf::AnswerProcess(SxQuery kind, CSxRPQueryRequest& request) const {
             if (senders) senders->SetHostname(request.text);
             return request.Answer(senders != nullptr);
         case SxQuery::Icon:
-            if (const CNfBitmap* const icon = settings_.tree->FindObjectById(kNfBitmapDeviceIcon)) request.data = icon->png;
+            if (const CNfBitmap* const icon = settings_.tree->FindObjectById(kNfBitmapDeviceIcon))
+                request.data = icon->png;
             return true;
         default:
             return false;

@@ -36,7 +36,7 @@ protected:
 
 // The adapter of the audio network, and the controls of its settings.
 struct SxNetworkConfig {
-    uint32_t address = 0;          // host order; 0: none
+    uint32_t address = 0;  // host order; 0: none
     std::function<bool()> hasLink;
     CNfParameter* dhcp = nullptr;  // null where there is no such choice
     CNfParameter *addressEdit = nullptr, *netmaskEdit = nullptr, *gatewayEdit = nullptr, *apply = nullptr;
@@ -63,7 +63,7 @@ public:
     ~CSxRPNf();
 
     void Init(const Settings& settings);
-    void CreateStatus();  // on the present page
+    void CreateStatus();                 // on the present page
     CSxRPNf_GPO_Params& AddGpoParams();  // of the next GPO port, created; they last as long as this object
     void Start();                        // without it there is neither a thread nor a socket
     void PrimeKill();

@@ -210,8 +210,8 @@ void CCorvexSonaplex::FollowNetwork(const CNfPbNetConfig& adapter) {
     const uint32_t address = adapter.GetAddress();
     if (!my.isOn || std::exchange(my.interfaceIp, address) == address) return;
     const CNfPbNetConfig::Controls controls = adapter.GetControls();
-    my.routing.SetNetworkConfig({address, [&adapter] { return adapter.GetLinkMbits() != 0; }, controls.dhcp, controls.address,
-                                 controls.netmask, controls.gateway, controls.apply});
+    my.routing.SetNetworkConfig({address, [&adapter] { return adapter.GetLinkMbits() != 0; }, controls.dhcp,
+                                 controls.address, controls.netmask, controls.gateway, controls.apply});
 }
 
 bool CCorvexSonaplex::TakesMonitors() const {

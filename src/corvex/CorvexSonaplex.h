@@ -18,7 +18,8 @@ class CSxSendNf;
 }  // namespace aoip
 
 // The engine's audio over IP: two programme and two composite inputs; the three monitor outputs, the composite and its
-// decoded audio as outputs; the routing protocol, with the network's contacts. Switched off it has its pages, but neither a thread nor a socket.
+// decoded audio as outputs; the routing protocol, with the network's contacts. Switched off it has its pages, but
+// neither a thread nor a socket.
 class CCorvexSonaplex {
 public:
     static constexpr int kInputCount = 2;  // of each of the two kinds
@@ -36,9 +37,9 @@ public:
     CCorvexSonaplex();
     ~CCorvexSonaplex();
 
-    void Declare(CNfBuilder& tree, const Setup& setup);  // the pages of the current core
+    void Declare(CNfBuilder& tree, const Setup& setup);                                // the pages of the current core
     void InitGpio(int inputPorts, int outputPorts, aoip::CSxGPIO_Callback& callback);  // which SignalStop ends
-    void Start();                                        // once the settings are loaded
+    void Start();                                                                      // once the settings are loaded
     void SetWebPort(int port);
     void SignalStop();
     void Stop();  // while the tree is still there

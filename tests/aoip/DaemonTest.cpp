@@ -20,13 +20,15 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // Packed by devtools/aoip/routing_peer.py: terminal 10.0.0.2 "studio" with "Mic" on channel 77 as its third source.
-constexpr char kFullAdvertisement[] = "4e4553540004505645520800024144565407015445524d060054494e4449000641445656010000000148574944080002494e"
-"4950010a00000255445043080fa04e554d530800014154524e03002073747564696f00000000000000000000000000000000"
-"0000000000000000000053303033060076494e4449000c50534944010000004d5348414207004653494401efc0004d464153"
-"5407024641534d07014253494401efc1004d4241535407014241534d07004c504944010000004d5354504c070050534e4d03"
-"00104d6963000000000000000000000000004c41424c03000a4d310000000000000000";
-constexpr char kShortAdvertisement[] = "4e4553540003505645520800024144565407025445524d06002d494e4449000541445656010000000248574944080002494e"
-"4950010a00000255445043080fa04e554d53080001";
+constexpr char kFullAdvertisement[] =
+    "4e4553540004505645520800024144565407015445524d060054494e4449000641445656010000000148574944080002494e"
+    "4950010a00000255445043080fa04e554d530800014154524e03002073747564696f00000000000000000000000000000000"
+    "0000000000000000000053303033060076494e4449000c50534944010000004d5348414207004653494401efc0004d464153"
+    "5407024641534d07014253494401efc1004d4241535407014241534d07004c504944010000004d5354504c070050534e4d03"
+    "00104d6963000000000000000000000000004c41424c03000a4d310000000000000000";
+constexpr char kShortAdvertisement[] =
+    "4e4553540003505645520800024144565407025445524d06002d494e4449000541445656010000000248574944080002494e"
+    "4950010a00000255445043080fa04e554d53080001";
 
 struct Sent {
     CTaggedMessage Parse() const { return *CTaggedMessage::ParseDatagram(datagram); }
@@ -121,7 +123,8 @@ protected:
     CRemoteTerminals terminals{context, *this};
     CNfSxSrcList standard{0}, composites{2};
     CSxAdvListMgrNf lists;
-    CGpioPorts ports{console, true, {[this](const std::string& line) { toServer += line; }, context.send, [](auto&, auto&) {}}};
+    CGpioPorts ports{
+        console, true, {[this](const std::string& line) { toServer += line; }, context.send, [](auto&, auto&) {}}};
 
 private:
     bool AdvAddSource(const CSxRemoteSource& source) override { return lists.GetStabilizer().Add(source); }
@@ -154,7 +157,8 @@ TEST_F(Daemons, AdvertisementsAreByteForByteThoseOfAnotherImplementation) {
 
 TEST_F(Daemons, TwentySourcesGoOutInThreePiecesAndOneRequestIsAnsweredInEachPeriod) {
     Advertise(1000);
-    for (int i = 1; i <= 20; ++i) Tell(FormatString("SRC %i RTPA:239.192.0.%i NCHN:%i RTPB:16", 12 * i, i, i == 1 ? 8 : 2));
+    for (int i = 1; i <= 20; ++i)
+        Tell(FormatString("SRC %i RTPA:239.192.0.%i NCHN:%i RTPB:16", 12 * i, i, i == 1 ? 8 : 2));
     const std::vector<Sent> pieces = Advertise(1000);
     ASSERT_EQ(pieces.size(), 3U);
     EXPECT_EQ(pieces[1].Parse().items.size(), 3U + 8);
@@ -222,9 +226,11 @@ TEST_F(Daemons, ASourceStaysWhileAnyTerminalAnnouncesIt) {
 }
 
 TEST_F(Daemons, MadeUpTerminalsAndSourcesFindNoEndlessRoom) {
-    for (uint32_t terminal = 1; terminal <= 1100; ++terminal) Hear(Advertisement(kFull, terminal, 1, {0xE0000000 + terminal}));
+    for (uint32_t terminal = 1; terminal <= 1100; ++terminal)
+        Hear(Advertisement(kFull, terminal, 1, {0xE0000000 + terminal}));
     EXPECT_EQ(Listen(1).size(), CRemoteTerminals::kMaxTerminals);
-    for (uint32_t version = 2; version < 12000; ++version) Hear(Advertisement(kFull, 1, version, {0xE1000000 + version}));
+    for (uint32_t version = 2; version < 12000; ++version)
+        Hear(Advertisement(kFull, 1, version, {0xE1000000 + version}));
     EXPECT_EQ(Listen(1).size(), CSxAdvListStabilizer::kMaxSources);
 
     EXPECT_THAT(Listen(220), IsEmpty());
@@ -309,9 +315,9 @@ std::vector<std::pair<uint32_t, uint64_t>> ItemsOf(const Sent& message) {
 TEST_F(Daemons, AChannelDrivesTheGpoPortAndHearsOfTheGpiPort) {
     using testing::Pair;
     constexpr uint32_t kChannel = 21 << 8;
-    for (const char* const line : {"VER NGPI:2 NGPO:2", "CFG GPO 2 NAME:\"SRCA:5\" SRCA:\"\"", "CFG GPO 3 SRCA:21",
-                                   "CFG GPO 1 SRCA:\"21\" CMAP:123456789", "CFG GPO 1 SRCA:\"sxs://0:21\"", "GPI 1 lhhhh",
-                                   "GPI 1 lLhHh"})
+    for (const char* const line :
+         {"VER NGPI:2 NGPO:2", "CFG GPO 2 NAME:\"SRCA:5\" SRCA:\"\"", "CFG GPO 3 SRCA:21",
+          "CFG GPO 1 SRCA:\"21\" CMAP:123456789", "CFG GPO 1 SRCA:\"sxs://0:21\"", "GPI 1 lhhhh", "GPI 1 lLhHh"})
         ports.OnServerLine(line);
     EXPECT_EQ(std::exchange(toServer, ""), "GPO 1 HHHHH\nADD GPI 1\n");
     ASSERT_EQ(sent.size(), 2U);
@@ -361,13 +367,20 @@ TEST_F(Daemons, AMessageEndsAtItsFirstDamagedItemAndNoneOutgrowsADatagram) {
 
 // The sanitizers judge; what is sent in reply must still be whole.
 TEST_F(Daemons, ReadersSurviveDamagedInput) {
-    const Sent datagrams[] = {Pack(Advertisement(kFull, 7, 1, {0xEFC00005, 0xEFC80006})), Pack(Advertisement(kShort, 7, 1)),
-                              Pack(AllocationRequest("WRIN", 1, kConsole, kConsole)),
-                              Pack(CTaggedWriter("READ").AddNumber(21 << 8 | 8, ItemType::U8, 0x45).AddNumber("ADVD", ItemType::U8, 1)),
-                              Pack(CTaggedWriter("WRIN").AddNumber(21 << 8 | 8, ItemType::U8, 0x45))};
-    const std::string lines[] = {"VER NGPO:2",     "CFG GPO 1 SRCA:\"21\" CMAP:87654DCBA9", "CFG GPO 2 SRCA:1.2.3.4:5/6",
-                                 "GPI 1 HLhlH",    "GPO 1 hhhhh",                           "GPI 6 LLLLL",
-                                 "IP ADDR:1.2.3.4", "SET ADTS:999 ADIP=239.1.1.1 SACE 1",   "SRC 1 PSNM:\"a\" RTPA:239.192.0.1"};
+    const Sent datagrams[] = {
+        Pack(Advertisement(kFull, 7, 1, {0xEFC00005, 0xEFC80006})), Pack(Advertisement(kShort, 7, 1)),
+        Pack(AllocationRequest("WRIN", 1, kConsole, kConsole)),
+        Pack(CTaggedWriter("READ").AddNumber(21 << 8 | 8, ItemType::U8, 0x45).AddNumber("ADVD", ItemType::U8, 1)),
+        Pack(CTaggedWriter("WRIN").AddNumber(21 << 8 | 8, ItemType::U8, 0x45))};
+    const std::string lines[] = {"VER NGPO:2",
+                                 "CFG GPO 1 SRCA:\"21\" CMAP:87654DCBA9",
+                                 "CFG GPO 2 SRCA:1.2.3.4:5/6",
+                                 "GPI 1 HLhlH",
+                                 "GPO 1 hhhhh",
+                                 "GPI 6 LLLLL",
+                                 "IP ADDR:1.2.3.4",
+                                 "SET ADTS:999 ADIP=239.1.1.1 SACE 1",
+                                 "SRC 1 PSNM:\"a\" RTPA:239.192.0.1"};
     std::minstd_rand random;
     const auto damage = [&](auto bytes) {
         for (int hits = random() % 4; hits > 0; --hits) bytes[random() % bytes.size()] = static_cast<char>(random());

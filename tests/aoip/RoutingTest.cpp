@@ -8,8 +8,8 @@
 #include "aoip/SxRecvNf.h"
 #include "aoip/SxSendNf.h"
 #include "aoip/routing/SondexWebSrv.h"
-#include "aoip/sxrp/SxRP_session.h"
 #include "aoip/sxrp/StreamCommands.h"
+#include "aoip/sxrp/SxRP_session.h"
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/IpWhitelist.h"
@@ -41,7 +41,8 @@ struct Station final : CSxRPNf_callback, CSxGPIO_Callback, CNfParameterCallback 
         tree.SetContext({MakeTitle("Engine"), MakeTitle("Sonaplex", "sx"), {}, 0, 0});
         tree.SetProductInfo({.productName = MakeTitle("Engine", "Eng"), .hostName = "rack", .version = "1.2"});
         tree.AddBitmap(kNfBitmapDeviceIcon, "PNG", 3);
-        for (const auto& [channel, key] : {std::pair<CSxChNfBase*, const char*>{&mpx, "mpx"}, {&out, "out"}, {&in, "in"}}) {
+        for (const auto& [channel, key] :
+             {std::pair<CSxChNfBase*, const char*>{&mpx, "mpx"}, {&out, "out"}, {&in, "in"}}) {
             channel->key = key;
             channel->title = MakeTitle(key, key);
         }
@@ -66,9 +67,13 @@ struct Station final : CSxRPNf_callback, CSxGPIO_Callback, CNfParameterCallback 
             for (CNfParameter* const parameter : routing.AddGpoParams().GetParameters()) tree.AddParameter(*parameter);
         }
         const CChannelPage page(tree, this, "net_");
-        network = {kLocalhost, [] { return true; }, page.Add({.key = "dhcp", .control = nftoggle, .value = 1}),
-                   page.Add(TextRow("address", "", 32, "")), page.Add(TextRow("netmask", "", 32, "")),
-                   page.Add(TextRow("gateway", "", 32, "")), page.Add(CommandRow("apply", "", 0))};
+        network = {kLocalhost,
+                   [] { return true; },
+                   page.Add({.key = "dhcp", .control = nftoggle, .value = 1}),
+                   page.Add(TextRow("address", "", 32, "")),
+                   page.Add(TextRow("netmask", "", 32, "")),
+                   page.Add(TextRow("gateway", "", 32, "")),
+                   page.Add(CommandRow("apply", "", 0))};
         tree.Finalize();
         routing.SetNetworkConfig(network);
     }
@@ -157,36 +162,58 @@ protected:
 };
 
 TEST_F(Routing, WordsAreAnsweredOrRefused) {
-    Expect(local, {{"ver", "VER SXRP:1.3 DEVN:\"eng\" NSRC:2 NDST:1 NGPI:1 NGPO:2 PRODUCT:\"Engine\" MODEL:\"\" SVER:\"1.2\"|"},
-                   {"VER x", kBadCommand}, {"", kBadCommand}, {"SRCX", kBadCommand},
-                   {"SX\bE\x7F" "ETTING", "SET SXCLK_PRIO:0|"},
-                   {"SRC 0", kBadPort}, {"DST 2", kBadPort}, {"GPI 2", kBadPort}, {"MTR ICH 2", kBadPort},
-                   {"LVL SRC 3", kBadPort}, {"STAT DST 99999999999", kBadPort},
-                   {"? save", "HELP SAVE: SAVE saves all settings immediately.|"}, {"HLP what", "HELP WHAT: unknown|"},
-                   {"STAT", "ERROR 1005 \"STAT\" must specify object. Try HELP STAT|"},
-                   {"STAT ich", "ERROR 1005 \"STAT ich\" not supported|"},
-                   {"PASSWD x", "ERROR 1004 passwd unsupported, use ip whitelist instead|"},
-                   {"CFG GPI", kBadCommand}, {"ADD", kBadCommand}, {"MTR ICH 1 2", kBadCommand}, {"LVL ICH", kBadCommand},
-                   {"SAVEALL", ""}});
+    Expect(
+        local,
+        {{"ver", "VER SXRP:1.3 DEVN:\"eng\" NSRC:2 NDST:1 NGPI:1 NGPO:2 PRODUCT:\"Engine\" MODEL:\"\" SVER:\"1.2\"|"},
+         {"VER x", kBadCommand},
+         {"", kBadCommand},
+         {"SRCX", kBadCommand},
+         {"SX\bE\x7F"
+          "ETTING",
+          "SET SXCLK_PRIO:0|"},
+         {"SRC 0", kBadPort},
+         {"DST 2", kBadPort},
+         {"GPI 2", kBadPort},
+         {"MTR ICH 2", kBadPort},
+         {"LVL SRC 3", kBadPort},
+         {"STAT DST 99999999999", kBadPort},
+         {"? save", "HELP SAVE: SAVE saves all settings immediately.|"},
+         {"HLP what", "HELP WHAT: unknown|"},
+         {"STAT", "ERROR 1005 \"STAT\" must specify object. Try HELP STAT|"},
+         {"STAT ich", "ERROR 1005 \"STAT ich\" not supported|"},
+         {"PASSWD x", "ERROR 1004 passwd unsupported, use ip whitelist instead|"},
+         {"CFG GPI", kBadCommand},
+         {"ADD", kBadCommand},
+         {"MTR ICH 1 2", kBadCommand},
+         {"LVL ICH", kBadCommand},
+         {"SAVEALL", ""}});
     EXPECT_EQ(station.saves, 1);
 }
 
 TEST_F(Routing, SourcesAndDestinationsAreSetAndFollowed) {
-    Expect(local,
-           {{"SRC 1 PSNM:\"It's a long name of a source\" LABL:Label RTPA:\"239.192.0.77:6000\" INGN:-60", ""},
-            {"SRC", "BEGIN|SRC 1 PSNM:\"It\xB4s a long name\" LABL:\"Label\" RTPE:1 RTPA:\"239.192.0.77:6000\" NCHN:2 RTPP:240 INGN:-60|"
-                    "SRC 2 PSNM:\"mpx\" LABL:\"mpx\" RTPE:1 RTPA:\"0.0.0.0\" NCHN:1 RTPP:720|END|"},
-            {"SRC 1 RTPA:239.192.0.77:5004", kBadCommand}, {"SRC 1 RTPP:40", kBadCommand}, {"SRC 2 INGN:0", kBadCommand},
-            {"SRC 2 RTPP:50", kBadCommand},  // 12.5 samples of the clock
-            {"SRC 2 RTPP:192 RTPE:0 WHAT:1", "SRC 2 PSNM:\"mpx\" LABL:\"mpx\" RTPE:0 RTPA:\"0.0.0.0\" NCHN:1 RTPP:192|"},
-            {"STAT SRC", "BEGIN|STAT SRC 1 ADDR:\"239.192.0.77:6000\"|STAT SRC 2 ADDR:\"\"|END|"},
-            {"DST 1 BUFF:32", ""}, {"DST 1 BUFF:1000", kBadCommand}, {"DST 1 BUFF:-1", kBadCommand},
-            {"DST 1", "DST 1 NAME:\"in\" ADDR:\"\" OUGN:0 NCHN:2 BUFF:32|"},
-            {"dst 1 addr:\"239.192.0.21 <Studio>\"", "DST 1 NAME:\"in\" ADDR:\"239.192.0.21\" OUGN:0 NCHN:2 BUFF:32|"}});
+    Expect(
+        local,
+        {{"SRC 1 PSNM:\"It's a long name of a source\" LABL:Label RTPA:\"239.192.0.77:6000\" INGN:-60", ""},
+         {"SRC",
+          "BEGIN|SRC 1 PSNM:\"It\xB4s a long name\" LABL:\"Label\" RTPE:1 RTPA:\"239.192.0.77:6000\" NCHN:2 RTPP:240 "
+          "INGN:-60|"
+          "SRC 2 PSNM:\"mpx\" LABL:\"mpx\" RTPE:1 RTPA:\"0.0.0.0\" NCHN:1 RTPP:720|END|"},
+         {"SRC 1 RTPA:239.192.0.77:5004", kBadCommand},
+         {"SRC 1 RTPP:40", kBadCommand},
+         {"SRC 2 INGN:0", kBadCommand},
+         {"SRC 2 RTPP:50", kBadCommand},  // 12.5 samples of the clock
+         {"SRC 2 RTPP:192 RTPE:0 WHAT:1", "SRC 2 PSNM:\"mpx\" LABL:\"mpx\" RTPE:0 RTPA:\"0.0.0.0\" NCHN:1 RTPP:192|"},
+         {"STAT SRC", "BEGIN|STAT SRC 1 ADDR:\"239.192.0.77:6000\"|STAT SRC 2 ADDR:\"\"|END|"},
+         {"DST 1 BUFF:32", ""},
+         {"DST 1 BUFF:1000", kBadCommand},
+         {"DST 1 BUFF:-1", kBadCommand},
+         {"DST 1", "DST 1 NAME:\"in\" ADDR:\"\" OUGN:0 NCHN:2 BUFF:32|"},
+         {"dst 1 addr:\"239.192.0.21 <Studio>\"", "DST 1 NAME:\"in\" ADDR:\"239.192.0.21\" OUGN:0 NCHN:2 BUFF:32|"}});
     EXPECT_EQ(station["in_channel"].GetValueText(), "21");
 
     station["in_name_edit"].SetText("a\"b\nSAVE");
-    EXPECT_THAT(Hear(local), testing::StartsWith("DST 1 NAME:\"a\xB4" "b SAVE\" ADDR"));
+    EXPECT_THAT(Hear(local), testing::StartsWith("DST 1 NAME:\"a\xB4"
+                                                 "b SAVE\" ADDR"));
 }
 
 TEST_F(Routing, ABatchIsHeldBackAndThenFramedForEverybody) {
@@ -261,7 +288,8 @@ TEST_F(Routing, AStreamThatStumbledIsReportedDownAndUp) {
         int GetPayloadType(Stream) const override { return 0; }
         std::string GetName() const override { return ""; }
         bool GetLastStatus(SxRecvStatus& out) const override { return (out = status).isReceiving; }
-        SxRecvStatus status{.isReceiving = true, .packetSamples = 48, .addresses = {{{.group = 0xEFC00001, .port = 5004}}}};
+        SxRecvStatus status{
+            .isReceiving = true, .packetSamples = 48, .addresses = {{{.group = 0xEFC00001, .port = 5004}}}};
     } input;
     SxRPClient client{CSxRPQuery(station.routing)};
     CSxRP_CmdSTATDST statistics(client, 1, input);
@@ -293,13 +321,14 @@ TEST_F(Routing, TheAdapterIsSetWithDottedAddressesOnly) {
 }
 
 TEST_F(Routing, ContactsAreSetPulsedAndConfigured) {
-    Expect(local, {{"GPO 2 hhh", ""},
-                   {"ADD GPO", "BEGIN|GPO 1 lllll|GPO 2 hhhll|END|"},
-                   {"GPO 2 hLxH", "GPO 2 hLhHl|"},
-                   {"GPI 1 hhhhh", "GPI 1 lllll|"},
-                   {"CFG GPO 2", "CFG GPO 2 NAME:\"GPI 2\" SRCA:\"\"|"},
-                   {"CFG GPO 2 name:\"Back door\" SRCA:10.1.2.3:93/4", "CFG GPO 2 NAME:\"Back door\" SRCA:\"10.1.2.3:93/4\"|"},
-                   {"GPO 1 xH DURATION:500", "GPO 1 lHlll|"}});
+    Expect(local,
+           {{"GPO 2 hhh", ""},
+            {"ADD GPO", "BEGIN|GPO 1 lllll|GPO 2 hhhll|END|"},
+            {"GPO 2 hLxH", "GPO 2 hLhHl|"},
+            {"GPI 1 hhhhh", "GPI 1 lllll|"},
+            {"CFG GPO 2", "CFG GPO 2 NAME:\"GPI 2\" SRCA:\"\"|"},
+            {"CFG GPO 2 name:\"Back door\" SRCA:10.1.2.3:93/4", "CFG GPO 2 NAME:\"Back door\" SRCA:\"10.1.2.3:93/4\"|"},
+            {"GPO 1 xH DURATION:500", "GPO 1 lHlll|"}});
     Pass(499);
     EXPECT_TRUE(WaitUntil([&] { return station.heardPins == 2; }));
     Pass(100);
@@ -308,9 +337,18 @@ TEST_F(Routing, ContactsAreSetPulsedAndConfigured) {
 }
 
 TEST_F(Routing, SessionsSurviveDamagedLines) {
-    const std::string lines[] = {"SRC 1 PSNM:\"a b\" RTPA:\"239.192.0.1:5\" RTPP:48 INGN:-1", "DST 1 ADDR:239.1.1.1 BUFF:9 OUGN:9",
-                                 "LVL SRC 2 LOW.TIME:-1", "MTR OCH 1", "CFG GPO 1 SRCA:\"5\"", "GPO 2 hlx DURATION:1",
-                                 "IP address 1.2.3.4 hostname x", "STAT SRC 1", "HELP \"IP\"", "ADD GPI 1", "BEGIN", "EXE"};
+    const std::string lines[] = {"SRC 1 PSNM:\"a b\" RTPA:\"239.192.0.1:5\" RTPP:48 INGN:-1",
+                                 "DST 1 ADDR:239.1.1.1 BUFF:9 OUGN:9",
+                                 "LVL SRC 2 LOW.TIME:-1",
+                                 "MTR OCH 1",
+                                 "CFG GPO 1 SRCA:\"5\"",
+                                 "GPO 2 hlx DURATION:1",
+                                 "IP address 1.2.3.4 hostname x",
+                                 "STAT SRC 1",
+                                 "HELP \"IP\"",
+                                 "ADD GPI 1",
+                                 "BEGIN",
+                                 "EXE"};
     std::minstd_rand random;
     for (int i = 0; i < 20000; ++i) {
         std::string line = lines[random() % std::size(lines)];
@@ -376,7 +414,8 @@ TEST_F(RoutingServer, OnItsFallbackPortItKeepsTwoPlacesForThisMachine) {
     EXPECT_EQ(call(kLocalhost), "Too many connections.\r\n");
     callers.pop_front();
     EXPECT_TRUE(WaitUntil([&] { return call(kStranger).starts_with("SET"); }, 100));
-    EXPECT_TRUE(WaitUntil([&] { return (*station)["sxrp_status"].GetTitle().first.GetLongestText().ends_with("not available)"); }));
+    EXPECT_TRUE(WaitUntil(
+        [&] { return (*station)["sxrp_status"].GetTitle().first.GetLongestText().ends_with("not available)"); }));
 }
 
 TEST_F(RoutingServer, TheDaemonsAdvertiseOurSourcesAndRouteContactsAlsoAfterANewAddress) {
@@ -400,9 +439,11 @@ TEST(DevicePage, NamesTheDeviceAndSendsBrowsersOn) {
     CSondexWebSrv server(station.routing);
     ASSERT_TRUE(server.Start({kLocalhost, 0}));
     const auto get = [&](const char* path) {
-        return CCaller(server.GetPort(), kLocalhost, FormatString("GET %s HTTP/1.1\r\nHost: rack:80\r\n\r\n", path)).HearUntil("");
+        return CCaller(server.GetPort(), kLocalhost, FormatString("GET %s HTTP/1.1\r\nHost: rack:80\r\n\r\n", path))
+            .HearUntil("");
     };
-    EXPECT_THAT(get("/"), testing::AllOf(HasSubstr("<hostName>&#60;b&#62;</hostName>"), HasSubstr("url=http://rack:7381\"")));
+    EXPECT_THAT(get("/"),
+                testing::AllOf(HasSubstr("<hostName>&#60;b&#62;</hostName>"), HasSubstr("url=http://rack:7381\"")));
     EXPECT_THAT(get("/QDM_ICON.PNG"), testing::EndsWith("\r\n\r\nPNG"));
     EXPECT_THAT(get("/index.html"), testing::AllOf(HasSubstr(" 404 "), HasSubstr("Unknown Resource (/index.html)")));
 }

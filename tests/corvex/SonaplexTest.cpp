@@ -40,7 +40,8 @@ protected:
     }
     std::string Shown(const char* key) { return tree.FindParameterByName(key)->GetTitle().first.GetLongestText(); }
 
-    CNfPbNetConfig adapter{"net_main", "lo", [](const std::string&) { return platform::AdapterState{.address = kLoopback}; }};
+    CNfPbNetConfig adapter{"net_main", "lo",
+                           [](const std::string&) { return platform::AdapterState{.address = kLoopback}; }};
     CCorvexSonaplex sonaplex;
     CNfBuilder tree;
     CNfAudioSet* composite = nullptr;

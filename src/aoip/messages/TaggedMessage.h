@@ -27,7 +27,7 @@ struct Tag {
     uint32_t value = 0;
 };
 
-Tag SourceTag(int number);                     // "S001"
+Tag SourceTag(int number);                   // "S001"
 std::optional<int> SourceNumberOf(Tag tag);  // none for other tags
 
 enum class ItemType : uint8_t { U32 = 1, Raw, Text, U16List, U32List, Message, U8, U16, U64, U64List };

@@ -13,7 +13,8 @@ constexpr std::string_view kRefusal("Too many connections.\r\n\0", 24);  // with
 
 }  // namespace
 
-CSessionServer::CSessionServer(platform::CSocket& listener, CSimpleThread& thread, CSxRP_callback& engine, CSxGPIO* gpio)
+CSessionServer::CSessionServer(platform::CSocket& listener, CSimpleThread& thread, CSxRP_callback& engine,
+                               CSxGPIO* gpio)
     : listener_(listener), thread_(thread), engine_(engine), gpio_(gpio) {
     thread_.GetStopEvent().Attach(listener_, platform::kReadable);
 }

@@ -53,7 +53,8 @@ bool CSxAdvListStabilizer::Add(const CSxRemoteSource& source) {
     terminals_[record.terminalId].insert(record.id);
     announced_[{record.id, record.terminalId}] = record;
     const std::string outcome = deletions_.erase(record.id) != 0 ? "cancel delete. " : "";
-    Trace("Add", record, outcome + (additions_.insert_or_assign(record.id, record).second ? "add it!" : "already adding."));
+    Trace("Add", record,
+          outcome + (additions_.insert_or_assign(record.id, record).second ? "add it!" : "already adding."));
     return true;
 }
 
@@ -61,7 +62,8 @@ void CSxAdvListStabilizer::DeleteTerminals(std::span<const uint32_t> terminalIds
     const CGrabSimpleMutex grab(&mutex_, "DeleteTerminals");
     for (const uint32_t terminalId : terminalIds) {
         for (const uint32_t id : terminals_[terminalId])
-            ScheduleDeletion("Del", announced_.extract({id, terminalId}).mapped(), isQuick ? kQuickSeconds : kSlowSeconds);
+            ScheduleDeletion("Del", announced_.extract({id, terminalId}).mapped(),
+                             isQuick ? kQuickSeconds : kSlowSeconds);
         terminals_.erase(terminalId);
     }
 }
@@ -124,7 +126,8 @@ std::vector<SxAdvertisedSource> CSxAdvListStabilizer::TakeAdditions() {
 }
 
 void CSxAdvListStabilizer::Trace(const char* step, const SxAdvertisedSource& source, const std::string& outcome) {
-    console_.Printf("%s\t%5s (%24s)...%s\n", step, AddressText(source.id).c_str(), source.text.c_str(), outcome.c_str());
+    console_.Printf("%s\t%5s (%24s)...%s\n", step, AddressText(source.id).c_str(), source.text.c_str(),
+                    outcome.c_str());
 }
 
 }  // namespace aoip

@@ -28,7 +28,8 @@ void CSxRP::Configure(const Config& config) {
     config_ = config;
     if (ReadRegistrySwitch("allow_sondex", 1) == 0) config_.webAnswerPort = 0;
     const std::string ownSwitch = "sonaplex_multi_ip_" + MakeSafeFileNameLower(query_.GetText(SxQuery::Product));
-    bindsToInterface_ = ReadRegistrySwitch("sonaplex_multi_ip", 0) != 0 || ReadRegistrySwitch(ownSwitch.c_str(), 0) != 0;
+    bindsToInterface_ =
+        ReadRegistrySwitch("sonaplex_multi_ip", 0) != 0 || ReadRegistrySwitch(ownSwitch.c_str(), 0) != 0;
     Init(bindsToInterface_ ? interfaceAddress_ : 0);
     log_.Log(kLogDebug, "SXRP - Init done");
     isInitialised_ = true;
@@ -149,7 +150,8 @@ bool CSxRP::AwaitDaemonStart(CSimpleThread& thread) const {
 }
 
 void CSxRP::AdvdThreadBody() {
-    AdvdMain({"advlib", "-fspy", "outputfile", "-dspy", "-port", std::to_string(port_), "-ip", FormatIpAddress(openAddress_)},
+    AdvdMain({"advlib", "-fspy", "outputfile", "-dspy", "-port", std::to_string(port_), "-ip",
+              FormatIpAddress(openAddress_)},
              advdThread_, advdConsole_, *this);
     query_.Call(SxQuery::PurgeSources);
 }

@@ -45,7 +45,7 @@ public:
     void Stop() { timer_.Stop(); }  // the callback hears no more
 
     bool GetBit(int index, bool engineToNetwork) const;
-    uint8_t GetPortBits(int port, bool engineToNetwork) const;  // pin A is bit 0
+    uint8_t GetPortBits(int port, bool engineToNetwork) const;                 // pin A is bit 0
     bool SetBit(int index, bool engineToNetwork, bool value, int durationMs);  // 0 ms: for good; true when it changed
 
     int NetworkToEnginePorts() const { return CountPorts(false); }

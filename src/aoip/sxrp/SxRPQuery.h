@@ -14,35 +14,35 @@ struct CSxRemoteSource;
 
 // What the routing protocol asks of the engine, and the fields of the request that it uses.
 enum class SxQuery {
-    MaySave,           // result
+    MaySave,  // result
     Save,
-    PurgeSources,      // the advertisement daemon has ended
-    DeleteTerminals,   // terminals; argument: they have fallen silent
-    AddSource,         // source; result: there was room
-    DeviceName,        // text, as the next three
+    PurgeSources,     // the advertisement daemon has ended
+    DeleteTerminals,  // terminals; argument: they have fallen silent
+    AddSource,        // source; result: there was room
+    DeviceName,       // text, as the next three
     Product,
     Model,
     Version,
-    WebPort,           // result, as the next three
+    WebPort,  // result, as the next three
     DestinationCount,
     SourceCount,
     HasDhcp,
-    Address,           // text, as the next
+    Address,  // text, as the next
     HostName,
-    IsDhcpOn,          // result, as the next two
+    IsDhcpOn,  // result, as the next two
     Link,
     HasNetwork,
-    SetDhcp,           // argument
-    SetAddress,        // text, as the next three
+    SetDhcp,     // argument
+    SetAddress,  // text, as the next three
     SetNetmask,
     SetGateway,
     SetHostName,
     ApplyNetwork,
-    GpoName,           // text, with the port's index as the argument; as the next three
+    GpoName,  // text, with the port's index as the argument; as the next three
     SetGpoName,
     GpoSource,
     SetGpoSource,
-    Icon,              // data
+    Icon,  // data
 };
 
 struct CSxRPQueryRequest {

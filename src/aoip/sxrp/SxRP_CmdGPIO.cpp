@@ -10,7 +10,8 @@ namespace {
 std::optional<std::string> ValueOf(std::span<const std::string> settings, std::string_view key) {
     for (const std::string& setting : settings) {
         const size_t colon = setting.find(':');
-        if (colon != setting.npos && EqualNoCase(setting.substr(0, colon), key)) return Unquote(setting.substr(colon + 1));
+        if (colon != setting.npos && EqualNoCase(setting.substr(0, colon), key))
+            return Unquote(setting.substr(colon + 1));
     }
     return std::nullopt;
 }
@@ -43,7 +44,8 @@ std::string CSxRP_CmdGPIO::Print() {
     const int changed = followsState_ ? mask ^ lastMask_ : 0;
     lastMask_ = mask;
     std::string letters;
-    for (int pin = 0; pin < CSxGPIO::kPinsPerPort; ++pin) letters += (changed >> pin & 1 ? "LH" : "lh")[mask >> pin & 1];
+    for (int pin = 0; pin < CSxGPIO::kPinsPerPort; ++pin)
+        letters += (changed >> pin & 1 ? "LH" : "lh")[mask >> pin & 1];
     return FormatString("%s %i %s\n", isOutput_ ? "GPO" : "GPI", number_, letters.c_str());
 }
 
@@ -56,7 +58,8 @@ std::string CSxRP_CmdGPIO::DescribeCfg() const {
 void CSxRP_CmdGPIO::Configure(std::span<const std::string> settings) const {
     const CSxRPQuery& query = client_.query;
     if (const auto name = ValueOf(settings, "name")) query.SetIndexedText(SxQuery::SetGpoName, number_ - 1, *name);
-    if (const auto source = ValueOf(settings, "srca")) query.SetIndexedText(SxQuery::SetGpoSource, number_ - 1, *source);
+    if (const auto source = ValueOf(settings, "srca"))
+        query.SetIndexedText(SxQuery::SetGpoSource, number_ - 1, *source);
 }
 
 void CSxRP_CmdGPIO::SetPins(std::span<const std::string> settings) {

@@ -51,14 +51,17 @@ bool CSxRP_session::Dispatch(std::string_view line) {
         std::string_view word;
         bool (Self::*handle)(std::string_view word, std::string_view arguments);
         bool needsBlank = true;
-    } kCommands[] = {{"VER", &Self::OnVersion},     {"SRC", &Self::OnChannel},      {"DST", &Self::OnChannel},
-                     {"IP", &Self::OnNetwork},      {"BEGIN", &Self::OnBatch},      {"EXE", &Self::OnBatch},
-                     {"END", &Self::OnBatch},       {"MTR", &Self::OnMeter},        {"LVL", &Self::OnLevel},
-                     {"LOGIN", &Self::OnLogin, false}, {"PASSWD", &Self::OnPassword}, {"SAVE", &Self::OnSave, false},
-                     {"CFG", &Self::OnGpio},        {"ADD", &Self::OnGpio},         {"DEL", &Self::OnGpio},
-                     {"GPI", &Self::OnGpio},        {"GPO", &Self::OnGpio},         {"SET", &Self::OnSet, false},
-                     {"STAT", &Self::OnStatistics}, {"HELP", &Self::OnHelp},        {"HLP", &Self::OnHelp},
-                     {"?", &Self::OnHelp}};
+    } kCommands[] = {{"VER", &Self::OnVersion},     {"SRC", &Self::OnChannel},
+                     {"DST", &Self::OnChannel},     {"IP", &Self::OnNetwork},
+                     {"BEGIN", &Self::OnBatch},     {"EXE", &Self::OnBatch},
+                     {"END", &Self::OnBatch},       {"MTR", &Self::OnMeter},
+                     {"LVL", &Self::OnLevel},       {"LOGIN", &Self::OnLogin, false},
+                     {"PASSWD", &Self::OnPassword}, {"SAVE", &Self::OnSave, false},
+                     {"CFG", &Self::OnGpio},        {"ADD", &Self::OnGpio},
+                     {"DEL", &Self::OnGpio},        {"GPI", &Self::OnGpio},
+                     {"GPO", &Self::OnGpio},        {"SET", &Self::OnSet, false},
+                     {"STAT", &Self::OnStatistics}, {"HELP", &Self::OnHelp},
+                     {"HLP", &Self::OnHelp},        {"?", &Self::OnHelp}};
     for (const auto& [word, handle, needsBlank] : kCommands) {
         if (!EqualNoCase(line.substr(0, word.size()), word)) continue;
         std::string_view arguments = line.substr(word.size());
@@ -97,10 +100,11 @@ bool CSxRP_session::OnVersion(std::string_view /*word*/, std::string_view argume
     if (!arguments.empty()) return false;
     const CSxRPQuery& query = client_.query;
     const auto text = [&](SxQuery kind) { return Quotable(query.GetText(kind)); };
-    Send(FormatString("VER SXRP:1.3 DEVN:\"%s\" NSRC:%i NDST:%i NGPI:%zu NGPO:%zu PRODUCT:\"%s\" MODEL:\"%s\" SVER:\"%s\"\n",
-                      text(SxQuery::DeviceName).c_str(), query.GetInt(SxQuery::SourceCount),
-                      query.GetInt(SxQuery::DestinationCount), objects_.gpis.size(), objects_.gpos.size(),
-                      text(SxQuery::Product).c_str(), text(SxQuery::Model).c_str(), text(SxQuery::Version).c_str()));
+    Send(FormatString(
+        "VER SXRP:1.3 DEVN:\"%s\" NSRC:%i NDST:%i NGPI:%zu NGPO:%zu PRODUCT:\"%s\" MODEL:\"%s\" SVER:\"%s\"\n",
+        text(SxQuery::DeviceName).c_str(), query.GetInt(SxQuery::SourceCount), query.GetInt(SxQuery::DestinationCount),
+        objects_.gpis.size(), objects_.gpos.size(), text(SxQuery::Product).c_str(), text(SxQuery::Model).c_str(),
+        text(SxQuery::Version).c_str()));
     return true;
 }
 
@@ -228,7 +232,10 @@ bool CSxRP_session::OnNetwork(std::string_view /*word*/, std::string_view argume
 // "GPO 1 hlxxx", "ADD GPI", "CFG GPO 2 NAME:Door"
 bool CSxRP_session::OnGpio(std::string_view word, std::string_view arguments) {
     using Verb = CSxRP_CmdGPIO::Verb;
-    const Verb verb = word == "CFG" ? Verb::Configure : word == "ADD" ? Verb::Add : word == "DEL" ? Verb::Delete : Verb::State;
+    const Verb verb = word == "CFG"   ? Verb::Configure
+                      : word == "ADD" ? Verb::Add
+                      : word == "DEL" ? Verb::Delete
+                                      : Verb::State;
     Tokens tokens = SplitTokens(arguments, false);
     if (verb == Verb::State) tokens.emplace(tokens.begin(), word);
     const std::string family = tokens.empty() ? "" : ToUpperString(tokens[0]);

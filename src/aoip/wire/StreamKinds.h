@@ -34,7 +34,9 @@ constexpr uint32_t StreamKindBase(int kind) {
 
 constexpr StreamKind StreamKindOfGroup(uint32_t group) {
     const uint32_t base = group & 0xFFFF0000;
-    return base == StreamKindBase(kStreamMpx) ? kStreamMpx : base == StreamKindBase(kStreamSurround) ? kStreamSurround : kStreamStandard;
+    return base == StreamKindBase(kStreamMpx)        ? kStreamMpx
+           : base == StreamKindBase(kStreamSurround) ? kStreamSurround
+                                                     : kStreamStandard;
 }
 
 constexpr int StreamKindPayloadType(int kind, int emphasisUs) {

@@ -125,7 +125,8 @@ CWebServer::~CWebServer() {
 bool CWebServer::Start(const Setup& setup, CWebRequestHandler& handler) {
     Stop();
     const std::lock_guard guard(impl_->lock);
-    const std::string portText = (setup.address != 0 ? FormatIpAddress(setup.address) + ":" : "") + std::to_string(setup.port);
+    const std::string portText =
+        (setup.address != 0 ? FormatIpAddress(setup.address) + ":" : "") + std::to_string(setup.port);
     const std::string threadsText = std::to_string(setup.threads != 0 ? setup.threads : kThreads);
     const char* options[] = {"listening_ports",
                              portText.c_str(),

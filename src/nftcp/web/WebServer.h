@@ -29,7 +29,7 @@ public:
         const char* domain = "";
     };
     [[nodiscard]] bool Start(const Setup& setup, CWebRequestHandler& handler);  // the handler outlives the run
-    int GetPort() const;  // 0 while it does not run
+    int GetPort() const;                                                        // 0 while it does not run
 
     void SignalStop();  // accepts nothing new and does not wait; any thread, its own too
     void Stop();        // and waits for requests in progress

@@ -10,11 +10,16 @@ namespace {
 constexpr struct {
     std::string_view name;
     bool AdvdOptions::*field;
-} kSwitches[] = {{"-m", &AdvdOptions::dumpsMessages},       {"-hex", &AdvdOptions::dumpsBytes},
-                 {"-debug", &AdvdOptions::debug},           {"-dadv", &AdvdOptions::debugsAdvertising},
-                 {"-dsac", &AdvdOptions::debugsAllocation}, {"-dspy", &AdvdOptions::debugsListening},
-                 {"-testmode", &AdvdOptions::isTest},       {"-help", &AdvdOptions::wantsHelp},
-                 {"--help", &AdvdOptions::wantsHelp},       {"/?", &AdvdOptions::wantsHelp},
+} kSwitches[] = {{"-m", &AdvdOptions::dumpsMessages},
+                 {"-hex", &AdvdOptions::dumpsBytes},
+                 {"-debug", &AdvdOptions::debug},
+                 {"-dadv", &AdvdOptions::debugsAdvertising},
+                 {"-dsac", &AdvdOptions::debugsAllocation},
+                 {"-dspy", &AdvdOptions::debugsListening},
+                 {"-testmode", &AdvdOptions::isTest},
+                 {"-help", &AdvdOptions::wantsHelp},
+                 {"--help", &AdvdOptions::wantsHelp},
+                 {"/?", &AdvdOptions::wantsHelp},
                  {"?", &AdvdOptions::wantsHelp}};
 
 constexpr struct {
@@ -37,7 +42,8 @@ void ReadExcludedRange(const std::string& text, AdvdOptions& options, CDaemonCon
     const size_t dash = text.find('-');
     const std::optional<int> first = LeadingNumber(text);
     const std::optional<int> last = dash == text.npos ? std::nullopt : LeadingNumber(text.substr(dash + 1));
-    if (!first || !last || *last < *first) return console.Print("WARN: error parsing exclude range.  Continuing...\r\n");
+    if (!first || !last || *last < *first)
+        return console.Print("WARN: error parsing exclude range.  Continuing...\r\n");
     options.firstExcluded = *first;
     options.lastExcluded = *last;
 }

@@ -38,7 +38,8 @@ void CRemoteTerminals::AdvdHearTerminal(const CTaggedMessage& message) {
         return RequestFull(identity, message, *description);
     } else {
         const size_t count = std::min<size_t>(NumberOrZero<uint16_t>(*description, "NUMS"), kMaxTerminalSources);
-        entry = terminals_.emplace(identity, Terminal{version, description->GetText("ATRN", kHostNameBytes), count}).first;
+        entry =
+            terminals_.emplace(identity, Terminal{version, description->GetText("ATRN", kHostNameBytes), count}).first;
         Trace("Register term", *entry);
         ++changes_;
     }
@@ -55,7 +56,8 @@ void CRemoteTerminals::RequestFull(Identity identity, const CTaggedMessage& mess
                                    const CTaggedMessage& description) {
     if (!requests_.Take()) return;
     const bool hasRequestPort = NumberOrZero<uint16_t>(message, "PVER") != 0;
-    const uint64_t port = hasRequestPort ? description.GetNumber("UDPC").value_or(kRequestPort) : kAdvertisementGroup.port;
+    const uint64_t port =
+        hasRequestPort ? description.GetNumber("UDPC").value_or(kRequestPort) : kAdvertisementGroup.port;
     context_.send(CTaggedWriter("READ").AddNumber("ADVD", ItemType::U8, 1),
                   {identity.address, static_cast<uint16_t>(port)});
     if (context_.options.debugsListening)

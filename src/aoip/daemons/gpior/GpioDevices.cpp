@@ -17,7 +17,8 @@ void Subscribe(CTextLink& link, int port) {
 
 void CGpioDevices::OnNewSource(const GpioSource& before, const GpioSource& now) {
     const auto find = [this](Endpoint address) { return std::ranges::find(devices_, address, &Device::address); };
-    if (const auto left = find(before.device); left != devices_.end() && ports_.ListFollowedPorts(before.device).empty()) {
+    if (const auto left = find(before.device);
+        left != devices_.end() && ports_.ListFollowedPorts(before.device).empty()) {
         Report(*left, "closed");
         devices_.erase(left);
     }

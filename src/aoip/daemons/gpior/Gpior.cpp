@@ -44,11 +44,11 @@ private:
     const bool debug_;
     CSimpleThread& thread_;
     CDaemonConsole console_;
-    CGpioPorts ports_{console_,
-                      debug_,
-                      {[this](const std::string& line) { server_.Send(line); },
-                       std::bind_front(&CGpior::SendToGroup, this),
-                       [this](const GpioSource& before, const GpioSource& now) { devices_.OnNewSource(before, now); }}};
+    CGpioPorts ports_{
+        console_,
+        debug_,
+        {[this](const std::string& line) { server_.Send(line); }, std::bind_front(&CGpior::SendToGroup, this),
+         [this](const GpioSource& before, const GpioSource& now) { devices_.OnNewSource(before, now); }}};
     CGpioDevices devices_{ports_, console_, thread_.GetStopEvent()};
 
     CTextLink server_{thread_.GetStopEvent()};
