@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "newframeworklib/params/NfParameter.h"
-#include "nfcommonlib/system/programs/WatchdogMessages.h"
 
 namespace {
 
@@ -38,9 +37,9 @@ CNfRackmount::~CNfRackmount() {
     }
 }
 
-void CNfRackmount::Connect(CNfRackmount_Callback* owner) {
+void CNfRackmount::Connect(CNfRackmount_Callback* owner, const std::string& shellTitle) {
     owner_ = owner;
-    watchdog_ = platform::FindWindowByTitle(kShellTitle);
+    watchdog_ = platform::FindWindowByTitle(shellTitle);
     isFound_ = watchdog_ != 0;
     if (isFound_) window_.Create(kClientTitle);
     hasSentCommand_ = false;

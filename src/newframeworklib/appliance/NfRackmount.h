@@ -1,8 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <string>
 
 #include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/system/programs/WatchdogMessages.h"
 #include "nfcommonlib/system/programs/WindowStuff.h"
 
 class CNfRackmount_Callback {
@@ -31,7 +33,8 @@ public:
 
     ~CNfRackmount() override;
 
-    void Connect(CNfRackmount_Callback* owner);  // the owner may be null
+    // The owner may be null.
+    void Connect(CNfRackmount_Callback* owner, const std::string& shellTitle = WatchdogMessage::kShellTitle);
     void SendWatchdogCommand(Command command, int recoveryNumber = 0);
 
     // Only the first of each counts. They must outlive this object.
