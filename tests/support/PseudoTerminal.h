@@ -1,12 +1,12 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include <fcntl.h>
 #include <poll.h>
 #include <stdlib.h>
 #include <unistd.h>
-
-#include <string>
-#include <string_view>
 
 // The far end of a serial line. The code under test opens `Device()`.
 class CPseudoTerminal {
@@ -22,7 +22,9 @@ public:
 
     const std::string& Device() const { return device_; }
 
-    bool Send(std::string_view bytes) { return write(fd_, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size()); }
+    bool Send(std::string_view bytes) {
+        return write(fd_, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
+    }
 
     // What has arrived; empty when nothing does within the time.
     std::string Receive(int timeoutMs) {

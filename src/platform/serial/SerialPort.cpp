@@ -1,17 +1,17 @@
 #include "platform/serial/SerialPort.h"
 
 // The kernel's own terminal settings take any baud rate; <termios.h> cannot be included beside them.
-#include <asm/termbits.h>
-#include <fcntl.h>
-#include <sys/file.h>
-#include <sys/ioctl.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <array>
 #include <cerrno>
 #include <charconv>
 #include <initializer_list>
+
+#include <asm/termbits.h>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
 
 #include "platform/system/Registry.h"
 #include "platform/threads/Clock.h"
@@ -22,9 +22,13 @@ namespace {
 constexpr uint32_t kLastBytesMs = 1000;
 constexpr uint32_t kDrainStepMs = 2;
 
-RegistryKey PortTable() { return {RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu\\SerialPorts"}; }
+RegistryKey PortTable() {
+    return {RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu\\SerialPorts"};
+}
 
-char Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c; }
+char Upper(char c) {
+    return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c;
+}
 
 template <class Number>
 bool ParseWhole(std::string_view text, Number& number) {
@@ -50,12 +54,18 @@ std::optional<tcflag_t> FrameFlags(const SerialMode& mode) {
     constexpr std::array<tcflag_t, 4> kSizes{CS5, CS6, CS7, CS8};
     const tcflag_t flags = kSizes[mode.dataBits - 5] | (mode.stopBits == 2 ? CSTOPB : 0);
     switch (Upper(mode.parity)) {
-        case 'N': return flags;
-        case 'E': return flags | PARENB;
-        case 'O': return flags | PARENB | PARODD;
-        case 'M': return flags | PARENB | PARODD | CMSPAR;
-        case 'S': return flags | PARENB | CMSPAR;
-        default: return {};
+        case 'N':
+            return flags;
+        case 'E':
+            return flags | PARENB;
+        case 'O':
+            return flags | PARENB | PARODD;
+        case 'M':
+            return flags | PARENB | PARODD | CMSPAR;
+        case 'S':
+            return flags | PARENB | CMSPAR;
+        default:
+            return {};
     }
 }
 
@@ -78,7 +88,9 @@ bool WaitFor(CEvent& ready, const CTimeLimit& limit, CEvent* stop) {
     return stop ? WaitAny(std::array{stop, &ready}, leftMs) == 1 : ready.Wait(leftMs);
 }
 
-bool MustTryAgain() { return errno == EAGAIN || errno == EINTR; }
+bool MustTryAgain() {
+    return errno == EAGAIN || errno == EINTR;
+}
 
 }  // namespace
 
@@ -204,9 +216,15 @@ bool CSerialPort::Drain(uint32_t graceMs, CEvent* stop) {
     return IsOpen();
 }
 
-void CSerialPort::DiscardInput() { ioctl(fd_, TCFLSH, TCIFLUSH); }
-void CSerialPort::DiscardOutput() { ioctl(fd_, TCFLSH, TCOFLUSH); }
-void CSerialPort::SetBreak(bool held) { ioctl(fd_, held ? TIOCSBRK : TIOCCBRK); }
+void CSerialPort::DiscardInput() {
+    ioctl(fd_, TCFLSH, TCIFLUSH);
+}
+void CSerialPort::DiscardOutput() {
+    ioctl(fd_, TCFLSH, TCOFLUSH);
+}
+void CSerialPort::SetBreak(bool held) {
+    ioctl(fd_, held ? TIOCSBRK : TIOCCBRK);
+}
 
 uint32_t CSerialPort::LineTimeMs(size_t byteCount) const {
     const int bitsPerByte = 1 + mode_.dataBits + (Upper(mode_.parity) != 'N') + mode_.stopBits;

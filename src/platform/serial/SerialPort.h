@@ -59,8 +59,8 @@ public:
     [[nodiscard]] bool SetMode(const SerialMode& mode);
 
     // Waits for the first byte and returns the number of those that are there. 0 after the time, or when `stop` was
-    // signalled. No value when the port is closed or gone (an adapter unplugged): that returns at once, again and again,
-    // until the port is opened anew.
+    // signalled. No value when the port is closed or gone (an adapter unplugged): that returns at once, again and
+    // again, until the port is opened anew.
     [[nodiscard]] std::optional<size_t> Read(std::span<uint8_t> bytes, uint32_t timeoutMs, CEvent* stop = nullptr);
 
     // True when the driver has taken all bytes. It gets the time that they need on the line, and `graceMs` more.

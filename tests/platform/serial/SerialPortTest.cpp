@@ -1,8 +1,8 @@
-#include <gmock/gmock.h>
-
 #include <array>
 #include <numeric>
 #include <thread>
+
+#include <gmock/gmock.h>
 
 #include "platform/serial/SerialPort.h"
 #include "platform/system/Registry.h"
@@ -46,7 +46,8 @@ TEST_F(SerialPort, CarriesEveryByteUnchangedAlsoBeyondTheDriversBuffer) {
     std::string sent(200000, 0), received;
     std::iota(sent.begin(), sent.end(), uint8_t{0});
     std::jthread writer([&] { EXPECT_TRUE(port_.Write(sent, kPatienceMs) && port_.Drain(kPatienceMs)); });
-    for (std::string more; received.size() < sent.size() && !(more = line_.Receive(kPatienceMs)).empty();) received += more;
+    for (std::string more; received.size() < sent.size() && !(more = line_.Receive(kPatienceMs)).empty();)
+        received += more;
     EXPECT_TRUE(received == sent);
 
     sent.resize(256);
