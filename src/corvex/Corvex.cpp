@@ -43,7 +43,7 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.recoveryAllowed = true;
     setup.offerLogDownload = true;
     setup.showSoftwareUpdatePlaceholder = true;  // only a front panel shows it
-    setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
+    setup.configModeAllowed = false;             // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
     setup.cpuCoreThresholdB = 90;

@@ -44,7 +44,7 @@ CNfProcBase::CNfProcBase()
                        },
                    .forgetStartTimes = [this] { startTimes_.Forget(); },
                    .restart = [this] { RestartOnPurpose(); },
-.handUpdateToWatchdog = [this] { return HandUpdateToWatchdog(); }},
+                   .handUpdateToWatchdog = [this] { return HandUpdateToWatchdog(); }},
       power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },

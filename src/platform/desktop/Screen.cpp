@@ -77,7 +77,8 @@ std::optional<Image> CScreenCapture::CaptureCorner(Size size) {
 
 bool IsControlKeyHeld() {
     const CScreenConnection connection;
-    return connection.IsOpen() && (connection.Get().IsKeyHeld(XK_Control_L) || connection.Get().IsKeyHeld(XK_Control_R));
+    return connection.IsOpen() &&
+           (connection.Get().IsKeyHeld(XK_Control_L) || connection.Get().IsKeyHeld(XK_Control_R));
 }
 
 void ShowDesktopPointer(bool show) {

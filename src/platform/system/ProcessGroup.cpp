@@ -9,7 +9,8 @@ namespace platform {
 std::vector<uint32_t> ListProcessGroup(const CProcess& leader) {
     std::vector<uint32_t> members;
     for (const ProcessInfo& process : ListProcesses()) {
-        if (getpgid(static_cast<pid_t>(process.id)) == static_cast<pid_t>(leader.GetId())) members.push_back(process.id);
+        if (getpgid(static_cast<pid_t>(process.id)) == static_cast<pid_t>(leader.GetId()))
+            members.push_back(process.id);
     }
     return members;
 }

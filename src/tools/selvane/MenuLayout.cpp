@@ -23,7 +23,8 @@ MenuLayout ArrangeMenu(platform::Size window, int titleBarHeight, int itemCount,
         area = area.Shrunk({.top = spare, .bottom = spare});
     }
 
-    const float cellAspect = std::max(3.0f, 1.5f * static_cast<float>(window.width) / static_cast<float>(window.height));
+    const float cellAspect =
+        std::max(3.0f, 1.5f * static_cast<float>(window.width) / static_cast<float>(window.height));
     nfgui::CLayout_SpaceEvenly_Grid grid;
     grid.Init(area, itemCount, isTight ? kTightGap : innerMargin, cellAspect);
     for (int i = 0; i < itemCount; ++i) layout.buttons.push_back(grid.GetCell(i));

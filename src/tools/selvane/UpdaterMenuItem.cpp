@@ -49,9 +49,11 @@ std::vector<CUpdaterMenuItem> ReadMenuItems(const std::string& menuPath, const s
         CUpdaterMenuItem item = ReadItem(menuPath, number);
         if (item.text.empty()) continue;
         if (item.code < 0 || item.code > kHighestExitCode) {
-            Warn(FormatString("Item%i: the code %i will arrive as %i", number, item.code, item.code & kHighestExitCode));
+            Warn(
+                FormatString("Item%i: the code %i will arrive as %i", number, item.code, item.code & kHighestExitCode));
         }
-        item.done = item.saveState && !statePath.empty() && ReadProfileInt(statePath, SectionOf(number), "Done", 0) != 0;
+        item.done =
+            item.saveState && !statePath.empty() && ReadProfileInt(statePath, SectionOf(number), "Done", 0) != 0;
         items.push_back(item);
     }
     if (items.empty()) items.push_back({.text = "Exit"});

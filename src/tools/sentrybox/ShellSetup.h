@@ -21,9 +21,9 @@ struct ShellSetup {
     const std::atomic<bool>* stopRequested = nullptr;  // by the system, which ends the session
 
     uint32_t tickMs = 500;
-    uint32_t hangLimitMs = 10000;     // for a heartbeat's answer
-    uint32_t startLimitMs = 120000;   // for a main program that runs without its window
-    uint32_t maintenanceMs = 20000;   // in which Ctrl keeps the machine in maintenance mode
+    uint32_t hangLimitMs = 10000;    // for a heartbeat's answer
+    uint32_t startLimitMs = 120000;  // for a main program that runs without its window
+    uint32_t maintenanceMs = 20000;  // in which Ctrl keeps the machine in maintenance mode
     uint32_t afterMaintenanceMs = 5000;
 
     Condition isControlKeyHeld = [] { return false; };

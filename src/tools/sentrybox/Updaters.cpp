@@ -61,7 +61,8 @@ bool CUpdaters::RunUpdater(int request, bool isAskedFor) const {
     const std::string section = SectionOf(request), file = setup_.GetSettingsPath();
     const std::string path = ReadProfileString(file, section, "LaunchPath", "");
     if (path.empty() || HasOldCopy()) return false;
-    const std::vector<std::string> tries = ListDriveTries(path, ReadProfileString(file, section, "ScanDriveLetters", ""));
+    const std::vector<std::string> tries =
+        ListDriveTries(path, ReadProfileString(file, section, "ScanDriveLetters", ""));
     for (size_t i = 0; i < tries.size() && !setup_.IsStopRequested(); ++i) {
         DebugPrintf("%i: %s\n", static_cast<int>(i), tries[i].c_str());
         const std::optional<std::string> found = FindProgramFile(tries[i]);

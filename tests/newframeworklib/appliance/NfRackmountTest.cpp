@@ -1,9 +1,8 @@
-#include "newframeworklib/appliance/NfRackmount.h"
-
 #include <array>
 
 #include <gmock/gmock.h>
 
+#include "newframeworklib/appliance/NfRackmount.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "platform/system/Process.h"
 #include "support/UniqueName.h"
@@ -23,7 +22,8 @@ protected:
         }));
     }
     std::optional<int32_t> Tell(const platform::WindowMessage& message) {
-        const auto client = platform::FindWindowOfProcess("[ Brenn Watchdog Comm Client ]", platform::CurrentProcessId());
+        const auto client =
+            platform::FindWindowOfProcess("[ Brenn Watchdog Comm Client ]", platform::CurrentProcessId());
         return platform::SendWindowMessage(client, message, 20000);
     }
     void OnWatchdogClose() override { ++closes; }
@@ -46,7 +46,8 @@ TEST_F(Rackmount, SendsOneCommandForEachConnection) {
         link.SendWatchdogCommand(static_cast<Command>(kind), 1234);
         link.SendWatchdogCommand(Command::EndNotice);
     }
-    EXPECT_EQ(heard, (Messages{{6429, 73, -73}, {6430, 73, -73}, {6430, 74, -74}, {6430, 7575, 1234}, {6429, 74, -74}}));
+    EXPECT_EQ(heard,
+              (Messages{{6429, 73, -73}, {6430, 73, -73}, {6430, 74, -74}, {6430, 7575, 1234}, {6429, 74, -74}}));
     EXPECT_EQ(closes, 2);
 }
 
@@ -67,7 +68,8 @@ TEST_F(Rackmount, AnswersHeartbeatsAndTurnsToWhoeverGreetsIt) {
 
 TEST_F(Rackmount, PassesTheEnginesSignalsOn) {
     StartShell(shell, title, heard);
-    const auto updater = NfMakeParameter({.key = "update", .max = 9999}), stop = NfMakeParameter({.key = "stop", .max = 9});
+    const auto updater = NfMakeParameter({.key = "update", .max = 9999}),
+               stop = NfMakeParameter({.key = "stop", .max = 9});
     CNfRackmount link;
     link.AttachUpdaterParameter(*updater);
     link.AttachUpdaterParameter(*stop);

@@ -43,8 +43,8 @@ TEST_F(Progress, ShimviewTellsTheEngineInFourLengths) {
     CShimDisplay display(name.c_str());
     Listen(display);
     Shimview("message=\" Copying files to the card \"");
-    EXPECT_THAT(TakeTexts(), ElementsAre("Copying files to the card", "Copying files to the card", "Copying files to th",
-                                         "Copying fil"));
+    EXPECT_THAT(TakeTexts(), ElementsAre("Copying files to the card", "Copying files to the card",
+                                         "Copying files to th", "Copying fil"));
     Shimview("descr0=\"Upload \" descr2=Up message=\"12000 bytes of 48000 remaining\"");
     EXPECT_THAT(TakeTexts(), ElementsAre("Upload 75.00%", "75.00%", "Up75.0%", "75"));
     EXPECT_EQ(display.GetLine(), "Upload 12000 bytes of 48000 remaining");

@@ -1,5 +1,3 @@
-#include "sentrybox/WatchdogShell.h"
-
 #include <atomic>
 #include <future>
 
@@ -10,6 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/FileRights.h"
 #include "platform/system/SystemControl.h"
+#include "sentrybox/WatchdogShell.h"
 #include "support/SignedFiles.h"
 #include "support/TempFolder.h"
 #include "support/UniqueName.h"
@@ -104,7 +103,8 @@ TEST_F(WatchdogShell, KillsWhatHangsWithOrWithoutAWindowAndNobodyElse) {
     platform::CMessageWindow otherShell;
     ASSERT_TRUE(otherShell.Create(UniqueName("Other"), [](const auto&) { return 0; }));
     ASSERT_TRUE(stranger.Start({.arguments = {PATIENT_PROGRAM, UniqueName("Other")}}));
-    ASSERT_TRUE(WaitUntil([&] { return platform::FindWindowOfProcess(WatchdogMessage::kClientTitle, stranger.GetId()); }));
+    ASSERT_TRUE(
+        WaitUntil([&] { return platform::FindWindowOfProcess(WatchdogMessage::kClientTitle, stranger.GetId()); }));
 
     setup.hangLimitMs = 1000;
     setup.startLimitMs = 2000;
@@ -148,8 +148,8 @@ TEST_F(WatchdogShell, SideProgramsWaitForTheirConditionsAndEndWithTheSession) {
     stop = true;
     shell.get();
     EXPECT_TRUE(Sees("ended"));
-    EXPECT_THAT(ReadDiary(), testing::UnorderedElementsAre("early", "ready", "main", "prompt", "conditional",
-                                                           "wildcard", "ended"));
+    EXPECT_THAT(ReadDiary(),
+                testing::UnorderedElementsAre("early", "ready", "main", "prompt", "conditional", "wildcard", "ended"));
 }
 
 TEST_F(WatchdogShell, TheLastGoodRequestIsCarriedOutWhenTheProgramHasEnded) {
@@ -239,7 +239,8 @@ TEST_F(WatchdogShell, MaintenanceModeNeverStartsTheMainProgram) {
     int signs = 0, reboots = 0;
     setup.isControlKeyHeld = [&] { return isControlHeld; };
     setup.showMaintenanceSign = [&] { ++signs; };
-    platform::SetSystemControl({.shutDown = [&](bool restart, bool force) { return (reboots += restart && force) > 0; }});
+    platform::SetSystemControl(
+        {.shutDown = [&](bool restart, bool force) { return (reboots += restart && force) > 0; }});
     AddMain({"1"});
     Add("UwfLaunch", "maintain");
     Add("UwfEnable", "protect");

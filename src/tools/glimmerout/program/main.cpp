@@ -72,8 +72,9 @@ int Mirror(const std::string& options) {
         const std::optional<platform::Image> corner = screen.CaptureCorner({kLcdWidth, kLcdHeight});
         return corner ? std::optional(ToGrey(corner->pixels, invert)) : std::nullopt;
     };
-    const CCrystalFontz module(
-        {.portName = GetPortName(options), .capture = capture, .affinityMask = HasOption(options, "affinity") ? 1U : 0U});
+    const CCrystalFontz module({.portName = GetPortName(options),
+                                .capture = capture,
+                                .affinityMask = HasOption(options, "affinity") ? 1U : 0U});
     while (!isEnding) platform::ServeWindowMessages(kServeMs);
     return 0;
 }

@@ -28,8 +28,8 @@ int Ask(const std::string& options) {
     }
     const CGuiSession session(*desktop);
     ApplyGuiOptions(options);
-    SetSkinChoice({HasOption(options, "gliskin") ? BuildVariant::GL : BuildVariant::Standard,
-                   HasOption(options, "monoskin")});
+    SetSkinChoice(
+        {HasOption(options, "gliskin") ? BuildVariant::GL : BuildVariant::Standard, HasOption(options, "monoskin")});
     // Letters are drawn for a screen of 16 by 12.
     constexpr int kPlainHeight = 12;
     if (const int height = GetOptionInt(options, "AspectRatio_16by", 0); height > 0) {
