@@ -1,6 +1,5 @@
 #include "selvane/UpdaterMenuWindow.h"
 
-#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -22,7 +21,8 @@ using namespace nfgui;
 constexpr int kParkTimer = 1;
 constexpr int kParkMs = 10;
 constexpr int kCursorAlwaysHidden = -1;
-constexpr int kSkinTextHeight = 20;
+constexpr int kLargeKind = 24;  // 27 pixels; a caption that is too long goes down its family
+constexpr int kLeastHeightForLarge = 400;
 
 Rect ReadRect(const std::string& options) {
     const std::vector<platform::Monitor> monitors = Desktop().GetMonitors();
@@ -56,7 +56,7 @@ CUpdaterMenuWindow::CUpdaterMenuWindow(const std::string& options)
       statePath_(GetOptionString(options, "save_state")),
       cursor_(MakeCursor()),
       knob_(options) {
-    largeFace_.CreateFont({.faceName = "Tahoma", .height = std::max(std::min(rect_.height / 16, rect_.width / 22), 1)});
+    largeFace_.CreateKind(kLargeKind);
 }
 
 int CUpdaterMenuWindow::Run() {
@@ -66,7 +66,7 @@ int CUpdaterMenuWindow::Run() {
 
 // The skins' own letters are for a desk; a rack is read standing. Null where the screen is too small for larger ones.
 const CTypeFace* CUpdaterMenuWindow::GetLargeFace() const {
-    return largeFace_.GetHeight() > kSkinTextHeight && !GetSkinChoice().monochrome ? &largeFace_ : nullptr;
+    return rect_.height >= kLeastHeightForLarge && !GetSkinChoice().monochrome ? &largeFace_ : nullptr;
 }
 
 // --- Message boxes ---------------------------------------------------------------------------------------------------
