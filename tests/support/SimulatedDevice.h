@@ -15,12 +15,12 @@
 // A simulator of devtools/appliance, whose port appears as this file.
 class CSimulatedDevice {
 public:
-    CSimulatedDevice(const char* script, const std::string& port, const std::vector<std::string>& options = {}) : port_(port) {
+    CSimulatedDevice(const char* script, const std::string& port, const std::vector<std::string>& options = {})
+        : port_(port) {
         const std::string orders = port + ".orders";
         EXPECT_EQ(mkfifo(orders.c_str(), 0600), 0);
         orders_ = open(orders.c_str(), O_RDWR | O_CLOEXEC);
-        std::vector<std::string> arguments{"/bin/sh", "-c",           R"(exec python3 -B "$@" < "$0")",
-                                           orders,    script, port};
+        std::vector<std::string> arguments{"/bin/sh", "-c", R"(exec python3 -B "$@" < "$0")", orders, script, port};
         arguments.insert(arguments.end(), options.begin(), options.end());
         EXPECT_TRUE(process_.Start({.arguments = arguments, .captureOutput = true}));
         EXPECT_TRUE(AwaitLine("ready")) << output_;

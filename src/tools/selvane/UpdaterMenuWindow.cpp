@@ -71,8 +71,8 @@ const CTypeFace* CUpdaterMenuWindow::GetLargeFace() const {
 
 // --- Message boxes ---------------------------------------------------------------------------------------------------
 
-CGlMessageBoxParams CUpdaterMenuWindow::MakeBox(const std::string& text, const std::string& caption,
-                                                unsigned flags, bool mayFillWindow) const {
+CGlMessageBoxParams CUpdaterMenuWindow::MakeBox(const std::string& text, const std::string& caption, unsigned flags,
+                                                bool mayFillWindow) const {
     CGlMessageBoxParams box;
     box.arrowButtons = isFrontPanel_;
     box.SetFromFlags(text, caption.c_str(), flags);
@@ -100,7 +100,8 @@ int CUpdaterMenuWindow::RunMessageBox() {
 }
 
 bool CUpdaterMenuWindow::Confirm(const CUpdaterMenuItem& item) {
-    CGlMessageBoxParams box = MakeBox(item.verify, item.verifyTitle, kBoxYesNo | (isFrontPanel_ ? kBoxWarning : 0U), isFrontPanel_);
+    CGlMessageBoxParams box =
+        MakeBox(item.verify, item.verifyTitle, kBoxYesNo | (isFrontPanel_ ? kBoxWarning : 0U), isFrontPanel_);
     box.owner = &GetPhysicalWindow();
     return box_.DoModal(box) == kResultYes;
 }

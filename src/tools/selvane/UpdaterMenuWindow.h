@@ -31,7 +31,8 @@ private:
     const nfgui::CTypeFace* GetLargeFace() const;
     int RunMenu();
     int RunMessageBox();
-    nfgui::CGlMessageBoxParams MakeBox(const std::string& text, const std::string& caption, unsigned flags, bool mayFillWindow) const;
+    nfgui::CGlMessageBoxParams MakeBox(const std::string& text, const std::string& caption, unsigned flags,
+                                       bool mayFillWindow) const;
 
     void Layout(const nfgui::Rect& area, bool first) override;
     void AddButtons();

@@ -57,8 +57,11 @@ protected:
             const std::scoped_lock lock(mutex);
             return screen;
         };
-        driver.emplace(CCrystalFontz::Setup{
-            .portName = lcd.GetPort(), .capture = capture, .answerLimitMs = answerLimitMs, .pingMs = pingMs, .reopenMs = 20});
+        driver.emplace(CCrystalFontz::Setup{.portName = lcd.GetPort(),
+                                            .capture = capture,
+                                            .answerLimitMs = answerLimitMs,
+                                            .pingMs = pingMs,
+                                            .reopenMs = 20});
     }
     // Runs of all lengths, of values that include the escape.
     void Scribble(int firstRow, int rowCount) {
