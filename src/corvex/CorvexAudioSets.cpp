@@ -33,7 +33,8 @@ void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate, bool hasNetworkI
 
 void CCorvexAudioSets::SetPreEmphasis(int microseconds) {
     if (std::exchange(preEmphasisUs_, microseconds) == microseconds) return;
-    for (CNfAudioSet* const set : {composite_, mpxInputs_[0], mpxInputs_[1], networkComposites_[0], networkComposites_[1]}) {
+    for (CNfAudioSet* const set :
+         {composite_, mpxInputs_[0], mpxInputs_[1], networkComposites_[0], networkComposites_[1]}) {
         if (set) set->SetMetadata(kNfAudioPreEmphasis, microseconds);
     }
 }

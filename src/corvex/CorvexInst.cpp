@@ -86,8 +86,8 @@ void CCorvexInst::DeclareOutputPage(CNfBuilder& tree) {
     mpxOut_.AddOwnSource(audioSets_.GetComposite());
     for (CNfAudioSet* const input : audioSets_.GetMpxInputs()) mpxOut_.AddSource(*input);
     for (CNfAudioSet* const input : audioSets_.GetNetworkComposites()) {
- if (input) mpxOut_.AddSource(*input);
-}
+        if (input) mpxOut_.AddSource(*input);
+    }
     output_.Declare(tree);
     sca_.Declare(tree, kCompositeFactor * sampleRate_);
     monitors_.DeclareVolumeLinks(tree);

@@ -101,11 +101,12 @@ void CLiveRecvNf::OnTimer(CUtilityTimer*) {
 
 CStringAbbr CLiveRecvNf::DescribeLosses() const {
     CStringAbbr text;
-    for (const char* const format : {"Late: %i  Resent: %i  Discarded: %i  Lost: %i",
-                                     "Late: %i  Resent: %i  Disc: %i  Lost: %i", "Late: %i  Rsnt: %i  Disc: %i  Lost: %i",
-                                     "Late: %i Rsnt: %i Disc: %i Lost: %i", "Lt: %i Rs: %i Di: %i Lo: %i"}) {
-        text.Add(FormatString(format, receiver_.GetLateCount(), receiver_.GetResentCount(), receiver_.GetDiscardedCount(),
-                              receiver_.GetLostCount()));
+    for (const char* const format :
+         {"Late: %i  Resent: %i  Discarded: %i  Lost: %i", "Late: %i  Resent: %i  Disc: %i  Lost: %i",
+          "Late: %i  Rsnt: %i  Disc: %i  Lost: %i", "Late: %i Rsnt: %i Disc: %i Lost: %i",
+          "Lt: %i Rs: %i Di: %i Lo: %i"}) {
+        text.Add(FormatString(format, receiver_.GetLateCount(), receiver_.GetResentCount(),
+                              receiver_.GetDiscardedCount(), receiver_.GetLostCount()));
     }
     return text;
 }

@@ -1,7 +1,7 @@
-#include <gmock/gmock.h>
-
 #include <numeric>
 #include <random>
+
+#include <gmock/gmock.h>
 
 #include "Bytes.h"
 #include "platform/net/Socket.h"
@@ -61,7 +61,8 @@ protected:
         EXPECT_EQ(socket.Send(all), std::ssize(all));
         Bytes answers;
         for (Bytes message; !(message = ReceiveMessage(socket)).empty() && message != Control(7, 7);) {
-            if (message != Control(9, 0) && message.size() != 64) answers = answers + message;  // those come by the clock
+            if (message != Control(9, 0) && message.size() != 64)
+                answers = answers + message;  // those come by the clock
         }
         return answers;
     }
@@ -75,10 +76,10 @@ TEST_F(KwlHost, TakesTheNextFreePortAndDescribesItself) {
     EXPECT_EQ(host_.GetStatusText(), "Listening for connection at port " + std::to_string(host_.GetPort()));
     platform::CSocket sender = Connect();
     const Bytes buffers = Numbers(4, {512, 512, 2048, 1536, 8192, 65536});
-    EXPECT_EQ(Send(sender, {}),
-              Message(73005, Bytes{'M', 'a', 'i', 'n'} + Bytes(60) + Numbers(4, {2, 0}) + buffers + buffers +
-                                 Numbers(4, {44100})) +
-                  Message(73006, Numbers(4, {0, 0}) + Bytes(32)) + Message(73006, Numbers(4, {1, 0}) + Bytes(32)));
+    EXPECT_EQ(Send(sender, {}), Message(73005, Bytes{'M', 'a', 'i', 'n'} + Bytes(60) + Numbers(4, {2, 0}) + buffers +
+                                                   buffers + Numbers(4, {44100})) +
+                                    Message(73006, Numbers(4, {0, 0}) + Bytes(32)) +
+                                    Message(73006, Numbers(4, {1, 0}) + Bytes(32)));
     EXPECT_EQ(host_.GetStatusText(), "Connected!");
     host_.Stop();
     EXPECT_EQ(host_.GetStatusText(), "CKWLhost not initialized!");
@@ -216,7 +217,8 @@ TEST_F(KwlAudio, AFullFifoHoldsTheSenderBackOnlyWhileItIsPlayed) {
     audio_.OnMultichannelBlock(Numbers(2, {8193}) + Bytes{1});
     Read(12);
     audio_.OnTimer();
-    EXPECT_THAT(TakeReports(), ElementsAre(Control(9, 0), Message(73008, Numbers(4, {0, 1, 0, 0, 3, 100}) + Bytes(32))));
+    EXPECT_THAT(TakeReports(),
+                ElementsAre(Control(9, 0), Message(73008, Numbers(4, {0, 1, 0, 0, 3, 100}) + Bytes(32))));
     platform::SetTickOffsetForTest(6000);
     audio_.OnTimer();
     EXPECT_THAT(TakeReports(), ElementsAre());

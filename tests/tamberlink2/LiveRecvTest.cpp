@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <mutex>
+
+#include <gmock/gmock.h>
 
 #include "Bytes.h"
 #include "newframeworklib/params/NfParameter.h"
@@ -14,7 +14,8 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr int kAudio = 0x52776901, kResent = kAudio + 1, kPoll = kAudio + 2, kPresence = kAudio + 3, kResend = kAudio + 4;
+constexpr int kAudio = 0x52776901, kResent = kAudio + 1, kPoll = kAudio + 2, kPresence = kAudio + 3,
+              kResend = kAudio + 4;
 
 // Each channel holds one value, with a scale factor of 256.
 Bytes Datagram(int number, int frames, const std::vector<int>& levels, int rateCode = 48, int magic = kAudio) {
@@ -30,7 +31,8 @@ TEST(LiveDatagram, IsReadOrRefused) {
         EXPECT_EQ(LiveAudio::Read(Datagram(0, 512, {1, 2}, code)).value().format, (LiveFormat{rate, 2, 512}));
     }
     Bytes good = Datagram(0, 2, {-3, 32767});
-    for (size_t size = 0; size < good.size(); ++size) EXPECT_FALSE(LiveAudio::Read(Bytes(good.begin(), good.begin() + size)));
+    for (size_t size = 0; size < good.size(); ++size)
+        EXPECT_FALSE(LiveAudio::Read(Bytes(good.begin(), good.begin() + size)));
     for (const auto& [offset, value] : {std::pair{0, 3}, {8, 3}, {9, 0}, {9, 9}, {10, 0}, {14, 0}, {15, 21}}) {
         Bytes bad = good;
         bad[offset] = static_cast<uint8_t>(value);
@@ -106,7 +108,8 @@ TEST_F(LiveRecv, OrdersPacketsAndAsksForThoseThatCanStillComeInTime) {
     for (const int n : {21, 7, 22}) Send(Packet(n));
     EXPECT_THAT(Settle(), ElementsAre());
     EXPECT_THAT(Played(), ElementsAre(1, 2, 3, 4, 5, 6, 0, 8, 9, 10, 11, 12));
-    EXPECT_THAT((std::array{GetLateCount(), GetResentCount(), GetDiscardedCount(), GetLostCount()}), ElementsAre(1, 6, 1, 1));
+    EXPECT_THAT((std::array{GetLateCount(), GetResentCount(), GetDiscardedCount(), GetLostCount()}),
+                ElementsAre(1, 6, 1, 1));
 }
 
 TEST_F(LiveRecv, AStrangerIsNeitherHeardNorAnswered) {

@@ -26,7 +26,8 @@ constexpr Page kCompositeInputs[] = {{"MPX3", "mpx3", 6852}, {"MPX4", "mpx4", 68
 void SetUpPage(CNfBuilder& tree, const Page& page, tamberlink2::CLiveRecvNf& input, int rate, int channels) {
     const std::string suffix = std::string("_") + page.name;
     tree.SetGroupTitle(MakeTitle(page.title), ("tb2" + suffix).c_str());
-    input.Setup(tree, {{.port = page.port, .outputRate = rate, .outputChannels = channels, .silenceWhenIdle = false}, suffix});
+    input.Setup(
+        tree, {{.port = page.port, .outputRate = rate, .outputChannels = channels, .silenceWhenIdle = false}, suffix});
 }
 
 }  // namespace

@@ -48,7 +48,8 @@ void CMpxInput::Declare(CNfBuilder& tree, int sampleRate) {
 void CMpxInput::OpenNetworkPort() {
     network_.SetSampleBits(24);
     network_.SetTimeCriticalApp();
-    network_.StartServer(kFirstNetworkPort + index_, {.name = FormatString("MPX Input %i", index_ + 1), .sampleRate = compositeRate_});
+    network_.StartServer(kFirstNetworkPort + index_,
+                         {.name = FormatString("MPX Input %i", index_ + 1), .sampleRate = compositeRate_});
 }
 
 void CMpxInput::Apply(const Values& values) {

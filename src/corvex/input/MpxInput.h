@@ -29,7 +29,7 @@ public:
 
     void Declare(CNfBuilder& tree, int sampleRate);  // a column of the current page; the rate of the programme
     void UpdateStatus(int preEmphasisUs);            // every 250 ms
-    void OpenNetworkPort();  // for KWL senders, after Declare
+    void OpenNetworkPort();                          // for KWL senders, after Declare
     void RequestStop() { network_.RequestStop(); }
     void Stop() { network_.Stop(); }
 
@@ -70,5 +70,5 @@ private:
     CPilotLoop pilot_;
     CMpxDecoder decoder_;
     bool isDecoding_ = false;
-    CChannelRows decoded_{2, kMaxBlockFrames}, fromNetwork_{2, CMpxDecoder::kDecimation * kMaxBlockFrames};
+    CChannelRows decoded_{2, kMaxBlockFrames}, fromNetwork_{2, CMpxDecoder::kDecimation*kMaxBlockFrames};
 };

@@ -54,7 +54,8 @@ bool CKWLaudio::AwaitRoom(int bytes) {
     while (fifo_.GetFree() < bytes) {
         const platform::TickMs askedAt = askedAt_;
         const bool willDrain = !isPaused_ || clearedEnd_ > takenEnd_;
-        if (!willDrain || platform::TickCount() - askedAt > kAudioThreadGoneMs || !connection_.WaitForRoom()) return false;
+        if (!willDrain || platform::TickCount() - askedAt > kAudioThreadGoneMs || !connection_.WaitForRoom())
+            return false;
     }
     return true;
 }

@@ -37,7 +37,8 @@ public:
 
 private:
     bool connectionAccepted(std::unique_ptr<SimpleComm::CClient> client) override {
-        return gate_.Admit(ParseIpAddressMask(client->GetHost())) && CThreadServer::connectionAccepted(std::move(client));
+        return gate_.Admit(ParseIpAddressMask(client->GetHost())) &&
+               CThreadServer::connectionAccepted(std::move(client));
     }
     void periodic() override {
         host_.ForEachConnection(&CKWLaudio::SendDueFifoStatus);
@@ -137,7 +138,8 @@ int CKWLhost::Mix(int32_t* left, int32_t* right, int frames, bool adds) {
 
 bool CKWLhost::MixConnection(CKWLaudio& audio, int32_t* left, int32_t* right, int frames, bool adds) {
     const int channelMode = audio.GetChannelMode();
-    if (!audio.ReadAudio(std::span(samples_).first(static_cast<size_t>(frames) * channelMode), channelMode)) return false;
+    if (!audio.ReadAudio(std::span(samples_).first(static_cast<size_t>(frames) * channelMode), channelMode))
+        return false;
     const int bits = sampleBits_;
     const int64_t limit = int64_t{1} << (bits - 1 + kHeadroomBits);
     const auto put = [&](int32_t& out, int64_t gain, int32_t sample) {

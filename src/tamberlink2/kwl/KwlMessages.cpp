@@ -40,7 +40,8 @@ CPackage KwlDescription::ToPackage() const {
     CPackage package(kKwlDescription, text);
     AppendWords(package, {inputChannels, outputChannels});
     for (const KwlBuffers& sizes : {input, output}) {
-        AppendWords(package, {sizes.minimum, sizes.hints[0], sizes.hints[1], sizes.hints[2], sizes.usual, sizes.maximum});
+        AppendWords(package,
+                    {sizes.minimum, sizes.hints[0], sizes.hints[1], sizes.hints[2], sizes.usual, sizes.maximum});
     }
     AppendWords(package, {sampleRate});
     return package;

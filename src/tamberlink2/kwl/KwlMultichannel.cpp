@@ -23,8 +23,12 @@ constexpr std::array<int, 89> kSteps{
     2272, 2499,  2749,  3024,  3327,  3660,  4026,  4428,  4871,  5358,  5894,  6484,  7132,  7845, 8630,
     9493, 10442, 11487, 12635, 13899, 15289, 16818, 18500, 20350, 22385, 24623, 27086, 29794, 32767};
 
-int ToIndex(int index) { return std::clamp(index, 0, static_cast<int>(kSteps.size()) - 1); }
-int ToSample(int value) { return std::clamp(value, INT16_MIN, INT16_MAX); }
+int ToIndex(int index) {
+    return std::clamp(index, 0, static_cast<int>(kSteps.size()) - 1);
+}
+int ToSample(int value) {
+    return std::clamp(value, INT16_MIN, INT16_MAX);
+}
 
 // The sender has taken the bass down before coding; the low-pass adds it again.
 void DecodeAdpcm(std::span<const uint8_t> data, int32_t& lowPass, std::span<int32_t> samples) {
