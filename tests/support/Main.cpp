@@ -1,6 +1,11 @@
 // Tests that run side by side must not reach each other's servers, nor those of an engine that plays on this machine.
 // So each test program gets a network of its own, with nothing but a loopback adapter, wherever the system allows it.
 
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include <gmock/gmock.h>
 #include <linux/capability.h>
 #include <net/if.h>
 #include <sched.h>
@@ -9,12 +14,6 @@
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-#include <cstdlib>
-#include <fstream>
-#include <string>
-
-#include <gmock/gmock.h>
 
 namespace {
 
