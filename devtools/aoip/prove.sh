@@ -2,7 +2,7 @@
 # Audio over IP against real peers: two engines in network namespaces of their own, GStreamer, ffmpeg and ptp4l on the
 # bridge between them. Prints what they show, to be read by a person.
 #     unshare -Urnm devtools/aoip/prove.sh build/dev [seconds of the long run]
-# Needs iproute2, curl, ffmpeg, tshark, gstreamer1.0-tools with its base and good plug-ins, and ptp4l ($PTP4L).
+# Needs iproute2, curl, python3, ffmpeg, tshark, gstreamer1.0-tools with its base and good plug-ins, and ptp4l ($PTP4L).
 build=$(realpath "$1") seconds=${2:-600}
 . "$(dirname "$0")/network.sh"
 
@@ -43,6 +43,21 @@ decode=(tshark -r out.pcap -o ip.check_checksum:TRUE -d udp.port==5004,rtp)
 "${decode[@]}" -Y 'rtp && ip.src==10.9.0.2 && ip.id==rtp.seq' -T fields -e ip.dst -e ip.dsfield.dscp -e ip.ttl \
     -e ip.checksum.status 2> /dev/null | sort | uniq -c
 "${decode[@]}" -Y ptp -T fields -e ip.src -e ip.dst -e ptp.v2.messagetype 2> /dev/null | sort | uniq -c
+
+step "RTP time stamps less the master's time at their capture, in ms: least, median, most"
+"${decode[@]}" -T fields -E separator=, -e frame.time_epoch -e ip.dst -e rtp.timestamp -e ptp.v2.messagetype \
+    -e ptp.v2.fu.preciseorigintimestamp.seconds -e ptp.v2.fu.preciseorigintimestamp.nanoseconds 2> /dev/null | python3 -c '
+import collections, statistics, sys
+offsets, packets = [], collections.defaultdict(list)
+for time, group, stamp, kind, seconds, nanoseconds in (line.strip().split(",") for line in sys.stdin):
+    if kind and int(kind, 16) == 0: sync = float(time)
+    if seconds and "sync" in globals(): offsets.append(int(seconds) + int(nanoseconds) / 1e9 - sync)
+    if stamp: packets[group].append((float(time), int(stamp)))
+offset = statistics.median(offsets)
+for group, stamps in packets.items():
+    rate = 192000 if group.startswith("239.200") else 48000
+    errors = sorted(((stamp - (time + offset) * rate + 2**31) % 2**32 - 2**31) * 1000 / rate for time, stamp in stamps)
+    print(group, *(f"{errors[i]:.2f}" for i in (0, len(errors) // 2, -1)))'
 
 step "$seconds s; processor time in ms"
 put 2 sx/{sx_in1,aux_out,mpx1_out}_reset_stats=

@@ -14,7 +14,7 @@ await_name() {  # HOST NAME: milliseconds until input 1 shows the name of its so
     echo "$((($(date +%s%N) - start) / 1000000)) ms: $(show "$1" sx_in1_ch_sourcename)"
 }
 
-start_engine 2 'in0=sine:1000:-12\nin1=sine:1000:-12'
+start_engine 2 'in0=sine 1000 -12\nin1=sine 1000 -12'
 WRAPPER='setpriv --bounding-set -net_bind_service' start_engine 3 ''
 sleep 22  # the outputs have given up waiting for a clock
 step "ports"
