@@ -112,6 +112,10 @@ bool SetTimeServiceAsRoot(bool on, std::vector<std::string> servers) {
     return AskAdministrator("ntp", servers, ForAWhile());
 }
 
+bool ConfigureSnmpAsRoot(const std::vector<std::string>& directives, const KeepWaiting& keepWaiting) {
+    return AskAdministrator("snmp", directives, keepWaiting);
+}
+
 bool SetZoneBySystemd(const std::string& name) {
     return Run({"timedatectl", "--no-ask-password", "set-timezone", "--", name});
 }
@@ -142,7 +146,7 @@ SystemControl GetCurrent() {
     if (!IsInstalled()) return {};
     return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
             OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
-            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper};
+            SetClockBySystemd, SetTimeServiceAsRoot, ConfigureSnmpAsRoot, RunNetworkHelper};
 }
 
 template <class Act, class... Arguments>
@@ -201,6 +205,10 @@ bool SetLocalTime(const SystemTime& time) {
 
 bool SetTimeService(bool on, const std::vector<std::string>& servers) {
     return Do("change the time service", GetCurrent().setTimeService, on, servers);
+}
+
+bool ConfigureSnmp(const std::vector<std::string>& directives, const KeepWaiting& keepWaiting) {
+    return Do("have snmpd read its settings", GetCurrent().configureSnmp, directives, keepWaiting);
 }
 
 bool ApplyNetwork(const NetworkSettings& settings) {

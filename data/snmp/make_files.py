@@ -1,0 +1,1 @@
+import sys;[open(p,"w") for p in sys.argv[3:]]
