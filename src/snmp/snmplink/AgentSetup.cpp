@@ -59,11 +59,11 @@ std::string MakeCommunity() {
     return ToLowerString(BytesToHex(bytes, false));
 }
 
-void AddLink(CNfBuilder& tree, CNfParameter& master, const char* key, const char* title) {
+CNfParameter* AddLink(CNfBuilder& tree, CNfParameter& master, const char* key, const char* title) {
     auto link = CNfParameter::ConstructLinked(nullptr, &master);
     link->key = key;
     link->title = MakeTitle(title);
-    tree.AddParameter(std::move(link));
+    return tree.AddParameter(std::move(link));
 }
 
 }  // namespace
@@ -89,14 +89,14 @@ void CAgentSetup::DeclareInfo(CNfBuilder& tree, CNfParameter* location, bool has
     Declare(tree, Heading("snmp_info_title", "Info"));
     if (location) {
         location_ = location;
-        AddLink(tree, *location, kLocation.key, kLocation.title);
-        CNfParameter* const link = tree.FindParameterInCurrentCore(kLocation.key);
+        CNfParameter* const link = AddLink(tree, *location, kLocation.key, kLocation.title);
         link->AddAutoGrayCondition(NfGray::NotEqual, enable_, 0);
         link->AddAutoGrayCondition(NfGray::NotEqual, tree.FindParameterInCurrentCore(kWhileTesting.source), 0);
     } else {
         location_ = Declare(tree, kLocation);
-        if (hasPlaceholder) {
-            AddLink(tree, *location_, "placeholder_system_location_string", "System Location|System Loc|Sys Loc|Loc");
+        if (hasPlaceholder) {  // by which GUIs and the status page find it
+            AddLink(tree, *location_, "placeholder_system_location_string", "System Location|System Loc|Sys Loc|Loc")
+                ->Set(NfFlag::Visible, false);
         }
     }
     contact_ = Declare(tree, kContact);
