@@ -116,6 +116,10 @@ bool ConfigureSnmpAsRoot(const std::vector<std::string>& directives, const KeepW
     return AskAdministrator("snmp", directives, keepWaiting);
 }
 
+bool ResetUsbBridgeAsRoot(const std::string& place) {
+    return AskAdministrator("usb", {place}, ForAWhile());
+}
+
 bool SetZoneBySystemd(const std::string& name) {
     return Run({"timedatectl", "--no-ask-password", "set-timezone", "--", name});
 }
@@ -146,7 +150,7 @@ SystemControl GetCurrent() {
     if (!IsInstalled()) return {};
     return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
             OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
-            SetClockBySystemd, SetTimeServiceAsRoot, ConfigureSnmpAsRoot, RunNetworkHelper};
+            SetClockBySystemd, SetTimeServiceAsRoot, ConfigureSnmpAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
 }
 
 template <class Act, class... Arguments>
@@ -213,6 +217,10 @@ bool ConfigureSnmp(const std::vector<std::string>& directives, const KeepWaiting
 
 bool ApplyNetwork(const NetworkSettings& settings) {
     return Do("change the address of " + settings.adapter, GetCurrent().applyNetwork, settings);
+}
+
+bool ResetUsbBridge(const std::string& place) {
+    return Do("reset the USB device " + place, GetCurrent().resetUsbBridge, place);
 }
 
 void SetRefusalLog(void (*log)(const std::string& text)) {

@@ -5,6 +5,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/serial/UsbBridge.h"
 #include "platform/system/SystemControl.h"
 #include "platform/system/TimeService.h"
 #include "snmp/settings/Directives.h"
@@ -27,6 +28,9 @@ bool CAdminActs::Do(const std::string& act, const std::vector<std::string>& argu
         if (arguments.front() == "off") return StopTimeService();
     }
     if (act == "snmp") return ConfigureSnmp(arguments);
+    if (act == "usb" && arguments.size() == 1) {
+        return platform::ReplugUsbBridge(arguments.front(), machine_.root) || Fail("No such bridge");
+    }
     if (!platform::MakeFolderPrivate(GetStatePath(""))) return Fail("No folder of its own");
     const platform::CFileLock oneAtATime(GetStatePath("software"));
     if (act == "finish") return !platform::FileExists(GetStatePath(kPendingName)) || InstallPending();

@@ -14,6 +14,7 @@
 //     ntp on SERVER...   sets the clock by these servers from now on
 //     ntp off
 //     snmp DIRECTIVE...  gives snmpd the engine's settings and its agent; without any it only reads its files again
+//     usb PLACE          restarts the USB-to-UART bridge of a back-panel card
 namespace admin {
 
 struct Machine {
