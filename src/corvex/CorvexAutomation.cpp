@@ -2,6 +2,7 @@
 
 #include "corvex/Cores.h"
 #include "nfgpio/actions/ActionKinds.h"
+#include "nfgpio/actions/NfGpiActionList.h"
 #include "nfgpio/dayparts/NfDaypartItem.h"
 
 void CCorvexAutomation::Declare(CNfBuilder& tree, CNfHttp* http, const std::string& homeFolder) {

@@ -11,6 +11,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfgpio/NfCommonGPIO.h"
 #include "nfgpio/actions/ActionKinds.h"
+#include "nfgpio/actions/NfGpiActionList.h"
 #include "nftcp/web/NfHttp.h"
 #include "support/TempFolder.h"
 

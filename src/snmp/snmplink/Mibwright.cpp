@@ -16,7 +16,7 @@ constexpr int kKeepAliveMs = 2000, kMaintenanceMs = 200;
 constexpr uint32_t kTestColour = 0xFFFFA0, kConnectedColour = 0xA0FFA0, kMissingColour = 0xFFA0A0;
 
 constexpr NfRow kTestMode = {.key = "snmp_test_mode",
-                             .title = "SNMP Test Mode",
+                             .title = "SNMP Test Mode|Test Mode",
                              .control = nftoggle,
                              .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | NfFlag::NoModified};
 
