@@ -168,7 +168,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
-    if (instance_) instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
+    if (instance_)
+        instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");

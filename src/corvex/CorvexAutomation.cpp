@@ -27,7 +27,8 @@ void CCorvexAutomation::Declare(CNfBuilder& tree, CNfHttp* http, const std::stri
     tree.SetContext(before);
 }
 
-void CCorvexAutomation::AddActions(nfgpio::CNfCommonGPIO&, CNfBuilder& tree, nfgpio::CNfGpiActionList& list, int, bool) {
+void CCorvexAutomation::AddActions(nfgpio::CNfCommonGPIO&, CNfBuilder& tree, nfgpio::CNfGpiActionList& list, int,
+                                   bool) {
     const auto offer = [&](const char* key, const char* title) {
         CNfParameter* const target = tree.FindParameterByName(key);
         if (target) list.AddParameterAction(*target).titleOverride = MakeTitle(title);

@@ -48,7 +48,8 @@ constexpr NfRow kRows[] = {
 
 void DeclareCorvexConfigPage(CNfBuilder& config, CNfParameterCallback& owner) {
     const auto adaptToInstallation = [](CNfParameter& parameter, const NfRow&, int) {
-        if (parameter.key == "snmpd_conf_path" && platform::IsInstalled()) parameter.SetQuiet(platform::kSnmpSettingsPath);
+        if (parameter.key == "snmpd_conf_path" && platform::IsInstalled())
+            parameter.SetQuiet(platform::kSnmpSettingsPath);
     };
     CNfTableDeclarer(config, &owner).BeforeAdd(adaptToInstallation).Declare(kRows);
 }

@@ -59,7 +59,8 @@ TEST_F(Automation, SnmpItemListAgreesWithTheEngine) {
     }
     for (const auto& item : items.GetItems()) {
         const CNfParameter* const parameter = tree.FindParameterByLookupName(item->humanPath.c_str());
-        const bool needsHardware = item->humanPath.ends_with("temperature") || item->humanPath.ends_with("power_supply");
+        const bool needsHardware =
+            item->humanPath.ends_with("temperature") || item->humanPath.ends_with("power_supply");
         EXPECT_TRUE(parameter || item->isInternal || needsHardware) << item->humanPath;
         if (!parameter) continue;
         EXPECT_EQ(item->isText, parameter->HoldsText()) << item->humanPath;

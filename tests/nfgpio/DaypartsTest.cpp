@@ -28,7 +28,8 @@ public:
         for (int64_t half = 2 * Seconds(from), end = 2 * Seconds(to); half <= end; ++half) {
             const int64_t utc = half / 2;
             const CWallClock::Reading reading = clock_.Read(utc, utc >= summer && utc < winter ? 2 * kHour : kHour);
-            if (trigger_.Evaluate(time, reading)) fired += FormatFileTime(reading.now * kFileTimePerSecond).substr(5) + ";";
+            if (trigger_.Evaluate(time, reading))
+                fired += FormatFileTime(reading.now * kFileTimePerSecond).substr(5) + ";";
         }
         return fired;
     }
@@ -64,7 +65,8 @@ TEST(WeeklyTrigger, FiresExactlyOnceOnEachOfItsDays) {
 }
 
 TEST(WeeklyTrigger, ForgivesAShortStallButCatchesNothingUp) {
-    for (const auto& [back, fired] : {std::pair("2027-01-04 12:00:29", "01-04 13:00:29;"), {"2027-01-04 12:00:30", ""}}) {
+    for (const auto& [back, fired] :
+         {std::pair("2027-01-04 12:00:29", "01-04 13:00:29;"), {"2027-01-04 12:00:30", ""}}) {
         CBerlinEvent event;
         event.Live(At(13, 0, 0), "2027-01-04 11:59:50", "2027-01-04 11:59:55");
         EXPECT_EQ(event.Live(At(13, 0, 0), back, "2027-01-04 12:05:00"), fired);

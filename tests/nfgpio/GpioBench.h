@@ -16,7 +16,9 @@
 #include "support/TempFolder.h"
 
 // A small engine with the GPIO block, whose worker is stepped by hand. It notes what is done to it.
-class CGpioEngine : private nfgpio::CNfCommonGPIO_Callback, private CNfParameterCallback, private CNfPresetManagerCallback {
+class CGpioEngine : private nfgpio::CNfCommonGPIO_Callback,
+                    private CNfParameterCallback,
+                    private CNfPresetManagerCallback {
 public:
     CGpioEngine(const std::string& home, CVirtualPreset_file& settings) {
         static constexpr NfChoiceRow kModes[] = {{"Off", 0}, {"Auto", 7}};

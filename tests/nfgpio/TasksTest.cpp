@@ -24,7 +24,8 @@ TEST_F(Tasks, StepsRunInOrderUntilOneIsFaulty) {
     const struct {
         const char *steps, *result, *done;
     } cases[] = {
-        {"set /CVX/proc/name Radio  One=1;wait 5;trigger wake a b;PRESET proc Night 2;task inner;log 100%s;set presetname Day",
+        {"set /CVX/proc/name Radio  One=1;wait 5;trigger wake a b;PRESET proc Night 2;task inner;log 100%s;set "
+         "presetname Day",
          "OK", "name=Radio  One=1 wake!a b Night 2 mode=7 Day"},
         {"set play On;jump;set play Off", "Step 2: unknown step \"jump\"", "play=1"},
         {"set mode 3", "Step 1: \"3\" is no value of \"mode\"", ""},

@@ -46,7 +46,8 @@ void CNfDaypartManager::DeclareEvents(CNfBuilder& builder, CGpioWorker& worker, 
     for (size_t i = 0; i < events_.size(); ++i) events_[i]->SetDefaultTitles(static_cast<int>(i));
     for (size_t i = 0; i < events_.size(); ++i) {
         if (i % groupSize == 0) {
-            const std::string span = events_[i]->name + "-" + events_[std::min(i + groupSize, events_.size()) - 1]->name;
+            const std::string span =
+                events_[i]->name + "-" + events_[std::min(i + groupSize, events_.size()) - 1]->name;
             builder.SetGroupTitle(MakeTitle(("Event " + span + "|Evt " + span).c_str()),
                                   ("daypart_event_" + span).c_str());
         }

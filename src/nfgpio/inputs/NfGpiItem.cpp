@@ -10,7 +10,8 @@
 namespace nfgpio {
 namespace {
 
-constexpr NfRow kTitle = TextRow("gpi_{name}_title", "GPI Function {name}|GPI Func {name}|GPI {name}", nfint, "gpi_title");
+constexpr NfRow kTitle =
+    TextRow("gpi_{name}_title", "GPI Function {name}|GPI Func {name}|GPI {name}", nfint, "gpi_title");
 constexpr NfRow kFunction = SelectorRow("gpi_{name}_action_sel", "Function|Func", "gpio_function");
 constexpr NfRow kStates[] = {SelectorRow("gpi_{name}_state0", "LO|L", "gpi_state", INT32_MAX),
                              SelectorRow("gpi_{name}_state1", "HI|H", "gpi_state", INT32_MAX)};

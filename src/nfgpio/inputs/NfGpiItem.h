@@ -24,7 +24,7 @@ public:
     std::string shortName;
     bool isLatchAvailable = true, latchDefault = false, isLatchForced = false;
     bool isVisible = true;
-    int groupSize = 0;                                    // from this input on; 0: as before
+    int groupSize = 0;                                   // from this input on; 0: as before
     std::vector<CNfParameter*> extraBefore, extraAfter;  // of other owners, shown with its own
 
     void SetDefaultTitles(int index);

@@ -27,7 +27,9 @@ constexpr NfRow kInvert = {.key = "{name}_invert", .title = "Invert", .control =
 }  // namespace
 
 void CNfGpoDest::CreateParameters(CNfBuilder& builder, const CNfGpiItem* echo) {
-    const auto add = [&](const NfRow& row) { return builder.AddParameter(MakeNamed(row, title.GetIdentifier(), nullptr)); };
+    const auto add = [&](const NfRow& row) {
+        return builder.AddParameter(MakeNamed(row, title.GetIdentifier(), nullptr));
+    };
     echo_ = echo;
     label_ = add(kLabel);
     label_->title = title;

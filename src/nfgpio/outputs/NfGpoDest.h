@@ -24,7 +24,7 @@ struct CNfGpoSrc {
 class CNfGpoDest {
 public:
     // --- Filled in by whoever creates it ---
-    CStringAbbr title = MakeTitle("Untitled|U/t");     // its identifier begins the keys
+    CStringAbbr title = MakeTitle("Untitled|U/t");    // its identifier begins the keys
     CStringAbbr kindTitle = MakeTitle("GPO", "gpo");  // of its page
     CStringAbbr groupTitle;                           // of its section
 

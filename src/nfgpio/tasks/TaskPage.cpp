@@ -41,7 +41,8 @@ std::string Button(const char* action, const char* attributes = "") {
 
 }  // namespace
 
-CTaskPage::CTaskPage(CNfTaskMgr& tasks, std::string path) : tasks_(tasks), path_(std::move(path)), token_(MakeToken()) {}
+CTaskPage::CTaskPage(CNfTaskMgr& tasks, std::string path)
+    : tasks_(tasks), path_(std::move(path)), token_(MakeToken()) {}
 
 bool CTaskPage::NfHttp_GetMenuLink(std::string& title, std::string& path) {
     title = kTitle;

@@ -19,7 +19,7 @@ public:
     static bool IsValidName(std::string_view name);
     int GetMaxBytes() const { return maxBytes_; }
 
-    bool Refresh();  // reads the folder; true when the names have changed
+    bool Refresh();                             // reads the folder; true when the names have changed
     std::vector<std::string> GetNames() const;  // sorted
     std::optional<std::string> Find(const std::string& name) const;  // as the list spells it
 

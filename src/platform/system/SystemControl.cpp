@@ -148,9 +148,9 @@ SystemControl GetCurrent() {
     const std::scoped_lock lock(mutex);
     if (replacement) return *replacement;
     if (!IsInstalled()) return {};
-    return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
-            OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
-            SetClockBySystemd, SetTimeServiceAsRoot, ConfigureSnmpAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
+    return {ShutDownBySystemd,   StartByPolicyKit,     InstallSystemdUnit,  RemoveSystemdUnit, OrderSystemdUnit,
+            InstallUpdateAsRoot, ReplaceProgramAsRoot, SetZoneBySystemd,    SetClockBySystemd, SetTimeServiceAsRoot,
+            ConfigureSnmpAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
 }
 
 template <class Act, class... Arguments>

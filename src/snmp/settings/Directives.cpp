@@ -28,7 +28,8 @@ std::pair<std::string_view, std::string_view> SplitAt(std::string_view text, cha
 }  // namespace
 
 bool IsPlainText(std::string_view text) {
-    return text.size() <= kLongestText && std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    return text.size() <= kLongestText &&
+           std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 0x7F; });
 }
 
 bool IsCommunity(std::string_view word) {
@@ -43,7 +44,8 @@ bool IsSinkAddress(std::string_view word) {
 std::vector<std::string> MakeDirectives(const AgentSettings& settings, std::vector<std::string>& refused) {
     if (!settings.isEnabled) return {kDisabledDirective};
     std::vector<std::string> lines;
-    const auto add = [&](const std::string& directive, const std::string& value, bool isValid, const std::string& rest) {
+    const auto add = [&](const std::string& directive, const std::string& value, bool isValid,
+                         const std::string& rest) {
         if (TrimmedCopy(value).empty()) return;
         isValid ? lines.push_back(directive + " " + TrimmedCopy(value) + rest) : refused.push_back(directive);
     };

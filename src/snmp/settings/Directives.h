@@ -31,7 +31,7 @@ bool IsSinkAddress(std::string_view word);  // a name or an IPv4 address, with o
 // The communities reach our objects and the system group, and nothing else of the machine.
 std::vector<std::string> MakeDirectives(const AgentSettings& settings, std::vector<std::string>& refused);
 
-bool IsOwnDirective(const std::string& line);                          // MakeDirectives could have made it
+bool IsOwnDirective(const std::string& line);                       // MakeDirectives could have made it
 std::string JoinDirectives(const std::vector<std::string>& lines);  // as they stand in the file
 
 }  // namespace snmp

@@ -24,7 +24,7 @@ public:
     CAgentFeed();
     ~CAgentFeed();
 
-    [[nodiscard]] bool Listen(int port);  // 0: the system chooses
+    [[nodiscard]] bool Listen(int port);   // 0: the system chooses
     int GetPort() const { return port_; }  // 0 unless it has listened
     void Start(std::vector<CNfParameter*> published);
     void RequestStop();
@@ -34,7 +34,8 @@ public:
     int GetConnectionCount();
 
     void SendKeepAlive();
-    void SendValue(const CNfParameter& parameter, std::optional<int32_t> testValue = {});  // a text is always the real one
+    void SendValue(const CNfParameter& parameter,
+                   std::optional<int32_t> testValue = {});  // a text is always the real one
     void SendAllValues();
 
 private:

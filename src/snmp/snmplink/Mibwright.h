@@ -17,7 +17,7 @@ namespace snmplink {
 
 struct CMibwrightInitStruct {
     CNfBuilder* builder = nullptr;
-    bool withSettings = true;  // this engine sets snmpd up
+    bool withSettings = true;   // this engine sets snmpd up
     bool hasMenuEntry = false;  // on the main web page
     std::string agentSettingsFile;
     std::vector<CNfParameter*> published;  // besides all alarm parameters

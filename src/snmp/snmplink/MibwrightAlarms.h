@@ -15,9 +15,9 @@ namespace snmplink {
 
 struct CMibwright_AlarmsInitStruct {
     CNfBuilder* builder = nullptr;
-    int lineSlots = 15;                   // one more than there are lines
+    int lineSlots = 15;                  // one more than there are lines
     int groupSize = 5, groupOffset = 1;  // a line starts a column when its number plus the offset is a multiple
-    uint32_t graceMs = 10000;             // after Init the tally rests for this long
+    uint32_t graceMs = 10000;            // after Init the tally rests for this long
     // All alarms that are off or on are watched, and these changes to that.
     std::vector<CNfParameter*> included, excluded;
     int refreshMs = 1000;  // 0: the owner calls Refresh

@@ -64,7 +64,8 @@ std::string CTestPage::BuildContent(const CNfHttpRequest& request, const std::st
     page += "\n<b>Test Traps</b><br>\n";
     request.front->AppendTableStart(page);
     for (const CNfParameter* const parameter : published) {
-        page += "<tr><td>" + HtmlText(parameter->GetLookupName()) + "</td><td> " + BuildLinks(*parameter) + "</td></tr>\n";
+        page +=
+            "<tr><td>" + HtmlText(parameter->GetLookupName()) + "</td><td> " + BuildLinks(*parameter) + "</td></tr>\n";
     }
     return page + "</table>";
 }

@@ -113,7 +113,8 @@ TEST_F(AdminActs, GivesSnmpdOnlyTheEnginesOwnDirectives) {
         EXPECT_FALSE(platform::FileExists(path));
     }
     EXPECT_EQ(Do("snmp", own), "");
-    EXPECT_THAT(*platform::ReadWholeFile(path), testing::EndsWith("k3y\ndlmod mibwright " + folder_ + "/Mibwright.so\n"));
+    EXPECT_THAT(*platform::ReadWholeFile(path),
+                testing::EndsWith("k3y\ndlmod mibwright " + folder_ + "/Mibwright.so\n"));
     EXPECT_THAT(commands, testing::Contains("try-reload-or-restart snmpd.service"));
     EXPECT_EQ(Do("snmp", own), "");
     EXPECT_THAT(commands, ElementsAre("start snmpd.service")) << "the same settings leave it in peace";
