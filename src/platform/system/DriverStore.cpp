@@ -1,13 +1,13 @@
 #include "platform/system/DriverStore.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
@@ -30,8 +30,8 @@ bool Fail(int error) {
 }
 
 std::nullopt_t None(int error) {
- SetLastError(error);
- return std::nullopt;
+    SetLastError(error);
+    return std::nullopt;
 }
 
 bool Check(bool hasSucceeded) {
@@ -45,7 +45,8 @@ bool IsPlainName(std::string_view name) {
 std::vector<std::string> ListNames(const std::optional<std::string>& folder) {
     std::vector<std::string> names;
     std::error_code error;
-    for (fs::directory_iterator entry(folder.value_or(""), error); !error && entry != end(entry); entry.increment(error)) {
+    for (fs::directory_iterator entry(folder.value_or(""), error); !error && entry != end(entry);
+         entry.increment(error)) {
         names.push_back(TextFromUtf8(entry->path().filename().native()));
     }
     std::ranges::sort(names);
@@ -149,7 +150,8 @@ std::optional<std::vector<CDriverStore::Device>> CDriverStore::ListDevices() con
 // A USB device bears its ids on its interfaces, and only the whole of it can be removed.
 bool CDriverStore::RemoveDevice(const Device& device) const {
     if (!Resolve(device.path)) return LastError() == kErrorPathNotFound;  // it went with one before it
-    const bool isUsbInterface = device.path.starts_with(std::string(kBuses) + "usb/") && device.path.find(':') != std::string::npos;
+    const bool isUsbInterface =
+        device.path.starts_with(std::string(kBuses) + "usb/") && device.path.find(':') != std::string::npos;
     const auto order = Resolve(device.path + (isUsbInterface ? "../remove" : "remove"));
     if (!order) return false;
     const int fd = open(order->c_str(), O_WRONLY | O_NOFOLLOW | O_CLOEXEC);
@@ -176,7 +178,9 @@ bool CDriverStore::Install(const Package& package) const {
     const fs::path original = fs::canonical(NativePath(package.description), error);
     if (!error && !fs::equivalent(original.parent_path(), *sources, absent)) {
         fs::remove_all(*sources, error);
-        if (!error) fs::copy(original.parent_path(), *sources, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+        if (!error)
+            fs::copy(original.parent_path(), *sources, fs::copy_options::recursive | fs::copy_options::copy_symlinks,
+                     error);
     }
     if (error) return Fail(ErrorFromErrno(error.value()));
     if (!RunDkms({"install", "--force"}, package)) return false;
@@ -198,7 +202,8 @@ bool CDriverStore::RunDkms(const std::vector<std::string>& order, const Package&
     std::vector<std::string> arguments{"dkms"};
     arguments.insert(arguments.end(), order.begin(), order.end());
     arguments.push_back(package.name + "/" + package.version);
-    for (const auto& [option, path] : {std::pair{"--sourcetree", kSources}, {"--dkmstree", kDkmsTree}, {"--installtree", kModules}}) {
+    for (const auto& [option, path] :
+         {std::pair{"--sourcetree", kSources}, {"--dkmstree", kDkmsTree}, {"--installtree", kModules}}) {
         const auto folder = MakeFolder(path);
         if (!folder) return false;
         arguments.insert(arguments.end(), {option, TextFromUtf8(fs::path(*folder).parent_path().native())});

@@ -1,14 +1,14 @@
 #include "platform/system/MappedImage.h"
 
+#include <cerrno>
+#include <cstring>
+#include <optional>
+
 #include <dlfcn.h>
 #include <elf.h>
 #include <strings.h>
 #include <sys/mman.h>
 #include <unistd.h>
-
-#include <cerrno>
-#include <cstring>
-#include <optional>
 
 #include "platform/text/ErrorNumbers.h"
 #include "platform/text/TextCodec.h"

@@ -1,7 +1,7 @@
-#include <gmock/gmock.h>
-
 #include <cstdlib>
 #include <filesystem>
+
+#include <gmock/gmock.h>
 
 #include "platform/files/FileRights.h"
 #include "platform/system/DynamicLibrary.h"
@@ -86,8 +86,11 @@ TEST_F(DriverTools, FindAndRemoveDevicesByTheirWholeId) {
     EXPECT_EQ(Call("FindAndRemoveExistingDevice", "pci:v1"), 0);
     const struct {
         std::string bus, place, id, owner;
-    } devices[] = {{"pci", "0:1", "pci:v1", "0:1"}, {"pci", "0:2", "pci:v12", "0:2"}, {"pci", "0:3", "pci:v1", "0:3"},
-                   {"usb", "1-1/1-1:1.0", "usb:v10C4", "1-1"}, {"acpi", "fixed", "acpi:x", "elsewhere"}};
+    } devices[] = {{"pci", "0:1", "pci:v1", "0:1"},
+                   {"pci", "0:2", "pci:v12", "0:2"},
+                   {"pci", "0:3", "pci:v1", "0:3"},
+                   {"usb", "1-1/1-1:1.0", "usb:v10C4", "1-1"},
+                   {"acpi", "fixed", "acpi:x", "elsewhere"}};
     for (const auto& [bus, place, id, owner] : devices) {
         Put("root/sys/devices/" + place + "/modalias", id + "\n");
         Put("root/sys/devices/" + owner + "/remove");
@@ -95,7 +98,8 @@ TEST_F(DriverTools, FindAndRemoveDevicesByTheirWholeId) {
     }
     EXPECT_EQ(Call("FindExistingDevice", "USB:V10c4"), 1);
     EXPECT_EQ(Call("FindExistingDevice", "usb:v10"), 0);
-    for (const char* id : {"nobody", "PCI:v1", "usb:v10C4"}) EXPECT_EQ(Call("FindAndRemoveExistingDevice", id), 1) << id;
+    for (const char* id : {"nobody", "PCI:v1", "usb:v10C4"})
+        EXPECT_EQ(Call("FindAndRemoveExistingDevice", id), 1) << id;
     EXPECT_EQ(Call("FindAndRemoveExistingDevice", "acpi:x"), 0);
     std::string removed;
     for (const auto& device : devices) {
@@ -132,8 +136,9 @@ TEST_F(DriverTools, DrvplantHandsAPackageToDkmsAndTakesItAway) {
 
     makeDkms("echo \"$@\"");
     Run({"Drvplant", "i", "card/card.inf"});
-    EXPECT_EQ(output_, "Drvplant args:\ni\ncard/card.inf\ninstall --force card/1.2 --sourcetree " + root + "/usr/src --dkmstree " +
-                           root + "/var/lib/dkms --installtree " + root + "/usr/lib/modules --no-depmod\nReturn Value Install: 0x0\n");
+    EXPECT_EQ(output_, "Drvplant args:\ni\ncard/card.inf\ninstall --force card/1.2 --sourcetree " + root +
+                           "/usr/src --dkmstree " + root + "/var/lib/dkms --installtree " + root +
+                           "/usr/lib/modules --no-depmod\nReturn Value Install: 0x0\n");
     EXPECT_TRUE(Has("root/usr/src/card-1.2/dkms.conf") && Has("root/var/lib/driver-inf/card-1.2.inf"));
     Run({"Drvplant", "U", "card/card.inf"});
     EXPECT_THAT(output_, EndsWith("Return Value Uninstall: 0x0\n"));

@@ -39,6 +39,7 @@ int main(int count, char** arguments) {
     const auto store = OpenStore();
     const auto package = store ? ReadPackage(TextOf(arguments[2])) : std::nullopt;
     const bool isDone = package && (installs ? store->Install(*package) : store->Uninstall(*package));
-    Trace(FormatString("Return Value %s: 0x%X", installs ? "Install" : "Uninstall", isDone ? 0 : platform::LastError()));
+    Trace(
+        FormatString("Return Value %s: 0x%X", installs ? "Install" : "Uninstall", isDone ? 0 : platform::LastError()));
     return 0;
 }

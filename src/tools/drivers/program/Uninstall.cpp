@@ -29,8 +29,8 @@ bool HasHardwareId(const CDriverStore::Device& device, const std::string& wanted
     });
 }
 
-std::vector<std::string> FindDescriptions(const CDriverStore& store, const std::string& text, const std::string& section,
-                                          const std::string& key) {
+std::vector<std::string> FindDescriptions(const CDriverStore& store, const std::string& text,
+                                          const std::string& section, const std::string& key) {
     constexpr size_t kLongestValue = 259;
     Trace("Find First");
     std::vector<std::string> found;

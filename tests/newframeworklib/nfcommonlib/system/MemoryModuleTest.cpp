@@ -51,7 +51,8 @@ TEST(MemoryModule, IsSharedByItsNameAndFoundByItsAddOns) {
 
 TEST(MemoryModule, RefusesWhatIsNoWholeLibrary) {
     const std::string image = ReadLibrary("counter");
-    const std::pair<std::string, int> cases[] = {{image.substr(0, 63), 13}, {image.substr(0, 2000), 13}, {"MZ" + image, 193}};
+    const std::pair<std::string, int> cases[] = {
+        {image.substr(0, 63), 13}, {image.substr(0, 2000), 13}, {"MZ" + image, 193}};
     for (const auto& [bytes, error] : cases) {
         EXPECT_FALSE(CMmLoader().Load("damaged", Pack(bytes)));
         EXPECT_EQ(platform::LastError(), error);

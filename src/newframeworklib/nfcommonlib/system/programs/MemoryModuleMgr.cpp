@@ -80,10 +80,11 @@ int RedirFreeLibrary(void* handle) {
 }
 
 void* RedirGetProcAddress(void* handle, const char* exportName) {
-    const std::pair<const char*, void*> replacements[] = {{"LoadLibraryA", reinterpret_cast<void*>(RedirLoadLibrary)},
-                                                          {"FreeLibrary", reinterpret_cast<void*>(RedirFreeLibrary)},
-                                                          {"GetProcAddress", reinterpret_cast<void*>(RedirGetProcAddress)},
-                                                          {"GetModuleHandleA", reinterpret_cast<void*>(RedirGetModuleHandle)}};
+    const std::pair<const char*, void*> replacements[] = {
+        {"LoadLibraryA", reinterpret_cast<void*>(RedirLoadLibrary)},
+        {"FreeLibrary", reinterpret_cast<void*>(RedirFreeLibrary)},
+        {"GetProcAddress", reinterpret_cast<void*>(RedirGetProcAddress)},
+        {"GetModuleHandleA", reinterpret_cast<void*>(RedirGetModuleHandle)}};
     for (const auto& [name, function] : replacements) {
         if (EqualNoCase(name, exportName)) return function;
     }
@@ -99,7 +100,8 @@ bool CMmLoader::Load(const std::string& name, std::span<const uint8_t> zlibStrea
         if (!unpacker->Decompress(zlibStream.data(), static_cast<int>(zlibStream.size()))) return false;
         unpacker_ = std::move(unpacker);
     }
-    module_ = CMemoryModuleMgr::Get().Load(name, {unpacker_->GetOutput(), static_cast<size_t>(unpacker_->GetOutputLength())});
+    module_ =
+        CMemoryModuleMgr::Get().Load(name, {unpacker_->GetOutput(), static_cast<size_t>(unpacker_->GetOutputLength())});
     return module_ != nullptr;
 }
 
