@@ -118,7 +118,7 @@ protected:
     COwnTerminal own{options};
     const AdvdContext context{options, console, own,
                               [this](const CTaggedWriter& message, Endpoint to) { sent.push_back(Pack(message, to)); }};
-    CAdvertiser advertiser{context};
+    CAdvertiser advertiser{context, 0};
     CSourceAllocation allocation{context};
     CRemoteTerminals terminals{context, *this};
     CNfSxSrcList standard{0}, composites{2};
@@ -319,7 +319,7 @@ TEST_F(Daemons, AChannelDrivesTheGpoPortAndHearsOfTheGpiPort) {
          {"VER NGPI:2 NGPO:2", "CFG GPO 2 NAME:\"SRCA:5\" SRCA:\"\"", "CFG GPO 3 SRCA:21",
           "CFG GPO 1 SRCA:\"21\" CMAP:123456789", "CFG GPO 1 SRCA:\"sxs://0:21\"", "GPI 1 lhhhh", "GPI 1 lLhHh"})
         ports.OnServerLine(line);
-    EXPECT_EQ(std::exchange(toServer, ""), "GPO 1 HHHHH\nADD GPI 1\n");
+    EXPECT_EQ(std::exchange(toServer, ""), "GPO 1 HHHHH\nADD GPO 1\nADD GPI 1\n");
     ASSERT_EQ(sent.size(), 2U);
     EXPECT_EQ(sent[0].Parse().code, "READ");
     EXPECT_EQ(sent[1].to, (Endpoint{0xEFC0FF04, 2055}));
@@ -335,6 +335,10 @@ TEST_F(Daemons, AChannelDrivesTheGpoPortAndHearsOfTheGpiPort) {
 
     Hear(CTaggedWriter("READ").AddNumber(kChannel + 0xD, ItemType::U8, 0).AddNumber(0xFFFFFFFF, ItemType::U32, 99));
     EXPECT_THAT(ItemsOf(sent.back()), ElementsAre(Pair(0xFFFFFFFE, 99), Pair(kChannel + 0xD, 1), Pair(0xFFFFFFFD, 2)));
+
+    ports.OnServerLine("GPO 1 hLhhh");
+    Hear(CTaggedWriter("READ").AddNumber(kChannel + 7, ItemType::U8, 0));
+    EXPECT_THAT(ItemsOf(sent.back()).front(), Pair(kChannel + 7, 1));
 
     ports.OnServerConnected();
     EXPECT_THAT(toServer, testing::EndsWith("ADD GPI 1\n"));

@@ -3,6 +3,8 @@
 #include <array>
 #include <utility>
 
+#include "platform/net/StreamOptions.h"
+
 namespace aoip {
 
 namespace socket_error = platform::socket_error;
@@ -19,11 +21,13 @@ void CTextLink::Connect(Endpoint peer) {
 }
 
 void CTextLink::Adopt(platform::CSocket socket) {
+    constexpr int kAcknowledgeLimitMs = 30000;  // a subscriber that has vanished gives up its place
     Close();
     socket_ = std::move(socket);
     socket_.SetBlocking(false);
     socket_.SetNoDelay(true);
     socket_.SetKeepAlive(true);
+    platform::SetAcknowledgeLimit(socket_, kAcknowledgeLimitMs);
     isConnecting_ = false;
     error_ = 0;
     Watch(platform::kReadable);

@@ -13,6 +13,12 @@ namespace aoip {
 
 namespace {
 
+// Other terminals keep our list for as long as its version stays, so a restart must not come back with an old one.
+uint32_t FirstVersion() {
+    constexpr int64_t kFileTimePerStep = 100000;  // 10 ms
+    return static_cast<uint32_t>(platform::FileTimeNow() / kFileTimePerStep);
+}
+
 // The sockets, and the loop that serves the daemon's parts.
 class CAdvd {
 public:
@@ -34,7 +40,7 @@ private:
     CDaemonConsole& console_;
     COwnTerminal own_{options_};
     const AdvdContext context_{options_, console_, own_, std::bind_front(&CAdvd::Send, this)};
-    CAdvertiser advertiser_{context_};
+    CAdvertiser advertiser_{context_, FirstVersion()};
     CSourceAllocation allocation_{context_};
     CRemoteTerminals terminals_;
 

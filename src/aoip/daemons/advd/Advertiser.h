@@ -18,7 +18,7 @@ struct AdvdContext {
 // full one follows each change, comes every 150 s, and on request.
 class CAdvertiser {
 public:
-    explicit CAdvertiser(const AdvdContext& context);
+    CAdvertiser(const AdvdContext& context, uint32_t firstVersion);
 
     void OnChange();  // nothing is advertised before the first
     void OnNewInterface();
@@ -40,7 +40,7 @@ private:
 
     const AdvdContext& context_;
     std::minstd_rand random_;
-    uint32_t version_ = 0;
+    uint32_t version_;
     bool hasStarted_ = false, isInterfaceNew_ = false;
     bool takesRequest_ = false;  // one after each periodic advertisement, however many terminals ask
     int nextSource_ = 0;         // a full advertisement goes out in pieces

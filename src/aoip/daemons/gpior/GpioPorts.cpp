@@ -21,6 +21,11 @@ constexpr bool IsLow(char pin) {
     return pin == 'L' || pin == 'l';
 }
 
+// A port on a channel answers for both sides when it is read.
+std::string Subscription(const char* verb, int port) {
+    return FormatString("%s GPO %d\n%s GPI %d\n", verb, port, verb, port);
+}
+
 // "GPI 4 hhLhh"
 struct StateLine {
     int number = 0;
@@ -64,7 +69,7 @@ GpioSource GpioSource::Parse(std::string address, const std::string& pinCodes) {
 void CGpioPorts::OnServerConnected() {
     outlets_.toServer("VER\nIP\nSET\nCFG GPO\n");
     for (const Port& port : ports_) {
-        if (port.source.kind == GpioSource::kChannel) outlets_.toServer(FormatString("ADD GPI %d\n", port.number));
+        if (port.source.kind == GpioSource::kChannel) outlets_.toServer(Subscription("ADD", port.number));
     }
 }
 
@@ -108,13 +113,13 @@ void CGpioPorts::Configure(Port& port, const GpioSource& source) {
     }
     if (source == port.source) return;
     const GpioSource before = std::exchange(port.source, source);
-    if (before.kind == GpioSource::kChannel) outlets_.toServer(FormatString("DEL GPI %d\n", port.number));
+    if (before.kind == GpioSource::kChannel) outlets_.toServer(Subscription("DEL", port.number));
     port.gpoState = Port().gpoState;
     outlets_.toServer(FormatString("GPO %d %s\n", port.number, port.gpoState.c_str()));
     outlets_.onNewSource(before, source);
     if (source.kind != GpioSource::kChannel) return;
 
-    outlets_.toServer(FormatString("ADD GPI %d\n", port.number));
+    outlets_.toServer(Subscription("ADD", port.number));
     CTaggedWriter request("READ");
     for (const int pinCode : {8, 7, 6, 5, 4}) request.AddNumber(PinTag(source.channel, pinCode), ItemType::U8, 0);
     outlets_.toGroup(request, kGroup);
