@@ -49,6 +49,7 @@ public:
         CCorvexInternalPlayback::Setup playback;
         bool hasAudioOverIp = false;
         bool hasNetworkInputs = false;
+        std::function<void()> saveSettings;  // at once; from any thread
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     CMonitorOutputs& GetMonitors() { return monitors_; }
@@ -57,7 +58,10 @@ public:
     CCorvexAutomation& GetAutomation() { return automation_; }
     CCorvexMonitoring& GetMonitoring() { return monitoring_; }
     void StartThreads();  // once the settings are loaded
-    void SetWebPort(int port) { road_.SetWebPort(port); }
+    void SetWebPort(int port) {
+        road_.SetWebPort(port);
+        sonaplex_.SetWebPort(port);
+    }
 
     std::string GetInstName() const override { return "Corvex"; }
     int GetRate() const override { return sampleRate_; }
