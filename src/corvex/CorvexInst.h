@@ -55,7 +55,7 @@ public:
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
-    CCorvexAutomation& GetAutomation() { return automation_; }
+    CCorvexAutomation& GetAutomation() { return automation_{sonaplex_}; }
     CCorvexMonitoring& GetMonitoring() { return monitoring_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) {

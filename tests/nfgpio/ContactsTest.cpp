@@ -97,6 +97,17 @@ TEST_F(Contacts, RunScriptsAndGreyWhatTheyDrive) {
     EXPECT_FALSE(Engine()["play"].IsGrayed());
 }
 
+TEST_F(Contacts, ShortPulseFromTheNetworkActsAndOutputsGoThere) {
+    Engine().Set("gpi_SX1B_action_sel=play;gpi_SX1B_state0=off;gpi_SX1B_state1=on;gpi_enable=1");
+    Engine().Set("sxgpo_1_c_src=corvex_proc_dead;dead=1");
+    std::string done = Engine().Step();
+    EXPECT_EQ(Engine().network.GetPortBits(0, true), 0b00100);
+    Engine().network.SetBit(1, false, true, 1);
+    ASSERT_TRUE(WaitUntil([&] { return !Engine().network.GetBit(1, false); }));
+    EXPECT_TRUE(WaitUntil([&] { return (done += Engine().Step()).ends_with("play=0"); }));
+    EXPECT_TRUE(done.starts_with("play=1")) << done;
+}
+
 TEST_F(Contacts, OutputsFollowAlarmsOverARestart) {
     EXPECT_FALSE(Engine()["gpo_a_src"].Accepts("corvex_proc_balance"));
     Engine().Set("gpo_a_src=corvex_proc_dead;gpo_b_src=corvex_proc_dead_dead2;led_red_invert=1");
