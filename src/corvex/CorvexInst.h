@@ -55,7 +55,7 @@ public:
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
-    CCorvexAutomation& GetAutomation() { return automation_{sonaplex_}; }
+    CCorvexAutomation& GetAutomation() { return automation_; }
     CCorvexMonitoring& GetMonitoring() { return monitoring_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) {
@@ -124,7 +124,7 @@ private:
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
-    CCorvexAutomation automation_;
+    CCorvexAutomation automation_{sonaplex_};
     CCorvexMonitoring monitoring_{input_};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete
