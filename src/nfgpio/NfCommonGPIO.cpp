@@ -110,7 +110,8 @@ void CNfCommonGPIO::AddSxGpi(CNfGpiManagerSetup& gpis, int port, int pin) {
     item.groupTitle = SxGroupTitle("GPI", port);
     item.groupSize = kPinsPerPort;
     if (pin != 0 || !setup_.routing) return;
-    for (CNfParameter* const ofPort : setup_.routing->AddGpoParams().GetParameters()) item.extraBefore.push_back(ofPort);
+    sxPorts_.push_back(&setup_.routing->AddGpoParams());
+    for (CNfParameter* const ofPort : sxPorts_.back()->GetParameters()) item.extraBefore.push_back(ofPort);
     item.extraBefore.back()->Set(NfFlag::BreakAfter);  // a column of their own
 }
 
@@ -143,10 +144,22 @@ void CNfCommonGPIO::CreateGpos() {
     gpos_->Init(std::move(gpos));
 }
 
+// The contacts of other devices are high while they are open, and the router sets a port that follows one so when it
+// starts. That must not pass for a change.
+void CNfCommonGPIO::PutSxInputsAtRest() {
+    for (int i = 0; i < kPinsPerPort * std::ssize(sxPorts_); ++i) {
+        const bool isHigh = !sxPorts_[i / kPinsPerPort]->GetSourceAddress().GetValueText().empty();
+        setup_.sxGpio->SetBit(i, false, isHigh, 0);
+        gpis_->GetItem(sxInputs_[i])->SetLevelAtRest(isHigh);
+    }
+}
+
 void CNfCommonGPIO::Finalize() {
+    PutSxInputsAtRest();
     if (gpis_) gpis_->Finalize();
     if (gpos_) gpos_->Finalize();
     if (dayparts_) dayparts_->BindActions();
+    isFinal_ = true;
 }
 
 // --- Levels ---
@@ -171,6 +184,7 @@ void CNfCommonGPIO::OnGpoOutputsChanged(CNfGpoManager&) {
 // The levels are read here: a pulse may be over before the worker comes to it.
 void CNfCommonGPIO::OnSxGpioChanged(aoip::CSxGPIO& gpio) {
     setup_.routing->WakeServer();
+    if (!isFinal_) return;
     std::vector<bool> levels(kPinsPerPort * setup_.sxGpiPorts);
     for (int i = 0; i < std::ssize(levels); ++i) levels[i] = gpio.GetBit(i, false);
     worker_.Post([this, levels] {

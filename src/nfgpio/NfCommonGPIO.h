@@ -14,7 +14,8 @@ class CNfHttp;
 class CVirtualPresetManager;
 namespace aoip {
 class CSxRPNf;
-}
+class CSxRPNf_GPO_Params;
+}  // namespace aoip
 
 namespace nfgpio {
 
@@ -95,6 +96,7 @@ private:
     void AddLocalGpi(CNfGpiManagerSetup& gpis, int index);
     void AddSxGpi(CNfGpiManagerSetup& gpis, int port, int pin);
     void CreateGpos();
+    void PutSxInputsAtRest();
     void OnGpoOutputsChanged(CNfGpoManager& manager) override;
     void OnSxGpioChanged(aoip::CSxGPIO& gpio) override;
 
@@ -105,6 +107,8 @@ private:
     std::unique_ptr<CNfGpoManager> gpos_;
     std::vector<int> localInputs_, sxInputs_;  // positions in the GPI manager's list
     std::vector<const CNfGpoDest*> localOutputs_, sxOutputs_;
+    std::vector<const aoip::CSxRPNf_GPO_Params*> sxPorts_;  // of the inputs
+    std::atomic<bool> isFinal_{false};  // before, the network's bits are half set
     CGpioWorker worker_;  // the last member: its thread uses the others
 };
 
