@@ -124,7 +124,7 @@ private:
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
-    CCorvexAutomation automation_;
+    CCorvexAutomation automation_{sonaplex_};
     CCorvexMonitoring monitoring_{input_};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete

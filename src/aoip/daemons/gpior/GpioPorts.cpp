@@ -176,7 +176,7 @@ void CGpioPorts::OnGroupMessage(const CTaggedMessage& message) {
             const size_t pin = port.source.pinCodes.find("0123456789ABCDEF"[pinCode]);
             if (pin == std::string::npos) continue;
             if (isRead) answer.AddNumber(item.tag, ItemType::U8, IsLow((port.gpoState + port.gpiState)[pin]));
-            if (!isRead && pin < kPortPins) Drive(port, pin, item.tag, item.value[0]);
+            if (!isRead && pin < kPortPins && outlets_.maySenderDrive()) Drive(port, pin, item.tag, item.value[0]);
         }
     }
 

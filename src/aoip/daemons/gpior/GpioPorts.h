@@ -30,6 +30,7 @@ public:
         std::function<void(const std::string& line)> toServer;
         SendMessage toGroup;
         std::function<void(const GpioSource& before, const GpioSource& now)> onNewSource;
+        std::function<bool()> maySenderDrive = [] { return true; };  // asked only for a pin that a port follows
     };
 
     CGpioPorts(CDaemonConsole& console, bool debug, Outlets outlets)

@@ -6,6 +6,7 @@
 #include "aoip/daemons/gpior/GpioDevices.h"
 #include "aoip/wire/MulticastSocket.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 namespace aoip {
@@ -48,7 +49,8 @@ private:
         console_,
         debug_,
         {[this](const std::string& line) { server_.Send(line); }, std::bind_front(&CGpior::SendToGroup, this),
-         [this](const GpioSource& before, const GpioSource& now) { devices_.OnNewSource(before, now); }}};
+         [this](const GpioSource& before, const GpioSource& now) { devices_.OnNewSource(before, now); },
+ [this] { return gate_.Admit(group_.GetSender().ip); }}};
     CGpioDevices devices_{ports_, console_, thread_.GetStopEvent()};
 
     CTextLink server_{thread_.GetStopEvent()};
@@ -56,6 +58,7 @@ private:
     CSpacing connects_{3400}, reopens_{10000};
     uint32_t interface_ = 0;
     CSxMulticastSocket group_;
+    CWhitelistGate gate_{"Network GPI"};  // a contact loads presets and runs scripts
     CDatagramSender sender_;
 };
 
