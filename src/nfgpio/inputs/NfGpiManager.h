@@ -24,7 +24,7 @@ public:
     void Stop();                          // the worker has stopped
 
     CNfGpiItem* GetItem(int index) const;  // null outside the list
-    void SetInput(int index, bool level);     // on the worker
+    void SetInput(int index, bool level);  // on the worker
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

@@ -31,7 +31,8 @@ CTaggedWriter DescribeSource(const OwnSource& source) {
 
 }  // namespace
 
-CAdvertiser::CAdvertiser(const AdvdContext& context, uint32_t firstVersion) : context_(context), version_(firstVersion) {
+CAdvertiser::CAdvertiser(const AdvdContext& context, uint32_t firstVersion)
+    : context_(context), version_(firstVersion) {
     full_.Set(kFullIntervalMs);
 }
 

@@ -50,7 +50,7 @@ private:
         debug_,
         {[this](const std::string& line) { server_.Send(line); }, std::bind_front(&CGpior::SendToGroup, this),
          [this](const GpioSource& before, const GpioSource& now) { devices_.OnNewSource(before, now); },
- [this] { return gate_.Admit(group_.GetSender().ip); }}};
+         [this] { return gate_.Admit(group_.GetSender().ip); }}};
     CGpioDevices devices_{ports_, console_, thread_.GetStopEvent()};
 
     CTextLink server_{thread_.GetStopEvent()};
