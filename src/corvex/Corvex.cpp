@@ -13,6 +13,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
@@ -46,6 +47,9 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
     setup.cpuCoreThresholdB = 90;
+    int32_t hasProcessorCard = 0;
+    CRegistryHandler::ReadDwordAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "HasQM424", hasProcessorCard);
+    setup.createQm424Card = hasProcessorCard != 0;
     if (platform::ReadWriteFilterState() != platform::WriteFilterState::Disabled) {
         instance_ = std::make_unique<CCorvexInst>();
     }
@@ -59,7 +63,7 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", kFailedChecksLog}) {  // Pellux: stereo generator
+    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", serialcommdev::kCardLog, kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
@@ -95,6 +99,7 @@ void CCorvex::DeclareProductConfigParameters(CNfBuilder& config, CNfParameterCal
     constexpr int kInEveryPageHeader = 1001;
     DeclareCorvexConfigPage(config, owner);
     config.AddParameter(CreateApplyConfigParameter())->priority = kInEveryPageHeader;
+    hwWatchdog_.GetCard().DeclareConfig(config);
 }
 
 void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {
@@ -131,7 +136,6 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     DeclareSystem(tree);
     AddProductPictures(tree);
     remoteView_.Declare(tree);
-    AddHelpTexts(tree);
     return true;
 }
 
@@ -164,6 +168,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
+    if (instance_) hwWatchdog_.GetCard().DeclareStatus(tree);
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
@@ -184,6 +189,14 @@ void CCorvex::DeclareUpkeep(CNfBuilder& tree) {
     if (GetCfgInt("update_from_gui", 0) != 0)
         SetGlobalGrayCondition(NfGray::NotEqual, upkeep.DeclareUpdate(tree, {}), 0);
     upkeep.DeclareNetwork(tree);
+}
+
+void CCorvex::OnSystemInfoAfterRam() {
+    hwMonitor_.Declare(*GetBuilder(), platform::ListSensors());
+}
+
+void CCorvex::OnSystemInfoEnd() {
+    if (instance_) instance_->GetLeds().DeclareStatus(*GetBuilder());
 }
 
 void CCorvex::OnSystemInfoAfterBuildTime() {
@@ -217,11 +230,17 @@ void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::
     if (path.starts_with(kOld)) path.replace(0, kOld.size(), "/CVX/rds/");
 }
 
-void CCorvex::PostFinalize(CNfBuilder& /*tree*/) {
+void CCorvex::PreFinalize(CNfBuilder& tree) {
+    AddHelpTexts(tree);  // only now, since the host declares the processor card last
+}
+
+void CCorvex::PostFinalize(CNfBuilder& tree) {
+    if (instance_) instance_->GetLeds().Start(tree);
     if (instance_) instance_->StartThreads();
 }
 
 void CCorvex::OnMaintenanceTimer(int intervalMs) {
+    LookAfterAppliance(intervalMs);
     if (!instance_) return;
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
@@ -230,6 +249,14 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();
+}
+
+void CCorvex::LookAfterAppliance(int intervalMs) {
+    if (intervalMs == 2000) hwMonitor_.Update();
+    if (!instance_) return;
+    if (intervalMs == 100) hwWatchdog_.GetCard().Maintain();
+    if (intervalMs == 500) instance_->UpdateLeds();
+    if (intervalMs == 2000) instance_->GetLeds().UpdateStatus();
 }
 
 // Every filter and the generator's carriers are made for one rate. Also in a console: main starts the program again.
@@ -313,6 +340,10 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
 }
 
 // --- End ---
+
+void CCorvex::OnPowerOff() {
+    if (instance_) instance_->GetLeds().ClearLeds();
+}
 
 void CCorvex::OnBeforeQuit() {
     if (GetCfgString("asio_device", "") != deviceAtStart_) overruledOptions_ = {"device=", "composite_output="};
