@@ -212,7 +212,9 @@ void CCorvex::OnSystemInfoAfterHost() {
     for (CNfPbAudioList* const list : GetAudioLists()) {
         devices.insert(devices.end(), list->GetDevices().begin(), list->GetDevices().end());
     }
+    const CNfTitle page = GetBuilder()->groupTitle;
     GetSystemInfo().DeclareIoStatus(*GetBuilder(), devices, {.keepTitle = true});
+    GetBuilder()->groupTitle = page;  // with its key, for the lines that still follow
 }
 
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
