@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "farview/client/PanelWatchdog.h"
 #include "farview/session/Session.h"
 #include "nfguipages/base/GuiRelay.h"
 #include "nftcp/client/NfTcpClientCallback.h"
@@ -38,6 +39,7 @@ private:
 
     void OnGuiWindowEvent(int number, const nfgui::VoDivWindowEvent& event);
     void OnConnectionLost();
+    void OnWatchdogClose();
     void CloseWindow(int number);
     void RebuildWindow(uint32_t pauseMs, bool unlocked);
     void Finish(Outcome outcome);
@@ -57,6 +59,7 @@ private:
     CGuiTimer autoSaveTimer_;
     std::future<bool> cardWake_;
     std::unique_ptr<CSession> session_;
+    std::optional<CPanelWatchdog> watchdog_;  // of a front panel
 };
 
 }  // namespace farview
