@@ -1,5 +1,6 @@
 #include "nfprocbase/cards/NfPbProcessorCard.h"
 
+#include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-void EnterOwnInstance(CNfBuilder& tree) {
+void EnterOwnInstance(CNfBuilder& tree, const std::string& homeFolder) {
     CNfBuilderContext context = tree.GetContext();
     context.instance++;
     context.core = 0;
@@ -19,6 +20,8 @@ void EnterOwnInstance(CNfBuilder& tree) {
     context.instanceTitle = MakeTitle("QM424|QMK", "QMK");
     context.coreTitle = MakeTitle("Processor Card|Card", "card");
     tree.SetContext(context);
+    tree.AddPresetManager(std::make_unique<CNfPresetFileManager>(MakeTitle("Card Preset", "card_preset"), "amx",
+                                                                 "QM424_preset", (homeFolder + "card_presets/").c_str()));
 }
 
 }  // namespace
@@ -41,7 +44,7 @@ void CNfPbProcessorCard::StartProcessorCard(CNfBuilder& tree) {
                                              .hasHardwareIoPage = setup.qm424StartOptionA,
                                              .hasRegisters = setup.qm424StartOptionB};
     process_.hooks->OnProcessorCardOptions(options);
-    if (!setup.qm424SharedContext) EnterOwnInstance(tree);
+    if (!setup.qm424SharedContext) EnterOwnInstance(tree, process_.homeFolder);
     if (card_->Build(tree, options)) return DeclareBacklight(tree);
     process_.log->Log(kLogError, "%s", card_->GetError().c_str());
 }
@@ -77,10 +80,7 @@ void CNfPbProcessorCard::Stop() {
 }
 
 void CNfPbProcessorCard::StopForUpdate() {
-    if (!card_) return;
-    card_->GetManager().GetHandler().SetKeepLcdOn(true);
-    card_->Stop();
-    card_->GetManager().SetFpgaLine("Firmware Update");
+    if (card_) card_->StopForUpdate();
 }
 
 void CNfPbProcessorCard::BypassNow() {
