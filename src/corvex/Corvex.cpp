@@ -49,7 +49,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.cpuCoreThresholdA = 75;
     setup.cpuCoreThresholdB = 90;
     int32_t hasProcessorCard = 0;
-    CRegistryHandler::ReadDwordAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "HasQM424", hasProcessorCard);
+    CRegistryHandler::ReadDwordAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "HasQM424",
+                                  hasProcessorCard);
     setup.createQm424Card = hasProcessorCard != 0;
     if (platform::ReadWriteFilterState() != platform::WriteFilterState::Disabled) {
         instance_ = std::make_unique<CCorvexInst>();
@@ -64,7 +65,8 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", serialcommdev::kCardLog, kFailedChecksLog}) {  // Pellux: stereo generator
+    for (const char* const name :
+         {"ASIO", "Pellux", "StreamRecv", serialcommdev::kCardLog, kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);

@@ -62,7 +62,7 @@ public:
 
     // Maintenance timers.
     void UpdateStatus(bool isAudioExpected);  // every 250 ms
-    void UpdateLeds();  // every 500 ms
+    void UpdateLeds();                        // every 500 ms
     void OnSecond();
     CFrontLeds& GetLeds() { return leds_; }
     CCorvexStatus& GetStatus() { return status_; }

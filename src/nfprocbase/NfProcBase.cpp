@@ -55,7 +55,8 @@ CNfProcBase::CNfProcBase()
                  .onHalt = [this] { timers_.SuspendUtilityTimers(); }}),
       timers_(*this, {.onTick = [this](int intervalMs) { OnTick(intervalMs); },
                       .onSlowTick = [this](bool isFirst) { OnSlowTick(isFirst); }}),
-      freezeGuard_(process_, logs_, [this] { (void)SaveState(); }, [this] { processorCard_.BypassNow(); }) {
+      freezeGuard_(
+          process_, logs_, [this] { (void)SaveState(); }, [this] { processorCard_.BypassNow(); }) {
     for (const PipelineInterfaceClass& interfaceClass : kPipelineClasses) {
         pipelineDevices_.push_back(OpenPipelineDevice(interfaceClass));
     }

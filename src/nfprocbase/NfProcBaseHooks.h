@@ -21,7 +21,7 @@ struct PreInitTimeDateRecord;
 namespace serialcommdev {
 class CVentrixQM424Nf;
 struct QM424Capabilities;
-}
+}  // namespace serialcommdev
 
 // What a product adds to the process host, in the order in which it is asked. All run on the thread that starts or
 // stops the process, except where noted; a product overrides what it needs.

@@ -13,8 +13,8 @@ class StartTools : public CTempFolderTest {
 protected:
     std::optional<int> Run(const std::vector<std::string>& arguments) {
         platform::CProcess program;
-        EXPECT_TRUE(
-            program.Start({.arguments = arguments, .environment = {"XDG_DATA_HOME=" + folder_}, .captureOutput = true}));
+        EXPECT_TRUE(program.Start(
+            {.arguments = arguments, .environment = {"XDG_DATA_HOME=" + folder_}, .captureOutput = true}));
         const auto status = program.Wait();
         program.ReadOutput(output, 0);
         return status;

@@ -19,7 +19,7 @@ void CManagementCard::DeclareStatus(CNfBuilder& tree) {
     NfRow row = ReadoutRow("qm468_aes{n}", "AES {n}: %s", nfstring);
     row.text = "Unknown";
     serialcommdev::CQM468Nf::AesStatus inputs;
-    for (int i = 0; CNfParameter*& input : inputs) input = tree.AddParameter(NfMakeParameter(row, nullptr, i++));
+    for (int i = 0; CNfParameter * &input : inputs) input = tree.AddParameter(NfMakeParameter(row, nullptr, i++));
     card_.SetAesStatus(inputs);
 }
 

@@ -20,8 +20,8 @@ void EnterOwnInstance(CNfBuilder& tree, const std::string& homeFolder) {
     context.instanceTitle = MakeTitle("QM424|QMK", "QMK");
     context.coreTitle = MakeTitle("Processor Card|Card", "card");
     tree.SetContext(context);
-    tree.AddPresetManager(std::make_unique<CNfPresetFileManager>(MakeTitle("Card Preset", "card_preset"), "amx",
-                                                                 "QM424_preset", (homeFolder + "card_presets/").c_str()));
+    tree.AddPresetManager(std::make_unique<CNfPresetFileManager>(
+        MakeTitle("Card Preset", "card_preset"), "amx", "QM424_preset", (homeFolder + "card_presets/").c_str()));
 }
 
 }  // namespace

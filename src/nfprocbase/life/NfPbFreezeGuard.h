@@ -15,7 +15,10 @@ public:
     // secureHardware must not wait for anything.
     CNfPbFreezeGuard(const CNfPbProcess& process, CNfPbLogs& logs, std::function<void()> saveState,
                      std::function<void()> secureHardware)
-        : process_(process), logs_(logs), saveState_(std::move(saveState)), secureHardware_(std::move(secureHardware)) {}
+        : process_(process),
+          logs_(logs),
+          saveState_(std::move(saveState)),
+          secureHardware_(std::move(secureHardware)) {}
     ~CNfPbFreezeGuard();
 
     void Start();          // the freeze watchdog

@@ -27,8 +27,10 @@ TEST_F(Appliance, CardsFollowTheEngineFromItsStartToItsEnd) {
     CSimulatedCard management(folder_ + "/management", {"--card", "QM468"}), processor(folder_ + "/processor");
     ASSERT_TRUE(platform::SetSerialDevice("COM1", management.GetPort()) &&
                 platform::SetSerialDevice("COM3", processor.GetPort()));
-    ASSERT_TRUE(platform::WriteRegistryValue({platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu"}, "HasQM424", 1U));
-    Configure("qm468_enable=1\nqm468_clock_mode=3\nqm424_enable=1\nqm424_port=3\nqm432_encoders=2\nqm424_simm_enable=1\n");
+    ASSERT_TRUE(
+        platform::WriteRegistryValue({platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu"}, "HasQM424", 1U));
+    Configure(
+        "qm468_enable=1\nqm468_clock_mode=3\nqm424_enable=1\nqm424_port=3\nqm432_encoders=2\nqm424_simm_enable=1\n");
     platform::CProcess& engine = Run();
     CNfTcpClient tree;
     ASSERT_TRUE(Connect(tree, engine, "Remote control"));
@@ -94,10 +96,16 @@ TEST_F(Appliance, LampsTellTheEnginesState) {
 
 TEST_F(Appliance, EachSensorIsTooHotAboveItsOwnLimit) {
     const std::string chip = folder_ + "/hwmon/hwmon0/";
-    const auto write = [&](const char* name, const char* text) { ASSERT_TRUE(platform::WriteWholeFile(chip + name, text)); };
+    const auto write = [&](const char* name, const char* text) {
+        ASSERT_TRUE(platform::WriteWholeFile(chip + name, text));
+    };
     ASSERT_TRUE(platform::MakeFolders(chip));
-    for (const auto& [name, text] : {std::pair{"name", "board\n"}, {"temp1_label", "Core 100%\n"}, {"temp1_input", "0\n"},
-                                     {"temp1_crit", "100000\n"}, {"temp3_input", "0\n"}, {"temp3_crit", "0\n"},
+    for (const auto& [name, text] : {std::pair{"name", "board\n"},
+                                     {"temp1_label", "Core 100%\n"},
+                                     {"temp1_input", "0\n"},
+                                     {"temp1_crit", "100000\n"},
+                                     {"temp3_input", "0\n"},
+                                     {"temp3_crit", "0\n"},
                                      {"fan2_input", "1200\n"}}) {
         write(name, text);
     }
