@@ -66,7 +66,7 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
     for (const char* const name :
-         {"ASIO", "Pellux", "StreamRecv", serialcommdev::kCardLog, kFailedChecksLog}) {  // Pellux: stereo generator
+         {"ASIO", "Pellux", "StreamRecv", "Tamberlink", serialcommdev::kCardLog, kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
@@ -132,7 +132,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                                 .ftpPassword = GetCfgString("ftp_password", ""),
                                                 .logFolder = GetHomeFolder() + "log",
                                                 .dumpFolder = GetHomeFolder() + "dump"},
-                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
+                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0,
+                                   .hasNetworkInputs = GetCfgInt("network_inputs", 0) != 0};
     // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
