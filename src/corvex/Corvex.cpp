@@ -65,8 +65,8 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name :
-         {"ASIO", "Pellux", "StreamRecv", "Tamberlink", serialcommdev::kCardLog, kFailedChecksLog}) {  // Pellux: stereo generator
+    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", "Tamberlink", serialcommdev::kCardLog,
+                                   kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
