@@ -138,6 +138,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
+    if (instance_) instance_->GetAutomation().Declare(tree, GetHttp(), GetHomeFolder());
     AddProductPictures(tree);
     remoteView_.Declare(tree);
     return true;
@@ -173,6 +174,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
     if (instance_) hwWatchdog_.GetCard().DeclareStatus(tree);
+    if (instance_)
+        instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
@@ -224,6 +227,7 @@ void CCorvex::OnSystemInfoAfterHost() {
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
     options.shimCallback = this;
     OfferRemoteGui(options);
+    CCorvexMonitoring::OfferMib(options);
 }
 
 void CCorvex::OnHttpWhitelistChanged(const CIpWhitelist& list) {
@@ -238,6 +242,7 @@ void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::
 
 void CCorvex::PreFinalize(CNfBuilder& tree) {
     AddHelpTexts(tree);  // only now, since the host declares the processor card last
+    if (instance_) instance_->GetMonitoring().WatchAlarms();
 }
 
 void CCorvex::PostFinalize(CNfBuilder& tree) {
@@ -260,7 +265,12 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
 void CCorvex::LookAfterAppliance(int intervalMs) {
     if (intervalMs == 2000) hwMonitor_.Update();
     if (!instance_) return;
-    if (intervalMs == 100) hwWatchdog_.GetCard().Maintain();
+    if (CManagementCard& card = hwWatchdog_.GetCard(); intervalMs == 100 && card.IsRunning()) {
+        card.Maintain();
+        auto& gpio = instance_->GetAutomation().GetGpio();
+        const auto inputs = card.ExchangeContacts(static_cast<uint8_t>(gpio.GetLocalGpoBits()));
+        if (inputs) gpio.SetLocalGpiBits(*inputs);
+    }
     if (intervalMs == 500) instance_->UpdateLeds();
     if (intervalMs == 2000) instance_->GetLeds().UpdateStatus();
 }
@@ -273,7 +283,9 @@ void CCorvex::RestartAtNewRate() {
 }
 
 void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
-    if (instance_) setup.extraItems = instance_->GetMainStatusItems();
+    if (!instance_) return;
+    setup.extraItems = instance_->GetMainStatusItems();
+    setup.alarms = &instance_->GetMonitoring();
 }
 
 // The engine is on the air all the same, but not as its operator has set it up.

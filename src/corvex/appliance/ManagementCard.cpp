@@ -41,7 +41,6 @@ void CManagementCard::Start(int sampleRate, int clockMode, CLogMgrClient& log, c
 }
 
 void CManagementCard::Maintain() {
-    if (!powerAlarm_) return;
     card_.Maintain(platform::TickCount());
     powerAlarm_->SetValue(nullptr, card_.HasPowerFailed());
 }

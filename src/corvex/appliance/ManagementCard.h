@@ -27,7 +27,7 @@ public:
     void SetBypass(bool on) { card_.SetBypass(on); }  // on: the programme passes the relay, not the computer
     void BypassNow() { card_.BypassNow(); }           // waits for nothing
 
-    // --- Maintenance timers, every 100 ms ---
+    // --- Maintenance timers, every 100 ms while it runs ---
     void Maintain();
     // The inputs are active low. None before the card has told them.
     std::optional<uint8_t> ExchangeContacts(uint8_t outputs);
