@@ -31,8 +31,8 @@ TEST_F(Appliance, CardsFollowTheEngineFromItsStartToItsEnd) {
         platform::WriteRegistryValue({platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu"}, "HasQM424", 1U));
     Configure(
         "qm468_enable=1\nqm468_clock_mode=3\nqm424_enable=1\nqm424_port=3\nqm432_encoders=2\nqm424_simm_enable=1\n");
-    ASSERT_TRUE(platform::WriteWholeFile(name_ + " - Processing.ini",
-                                         "[CVX: GPI]\ngpi_enable=1\ngpo_a_src=echo_gpi_phys\n"));
+    ASSERT_TRUE(
+        platform::WriteWholeFile(name_ + " - Processing.ini", "[CVX: GPI]\ngpi_enable=1\ngpo_a_src=echo_gpi_phys\n"));
     platform::CProcess& engine = Run();
     CNfTcpClient tree;
     ASSERT_TRUE(Connect(tree, engine, "Remote control"));
