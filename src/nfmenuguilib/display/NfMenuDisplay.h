@@ -55,14 +55,16 @@ public:
 private:
     friend class CNfMenuDisplayItem;
 
-    std::vector<Rect> LayOutLines() const;
-    CNfMenuGraphics& GetStyle(int index, Size lineSize);
+    bool IsOpen() const;
+    void LayOutLines(int lineHeight);
+    CNfMenuGraphics& GetStyle(int index);
+    void RestoreGround(const Rect& area);
     void Present(const Rect& area);
 
     CNfMenuDisplaySetup setup_;
     bool isMono_ = false;
     bool isSuppressed_ = false;
-    bool isPaintingAll_ = false;
+    bool isPaintingAll_ = false;  // the lines are then presented together
     CNfMenuFonts fonts_;
     CBitmapDC monoIcons_;
     std::vector<CNfMenuGraphics> styles_;

@@ -7,7 +7,7 @@ namespace nfgui {
 // The typefaces of a menu display. Each keeps its address when they are made anew for another layout.
 class CNfMenuFonts final : public CTypeFaceSource {
 public:
-    void CreateForColour(int listHeight, int lineHeight, bool bold);
+    void CreateForColour(int listHeight, int lineHeight, bool isBold);
     void CreateForMono(int lineCount);
 
     const CTypeFace* GetFirstSmaller() const;  // the line's own when there is none

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <array>
+#include <map>
+#include <tuple>
 
 #include "nfguilib/skins/SkinBase.h"
 #include "nfmenuguilib/tree/NfMenuScreen.h"
@@ -37,12 +38,10 @@ public:
     int BarPosition(float fraction) const;  // the column in a frame; -1 for a negative fraction
 
 private:
-    static constexpr int kKindCount = 8;
-
     CNfMenuBitmap DrawFrame(const CNfMenuLineContent& content) const;
 
     CNfMenuGraphicsSetup setup_;
-    std::array<CNfMenuBitmap, kKindCount * 8> frames_;  // by kind, ticked, inactive and focused
+    std::map<std::tuple<MenuLineKind, bool, bool, bool>, CNfMenuBitmap> frames_;  // by kind, ticked, inactive and focused
 };
 
 }  // namespace nfgui

@@ -1,18 +1,11 @@
 #pragma once
 
-#include <functional>
-#include <optional>
-
 #include "nfmenuguilib/tree/NfMenuPage.h"
 
 namespace nfgui {
 
 class CVoDivSelectorUserdataMgr;
 struct CSelectorItemList;
-
-// Where so many steps lead from the current one of `count` choices, or from before the first or behind the last when
-// that is -1. Grey choices are jumped over; none when there is no step, or it leads off the list.
-std::optional<int> StepThroughChoices(int current, int steps, int count, const std::function<bool(int)>& isGrey);
 
 // The current entry of one of the GUI's selector lists, and inside it the list. After each change by the operator, its
 // notify target gets MenuNotice::SelectionChanged.
@@ -38,6 +31,7 @@ public:
 private:
     friend class CNfMenuItemSelectorSubItem;
 
+    int GetEntryCount() const;
     int GetSelectedIndex() const;  // -1 without one
     void Select(int index);
 

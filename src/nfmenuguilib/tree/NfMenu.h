@@ -70,21 +70,29 @@ public:
 private:
     using WatchedItems = std::vector<Watched<CNfMenuBase>>;
 
-    bool HasHeader() const;
-    bool HasTitleEntry() const;
-    void ScrollToFocus(int entryCount);
-    void ShowScrollBar(int entryCount);
-    void TakeLinesBack();
-    std::optional<int> FindSelectable(int index, int direction) const;
-
-    void MakeCurrent(CNfMenuBase& item, CNfMenuBase* origin);
-    void RecordEntered(CNfMenuBase& item, CNfMenuBase* origin);
-    void LeaveUpTo(const CNfMenuBase& target);
+    bool IsSetUp() const { return setup_.root != nullptr; }
     void Report(MenuEvent event, CNfMenuBase* item);
 
+    // The entries of the list are the children and, on a small screen, the title before them.
+    bool HasHeader() const;
+    bool HasTitleEntry() const;
+    int GetEntryCount() const;
+    CNfMenuBase* GetEntry(int index);
+    void ScrollToFocus();
+    void ShowScrollBar();
+    void HandOutLines(bool refreshAll);
+    WatchedItems DetachLines();  // returns who had one
+    static void RefreshEach(const WatchedItems& items);
+    std::optional<int> FindSelectable(int index, int step) const;
+
+    void MakeCurrent(CNfMenuBase& item);
+    void RecordEntered(CNfMenuBase& item);
+    void LeaveUpToCurrent();
+    bool MustStayEntered(const CNfMenuBase& item) const;
+
     bool AdmitKey(char letter);
-    void MoveOrHandOver(MenuKey key);
     bool CanGoBack() const;
+    bool EnterFocused();
 
     CNfMenuSetup setup_;
     Watched<CNfMenuBase> current_;

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "nfguilib/knob/NfMenuBrennFP_Callback.h"
 #include "nfguilib/messages/Watched.h"
 #include "nfguilib/tools/SpinGear.h"
 #include "nfmenuguilib/tree/NfMenuScreen.h"
@@ -13,8 +14,6 @@ class CNfMenu;
 
 enum class MenuKey { Left = 0, Right = 1, Up = 2, Down = 3 };
 enum class MenuDisplayMode { List = 0, FullScreen = 1 };
-// How the detents of the wheel reach an item: each one, or only those of a quick turn, sooner or later.
-enum class MenuWheelMode { EveryDetent = 0, Accelerated = 1, SlowAccelerated = 2 };
 enum class MenuNotice { SelectionChanged = 443211, AudioSelectionChanged = 23948 };
 
 // The page of the engine that an item mirrors, and the display that goes with it; -1 for none.

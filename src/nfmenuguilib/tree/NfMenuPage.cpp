@@ -1,5 +1,7 @@
 #include "nfmenuguilib/tree/NfMenuPage.h"
 
+#include "nfmenuguilib/tree/NfMenu.h"
+
 namespace nfgui {
 
 CNfMenuBase* CNfMenuPage::GetChild(int index) const {
@@ -15,6 +17,14 @@ void CNfMenuPage::AddChild(std::unique_ptr<CNfMenuBase> child) {
 
 void CNfMenuPage::ClearChildren(int keptCount) {
     if (keptCount < GetChildCount()) children_.resize(static_cast<size_t>(keptCount));
+}
+
+bool CNfMenuPage::IsCurrentMenu() const {
+    return GetOwnerMenu() && GetOwnerMenu()->GetCurrentMenu() == this;
+}
+
+bool CNfMenuPage::IsTurnMeant() const {
+    return IsCurrentMenu() || (GetOwnerMenu() && GetOwnerMenu()->IsDirectWheel());
 }
 
 }  // namespace nfgui

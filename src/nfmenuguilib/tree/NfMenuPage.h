@@ -33,6 +33,9 @@ protected:
 
     void ClearChildren(int keptCount = 0);  // all but the first so many
 
+    bool IsCurrentMenu() const;
+    bool IsTurnMeant() const;  // for this item's value: it has been entered, or the wheel is direct
+
 private:
     std::vector<std::unique_ptr<CNfMenuBase>> children_;
 };

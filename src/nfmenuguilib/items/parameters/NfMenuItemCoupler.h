@@ -15,6 +15,7 @@ public:
     bool LeavesOthersOnEnter() const override { return false; }
     void Paint() override { PaintLine(DescribeBar()); }
     void OnFocusChanged(bool focused) override;
+    void OnHide() override;
     void OnTurn(int steps) override;
     int GetGearRatio() const override { return GetGearRatioForRange(); }
 
@@ -25,8 +26,7 @@ private:
         int direction;  // 1 or -1
     };
 
-    std::vector<Member> members_;
-    bool isArmed_ = false;
+    std::vector<Member> members_;  // while it has the focus
 };
 
 }  // namespace nfgui

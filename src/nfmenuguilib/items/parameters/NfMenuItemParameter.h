@@ -7,6 +7,10 @@
 
 namespace nfgui {
 
+bool IsGreyOrProtected(const CNfParameter& parameter);
+// Shows as a hint why a parameter is grey or protected, under that heading; nothing when it is neither.
+void ExplainInactive(CNfMenu& menu, const CNfParameter& parameter, const CStringAbbr& heading);
+
 // The base of the items that show one parameter, which must outlive them. They follow it while they are shown or
 // entered.
 class CNfMenuItemParameter : public CNfMenuPage {
@@ -14,12 +18,12 @@ public:
     explicit CNfMenuItemParameter(CNfParameter& parameter);
 
     CNfParameter& GetParameter() const { return parameter_; }
-    bool IsInactive() const;  // grey or protected
+    bool IsInactive() const { return IsGreyOrProtected(parameter_); }
 
     // A protected parameter reads as its minimum, unmodified and without text.
     int32_t GetValue() const;
     int32_t GetStoredValue() const;
-    std::string GetValueText() const;
+    std::string GetValueText() const;  // as it is shown, with its unit
     bool ShowsModified() const;
     bool DiffersFromBackup() const { return ShowsModified() && GetStoredValue() != GetValue(); }
 
@@ -35,13 +39,12 @@ protected:
 
     CNfMenuLineContent DescribeLine(MenuLineKind kind) const;  // title with value, style, and whether it is inactive
     CNfMenuLineContent DescribeBar() const;                    // and the value against the backup's
-    void ExplainInactive(const CStringAbbr& subject) const;
-    bool AcceptsTurn() const;  // it is active, and entered unless the wheel is direct
+    bool AcceptsTurn() const { return !IsInactive() && IsTurnMeant(); }
     int GetGearRatioForRange() const;
 
     // As the operator; the item is not told of it.
     void SetValue(CNfParameter& parameter, int64_t raw);
-    void MoveValue(int64_t steps);  // towards the maximum
+    int32_t GetValueMovedBy(int64_t steps) const;  // towards the maximum; stops at the ends
     CNfParameterCallback* AsSender() { return async_.AsSender(); }
 
 private:
