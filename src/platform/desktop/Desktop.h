@@ -94,7 +94,7 @@ protected:
     virtual bool WriteClipboard(const std::string& utf8) = 0;
     virtual std::optional<std::string> ReadClipboard() const = 0;
     virtual bool WatchAllMice(bool /*on*/) { return true; }  // for the hook
-    virtual void CollectInput() {}  // queues what has arrived, without waiting
+    virtual void CollectInput() {}                           // queues what has arrived, without waiting
 
     void Queue(WindowId window, const DesktopEvent& event);
     void QueueKeyDown(WindowId window, const KeyRecord& key, unsigned modifiers);  // with its control character

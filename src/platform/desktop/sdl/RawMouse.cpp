@@ -4,9 +4,9 @@
 #include <optional>
 #include <utility>
 
-#include "desktop/DesktopEvent.h"
-
 #include <X11/extensions/XInput2.h>
+
+#include "desktop/DesktopEvent.h"
 
 namespace platform {
 namespace {
@@ -37,8 +37,8 @@ std::unique_ptr<CRawMouse> CRawMouse::Open() {
     int major = 2, minor = 2;  // before 2.1, a grab kept raw events from all others
     if (XIQueryVersion(display, &major, &minor) != Success) return nullptr;
     std::array<unsigned char, XIMaskLen(XI_LASTEVENT)> bits{};
-    XISetMask(bits, XI_RawButtonPress);
-    XISetMask(bits, XI_RawButtonRelease);
+    XISetMask(bits.data(), XI_RawButtonPress);
+    XISetMask(bits.data(), XI_RawButtonRelease);
     XIEventMask mask = {XIAllMasterDevices, static_cast<int>(bits.size()), bits.data()};
     XISelectEvents(display, DefaultRootWindow(display), &mask, 1);
     XSync(display, False);

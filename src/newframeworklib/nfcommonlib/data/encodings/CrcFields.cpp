@@ -21,7 +21,8 @@ uint32_t CrcAround(std::span<const uint8_t> buffer, int offset, int length) {
 
 std::array<uint8_t, kCrcDigits> AsDigits(uint32_t crc) {
     std::array<uint8_t, kCrcDigits> digits{};
-    for (auto digit = digits.rbegin(); digit != digits.rend(); ++digit, crc >>= 4) *digit = "0123456789ABCDEF"[crc & 15];
+    for (auto digit = digits.rbegin(); digit != digits.rend(); ++digit, crc >>= 4)
+        *digit = "0123456789ABCDEF"[crc & 15];
     return digits;
 }
 

@@ -1,9 +1,9 @@
-#include "nfcommonlib/data/encodings/CrcFields.h"
-
 #include <string>
 #include <vector>
 
 #include <gtest/gtest.h>
+
+#include "nfcommonlib/data/encodings/CrcFields.h"
 
 namespace {
 
