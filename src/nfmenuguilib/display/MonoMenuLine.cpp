@@ -12,6 +12,10 @@ constexpr int kIndentPixelsPerStyle = 2;
 constexpr int kIconPixels = 9;
 constexpr int kIconPitchPixels = 10;
 
+Rect FaceOf(const Rect& line) {
+    return line.Shrunk({0, 1, 0, 1});
+}
+
 // The place in the strip of icons.
 std::optional<int> IconOf(const CNfMenuLineContent& content) {
     switch (content.kind) {
@@ -66,9 +70,8 @@ Rect PaintGround(CBitmapDC& target, const Rect& face, const CNfMenuLineContent& 
 void PaintMonoMenuLine(CBitmapDC& target, const Rect& line, const CNfMenuLineContent& content, const CBitmapDC& icons,
                        CTextDrawParams& text) {
     const int indent = kIndentPixelsPerStyle * std::max(content.styleIndex, 0);
-    const Rect face = line.Shrunk({0, 1, 0, 1});
+    const Rect face = FaceOf(line);
     target.FillRect(face, kBlack);
-    if (content.focused) target.FillRect(line.Grown({kMonoFocusPixels, 0, kMonoFocusPixels, 0}), kGrey);
 
     const Rect room = PaintGround(target, face.Shrunk({.left = indent}), content, icons);
     text.box = room.Grown({.top = 1});  // the typeface's first row is empty
@@ -76,6 +79,10 @@ void PaintMonoMenuLine(CBitmapDC& target, const Rect& line, const CNfMenuLineCon
     text.xorText = true;
     CDrawText::DrawText(target, text);
     if (content.inactive) target.DrawHLine(room.x, room.Right(), room.Centre().y, kWhite);
+}
+
+void PaintMonoMenuFocus(CBitmapDC& target, const Rect& line) {
+    for (const int distance : {1, 2}) target.DrawFrame(FaceOf(line).Grown(Insets::All(distance)), kGrey);
 }
 
 }  // namespace nfgui

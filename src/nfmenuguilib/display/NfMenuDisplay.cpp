@@ -97,6 +97,7 @@ void CNfMenuDisplay::Present(const Rect& area) {
 
 // The frame of a monochrome line's focus lies outside the line, so the whole area is cleared.
 void CNfMenuDisplay::BeginPaint() {
+    monoFocus_.reset();
     isPaintingAll_ = isMono_ && !isSuppressed_ && IsOpen();
     if (isPaintingAll_) RestoreGround(setup_.areaRect);
 }

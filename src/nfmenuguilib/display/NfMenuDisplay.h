@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "nfmenuguilib/display/NfMenuDisplayItem.h"
@@ -27,8 +28,8 @@ struct CNfMenuDisplaySetup {
     int styleCount = 6;
 };
 
-// The menu's screen in a window. Lines take their ground from the window's background and draw straight into its picture.
-// After each layout: Setup, then a Redraw of the tree.
+// The menu's screen in a window. Lines take their ground from the window's background and draw straight into its
+// picture. After each layout: Setup, then a Redraw of the tree.
 class CNfMenuDisplay final : public CNfMenuScreen {
 public:
     CNfMenuDisplay();
@@ -67,6 +68,7 @@ private:
     bool isPaintingAll_ = false;  // the lines are then presented together
     CNfMenuFonts fonts_;
     CBitmapDC monoIcons_;
+    std::optional<Rect> monoFocus_;  // the line that has the frame
     std::vector<CNfMenuGraphics> styles_;
     std::deque<CNfMenuDisplayItem> lines_;  // never shrinks, since items may still hold a line of the last layout
     int lineCount_ = 0;

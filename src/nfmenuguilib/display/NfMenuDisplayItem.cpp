@@ -47,7 +47,7 @@ void CNfMenuDisplayItem::SetContent(const CNfMenuLineContent& content) {
         CBitmapDC& target = *display_.GetSetup().window->GetPhysicalWindow().GetBitmap();
         const CGrabBitmap grab(target);
         if (display_.IsMono()) {
-            PaintMonoMenuLine(target, rect_, content, display_.monoIcons_, text);
+            PaintInMono(target, content, text);
         } else {
             PaintInColour(target, content, text);
         }
@@ -56,6 +56,12 @@ void CNfMenuDisplayItem::SetContent(const CNfMenuLineContent& content) {
     if (menu && NeedsHint(content, text)) {
         menu->ShowHint(content.hintText.empty() ? content.text.GetLongestText() : content.hintText);
     }
+}
+
+void CNfMenuDisplayItem::PaintInMono(CBitmapDC& target, const CNfMenuLineContent& content, CTextDrawParams& text) {
+    PaintMonoMenuLine(target, rect_, content, display_.monoIcons_, text);
+    if (content.focused) display_.monoFocus_ = rect_;
+    if (display_.monoFocus_) PaintMonoMenuFocus(target, *display_.monoFocus_);
 }
 
 void CNfMenuDisplayItem::PaintInColour(CBitmapDC& target, const CNfMenuLineContent& content, CTextDrawParams& text) {

@@ -29,6 +29,7 @@ private:
         bool operator==(const BarKey&) const = default;
     };
 
+    void PaintInMono(CBitmapDC& target, const CNfMenuLineContent& content, CTextDrawParams& text);
     void PaintInColour(CBitmapDC& target, const CNfMenuLineContent& content, CTextDrawParams& text);
     Rect PaintBar(CBitmapDC& target, const CNfMenuLineContent& content, const CNfMenuGraphics& style, Point origin);
 

@@ -41,7 +41,8 @@ private:
     CNfMenuBitmap DrawFrame(const CNfMenuLineContent& content) const;
 
     CNfMenuGraphicsSetup setup_;
-    std::map<std::tuple<MenuLineKind, bool, bool, bool>, CNfMenuBitmap> frames_;  // by kind, ticked, inactive and focused
+    std::map<std::tuple<MenuLineKind, bool, bool, bool>, CNfMenuBitmap>
+        frames_;  // by kind, ticked, inactive and focused
 };
 
 }  // namespace nfgui

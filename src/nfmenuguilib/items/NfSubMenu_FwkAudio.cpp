@@ -62,7 +62,7 @@ void CNfSubMenu_FwkAudio::UpdatePatchPoints() {
 // A source that may not be changed puts the selectors back.
 void CNfSubMenu_FwkAudio::ApplyPatchPoint() {
     CNfParameter& selection = state_.GetParameter();
-    if (IsGreyOrProtected(selection)) return FollowParameter();
+    if (!IsOpenToOperator(selection)) return FollowParameter();
     const CSelectorItemList* const patchPoints = patchPoints_->GetList();
     if (const CSelectorItem* const chosen = patchPoints ? patchPoints->GetSelectedItem() : nullptr) {
         selection.SetValue(&watch_, chosen->value, NF_CLIENT);

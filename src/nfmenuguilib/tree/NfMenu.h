@@ -17,9 +17,9 @@ struct CNfMenuSetup {
     bool directWheel = true;  // a turn changes a value without entering its item first
 };
 
-// Drives a tree of items on a screen: it turns keys into navigation, and lends the screen's lines to the visible children
-// of the current menu. It owns no item and only watches them, so any but the root may be deleted at any time. Before
-// Setup, all operations do nothing. GUI thread only.
+// Drives a tree of items on a screen: it turns keys into navigation, and lends the screen's lines to the visible
+// children of the current menu. It owns no item and only watches them, so any but the root may be deleted at any time.
+// Before Setup, all operations do nothing. GUI thread only.
 class CNfMenu final : public CNfMenuBrennFP_Callback {
 public:
     void Setup(const CNfMenuSetup& setup);  // the root becomes current; nothing is drawn yet

@@ -23,8 +23,8 @@ struct CNfMenuLocation {
     int displayIndex = -1;
 };
 
-// An entry of the menu: a line in the menu that holds it and, when it can be entered, a menu of its own. Tree and window
-// know items only through these operations. All is for the GUI thread.
+// An entry of the menu: a line in the menu that holds it and, when it can be entered, a menu of its own. Tree and
+// window know items only through these operations. All is for the GUI thread.
 //
 //     class CHello : public CNfMenuBase {
 //         void Paint() override { PaintLine({.text = MakeTitle("Hello|Hi"), .kind = MenuLineKind::Action}); }
@@ -57,7 +57,9 @@ public:
     virtual bool GetScrollRange(int& /*first*/, int& /*total*/) const { return false; }
     virtual bool TakeRedrawRequest() { return false; }
     virtual int TakeFocusRequest() { return -1; }
-    virtual int OnChildNotify(CNfMenuBase& /*sender*/, MenuNotice /*notice*/, int /*first*/, int /*second*/) { return 0; }
+    virtual int OnChildNotify(CNfMenuBase& /*sender*/, MenuNotice /*notice*/, int /*first*/, int /*second*/) {
+        return 0;
+    }
 
     // --- As a line ---------------------------------------------------------------------------------------------------
     virtual void AttachLine(CNfMenuLine* line) { line_ = line; }

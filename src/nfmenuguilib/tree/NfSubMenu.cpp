@@ -34,7 +34,8 @@ int CNfSubMenu::GetChildCount() const {
 }
 
 CNfMenuBase* CNfSubMenu::GetChild(int index) const {
-    return index >= 0 && index < CNfSubMenu::GetChildCount() ? pages_[selectedPage_][static_cast<size_t>(index)] : nullptr;
+    return index >= 0 && index < CNfSubMenu::GetChildCount() ? pages_[selectedPage_][static_cast<size_t>(index)]
+                                                             : nullptr;
 }
 
 }  // namespace nfgui

@@ -94,16 +94,17 @@ TEST_P(MenuDisplayInSkin, ABarIsFilledUpToItsValue) {
     }
 }
 
-TEST_F(MenuDisplay, AHintShowsWhatDidNotFit) {
-    const std::string longText = "Every line of this kind is much too long to be read without some help from a hint";
+TEST_P(MenuDisplayInSkin, AHintShowsWhatDidNotFit) {
+    const std::string longText =
+        "This line is much too long to be read without some help from a hint, even in the smallest type";
     AddLine("Short", {.hintWhenCut = true, .hintLevel = 0});
     AddLine(longText.c_str(), {});
     AddLine(longText.c_str(), {.hintWhenCut = true});
     AddLine((longText + "|Short").c_str(), {.hintLevel = 0});
-    AddLine("Short", {.alwaysHint = true, .hintText = "Value"});
-    Open({640, 480}, 10);
+    AddLine("Short", {.alwaysHint = true, .hintText = "Release: 120 ms\n\nGrayed out because:\nBypass = On"});
+    OpenInSkin();
     for (const bool expected : {false, false, true, true, true}) {
-        if (expected) SavePicture("menu-hint-" + std::to_string(root.GetFocusIndex()));
+        if (expected) SavePicture("menu-hint-" + GetParam() + std::to_string(root.GetFocusIndex()));
         const CBitmapDC before = TakeScreenshot();
         menu.DismissHint();
         EXPECT_EQ(!AreEqual(before, TakeScreenshot()), expected) << root.GetFocusIndex();

@@ -108,8 +108,11 @@ TEST_F(ParameterItems, AChangeOnAnotherThreadIsPaintedOnTheGuiThreadWhileTheLine
     EXPECT_EQ(level.GetClientCount(), 0);
 }
 
-TEST_F(ParameterItems, NoKeyChangesAnInactiveParameter) {
+TEST_F(ParameterItems, NoKeyChangesAnInactiveOrReadOnlyParameter) {
     const auto check = [this](CNfParameter& parameter) {
+        parameter.SetRestricted(true);
+        Keys("+P>>>>>R");
+        parameter.SetRestricted(false);
         parameter.SetForcedGray(true);
         Keys("+P>>>>>R");
         EXPECT_EQ(changes + commands, 0) << parameter.key;

@@ -78,9 +78,9 @@ void CNfMenuOSK::OnEnter() {
     Add<CNfMenuOSK_Item>(*window_);
     const CNfMenuFonts& fonts = display_.GetFonts();
     window_->Create({.menuWindow = display_.GetSetup().window,
-                     .labelTypeFace = &fonts.header,
-                     .editTypeFace = &fonts.header,
-                     .keyboardTypeFace = &fonts.line,
+                     .labelTypeFace = &fonts.line,
+                     .editTypeFace = &fonts.line,
+                     .keyboardTypeFace = &fonts.header,
                      .label = name_,
                      .text = callback_.GetText(*this),
                      .maxLength = callback_.GetMaxLength(*this),

@@ -15,7 +15,8 @@ class CNfMenuOskWindow;
 
 class CNfMenuOSK_Callback {
 public:
-    virtual const CNfParameter* GetContext(CNfMenuOSK& entry) = 0;  // whose kind of text shapes the keyboard; may be null
+    virtual const CNfParameter* GetContext(
+        CNfMenuOSK& entry) = 0;  // whose kind of text shapes the keyboard; may be null
     virtual int GetMaxLength(CNfMenuOSK& entry) = 0;
     virtual std::string GetText(CNfMenuOSK& entry) = 0;
     virtual void OnTextAccepted(CNfMenuOSK& entry, const std::string& text) = 0;
@@ -24,8 +25,8 @@ protected:
     ~CNfMenuOSK_Callback() = default;
 };
 
-// A text that is typed with the knob. Entering it opens a keyboard over the display's window: a turn chooses a key, Right
-// and Press type it, Left deletes, Up and Down move the caret. "Ok" and "Abort" lead back.
+// A text that is typed with the knob. Entering it opens a keyboard over the display's window: a turn chooses a key,
+// Right and Press type it, Left deletes, Up and Down move the caret. "Ok" and "Abort" lead back.
 class CNfMenuOSK : public CNfMenuPage {
 public:
     CNfMenuOSK(CNfMenuOSK_Callback& callback, std::string name, CNfMenuDisplay& display);

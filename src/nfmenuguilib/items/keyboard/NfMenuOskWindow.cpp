@@ -16,7 +16,6 @@ namespace nfgui {
 namespace {
 
 constexpr intptr_t kFinishedMessage = 948303;
-constexpr int kLeastHeightForTitleBar = 180;
 constexpr Size kLeastSizeForMargins = {300, 200};
 constexpr int kWideAspect = 5;
 constexpr int kPanelLevel = 192;
@@ -33,13 +32,13 @@ bool CNfMenuOskWindow::Create(const CNfMenuOskWindowParams& params) {
     entry_ = params;
     CMainWindowParams window;
     window.title = "NfMenuGuiOSK";
-    window.hideTitle = true;
+    window.ownTitleBar = false;  // the menu window's stays in view, and tells the path
+    window.frameStyle = Element::BareWindowFrame;
     window.skin = params.menuWindow->GetSkin();
     window.parentWindow = &params.menuWindow->GetPhysicalWindow();
     window.rect = AreaBelowTitleBar(*params.menuWindow);
     window.taskbarButton = window.movable = window.borderSizing = window.maximisable = window.minimisable = false;
     window.activateOnShow = true;
-    if (window.rect.height < CDPI::Scaled(kLeastHeightForTitleBar)) window.frameStyle = Element::BareWindowFrame;
     return CMainWindowGL::Create(window) != 0;
 }
 
@@ -75,7 +74,8 @@ CNfMenuOskWindow::Areas CNfMenuOskWindow::ArrangeStacked(const Rect& client) con
 
     const int textHeight = GetTypeFaceHeight(entry_.editTypeFace);
     const int rowHeight = textHeight * 3 / 2 + (entry_.context && IsLongText(*entry_.context) ? textHeight : 0);
-    const auto [row, keyboard] = SplitRectDown(panel.Shrunk(Insets::All(margin)), rowHeight, isLow ? 0 : CDPI::Scaled(5));
+    const auto [row, keyboard] =
+        SplitRectDown(panel.Shrunk(Insets::All(margin)), rowHeight, isLow ? 0 : CDPI::Scaled(5));
     const int labelWidth = TypeFaceOrDefault(entry_.labelTypeFace).GetTextWidth(entry_.label) + CDPI::Scaled(10);
     const auto [label, edit] = SplitRectAcross(row, labelWidth, CDPI::Scaled(5));
     return {panel, label, edit, keyboard};
@@ -97,7 +97,9 @@ void CNfMenuOskWindow::Layout(const Rect&, bool first) {
     FindItem("edit")->SetRect(areas.edit);
     FindItem("keyboard")->SetRect(areas.keyboard);
     PlaceAll(first);
-    if (first) GetEditBox().MoveCaretToTextEnd();
+    if (!first) return;
+    GetEditBox().MoveCaretToTextEnd();
+    GetKeyboard().RefreshAutoShift();
 }
 
 void CNfMenuOskWindow::AddControls() {

@@ -16,7 +16,7 @@ CNfMenuItemCommand::CNfMenuItemCommand(CNfParameter& parameter) : CNfMenuItemPar
 }
 
 bool CNfMenuItemCommand::IsSubMenu() {
-    return !IsInactive() && GetParameter().confirmMode == kAlwaysAsk;
+    return MayChange() && GetParameter().confirmMode == kAlwaysAsk;
 }
 
 CStringAbbr CNfMenuItemCommand::GetTitle() const {
@@ -46,12 +46,12 @@ void CNfMenuItemCommand::Paint() {
 }
 
 void CNfMenuItemCommand::OnRight() {
-    if (IsInactive()) return CNfMenuItemParameter::OnRight();
+    if (!MayChange()) return CNfMenuItemParameter::OnRight();
     if (!IsSubMenu()) GetParameter().TriggerCommand(AsSender());
 }
 
 void CNfMenuItemCommand::OnUserAction(CNfMenuItemUX&, int isYes) {
-    if (isYes && !IsInactive()) GetParameter().TriggerCommand(AsSender());
+    if (isYes && MayChange()) GetParameter().TriggerCommand(AsSender());
     GetOwnerMenu()->GoBack(*this);
 }
 

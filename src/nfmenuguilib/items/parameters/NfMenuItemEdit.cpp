@@ -15,7 +15,7 @@ CNfMenuItemEdit::CNfMenuItemEdit(CNfParameter& parameter, CNfMenuDisplay& displa
     : CNfMenuOSK(*this, TitleOf(parameter).GetByLength(kLabelCharacters), display), parameter_(parameter) {}
 
 bool CNfMenuItemEdit::IsSubMenu() {
-    return !IsGreyOrProtected(parameter_);
+    return IsOpenToOperator(parameter_);
 }
 
 void CNfMenuItemEdit::Paint() {
@@ -47,7 +47,7 @@ std::string CNfMenuItemEdit::GetText(CNfMenuOSK&) {
 }
 
 void CNfMenuItemEdit::OnTextAccepted(CNfMenuOSK&, const std::string& text) {
-    if (!IsGreyOrProtected(parameter_)) parameter_.SetValueText(async_.AsSender(), FromEditText(text), NF_CLIENT);
+    if (IsOpenToOperator(parameter_)) parameter_.SetValueText(async_.AsSender(), FromEditText(text), NF_CLIENT);
 }
 
 }  // namespace nfgui

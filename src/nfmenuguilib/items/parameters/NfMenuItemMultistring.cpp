@@ -82,7 +82,7 @@ void CNfMenuItemMultistring::OnTurn(int steps) {
 }
 
 void CNfMenuItemMultistring::Choose(int index) {
-    if (IsInactive()) return OnRight();
+    if (!MayChange()) return OnRight();
     const CNfMultistringItemPtr choice = GetParameter().GetMultistringItem(index);
     if (!choice) return;
     if (choice->grayed) return GetOwnerMenu()->ShowHint(GrayReasonOf(*choice));

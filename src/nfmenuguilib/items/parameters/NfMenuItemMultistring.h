@@ -9,7 +9,7 @@ class CNfMenuItemMultistring : public CNfMenuItemParameter {
 public:
     using CNfMenuItemParameter::CNfMenuItemParameter;
 
-    bool IsSubMenu() override { return !IsInactive(); }
+    bool IsSubMenu() override { return MayChange(); }
     std::string GetClassName() const override { return "CNfMenuItemMultistring"; }
     void OnEnter() override;
     void Paint() override;

@@ -30,6 +30,10 @@ bool IsGreyOrProtected(const CNfParameter& parameter) {
     return parameter.IsGrayed() || parameter.IsProtected();
 }
 
+bool IsOpenToOperator(const CNfParameter& parameter) {
+    return parameter.IsEditable() && !IsGreyOrProtected(parameter);
+}
+
 void ExplainInactive(CNfMenu& menu, const CNfParameter& parameter, const CStringAbbr& heading) {
     if (!IsGreyOrProtected(parameter)) return;
     menu.ShowHint(WithGrayReason(heading.GetLongestText(), parameter.GetGrayExplanation()));
@@ -129,7 +133,7 @@ void CNfMenuItemToggle::Paint() {
 }
 
 void CNfMenuItemToggle::OnRight() {
-    if (IsInactive()) return ExplainInactive(*GetOwnerMenu(), GetParameter(), GetTitle());
+    if (!MayChange()) return ExplainInactive(*GetOwnerMenu(), GetParameter(), GetTitle());
     SetValue(GetParameter(), GetValue() == 0 ? 1 : 0);
     Refresh();
 }

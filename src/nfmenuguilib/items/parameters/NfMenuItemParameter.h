@@ -8,6 +8,8 @@
 namespace nfgui {
 
 bool IsGreyOrProtected(const CNfParameter& parameter);
+// Neither of these, nor read-only, nor closed to the access level of the connection.
+bool IsOpenToOperator(const CNfParameter& parameter);
 // Shows as a hint why a parameter is grey or protected, under that heading; nothing when it is neither.
 void ExplainInactive(CNfMenu& menu, const CNfParameter& parameter, const CStringAbbr& heading);
 
@@ -39,7 +41,8 @@ protected:
 
     CNfMenuLineContent DescribeLine(MenuLineKind kind) const;  // title with value, style, and whether it is inactive
     CNfMenuLineContent DescribeBar() const;                    // and the value against the backup's
-    bool AcceptsTurn() const { return !IsInactive() && IsTurnMeant(); }
+    bool MayChange() const { return IsOpenToOperator(parameter_); }
+    bool AcceptsTurn() const { return MayChange() && IsTurnMeant(); }
     int GetGearRatioForRange() const;
 
     // As the operator; the item is not told of it.

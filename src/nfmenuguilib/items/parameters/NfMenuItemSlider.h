@@ -9,7 +9,7 @@ class CNfMenuItemSlider : public CNfMenuItemParameter {
 public:
     using CNfMenuItemParameter::CNfMenuItemParameter;
 
-    bool IsSubMenu() override { return !IsInactive(); }
+    bool IsSubMenu() override { return MayChange(); }
     bool LeavesOthersOnEnter() const override { return false; }
     void OnEnter() override;
     void Paint() override;
