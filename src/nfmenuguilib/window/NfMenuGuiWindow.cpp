@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfdraw/GuiUtil.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguipages/window/PickSkin.h"
