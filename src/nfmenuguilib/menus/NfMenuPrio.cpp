@@ -1,5 +1,6 @@
 #include "nfmenuguilib/menus/NfMenuPrio.h"
 
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfmenuguilib/menus/MenuRows.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "newframeworklib/holdings/NfBitmap.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfdraw/GuiUtil.h"
 #include "nfguilib/messages/GuiSession.h"

@@ -1,5 +1,6 @@
 #include "nfguipages/base/WindowAccess.h"
 
+#include "newframeworklib/params/NfParameter.h"
 #include "nfguipages/base/VoDivWindowParams.h"
 #include "nftcp/client/NfTcpClient.h"
 

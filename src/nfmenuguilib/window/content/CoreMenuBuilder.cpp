@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfguipages/pages/builder/SubCategoryTitle.h"

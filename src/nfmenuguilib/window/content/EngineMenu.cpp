@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfguipages/window/tree/LevelPages.h"

@@ -1,5 +1,6 @@
 #include "nfmenuguilib/window/content/MenuItemFactory.h"
 
+#include "newframeworklib/params/NfParameter.h"
 #include "nfguilib/skins/Skins.h"
 #include "nfguipages/base/VoDivWindowParams.h"
 #include "nfguipages/window/tree/WindowParameters.h"

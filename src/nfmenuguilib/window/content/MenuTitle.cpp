@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/data/numbers/Colours.h"
 #include "nfcommonlib/threads/DebugPrintf.h"

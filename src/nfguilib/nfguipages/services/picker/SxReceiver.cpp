@@ -1,5 +1,6 @@
 #include "nfguipages/services/picker/SxReceiver.h"
 
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/holdings/NfSxSrcList.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/net/AddressTexts.h"
