@@ -82,7 +82,7 @@ protected:
     void TypePassword(const std::string& password) {
         GoTo({"Password"});
         Keys("R");
-        for (int i = 0; i < 8; ++i) Keys("L");
+        for (int i = 0; i < 8; ++i) HitKey(kKeyBackspace);
         Type(password);
         HitKey(kKeyReturn);
     }
@@ -250,6 +250,7 @@ TEST_F(MenuWindow, RemembersItsOptions) {
 TEST_F(MenuWindow, FullScreenGivesTheWindowToTheDisplaysAndBack) {
     OpenMenu();
     GoTo({"Radio", "Processor", "Display Options", "Fullscreen"});
+    SavePicture("menu");
     const CBitmapDC before = TakeScreenshot();
     Keys("R");
     EXPECT_EQ(panel->GetManager().GetTitleBarHeight(), 0);

@@ -61,16 +61,16 @@ void CEngineMenu::Build(CCoreMenuBuilder& builder, CNfMenuBase* lock) {
 }
 
 void CEngineMenu::BuildInstance(CCoreMenuBuilder& builder, CNfSubMenu& menu, int instance) {
-    const int count = host_.GetTree().GetCoreCount(instance);
-    for (int number = 0; number < count; ++number) {
+    std::vector<CNfCoreDescriptor*> cores;
+    for (int number = 0; number < host_.GetTree().GetCoreCount(instance); ++number) {
         CNfCoreDescriptor* const core = host_.GetTree().FindCoreDescriptor(instance, number);
-        if (!core || !core->parameters || (core->visibility && !host_.MayAccess(*core->visibility))) continue;
-        if (count == 1) {
-            BuildCore(builder, menu, *core, false);
-        } else if (auto own = std::make_unique<CNfSubMenu>(core->title.first); BuildCore(builder, *own, *core, true)) {
-            own->location = {instance, number, core->displayIndex};
-            menu.AddChild(std::move(own));
-        }
+        if (core && core->parameters && (!core->visibility || host_.MayAccess(*core->visibility))) cores.push_back(core);
+    }
+    if (cores.size() == 1) return static_cast<void>(BuildCore(builder, menu, *cores.front(), false));
+    for (CNfCoreDescriptor* const core : cores) {
+        auto own = std::make_unique<CNfSubMenu>(core->title.first);
+        own->location = {instance, core->GetCore(), core->displayIndex};
+        if (BuildCore(builder, *own, *core, true)) menu.AddChild(std::move(own));
     }
 }
 
