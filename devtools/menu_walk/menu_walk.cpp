@@ -102,6 +102,7 @@ private:
         const int kind = parameter.controlType;
         if (parameter.instance != 0 || kind > nfmultistring || !changedOnce_.insert(&parameter).second) return;
         if (&parameter == witness_->FindCoreDescriptor(0, parameter.core)->adjustmentLevel) return;
+        if (parameter.key == "pp_protected") return;  // the engine refuses it without a password
         const int32_t before = parameter.GetValue();
         Hit(kind == nftoggle ? kKeyRight : kKeyPageDown);
         if (parameter.GetValue() == before) Hit(kKeyPageUp);

@@ -36,9 +36,9 @@ knob() {
         push +++++++ 0.02
         picture "hint${size:+-small}"
         push RRRDDDDD
-        before=$(value CVX/io/input_gain)
+        before=$(value CVX/io/input_gain_db)
         push ++++++++++++++++++++ 0.02
-        check "the wheel moves a slider" eventually is_not CVX/io/input_gain "$before"
+        check "the wheel moves a slider" eventually is_not CVX/io/input_gain_db "$before"
         push R
         picture "slider${size:+-small}"
         push PLLDRRDDR
@@ -65,7 +65,7 @@ lock() {
     start_panel password=secret
     check "it starts locked" title_ends "Unit Locked"
     picture locked
-    before=$(curl -s -u admin:secret http://127.0.0.1:7380/parameter/CVX/io/input_gain)
+    before=$(curl -s -u admin:secret http://127.0.0.1:7380/parameter/CVX/io/input_gain_db)
     hit DDDDDD
     hit UDRUDRDUURDDRUUD
     xdotool key Escape ctrl+w alt+F4 Home Home
@@ -76,7 +76,7 @@ lock() {
     hit DRL
     picture wrong-password
     check "a wrong password too" title_ends "Unit Locked"
-    check "nothing has changed" [ "$before" = "$(curl -s -u admin:secret http://127.0.0.1:7380/parameter/CVX/io/input_gain)" ]
+    check "nothing has changed" [ "$before" = "$(curl -s -u admin:secret http://127.0.0.1:7380/parameter/CVX/io/input_gain_db)" ]
     hit U
     type_text secret
     hit DR

@@ -158,7 +158,6 @@ void CNfMenuGuiWindow::Layout(const Rect& /*area*/, bool first) {
     if (first) {
         parts_ = std::make_unique<CMenuWindowParts>(*this, params_, options_);  // the first size follows
     } else if (parts_) {
-        GetManager().UpdateTitleBar();  // which a full screen has taken away
         parts_->Place();
     }
 }

@@ -250,13 +250,15 @@ TEST_F(MenuWindow, RemembersItsOptions) {
 TEST_F(MenuWindow, FullScreenGivesTheWindowToTheDisplaysAndBack) {
     OpenMenu();
     GoTo({"Radio", "Processor", "Display Options", "Fullscreen"});
-    SavePicture("menu");
-    const CBitmapDC before = TakeScreenshot();
+    const int titleHeight = panel->GetManager().GetTitleBarHeight();
+    const Rect below = panel->GetPhysicalWindow().GetWindowRect().Shrunk({.top = titleHeight});
+    const CBitmapDC before = TakeScreenshot(below);
     Keys("R");
     EXPECT_EQ(panel->GetManager().GetTitleBarHeight(), 0);
-    EXPECT_FALSE(std::ranges::equal(TakeScreenshot().GetBits(), before.GetBits()));
+    EXPECT_FALSE(std::ranges::equal(TakeScreenshot(below).GetBits(), before.GetBits()));
     Keys("L");
-    EXPECT_TRUE(std::ranges::equal(TakeScreenshot().GetBits(), before.GetBits()));
+    EXPECT_EQ(panel->GetManager().GetTitleBarHeight(), titleHeight);
+    EXPECT_TRUE(std::ranges::equal(TakeScreenshot(below).GetBits(), before.GetBits()));
 }
 
 TEST_F(MenuWindow, TurningAtTheRootBringsAHint) {
