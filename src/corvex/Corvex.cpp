@@ -42,7 +42,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.outboundConnectionCount = 3;
     setup.recoveryAllowed = true;
     setup.offerLogDownload = true;
-    setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
+    setup.showSoftwareUpdatePlaceholder = true;  // only a front panel shows it
+    setup.configModeAllowed = false;             // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
     setup.cpuCoreThresholdB = 90;
@@ -59,7 +60,8 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", kFailedChecksLog}) {  // Pellux: stereo generator
+    for (const char* const name :
+         {"ASIO", "Pellux", "StreamRecv", "Tamberlink", kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
@@ -124,7 +126,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                                 .ftpPassword = GetCfgString("ftp_password", ""),
                                                 .logFolder = GetHomeFolder() + "log",
                                                 .dumpFolder = GetHomeFolder() + "dump"},
-                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
+                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0,
+                                   .hasNetworkInputs = GetCfgInt("network_inputs", 0) != 0};
     // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
