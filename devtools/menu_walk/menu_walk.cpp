@@ -53,7 +53,8 @@ public:
     int Report() const {
         for (const std::string& line : cutLines_) std::printf("cut: %s\n", line.c_str());
         std::printf("%d lines, %zu of them cut; %d menus\n", lineCount_, cutLines_.size(), menuCount_);
-        for (const auto& [kind, count] : changed_) std::printf("%d of kind %s changed the engine's value\n", count, kind.c_str());
+        for (const auto& [kind, count] : changed_)
+            std::printf("%d of kind %s changed the engine's value\n", count, kind.c_str());
         std::printf("A key takes %.2f ms of CPU on average, and %.1f at most\n", keyMs_ / keyCount_, longestKeyMs_);
         return failures_;
     }
@@ -107,7 +108,8 @@ private:
         Hit(kind == nftoggle ? kKeyRight : kKeyPageDown);
         if (parameter.GetValue() == before) Hit(kKeyPageUp);
         const int32_t after = parameter.GetValue();
-        if (after == before) return static_cast<void>(std::printf("no other value: %s\n", parameter.GetLookupName().c_str()));
+        if (after == before)
+            return static_cast<void>(std::printf("no other value: %s\n", parameter.GetLookupName().c_str()));
 
         const bool hasArrived = AwaitWitness(parameter, after);
         parameter.SetValue(nullptr, before, NF_CLIENT);
@@ -151,7 +153,8 @@ bool SelectLevel(CNfTcpClient& client, int level) {
     bool isOffered = level == 0;
     for (int core = 0; core < client.GetCoreCount(0); ++core) {
         const CNfCoreDescriptor* const descriptor = client.FindCoreDescriptor(0, core);
-        if (!descriptor || !descriptor->adjustmentLevel || level > GetHighestLevel(descriptor->adjustmentLevel)) continue;
+        if (!descriptor || !descriptor->adjustmentLevel || level > GetHighestLevel(descriptor->adjustmentLevel))
+            continue;
         descriptor->adjustmentLevel->SetValue(nullptr, level, NF_CLIENT);
         isOffered = true;
     }

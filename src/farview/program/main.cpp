@@ -4,8 +4,8 @@
 
 #include "farview/RemoteAppMain.h"
 #include "nfcommonlib/system/files/FileVersion.h"
-#include "nfcommonlib/threads/SimpleThread.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "nfguipages/window/VoDivWindow.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
 #include "platform/system/Process.h"

@@ -34,7 +34,8 @@ CNfMenuPrio::CNfMenuPrio(CNfMenuHost& host) : CNfSubMenu(MakeTitle("Shortcuts"))
 }
 
 CNfMenuLocation LocationOf(const CNfParameter& parameter) {
-    return {parameter.instance, parameter.core, parameter.displaySet >= 0 ? parameter.displaySet : parameter.visListIndex};
+    return {parameter.instance, parameter.core,
+            parameter.displaySet >= 0 ? parameter.displaySet : parameter.visListIndex};
 }
 
 }  // namespace nfgui

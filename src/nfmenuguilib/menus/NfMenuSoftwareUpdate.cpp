@@ -49,7 +49,9 @@ public:
     }
 
 private:
-    bool FindMedia() const { return menu_.setup_.mediaPath.empty() || menu_.setup_.getFreeBytes(menu_.setup_.mediaPath); }
+    bool FindMedia() const {
+        return menu_.setup_.mediaPath.empty() || menu_.setup_.getFreeBytes(menu_.setup_.mediaPath);
+    }
 
     void OnGuiTimer(CGuiTimer* /*timer*/) override {
         const bool hasMedia = FindMedia();

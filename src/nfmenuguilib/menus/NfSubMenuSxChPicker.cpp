@@ -85,7 +85,8 @@ CNfMenuLineContent CNfSubMenuSxChPicker::DescribeLine(int line) const {
     const CNfSxSrcItem* const source = GetSourceOnLine(line);
     if (!source) return {};
     const std::string name = source->numberText + " - " + source->name;
-    CNfMenuLineContent content = {.text = SingleText(name + " @ " + source->device), .kind = MenuLineKind::Bar, .hintLevel = 0};
+    CNfMenuLineContent content = {
+        .text = SingleText(name + " @ " + source->device), .kind = MenuLineKind::Bar, .hintLevel = 0};
     content.text.Add(name);
     if (source->channel == currentChannel_) {
         content.ticked = static_cast<uint32_t>(receivedGroup_->GetValue()) == currentChannel_;

@@ -20,9 +20,13 @@ constexpr const char* kPasswordKey = "security_password";
 CNfSubMenu_Lock::CNfSubMenu_Lock(CNfMenuHost& host)
     : CNfSubMenu(MakeTitle("Lock Front Panel|Lock Panel|Lock")),
       host_(host),
-      typed_(NfMakeParameter(
-          {.key = "panel_password", .title = "Password", .control = nfedit, .type = nfstring, .editStyle = kNfEditPassword})),
-      locationWatch_([this](CNfParameter& location, int) { location_->SetValueText(nullptr, location.GetValueText()); }) {
+      typed_(NfMakeParameter({.key = "panel_password",
+                              .title = "Password",
+                              .control = nfedit,
+                              .type = nfstring,
+                              .editStyle = kNfEditPassword})),
+      locationWatch_(
+          [this](CNfParameter& location, int) { location_->SetValueText(nullptr, location.GetValueText()); }) {
     SetShared();
     typed_->Finalize();
     FindPasswords();

@@ -48,7 +48,8 @@ CVoDivDisplayAreaSetup DescribeDisplays(CVirtualWindowManager& window, const CVo
 
 }  // namespace
 
-CMenuWindowParts::CMenuWindowParts(CNfMenuGuiWindow& window, const CVoDivWindowParams& params, const std::string& options)
+CMenuWindowParts::CMenuWindowParts(CNfMenuGuiWindow& window, const CVoDivWindowParams& params,
+                                   const std::string& options)
     : window_(window),
       params_(params),
       isMono_(window.GetSkin()->IsMono()),

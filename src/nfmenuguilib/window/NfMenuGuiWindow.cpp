@@ -211,7 +211,8 @@ bool CNfMenuGuiWindow::OnKey(int key) {
         return true;
     }
     const TurnKey* const turn = std::ranges::find(kTurnKeys, key, &TurnKey::key);
-    if (turn == std::end(kTurnKeys) || (turn->isPunctuation && !HasOption(options_, "punctuation_adjust"))) return false;
+    if (turn == std::end(kTurnKeys) || (turn->isPunctuation && !HasOption(options_, "punctuation_adjust")))
+        return false;
     menu.GetMenuTree().OnKnobTurn(turn->steps, false);
     return true;
 }

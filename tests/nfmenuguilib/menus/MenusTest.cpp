@@ -123,7 +123,8 @@ protected:
             .mediaPath = "d:/",
             .productName = "Radio",
             .closeWindow = [this] { done += "close"; },
-            .getFreeBytes = [this](const std::string&) { return hasMedia ? std::optional<uint64_t>(0) : std::nullopt; }});
+            .getFreeBytes =
+                [this](const std::string&) { return hasMedia ? std::optional<uint64_t>(0) : std::nullopt; }});
         Start();
     }
 
@@ -190,7 +191,8 @@ protected:
     }
 
     void Advertise(int first, int last) {
-        for (int number = first; number <= last; ++number) sources.Update({{.channel = kChannel0 + number, .name = "S", .device = "D"}});
+        for (int number = first; number <= last; ++number)
+            sources.Update({{.channel = kChannel0 + number, .name = "S", .device = "D"}});
         desktop.RunPending();
     }
 

@@ -4,8 +4,8 @@
 
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfguilib/nfguipages/fixture/SampleTree.h"
 #include "nfguilib/nfguipages/fixture/MainWindowBench.h"
+#include "nfguilib/nfguipages/fixture/SampleTree.h"
 #include "nfmenuguilib/window/MenuWindowParts.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
 
@@ -64,8 +64,9 @@ protected:
     }
 
     void Keys(std::string_view keys) {
-        static const std::map<char, int> kKeys = {{'L', kKeyLeft},  {'R', kKeyRight},    {'U', kKeyUp},    {'D', kKeyDown},
-                                                  {'P', kKeyClear}, {'+', kKeyPageDown}, {'-', kKeyPageUp}};
+        static const std::map<char, int> kKeys = {{'L', kKeyLeft},  {'R', kKeyRight}, {'U', kKeyUp},
+                                                  {'D', kKeyDown},  {'P', kKeyClear}, {'+', kKeyPageDown},
+                                                  {'-', kKeyPageUp}};
         for (const char key : keys) HitKey(kKeys.at(key));
     }
 
@@ -131,8 +132,13 @@ TEST_F(MenuWindow, KeysStandInForTheKnob) {
     const struct {
         const char* options;
         int key, gain;
-    } cases[] = {{"", kKeyPageDown, 1}, {"", kKeyPadDivide, -1}, {"", kKeyF1 + 11, 1}, {"", kKeyEnd, -10},
-                 {"", kKeyHome, 10},    {"", kKeyComma, 0},      {"punctuation_adjust", kKeyComma, -1}};
+    } cases[] = {{"", kKeyPageDown, 1},
+                 {"", kKeyPadDivide, -1},
+                 {"", kKeyF1 + 11, 1},
+                 {"", kKeyEnd, -10},
+                 {"", kKeyHome, 10},
+                 {"", kKeyComma, 0},
+                 {"punctuation_adjust", kKeyComma, -1}};
     for (const auto& each : cases) {
         Parameter("gain").SetValue(nullptr, 0);
         OpenMenu(each.options);

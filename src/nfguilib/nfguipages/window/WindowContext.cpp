@@ -8,8 +8,8 @@
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfguilib/skins/SkinBase.h"
-#include "nftcp/client/NfTcpClient.h"
 #include "nfguipages/base/WindowAccess.h"
+#include "nftcp/client/NfTcpClient.h"
 
 namespace nfgui {
 namespace {

@@ -20,7 +20,8 @@ void CPresetMenu::OnLeave() {
 CPresetOutcome::Handler CPresetMenu::TellOutcome(std::string doneText) {
     return [tree = GetOwnerMenu(), doneText = std::move(doneText)](CPresetOutcome::Result result) {
         if (result == CPresetOutcome::Result::Done) return tree->ShowHint(doneText, {.topRight = true});
-        tree->ShowHint(result == CPresetOutcome::Result::Failed ? "Error saving preset" : CPresetOutcome::kNoAnswerText);
+        tree->ShowHint(result == CPresetOutcome::Result::Failed ? "Error saving preset"
+                                                                : CPresetOutcome::kNoAnswerText);
     };
 }
 

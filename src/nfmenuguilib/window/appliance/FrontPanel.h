@@ -10,8 +10,8 @@ namespace nfgui {
 
 class CPhysicalWindow;
 
-// What only a real front panel has: the knob, a screen that goes dark when nobody works it, and a pointer that has to be
-// kept out of the way, because the knob's pushes are its clicks.
+// What only a real front panel has: the knob, a screen that goes dark when nobody works it, and a pointer that has to
+// be kept out of the way, because the knob's pushes are its clicks.
 class CFrontPanel {
 public:
     // Of the options, "no_mouse" leaves the pointer alone.

@@ -57,7 +57,8 @@ CNfMenuBase* CCoreMenuBuilder::Build(CNfSubMenu& menu, CNfCoreDescriptor& core, 
 
 bool CCoreMenuBuilder::IsOffered(const CNfParameter& parameter, int level) const {
     if (!parameter.Has(NfFlag::Visible) || parameter.Has(NfFlag::NotInMenu)) return false;
-    if (parameter.groupTitle.first.IsEmpty() || (core_->adjustmentLevel && !parameter.ShownAtLevel(level))) return false;
+    if (parameter.groupTitle.first.IsEmpty() || (core_->adjustmentLevel && !parameter.ShownAtLevel(level)))
+        return false;
     return host_.MayAccess(parameter) && host_.BelongsHere(parameter);
 }
 
@@ -117,7 +118,8 @@ void CCoreMenuBuilder::AddItems(CNfSubMenu& menu, const CVoDivPageBuilderItemLis
     }
 }
 
-std::unique_ptr<CNfSubMenu> CCoreMenuBuilder::Finish(std::unique_ptr<CNfSubMenu> menu, const CNfParameter& first) const {
+std::unique_ptr<CNfSubMenu> CCoreMenuBuilder::Finish(std::unique_ptr<CNfSubMenu> menu,
+                                                     const CNfParameter& first) const {
     if (menu->GetChildCount() == 0) return nullptr;
     menu->location = LocationOf(first);
     AddSharedMenus(*menu);

@@ -21,7 +21,8 @@ class CVoDivPageBuilderItemList;
 class CCoreMenuBuilder {
 public:
     // Every menu ends with the shared ones, which must outlive it.
-    CCoreMenuBuilder(CNfMenuHost& host, CVirtualPreset_SectionContainer& settings, std::vector<CNfMenuBase*> sharedMenus)
+    CCoreMenuBuilder(CNfMenuHost& host, CVirtualPreset_SectionContainer& settings,
+                     std::vector<CNfMenuBase*> sharedMenus)
         : host_(host), settings_(settings), sharedMenus_(std::move(sharedMenus)) {}
 
     // Fills the menu's selected page with what the core shows at that adjustment level. Returns the item by which the

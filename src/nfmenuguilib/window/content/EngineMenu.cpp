@@ -64,7 +64,8 @@ void CEngineMenu::BuildInstance(CCoreMenuBuilder& builder, CNfSubMenu& menu, int
     std::vector<CNfCoreDescriptor*> cores;
     for (int number = 0; number < host_.GetTree().GetCoreCount(instance); ++number) {
         CNfCoreDescriptor* const core = host_.GetTree().FindCoreDescriptor(instance, number);
-        if (core && core->parameters && (!core->visibility || host_.MayAccess(*core->visibility))) cores.push_back(core);
+        if (core && core->parameters && (!core->visibility || host_.MayAccess(*core->visibility)))
+            cores.push_back(core);
     }
     if (cores.size() == 1) return static_cast<void>(BuildCore(builder, menu, *cores.front(), false));
     for (CNfCoreDescriptor* const core : cores) {

@@ -22,7 +22,7 @@ public:
 
     void Clear();
     void Build(CCoreMenuBuilder& builder, CNfMenuBase* lock);  // on a clear root, which ends with the lock, if any
-    bool HasSingleCore() const;  // whose groups stand in the root
+    bool HasSingleCore() const;                                // whose groups stand in the root
 
     // Seen at the tree's next Redraw.
     void SetInstanceTitle(int instance, const CStringAbbr& title);

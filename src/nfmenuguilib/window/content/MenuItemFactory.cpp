@@ -26,11 +26,13 @@ CMenuItemFactory::CMenuItemFactory(const CVoDivWindowParams& window, CNfMenuDisp
 CMenuItemFactory::~CMenuItemFactory() = default;
 
 void CMenuItemFactory::ShowCurrentUser() {
-    currentUser_->SetTitle(nullptr, MakeCurrentUserText(window_.client->GetProductInfo(), window_.accessLevel)->GetTitle());
+    currentUser_->SetTitle(nullptr,
+                           MakeCurrentUserText(window_.client->GetProductInfo(), window_.accessLevel)->GetTitle());
 }
 
 std::unique_ptr<CNfMenuBase> CMenuItemFactory::MakeItem(CNfParameter& parameter) const {
-    if (parameter.key.starts_with("sxchpicker_")) return std::make_unique<CNfSubMenuSxChPicker>(*window_.client, parameter);
+    if (parameter.key.starts_with("sxchpicker_"))
+        return std::make_unique<CNfSubMenuSxChPicker>(*window_.client, parameter);
     if (parameter.key.starts_with("placeholder_") || parameter.key.starts_with("page_placeholder_")) {
         return MakeStandIn(parameter);
     }

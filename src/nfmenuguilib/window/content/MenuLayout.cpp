@@ -35,13 +35,16 @@ Rect PlaceLogo(const MenuLayoutRequest& request, Rect& client) {
     }
     const FrameMeasures measures = MeasuresOf(request.frame);
     const int height = request.titleHeight - measures.logoShrink;
-    return {request.window.width - measures.logoInset - widthFor(height), measures.logoShrink / 2, widthFor(height), height};
+    return {request.window.width - measures.logoInset - widthFor(height), measures.logoShrink / 2, widthFor(height),
+            height};
 }
 
 // Lines that would be too stubby or too long become more or fewer.
 int FitLineCount(const MenuLayoutRequest& request, Size list) {
     const int aspect = list.width / std::max(list.height / request.lineCount, 1);
-    const auto countFor = [&](int wanted) { return static_cast<int>(std::lround(1.0 * wanted * list.height / list.width)); };
+    const auto countFor = [&](int wanted) {
+        return static_cast<int>(std::lround(1.0 * wanted * list.height / list.width));
+    };
     if (aspect < kLeastLineAspect) return countFor(kLeastLineAspect);
     if (aspect > kMostLineAspect && request.menuPercent >= 100) return std::max(countFor(kMostLineAspect), 3);
     return request.lineCount;

@@ -16,7 +16,6 @@ namespace {
 
 constexpr float kColumnShare = 0.2f;  // of a wide page, beside the description's items
 
-
 std::string WithoutMark(std::string name) {
     SetPresetNameModifiedMark(name, false);
     return name;

@@ -1,7 +1,7 @@
 #include "nfguipages/services/picker/SxReceiver.h"
 
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/holdings/NfSxSrcList.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
@@ -36,7 +36,8 @@ CSxReceiver::CSxReceiver(CNfObjectServer& tree, const CNfParameter& placeholder)
 }
 
 CNfParameter* CSxReceiver::FindParameter(const char* suffix) const {
-    return id_.empty() ? nullptr : tree_.FindParameter(placeholder_.instance, placeholder_.core, (id_ + suffix).c_str());
+    return id_.empty() ? nullptr
+                       : tree_.FindParameter(placeholder_.instance, placeholder_.core, (id_ + suffix).c_str());
 }
 
 std::string CSxReceiver::Describe(const CNfSxSrcItem& source) const {

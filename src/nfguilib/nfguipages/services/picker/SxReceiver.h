@@ -21,8 +21,9 @@ public:
 
     // These need the list.
     std::string GetChannelText(const CNfSxSrcItem& source) const;
-    std::string Describe(const CNfSxSrcItem& source) const;  // "21 - Studio @ Console", which the engine understands too
-    uint32_t FindChannel(const std::string& text) const;     // of the source that it names; 0 when none is advertised
+    std::string Describe(
+        const CNfSxSrcItem& source) const;                // "21 - Studio @ Console", which the engine understands too
+    uint32_t FindChannel(const std::string& text) const;  // of the source that it names; 0 when none is advertised
 
 private:
     CNfObjectServer& tree_;
