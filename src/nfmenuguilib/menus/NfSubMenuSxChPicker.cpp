@@ -83,7 +83,7 @@ bool CNfSubMenuSxChPicker::GetScrollRange(int& first, int& total) const {
 
 CNfMenuLineContent CNfSubMenuSxChPicker::DescribeLine(int line) const {
     const CNfSxSrcItem* const source = GetSourceOnLine(line);
-    if (!source) return {};
+    if (!source) return {.text = MakeTitle(line == 0 ? "No sources found|No sources" : "")};
     const std::string name = source->numberText + " - " + source->name;
     CNfMenuLineContent content = {
         .text = SingleText(name + " @ " + source->device), .kind = MenuLineKind::Bar, .hintLevel = 0};
