@@ -8,20 +8,22 @@ build=$1 pictures=$2
 shift 2
 . "$(dirname "$0")/../page_walk/bench.sh"
 
+volume=CVX/hp/headphone_volume
 small="SizeX=244 SizeY=68 monoskin max_displays=1"
 wait_for_window() { eventually find_window '^Corvex' > /dev/null && window=$(find_window '^Corvex' | tail -1); }
 start_panel() { start_gui fp menu "ini_file=$work/panel-$((++panels)).ini" "$@"; sleep 1; }
 stop_panel() { kill $gui; wait $gui; }
 picture() { sleep 0.4; import -window root -crop "$(xdotool getwindowgeometry $window | sed -n 's/.*Geometry: //p')+0+0" +repage "$pictures/$1.png"; }
 title_ends() { [[ $(xdotool getwindowname "$window") == *$1 ]]; }
-is() { [[ $(value "$1") == $2 ]]; }  # KEY PATTERN
-is_not() { ! is "$@"; }
+is_not() { [ "$(value "$1")" != "$2" ]; }
+preset_is() { curl -s "http://127.0.0.1:7380/parameter/CVX/proc/presetname?plain_list" | grep -q "Current Preset: \"$1\""; }
 
-# Left, Right, Up, Down, Press; + and - turn. As keys, and as the mouse that the appliance's knob is.
+# Left, Right, Up, Down, Press; + turns. As keys, and as the mouse that the appliance's knob is.
 declare -A keys=([L]=Left [R]=Right [U]=Up [D]=Down [P]=KP_Begin [+]=Next [-]=Prior)
-declare -A buttons=([L]=1 [R]=8 [U]=2 [D]=3 [P]=9 [+]=5 [-]=4)
+declare -A buttons=([L]=1 [R]=8 [U]=2 [D]=3 [P]=9)
 hit() { for ((i = 0; i < ${#1}; ++i)); do xdotool key "${keys[${1:i:1}]}" sleep 0.05; done; sleep 0.3; }
-push() { for ((i = 0; i < ${#1}; ++i)); do xdotool click "${buttons[${1:i:1}]}" sleep "${2:-0.15}"; done; sleep 0.3; }
+push() { for ((i = 0; i < ${#1}; ++i)); do xdotool click "${buttons[${1:i:1}]}" sleep 0.05; done; sleep 0.3; }
+spin() { xdotool click --repeat "$1" --delay 20 5 sleep 0.3; }
 type_text() { hit R; sleep 0.5; hit LLLLLLLLLL; xdotool type "$1"; xdotool key Return sleep 0.5; }
 
 walk() {
@@ -32,56 +34,58 @@ walk() {
 
 knob() {
     for size in "" "$small"; do
-        start_panel $size spin_message=1
-        push +++++++ 0.02
-        picture "hint${size:+-small}"
-        push RRRDDDDD
-        before=$(value CVX/io/input_gain_db)
-        push ++++++++++++++++++++ 0.02
-        check "the wheel moves a slider" eventually is_not CVX/io/input_gain_db "$before"
+        local suffix=${size:+-small}
+        value CVX/proc/presetname=Standard > /dev/null
+        start_panel $size spin_message=$([ "$size" ] && echo 3 || echo 1)
+        spin 30
+        picture "hint$suffix"
+        push RRDDDDDDDDDDDDDDDDDDDDRDDDDDDDD
+        before=$(value $volume)
+        spin 30
+        check "the wheel sets the volume ($before)" eventually is_not $volume "$before"
         push R
-        picture "slider${size:+-small}"
-        push PLLDRRDDR
-        before=$(value CVX/proc/presetname)
-        push UR
-        check "a preset is loaded" eventually is_not CVX/proc/presetname "$before"
-        picture "presets${size:+-small}"
+        picture "slider$suffix"
+        push PLLDRRDDRUUUUUUUR
+        check "a preset is loaded" eventually preset_is Gentle
+        picture "presets$suffix"
         push LLDRR
-        push +++++ 0.02
+        spin $([ "$size" ] && echo 9 || echo 5)
         push R
-        picture "keyboard${size:+-small}"
+        picture "keyboard$suffix"
         xdotool key Return sleep 0.5
         push DDR
-        picture "saved${size:+-small}"
-        check "and saved under a typed name" eventually is CVX/proc/presetname '*b'
-        push LLLLL
+        picture "saved$suffix"
+        check "and saved under a typed name" eventually preset_is 'Gentle[a-z]'
+        push LL
         check "Left leads home" title_ends Corvex
         stop_panel
     done
 }
 
 lock() {
+    read_values() { value $volume; value CVX/io/input_gain_db; }
     value Sys/system_config/security_password=secret > /dev/null
-    start_panel password=secret
+    start_panel
     check "it starts locked" title_ends "Unit Locked"
     picture locked
-    before=$(curl -s -u admin:secret http://127.0.0.1:7380/parameter/CVX/io/input_gain_db)
+    before=$(read_values)
     hit DDDDDD
     hit UDRUDRDUURDDRUUD
     xdotool key Escape ctrl+w alt+F4 Home Home
-    push LL++++++++LL
+    push LL
+    spin 30
     check "keys, gesture, Ctrl+W and Alt+F4 leave it locked" title_ends "Unit Locked"
     hit UUUUUUU
     type_text wrong
     hit DRL
     picture wrong-password
     check "a wrong password too" title_ends "Unit Locked"
-    check "nothing has changed" [ "$before" = "$(curl -s -u admin:secret http://127.0.0.1:7380/parameter/CVX/io/input_gain_db)" ]
+    check "nothing has changed" [ "$before" = "$(read_values)" ]
     hit U
     type_text secret
     hit DR
     check "the right one opens it" title_ends Corvex
-    hit UDRUDRDUURDDRUUD
+    hit UUUDRUDRDUURDDRUUD
     check "and then the gesture works" title_ends "Maintenance Menu"
     picture maintenance
     stop_panel
@@ -122,7 +126,7 @@ speed() {
     measure() { local start=$(cpu_ticks); sleep 20; echo "        $1: $(awk "BEGIN { print ($(cpu_ticks) - $start) / 20 }") % of a core"; }
     start_panel
     measure "640 x 480, two meters and a spectrum"
-    hit RRDDDDDDDDDDDDDDDDDDDDDDDDDDDDDDUR+++++
+    hit RRDDDDDDDDDDDDDDDDDDDDUR+++++
     measure "640 x 480, two meters"
     stop_panel
     start_panel $small

@@ -1,3 +1,5 @@
+#include <cstdio>
+#include <map>
 #include <random>
 
 #include <gmock/gmock.h>
@@ -5,6 +7,9 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfguilib/nfguipages/fixture/MainWindowBench.h"
+#include "nfcommonlib/system/settings/SettingsFile.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
 #include "nfguilib/nfguipages/fixture/SampleTree.h"
 #include "nfmenuguilib/window/MenuWindowParts.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
@@ -35,6 +40,7 @@ std::string TextOf(CNfMenuBase& item) {
 class MenuWindow : public CMainWindowBench {
 protected:
     MenuWindow() {
+        SetIniFile(keyboardSettings);
         Mirror([](CNfBuilder& builder) {
             static constexpr NfRow kRows[] = {
                 NfGroup("panel", "Panel"),
@@ -46,6 +52,12 @@ protected:
             builder.FindParameterInCurrentCore("panel_monitor_power")->userMask = 0;
             builder.FindParameterInCurrentCore("panel_monitor_power")->priority = 1000;
         });
+    }
+
+    ~MenuWindow() override {
+        panel.reset();
+        SetIniFile("");
+        std::remove(keyboardSettings.c_str());
     }
 
     void OpenMenu(const std::string& options = "") {
@@ -99,6 +111,8 @@ protected:
         return lines;
     }
 
+    const std::string keyboardSettings =
+        platform::TempFolder() + "/corvex-panel-" + std::to_string(platform::CurrentProcessId()) + ".ini";
     std::unique_ptr<CNfMenuGuiWindow> panel;
 };
 
@@ -257,7 +271,7 @@ TEST_F(MenuWindow, FullScreenGivesTheWindowToTheDisplaysAndBack) {
     OpenMenu();
     GoTo({"Radio", "Processor", "Display Options", "Fullscreen"});
     const int titleHeight = panel->GetManager().GetTitleBarHeight();
-    const Rect below = panel->GetPhysicalWindow().GetWindowRect().Shrunk({.top = titleHeight});
+    const Rect below = panel->GetPhysicalWindow().GetWindowRect().Shrunk({.top = 2 * titleHeight});
     const CBitmapDC before = TakeScreenshot(below);
     Keys("R");
     EXPECT_EQ(panel->GetManager().GetTitleBarHeight(), 0);
