@@ -1,6 +1,6 @@
+#include "desktop/simulated/SimulatedDesktop.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfguilib/messages/GuiSession.h"
-#include "desktop/simulated/SimulatedDesktop.h"
 #include "nfmenuguilib/window/appliance/NfMenuCrystalFontz.h"
 #include "nfmenuguilib/window/content/MenuSettings.h"
 #include "platform/system/Registry.h"

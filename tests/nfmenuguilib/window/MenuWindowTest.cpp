@@ -6,13 +6,13 @@
 
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "nfguilib/nfguipages/fixture/MainWindowBench.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
-#include "platform/files/File.h"
-#include "platform/system/Process.h"
+#include "nfguilib/nfguipages/fixture/MainWindowBench.h"
 #include "nfguilib/nfguipages/fixture/SampleTree.h"
 #include "nfmenuguilib/window/MenuWindowParts.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
+#include "platform/files/File.h"
+#include "platform/system/Process.h"
 
 namespace nfgui {
 namespace {
