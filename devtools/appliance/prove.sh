@@ -39,7 +39,7 @@ COM1=text:$work/management
 COM3=text:$work/processor
 COM6=text:$work/lcd
 END
-printf '[Corvex: Settings]\nqm468_enable=1\nqm424_enable=1\nqm424_port=3\nupdate_from_gui=1\n' > "$work/engine/box - CfgOpt.ini"
+printf '[Inst 1: Settings]\nqm468_enable=1\nqm424_enable=1\nqm424_port=3\nupdate_from_gui=1\n' > "$work/engine/box - CfgOpt.ini"
 cat > "$box/Sentrybox.ini" << END
 [Launch]
 LaunchPath=Corvex
@@ -77,7 +77,7 @@ lcd_is_screen() {
         <(tail -c 16592 "$work/lcd.pgm")
 }
 knob() { for button in "$@"; do xdotool click "$button" sleep 0.25; done; }
-left=1 up=2 down=3 right=8
+up=2 down=3 right=8
 check "the menu is on the LCD, byte for byte" eventually lcd_is_screen
 convert "$work/lcd.pgm" "$pictures/lcd-first.png"
 for fault in "cut 8" "late 2" "double 6"; do
@@ -131,7 +131,8 @@ for maker in stranger:e station:f; do
     "$package" sign "$work/${maker%:*}.key" "$work/script" "$box/drive_${maker#*:}/update.pak"
 done
 panel=$(child "$panel_shell" Farview)
-USBPATH
+knob $down $right $right $right $(yes $down | head -30) $up $up $right  # System Information, USB Update
+knob $right $down $right                                                # Run the Updater, Yes
 eventually is_new "$panel_shell" Farview "$panel" && eventually panel_shows
 check "USB Update runs the signed update once, and no other" test "$(cat "$work/updates")" = station
 
@@ -145,6 +146,6 @@ sleep 3
 kill $shell; wait $shell
 check "the shell takes its programs along" eventually eval '! pgrep -f "^$box/" > /dev/null'
 check "the LCD is left dark" eventually eval '[ "$(grep lights "$work/lcd.log" | tail -1)" = "lights 0 0" ]'
-check "no device has seen a fault of protocol" eval '! grep PROTOCOL "$work"/*.log'
+check "no device has seen a fault of protocol" eval '! grep -m3 PROTOCOL "$work"/*.log'
 cp "$work"/*.log "$pictures"
 exit $failures
