@@ -73,7 +73,7 @@ panel_shell=$(child $shell Panelbox) lcd_program=$(child $shell Glimmerout)
 
 # --- The LCD module -----------------------------------------------------------------------------------------------------
 lcd_is_screen() {
-    cmp -s <(import -window root -crop 244x68+0+0 -channel G -separate -depth 8 gray:- | tr '\4' '\3') \
+    cmp -s <(import -window root -crop 244x68+0+0 ppm:- | convert - -channel G -separate -depth 8 gray:- | tr '\4' '\3') \
         <(tail -c 16592 "$work/lcd.pgm")
 }
 knob() { for button in "$@"; do xdotool click "$button" sleep 0.25; done; }
@@ -87,6 +87,7 @@ for fault in "cut 8" "late 2" "double 6"; do
 done
 knob $up $up $up
 for device in lcd processor; do echo unplug > "$work/$device.in"; done
+echo reset > "$work/lcd.in"  # it has its power from the same cable
 sleep 1
 used=$(cpu_ms "$lcd_program") cleared=$(count clear lcd.log) started=$(count "write 8006" processor.log)
 sleep 5
@@ -99,7 +100,10 @@ check "the card comes back" eventually has "write 8006" processor.log $((started
 # --- The cards ----------------------------------------------------------------------------------------------------------
 sleep 2
 writes=$(count ^write processor.log)
-remote set qm424_params.input_source_3_4 "$(remote list | sed -n 's/.*input_source_5_6 *= *//p')" > /dev/null
+PYTHONPATH=$here/../remote_client python3 -B -c 'from remote_client import *
+link = Link("127.0.0.1")
+link.set_raw("/i2/c0/qm424_params.input_source_3_4", 5)
+time.sleep(1)'
 sleep 2
 check "a changed parameter is one register write" test "$(count ^write processor.log)" = $((writes + 1))
 
@@ -131,8 +135,8 @@ for maker in stranger:e station:f; do
     "$package" sign "$work/${maker%:*}.key" "$work/script" "$box/drive_${maker#*:}/update.pak"
 done
 panel=$(child "$panel_shell" Farview)
-knob $down $right $right $right $(yes $down | head -30) $up $up $right  # System Information, USB Update
-knob $right $down $right                                                # Run the Updater, Yes
+knob $down $right $right $right $(yes $down | head -30) $up $up $up $right  # System Information, USB Update
+knob $right $down $right                                                    # Run the Updater, Yes
 eventually is_new "$panel_shell" Farview "$panel" && eventually panel_shows
 check "USB Update runs the signed update once, and no other" test "$(cat "$work/updates")" = station
 
