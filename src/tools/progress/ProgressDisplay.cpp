@@ -21,7 +21,8 @@ struct TextField {
     int decimals;
     const char* unit;
 };
-constexpr TextField kTextFields[kDescriptionCount] = {{8, 48, 2, "%"}, {56, 32, 2, "%"}, {88, 20, 1, "%"}, {108, 12, 0, ""}};
+constexpr TextField kTextFields[kDescriptionCount] = {
+    {8, 48, 2, "%"}, {56, 32, 2, "%"}, {88, 20, 1, "%"}, {108, 12, 0, ""}};
 
 // Of a message such as "12000 bytes of 48000 remaining".
 std::optional<double> ReadPercentDone(const std::string& message) {
