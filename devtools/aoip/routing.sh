@@ -39,10 +39,21 @@ inside 2 curl -s -o /dev/null 'http://127.0.0.1:7380/parameter/Sys/system_config
 peer session advertisements allocation gpio web
 
 step "engine 3 follows the contacts of engine 2"
+put 2 GPI/sxgpo_1_a_src=flash_half_hz
 say 3 9300 'CFG GPO 2 SRCA:10.9.0.2/1'
 sleep 2
-say 2 93 'GPI 1'
-say 3 9300 'GPO 2'
+{ echo 'ADD GPO 2'; sleep 7; } | inside 3 socat - TCP:127.0.0.1:9300
+
+step "an engine that listens on its own address only, and is given another"
+mkdir -p data/corvex/registry
+printf '[SOFTWARE\\ZiVudidu]\nsonaplex_multi_ip_corvex=dword:1\nallow_sondex=dword:0\n' > data/corvex/registry/machine
+start_engine 4 ''
+put 4 sx/aux_out_take=14
+say 3 9300 'DST 1 ADDR:239.192.0.14'
+inside 4 sh -c 'ip addr flush dev eth0; ip addr add 10.9.0.44/24 dev eth0'
+sleep 20
+inside 4 ss -Htn state all '( sport = 93 or sport = 80 )'
+await_name 3 aux_out
 
 step "5000 sources, then a flood"
 memory
