@@ -66,13 +66,14 @@ TEST_F(Appliance, CardsFollowTheEngineFromItsStartToItsEnd) {
 }
 
 TEST_F(Appliance, TrimsOutlastARestartAndReachTheAudio) {
-    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini",
-                                         "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));
+    ASSERT_TRUE(
+        platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));
     {
         platform::CProcess& engine = Run();
         CNfTcpClient tree;
         ASSERT_TRUE(Connect(tree, engine, "Remote control"));
-        for (const char* const key : {"cal_in_1_l", "cal_in_1_r"}) tree.FindParameterByName(key)->SetRaw(250, NF_CLIENT);
+        for (const char* const key : {"cal_in_1_l", "cal_in_1_r"})
+            tree.FindParameterByName(key)->SetRaw(250, NF_CLIENT);
         EXPECT_TRUE(Await([&] { return Count(ReadFile("calibration.cfg"), "=2.5") == 2; }));
         Stop(engine);
     }
