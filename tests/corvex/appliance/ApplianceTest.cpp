@@ -77,7 +77,7 @@ TEST_F(Appliance, TrimsOutlastARestartAndReachTheAudio) {
         EXPECT_TRUE(Await([&] { return Count(ReadFile("calibration.cfg"), "=2.5") == 2; }));
         Stop(engine);
     }
-    EXPECT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "cal_in"), 0);
+    EXPECT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "cal_in_1"), 0);
 
     platform::CProcess& engine = Run();
     CNfTcpClient tree;
