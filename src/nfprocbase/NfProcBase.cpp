@@ -55,7 +55,8 @@ CNfProcBase::CNfProcBase()
                  .onHalt = [this] { timers_.SuspendUtilityTimers(); }}),
       timers_(*this, {.onTick = [this](int intervalMs) { OnTick(intervalMs); },
                       .onSlowTick = [this](bool isFirst) { OnSlowTick(isFirst); }}),
-      freezeGuard_(process_, logs_, [this] { (void)SaveState(); }) {
+      freezeGuard_(
+          process_, logs_, [this] { (void)SaveState(); }, [this] { processorCard_.BypassNow(); }) {
     for (const PipelineInterfaceClass& interfaceClass : kPipelineClasses) {
         pipelineDevices_.push_back(OpenPipelineDevice(interfaceClass));
     }
@@ -386,6 +387,8 @@ bool CNfProcBase::BuildTree() {
         return false;
     }
     logs_.LogStep("PBI: OnInitFramework done.");
+    if (setup_.createQm424Card) logs_.LogStep("PBI: CreateQM424");
+    processorCard_.StartProcessorCard(*builder_);
     ApplyGlobalGrayCondition();
     builder_->logClient = &GetLog();
     logs_.LogStep("PBI: PreFinalize");
@@ -481,6 +484,8 @@ void CNfProcBase::OnTick(int intervalMs) {
     const uint32_t now = platform::TickCount();
     switch (intervalMs) {
         case 100:
+            SetThreadActivity("NFPB OMTI 100.1 QMK");
+            processorCard_.Maintain();
             if (config_ && config_->GetBuilder())
                 FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
             break;
@@ -596,6 +601,7 @@ void CNfProcBase::RestartOnPurpose() {
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
     GetLog().Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
     (void)SaveState();
+    processorCard_.Stop();
     PowerOff(restart, force);
 }
 
@@ -679,6 +685,7 @@ void CNfProcBase::ProcBaseQuit() {
     if (!isInProcessRestart_ && !isRecoveryNext_) freezeGuard_.EndAllThreads();
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
+    processorCard_.Stop();
     visitors_.Close();
     if (remote_) remote_->Stop();
     if (upkeep_) upkeep_->Stop();
@@ -704,6 +711,7 @@ void CNfProcBase::ProcBaseQuit() {
         config_->DestroyNfCfg();
         config_.reset();
     }
+    processorCard_.Destroy();
     OnAfterQuit();
 
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
@@ -744,6 +752,7 @@ void CNfProcBase::StopAllAudio() {
 void CNfProcBase::StopForUpdate() {
     GetFreezeTerminate().Wake();
     StopAllAudio();
+    processorCard_.StopForUpdate();
     GetFreezeTerminate().Stop();
 }
 

@@ -17,7 +17,8 @@ constexpr float kStartDelayS = 3;
 constexpr char kUploadText[] =
     "Upload music through FTP port 7321|Upload music through\nFTP port 7321|Upload through FTP port 7321|"
     "Upload through\nFTP port 7321|FTP port 7321";
-constexpr char kNoPasswordText[] = "Set an FTP password to upload music|Set an FTP password\nto upload music";
+constexpr char kNoPasswordText[] =
+    "Set an FTP password to upload music|Set an FTP password\nto upload music|Upload needs a password";
 
 }  // namespace
 
@@ -59,6 +60,7 @@ void CCorvexInternalPlayback::OnAddParametersBeforeEnable(CNfBuilder& tree) {
 // The switch is saved with the settings. Without this mark, playback that silence had started before a power cut would
 // pass for the operator's own afterwards, and never give way to the studio again.
 void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
+    enabled_ = tree.FindParameterInCurrentCore("pb_enabled");
     isAutomatic_ = tree.AddParameter(NfMakeParameter({.key = "pb_automatic",
                                                       .control = nftoggle,
                                                       .max = 1,
@@ -67,9 +69,16 @@ void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
 }
 
 void CCorvexInternalPlayback::SetEnabled(bool on) {
-    if (on) isAutomatic_->SetValue(nullptr, true);
+    if (on) MarkAutomatic(true);
     block_.SetEnabled(on);
-    if (!on) isAutomatic_->SetValue(nullptr, false);
+    if (!on) MarkAutomatic(false);
+}
+
+// Meanwhile the switch is no part of presets: one that a daypart loads does not stop the music, and one that is saved
+// does not start it again some other day.
+void CCorvexInternalPlayback::MarkAutomatic(bool isAutomatic) {
+    isAutomatic_->SetValue(nullptr, isAutomatic);
+    enabled_->Set(NfFlag::xPreset, isAutomatic);
 }
 
 void CCorvexInternalPlayback::OnSettingsLoaded() {
