@@ -185,7 +185,7 @@ void TMainForm::ShowControls() {
 void TMainForm::ShowChoices(const char* name, const std::vector<Choice>& choices, int selected) {
     CDropList& list = *Get(name).GetDropList();
     CDropListItemList& entries = list.GetEntries();
-    entries.Clear();
+    entries.DeleteAllItems();
     for (const Choice& choice : choices) {
         entries.AddItem({.text = CStringAbbr() = choice.text, .value = choice.value});
         if (choice.value == selected) entries.SelectIndex(entries.GetCount() - 1);
