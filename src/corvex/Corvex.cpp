@@ -175,6 +175,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
     if (instance_) hwWatchdog_.GetCard().DeclareStatus(tree);
+    if (instance_) calibration_.Declare(tree, *GetAudioLists().front());
     if (instance_)
         instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
 
@@ -247,6 +248,7 @@ void CCorvex::PreFinalize(CNfBuilder& tree) {
 }
 
 void CCorvex::PostFinalize(CNfBuilder& tree) {
+    calibration_.Load(GetHomeFolder());
     if (instance_) instance_->GetLeds().Start(tree);
     if (instance_) instance_->StartThreads();
 }
@@ -273,6 +275,7 @@ void CCorvex::LookAfterAppliance(int intervalMs) {
         if (inputs) gpio.SetLocalGpiBits(*inputs);
     }
     if (intervalMs == 500) instance_->UpdateLeds();
+    if (intervalMs == 500) calibration_.SaveChanges();
     if (intervalMs == 2000) instance_->GetLeds().UpdateStatus();
 }
 
@@ -373,6 +376,7 @@ void CCorvex::OnPrimeKill() {
 }
 
 void CCorvex::OnShutdown() {
+    calibration_.SaveChanges();
     if (instance_) instance_->OnShutdown();
 }
 
