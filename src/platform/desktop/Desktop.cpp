@@ -122,6 +122,17 @@ void CDesktop::Unregister(CDesktopWindow& window) {
     if (capture_ == window.GetId()) capture_ = 0;
 }
 
+bool CDesktop::SetMouseHook(MouseHook hook) {
+    mouseHook_ = std::move(hook);
+    return WatchAllMice(mouseHook_ != nullptr);
+}
+
+void CDesktop::QueueForHook(const HookedMouseEvent& event) {
+    Post([this, event] {
+        if (const MouseHook hook = mouseHook_) hook(event);  // a copy, since it may remove itself
+    });
+}
+
 bool CDesktop::DispatchInput() {
     eventPosition_.reset();  // this may be an inner loop
     CollectInput();

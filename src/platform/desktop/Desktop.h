@@ -9,6 +9,7 @@
 
 #include "desktop/DesktopWindow.h"
 #include "desktop/EventLoop.h"
+#include "desktop/MouseHook.h"
 
 namespace platform {
 
@@ -62,6 +63,10 @@ public:
     unsigned GetMouseButtons() const { return GetPointer().buttons; }  // MouseButtonBit
     void SetCursorPos(Point position);                                 // causes no event
 
+    // One hook at a time; an empty one removes it. Windows get their input all the same. False when the system has no
+    // such thing.
+    bool SetMouseHook(MouseHook hook);
+
     // At this moment, also while the program has no window.
     virtual bool IsLeftShiftHeld() const { return IsKeyDown(kKeyShift); }
 
@@ -88,11 +93,13 @@ protected:
     virtual void WarpPointer(Point position) = 0;
     virtual bool WriteClipboard(const std::string& utf8) = 0;
     virtual std::optional<std::string> ReadClipboard() const = 0;
-    virtual void CollectInput() {}  // queues what has arrived, without waiting
+    virtual bool WatchAllMice(bool /*on*/) { return true; }  // for the hook
+    virtual void CollectInput() {}                           // queues what has arrived, without waiting
 
     void Queue(WindowId window, const DesktopEvent& event);
     void QueueKeyDown(WindowId window, const KeyRecord& key, unsigned modifiers);  // with its control character
     void QueueText(WindowId window, const std::string& utf8);
+    void QueueForHook(const HookedMouseEvent& event);
     void QueueForAll(DesktopEvent::Kind kind);
     void EndSession();
     bool HasQueuedInput() const { return !queue_.empty(); }
@@ -121,6 +128,7 @@ private:
     WindowId active_ = 0;
     WindowId capture_ = 0;
     std::deque<QueuedEvent> queue_;
+    MouseHook mouseHook_;
 
     std::optional<Point> eventPosition_;  // while pointer input is handled
     unsigned eventButtons_ = 0;

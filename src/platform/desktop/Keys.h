@@ -10,6 +10,7 @@ enum Key : int {
     kKeyNone = 0,
     kKeyBackspace = 8,
     kKeyTab = 9,
+    kKeyClear = 12,  // 5 on the number pad, without Num Lock
     kKeyReturn = 13,
     kKeyShift = 16,
     kKeyControl = 17,

@@ -8,6 +8,7 @@
 
 #include <SDL_syswm.h>
 
+#include "desktop/sdl/RawMouse.h"
 #include "desktop/sdl/SdlKeys.h"
 #include "desktop/sdl/SdlWindow.h"
 #include "platform/system/ServiceLink.h"
@@ -77,6 +78,7 @@ public:
     }
     ~CSdlDesktop() override {
         DropTasks();
+        WatchAllMice(false);
         wake_.DetachDescriptor(ConnectionNumber(x_.Get()));
     }
 
@@ -151,6 +153,13 @@ private:
         return text && *text ? std::optional<std::string>(text.get()) : std::nullopt;
     }
 
+    bool WatchAllMice(bool on) override {
+        if (rawMouse_) wake_.DetachDescriptor(rawMouse_->GetDescriptor());
+        rawMouse_ = on ? CRawMouse::Open() : nullptr;
+        if (rawMouse_) wake_.AttachDescriptor(rawMouse_->GetDescriptor(), kReadable);
+        return rawMouse_ || !on;
+    }
+
     void WaitForInput(uint32_t timeoutMs) override {
         // Calls since the last look may have read events off the connection. XPending also sends our requests.
         if (HasQueuedInput() || XPending(x_.Get()) > 0 || SDL_HasEvents(SDL_WINDOWEVENT, SDL_FINGERMOTION)) return;
@@ -163,6 +172,7 @@ private:
 
     void CollectInput() override {
         for (SDL_Event event; SDL_PollEvent(&event);) Translate(event);
+        if (rawMouse_) rawMouse_->Read([this](const HookedMouseEvent& event) { QueueForHook(event); });
         QueueHover();
         for (CDesktopWindow* window : GetWindows()) {
             if (AsSdl(window)->CheckPlacement()) Queue(window->GetId(), {Kind::Placed});
@@ -314,6 +324,7 @@ private:
 
     const std::unique_ptr<CSdlVideo> video_;
     const CXDisplay x_;
+    std::unique_ptr<CRawMouse> rawMouse_;
     uint32_t hoveredSdlId_ = 0;
     std::optional<Point> lastMovePosition_;
     std::map<SDL_FingerID, int> pointerIds_;

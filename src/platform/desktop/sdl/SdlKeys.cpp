@@ -50,7 +50,7 @@ constexpr NamedKey kNamedKeys[] = {
 // The number pad in SDL's order (1 to 9, 0, point), with Num Lock and without.
 constexpr int kPadKeys[][2] = {
     {kKeyPad0 + 1, kKeyEnd},    {kKeyPad0 + 2, kKeyDown},  {kKeyPad0 + 3, kKeyPageDown}, {kKeyPad0 + 4, kKeyLeft},
-    {kKeyPad0 + 5, kKeyNone},   {kKeyPad0 + 6, kKeyRight}, {kKeyPad0 + 7, kKeyHome},     {kKeyPad0 + 8, kKeyUp},
+    {kKeyPad0 + 5, kKeyClear},  {kKeyPad0 + 6, kKeyRight}, {kKeyPad0 + 7, kKeyHome},     {kKeyPad0 + 8, kKeyUp},
     {kKeyPad0 + 9, kKeyPageUp}, {kKeyPad0, kKeyInsert},    {kKeyPadPoint, kKeyDelete},
 };
 

@@ -184,6 +184,11 @@ void CSimulatedDesktop::TurnWheel(int delta) {
     Send(GetMouseWindow(), {.kind = Kind::Wheel, .position = mouse_.position, .wheelDelta = delta});
 }
 
+void CSimulatedDesktop::WorkHookedMouse(const HookedMouseEvent& event) {
+    QueueForHook(event);
+    RunPending();
+}
+
 void CSimulatedDesktop::PressFinger(Point at, int finger) {
     fingers_[finger] = {at, GetIdAt(at)};
     FocusByClick(GetIdAt(at));

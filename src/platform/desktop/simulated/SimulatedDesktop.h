@@ -75,6 +75,7 @@ public:
     void PressMouse(MouseButtonBit button = kLeftButton);
     void ReleaseMouse(MouseButtonBit button = kLeftButton);
     void TurnWheel(int delta);
+    void WorkHookedMouse(const HookedMouseEvent& event);  // over another program: only the hook hears it
     void PressFinger(Point at, int finger = 0);
     void MoveFinger(Point to, int finger = 0);
     void LiftFinger(int finger = 0);
