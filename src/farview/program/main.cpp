@@ -3,9 +3,11 @@
 #include <cstring>
 
 #include "farview/RemoteAppMain.h"
+#include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfguipages/window/VoDivWindow.h"
+#include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/text/TextCodec.h"
 
@@ -37,6 +39,8 @@ int main(int argc, char** argv) {
     if (const char* const password = std::getenv("FARVIEW_PASSWORD"); password && arguments.password.empty()) {
         arguments.password = platform::TextFromUtf8(password);
     }
+
+    if (platform::FileExists(kSimulatedAudioFile)) InstallSimulatedAudio();  // for a computer without sound
 
     int exitCode = -1;
     RunGuarded([&] { exitCode = farview::RemoteAppMain(arguments, OpenWindow); });

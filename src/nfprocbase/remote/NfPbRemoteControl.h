@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "nfprocbase/NfPbProcess.h"
-#include "nfprocbase/remote/NfRevCon.h"
+#include "nftcp/server/outbound/NfRevCon.h"
 #include "nftcp/server/NfTcpServer.h"
 
 class CNfPbConfig;

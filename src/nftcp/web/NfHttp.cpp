@@ -124,7 +124,7 @@ bool CNfHttp::Init(const CNfHttpOptions& options) {
     favicon_ = BuildFavicon(options.objectMgr ? options.objectMgr->FindObjectById(kNfBitmapProductPicture) : nullptr);
     CreateOwnPages();
     for (int i = 0; i < kPortsTried; ++i) {
-        if (server_.Start(options.port + i, options.domain.c_str(), *this)) return true;
+        if (server_.Start(options.port + i, options.domain.c_str(), *this, options.isLocalOnly)) return true;
     }
     return false;
 }

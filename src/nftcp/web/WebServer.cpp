@@ -20,7 +20,7 @@ namespace {
 // A client that has connected keeps a thread until its request is complete, and browsers open connections ahead. So
 // there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
-constexpr size_t kThreads = 128 + CStrangerSeats::kSeats;
+constexpr size_t kThreads = 128 + CStrangerSeats::kSeats, kLocalThreads = 8;
 constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
 
 std::string TextOf(const char* text) {
@@ -121,10 +121,11 @@ CWebServer::~CWebServer() {
     Stop();
 }
 
-bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler) {
+bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler, bool isLocalOnly) {
     Stop();
     const std::lock_guard guard(impl_->lock);
-    const std::string portText = std::to_string(port), threadsText = std::to_string(kThreads);
+    const std::string portText = (isLocalOnly ? "127.0.0.1:" : "") + std::to_string(port);
+    const std::string threadsText = std::to_string(isLocalOnly ? kLocalThreads : kThreads);
     const char* options[] = {"listening_ports",
                              portText.c_str(),
                              "authentication_domain",

@@ -22,8 +22,9 @@ public:
     CWebServer(const CWebServer&) = delete;
     CWebServer& operator=(const CWebServer&) = delete;
 
-    // Port 0 lets the system choose. The handler outlives the server's run.
-    [[nodiscard]] bool Start(int port, const char* domain, CWebRequestHandler& handler);
+    // Port 0 lets the system choose. The handler outlives the server's run. A server for this computer alone listens on
+    // 127.0.0.1, with few threads.
+    [[nodiscard]] bool Start(int port, const char* domain, CWebRequestHandler& handler, bool isLocalOnly = false);
     int GetPort() const;  // 0 while it does not run
 
     void SignalStop();  // accepts nothing new and does not wait; any thread, its own too
