@@ -5,6 +5,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "nfguipages/audio/VoDivPage_FwkAudio.h"
 #include "nfguipages/audio/listening/VoDivPage_AudioMon.h"
+#include "nfguipages/audio/recording/VoDivPage_FileRec.h"
 #include "nfguipages/base/VoDivWindowHelp.h"
 #include "nfguipages/displays/settings_page/VoDivPage_Display.h"
 #include "nfguipages/items/VoDivItem.h"
@@ -28,6 +29,8 @@ std::unique_ptr<CVoDivPage> CPageHost::MakePage(PageKind kind) {
                                                          parts_.context.GetTree(), parts_.context.displayHelp);
         case PageKind::FrameworkAudio:
             return std::make_unique<CVoDivPage_FwkAudio>(parts_.context.displayHelp);
+        case PageKind::FileRecorder:
+            return std::make_unique<CVoDivPage_FileRec>(parts_.context.displayHelp);
         case PageKind::Password:
             return std::make_unique<CVoDivPage_Password>();
         default:

@@ -13,6 +13,20 @@
 #include "nfguipages/window/tree/Placeholders.h"
 
 namespace nfgui {
+namespace {
+
+// Choices that are not the engine's sets stay an ordinary list.
+bool MakeRecorderPage(CPlaceholders& placeholders, CWindowContext& context, CNfParameter& source, CLevelPages& pages) {
+    if (context.GetTree().GetMasterAudioList()->GetCount() < 2) return false;
+    auto state = std::make_unique<CVoDivAudioSetHelperState>(
+        context.GetTree(), source, context.GetSection("nfaudiorec_" + source.groupTitle.first.Get(0)));
+    state->Rebuild();
+    if (state->GetListSet().items.empty()) return false;
+    pages.GetPageOf(source).SetKind(PageKind::FileRecorder, &placeholders.Keep(std::move(state)));
+    return true;
+}
+
+}  // namespace
 
 CWindowAudio::CWindowAudio(CWindowContext& context) : context_(context) {
     if (!context.HasLocalAudioOut() && !context.HasMicInput()) return;
@@ -38,6 +52,7 @@ CVoDivLocalAudioSettings CWindowAudio::DescribeLocalAudio() {
             .has51 = (context_.GetProduct().flags & NfProduct::Has51Set) != 0,
             .has71 = (context_.GetProduct().flags & NfProduct::Has71Set) != 0,
             .client = &context_.GetTree(),
+            .window = &context_.GetPhysicalWindow(),
             .section = params.settings->FindOrAddSection("Local Audio"),
             .folder = params.homeFolder,
             .playSet =
@@ -75,6 +90,9 @@ void CWindowAudio::CreatePost(int number) {
     output.hasStatus = true;
     if (which == kMpxOutput) {
         output.isMpx = true;
+        output.calibration = [block = local_->GetMpxCalibration()](int32_t* samples, int frames) {
+            block->ProcessBlock(samples, samples, frames);
+        };
         output.deviceKind = audiointerface::kKernelStreaming;
     } else {
         output.master = &local_->GetCore(CVoDivLocalAudioCore::kOutput)->GetProcessor();
@@ -94,6 +112,9 @@ void CWindowAudio::AddRules(CPlaceholders& placeholders) {
     });
     placeholders.AddPageRule(CVoDivPatchPoint::kKey,
                              [](CNfParameter&, CLevelPages& pages) { return pages.GetCore().isLocal; });
+    placeholders.AddPageRule("nfaudiorec_audio_sel*", [&, this](CNfParameter& source, CLevelPages& pages) {
+        return MakeRecorderPage(placeholders, context_, source, pages);
+    });
     placeholders.AddItemRule("placeholder_localoutvolume", [this](CNfParameter&) {
         CListeningPost* const post = GetPost(kProgrammeOutput);
         return post ? post->GetOutput().GetVolumeParameter(1) : nullptr;

@@ -56,6 +56,7 @@ void CLocalAudioServers::Start(CNfBuilder& tree, const CVoDivLocalAudioSettings&
     server.objectMgr = &tree;
     server.basePort = settings.serverPort;
     server.isLocalOnly = true;
+    server.administratorLevel = 1;  // what has no user mask is for the operator at this window alone
     server.maxConnections = kMostConnections;
     if (server_.Init(server)) {
         for (CNfRevCon& connection : outbound_) connection.AttachTcpServer(server_);

@@ -1,6 +1,6 @@
 #include "nfguipages/audio/local/VoDivLocalAudio.h"
 
-#include "newframeworklib/audio/NfAudioSet.h"
+#include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisInstruments.h"
@@ -31,6 +31,7 @@ void CVoDivLocalAudio::Init(const CVoDivLocalAudioSettings& settings) {
     if (settings.allowsOutput) DeclareOutput();
     if (settings.allowsMicrophone) DeclareMicrophone();
     if (settings.hasMpxMonitor) DeclareMpxOutput();
+    if (settings.fileRecorderCount > 0 && settings.client->GetMasterAudioList()->GetCount() > 0) DeclareRecorders();
     if (settings.serverPort != 0) DeclareServers();
 
     DebugPrintf("Local Audio Init 3\n");
@@ -78,13 +79,23 @@ void CVoDivLocalAudio::DeclareMicrophone() {
     EnterCore(settings_.microphoneTitle);
     AddPresets(MakeTitle("Microphone Presets|Mic Presets", "mic_presets"), "local_mic_presets/");
     auto& core = cores_[CVoDivLocalAudioCore::kMicrophone] = std::make_unique<CVoDivLocalAudioCore>();
+    microphone_.Init(*core, tree_);
     core->Init(tree_, *meters_, settings_, CVoDivLocalAudioCore::kMicrophone);
+    microphone_.Start();
 }
 
 void CVoDivLocalAudio::DeclareMpxOutput() {
     EnterCore(MakeTitlePair("client_mpx", "Client MPX Output|Client MPX Out|Client MPX|Clnt MPX",
                             "Remote MPX Output|Remote MPX Out|Remote MPX|Rmt MPX"));
-    mpxPatchPoint_.Declare(tree_, settings_, kMpxOutput);
+    mpxOut_ = std::make_unique<CVoDivMpxOut>();
+    mpxOut_->Init(tree_, settings_);
+}
+
+void CVoDivLocalAudio::DeclareRecorders() {
+    EnterCore(MakeTitlePair("client_recorder",
+        "Client File Recorder|Client File\nRecorder|Client File Rec|Client\nFile Rec|Client Rec|Client\nRec|Clnt Rec|Rec",
+        "Remote File Recorder|Remote File\nRecorder|Remote File Rec|Remote\nFile Rec|Remote Rec|Remote\nRec|Rmt Rec|Rec"));
+    recorders_.Init(tree_, settings_);
 }
 
 void CVoDivLocalAudio::DeclareServers() {
@@ -109,16 +120,17 @@ void CVoDivLocalAudio::FinalizeTree() {
 
 void CVoDivLocalAudio::AddSet(CNfAudioSet& set) {
     if (set.flags & (kNfAudioRoutable | kNfAudioMpxListening)) patchPoint_.AddSet(set);
-    if (set.type == eNfAudioSet_MPX && (set.flags & kNfAudioRoutable)) mpxPatchPoint_.AddSet(set);
+    if (mpxOut_ && set.type == eNfAudioSet_MPX && (set.flags & kNfAudioRoutable)) mpxOut_->GetPatchPoint().AddSet(set);
 }
 
 void CVoDivLocalAudio::FillPatchPoints() {
-    mpxPatchPoint_.FillPatchPoints();
+    if (mpxOut_) mpxOut_->GetPatchPoint().FillPatchPoints();
     patchPoint_.FillPatchPoints();
 }
 
 void CVoDivLocalAudio::ShowSet(const CNfAudioSet* set, ClientOutput output) {
-    (output == kMpxOutput ? mpxPatchPoint_ : patchPoint_).ShowSet(set);
+    if (output == kProgrammeOutput) patchPoint_.ShowSet(set);
+    if (output == kMpxOutput && mpxOut_) mpxOut_->GetPatchPoint().ShowSet(set);
 }
 
 CVoDivLocalAudioCore* CVoDivLocalAudio::GetCore(int index) const {
@@ -128,6 +140,9 @@ CVoDivLocalAudioCore* CVoDivLocalAudio::GetCore(int index) const {
 // --- The end ---
 
 void CVoDivLocalAudio::Stop() {
+    microphone_.Close();
+    recorders_.Stop();
+    if (mpxOut_) mpxOut_->GetCalibration().Stop();
     servers_.Stop();
     tree_.Stop();
     for (const auto& core : cores_) {
@@ -139,7 +154,7 @@ void CVoDivLocalAudio::Close() {
     Stop();
     SaveSettings();
     patchPoint_.Close();
-    mpxPatchPoint_.Close();
+    if (mpxOut_) mpxOut_->Close();
     tree_.Destroy();
 }
 

@@ -7,7 +7,10 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfguipages/audio/local/LocalAudioServers.h"
 #include "nfguipages/audio/local/VoDivLocalAudioCore.h"
+#include "nfguipages/audio/local/VoDivMicInput.h"
+#include "nfguipages/audio/local/VoDivMpxOut.h"
 #include "nfguipages/audio/local/VoDivPatchPoint.h"
+#include "nfguipages/audio/recording/ClientRecorders.h"
 
 namespace nfgui {
 
@@ -32,6 +35,7 @@ public:
     CNfVisMeters& GetMeters() const { return *meters_; }
     const CLocalAudioServers& GetServers() const { return servers_; }
     CVoDivLocalAudioCore* GetCore(int index) const;  // null where there is none
+    CGlInstProcFMCalMPX* GetMpxCalibration() const { return mpxOut_ ? &mpxOut_->GetCalibration() : nullptr; }
 
 private:
     void DeclareInstruments();
@@ -40,6 +44,7 @@ private:
     void DeclareOutput();
     void DeclareMicrophone();
     void DeclareMpxOutput();
+    void DeclareRecorders();
     void DeclareServers();
     void FinalizeTree();
     void Close();
@@ -48,7 +53,10 @@ private:
     CNfBuilder tree_;  // Close empties it while the blocks below are still there
     CNfVisMeters* meters_ = nullptr;
     std::array<std::unique_ptr<CVoDivLocalAudioCore>, 2> cores_;
-    CVoDivPatchPoint patchPoint_, mpxPatchPoint_;
+    CVoDivPatchPoint patchPoint_;
+    CVoDivMicInput microphone_;
+    std::unique_ptr<CVoDivMpxOut> mpxOut_;
+    CClientRecorders recorders_;
     CLocalAudioServers servers_;
 };
 

@@ -11,6 +11,8 @@ class CVirtualPreset_section;
 
 namespace nfgui {
 
+class CPhysicalWindow;
+
 enum ClientOutput : int { kProgrammeOutput = 0, kMpxOutput = 1 };
 
 // For what is "Client ..." here and "Remote ..." at the other end of a link.
@@ -27,6 +29,7 @@ struct CVoDivLocalAudioSettings {
     bool has51 = false, has71 = false;  // the engine has such sets, and they may be played as they are
 
     CNfObjectServer* client = nullptr;  // the engine's tree
+    CPhysicalWindow* window = nullptr;  // for dialogs
     CVirtualPreset_section* section = nullptr;
     std::string folder;  // the presets' folders lie below it; empty: there are no presets
     // On the GUI thread: somebody has chosen that set for that output in the local tree.

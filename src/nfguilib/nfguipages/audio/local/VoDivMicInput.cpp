@@ -99,14 +99,14 @@ void CVoDivMicInput::RefreshDeviceList(bool isFirstTime) {
         const bool isPresent = std::ranges::count(present, known_[i].driver, &CAudioDeviceEntry::driver) > 0;
         if (isPresent || i == choice_->GetValue()) items.emplace_back(CStringAbbr(), i).Add(known_[i].name);
     }
-    if (!std::ranges::equal(items, *choice_->GetMultistringList())) choice_->UpdateMultiStringListTo(&items, this);
+    if (isFirstTime || items != *choice_->GetMultistringList()) choice_->UpdateMultiStringListTo(&items, this);
 }
 
 void CVoDivMicInput::Open(int choice) {
     triedChoice_ = choice;
     triedTick_ = platform::TickCount();
-    rate_.Start(kBufferFrames, kRateHz);
-    core_->GetProcessor().GetCore()->SetFormat({kRateHz, kChannels});
+    rate_.Start(kRateHz, kRateHz);
+    core_->GetProcessor().GetCore()->SetFormat({.channelCount = kChannels, .sampleRate = kRateHz});
     // A failure shows in the status.
     (void)device_.Open({.device = known_[choice].driver, .sampleRate = kRateHz, .channels = kChannels,
                         .bufferFrames = kBufferFrames, .bufferCount = kBufferCount});

@@ -24,7 +24,6 @@ void CVoDivPage_FileRec::Create(const CVoDivPageCreateParams& params) {
     CVoDivPage::Create(params);
     isInset = false;
     auto& state = dynamic_cast<CVoDivAudioSetHelperState&>(*GetBuilder().GetParams().pageState);
-    state.SelectFromParameter();  // it may have changed while no page was open
     sourceRows_ = state.GetLayoutSum();
     sources_ = std::make_unique<CVoDivAudioSetHelper>(state, GetManager(), GetSettings(), help_);
 }
