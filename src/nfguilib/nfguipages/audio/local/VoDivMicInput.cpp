@@ -26,7 +26,7 @@ constexpr NfRow kRows[] = {
     {.key = "mic_input_device", .title = "Device|Dev", .control = nfmultistring, .min = kOff, .value = kOff,
      .set = kNotKept | NfFlag::WebHidden},
     {.key = "mic_refresh_device_list", .title = "Refresh List|Refresh\nList|Refresh", .control = nfcommand,
-     .set = kNotKept},
+     .set = kNotKept | NfFlag::BreakAfter},
     NfLabel("page_placeholder_preset", "", NfFlag::WebHidden),
 };
 
