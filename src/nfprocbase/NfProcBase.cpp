@@ -43,7 +43,8 @@ CNfProcBase::CNfProcBase()
                            if (config_) config_->DisableStateSaving(isHeld);
                        },
                    .forgetStartTimes = [this] { startTimes_.Forget(); },
-                   .restart = [this] { RestartOnPurpose(); }},
+                   .restart = [this] { RestartOnPurpose(); },
+                   .handUpdateToWatchdog = [this] { return HandUpdateToWatchdog(); }},
       power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },
@@ -236,6 +237,7 @@ int CNfProcBase::RunPass() {
     EnterRunMode();
     logs_.LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
+    ConnectWatchdog();
     if (!IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     return kOk;
 }
@@ -287,6 +289,7 @@ int CNfProcBase::EnterRecoveryMode() {
                       setup_.remotePort);
     recovery_ = std::make_unique<CNfPbRecovery>(process_, upkeepCalls_);
     recovery_->EnterRecoveryMode(CNfPbPages::MakeProductInfo(process_));
+    ConnectWatchdog();
     platform::NotifyServiceManager("STATUS=Recovery mode: no audio");
     logs_.Flush();
     return kOk;
@@ -413,6 +416,7 @@ void CNfProcBase::CreateUpkeep() {
                                               }};
     upkeep_ = std::make_unique<CNfPbUpkeep>(process_, remote_->GetServer(), upkeepCalls_, devUpload);
     GetSystemInfo().declareLogDownload = [this](CNfBuilder& tree) { upkeep_->DeclareLogDownload(tree); };
+    GetSystemInfo().updateMediumPath = CNfPbUserSaveConfig::GetUserMedia().path;
 }
 
 void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
@@ -451,6 +455,11 @@ void CNfProcBase::ApplyGlobalGrayCondition() {
             parameter->AddAutoGrayCondition(op, source, value);
         }
     }
+}
+
+void CNfProcBase::ConnectWatchdog() {
+    rackmount_.Connect(nullptr);
+    if (rackmount_.IsWatchdogFound()) ServeWindowsWhileWaiting();
 }
 
 // --- Running ---------------------------------------------------------------------------------------------------------
@@ -595,6 +604,15 @@ void CNfProcBase::SignalShutdown() {
     if (signal) signal->SetValue(this, 1);
 }
 
+// A watchdog that has started another program would wait for the end of that one.
+bool CNfProcBase::HandUpdateToWatchdog() {
+    if (!rackmount_.IsSupervised()) return false;
+    GetLog().Log(kLogNotice, "Software update: handed to the watchdog");
+    rackmount_.SendWatchdogCommand(CNfRackmount::Command::RunRemoteUpdater);
+    RequestStop();
+    return true;
+}
+
 int CNfProcBase::OnServicePowerEvent(int event) {
     power_.OnPowerEvent(event);
     return 0;
@@ -638,6 +656,7 @@ void CNfProcBase::ForceQuit() {
     }
     GetLog().Log(kLogDebug, "EPI: ProcBaseQuit");
     ProcBaseQuit();
+    if (!IsStartedByService()) rackmount_.SendWatchdogCommand(CNfRackmount::Command::EndNotice);
     instanceLock_.Release();
     GetLog().Log(kLogDebug, "UNM released");
 }
