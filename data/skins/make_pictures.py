@@ -20,6 +20,7 @@ from canvas import Canvas
 GROUPS = {
     "gui": [brenn.pictures, glisseo.pictures, symbols.pictures, signs.pictures, product.gui_pictures],
     "engine": [product.engine_pictures],
+    "lcd": [product.lcd_pictures],
 }
 
 

@@ -8,11 +8,11 @@ GROUND = 0x141C2A  # keeps the mark visible on a light desktop or in a browser's
 BARS = (30, 56, 40)
 
 
-def mark(ring=ACCENT, bars=COLOUR, heights=BARS):
+def mark(ring=ACCENT, bars=COLOUR, heights=BARS, ground=GROUND):
     """Drawn in a square of 128, scaled to a little less than the canvas's height."""
     def draw(canvas):
         with canvas.placed(canvas.height / 32, canvas.height / 32, scale=canvas.height / 128 * 15 / 16):
-            canvas.disc(64, 64, 64, GROUND)
+            canvas.disc(64, 64, 64, ground)
             canvas.arc(64, 64, 52, ring, 14, 42, 318)
             for x, height in zip((44, 66, 88), heights):
                 canvas.line([(x, 64 - height / 2 + 6), (x, 64 + height / 2 - 6)], bars, 13)
@@ -54,3 +54,14 @@ def gui_pictures():
 
 def engine_pictures():
     return [("product", (128, 128), mark()), ("logo", (384, 96), logo), ("device", (64, 64), mark())]
+
+
+def boot_screen(canvas):
+    """The LCD module shows the green channel alone."""
+    mark(ring=COLOUR, ground=0)(canvas)
+    with canvas.placed(76, 49, scale=0.66):
+        name(canvas)
+
+
+def lcd_pictures():
+    return [("boot-screen", (244, 68), boot_screen)]

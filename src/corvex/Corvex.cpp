@@ -42,7 +42,8 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.outboundConnectionCount = 3;
     setup.recoveryAllowed = true;
     setup.offerLogDownload = true;
-    setup.configModeAllowed = false;  // a station is on the air whatever has become of its settings
+    setup.showSoftwareUpdatePlaceholder = true;  // only a front panel shows it
+    setup.configModeAllowed = false;             // a station is on the air whatever has become of its settings
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
     setup.cpuCoreThresholdB = 90;

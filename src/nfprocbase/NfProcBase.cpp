@@ -44,7 +44,8 @@ CNfProcBase::CNfProcBase()
                            if (config_) config_->DisableStateSaving(isHeld);
                        },
                    .forgetStartTimes = [this] { startTimes_.Forget(); },
-                   .restart = [this] { RestartOnPurpose(); }},
+                   .restart = [this] { RestartOnPurpose(); },
+                   .handUpdateToWatchdog = [this] { return HandUpdateToWatchdog(); }},
       power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },
@@ -238,6 +239,7 @@ int CNfProcBase::RunPass() {
     EnterRunMode();
     logs_.LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
+    ConnectWatchdog();
     if (!IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     return kOk;
 }
@@ -289,6 +291,7 @@ int CNfProcBase::EnterRecoveryMode() {
                       setup_.remotePort);
     recovery_ = std::make_unique<CNfPbRecovery>(process_, upkeepCalls_);
     recovery_->EnterRecoveryMode(CNfPbPages::MakeProductInfo(process_));
+    ConnectWatchdog();
     platform::NotifyServiceManager("STATUS=Recovery mode: no audio");
     logs_.Flush();
     return kOk;
@@ -415,6 +418,7 @@ void CNfProcBase::CreateUpkeep() {
                                               }};
     upkeep_ = std::make_unique<CNfPbUpkeep>(process_, remote_->GetServer(), upkeepCalls_, devUpload);
     GetSystemInfo().declareLogDownload = [this](CNfBuilder& tree) { upkeep_->DeclareLogDownload(tree); };
+    GetSystemInfo().updateMediumPath = CNfPbUserSaveConfig::GetUserMedia().path;
 }
 
 void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
@@ -453,6 +457,11 @@ void CNfProcBase::ApplyGlobalGrayCondition() {
             parameter->AddAutoGrayCondition(op, source, value);
         }
     }
+}
+
+void CNfProcBase::ConnectWatchdog() {
+    rackmount_.Connect(nullptr);
+    if (rackmount_.IsWatchdogFound()) ServeWindowsWhileWaiting();
 }
 
 // --- Running ---------------------------------------------------------------------------------------------------------
@@ -597,6 +606,15 @@ void CNfProcBase::SignalShutdown() {
     if (signal) signal->SetValue(this, 1);
 }
 
+// A watchdog that has started another program would wait for the end of that one.
+bool CNfProcBase::HandUpdateToWatchdog() {
+    if (!rackmount_.IsSupervised()) return false;
+    GetLog().Log(kLogNotice, "Software update: handed to the watchdog");
+    rackmount_.SendWatchdogCommand(CNfRackmount::Command::RunRemoteUpdater);
+    RequestStop();
+    return true;
+}
+
 int CNfProcBase::OnServicePowerEvent(int event) {
     power_.OnPowerEvent(event);
     return 0;
@@ -640,6 +658,7 @@ void CNfProcBase::ForceQuit() {
     }
     GetLog().Log(kLogDebug, "EPI: ProcBaseQuit");
     ProcBaseQuit();
+    if (!IsStartedByService()) rackmount_.SendWatchdogCommand(CNfRackmount::Command::EndNotice);
     instanceLock_.Release();
     GetLog().Log(kLogDebug, "UNM released");
 }

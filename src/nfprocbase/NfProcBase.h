@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "newframeworklib/appliance/NfRackmount.h"
 #include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -171,6 +172,7 @@ private:
     bool BuildTree();
     void CreateUpkeep();
     void ApplyGlobalGrayCondition();
+    void ConnectWatchdog();
 
     // --- Running -----------------------------------------------------------------------------------------------------
     void RunAsApplication();
@@ -179,6 +181,7 @@ private:
     void EnterSleep();
     void LeaveSleep();
     void SignalShutdown();
+    bool HandUpdateToWatchdog();
 
     // --- End ---------------------------------------------------------------------------------------------------------
     void ForceQuit();
@@ -209,6 +212,7 @@ private:
     std::unique_ptr<CNfBuilder> builder_;
     std::unique_ptr<CNfPbRemoteControl> remote_;
     CNfPbStartTimes startTimes_{process_};
+    CNfRackmount rackmount_;
     const CNfPbUpkeepCalls upkeepCalls_;
     std::unique_ptr<CNfPbUpkeep> upkeep_;
     std::unique_ptr<CNfPbRecovery> recovery_;  // in place of all trees

@@ -60,6 +60,7 @@ TcpTestMain::TcpTestMain(const Program& program, const std::string& password, st
 TcpTestMain::~TcpTestMain() {
     if (!session_) return;
     session_->CloseAllWindows();
+    watchdog_.reset();
     session_->GetClient().Close();
 }
 
@@ -71,6 +72,7 @@ TcpTestMain::Outcome TcpTestMain::Run() {
 // --- Starting --------------------------------------------------------------------------------------------------------
 
 bool TcpTestMain::Init() {
+    if (isFrontPanel_) watchdog_.emplace([this] { OnWatchdogClose(); });
     auto client = std::make_unique<CNfTcpClient>();
     if (!ConnectWithRetries(*client, connectInfo_, retrySeconds_, !isFrontPanel_)) return false;
     DebugPrintf("Connected! Creating gui.\n");
@@ -84,6 +86,10 @@ bool TcpTestMain::Init() {
                                        relay_.PostTask([this, number, event] { OnGuiWindowEvent(number, event); });
                                    });
     if (connectInfo_.frontPanel) session_->GetClient().SetCallback(this);  // a desktop's files are not the engine's
+    if (watchdog_) {
+        watchdog_->WatchEngine(session_->GetClient());
+        session_->GetWindowParams().watchdog = &*watchdog_;
+    }
     if (!CreateGuiWindows()) return false;
 
     // A front panel is never closed, only switched off.
@@ -126,9 +132,12 @@ void TcpTestMain::OnGuiWindowEvent(int number, const VoDivWindowEvent& event) {
         case Event::Reconnect:
             return Finish(Outcome::Restart);
         case Event::CloseRequested:
+            if (watchdog_) watchdog_->Send(CNfRackmount::Command::EndNotice);
+            return CloseWindow(number);
         case Event::Destroyed:
             return CloseWindow(number);
         case Event::Shutdown:
+            if (watchdog_) watchdog_->Send(CNfRackmount::Command::None);
             return Finish(Outcome::End);
         case Event::UserChosen:
             session_->GetWindowParams().accessLevel = event.value;
@@ -148,6 +157,10 @@ void TcpTestMain::OnGuiWindowEvent(int number, const VoDivWindowEvent& event) {
 // Whoever has started a front panel starts it again.
 void TcpTestMain::OnConnectionLost() {
     Finish(!retrySeconds_ && !isFrontPanel_ ? Outcome::Restart : Outcome::End);
+}
+
+void TcpTestMain::OnWatchdogClose() {
+    Finish(Outcome::End);
 }
 
 void TcpTestMain::CloseWindow(int number) {

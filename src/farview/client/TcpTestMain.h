@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "farview/client/PanelWatchdog.h"
 #include "farview/session/Session.h"
 #include "nfguipages/base/GuiRelay.h"
 #include "nftcp/client/NfTcpClientCallback.h"
@@ -36,6 +37,7 @@ private:
 
     void OnGuiWindowEvent(int number, const nfgui::VoDivWindowEvent& event);
     void OnConnectionLost();
+    void OnWatchdogClose();
     void CloseWindow(int number);
     void RebuildWindow(uint32_t pauseMs, bool unlocked);
     void Finish(Outcome outcome);
@@ -54,6 +56,7 @@ private:
     nfgui::CGuiRelay relay_;
     CGuiTimer autoSaveTimer_;
     std::unique_ptr<CSession> session_;
+    std::optional<CPanelWatchdog> watchdog_;  // of a front panel
 };
 
 }  // namespace farview

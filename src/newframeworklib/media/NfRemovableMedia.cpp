@@ -52,6 +52,12 @@ void CNfRemovableMedia::Stop() {
     grayConditions_.Clear();
 }
 
+void CNfRemovableMedia::SetPath(const std::string& path) {
+    const CGrabSimpleMutex guard(&lock_, "SetPath");
+    filter_.path = path;
+    Poll();
+}
+
 void CNfRemovableMedia::Poll() {
     const CGrabSimpleMutex guard(&lock_, "Poll");
     const std::optional<uint64_t> freeBytes = filter_.getFreeBytes(filter_.path);
@@ -60,6 +66,8 @@ void CNfRemovableMedia::Poll() {
                  freeBytes ? "PRESENT" : "ABSENT");
     }
     mediaFull_->SetValue(this, freeBytes && *freeBytes < static_cast<uint64_t>(filter_.fullBelowKiB) * 1024);
+    freeBytes_ = freeBytes.value_or(0);
+    hasPolled_ = true;
     if (!status_) return;
     const CStringAbbr room = MakeTitle(DescribeRoom(freeBytes).c_str());
     status_->SetTitle(this, filter_.title.IsEmpty() ? room : CStringAbbr::StringAbbrCat(filter_.title, &room, ": "));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -36,6 +37,9 @@ public:
 
     // Any thread, after Init. Until the first poll there is no medium.
     void Poll();
+    void SetPath(const std::string& path);  // polls
+    bool HasPolled() const { return hasPolled_; }
+    uint64_t GetFreeBytes() const { return freeBytes_; }
     bool IsMediaPresent() const { return noMedia_->GetValue() == 0; }
     bool IsMediaFull() const { return mediaFull_->GetValue() != 0; }
 
@@ -52,6 +56,8 @@ private:
     CNfRemovableMediaFilter filter_;
     std::unique_ptr<CNfParameter> noMedia_, status_, mediaFull_;
     CNfParameterAutoGrayList grayConditions_;
+    std::atomic<uint64_t> freeBytes_{0};
+    std::atomic<bool> hasPolled_{false};
     CLogMgrClient log_;
     CSimpleMutex lock_{"CNfRemovableMedia::mutexTimer"};
     CUtilityTimer timer_;

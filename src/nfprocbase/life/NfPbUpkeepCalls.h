@@ -8,4 +8,6 @@ struct CNfPbUpkeepCalls {
     std::function<void(bool isHeld)> holdSaving;  // files that were just restored must not be overwritten
     std::function<void()> forgetStartTimes;       // the restart that follows is no sign of trouble
     std::function<void()> restart;                // forgets them too, and saves nothing by itself
+    // True when the appliance's watchdog runs this engine: the engine then ends, and the watchdog installs the package.
+    std::function<bool()> handUpdateToWatchdog = [] { return false; };
 };

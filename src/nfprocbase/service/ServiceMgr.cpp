@@ -7,6 +7,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceUnit.h"
 #include "platform/files/File.h"
+#include "platform/system/MessageWindow.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
 #include "platform/system/SystemControl.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr int kFailed = 1;
 constexpr uint32_t kHaltPollMs = 250;
 constexpr uint32_t kChildPollMs = 250;
+constexpr uint32_t kServeMs = 100;
 constexpr uint32_t kRestartDelayMs = 2000, kStopLimitMs = 30000;  // as the unit has them
 constexpr uint32_t kConsoleWaitMs = 1000;
 constexpr char kSupervisorOption[] = "supervisor";  // process id
@@ -83,7 +85,13 @@ int CServiceMgr::RunService(const std::vector<std::string>& arguments, bool isCo
 }
 
 int CServiceMgr::Wait() {
-    while (!stop_ && !restart_ && haltProcessId_ == 0) wake_.Wait();
+    while (!stop_ && !restart_ && haltProcessId_ == 0) {
+        if (servesWindows_) {
+            platform::ServeWindowMessages(kServeMs);
+        } else {
+            wake_.Wait();
+        }
+    }
     platform::NotifyServiceManager("STOPPING=1");
     ServiceQuit();
     while (!stop_ && haltProcessId_ != 0 && platform::IsProcessRunning(haltProcessId_)) wake_.Wait(kHaltPollMs);

@@ -47,6 +47,9 @@ public:
     int Dispatch(const std::vector<std::string>& arguments);
     bool IsCommandLineTest() const { return isCommandLineTest_; }  // started with "run"
 
+    // From EntryPoint, which has made a window: the waiting thread answers its messages.
+    void ServeWindowsWhileWaiting() { servesWindows_ = true; }
+
     // From any thread. They end the wait; nothing happens while the program is no service.
     void RequestStop();
     void RestartService();
@@ -67,6 +70,7 @@ private:
     int ReportFailure(const std::string& text);  // gives the exit status
 
     ServiceDescription description_;
+    bool servesWindows_ = false;
     std::atomic<bool> isCommandLineTest_{false};
     std::atomic<bool> isService_{false};
     std::atomic<bool> stop_{false}, restart_{false};

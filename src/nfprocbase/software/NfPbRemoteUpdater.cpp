@@ -100,7 +100,7 @@ void CNfPbRemoteUpdater::ThreadProc(CSimpleThread& thread) {
     while (thread.WaitForStop(kIdleMs)) {
         if (state_ != State::Received) continue;
         const std::string failure = Update(path);
-        if (!thread.IsRunning()) return;  // the package is restarting the engine
+        if (!thread.IsRunning() || state_ == State::HandedOver) return;  // somebody else still needs the file
         (void)platform::DeleteFile(path);
         if (failure.empty()) return;
         running_->SetValue(nullptr, 0);
@@ -131,6 +131,10 @@ std::string CNfPbRemoteUpdater::Update(const std::string& path) {
 }
 
 bool CNfPbRemoteUpdater::InstallSoftware(const std::string& path) {
+    if (calls_.handUpdateToWatchdog()) {
+        state_ = State::HandedOver;
+        return true;
+    }
     if (!platform::InstallUpdate(path, [this] { return thread_.IsRunning(); })) return false;
     process_.hooks->StopForUpdate();
     return true;

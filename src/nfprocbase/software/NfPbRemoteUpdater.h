@@ -55,7 +55,7 @@ private:
     CNfBuilder* tree_ = nullptr;
     CNfParameter *placeholder_ = nullptr, *status_ = nullptr, *running_ = nullptr;  // owned by the tree
 
-    enum class State { Idle, Taking, Received };
+    enum class State { Idle, Taking, Received, HandedOver };
     std::atomic<State> state_{State::Idle};
     std::vector<uint8_t> received_;  // the receive thread's while Taking, then the updater's
     CSimpleThread thread_{"CNfPbRemoteUpdater::thread", this};

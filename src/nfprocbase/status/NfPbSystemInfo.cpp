@@ -104,6 +104,8 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
     if (setup.showSoftwareUpdatePlaceholder) {
         auto update = MakePlaceholder(&owner_, "placeholder_software_update");
         update->Set(NfFlag::FrontPanelOnly);
+        update->optionText = updateMediumPath;
+        update->userMask = 0;
         tree.AddParameter(std::move(update));
     }
     DeclareCommands(tree);

@@ -40,6 +40,7 @@ public:
     std::unique_ptr<CNfParameter> CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever);
 
     std::function<void(CNfBuilder& tree)> declareLogDownload;  // at its place in the system information; may be empty
+    std::string updateMediumPath;  // where a USB drive with an update is mounted; empty: not known
 
     CNfParameter* GetShutdownSignal() const { return shutdownSignal_; }  // set to 1 before the computer goes off
 

@@ -4,12 +4,6 @@
 
 #include "nftcp/protocol/NfTcpAuth.h"
 
-namespace {
-
-constexpr int kAdministrator = 0;
-
-}  // namespace
-
 void CNfTcpLogin::SetRules(const CNfTcpLoginRules& rules) {
     const std::lock_guard guard(lock_);
     rules_ = rules;
@@ -31,8 +25,9 @@ bool CNfTcpLogin::IsPasswordSet() const {
 CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const {
     const std::lock_guard guard(lock_);
     const bool trustsLocal = rules_.trustLocalConnections && !(rules_.asksLocalForPassword && HasAdminPassword());
-    if (isLocal && trustsLocal) return kAdministrator;
-    if (!HasAdminPassword()) return rules_.blankPasswordAllowed ? Verdict(kAdministrator) : NfTcpRefusal::BlankPassword;
+    if (isLocal && trustsLocal) return rules_.administratorLevel;
+    if (!HasAdminPassword())
+        return rules_.blankPasswordAllowed ? Verdict(rules_.administratorLevel) : NfTcpRefusal::BlankPassword;
     if (answer.empty() || answer.front() != kNfTcpAuthForm) return NfTcpRefusal::ClientTooOld;
 
     CNfTcpAuth::Digest digest;
@@ -41,7 +36,9 @@ CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::s
     for (size_t level = 0; level < rules_.passwords.size(); ++level) {
         CNfTcpAuth auth;
         auth.ComputeDigest(rules_.passwords[level], challenge);
-        if (!rules_.passwords[level].empty() && auth.Matches(digest)) return static_cast<int>(level);
+        if (!rules_.passwords[level].empty() && auth.Matches(digest)) {
+            return level == 0 ? rules_.administratorLevel : static_cast<int>(level);
+        }
     }
     return NfTcpRefusal::WrongPassword;
 }

@@ -15,6 +15,7 @@ struct CNfTcpLoginRules {
     bool blankPasswordAllowed = true;    // while entry 0 is empty everybody gets in as administrator; else nobody does
     bool trustLocalConnections = false;  // 127.0.0.1 is administrator without a password
     bool asksLocalForPassword = false;   // but only while entry 0 is empty
+    int administratorLevel = 0;          // above 0, not even he reaches what is closed to that level
 };
 
 // Decides who gets in, and at which access level. Any thread.

@@ -16,6 +16,8 @@ struct FaceRow {
 };
 
 constexpr FaceRow kFaces[] = {
+    {"Arial", "fonts/truetype/liberation/LiberationSans-Regular.ttf",
+     "fonts/truetype/liberation/LiberationSans-Bold.ttf"},
     {"Arial Narrow", "fonts/truetype/liberation/LiberationSansNarrow-Regular.ttf",
      "fonts/truetype/liberation/LiberationSansNarrow-Bold.ttf"},
     {"Courier New", "fonts/truetype/liberation/LiberationMono-Regular.ttf",

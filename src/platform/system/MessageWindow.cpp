@@ -25,7 +25,9 @@
 namespace platform {
 namespace {
 
-// Both ways: the answer stands in wParam. Machine order, since it never leaves the machine.
+constexpr size_t kMaxTextBytes = 1024;
+
+// Both ways: the answer stands in wParam. Machine order, since it never leaves the machine. A text may follow it.
 struct Packet {
     uint32_t message;
     int32_t wParam;
@@ -37,9 +39,12 @@ struct Address {
     sockaddr_un name = {.sun_family = AF_UNIX, .sun_path = {}};
     socklen_t size = offsetof(sockaddr_un, sun_path);
 
-    static Address OfWindow(WindowHandle window) {
+    static Address OfWindow(WindowHandle window) { return Named(FormatText("corvex-window-%08x", window)); }
+    static Address OfOwner(WindowHandle window, uint32_t processId) {
+        return Named(FormatText("corvex-window-%08x-of-%u", window, processId));
+    }
+    static Address Named(const std::string& text) {
         Address out;
-        const std::string text = FormatText("corvex-window-%08x", window);
         text.copy(out.name.sun_path + 1, text.size());  // a leading zero keeps it out of the file system
         out.size += static_cast<socklen_t>(1 + text.size());
         return out;
@@ -68,24 +73,29 @@ public:
     bool IsOpen() const { return fd_ >= 0; }
     int GetFd() const { return fd_; }
 
-    bool Send(const Packet& packet, const Address& to) const {
-        const ssize_t sent = sendto(fd_, &packet, sizeof packet, MSG_DONTWAIT | MSG_NOSIGNAL, to.Get(), to.size);
+    bool Send(const Packet& packet, const Address& to, const std::string& text = {}) const {
+        const std::string bytes =
+            std::string(reinterpret_cast<const char*>(&packet), sizeof packet) + text.substr(0, kMaxTextBytes);
+        const ssize_t sent = sendto(fd_, bytes.data(), bytes.size(), MSG_DONTWAIT | MSG_NOSIGNAL, to.Get(), to.size);
         if (sent < 0) SetLastError(ErrorFromErrno(errno));
-        return sent == static_cast<ssize_t>(sizeof packet);
+        return sent == static_cast<ssize_t>(bytes.size());
     }
 
     // False when nothing waits, or it came from a user who has no say here.
-    bool Receive(Packet& packet, Address& from) const {
-        iovec data = {&packet, sizeof packet};
+    bool Receive(Packet& packet, std::string& text, Address& from) const {
+        text.resize(kMaxTextBytes);
+        std::array<iovec, 2> data = {{{&packet, sizeof packet}, {text.data(), text.size()}}};
         alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(ucred))> control = {};
         msghdr header = {};
         header.msg_name = &from.name;
         header.msg_namelen = sizeof from.name;
-        header.msg_iov = &data;
-        header.msg_iovlen = 1;
+        header.msg_iov = data.data();
+        header.msg_iovlen = data.size();
         header.msg_control = control.data();
         header.msg_controllen = control.size();
-        if (recvmsg(fd_, &header, MSG_DONTWAIT | MSG_CMSG_CLOEXEC) != static_cast<ssize_t>(sizeof packet)) return false;
+        const ssize_t received = recvmsg(fd_, &header, MSG_DONTWAIT | MSG_CMSG_CLOEXEC);
+        if (received < static_cast<ssize_t>(sizeof packet)) return false;
+        text.resize(static_cast<size_t>(received) - sizeof packet);
         from.size = header.msg_namelen;
         const cmsghdr* note = CMSG_FIRSTHDR(&header);
         if (!note || note->cmsg_type != SCM_CREDENTIALS) return false;
@@ -107,6 +117,11 @@ WindowHandle HandleOfTitle(const std::string& title) {
     return std::max(hash & ~0xFu, 0x10u);
 }
 
+bool IsBound(const Address& address) {
+    const CLocalSocket probe;
+    return connect(probe.GetFd(), address.Get(), address.size) == 0;
+}
+
 // Windows of one title have numbers that follow each other.
 constexpr WindowHandle kMaxWindowsPerTitle = 16;
 constexpr int64_t kLookAgainMs = 500;
@@ -121,12 +136,14 @@ struct CMessageWindow::State {
     const uint32_t threadId = CurrentThreadId();
     const CLocalSocket socket;
     const Handler handler;
+    std::optional<CLocalSocket> ownerMark;  // only its name counts, which tells whose window this is
 
     void Serve() const {
         Packet packet;
         Address sender;
-        if (!socket.Receive(packet, sender)) return;
-        const int32_t answer = handler({packet.message, packet.wParam, packet.lParam});
+        std::string text;
+        if (!socket.Receive(packet, text, sender)) return;
+        const int32_t answer = handler({packet.message, packet.wParam, packet.lParam, std::move(text)});
         if (packet.question != 0) socket.Send({0, answer, 0, packet.question}, sender);
     }
 };
@@ -190,6 +207,7 @@ bool CMessageWindow::Create(const std::string& title, Handler handler) {
     for (WindowHandle i = 0; i < kMaxWindowsPerTitle; ++i) {
         auto state = std::make_shared<State>(first + i, handler);
         if (!state->socket.IsOpen()) continue;
+        state->ownerMark.emplace(Address::OfOwner(state->handle, static_cast<uint32_t>(getpid())));
         WindowList::Get().Add(state);
         state_ = std::move(state);
         return true;
@@ -218,10 +236,16 @@ WindowHandle FindWindowByTitle(const std::string& title) {
     return 0;
 }
 
+WindowHandle FindWindowOfProcess(const std::string& title, uint32_t processId) {
+    const WindowHandle first = HandleOfTitle(title);
+    for (WindowHandle i = 0; i < kMaxWindowsPerTitle; ++i) {
+        if (IsBound(Address::OfOwner(first + i, processId))) return first + i;
+    }
+    return 0;
+}
+
 bool IsWindow(WindowHandle window) {
-    const CLocalSocket probe;
-    const Address address = Address::OfWindow(window);
-    return window != 0 && connect(probe.GetFd(), address.Get(), address.size) == 0;
+    return window != 0 && IsBound(Address::OfWindow(window));
 }
 
 std::optional<int32_t> SendWindowMessage(WindowHandle window, const WindowMessage& message, uint32_t timeoutMs) {
@@ -229,14 +253,15 @@ std::optional<int32_t> SendWindowMessage(WindowHandle window, const WindowMessag
     const uint32_t question = ++lastQuestion | 1u << 31;
     const CLocalSocket socket;
     const Packet packet = {message.message, message.wParam, message.lParam, question};
-    if (!socket.Send(packet, Address::OfWindow(window))) return {};
+    if (!socket.Send(packet, Address::OfWindow(window), message.text)) return {};
     const int64_t endUs = MonotonicUs() + int64_t{timeoutMs} * 1000;
     for (;;) {
         // It may go as soon as it has answered, or before, so first look whether it is there and then for the answer.
         const bool isThere = IsWindow(window);
         Packet answer;
         Address sender;
-        if (socket.Receive(answer, sender) && answer.question == question) return answer.wParam;
+        std::string text;
+        if (socket.Receive(answer, text, sender) && answer.question == question) return answer.wParam;
         const int64_t leftMs = (endUs - MonotonicUs() + 999) / 1000;
         if (!isThere || leftMs <= 0) break;
         WaitAndServe(socket.GetFd(), static_cast<uint32_t>(std::min(leftMs, kLookAgainMs)));
@@ -247,7 +272,7 @@ std::optional<int32_t> SendWindowMessage(WindowHandle window, const WindowMessag
 
 bool PostWindowMessage(WindowHandle window, const WindowMessage& message) {
     const CLocalSocket socket;
-    return socket.Send({message.message, message.wParam, message.lParam, 0}, Address::OfWindow(window));
+    return socket.Send({message.message, message.wParam, message.lParam, 0}, Address::OfWindow(window), message.text);
 }
 
 }  // namespace platform

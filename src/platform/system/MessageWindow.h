@@ -18,6 +18,7 @@ struct WindowMessage {
     uint32_t message = 0;
     int32_t wParam = 0;
     int32_t lParam = 0;
+    std::string text = {};  // cut at 1024 characters
 };
 
 class CMessageWindow {
@@ -43,6 +44,7 @@ private:
 void ServeWindowMessages(uint32_t timeoutMs);
 
 WindowHandle FindWindowByTitle(const std::string& title);
+WindowHandle FindWindowOfProcess(const std::string& title, uint32_t processId);  // titles are not unique
 bool IsWindow(WindowHandle window);
 
 // The answer, none when there is no such window or no answer in time. This thread's own windows answer meanwhile, so

@@ -112,6 +112,10 @@ bool SetTimeServiceAsRoot(bool on, std::vector<std::string> servers) {
     return AskAdministrator("ntp", servers, ForAWhile());
 }
 
+bool ResetUsbBridgeAsRoot(const std::string& place) {
+    return AskAdministrator("usb", {place}, ForAWhile());
+}
+
 bool SetZoneBySystemd(const std::string& name) {
     return Run({"timedatectl", "--no-ask-password", "set-timezone", "--", name});
 }
@@ -142,7 +146,7 @@ SystemControl GetCurrent() {
     if (!IsInstalled()) return {};
     return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
             OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
-            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper};
+            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
 }
 
 template <class Act, class... Arguments>
@@ -205,6 +209,10 @@ bool SetTimeService(bool on, const std::vector<std::string>& servers) {
 
 bool ApplyNetwork(const NetworkSettings& settings) {
     return Do("change the address of " + settings.adapter, GetCurrent().applyNetwork, settings);
+}
+
+bool ResetUsbBridge(const std::string& place) {
+    return Do("reset the USB device " + place, GetCurrent().resetUsbBridge, place);
 }
 
 void SetRefusalLog(void (*log)(const std::string& text)) {

@@ -44,6 +44,8 @@ struct SystemControl {
 
     // Every system keeps its addresses in another way, so a program of the station's own does it.
     std::function<bool(const NetworkSettings& settings)> applyNetwork;
+
+    std::function<bool(const std::string& place)> resetUsbBridge;  // of a back-panel card (serial/UsbBridge.h)
 };
 
 void SetSystemControl(SystemControl control);  // for tests; an empty member refuses
@@ -60,6 +62,7 @@ void SetSystemControl(SystemControl control);  // for tests; an empty member ref
 [[nodiscard]] bool SetLocalTime(const SystemTime& time);
 [[nodiscard]] bool SetTimeService(bool on, const std::vector<std::string>& servers);
 [[nodiscard]] bool ApplyNetwork(const NetworkSettings& settings);
+[[nodiscard]] bool ResetUsbBridge(const std::string& place);
 
 // A sentence for the operator about each act that was refused because the program is not installed.
 void SetRefusalLog(void (*log)(const std::string& text));

@@ -5,6 +5,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/serial/UsbBridge.h"
 #include "platform/system/TimeService.h"
 #include "update/Package.h"
 #include "update/ProgramFile.h"
@@ -23,6 +24,9 @@ bool CAdminActs::Do(const std::string& act, const std::vector<std::string>& argu
     if (act == "ntp" && !arguments.empty()) {
         if (arguments.front() == "on") return UseTimeServers({arguments.begin() + 1, arguments.end()});
         if (arguments.front() == "off") return StopTimeService();
+    }
+    if (act == "usb" && arguments.size() == 1) {
+        return platform::ReplugUsbBridge(arguments.front(), machine_.root) || Fail("No such bridge");
     }
     if (!platform::MakeFolderPrivate(GetStatePath(""))) return Fail("No folder of its own");
     const platform::CFileLock oneAtATime(GetStatePath("software"));

@@ -13,6 +13,7 @@
 //     program FILE       puts a signed build in the place of the engine's program
 //     ntp on SERVER...   sets the clock by these servers from now on
 //     ntp off
+//     usb PLACE          restarts the USB-to-UART bridge of a back-panel card
 namespace admin {
 
 struct Machine {

@@ -51,6 +51,8 @@ TEST(RemoteLogin, WhoGetsIn) {
         {{{"", "b"}, false, true}, false, "b", BlankPassword},
         {{{"", "b"}, false, true}, false, "", BlankPassword},
         {{{"", "b"}, true, true}, false, "x", 0},
+        {{{""}, true, true, false, 1}, true, "", 1},
+        {{{"a"}, false, false, false, 1}, false, "a", 1},
     };
     for (const auto& c : kCases) {
         CNfTcpLogin login;

@@ -2,6 +2,7 @@
 
 #include "admin/AdminActs.h"
 #include "nfcommonlib/system/files/FileVersion.h"
+#include "platform/serial/UsbBridge.h"
 #include "support/SignedFiles.h"
 #include "support/TempFolder.h"
 
@@ -97,6 +98,26 @@ TEST_F(AdminActs, GivesTheTimeServiceOnlyHostNamesAndRestartsItOnlyForNewOnes) {
     EXPECT_EQ(Do("ntp", {"off"}), "");
     EXPECT_THAT(commands, ElementsAre("disable systemd-timesyncd.service"));
     EXPECT_FALSE(platform::FileExists(dropIn));
+}
+
+TEST_F(AdminActs, ResetsTheCardsBridgeAndNoOtherDevice) {
+    const std::string bus = "sys/bus/usb/devices/";
+    const auto plug = [&](const std::string& place, const char* product, const std::string& device) {
+        ASSERT_TRUE(platform::MakeFolders(bus + place) && platform::MakeFolders(bus + place + ":1.0/" + device));
+        ASSERT_TRUE(platform::WriteWholeFile(bus + place + "/idVendor", "10c4\n") &&
+                    platform::WriteWholeFile(bus + place + "/idProduct", product) &&
+                    platform::WriteWholeFile(bus + place + "/authorized", "?") && platform::WriteWholeFile(device, ""));
+    };
+    plug("1-1", "ea60\n", "ttyUSB0");
+    plug("1-4.2", "ea60\n", "ttyUSB1");
+    plug("2-1", "0001\n", "ttyUSB2");
+    EXPECT_EQ(platform::FindUsbBridge(folder_ + "/ttyUSB1", folder_), "1-4.2");
+    EXPECT_EQ(platform::FindUsbBridge(folder_ + "/ttyUSB2", folder_), std::nullopt);
+
+    for (const char* const place : {"2-1", "3-1", "2-1/../1-1", ""}) EXPECT_EQ(Do("usb", {place}), "No such bridge");
+    EXPECT_EQ(Do("usb", {"1-4.2"}), "");
+    EXPECT_EQ(CSigner::Read(bus + "1-4.2/authorized"), "1");
+    EXPECT_EQ(CSigner::Read(bus + "1-1/authorized") + CSigner::Read(bus + "2-1/authorized"), "??");
 }
 
 }  // namespace

@@ -96,6 +96,7 @@ void CMonoSkin::DrawElement(const CSkinDrawParams& request) const {
             return DrawBox(job, kBlack, kBlack);
         case Element::ScrollThumb:
             return DrawBox(job, kGrey, kWhite);
+        case Element::EditBox:
         case Element::Well:
         case Element::SmallWell:
             return DrawBox(job, kWhite, kBlack);

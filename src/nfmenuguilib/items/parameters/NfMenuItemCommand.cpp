@@ -1,0 +1,58 @@
+#include "nfmenuguilib/items/parameters/NfMenuItemCommand.h"
+
+#include "newframeworklib/params/NfParameter.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfmenuguilib/tree/NfMenu.h"
+
+namespace nfgui {
+namespace {
+
+constexpr int kAlwaysAsk = 2;  // a parameter's confirmMode
+
+}  // namespace
+
+CNfMenuItemCommand::CNfMenuItemCommand(CNfParameter& parameter) : CNfMenuItemParameter(parameter) {
+    SetShared();
+}
+
+bool CNfMenuItemCommand::IsSubMenu() {
+    return MayChange() && GetParameter().confirmMode == kAlwaysAsk;
+}
+
+CStringAbbr CNfMenuItemCommand::GetTitle() const {
+    return MakeTitle("Confirm");
+}
+
+// The focus starts on the first line, so that the operator passes the whole text on the way to "Yes".
+void CNfMenuItemCommand::OnEnter() {
+    std::vector<std::string> lines;
+    SplitString(GetParameter().confirmText, lines, '\n', false, false);
+    for (std::string& line : lines) {
+        TrimChars(line, " \t\r");
+        if (!line.empty()) Add<CNfMenuItem>().title = line;
+    }
+    if (GetChildCount() > 0) Add<CNfMenuSpacer>();
+    Add<CNfMenuItem>(MakeTitle("Are you sure?"));
+    CNfMenuItemUX_Callback& self = *this;
+    Add<CNfMenuItemUX>(MakeTitle("No"), self, "no", false);
+    Add<CNfMenuItemUX>(MakeTitle("Yes"), self, "yes", true);
+    SetFocusIndex(0);
+}
+
+void CNfMenuItemCommand::Paint() {
+    CNfMenuLineContent line = DescribeLine(MenuLineKind::Action);
+    line.styleIndex = 0;
+    PaintLine(line);
+}
+
+void CNfMenuItemCommand::OnRight() {
+    if (!MayChange()) return CNfMenuItemParameter::OnRight();
+    if (!IsSubMenu()) GetParameter().TriggerCommand(AsSender());
+}
+
+void CNfMenuItemCommand::OnUserAction(CNfMenuItemUX&, int isYes) {
+    if (isYes && MayChange()) GetParameter().TriggerCommand(AsSender());
+    GetOwnerMenu()->GoBack(*this);
+}
+
+}  // namespace nfgui

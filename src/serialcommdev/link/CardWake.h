@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace serialcommdev {
+
+// Where an appliance has its processor card, for programs that have no settings.
+inline constexpr char kProcessorCardPort[] = "COM3";
+
+// Tries for ten seconds to reach a card, sends each command until it is answered, at most three times, and closes the
+// port. False when there was no card; at once, when the table of ports does not have that name.
+[[nodiscard]] bool WakeCard(const std::string& portName, const std::string& mode,
+                            const std::vector<std::string>& commands);
+
+}  // namespace serialcommdev
