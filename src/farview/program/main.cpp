@@ -40,7 +40,7 @@ int main(int argc, char** argv) {
         arguments.password = platform::TextFromUtf8(password);
     }
 
-    if (platform::FileExists(kSimulatedAudioFile)) InstallSimulatedAudio();  // for a computer without sound
+    if (platform::FileExists(kSimulatedAudioFile)) InstallSimulatedAudio();  // in the working folder
 
     int exitCode = -1;
     RunGuarded([&] { exitCode = farview::RemoteAppMain(arguments, OpenWindow); });

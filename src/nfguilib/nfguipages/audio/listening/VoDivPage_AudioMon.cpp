@@ -8,6 +8,7 @@
 #include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/layout/SpaceEvenly.h"
 #include "nfguilib/layout/SplitRect.h"
+#include "nfguilib/skins/SkinBase.h"
 #include "nfguipages/audio/listening/ListeningPost.h"
 #include "nfguipages/displays/VoDivDisplayHelp.h"
 
@@ -111,7 +112,7 @@ void CVoDivPage_AudioMon::ArrangeWidgets(const Rect& area, int gap) {
     buffer_.rect = lastRow;
 
     const RectPair device = SplitRectAcrossRight(deviceRow, height, gap);
-    devices_.SetRect(device.first);
+    devices_.SetRect(device.first.Grown(GetSkin().GetFrame(Element::Button, device.first.GetSize()).secondInsets));
     refresh_.rect = device.second;
 }
 
