@@ -3,9 +3,10 @@
 # with the Bessel tones of its MPX output. Needs flac, sox, mpg123, mp3val and python3-scipy, and mounts a small disk:
 # run it under `unshare -Urm`.
 set -u
-build=$1 pictures=$2
-. "$(dirname "$0")/bench.sh"
-measure() { /usr/bin/python3 "$(dirname "$0")/recording_checks.py" "$@"; }
+build=$(realpath "$1") pictures=$(realpath -m "$2") here=$(realpath "$(dirname "$0")")
+. "$here/bench.sh"
+cd "$work"  # where Farview looks for simulated_audio.ini
+measure() { /usr/bin/python3 "$here/recording_checks.py" "$@"; }
 farview_home=$work/data/Farview disk=$work/disk
 
 open_recorders() {  # FOLDER SECONDS_IN_A_FILE: FLAC, WAV and MP3 of the input, under one button
@@ -59,8 +60,9 @@ check "with room it records again" eventually status_has "Recording"
 close_gui
 umount "$disk"
 
-printf '[Simulated Audio]\nrecord0=%s\nrecord0_channels=0\n' "$work/mpx.wav" > "$farview_home/simulated_audio.ini"
+printf '[Simulated Audio]\nrecord0=%s\nrecord0_channels=0\n' "$work/mpx.wav" > simulated_audio.ini
 MPX=1 open_recorders "$work/none" 0
+local_value client_mpx/mpx_output_level=0 > /dev/null
 for mode in 5 6 7; do
     local_value client_mpx/mpx_test_mode=$mode > /dev/null && sleep 3
     check "test mode $mode takes the carrier 50 dB down" measure bessel "$work/mpx.wav"

@@ -30,8 +30,8 @@ def joined(folder, least_seconds):
 
 
 def bessel(name):
-    """The test tones' level, at the default output level of -3 dB, stands for 75 kHz."""
-    tone = decode(["sox", name, "-t", "f32", "-"])[-192000:] / (32000 / 32768 * 10 ** (-3 / 20))
+    """The test tones' level stands for 75 kHz."""
+    tone = decode(["sox", name, "-t", "f32", "-"])[-192000:] / (32000 / 32768)
     fine = resample_poly(tone - tone.mean(), 16, 1, window=("kaiser", 14))[16000:-16000].astype(float)
     signal = np.exp(2j * np.pi * 75000 / (16 * 192000) * np.cumsum(fine - np.average(fine, weights=np.hanning(len(fine)))))
     window = np.blackman(len(signal))

@@ -117,7 +117,7 @@ TEST_F(Listening, TheMpxOutputPlaysOnlyCompositesAndOnBothChannels) {
     EXPECT_EQ(Post().GetAudioMgr()->GetSetCount(), 5) << "with the microphone, without the hidden set";
     EXPECT_EQ(Post(kMpxOutput).GetAudioMgr()->GetSetCount(), 1);
     SwitchOn(Output(kMpxOutput));
-    EXPECT_TRUE(Hears("mpx", {2560000}, {10000, 10000}));
+    EXPECT_TRUE(Hears("mpx", {2560000}, {7070, 7070})) << "the calibration starts at -3 dB";
     EXPECT_EQ(room.rateHz, 192000);
 }
 
