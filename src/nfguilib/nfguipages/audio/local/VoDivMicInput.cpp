@@ -24,9 +24,9 @@ constexpr NfRow kRows[] = {
     NfGroup("input_device", "Input Device|Input Dev|Dev"),
     {.key = "mic_status", .title = "Idle", .control = nftext, .set = kNotKept},
     {.key = "mic_input_device", .title = "Device|Dev", .control = nfmultistring, .min = kOff, .value = kOff,
-     .set = kNotKept | NfFlag::WebHidden},
+     .set = kNotKept | NfFlag::WebHidden | NfFlag::BreakBefore},
     {.key = "mic_refresh_device_list", .title = "Refresh List|Refresh\nList|Refresh", .control = nfcommand,
-     .set = kNotKept | NfFlag::BreakAfter},
+     .set = kNotKept},
     NfLabel("page_placeholder_preset", "", NfFlag::WebHidden),
 };
 
