@@ -73,7 +73,7 @@ protected:
     AudioInterface() {
         EXPECT_TRUE(platform::WriteWholeFile(
             "alsa.conf", "pcm.a { type null hint.description 'Line Out' }\n"
-                         "pcm.b { type file slave.pcm null format raw file '" + folder_ +
+                         "pcm.b { type file slave.pcm a format raw file '" + folder_ +
                              "/out.raw' hint.description 'line out' }\npcm.default b\n"));
         setenv("ALSA_CONFIG_PATH", (folder_ + "/alsa.conf").c_str(), 1);
         device.SetCallback(&owner);
