@@ -69,8 +69,9 @@ protected:
 
     bool StatusBecomes(const std::string& start) {
         return WaitUntil([&] {
-Advance(100);
- return Output().GetStatusParameter()->GetTitle().first.Get(0).starts_with(start); });
+            Advance(100);
+            return Output().GetStatusParameter()->GetTitle().first.Get(0).starts_with(start);
+        });
     }
 
     CSimulatedRoom room;
@@ -219,7 +220,8 @@ TEST(MonitorPath, FollowsAWrongClockWithoutAGapAndKnowsItsDelay) {
     constexpr int kFrames = 480, kBlocks = 60000;
     for (const double ppm : {-100.0, 100.0}) {
         CMonitorPath path;
-        path.Configure({.inputRate = 48000, .outputRate = 48000, .channels = 1, .bufferFrames = kFrames, .bufferCount = 4});
+        path.Configure(
+            {.inputRate = 48000, .outputRate = 48000, .channels = 1, .bufferFrames = kFrames, .bufferCount = 4});
         std::vector<int32_t> in(kFrames, 1 << 20), out(kFrames);
         int32_t *const inRows[] = {in.data()}, *const outRows[] = {out.data()};
         int put = 0, gaps = 0, stepHeardAt = 0;

@@ -89,7 +89,8 @@ void CVoDivPage_AudioMon::ArrangeSelectors(const Rect& area, int gap) {
 void CVoDivPage_AudioMon::ArrangeWidgets(const Rect& area, int gap) {
     const int rowCount = area.width >= 3.5 * area.height ? 2 : 3;
     const int statusHeight = std::min(CDPI::Scaled(kStatusPixels), area.height / (rowCount + 1));
-    const int rowsHeight = std::min(area.height - statusHeight - gap, rowCount * (CDPI::Scaled(kTallestRowPixels) + gap));
+    const int rowsHeight =
+        std::min(area.height - statusHeight - gap, rowCount * (CDPI::Scaled(kTallestRowPixels) + gap));
     const RectPair parts = SplitRectDown(area, rowsHeight, gap);
     status_.rect = SplitRectDown(parts.second, statusHeight, 0).first;
 
@@ -104,7 +105,8 @@ void CVoDivPage_AudioMon::ArrangeWidgets(const Rect& area, int gap) {
     };
     const double choiceWidth = 0.2 * area.width + 100;
     const bool isSwitchAlone = rowCount == 3 && !conversion_.parameter;
-    takeLeft(switchRow, enable_, isSwitchAlone ? area.width : std::max<double>(0.12 * area.width, CDPI::Scaled(kSwitchPixels)));
+    takeLeft(switchRow, enable_,
+             isSwitchAlone ? area.width : std::max<double>(0.12 * area.width, CDPI::Scaled(kSwitchPixels)));
     takeLeft(switchRow, conversion_, rowCount == 3 ? switchRow.width : 0.55 * choiceWidth);
     takeLeft(lastRow, downmix_, std::min(choiceWidth, lastRow.width / 2.0));
     takeLeft(lastRow, volume_, buffer_.parameter ? (lastRow.width - gap) / 2 : lastRow.width);
