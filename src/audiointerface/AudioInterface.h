@@ -57,9 +57,9 @@ public:
     void Close();       // no callback runs after it
 
     bool IsOpen() const;
-    bool IsRunning() const;             // open, and the device is still there
-    std::string GetStatusText() const;  // why the last Open failed
-    CFifo* GetFifo() const { return fifo_.get(); }             // from Open to Close, where the settings ask for one
+    bool IsRunning() const;                         // open, and the device is still there
+    std::string GetStatusText() const;              // why the last Open failed
+    CFifo* GetFifo() const { return fifo_.get(); }  // from Open to Close, where the settings ask for one
     CAI_InternalDriver* GetDriver() const { return driver_.get(); }  // for the thread that opens and closes
 
     bool allowDefault = true;  // for the next Create

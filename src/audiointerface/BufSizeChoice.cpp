@@ -1,15 +1,16 @@
 #include "audiointerface/BufSizeChoice.h"
 
 #include <algorithm>
+#include <bit>
 #include <span>
 
-#include "newframeworklib/wire/NfRawFields.h"
 #include "nfcommonlib/audio/rates/MeasureSampleRate.h"
+#include "nfcommonlib/data/numbers/LittleEndian.h"
 
 namespace audiointerface {
 namespace {
 
-constexpr size_t kStatusBytes = 64, kPaddingBytes = 3;
+constexpr size_t kStatusAt = 1, kLongestStatus = 63, kVerdictAt = 68;
 constexpr float kMostCandidatePeak = 50, kInvalidMean = 1e8F;
 constexpr int kFallbackSize = 2048;
 
@@ -76,17 +77,20 @@ void ChooseBufSizes(std::vector<BufSizeMeasurement> measurements, DetectBufSizeR
 }
 
 std::array<uint8_t, DetectBufSizeResult::kBytes> DetectBufSizeResult::ToBytes() const {
-    std::array<char, kStatusBytes + kPaddingBytes> text{};
-    status.copy(text.data(), kStatusBytes - 1);
-    CSerialize out;
-    NfAppendRaw(out, uint8_t{isDone});
-    out.AppendBytes(text.data(), static_cast<int>(text.size()));
-    NfAppendRaw(out, int32_t{verdict});
-    for (const Size& size : {main, lowLatency, large}) NfAppendRaw(out, size.peakJitter, size.meanJitter, size.frames);
-    NfAppendRaw(out, sampleRate);
-
-    std::array<uint8_t, kBytes> bytes;
-    std::ranges::copy(out.GetWritten(), bytes.begin());
+    std::array<uint8_t, kBytes> bytes{isDone};
+    std::copy_n(status.begin(), std::min(status.size(), kLongestStatus), &bytes[kStatusAt]);
+    size_t at = kVerdictAt;
+    const auto append = [&](auto word) {
+        WriteLittleEndian(bytes, at, std::bit_cast<uint32_t>(word));
+        at += sizeof word;
+    };
+    append(verdict);
+    for (const Size& size : {main, lowLatency, large}) {
+        append(size.peakJitter);
+        append(size.meanJitter);
+        append(size.frames);
+    }
+    append(sampleRate);
     return bytes;
 }
 

@@ -9,8 +9,8 @@ namespace audiointerface {
 
 // How regularly a device called back with one buffer size. Jitter is in percent of a buffer's time.
 struct BufSizeMeasurement {
-    int size = 0;          // frames at 44.1 or 48 kHz
-    bool isValid = true;   // else it stalled, or once came more than a whole buffer late
+    int size = 0;         // frames at 44.1 or 48 kHz
+    bool isValid = true;  // else it stalled, or once came more than a whole buffer late
     float peakJitter = 0, meanJitter = 0;
 
     float GetJitterSamples() const { return static_cast<float>(size) * meanJitter * 0.01F; }

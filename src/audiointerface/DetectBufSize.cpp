@@ -137,7 +137,8 @@ void CDetectBufSize::Report(std::string status) {
 
 void CDetectBufSize::OnRawInput(CAudioInterface& /*device*/, std::span<const uint8_t> data) {
     if (!run_ || ++run_->callbacks <= kSettlingCallbacks) return;
-    run_->jitter.AddBlock(static_cast<int>(data.size() / sizeof(int16_t)) / settings_.channels, platform::MonotonicUs());
+    run_->jitter.AddBlock(static_cast<int>(data.size() / sizeof(int16_t)) / settings_.channels,
+                          platform::MonotonicUs());
     const auto jitter = static_cast<float>(run_->jitter.GetJitterMax());
     run_->peak = std::max(run_->peak, jitter);
     if (jitter > kOverloadJitter) run_->isOverloaded = true;

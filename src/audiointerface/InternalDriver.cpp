@@ -48,14 +48,14 @@ OpenResult CAI_InternalDriver::Open(const CAudioInterfaceDeviceSettings& setting
     if (!device) return Fail(kOpenFailed, DescribeAbsence(settings.device));
 
     format_ = BuildWaveFormat(settings.channels, settings.bitsPerSample, settings.sampleRate, IsDirect());
-    platform::SoundStreamFormat format{.isInput = isInput_,
-                                       .access = IsDirect() ? platform::SoundAccess::Direct
-                                                            : platform::SoundAccess::Shared,
-                                       .rateHz = settings.sampleRate,
-                                       .channels = settings.channels,
-                                       .sampleBytes = format_.containerBits / 8,
-                                       .bufferFrames = settings.bufferFrames,
-                                       .bufferCount = settings.bufferCount};
+    platform::SoundStreamFormat format{
+        .isInput = isInput_,
+        .access = IsDirect() ? platform::SoundAccess::Direct : platform::SoundAccess::Shared,
+        .rateHz = settings.sampleRate,
+        .channels = settings.channels,
+        .sampleBytes = format_.containerBits / 8,
+        .bufferFrames = settings.bufferFrames,
+        .bufferCount = settings.bufferCount};
     if (!AdjustFormat(format)) return Fail(kOpenFailed, DescribeRefusal(*device));
     std::unique_ptr<platform::CSoundStream> stream = platform::CSoundStream::Create(device->id);
     if (!stream->Start(format, *this)) {

@@ -39,7 +39,7 @@ public:
     bool HasFailed() const { return stream_ && stream_->HasFailed(); }  // dead until it is opened anew
 
     // These are 0 while it is closed.
-    int GetLatencyFrames() const;                                               // by the settings
+    int GetLatencyFrames() const;                                                   // by the settings
     int GetDelayFrames() const { return stream_ ? stream_->GetDelayFrames() : 0; }  // as the system measures it
     int GetBytesPerFrame() const { return stream_ ? format_.blockAlign : 0; }
     DeviceSampleType GetSampleType() const { return stream_ ? format_.GetSampleType() : kUnsupportedSamples; }
@@ -62,7 +62,7 @@ protected:
 
     virtual std::string MakeDriverId(const Device& device) const { return device.id; }
     virtual std::optional<Device> FindDevice(const std::string& name) { return FindListed(name); }
-    virtual bool AdjustFormat(platform::SoundStreamFormat& format) = 0;    // false refuses the settings
+    virtual bool AdjustFormat(platform::SoundStreamFormat& format) = 0;  // false refuses the settings
     virtual int GetLatencyBuffers() const = 0;
     virtual std::string DescribeAbsence(const std::string& name) const;
     virtual std::string DescribeRefusal(const Device& device) const;

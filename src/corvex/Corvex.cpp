@@ -60,7 +60,8 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", kFailedChecksLog}) {  // Pellux: stereo generator
+    for (const char* const name :
+         {"ASIO", "Pellux", "StreamRecv", "Tamberlink", kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
@@ -125,7 +126,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                                 .ftpPassword = GetCfgString("ftp_password", ""),
                                                 .logFolder = GetHomeFolder() + "log",
                                                 .dumpFolder = GetHomeFolder() + "dump"},
-                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0};
+                                   .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0,
+                                   .hasNetworkInputs = GetCfgInt("network_inputs", 0) != 0};
     // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;

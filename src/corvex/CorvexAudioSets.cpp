@@ -6,7 +6,7 @@
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/tree/NfBuilder.h"
 
-void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate) {
+void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate, bool hasNetworkInputs) {
     CNfAudioList& list = *tree.GetCurrentAudioList();
     const auto createStereo = [&](const char* key, const char* titles) {
         return list.CreateAudioSet({.title = MakeTitle(titles, key),
@@ -28,12 +28,14 @@ void CCorvexAudioSets::Create(CNfBuilder& tree, int sampleRate) {
     composite_ = createComposite("mpx_output", "MPX Output|MPX Out", kNfAudioDefaultSource);
     mpxInputs_ = {createComposite("mpx_in1", "MPX Input 1|MPX In 1"),
                   createComposite("mpx_in2", "MPX Input 2|MPX In 2")};
+    if (hasNetworkInputs) networkComposites_ = {createComposite("mpx3", "MPX3"), createComposite("mpx4", "MPX4")};
 }
 
 void CCorvexAudioSets::SetPreEmphasis(int microseconds) {
     if (std::exchange(preEmphasisUs_, microseconds) == microseconds) return;
-    for (CNfAudioSet* const set : {composite_, mpxInputs_[0], mpxInputs_[1]}) {
-        set->SetMetadata(kNfAudioPreEmphasis, microseconds);
+    for (CNfAudioSet* const set :
+         {composite_, mpxInputs_[0], mpxInputs_[1], networkComposites_[0], networkComposites_[1]}) {
+        if (set) set->SetMetadata(kNfAudioPreEmphasis, microseconds);
     }
 }
 

@@ -53,6 +53,7 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     EnterNextCore(tree, MakeTitle("Sonaplex|SX", "sx"));
     sonaplex_.Declare(tree, {setup.hasAudioOverIp, sampleRate_, &audioSets_.GetComposite()});
     monitors_.DeclareCores(tree, sampleRate_, setup.homeFolder);
+    if (setup.hasNetworkInputs) DeclareNetworkInputs(tree);
     monitors_.RefreshSources();  // behind all that creates audio sets
     return true;
 }
@@ -60,7 +61,7 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
 void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     AddPresets(tree, kInputOutputPresets, setup.homeFolder);
     CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
-    audioSets_.Create(tree, sampleRate_);
+    audioSets_.Create(tree, sampleRate_, setup.hasNetworkInputs);
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
@@ -84,6 +85,9 @@ void CCorvexInst::DeclareOutputPage(CNfBuilder& tree) {
                   .usesResampler = false});
     mpxOut_.AddOwnSource(audioSets_.GetComposite());
     for (CNfAudioSet* const input : audioSets_.GetMpxInputs()) mpxOut_.AddSource(*input);
+    for (CNfAudioSet* const input : audioSets_.GetNetworkComposites()) {
+        if (input) mpxOut_.AddSource(*input);
+    }
     output_.Declare(tree);
     sca_.Declare(tree, kCompositeFactor * sampleRate_);
     monitors_.DeclareVolumeLinks(tree);
@@ -96,7 +100,16 @@ void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
     processor_.DeclareStatus(tree);
 }
 
+void CCorvexInst::DeclareNetworkInputs(CNfBuilder& tree) {
+    EnterNextCore(tree, MakeTitle("Tamberlink|TBL", "tamberlink"));
+    networkInputs_.Setup(tree, sampleRate_, audioSets_.GetNetworkComposites());
+    networkInputs_.CreateAudioSets(tree);
+    input_.JoinNetwork(networkInputs_);
+    for (CMpxInput& input : mpxInputs_) input.OpenNetworkPort();
+}
+
 void CCorvexInst::StartThreads() {
+    StartInst(0);
     playback_.OnSettingsLoaded();
     FollowSettings(platform::TickCount());
     road_.Start();
@@ -235,6 +248,8 @@ void CCorvexInst::RequestStop() {
     road_.RequestStop();
     sonaplex_.SignalStop();
     streams_.RequestStop();
+    networkInputs_.RequestStop();
+    for (CMpxInput& input : mpxInputs_) input.RequestStop();
     playback_.RequestStop();
 }
 
@@ -242,6 +257,9 @@ void CCorvexInst::OnShutdown() {
     road_.Stop();
     sonaplex_.Stop();
     streams_.Stop();
+    networkInputs_.Stop();
+    for (CMpxInput& input : mpxInputs_) input.Stop();
+    StopInst();
     playback_.Stop();
     mpxOut_.Shutdown();
     monitors_.Shutdown();

@@ -18,6 +18,7 @@
 #include "corvex/input/CorvexInput.h"
 #include "corvex/input/CorvexInternalPlayback.h"
 #include "corvex/input/CorvexStreams.h"
+#include "corvex/input/Corvex_Kwl.h"
 #include "corvex/input/MpxInput.h"
 #include "nfprocbase/NfPbProcInst.h"
 #include "nfprocbase/audio/NfPbMpxOut.h"
@@ -45,6 +46,7 @@ public:
         std::string homeFolder;    // ends with a separator
         CCorvexInternalPlayback::Setup playback;
         bool hasAudioOverIp = false;
+        bool hasNetworkInputs = false;
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     CMonitorOutputs& GetMonitors() { return monitors_; }
@@ -83,6 +85,7 @@ private:
 
     void DeclareInputOutput(CNfBuilder& tree, const Setup& setup);
     void DeclareOutputPage(CNfBuilder& tree);
+    void DeclareNetworkInputs(CNfBuilder& tree);
     void DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup);
     // The ring's rows are by COutputRing::Row, the others the device's.
     void TakeInput(int32_t* const* rows, int32_t* const* ring, int frames);
@@ -102,6 +105,7 @@ private:
     CCorvexStreams streams_;
     CCorvexInternalPlayback playback_{input_};
     std::array<CMpxInput, 2> mpxInputs_{CMpxInput(0), CMpxInput(1)};
+    CCorvex_Kwl networkInputs_;
     CLocalProcessor processor_;
     CCorvexOutput output_;
     CCompositeRoad road_;

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "tamberlink2/kwl/KWLhost.h"
+
 class CNfPbAudio;
 
 // A processing instance: what happens to the audio between the inputs and outputs of one list of sound devices.
@@ -12,6 +14,14 @@ public:
 
     virtual std::string GetInstName() const = 0;
     virtual int GetRate() const = 0;  // Hz, of the programme
+    virtual int GetInputCount() const { return 2; }
+    virtual int GetOutputCount() const { return 2; }
+    virtual bool Is24Bit() const { return true; }
+
+    // An instance may have a KWL input of its own, which it mixes in itself. It is open between these two.
+    virtual bool WantsKwlHost() const { return false; }
+    void StartInst(int index);
+    void StopInst() { kwlHost_.Stop(); }
 
     // On the master device's audio thread, for every block. One row for each channel of the list, in its order; every
     // output must be written.
@@ -19,4 +29,10 @@ public:
 
     // Only the master device drives the processing; blocks of other devices are ignored.
     void OnDeviceBlock(CNfPbAudio& device, int32_t* const* rows, int frames);
+
+protected:
+    tamberlink2::CKWLhost& GetKwlHost() { return kwlHost_; }
+
+private:
+    tamberlink2::CKWLhost kwlHost_;
 };

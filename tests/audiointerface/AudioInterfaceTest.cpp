@@ -1,11 +1,10 @@
-#include "audiointerface/AudioInterface.h"
-
 #include <cstdlib>
 #include <cstring>
 #include <numeric>
 
 #include <gmock/gmock.h>
 
+#include "audiointerface/AudioInterface.h"
 #include "nfcommonlib/data/buffers/Fifo.h"
 #include "support/SimulatedRoom.h"
 #include "support/TempFolder.h"
@@ -71,10 +70,10 @@ public:
 class AudioInterface : public CTempFolderTest {
 protected:
     AudioInterface() {
-        EXPECT_TRUE(platform::WriteWholeFile(
-            "alsa.conf", "pcm.a { type null hint.description 'Line Out' }\n"
-                         "pcm.b { type file slave.pcm null format raw file '" + folder_ +
-                             "/out.raw' hint.description 'line out' }\npcm.default b\n"));
+        EXPECT_TRUE(platform::WriteWholeFile("alsa.conf",
+                                             "pcm.a { type null hint.description 'Line Out' }\n"
+                                             "pcm.b { type file slave.pcm a format raw file '" +
+                                                 folder_ + "/out.raw' hint.description 'line out' }\npcm.default b\n"));
         setenv("ALSA_CONFIG_PATH", (folder_ + "/alsa.conf").c_str(), 1);
         device.SetCallback(&owner);
     }
@@ -133,7 +132,8 @@ TEST_F(AudioInterface, ChannelsReachTheirLoudspeakers) {
     Create(false, kDirectSound);
     settings.device = kDefaultDeviceDriver;
     settings.channels = owner.channels = 6;
-    EXPECT_THAT(PlayIntoFile(6), ElementsAre(1, 1001, 4001, 5001, 2001, 3001)) << "ALSA has the surrounds before C, LFE";
+    EXPECT_THAT(PlayIntoFile(6), ElementsAre(1, 1001, 4001, 5001, 2001, 3001))
+        << "ALSA has the surrounds before C, LFE";
 }
 
 TEST_F(AudioInterface, RecordsAtTheScaleOfItsSettings) {
@@ -141,7 +141,9 @@ TEST_F(AudioInterface, RecordsAtTheScaleOfItsSettings) {
         int kind, bits;
         bool samples24;
         int left;
-    } cases[] = {{kWave, 16, false, 1 << 8}, {kDirectSound, 16, true, 1 << 16}, {kKernelStreaming, 24, true, 1 << 16},
+    } cases[] = {{kWave, 16, false, 1 << 8},
+                 {kDirectSound, 16, true, 1 << 16},
+                 {kKernelStreaming, 24, true, 1 << 16},
                  {kWave, 32, false, 1 << 16}};
     settings.device = platform::kSimulatedSoundName;
     for (const auto& each : cases) {

@@ -11,7 +11,7 @@ class LocalProcessor : public CTempFolderTest, public CProcessorTree {
 protected:
     LocalProcessor() {
         AddPresets(builder, kProcessingPresets, folder_ + "/");
-        sets_.Create(builder, kRate);
+        sets_.Create(builder, kRate, false);
         processor_.DeclareSwitch(builder);
         processor_.Declare(builder, kRate);
         processor_.DeclareStatus(builder);

@@ -111,6 +111,7 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/simulated_audio.ini",
                                              "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));
+        Configure("network_inputs=1\n");
         engine_ = &Run();
         ASSERT_TRUE(Connect(tree, *engine_, "Remote control"));
     }

@@ -11,9 +11,11 @@
 class CRunningEngineTest : public CRunningHostTest {
 protected:
     // The usual port of the web pages belongs to the engine that may run on this machine.
-    CRunningEngineTest() {
-        EXPECT_TRUE(platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini",
-                                             "[Inst 1: settings]\nhttp_port=" + std::to_string(FindFreePort()) + "\n"));
+    CRunningEngineTest() { Configure(""); }
+    void Configure(const std::string& lines) {
+        EXPECT_TRUE(
+            platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini",
+                                     "[Inst 1: settings]\nhttp_port=" + std::to_string(FindFreePort()) + "\n" + lines));
     }
     static int FindFreePort() {
         platform::CSocket socket;

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double kFullScale = 0x1p23;
+constexpr int kFirstNetworkPort = 6950;
 constexpr int32_t kLeastSignal = 8126;  // -60 dB; RDS alone has -30
 
 }  // namespace
@@ -44,6 +45,13 @@ void CMpxInput::Declare(CNfBuilder& tree, int sampleRate) {
     rds_.Process(nullptr, compositeRate_, 0);  // so that the audio thread finds its memory ready
 }
 
+void CMpxInput::OpenNetworkPort() {
+    network_.SetSampleBits(24);
+    network_.SetTimeCriticalApp();
+    network_.StartServer(kFirstNetworkPort + index_,
+                         {.name = FormatString("MPX Input %i", index_ + 1), .sampleRate = compositeRate_});
+}
+
 void CMpxInput::Apply(const Values& values) {
     source_ = values.source;
     gain_.SetGainDb(values.gainDb);
@@ -51,7 +59,7 @@ void CMpxInput::Apply(const Values& values) {
 
 void CMpxInput::ProcessBlock(const Feeds& feeds, int32_t* composite, int frames) {
     const int samples = CMpxDecoder::kDecimation * frames;
-    const int32_t* const bySource[] = {nullptr, feeds.device, feeds.sonaplex, feeds.network};
+    const int32_t* const bySource[] = {nullptr, feeds.device, feeds.sonaplex, ReadNetwork(samples)};
     const int32_t* const feed = bySource[source_];
     if (!feed) {
         std::fill_n(composite, samples, 0);
@@ -60,6 +68,17 @@ void CMpxInput::ProcessBlock(const Feeds& feeds, int32_t* composite, int frames)
     std::copy_n(feed, samples, composite);
     gain_.Process(&composite, 1, samples);
     Examine(composite, samples);
+}
+
+// Also while another source is chosen, or the senders' buffers would fill with audio that is stale when it is wanted.
+// The composite travels in the left channel, at half its level.
+const int32_t* CMpxInput::ReadNetwork(int samples) {
+    if (network_.GetConnectionCount() == 0) return nullptr;
+    int32_t *const left = fromNetwork_[0], *const right = fromNetwork_[1];
+    for (int32_t* const row : {left, right}) std::fill_n(row, samples, 0);
+    network_.MixAdd(left, right, samples);
+    for (int i = 0; i < samples; ++i) left[i] *= 2;
+    return left;
 }
 
 void CMpxInput::Examine(const int32_t* composite, int samples) {

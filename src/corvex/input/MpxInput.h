@@ -11,6 +11,7 @@
 #include "newframeworklib/audio/decoding/MpxDecoder.h"
 #include "newframeworklib/tree/NfBoundRecord.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
+#include "tamberlink2/kwl/KWLhost.h"
 
 class CNfBuilder;
 
@@ -22,13 +23,15 @@ public:
     struct Feeds {
         const int32_t* device = nullptr;
         const int32_t* sonaplex = nullptr;
-        const int32_t* network = nullptr;
     };
 
     explicit CMpxInput(int index) : index_(index) {}  // from 0
 
     void Declare(CNfBuilder& tree, int sampleRate);  // a column of the current page; the rate of the programme
     void UpdateStatus(int preEmphasisUs);            // every 250 ms
+    void OpenNetworkPort();                          // for KWL senders, after Declare
+    void RequestStop() { network_.RequestStop(); }
+    void Stop() { network_.Stop(); }
 
     // --- Audio thread; a composite has four samples for each frame ---
     void ProcessBlock(const Feeds& feeds, int32_t* composite, int frames);
@@ -47,6 +50,7 @@ private:
     };
 
     void Apply(const Values& values);
+    const int32_t* ReadNetwork(int samples);
     void Examine(const int32_t* composite, int samples);
     std::string Describe(int32_t peak) const;
 
@@ -60,10 +64,11 @@ private:
     std::atomic<bool> hasPilot_{false};
     CDitheredVolumeControl gain_;
     CRdsDemod rds_;
+    tamberlink2::CKWLhost network_;
 
     // Of the audio thread.
     CPilotLoop pilot_;
     CMpxDecoder decoder_;
     bool isDecoding_ = false;
-    CChannelRows decoded_{2, kMaxBlockFrames};
+    CChannelRows decoded_{2, kMaxBlockFrames}, fromNetwork_{2, CMpxDecoder::kDecimation*kMaxBlockFrames};
 };

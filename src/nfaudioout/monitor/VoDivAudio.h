@@ -43,7 +43,7 @@ public:
     void SetAudioSet(CNfAudioSet* set);  // null: none
     virtual void Apply();                // opens or closes the device, as switch, device choice and set ask
     void RefreshDeviceList();
-    void SelectDevice(int index);  // of the list, and applies that
+    void SelectDevice(int index);                      // of the list, and applies that
     void AttachTitleDisplay(CNfParameter& parameter);  // its title follows the source until Shutdown
     bool IsDownmixActive() const;
 

@@ -46,7 +46,7 @@ struct CNfHttpOptions {
     std::string logFolder, dumpFolder;  // each ends with a separator; empty: not served
     std::vector<CNfHttpDataSource> dataSources;
     bool isLocalOnly = false;  // listens on 127.0.0.1 alone
-    bool devTweak = false;  // offers "/devtweak"
+    bool devTweak = false;     // offers "/devtweak"
 };
 
 // One field of a posted form.

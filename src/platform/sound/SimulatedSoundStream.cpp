@@ -68,7 +68,8 @@ bool CSimulatedSoundStream::Run() {
         const auto nowNs = static_cast<double>(MonotonicNs() - startNs);
         dueNs = std::max(dueNs + bufferNs, nowNs - bufferNs * format_.bufferCount);
         const int64_t jitterNs = std::max(settings_.jitterUs + trouble.jitterUs, 0) * int64_t{1000};
-        SleepUntilNs(startNs + static_cast<int64_t>(dueNs) + std::uniform_int_distribution<int64_t>(0, jitterNs)(random));
+        SleepUntilNs(startNs + static_cast<int64_t>(dueNs) +
+                     std::uniform_int_distribution<int64_t>(0, jitterNs)(random));
     }
     return true;
 }

@@ -34,8 +34,8 @@ struct SoundStreamFormat {
     int channels = 2;     // interleaved; surround in the order L, R, C, LFE, Ls, Rs, Lb, Rb
     int sampleBytes = 2;  // 2, 3 or 4: signed, little-endian
     int bufferFrames = 960;
-    int bufferCount = 4;     // how many the device holds
-    int filledBuffers = 0;   // so many of those that playback starts with come from the callback; the others are silent
+    int bufferCount = 4;    // how many the device holds
+    int filledBuffers = 0;  // so many of those that playback starts with come from the callback; the others are silent
     int priority = kTimeCriticalLevel;
 
     int GetBufferBytes() const { return bufferFrames * channels * sampleBytes; }
@@ -54,7 +54,7 @@ protected:
 class CSoundStream : private ISoundDriverCallback {
 public:
     static std::unique_ptr<CSoundStream> Create(const std::string& deviceId);  // whether it is there shows in Start
-    ~CSoundStream() override = default;  // no callback runs after it
+    ~CSoundStream() override = default;                                        // no callback runs after it
 
     [[nodiscard]] virtual bool Start(const SoundStreamFormat& format, ISoundStreamCallback& callback) = 0;
     const std::string& GetErrorText() const { return errorText_; }  // of a failed start

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/threads/Clock.h"
 
 namespace glimmerout {
 namespace {

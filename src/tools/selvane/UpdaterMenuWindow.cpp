@@ -21,6 +21,8 @@ using namespace nfgui;
 constexpr int kParkTimer = 1;
 constexpr int kParkMs = 10;
 constexpr int kCursorAlwaysHidden = -1;
+constexpr int kLargeKind = 24;  // 27 pixels; a caption that is too long goes down its family
+constexpr int kLeastHeightForLarge = 400;
 
 Rect ReadRect(const std::string& options) {
     const std::vector<platform::Monitor> monitors = Desktop().GetMonitors();
@@ -53,23 +55,33 @@ CUpdaterMenuWindow::CUpdaterMenuWindow(const std::string& options)
       isRestartPending_(IsYes(GetOptionString(options, "ewf_pending"))),
       statePath_(GetOptionString(options, "save_state")),
       cursor_(MakeCursor()),
-      knob_(options) {}
+      knob_(options) {
+    largeFace_.CreateKind(kLargeKind);
+}
 
 int CUpdaterMenuWindow::Run() {
     if (isFrontPanel_) knob_.Start(*this);
     return HasOption(options_, "messagebox") ? RunMessageBox() : RunMenu();
 }
 
+// The skins' own letters are for a desk; a rack is read standing. Null where the screen is too small for larger ones.
+const CTypeFace* CUpdaterMenuWindow::GetLargeFace() const {
+    return rect_.height >= kLeastHeightForLarge && !GetSkinChoice().monochrome ? &largeFace_ : nullptr;
+}
+
 // --- Message boxes ---------------------------------------------------------------------------------------------------
 
-CGlMessageBoxParams CUpdaterMenuWindow::MakeBox(const std::string& text, const std::string& caption,
-                                                unsigned flags) const {
+CGlMessageBoxParams CUpdaterMenuWindow::MakeBox(const std::string& text, const std::string& caption, unsigned flags,
+                                                bool mayFillWindow) const {
     CGlMessageBoxParams box;
     box.arrowButtons = isFrontPanel_;
     box.SetFromFlags(text, caption.c_str(), flags);
     box.cursor = cursor_;
-    box.compact = HasOption(options_, "SizeX");
-    if (box.compact) box.rect = rect_;
+    if (mayFillWindow && HasOption(options_, "SizeX")) {
+        box.compact = true;
+        box.rect = rect_;
+        box.typeFace = GetLargeFace();
+    }
     return box;
 }
 
@@ -80,7 +92,7 @@ int CUpdaterMenuWindow::RunMessageBox() {
     const unsigned buttons = isYesNo ? kBoxYesNo : isOkCancel ? kBoxOkCancel : kBoxOk;
     const bool hasSign = EqualNoCase(GetOptionString(options_, "icon"), "MB_ICONEXCLAMATION");
     CGlMessageBoxParams box = MakeBox(WithLineBreaks(GetOptionString(options_, "message")),
-                                      GetOptionString(options_, "title"), buttons | (hasSign ? kBoxWarning : 0U));
+                                      GetOptionString(options_, "title"), buttons | (hasSign ? kBoxWarning : 0U), true);
     box.timeout = GetOptionInt(options_, "auto", 0);
     box.escapeResult = isYesNo ? kResultNo : isOkCancel ? kResultCancel : kResultOk;
     const int result = box_.DoModal(box);
@@ -88,9 +100,8 @@ int CUpdaterMenuWindow::RunMessageBox() {
 }
 
 bool CUpdaterMenuWindow::Confirm(const CUpdaterMenuItem& item) {
-    CGlMessageBoxParams box = MakeBox(item.verify, item.verifyTitle, kBoxYesNo | (isFrontPanel_ ? kBoxWarning : 0U));
-    box.compact &= isFrontPanel_;
-    if (!box.compact) box.rect = {};
+    CGlMessageBoxParams box =
+        MakeBox(item.verify, item.verifyTitle, kBoxYesNo | (isFrontPanel_ ? kBoxWarning : 0U), isFrontPanel_);
     box.owner = &GetPhysicalWindow();
     return box_.DoModal(box) == kResultYes;
 }
@@ -123,12 +134,14 @@ void CUpdaterMenuWindow::AddButtons() {
         button.parentItem = panel;
         button.SetText(isRestartPending_ && !item.textEwf.empty() ? item.textEwf : item.text);
         CPushButtonParams& params = *button.GetPushButtonParams();
+        params.typeFace = GetLargeFace();
         params.grayed = IsUnavailable(item);
         params.onLook = isFrontPanel_ && i == selected_;
         if (!item.saveState || statePath_.empty()) continue;
         params.buttonMode = ButtonMode::Check;
         params.toggleBehaviour = ToggleBehaviour::ByOwner;
         params.bitmapId = SkinPicture::Success;
+        params.indicatorFraction = 0.2f;
         params.initialToggle = item.done;
     }
 }

@@ -6,6 +6,7 @@
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/frames/MainWindowGL.h"
 #include "nfguilib/knob/NfMenuBrennFP.h"
+#include "nfguilib/text/TypeFace.h"
 #include "selvane/UpdaterMenuItem.h"
 
 namespace selvane {
@@ -19,6 +20,7 @@ namespace selvane {
 class CUpdaterMenuWindow final : public nfgui::CMainWindowGL, private nfgui::CNfMenuBrennFP_Callback {
 public:
     explicit CUpdaterMenuWindow(const std::string& options);
+    ~CUpdaterMenuWindow() override { Destroy(); }  // its buttons use the typeface
 
     int Run();  // gives the exit code
 
@@ -26,9 +28,11 @@ public:
     bool OnControlNotify(nfgui::CControlNotify& notify) override { return OnInboundMessage(notify); }
 
 private:
+    const nfgui::CTypeFace* GetLargeFace() const;
     int RunMenu();
     int RunMessageBox();
-    nfgui::CGlMessageBoxParams MakeBox(const std::string& text, const std::string& caption, unsigned flags) const;
+    nfgui::CGlMessageBoxParams MakeBox(const std::string& text, const std::string& caption, unsigned flags,
+                                       bool mayFillWindow) const;
 
     void Layout(const nfgui::Rect& area, bool first) override;
     void AddButtons();
@@ -57,6 +61,7 @@ private:
     const bool isFrontPanel_, isRestartPending_;
     const std::string statePath_;
     const platform::Cursor cursor_;
+    nfgui::CTypeFace largeFace_;
     std::vector<CUpdaterMenuItem> items_;
     int selected_ = 0;
     bool isRightHeld_ = false;

@@ -87,6 +87,7 @@ void CWindowAudio::CreatePost(int number) {
     CVoDivAudioOutputSettings output;
     output.sources = &context_.GetTree();
     output.audioBuffer = context_.GetTree().GetAudioBufferParameter();
+    output.enableTitle = MakeTitle(which == kMpxOutput ? "MPX Out|MPX" : "Listen");
     output.hasStatus = true;
     if (which == kMpxOutput) {
         output.isMpx = true;

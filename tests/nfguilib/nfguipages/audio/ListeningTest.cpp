@@ -13,6 +13,8 @@
 namespace nfgui {
 namespace {
 
+constexpr int kGain04 = 80;  // the volume that multiplies by 0.4
+
 // A window on an engine with two audio lists, whose sets the test feeds as the link would.
 class Listening : public CMainWindowBench {
 protected:
@@ -66,7 +68,10 @@ protected:
     }
 
     bool StatusBecomes(const std::string& start) {
-        return WaitUntil([&] { return Output().GetStatusParameter()->GetTitle().first.Get(0).starts_with(start); });
+        return WaitUntil([&] {
+            Advance(100);
+            return Output().GetStatusParameter()->GetTitle().first.Get(0).starts_with(start);
+        });
     }
 
     CSimulatedRoom room;
@@ -82,8 +87,8 @@ TEST_F(Listening, PlaysTheChosenSetAtItsVolumeOnlyWhileItIsSwitchedOn) {
     EXPECT_TRUE(Parts().displays.GetArea().IsMonitorPlaybackActive());
     EXPECT_GT(Parts().displays.GetArea().GetMonitorLatency(), 0);
 
-    Output().GetVolumeParameter(0)->SetValue(nullptr, 50, NF_CLIENT);  // -20 dB
-    EXPECT_TRUE(Hears("input", {8000, -4000}, {800, -400}));
+    Output().GetVolumeParameter(0)->SetValue(nullptr, kGain04, NF_CLIENT);
+    EXPECT_TRUE(Hears("input", {8000, -4000}, {3200, -1600}));
 
     Output().GetEnableParameter()->SetValue(nullptr, 0, NF_CLIENT);
     EXPECT_EQ(room.runningStreams, 0);
@@ -91,7 +96,7 @@ TEST_F(Listening, PlaysTheChosenSetAtItsVolumeOnlyWhileItIsSwitchedOn) {
     EXPECT_FALSE(Parts().displays.GetArea().IsMonitorPlaybackActive());
     EXPECT_TRUE(StatusBecomes("Idle"));
     Output().GetEnableParameter()->SetValue(nullptr, 1, NF_CLIENT);
-    EXPECT_TRUE(Hears("input", {1000, 2000}, {100, 200}));
+    EXPECT_TRUE(Hears("input", {1000, 2000}, {400, 800}));
 }
 
 TEST_F(Listening, TheDeviceFollowsTheSetsFormat) {
@@ -139,7 +144,7 @@ TEST_F(Listening, ADeviceThatWasUnpluggedPlaysAgain) {
 TEST_F(Listening, TheNextWindowGoesOnAlsoWhenItsDeviceComesLate) {
     SwitchOn(Output());
     Post().GetSelection().SetIndex(1);
-    Output().GetVolumeParameter(0)->SetValue(nullptr, 50, NF_CLIENT);
+    Output().GetVolumeParameter(0)->SetValue(nullptr, kGain04, NF_CLIENT);
     EXPECT_EQ(Local(0, "patch_point").GetValue(), Set("hd").number);
 
     platform::ISimulatedSoundSetup* const setup = platform::GetSimulatedSoundSetup();
@@ -152,7 +157,7 @@ TEST_F(Listening, TheNextWindowGoesOnAlsoWhenItsDeviceComesLate) {
         Advance(100);
         return Output().IsDeviceOpen();
     }));
-    EXPECT_TRUE(Hears("hd", {2560000, 0}, {1000, 0}));
+    EXPECT_TRUE(Hears("hd", {2560000, 0}, {4000, 0}));
 }
 
 TEST_F(Listening, ThePageSwitchesOnAndALostLinkFreesTheDevice) {
@@ -204,10 +209,10 @@ TEST_F(Listening, AnOutputWithoutLoudspeakerManagementHasItsOwnVolumeLimiterAndD
     output.GetDeviceParameter()->SetValueText(nullptr, platform::kSimulatedSoundName, NF_CLIENT);
     EXPECT_EQ(room.bufferFrames, 480) << "a short buffer of the link asks for low latency";
     EXPECT_TRUE(Hears("input", {32767, 1000}, {32700, 1000}));
-    output.GetVolumeParameter(0)->SetValue(nullptr, 50, NF_CLIENT);
+    output.GetVolumeParameter(0)->SetValue(nullptr, kGain04, NF_CLIENT);
     buffer->SetValue(nullptr, 150);
     EXPECT_EQ(room.bufferFrames, 960);
-    EXPECT_TRUE(Hears("input", {8000, 1000}, {800, 100}));
+    EXPECT_TRUE(Hears("input", {8000, 1000}, {3200, 400}));
 }
 
 // Ten minutes on a stepped clock, with the short buffers.
@@ -215,7 +220,8 @@ TEST(MonitorPath, FollowsAWrongClockWithoutAGapAndKnowsItsDelay) {
     constexpr int kFrames = 480, kBlocks = 60000;
     for (const double ppm : {-100.0, 100.0}) {
         CMonitorPath path;
-        path.Configure({.inputRate = 48000, .outputRate = 48000, .channels = 1, .bufferFrames = kFrames, .bufferCount = 4});
+        path.Configure(
+            {.inputRate = 48000, .outputRate = 48000, .channels = 1, .bufferFrames = kFrames, .bufferCount = 4});
         std::vector<int32_t> in(kFrames, 1 << 20), out(kFrames);
         int32_t *const inRows[] = {in.data()}, *const outRows[] = {out.data()};
         int put = 0, gaps = 0, stepHeardAt = 0;

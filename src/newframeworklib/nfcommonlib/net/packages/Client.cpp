@@ -8,6 +8,7 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
 #include "nfcommonlib/net/async/NetWait.h"
+#include "platform/net/StreamOptions.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
 
@@ -42,6 +43,7 @@ CClient::CClient(platform::CSocket socket, std::string host, int port, HeaderFor
       parser_(form),
       checkFirstData_(origin == Origin::Accepted) {
     socket_.SetKeepAlive(true);
+    platform::SetAcknowledgeLimit(socket_, kTimeoutMs);
     SetTimeout(kTimeoutMs);
 }
 

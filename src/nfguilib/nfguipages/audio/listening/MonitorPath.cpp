@@ -54,7 +54,8 @@ double CMonitorPath::GetDelayMs() {
     const std::lock_guard guard(setUpLock_);
     if (format_.outputRate == 0) return 0;
     const double target = resampler_.GetTargetLatency();
-    const double frames = resampler_.IsPrimed() ? resampler_.GetFillRatio() * target + format_.bufferFrames / 2.0 : target;
+    const double frames =
+        resampler_.IsPrimed() ? resampler_.GetFillRatio() * target + format_.bufferFrames / 2.0 : target;
     return frames * 1000 / format_.outputRate;
 }
 
@@ -70,7 +71,8 @@ void CMonitorPath::Get(int32_t* const* rows, int channels, int frames) {
     int filled = 0;
     if (outputLock_.TryLock("Get")) {
         filled = format_.channels == channels ? channels : 0;
-        if (filled > 0) format_.isComposite ? resampler_.GetSamples16(rows, frames) : resampler_.GetSamples(rows, frames);
+        if (filled > 0)
+            format_.isComposite ? resampler_.GetSamples16(rows, frames) : resampler_.GetSamples(rows, frames);
         outputLock_.Unlock();
     }
     for (int c = filled; c < channels; ++c) std::fill_n(rows[c], frames, 0);

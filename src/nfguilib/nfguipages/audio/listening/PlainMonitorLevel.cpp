@@ -13,7 +13,10 @@ constexpr int kFastReleaseShift = 6, kSlowReleaseShift = 8;
 }  // namespace
 
 void CPlainMonitorLevel::Init(bool hasVolume, bool hasLimiters) {
-    if (hasVolume) volume_.emplace().SetDither(CDitheredVolumeControl::Dither::Random);
+    if (hasVolume) {
+        volume_.emplace().SetDither(CDitheredVolumeControl::Dither::Random);
+        volume_->SetHighPrecision(true);
+    }
     limiters_.resize(hasLimiters ? kMostChannels : 0);
     Clear();
 }

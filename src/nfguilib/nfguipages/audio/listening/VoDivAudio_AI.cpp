@@ -197,7 +197,8 @@ void CVoDivAudio_AI::NfParameterCallback(CNfParameterCallback* source, CNfParame
         CVoDivAudio::NfParameterCallback(source, parameter, kind, data);
     }
     const bool isChange = kind == NfKind::Changed || kind == NfKind::ClientChanged;
-    if (isChange && parameter == volumes_[0]) return level_.SetVolumeDb(static_cast<float>(parameter->GetDisplayValue()));
+    if (isChange && parameter == volumes_[0])
+        return level_.SetVolumeDb(static_cast<float>(parameter->GetDisplayValue()));
     if (isChange || kind == NfKind::Command) Apply();
 }
 

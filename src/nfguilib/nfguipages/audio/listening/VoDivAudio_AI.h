@@ -113,7 +113,7 @@ private:
     bool isStopped_ = false;
 
     std::atomic<bool> isOpen_{false};
-    std::atomic<const char*> idleReason_{"Idle"};  // null while it plays, or tries to
+    std::atomic<const char*> idleReason_{"Idle"};   // null while it plays, or tries to
     double measuredMs_ = 0, measuredDeviceMs_ = 0;  // smoothed; 0 before the first measurement
     int monitorLatencyMs_ = 0, deviceLatencyMs_ = 0;
     uint32_t lastRetryTick_ = 0;

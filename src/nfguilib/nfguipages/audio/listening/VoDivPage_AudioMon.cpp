@@ -15,10 +15,10 @@
 namespace nfgui {
 namespace {
 
-enum Tag : int { kEnableTag = 0x23102900, kRefreshTag };
+constexpr int kRefreshTag = 0x23102901;
 
 constexpr int kShortPagePixels = 140;
-constexpr int kTallestRowPixels = 56, kStatusPixels = 22;
+constexpr int kTallestRowPixels = 56, kStatusPixels = 30, kSwitchPixels = 90;
 constexpr float kSymbolScale = 0.7F;
 
 }  // namespace
@@ -48,9 +48,10 @@ void CVoDivPage_AudioMon::Create(const CVoDivPageCreateParams& params) {
     devices_.BecomeDropList();
 }
 
-void CVoDivPage_AudioMon::OnItemControlParams(CVoDivItem& /*item*/, int tag, CPushButtonParams& params) {
+void CVoDivPage_AudioMon::OnItemControlParams(CVoDivItem& /*item*/, int /*tag*/, CPushButtonParams& params) {
     params.hasImage = true;
-    params.bitmapId = tag == kEnableTag ? SkinPicture::Power : SkinPicture::TurnLarge;
+    params.text = {};
+    params.bitmapId = SkinPicture::TurnLarge;
     params.imageScale = kSymbolScale;
 }
 
@@ -66,8 +67,7 @@ void CVoDivPage_AudioMon::Layout(const Rect& area, bool first) {
     ArrangeSelectors(selectors, gap);
     ArrangeWidgets(widgets, gap);
     for (Widget* const widget : {&enable_, &conversion_, &refresh_, &downmix_, &volume_, &buffer_, &status_}) {
-        const int tag = widget == &enable_ ? kEnableTag : widget == &refresh_ ? kRefreshTag : 0;
-        CreateOrPlaceItem(first, widget->item, widget->parameter, widget->rect, tag);
+        CreateOrPlaceItem(first, widget->item, widget->parameter, widget->rect, widget == &refresh_ ? kRefreshTag : 0);
     }
     RefreshSelectors(false);
 }
@@ -89,7 +89,8 @@ void CVoDivPage_AudioMon::ArrangeSelectors(const Rect& area, int gap) {
 void CVoDivPage_AudioMon::ArrangeWidgets(const Rect& area, int gap) {
     const int rowCount = area.width >= 3.5 * area.height ? 2 : 3;
     const int statusHeight = std::min(CDPI::Scaled(kStatusPixels), area.height / (rowCount + 1));
-    const int rowsHeight = std::min(area.height - statusHeight - gap, rowCount * (CDPI::Scaled(kTallestRowPixels) + gap));
+    const int rowsHeight =
+        std::min(area.height - statusHeight - gap, rowCount * (CDPI::Scaled(kTallestRowPixels) + gap));
     const RectPair parts = SplitRectDown(area, rowsHeight, gap);
     status_.rect = SplitRectDown(parts.second, statusHeight, 0).first;
 
@@ -102,16 +103,16 @@ void CVoDivPage_AudioMon::ArrangeWidgets(const Rect& area, int gap) {
         widget.rect = pair.first;
         row = pair.second;
     };
-    const int height = deviceRow.height;
     const double choiceWidth = 0.2 * area.width + 100;
     const bool isSwitchAlone = rowCount == 3 && !conversion_.parameter;
-    takeLeft(switchRow, enable_, isSwitchAlone ? area.width : std::clamp(0.1 * area.width, 1.0 * height, 1.5 * std::max(height, 0)));
+    takeLeft(switchRow, enable_,
+             isSwitchAlone ? area.width : std::max<double>(0.12 * area.width, CDPI::Scaled(kSwitchPixels)));
     takeLeft(switchRow, conversion_, rowCount == 3 ? switchRow.width : 0.55 * choiceWidth);
     takeLeft(lastRow, downmix_, std::min(choiceWidth, lastRow.width / 2.0));
     takeLeft(lastRow, volume_, buffer_.parameter ? (lastRow.width - gap) / 2 : lastRow.width);
     buffer_.rect = lastRow;
 
-    const RectPair device = SplitRectAcrossRight(deviceRow, height, gap);
+    const RectPair device = SplitRectAcrossRight(deviceRow, deviceRow.height, gap);
     devices_.SetRect(device.first.Grown(GetSkin().GetFrame(Element::Button, device.first.GetSize()).secondInsets));
     refresh_.rect = device.second;
 }

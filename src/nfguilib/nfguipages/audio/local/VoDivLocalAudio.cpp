@@ -63,8 +63,8 @@ void CVoDivLocalAudio::EnterCore(const CNfTitle& title) {
 
 void CVoDivLocalAudio::AddPresets(const CStringAbbr& title, const char* folder) {
     if (settings_.folder.empty()) return;
-    tree_.AddPresetManager(
-        std::make_unique<CNfPresetFileManager>(title, "amx", "Speakercomp_preset", (settings_.folder + folder).c_str()));
+    tree_.AddPresetManager(std::make_unique<CNfPresetFileManager>(title, "amx", "Speakercomp_preset",
+                                                                  (settings_.folder + folder).c_str()));
 }
 
 void CVoDivLocalAudio::DeclareOutput() {
@@ -99,10 +99,10 @@ void CVoDivLocalAudio::DeclareRecorders() {
 }
 
 void CVoDivLocalAudio::DeclareServers() {
-    EnterCore(MakeTitlePair(
-        "client_ip_options",
-        "Client IP Options|Client IP\nOptions|Client IP Opts|Client\nIP Opts|Clnt IP Opts|Clnt IP|IP",
-        "Remote IP Options|Remote IP\nOptions|Remote IP Opts|Remote\nIP Opts|Rem IP Opts|Rem IP|IP"));
+    EnterCore(
+        MakeTitlePair("client_ip_options",
+                      "Client IP Options|Client IP\nOptions|Client IP Opts|Client\nIP Opts|Clnt IP Opts|Clnt IP|IP",
+                      "Remote IP Options|Remote IP\nOptions|Remote IP Opts|Remote\nIP Opts|Rem IP Opts|Rem IP|IP"));
     servers_.Declare(tree_, settings_);
 }
 

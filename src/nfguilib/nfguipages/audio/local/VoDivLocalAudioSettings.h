@@ -52,7 +52,8 @@ struct CVoDivLocalAudioSettings {
         "R Mic In|R Mic|Mic");
     CNfTitle outputTitle = MakeTitlePair(
         "client_output",
-        "Client Audio Output|Client\nAudio Output|Client Audio Out|Client\nAudio Out|Cl Aud Out|Cl Aud|Cl\nAud|Cl Au|ClA",
+        "Client Audio Output|Client\nAudio Output|Client Audio Out|Client\nAudio Out|Cl Aud Out|Cl Aud|Cl\nAud|Cl "
+        "Au|ClA",
         "Remote Output EQ|Remote\nOutput EQ|Remote Out EQ|Remote\nOut EQ|Rem Out EQ|Rem\nOut\nEQ|Rem\nO EQ|R Out EQ");
 };
 

@@ -51,7 +51,8 @@ CStringAbbr CVoDivPatchPoint::MakeSourceTitle(const CNfAudioSet& set) const {
 void CVoDivPatchPoint::FillPatchPoints() {
     if (!parameter_) return;
     std::vector<CNfParameterMultistringItem> items;
-    for (const CNfAudioSet* const set : candidates_) items.emplace_back(MakeSourceTitle(*set), set->number, set->key.c_str());
+    for (const CNfAudioSet* const set : candidates_)
+        items.emplace_back(MakeSourceTitle(*set), set->number, set->key.c_str());
     parameter_->UpdateMultiStringListTo(&items, &watch_);
 }
 
