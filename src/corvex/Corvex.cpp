@@ -132,6 +132,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
     DeclareSystem(tree);
+    if (instance_) instance_->GetAutomation().Declare(tree, GetHttp(), GetHomeFolder());
     AddProductPictures(tree);
     remoteView_.Declare(tree);
     AddHelpTexts(tree);
@@ -167,6 +168,8 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
+    if (instance_)
+        instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
@@ -208,6 +211,7 @@ void CCorvex::OnSystemInfoAfterHost() {
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
     options.shimCallback = this;
     OfferRemoteGui(options);
+    CCorvexMonitoring::OfferMib(options);
 }
 
 void CCorvex::OnHttpWhitelistChanged(const CIpWhitelist& list) {
@@ -218,6 +222,10 @@ void CCorvex::OnHttpWhitelistChanged(const CIpWhitelist& list) {
 void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::string& /*hostPrefix*/) {
     constexpr std::string_view kOld = "/fm/rds/";
     if (path.starts_with(kOld)) path.replace(0, kOld.size(), "/CVX/rds/");
+}
+
+void CCorvex::PreFinalize(CNfBuilder& /*tree*/) {
+    if (instance_) instance_->GetMonitoring().WatchAlarms();
 }
 
 void CCorvex::PostFinalize(CNfBuilder& /*tree*/) {
@@ -243,7 +251,9 @@ void CCorvex::RestartAtNewRate() {
 }
 
 void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
-    if (instance_) setup.extraItems = instance_->GetMainStatusItems();
+    if (!instance_) return;
+    setup.extraItems = instance_->GetMainStatusItems();
+    setup.alarms = &instance_->GetMonitoring();
 }
 
 // The engine is on the air all the same, but not as its operator has set it up.

@@ -38,6 +38,7 @@ public:
     void OnHttpWhitelistChanged(const CIpWhitelist& list) override;
     void OnProcBaseInitDone() override;
 
+    void PreFinalize(CNfBuilder& tree) override;
     void PostFinalize(CNfBuilder& tree) override;
     int GetShortestTickMs() override { return 100; }
     void OnMaintenanceTimer(int intervalMs) override;

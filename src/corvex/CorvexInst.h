@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "corvex/CorvexAudioSets.h"
+#include "corvex/CorvexAutomation.h"
+#include "corvex/CorvexMonitoring.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexSonaplex.h"
 #include "corvex/CorvexStatus.h"
@@ -52,6 +54,8 @@ public:
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
+    CCorvexAutomation& GetAutomation() { return automation_; }
+    CCorvexMonitoring& GetMonitoring() { return monitoring_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) { road_.SetWebPort(port); }
 
@@ -116,6 +120,8 @@ private:
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
+    CCorvexAutomation automation_;
+    CCorvexMonitoring monitoring_{input_};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete
     std::atomic<int64_t> frames_{0};
