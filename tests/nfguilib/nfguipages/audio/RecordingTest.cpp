@@ -38,7 +38,10 @@ protected:
     CNfParameter& Local(const char* key) { return *Parts().context.localTree->FindParameterByName(key); }
     CNfAudioSet& Microphone() { return *Parts().context.localTree->GetMasterAudioList()->FindAudioSet("claud_c_mic"); }
     bool Shows(const char* key, const std::string& text) {
-        return WaitUntil([&] { return Local(key).GetTitle().first.Get(0).find(text) != std::string::npos; }, 60000);
+        return WaitUntil([&] {
+            Advance(10);
+            return Local(key).GetTitle().first.Get(0).find(text) != std::string::npos;
+        });
     }
     void ChooseMicrophone() {
         Local("mic_refresh_device_list").TriggerCommand(nullptr);

@@ -63,7 +63,7 @@ void CVoDivMicInput::Close() {
 void CVoDivMicInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (!parameter && kind == NfKind::Loaded) timer_.Start(this, kTimerMs);
     if (parameter == refresh_ && kind == NfKind::Command) refreshWanted_ = true;
-    if (parameter == choice_ && (kind == NfKind::Changed || kind == NfKind::ClientChanged)) timer_.Trigger();
+    if (kind == NfKind::Command || kind == NfKind::Changed || kind == NfKind::ClientChanged) timer_.Trigger();
 }
 
 void CVoDivMicInput::OnInput(audiointerface::CAudioInterface&, int32_t* const* channels, int frames) {
