@@ -70,7 +70,7 @@ TEST_F(ClientRecording, ThePageRecordsTheChosenSetIntoTheChosenFolderUntilTheLin
     clickSource(3);
     Click(CentreOf("record_0"));
     CNfAudioSet& output = *client.GetMasterAudioList()->FindAudioSet("output");
-    ASSERT_TRUE(WaitUntil([&] { return output.IsInUse(); }, 60000));
+    ASSERT_TRUE(Shows("rec_status_0", "Starting..."));
     clickSource(1);
     EXPECT_EQ(Local("nfaudiorec_audio_sel_0").GetValue(), output.number);
     const std::vector<int32_t> samples(5000, 1024);
