@@ -3,10 +3,9 @@
 #include "corvex/input/CorvexInternalPlayback.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "platform/system/Installation.h"
+#include "platform/system/SystemControl.h"
 
 namespace {
-
-constexpr char kInstalledSnmpFile[] = "/etc/snmp/snmpd.conf.d/corvex.conf";
 
 constexpr NfChoiceRow kCardClockModes[] = {{"Internal", 0}, {"AES 1", 1}, {"AES 2", 2}, {"Word Clock", 3}};
 
@@ -49,7 +48,8 @@ constexpr NfRow kRows[] = {
 
 void DeclareCorvexConfigPage(CNfBuilder& config, CNfParameterCallback& owner) {
     const auto adaptToInstallation = [](CNfParameter& parameter, const NfRow&, int) {
-        if (parameter.key == "snmpd_conf_path" && platform::IsInstalled()) parameter.SetQuiet(kInstalledSnmpFile);
+        if (parameter.key == "snmpd_conf_path" && platform::IsInstalled())
+            parameter.SetQuiet(platform::kSnmpSettingsPath);
     };
     CNfTableDeclarer(config, &owner).BeforeAdd(adaptToInstallation).Declare(kRows);
 }

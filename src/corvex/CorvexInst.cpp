@@ -53,6 +53,7 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     EnterNextCore(tree, MakeTitle("Sonaplex|SX", "sx"));
     sonaplex_.Declare(tree, {setup.hasAudioOverIp, sampleRate_, &audioSets_.GetComposite()});
     monitors_.DeclareCores(tree, sampleRate_, setup.homeFolder);
+    automation_.OfferPresets(monitors_.GetHeadphoneContext());
     if (setup.hasNetworkInputs) DeclareNetworkInputs(tree);
     monitors_.RefreshSources();  // behind all that creates audio sets
     return true;
@@ -60,12 +61,13 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
 
 void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     AddPresets(tree, kInputOutputPresets, setup.homeFolder);
+    automation_.OfferPresets(tree.GetContext());
     CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
     audioSets_.Create(tree, sampleRate_, setup.hasNetworkInputs);
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
-    streams_.Declare(tree, sampleRate_, input_);
+    streams_.Declare(tree, sampleRate_, input_, [this](const std::string& task) { automation_.RunTask(task); });
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
@@ -95,6 +97,7 @@ void CCorvexInst::DeclareOutputPage(CNfBuilder& tree) {
 
 void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
     AddPresets(tree, kProcessingPresets, setup.homeFolder);
+    automation_.OfferPresets(tree.GetContext());
     processor_.Declare(tree, sampleRate_);
     road_.DeclareLocalClipper(tree);
     processor_.DeclareStatus(tree);
@@ -113,6 +116,7 @@ void CCorvexInst::StartThreads() {
     playback_.OnSettingsLoaded();
     FollowSettings(platform::TickCount());
     road_.Start();
+    automation_.Start();
     sonaplex_.Start();
 }
 
@@ -228,6 +232,11 @@ void CCorvexInst::FollowSettings(platform::TickMs now) {
     for (CMpxInput& input : mpxInputs_) input.UpdateStatus(road_.GetPreEmphasisUs());
 }
 
+void CCorvexInst::UpdateLeds() {
+    leds_.UpdateLeds({frames_, road_.GetCompositeSamples(), input_.IsMain(), processor_.IsInUse()},
+                     platform::TickCount());
+}
+
 void CCorvexInst::OnSecond() {
     for (int i = 0; i < CCorvexSonaplex::kInputCount; ++i) input_.SetSonaplexText(i, sonaplex_.GetSourceText(i));
     input_.OnSecond();
@@ -245,6 +254,8 @@ std::vector<CNfParameter*> CCorvexInst::GetMainStatusItems() const {
 
 void CCorvexInst::RequestStop() {
     isStopping_ = true;
+    monitoring_.RequestStop();
+    automation_.RequestStop();
     road_.RequestStop();
     sonaplex_.SignalStop();
     streams_.RequestStop();
@@ -254,6 +265,9 @@ void CCorvexInst::RequestStop() {
 }
 
 void CCorvexInst::OnShutdown() {
+    leds_.ClearLeds();
+    automation_.Stop();
+    monitoring_.Stop();
     road_.Stop();
     sonaplex_.Stop();
     streams_.Stop();

@@ -7,12 +7,15 @@
 #include <vector>
 
 #include "corvex/CorvexAudioSets.h"
+#include "corvex/CorvexAutomation.h"
+#include "corvex/CorvexMonitoring.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexSonaplex.h"
 #include "corvex/CorvexStatus.h"
 #include "corvex/ListenerLimiter.h"
 #include "corvex/LocalProcessor.h"
 #include "corvex/MonitorOutputs.h"
+#include "corvex/appliance/FrontLeds.h"
 #include "corvex/composite/CompositeRoad.h"
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
@@ -52,6 +55,8 @@ public:
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
+    CCorvexAutomation& GetAutomation() { return automation_; }
+    CCorvexMonitoring& GetMonitoring() { return monitoring_; }
     void StartThreads();  // once the settings are loaded
     void SetWebPort(int port) { road_.SetWebPort(port); }
 
@@ -63,7 +68,9 @@ public:
 
     // Maintenance timers.
     void UpdateStatus(bool isAudioExpected);  // every 250 ms
+    void UpdateLeds();                        // every 500 ms
     void OnSecond();
+    CFrontLeds& GetLeds() { return leds_; }
     CCorvexStatus& GetStatus() { return status_; }
     std::vector<CNfParameter*> GetMainStatusItems() const;
     // The sound card has moved between the 48 and 44.1 kHz families; the composite is silent until the engine restarts.
@@ -116,6 +123,9 @@ private:
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
+    CFrontLeds leds_;
+    CCorvexAutomation automation_;
+    CCorvexMonitoring monitoring_{input_};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete
     std::atomic<int64_t> frames_{0};

@@ -75,6 +75,7 @@ void CMonitorOutputs::DeclareCores(CNfBuilder& tree, int sampleRate, const std::
             tree.AssignPresetManager(presets);
         } else {
             presets = &AddPresets(tree, kSpeakerPresets, homeFolder);
+            headphoneContext_ = tree.GetContext();
         }
         CVoDivAudioInitStruct config = DescribeOutput(tree, monitor, sampleRate);
         tree.SetGroupTitle(MakeTitle(monitor.titles), monitor.outputKey);

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "newframeworklib/tree/NfBuilder.h"
 #include "nfaudioout/monitor/NfAudioOut.h"
 
 class CNfPbSystemInfo;
@@ -22,6 +23,7 @@ public:
     void DeclareCores(CNfBuilder& tree, int sampleRate,
                       const std::string& homeFolder);  // three, behind the current one
     void RefreshSources();                             // when all audio sets are there
+    const CNfBuilderContext& GetHeadphoneContext() const { return headphoneContext_; }
     void AddTo(CNfPbSystemInfo& systemInfo);
 
     void GetBlock(size_t output, int32_t* const* leftAndRight, int frames);  // the audio thread, after the audio sets
@@ -33,4 +35,5 @@ public:
 private:
     std::array<CNfAudioOut, kCount> outputs_;
     std::array<std::unique_ptr<CNfParameter>, kCount> volumes_;  // until their cores take them
+    CNfBuilderContext headphoneContext_;
 };

@@ -5,6 +5,7 @@
 
 #include "corvex/StatusRows.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
@@ -72,6 +73,7 @@ void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
     notices_.Open(hasConsole);
     meter_.Init(sampleRate);
     backupFader_.SetStep(kInputFadeStep);
+    values_.SetListener(this);
     values_.Declarer(tree).Declare(kRows);
     sourceList_ = tree.FindParameterInCurrentCore("input_source");
     backupList_ = tree.FindParameterInCurrentCore("input_source_backup");
@@ -104,6 +106,14 @@ void CCorvexInput::Apply(const Values& values) {
     source_ = static_cast<InputRow>(values.source);
     backupSource_ = static_cast<InputRow>(values.backup);
     threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
+}
+
+// An operator who switches the rule off hears what he does. A preset may be loaded by a daypart at night, so its rule
+// holds from the next silence on.
+void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
+    if (kind != NfKind::BeforeChange && kind != NfKind::BeforeClientChange) return;
+    if (parameter->key != "input_auto_internal" && parameter->key != "input_silence_time") return;
+    keepsPlayback_ = state_ == CSilenceRule::kPlayback && dynamic_cast<CNfCoreDescriptor*>(source);
 }
 
 // --- Audio thread ---
@@ -180,7 +190,12 @@ void CCorvexInput::WatchStreams() const {
 }
 
 void CCorvexInput::WatchSilence() {
-    const Values values = values_.GetCopy();
+    Values values = values_.GetCopy();
+    if (state_ != CSilenceRule::kPlayback) keepsPlayback_ = false;
+    if (keepsPlayback_) {
+        values.autoPlay = 1;
+        if (values.silenceS == 0) values.silenceS = Values().silenceS;
+    }
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
     const bool rests = isNewSource || values.source == kInputOff;

@@ -17,7 +17,7 @@
 
 // Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
 // InputSources.h says how a source joins.
-class CCorvexInput {
+class CCorvexInput : private CNfParameterCallback {
 public:
     // --- While the tree is built ---
     void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // the page "Input", which stays open
@@ -53,6 +53,7 @@ private:
     enum Layer : int { kRows, kSecondaryStream, kPrimaryStream, kPlayback, kNetwork };  // from the bottom up
 
     void Apply(const Values& values);
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void PlayBackup(const InputRows& rows, int32_t* const* programme, int frames);
     void PlayOverlays(int32_t* const* programme, int frames);
     void WatchStreams() const;
@@ -71,6 +72,7 @@ private:
     std::atomic<int32_t> threshold_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
+    std::atomic<bool> keepsPlayback_{false};  // a preset has changed the rule under which the music on the air began
 
     // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.
     CInputRowFader main_{0}, backup_{CInputRowFader::kSilentForEver};

@@ -59,6 +59,7 @@ void CCorvexInternalPlayback::OnAddParametersBeforeEnable(CNfBuilder& tree) {
 // The switch is saved with the settings. Without this mark, playback that silence had started before a power cut would
 // pass for the operator's own afterwards, and never give way to the studio again.
 void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
+    enabled_ = tree.FindParameterInCurrentCore("pb_enabled");
     isAutomatic_ = tree.AddParameter(NfMakeParameter({.key = "pb_automatic",
                                                       .control = nftoggle,
                                                       .max = 1,
@@ -67,9 +68,16 @@ void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
 }
 
 void CCorvexInternalPlayback::SetEnabled(bool on) {
-    if (on) isAutomatic_->SetValue(nullptr, true);
+    if (on) MarkAutomatic(true);
     block_.SetEnabled(on);
-    if (!on) isAutomatic_->SetValue(nullptr, false);
+    if (!on) MarkAutomatic(false);
+}
+
+// Meanwhile the switch is no part of presets: one that a daypart loads does not stop the music, and one that is saved
+// does not start it again some other day.
+void CCorvexInternalPlayback::MarkAutomatic(bool isAutomatic) {
+    isAutomatic_->SetValue(nullptr, isAutomatic);
+    enabled_->Set(NfFlag::xPreset, isAutomatic);
 }
 
 void CCorvexInternalPlayback::OnSettingsLoaded() {

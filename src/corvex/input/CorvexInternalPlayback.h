@@ -38,6 +38,7 @@ public:
 
 private:
     bool HasServer() const;
+    void MarkAutomatic(bool isAutomatic);
     quayserve::CQuayserveConfig MakeServerConfig() const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;
     void OnAddParametersAfterEnable(CNfBuilder& tree) override;
@@ -48,7 +49,7 @@ private:
     CCorvexInput& input_;
     Setup setup_;
     CNfHttp* http_ = nullptr;
-    CNfParameter* isAutomatic_ = nullptr;  // owned by the tree
+    CNfParameter *enabled_ = nullptr, *isAutomatic_ = nullptr;  // owned by the tree
     CSimplePlaybackNf block_;
     quayserve::CQuayserve server_;
 };

@@ -3,7 +3,7 @@
 #include "corvex/input/CorvexInput.h"
 #include "newframeworklib/tree/NfBuilder.h"
 
-void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input) {
+void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input, const RunTask& runTask) {
     bassstreaming::StreamInputConfig config{
         .builder = &tree,
         .sampleRate = sampleRate,
@@ -14,7 +14,8 @@ void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& inp
         .hasGain = true,
         .hasSilence = true,
         .hasGiveUp = true,
-        .hasStatus = false};
+        .hasStatus = false,
+        .runTask = runTask};
     tree.SetGroupTitle(MakeTitle("Primary Stream Receiver|Primary Stream|Pri Stream"), "stream");
     primary_.block.BuildParameters(config);
 

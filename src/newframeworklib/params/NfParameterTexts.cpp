@@ -133,7 +133,7 @@ void CNfParameter::GetTitleWithValue(CStringAbbr& out, int option) const {
     } else {
         value = p.GetDisplayText(option);
     }
-    out = CStringAbbr::StringAbbrCat(plain, &value, ": ");
+    out = plain.IsEmpty() ? value : CStringAbbr::StringAbbrCat(plain, &value, ": ");
     out.Identifier = own.Identifier;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -27,12 +28,6 @@ Command Parse(const std::string& line) {
     if (equals == line.npos) return {line, line};
     const bool isStep = equals >= 2 && std::string_view("+-<>").find(line[equals - 1]) != std::string_view::npos;
     return {line.substr(0, equals - isStep), line.substr(equals + 1), isStep ? line[equals - 1] : '='};
-}
-
-bool IsOpenToScripts(const CNfParameter& parameter) {
-    return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
-           !parameter.Has(NfFlag::Internal) && !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) &&
-           !parameter.IsProtected();
 }
 
 void Step(CNfParameter& parameter, const Command& command) {

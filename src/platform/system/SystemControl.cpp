@@ -112,6 +112,10 @@ bool SetTimeServiceAsRoot(bool on, std::vector<std::string> servers) {
     return AskAdministrator("ntp", servers, ForAWhile());
 }
 
+bool ConfigureSnmpAsRoot(const std::vector<std::string>& directives, const KeepWaiting& keepWaiting) {
+    return AskAdministrator("snmp", directives, keepWaiting);
+}
+
 bool ResetUsbBridgeAsRoot(const std::string& place) {
     return AskAdministrator("usb", {place}, ForAWhile());
 }
@@ -144,9 +148,9 @@ SystemControl GetCurrent() {
     const std::scoped_lock lock(mutex);
     if (replacement) return *replacement;
     if (!IsInstalled()) return {};
-    return {ShutDownBySystemd, StartByPolicyKit,     InstallSystemdUnit,   RemoveSystemdUnit,
-            OrderSystemdUnit,  InstallUpdateAsRoot,  ReplaceProgramAsRoot, SetZoneBySystemd,
-            SetClockBySystemd, SetTimeServiceAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
+    return {ShutDownBySystemd,   StartByPolicyKit,     InstallSystemdUnit,  RemoveSystemdUnit, OrderSystemdUnit,
+            InstallUpdateAsRoot, ReplaceProgramAsRoot, SetZoneBySystemd,    SetClockBySystemd, SetTimeServiceAsRoot,
+            ConfigureSnmpAsRoot, RunNetworkHelper,     ResetUsbBridgeAsRoot};
 }
 
 template <class Act, class... Arguments>
@@ -205,6 +209,10 @@ bool SetLocalTime(const SystemTime& time) {
 
 bool SetTimeService(bool on, const std::vector<std::string>& servers) {
     return Do("change the time service", GetCurrent().setTimeService, on, servers);
+}
+
+bool ConfigureSnmp(const std::vector<std::string>& directives, const KeepWaiting& keepWaiting) {
+    return Do("have snmpd read its settings", GetCurrent().configureSnmp, directives, keepWaiting);
 }
 
 bool ApplyNetwork(const NetworkSettings& settings) {

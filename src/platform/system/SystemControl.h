@@ -12,6 +12,9 @@
 // A new act of this kind gets a member here, and a line in the package's polkit rules or an act in tools/admin.
 namespace platform {
 
+// snmpd obeys this file as root, so only the administrator writes it.
+inline constexpr char kSnmpSettingsPath[] = "/etc/snmp/snmpd.conf.d/corvex.conf";
+
 enum class UnitOrder { Start, Stop };
 
 // Asked several times a second while an act takes its time. False ends the wait, not the act.
@@ -42,6 +45,10 @@ struct SystemControl {
     std::function<bool(const SystemTime& time)> setLocalTime;  // refused while a time service sets the clock
     std::function<bool(bool on, const std::vector<std::string>& servers)> setTimeService;
 
+    // Has snmpd read its settings again, after these directives have become those of kSnmpSettingsPath. Without any
+    // that file stays as it is.
+    std::function<bool(const std::vector<std::string>& directives, const KeepWaiting& keepWaiting)> configureSnmp;
+
     // Every system keeps its addresses in another way, so a program of the station's own does it.
     std::function<bool(const NetworkSettings& settings)> applyNetwork;
 
@@ -61,6 +68,7 @@ void SetSystemControl(SystemControl control);  // for tests; an empty member ref
 [[nodiscard]] bool SetTimeZone(const std::string& name);
 [[nodiscard]] bool SetLocalTime(const SystemTime& time);
 [[nodiscard]] bool SetTimeService(bool on, const std::vector<std::string>& servers);
+[[nodiscard]] bool ConfigureSnmp(const std::vector<std::string>& directives, const KeepWaiting& keepWaiting);
 [[nodiscard]] bool ApplyNetwork(const NetworkSettings& settings);
 [[nodiscard]] bool ResetUsbBridge(const std::string& place);
 

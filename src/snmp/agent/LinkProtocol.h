@@ -6,6 +6,7 @@ namespace snmp {
 
 inline constexpr int kLinkPort = 19226;
 inline constexpr int kLinkVersion = 1000;
+inline constexpr int kAgentConsolePort = 3230;
 
 enum LinkPackage : int {
     kPackageListStart = 61,  // with the version; every published value follows

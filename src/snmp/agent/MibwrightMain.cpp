@@ -13,7 +13,6 @@ namespace {
 
 constexpr char kName[] = "Mibwright";
 constexpr char kVersion[] = "3.20.29";
-constexpr int kConsolePort = 3230;
 constexpr int kFirstItemsLogged = 100;
 constexpr int kLastItemsLogged = 10;
 constexpr int64_t kTimeTickUs = 10000;
@@ -31,7 +30,7 @@ void CMibwrightMain::Init(const std::string& libraryPath, int enginePort) {
     settings.itemFile = ReadProfileString(base + ".ini", kName, "xml_file", base + ".xml");
     settings.host = ReadProfileString(base + ".ini", kName, "host_ip", settings.host);
 
-    CTcpConsoleSettings consoleSettings{.name = kName, .basePort = kConsolePort};
+    CTcpConsoleSettings consoleSettings{.name = kName, .basePort = kAgentConsolePort};
     console_.Start(consoleSettings);
     console_.Printf("Mibwright DLL %s\n", kVersion);
     console_.Printf("Using XML file: %s\n", settings.itemFile.c_str());

@@ -6,7 +6,9 @@
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/serial/UsbBridge.h"
+#include "platform/system/SystemControl.h"
 #include "platform/system/TimeService.h"
+#include "snmp/settings/Directives.h"
 #include "update/Package.h"
 #include "update/ProgramFile.h"
 #include "update/Signature.h"
@@ -25,6 +27,7 @@ bool CAdminActs::Do(const std::string& act, const std::vector<std::string>& argu
         if (arguments.front() == "on") return UseTimeServers({arguments.begin() + 1, arguments.end()});
         if (arguments.front() == "off") return StopTimeService();
     }
+    if (act == "snmp") return ConfigureSnmp(arguments);
     if (act == "usb" && arguments.size() == 1) {
         return platform::ReplugUsbBridge(arguments.front(), machine_.root) || Fail("No such bridge");
     }
@@ -91,6 +94,27 @@ bool CAdminActs::StopTimeService() {
     if (!service) return true;
     (void)platform::DeleteFile(machine_.root + service->dropInFolder + service->dropInName);
     return Run({"systemctl", "disable", "--now", service->unit});
+}
+
+// Other directives would run programs as root. Others may rely on snmpd too, so it is never stopped.
+bool CAdminActs::ConfigureSnmp(const std::vector<std::string>& directives) {
+    const std::vector<std::string> reload = {"systemctl", "try-reload-or-restart", "snmpd.service"};
+    if (!platform::FileExists(machine_.root + "/etc/snmp/snmpd.conf")) return Fail("snmpd is not installed");
+    if (directives.empty()) return Run(reload);
+    if (!std::ranges::all_of(directives, snmp::IsOwnDirective)) return Fail("Invalid directive");
+
+    const bool isEnabled = directives.front() != snmp::kDisabledDirective;
+    std::string text = snmp::JoinDirectives(directives);
+    if (isEnabled) text += "dlmod mibwright " + machine_.programFolder + "Mibwright.so\n";
+    const std::string path = machine_.root + platform::kSnmpSettingsPath;
+    if (platform::ReadWholeFile(path) != text && !(WriteSnmpSettings(path, text) && Run(reload))) return false;
+    return !isEnabled || Run({"systemctl", "start", "snmpd.service"});
+}
+
+// It holds the community words. When snmpd reads it again, it has given up root for this group.
+bool CAdminActs::WriteSnmpSettings(const std::string& path, const std::string& text) {
+    if (!platform::MakePrivateFile(path) || !platform::WriteWholeFile(path, text)) return Fail("Error writing file");
+    return Run({"chgrp", "Debian-snmp", path}) && Run({"chmod", "640", path});
 }
 
 bool CAdminActs::Run(const std::vector<std::string>& arguments) {

@@ -13,6 +13,7 @@
 //     program FILE       puts a signed build in the place of the engine's program
 //     ntp on SERVER...   sets the clock by these servers from now on
 //     ntp off
+//     snmp DIRECTIVE...  gives snmpd the engine's settings and its agent; without any it only reads its files again
 //     usb PLACE          restarts the USB-to-UART bridge of a back-panel card
 namespace admin {
 
@@ -35,6 +36,8 @@ private:
     bool ReplaceProgram(const std::string& path);
     bool UseTimeServers(const std::vector<std::string>& servers);
     bool StopTimeService();
+    bool ConfigureSnmp(const std::vector<std::string>& directives);
+    bool WriteSnmpSettings(const std::string& path, const std::string& text);
 
     bool TakeSigned(const std::string& path, const std::string& ownPath);
     std::string GetStatePath(const char* name) const { return machine_.root + "/var/lib/corvex-admin/" + name; }

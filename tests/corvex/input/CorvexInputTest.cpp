@@ -164,6 +164,20 @@ TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
     EXPECT_FALSE(playback_.enabled);
 }
 
+TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
+    for (const char* const key : {"input_auto_internal", "input_silence_time"}) Get(key).SetValue(&GetCore(), 0);
+    EXPECT_EQ(Run(3, 0, 0), "PPP");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+    Set("input_silence_time", 5);
+    EXPECT_EQ(Run(6, 0, 0), "MMMM--");
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(1, 0, 0), "P");
+    Set("input_auto_internal", 0);
+    EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
+}
+
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     secondary_.playing = true;
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMM-") << "a secondary stream that is simply on is no stand-in";

@@ -100,6 +100,29 @@ TEST_F(AdminActs, GivesTheTimeServiceOnlyHostNamesAndRestartsItOnlyForNewOnes) {
     EXPECT_FALSE(platform::FileExists(dropIn));
 }
 
+TEST_F(AdminActs, GivesSnmpdOnlyTheEnginesOwnDirectives) {
+    const std::vector<std::string> own = {"syslocation Tower, 3rd floor", "rocommunity k3y default -V corvex",
+                                          "trap2sink noc.example:1162 k3y"};
+    EXPECT_EQ(Do("snmp", own), "snmpd is not installed");
+    ASSERT_TRUE(platform::MakeFolders("etc/snmp/snmpd.conf.d") && platform::WriteWholeFile("etc/snmp/snmpd.conf", ""));
+    const char* const path = "etc/snmp/snmpd.conf.d/corvex.conf";
+    for (const char* const line :
+         {"extend x /bin/sh", "dlmod x /tmp/x.so", "includeFile /tmp/x", "rocommunity k3y", "rwcommunity k3y default",
+          "view corvex included .1", "syslocation a\rextend x /bin/sh", "trapsink unix:/run/x k3y", "trapsink -s a"}) {
+        EXPECT_EQ(Do("snmp", {own[0], line}), "Invalid directive") << line;
+        EXPECT_FALSE(platform::FileExists(path));
+    }
+    EXPECT_EQ(Do("snmp", own), "");
+    EXPECT_THAT(*platform::ReadWholeFile(path),
+                testing::EndsWith("k3y\ndlmod mibwright " + folder_ + "/Mibwright.so\n"));
+    EXPECT_THAT(commands, testing::Contains("try-reload-or-restart snmpd.service"));
+    EXPECT_EQ(Do("snmp", own), "");
+    EXPECT_THAT(commands, ElementsAre("start snmpd.service")) << "the same settings leave it in peace";
+    EXPECT_EQ(Do("snmp", {"#snmp_disabled_by_user"}), "");
+    EXPECT_EQ(platform::ReadWholeFile(path), "#snmp_disabled_by_user\n");
+    EXPECT_EQ(commands.back(), "try-reload-or-restart snmpd.service");
+}
+
 TEST_F(AdminActs, ResetsTheCardsBridgeAndNoOtherDevice) {
     const std::string bus = "sys/bus/usb/devices/";
     const auto plug = [&](const std::string& place, const char* product, const std::string& device) {

@@ -1,0 +1,62 @@
+#include "corvex/CorvexMonitoring.h"
+
+#include <utility>
+
+#include "corvex/input/CorvexInput.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/system/files/ProgramFolders.h"
+#include "nfprocbase/status/NfProcBaseStatus.h"
+#include "nftcp/web/Html.h"
+#include "nftcp/web/NfHttp.h"
+
+namespace {
+
+const std::string kMibFile = "Corvex-MIB.txt";
+
+}  // namespace
+
+void CCorvexMonitoring::OfferMib(CNfHttpOptions& options) {
+    options.downloads.push_back({.filePath = GetModuleFolder() + kMibFile, .urlPath = "/" + kMibFile});
+}
+
+void CCorvexMonitoring::Declare(CNfBuilder& tree, CNfProcBaseStatus& status, CNfHttp* http,
+                                const std::string& agentSettingsFile) {
+    DeclareSnmp(tree, status, agentSettingsFile);
+    DeclareAlarms(tree);
+    http_ = http;
+    if (http_) http_->RegisterCustomHandler(&link_);
+}
+
+// Whatever is published needs its line in data/snmp/items.txt.
+void CCorvexMonitoring::DeclareSnmp(CNfBuilder& tree, CNfProcBaseStatus& status, const std::string& agentSettingsFile) {
+    snmplink::CMibwrightInitStruct setup{
+        .builder = &tree,
+        .agentSettingsFile = agentSettingsFile,
+        .extraPageText = "Download MIB file " + HtmlLinkTo("/" + kMibFile, "here") + "<br><br>"};
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        if (tree.GetParameter(i)->key == "presetname") setup.published.push_back(tree.GetParameter(i));
+    }
+    for (const char* const key : {"status_cpu", "status_ram", "status_cpu_trap", "status_ram_trap"}) {
+        setup.published.push_back(status.FindStatusParameter(key));
+    }
+    (void)link_.Init(setup);  // it has logged why not, and the station stays on the air
+}
+
+void CCorvexMonitoring::DeclareAlarms(CNfBuilder& tree) {
+    tree.SetGroupTitle(MakeTitle("Current Alarms|Current\nAlarms|Cur Alarms"), "current_alarms");
+    // A traffic announcement is no trouble.
+    alarms_.Init({.builder = &tree,
+                  .included = input_.GetStateAlarms(),
+                  .excluded = {tree.FindParameterByName("rds_ta_status")}});
+}
+
+void CCorvexMonitoring::RequestStop() {
+    link_.PrimeKill();
+    alarms_.StopTimer();
+}
+
+void CCorvexMonitoring::Stop() {
+    if (CNfHttp* const http = std::exchange(http_, nullptr)) http->RemoveCustomHandler(&link_);
+    link_.Stop();
+    alarms_.Stop();
+}

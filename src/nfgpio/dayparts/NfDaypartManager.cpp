@@ -1,0 +1,95 @@
+#include "nfgpio/dayparts/NfDaypartManager.h"
+
+#include <algorithm>
+#include <map>
+
+#include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/text/TimeTexts.h"
+#include "nfgpio/base/GpioWorker.h"
+#include "nfgpio/base/NamedRows.h"
+
+namespace nfgpio {
+namespace {
+
+constexpr uint32_t kTickMs = 250;
+constexpr int64_t kFileTimePerSecond = 10'000'000;
+constexpr char kNone[] = "None";
+
+std::string FormatTime(LocalSeconds time) {
+    return FormatFileTime(time * kFileTimePerSecond);
+}
+
+char LetterOf(size_t index) {
+    return static_cast<char>('A' + index);
+}
+
+}  // namespace
+
+void CNfDaypartManager::Init(CNfDaypartManagerSetup setup) {
+    CNfBuilder& builder = *setup.builder;
+    const auto addText = [&builder](const char* key, const char* title, const char* text) {
+        NfRow row = TextRow(key, title, nfstring, "");
+        row.text = text;
+        return builder.AddParameter(MakeNamed(row, "", nullptr));
+    };
+    events_ = std::move(setup.events);
+    builder.SetGroupTitle(MakeTitle("Info"), "daypart_info");
+    timeText_ = addText("system_time", "Time", "");
+    enabledText_ = addText("event_info", "Active", kNone);
+    lastText_ = addText("event_last", "Last Event|Last", kNone);
+    DeclareEvents(builder, *setup.worker, setup.groupSize);
+    setup.worker->AddTimer(kTickMs, [this] { OnTimer(); });
+}
+
+void CNfDaypartManager::DeclareEvents(CNfBuilder& builder, CGpioWorker& worker, size_t groupSize) {
+    for (size_t i = 0; i < events_.size(); ++i) events_[i]->SetDefaultTitles(static_cast<int>(i));
+    for (size_t i = 0; i < events_.size(); ++i) {
+        if (i % groupSize == 0) {
+            const std::string span =
+                events_[i]->name + "-" + events_[std::min(i + groupSize, events_.size()) - 1]->name;
+            builder.SetGroupTitle(MakeTitle(("Event " + span + "|Evt " + span).c_str()),
+                                  ("daypart_event_" + span).c_str());
+        }
+        events_[i]->CreateParameters(builder, worker);
+    }
+}
+
+void CNfDaypartManager::BindActions() {
+    for (const auto& event : events_) event->selectors.Bind();
+}
+
+void CNfDaypartManager::Stop() {
+    for (const auto& event : events_) event->selectors.Detach();
+}
+
+void CNfDaypartManager::OnTimer() {
+    // In this order: when summer time ends between the two, the clock seems a second late and not an hour early.
+    const int64_t utcSeconds = platform::FileTimeNow() / kFileTimePerSecond;
+    const CWallClock::Reading clock = clock_.Read(utcSeconds, platform::LocalOffsetFileTime() / kFileTimePerSecond);
+    timeText_->SetText(FormatTime(clock.now));
+    FireDueEvents(clock);
+    ShowEnabledEvents();
+}
+
+// In the order of their times, so that of those in a skipped hour the latest has the last word.
+void CNfDaypartManager::FireDueEvents(const CWallClock::Reading& clock) {
+    std::multimap<LocalSeconds, size_t> due;
+    for (size_t i = 0; i < events_.size(); ++i) {
+        if (const std::optional<LocalSeconds> time = events_[i]->Evaluate(clock)) due.emplace(*time, i);
+    }
+    for (const auto& [time, i] : due) {
+        events_[i]->Fire();
+        lastText_->SetText(FormatString("%c at %s", LetterOf(i), FormatTime(clock.now).c_str()));
+    }
+}
+
+void CNfDaypartManager::ShowEnabledEvents() {
+    std::string letters;
+    for (size_t i = 0; i < events_.size(); ++i) {
+        if (events_[i]->IsEnabled()) letters += LetterOf(i);
+    }
+    enabledText_->SetText(letters.empty() ? kNone : letters);
+}
+
+}  // namespace nfgpio

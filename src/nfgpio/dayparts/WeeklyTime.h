@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+namespace nfgpio {
+
+using LocalSeconds = int64_t;  // on the clock at the wall, since 1601
+
+// A time of day on some days of the week.
+struct WeeklyTime {
+    std::array<bool, 7> days{};  // from Sunday
+    int secondOfDay = 0;
+
+    // The first time that it comes in a span of at most a day, both ends included.
+    std::optional<LocalSeconds> FindBetween(LocalSeconds from, LocalSeconds to) const;
+};
+
+// Follows the local clock, and tells the changes of summer time from a clock that somebody has set.
+class CWallClock {
+public:
+    struct Reading {
+        LocalSeconds now = 0;
+        std::optional<LocalSeconds> skippedFrom;  // summer time has just begun: the seconds from here to now never came
+        bool isRepeated = false;                  // it has ended, and the clock has shown this time before
+    };
+
+    Reading Read(int64_t utcSeconds, int64_t zoneSeconds);
+
+private:
+    std::optional<int64_t> utcSeconds_;
+    int64_t zoneSeconds_ = 0;
+    LocalSeconds repeatedFrom_ = 0, repeatedTo_ = -1;
+};
+
+// Decides when one event fires. It must be seen coming, within 29 seconds ahead, and fires up to 29 seconds late; what
+// was missed by a restart or a clock that was set is not caught up. Across summer time it fires once: at the jump when
+// its time is skipped, the first time when it comes twice.
+class CWeeklyTrigger {
+public:
+    // The time for which it fires now. Without a weekly time the event is off.
+    std::optional<LocalSeconds> Evaluate(const std::optional<WeeklyTime>& time, const CWallClock::Reading& clock);
+
+private:
+    std::optional<LocalSeconds> armedFor_, firedFor_;
+};
+
+}  // namespace nfgpio

@@ -1,0 +1,71 @@
+#include "nfgpio/tasks/TaskStore.h"
+
+#include <algorithm>
+
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/files/File.h"
+
+namespace nfgpio {
+namespace {
+
+constexpr char kExtension[] = ".task";
+constexpr size_t kLongestName = 64;
+
+}  // namespace
+
+CTaskStore::CTaskStore(const std::string& folder, int maxBytes) : maxBytes_(maxBytes), files_(folder.c_str()) {
+    (void)platform::MakeFolders(folder);  // without it the list is empty, and storing a script says that it failed
+    Refresh();
+}
+
+bool CTaskStore::IsValidName(std::string_view name) {
+    const auto isAllowed = [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || IsDigit(c) || c == ' ' || c == '_' || c == '-';
+    };
+    return !name.empty() && name.size() <= kLongestName && std::ranges::all_of(name, isAllowed);
+}
+
+bool CTaskStore::Refresh() {
+    const std::scoped_lock lock(mutex_);
+    std::vector<std::string> names;
+    for (const platform::FileInfo& file : platform::ListFolder(files_.GetFolder())) {
+        if (!file.isFolder && WildcardMatchNoCase("?*.task", file.name)) names.push_back(StripExtension(file.name));
+    }
+    SortStringList(names);
+    if (names == names_) return false;
+    names_ = std::move(names);
+    for (const std::string& name : names_) files_.OpenFile((name + kExtension).c_str());
+    return true;
+}
+
+std::vector<std::string> CTaskStore::GetNames() const {
+    const std::scoped_lock lock(mutex_);
+    return names_;
+}
+
+std::optional<std::string> CTaskStore::Find(const std::string& name) const {
+    const std::scoped_lock lock(mutex_);
+    const auto found = std::ranges::find_if(names_, [&](const std::string& known) { return EqualNoCase(known, name); });
+    return found != names_.end() ? std::optional(*found) : std::nullopt;
+}
+
+std::string CTaskStore::PathOf(const std::string& name) const {
+    return files_.GetFolder() + name + kExtension;
+}
+
+std::optional<std::string> CTaskStore::Read(const std::string& name) const {
+    const std::optional<std::string> known = Find(name);
+    return known ? platform::ReadWholeFile(PathOf(*known), maxBytes_) : std::nullopt;
+}
+
+bool CTaskStore::Write(const std::string& name, const std::string& script) {
+    return IsValidName(name) && std::ssize(script) <= maxBytes_ &&
+           platform::WriteWholeFile(PathOf(Find(name).value_or(name)), script);
+}
+
+bool CTaskStore::Delete(const std::string& name) {
+    const std::optional<std::string> known = Find(name);
+    return known && platform::DeleteFile(PathOf(*known));
+}
+
+}  // namespace nfgpio

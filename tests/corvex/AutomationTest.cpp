@@ -1,0 +1,73 @@
+// Dayparts, alarms and SNMP in the real engine.
+
+#include <set>
+
+#include "RunningEngine.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "nfaudioout/SoundFixtures.h"
+#include "snmp/items/MibwrightItemList.h"
+#include "snmp/items/XMLFile.h"
+
+namespace {
+
+class Automation : public CRunningEngineTest {
+protected:
+    CNfParameter& Find(const char* name) { return *tree.FindParameterBySecondKey(name); }
+    bool Becomes(const char* name, const std::string& text) {
+        return Await([&] { return Find(name).GetValueText() == text; });
+    }
+
+    CNfTcpClient tree;
+};
+
+TEST_F(Automation, DeadStudioRaisesTheTallyAndADaypartLeavesTheMusicOnTheAir) {
+    ASSERT_TRUE(platform::MakeFolders("d:/music_library/Jazz"));
+    WriteFlac("d:/music_library/Jazz/song.flac", std::vector<int32_t>(44100, 8000), 1, 16, 44100);
+    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(name_ + " - Processing.ini",
+                                         "[CVX: io]\ninput_auto_internal=1\ninput_silence_time=1\n"
+                                         "[CVX: Sched]\nevt_A_enable=1\nevent_A_action_sel=gpi_CVX_io_preset\n"
+                                         "event_A_state=Reference Settings\n"
+                                         "[CVX: GPI]\ngpo_a_src=corvex_i/o_silence\n"));
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(Connect(tree, engine, "Remote control"));
+    ASSERT_TRUE(Becomes("pb_enabled", "1") && Becomes("gpo_a_title", "HI"));
+
+    Find("evt_A_trig").TriggerCommand(nullptr);
+    EXPECT_TRUE(Becomes("input_auto_internal", "0"));
+    std::set<std::string> seconds;
+    EXPECT_TRUE(Await([&] { return seconds.insert(Find("system_time").GetValueText()), seconds.size() > 3; }));
+    EXPECT_TRUE(Becomes("alarm_tally", "1"));
+    EXPECT_EQ(Find("pb_enabled").GetValue(), 1);
+    EXPECT_EQ(Find("status_input").GetValueText(), "Internal Playback");
+    Stop(engine);
+}
+
+TEST_F(Automation, SnmpItemListAgreesWithTheEngine) {
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(Connect(tree, engine, "Remote control"));
+    snmp::CXMLFile file;
+    ASSERT_TRUE(file.Load(SNMP_ITEM_FILE));
+    snmp::CMibwright_ItemList items;
+    items.Read(file.GetRoot());
+
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter& parameter = *tree.GetParameter(i);
+        if (parameter.controlType != nfalarm && parameter.key != "presetname") continue;
+        EXPECT_TRUE(items.FindByHumanPath(parameter.GetLookupName()))
+            << parameter.GetLookupName() << " needs its line in data/snmp/items.txt";
+    }
+    for (const auto& item : items.GetItems()) {
+        const CNfParameter* const parameter = tree.FindParameterByLookupName(item->humanPath.c_str());
+        const bool needsHardware =
+            item->humanPath.ends_with("temperature") || item->humanPath.ends_with("power_supply");
+        EXPECT_TRUE(parameter || item->isInternal || needsHardware) << item->humanPath;
+        if (!parameter) continue;
+        EXPECT_EQ(item->isText, parameter->HoldsText()) << item->humanPath;
+        if (item->isText || item->traps.empty()) continue;
+        EXPECT_EQ(std::ssize(item->traps), parameter->maxValue + 1) << item->humanPath;
+    }
+    Stop(engine);
+}
+
+}  // namespace
