@@ -13,6 +13,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
@@ -47,6 +48,10 @@ bool CCorvex::SetupProcBase(CNfProcBaseInitStruct& setup) {
     setup.ioStatusWithMonitorOut = false;
     setup.cpuCoreThresholdA = 75;
     setup.cpuCoreThresholdB = 90;
+    int32_t hasProcessorCard = 0;
+    CRegistryHandler::ReadDwordAt(platform::RegistryRoot::LocalMachine, "SOFTWARE\\ZiVudidu", "HasQM424",
+                                  hasProcessorCard);
+    setup.createQm424Card = hasProcessorCard != 0;
     if (platform::ReadWriteFilterState() != platform::WriteFilterState::Disabled) {
         instance_ = std::make_unique<CCorvexInst>();
     }
@@ -60,8 +65,8 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name :
-         {"ASIO", "Pellux", "StreamRecv", "Tamberlink", kFailedChecksLog}) {  // Pellux: stereo generator
+    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", "Tamberlink", serialcommdev::kCardLog,
+                                   kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
         settings.logs.push_back(log);
@@ -97,6 +102,7 @@ void CCorvex::DeclareProductConfigParameters(CNfBuilder& config, CNfParameterCal
     constexpr int kInEveryPageHeader = 1001;
     DeclareCorvexConfigPage(config, owner);
     config.AddParameter(CreateApplyConfigParameter())->priority = kInEveryPageHeader;
+    hwWatchdog_.GetCard().DeclareConfig(config);
 }
 
 void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {
@@ -135,7 +141,6 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     if (instance_) instance_->GetAutomation().Declare(tree, GetHttp(), GetHomeFolder());
     AddProductPictures(tree);
     remoteView_.Declare(tree);
-    AddHelpTexts(tree);
     return true;
 }
 
@@ -168,6 +173,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
+    if (instance_) hwWatchdog_.GetCard().DeclareStatus(tree);
     if (instance_)
         instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
 
@@ -192,6 +198,14 @@ void CCorvex::DeclareUpkeep(CNfBuilder& tree) {
     upkeep.DeclareNetwork(tree);
 }
 
+void CCorvex::OnSystemInfoAfterRam() {
+    hwMonitor_.Declare(*GetBuilder(), platform::ListSensors());
+}
+
+void CCorvex::OnSystemInfoEnd() {
+    if (instance_) instance_->GetLeds().DeclareStatus(*GetBuilder());
+}
+
 void CCorvex::OnSystemInfoAfterBuildTime() {
     if (instance_) instance_->GetStatus().DeclareSystemInfo(*GetBuilder());
 }
@@ -205,7 +219,9 @@ void CCorvex::OnSystemInfoAfterHost() {
     for (CNfPbAudioList* const list : GetAudioLists()) {
         devices.insert(devices.end(), list->GetDevices().begin(), list->GetDevices().end());
     }
+    const CNfTitle page = GetBuilder()->groupTitle;
     GetSystemInfo().DeclareIoStatus(*GetBuilder(), devices, {.keepTitle = true});
+    GetBuilder()->groupTitle = page;  // with its key, for the lines that still follow
 }
 
 void CCorvex::OnHttpOptions(CNfHttpOptions& options) {
@@ -224,15 +240,18 @@ void CCorvex::NfHttp_ShimPath(CNfHttp& /*front*/, std::string& path, const std::
     if (path.starts_with(kOld)) path.replace(0, kOld.size(), "/CVX/rds/");
 }
 
-void CCorvex::PreFinalize(CNfBuilder& /*tree*/) {
+void CCorvex::PreFinalize(CNfBuilder& tree) {
+    AddHelpTexts(tree);  // only now, since the host declares the processor card last
     if (instance_) instance_->GetMonitoring().WatchAlarms();
 }
 
-void CCorvex::PostFinalize(CNfBuilder& /*tree*/) {
+void CCorvex::PostFinalize(CNfBuilder& tree) {
+    if (instance_) instance_->GetLeds().Start(tree);
     if (instance_) instance_->StartThreads();
 }
 
 void CCorvex::OnMaintenanceTimer(int intervalMs) {
+    LookAfterAppliance(intervalMs);
     if (!instance_) return;
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
@@ -241,6 +260,19 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();
+}
+
+void CCorvex::LookAfterAppliance(int intervalMs) {
+    if (intervalMs == 2000) hwMonitor_.Update();
+    if (!instance_) return;
+    if (CManagementCard& card = hwWatchdog_.GetCard(); intervalMs == 100 && card.IsRunning()) {
+        card.Maintain();
+        auto& gpio = instance_->GetAutomation().GetGpio();
+        const auto inputs = card.ExchangeContacts(static_cast<uint8_t>(gpio.GetLocalGpoBits()));
+        if (inputs) gpio.SetLocalGpiBits(*inputs);
+    }
+    if (intervalMs == 500) instance_->UpdateLeds();
+    if (intervalMs == 2000) instance_->GetLeds().UpdateStatus();
 }
 
 // Every filter and the generator's carriers are made for one rate. Also in a console: main starts the program again.
@@ -326,6 +358,10 @@ void CCorvex::OnDeviceRestart(CNfPbAudio& device) {
 }
 
 // --- End ---
+
+void CCorvex::OnPowerOff() {
+    if (instance_) instance_->GetLeds().ClearLeds();
+}
 
 void CCorvex::OnBeforeQuit() {
     if (GetCfgString("asio_device", "") != deviceAtStart_) overruledOptions_ = {"device=", "composite_output="};

@@ -6,6 +6,7 @@
 #include "corvex/CorvexInst.h"
 #include "corvex/DeviceChoice.h"
 #include "corvex/RemoteView.h"
+#include "corvex/appliance/CorvexHwMonitor.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/threads/Event.h"
@@ -31,6 +32,8 @@ public:
 
     void OnProductInfo(CNfProductInfo& info) override;
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override;
+    void OnSystemInfoAfterRam() override;
+    void OnSystemInfoEnd() override;
     void OnSystemInfoAfterBuildTime() override;
     void OnSystemInfoAfterHost() override;
     void OnIoStatusDeclared() override;
@@ -53,6 +56,8 @@ public:
     void OnBlockEnd(CNfPbAudio& device, int frames) override;
     void OnDeviceRestart(CNfPbAudio& device) override;
 
+    void OnPowerOff() override;
+    void OnFreezeTerminate() override { hwWatchdog_.GetCard().BypassNow(); }
     void OnBeforeQuit() override;
     void OnPrimeKill() override;
     void OnShutdown() override;
@@ -62,6 +67,7 @@ public:
 
 private:
     int FindProgrammeRate();
+    void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
     void ShowStartFaults(const std::string& ftpFault);
     void DeclareSystem(CNfBuilder& tree);
@@ -73,6 +79,7 @@ private:
     CDeviceChoice deviceChoice_;
     std::string deviceAtStart_;
     std::vector<std::string> overruledOptions_;
+    CCorvexHwMonitor hwMonitor_;
     CCorvexHwWatchdog hwWatchdog_{*this};
     bool isRestarting_ = false;   // of the maintenance timers
     platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests

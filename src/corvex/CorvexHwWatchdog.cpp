@@ -28,8 +28,11 @@ void CCorvexHwWatchdog::Start() {
 }
 
 void CCorvexHwWatchdog::Stop() {
+    thread_.RequestStop();
+    card_.SetBypass(true);
     thread_.Stop();
     host_.StopAudio();
+    card_.Stop();
 }
 
 void CCorvexHwWatchdog::TuneDevice(CNfPbAudio& device) {
@@ -43,7 +46,11 @@ void CCorvexHwWatchdog::TuneDevice(CNfPbAudio& device) {
 }
 
 void CCorvexHwWatchdog::ThreadProc(CSimpleThread& thread) {
+    card_.Start(host_.GetSampleRate(), host_.GetCfgInt("qm468_clock_mode", 0), host_.GetEventLog(),
+                [&thread] { return thread.IsRunning(); });
+    if (!thread.IsRunning()) return;
     host_.StartAudio();
+    if (card_.IsRunning()) EndBypass();
     CAudioSilenceRule rule;
     while (thread.WaitForStop(kPassMs)) {
         const bool isFine = !host_.IsAudioExpected() || host_.IsAudioRunning();
@@ -51,8 +58,17 @@ void CCorvexHwWatchdog::ThreadProc(CSimpleThread& thread) {
     }
 }
 
+void CCorvexHwWatchdog::EndBypass() {
+    constexpr uint32_t kFirstBlockMs = 5000, kLookMs = 50;
+    const platform::TickMs start = platform::TickCount();
+    while (thread_.WaitForStop(kLookMs)) {
+        if (host_.IsAudioRunning() || platform::TickCount() - start >= kFirstBlockMs) return card_.SetBypass(false);
+    }
+}
+
 void CCorvexHwWatchdog::RestartAudio() {
     if (logRation_.Admit(platform::MonotonicUs())) host_.GetLog().Log(kLogWarning, "Restarting audio");
     host_.StopAudio();
+    card_.Reset([this] { return thread_.IsRunning(); });
     host_.StartAudio();
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "corvex/appliance/ManagementCard.h"
 #include "nfcommonlib/logs/LogRation.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
@@ -19,7 +20,8 @@ private:
     bool isStarted_ = false, hasRestarted_ = false;
 };
 
-// Starts audio on a thread of its own, since sound cards may take their time, and looks after it.
+// Starts audio on a thread of its own, since sound cards may take their time, and looks after it. An appliance's
+// management card gets its clock first, and bypasses the computer for as long as that has no audio to give.
 class CCorvexHwWatchdog : public CSimpleThreadHandler {
 public:
     explicit CCorvexHwWatchdog(CNfProcBase& host) : host_(host) {}
@@ -28,13 +30,17 @@ public:
     void Start();  // returns at once
     void Stop();   // with all audio; may be called again, and from any thread
 
+    CManagementCard& GetCard() { return card_; }
+
     static void TuneDevice(CNfPbAudio& device);  // before each start of its driver
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
+    void EndBypass();
     void RestartAudio();
 
     CNfProcBase& host_;
+    CManagementCard card_;
     CLogRation logRation_;
     CSimpleThread thread_{"CCorvexHwWatchdog::thread", this};
 };

@@ -232,6 +232,11 @@ void CCorvexInst::FollowSettings(platform::TickMs now) {
     for (CMpxInput& input : mpxInputs_) input.UpdateStatus(road_.GetPreEmphasisUs());
 }
 
+void CCorvexInst::UpdateLeds() {
+    leds_.UpdateLeds({frames_, road_.GetCompositeSamples(), input_.IsMain(), processor_.IsInUse()},
+                     platform::TickCount());
+}
+
 void CCorvexInst::OnSecond() {
     for (int i = 0; i < CCorvexSonaplex::kInputCount; ++i) input_.SetSonaplexText(i, sonaplex_.GetSourceText(i));
     input_.OnSecond();
@@ -260,6 +265,7 @@ void CCorvexInst::RequestStop() {
 }
 
 void CCorvexInst::OnShutdown() {
+    leds_.ClearLeds();
     automation_.Stop();
     monitoring_.Stop();
     road_.Stop();

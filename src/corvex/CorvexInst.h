@@ -15,6 +15,7 @@
 #include "corvex/ListenerLimiter.h"
 #include "corvex/LocalProcessor.h"
 #include "corvex/MonitorOutputs.h"
+#include "corvex/appliance/FrontLeds.h"
 #include "corvex/composite/CompositeRoad.h"
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
@@ -67,7 +68,9 @@ public:
 
     // Maintenance timers.
     void UpdateStatus(bool isAudioExpected);  // every 250 ms
+    void UpdateLeds();                        // every 500 ms
     void OnSecond();
+    CFrontLeds& GetLeds() { return leds_; }
     CCorvexStatus& GetStatus() { return status_; }
     std::vector<CNfParameter*> GetMainStatusItems() const;
     // The sound card has moved between the 48 and 44.1 kHz families; the composite is silent until the engine restarts.
@@ -120,6 +123,7 @@ private:
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
+    CFrontLeds leds_;
     CCorvexAutomation automation_;
     CCorvexMonitoring monitoring_{input_};
 

@@ -56,7 +56,8 @@ CNfProcBase::CNfProcBase()
                  .onHalt = [this] { timers_.SuspendUtilityTimers(); }}),
       timers_(*this, {.onTick = [this](int intervalMs) { OnTick(intervalMs); },
                       .onSlowTick = [this](bool isFirst) { OnSlowTick(isFirst); }}),
-      freezeGuard_(process_, logs_, [this] { (void)SaveState(); }) {
+      freezeGuard_(
+          process_, logs_, [this] { (void)SaveState(); }, [this] { processorCard_.BypassNow(); }) {
     for (const PipelineInterfaceClass& interfaceClass : kPipelineClasses) {
         pipelineDevices_.push_back(OpenPipelineDevice(interfaceClass));
     }
@@ -388,6 +389,8 @@ bool CNfProcBase::BuildTree() {
         return false;
     }
     logs_.LogStep("PBI: OnInitFramework done.");
+    if (setup_.createQm424Card) logs_.LogStep("PBI: CreateQM424");
+    processorCard_.StartProcessorCard(*builder_);
     ApplyGlobalGrayCondition();
     builder_->logClient = &GetLog();
     logs_.LogStep("PBI: PreFinalize");
@@ -483,6 +486,8 @@ void CNfProcBase::OnTick(int intervalMs) {
     const uint32_t now = platform::TickCount();
     switch (intervalMs) {
         case 100:
+            SetThreadActivity("NFPB OMTI 100.1 QMK");
+            processorCard_.Maintain();
             if (config_ && config_->GetBuilder())
                 FeedIdleConfigAudio(*config_->GetBuilder(), GetAudioLists(), intervalMs);
             break;
@@ -598,6 +603,7 @@ void CNfProcBase::RestartOnPurpose() {
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
     GetLog().Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
     (void)SaveState();
+    processorCard_.Stop();
     PowerOff(restart, force);
 }
 
@@ -681,6 +687,7 @@ void CNfProcBase::ProcBaseQuit() {
     if (!isInProcessRestart_ && !isRecoveryNext_) freezeGuard_.EndAllThreads();
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
+    processorCard_.Stop();
     visitors_.Close();
     if (remote_) remote_->Stop();
     if (upkeep_) upkeep_->Stop();
@@ -706,6 +713,7 @@ void CNfProcBase::ProcBaseQuit() {
         config_->DestroyNfCfg();
         config_.reset();
     }
+    processorCard_.Destroy();
     OnAfterQuit();
 
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
@@ -746,6 +754,7 @@ void CNfProcBase::StopAllAudio() {
 void CNfProcBase::StopForUpdate() {
     GetFreezeTerminate().Wake();
     StopAllAudio();
+    processorCard_.StopForUpdate();
     GetFreezeTerminate().Stop();
 }
 

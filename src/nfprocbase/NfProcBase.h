@@ -18,6 +18,7 @@
 #include "nfprocbase/audio/NfPbAudioCallback.h"
 #include "nfprocbase/audio/NfPbAudioDevices.h"
 #include "nfprocbase/audio/routing/NfPbRoutings.h"
+#include "nfprocbase/cards/NfPbProcessorCard.h"
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
@@ -149,6 +150,7 @@ public:
     bool OpenCfgOptionFile() override { return config_->OpenCfgOptionFile(); }
     bool OpenAltCfgOptionFile() override { return config_->OpenAltCfgOptionFile(); }
     void DeclareConfigMenu(CNfBuilder& config) override { config_->DeclareConfigMenu(config); }
+    void CreateProcessorCard(CNfBuilder& config) override { processorCard_.CreateProcessorCard(config); }
     void StopForUpdate() override;
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
@@ -205,6 +207,7 @@ private:
     std::vector<platform::CExclusiveDevice> pipelineDevices_;
     CNfPbAudioDevices audio_{process_};
     CNfPbRoutings routings_;
+    CNfPbProcessorCard processorCard_{process_};
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<CNfPbMetaConfig> metaConfig_;
     std::unique_ptr<CNfProcBaseTimeDate> timeDate_;

@@ -18,6 +18,10 @@ struct CNfPbHttpStatusSetup;
 struct CNfProductInfo;
 struct CNfTcpServerInitStruct;
 struct PreInitTimeDateRecord;
+namespace serialcommdev {
+class CVentrixQM424Nf;
+struct QM424Capabilities;
+}  // namespace serialcommdev
 
 // What a product adds to the process host, in the order in which it is asked. All run on the thread that starts or
 // stops the process, except where noted; a product overrides what it needs.
@@ -64,6 +68,8 @@ public:
     virtual void OnConfigMenuStart(CNfBuilder& /*config*/) {}
     virtual void DeclareConfigMenu(CNfBuilder& config) = 0;
     virtual void DeclareProductConfigParameters(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {}
+    virtual void CreateProcessorCard(CNfBuilder& /*config*/) {}
+    virtual void OnProcessorCardCreated(serialcommdev::CVentrixQM424Nf& /*card*/) {}
     virtual void OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {}
 
     // --- The engine's tree -------------------------------------------------------------------------------------------
@@ -71,6 +77,7 @@ public:
     virtual void OnStatusInit(CNfBuilder& /*tree*/, CNfPbAudioList& /*list*/) {}
     // Declares everything and builds the product's blocks. False, with the reason, ends the start.
     virtual bool OnInitFramework(CNfBuilder& /*tree*/, std::string& /*errorText*/) { return true; }
+    virtual void OnProcessorCardOptions(serialcommdev::QM424Capabilities& /*options*/) {}
     virtual void PreFinalize(CNfBuilder& /*tree*/) {}
     virtual void PostFinalize(CNfBuilder& /*tree*/) {}  // settings are loaded, owners have heard of them
     virtual void OnFinalized() {}

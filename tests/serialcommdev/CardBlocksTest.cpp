@@ -1,6 +1,5 @@
 // The two kinds of card, with their threads, against the simulator.
 
-#include <atomic>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -59,9 +58,8 @@ TEST_F(ProcessorCard, GetsEachChangeOnceAndEverythingAfterItWasAway) {
     StartTimer();
     ASSERT_TRUE(card.AwaitLine("write 8006") && card.AwaitLine("decoder 6,1"));
     const auto registers = card.GetLines("write"), settings = card.GetLines("decoder");
-    EXPECT_EQ(block.GetManager().GetStatus().cardLine, "QM424 ver: 1.3");
+    EXPECT_TRUE(AwaitText("qm424_status2", "QM424 ver: 1.3, FPGA ver: 0x24, QM432: Active"));
     EXPECT_EQ(block.GetManager().GetFirmwareVersion(), 13);
-    EXPECT_EQ(block.GetManager().GetStatus().fpgaLine, "FPGA ver: 0x24");
 
     card.Forget();
     card.Order("unplug");
@@ -101,8 +99,7 @@ TEST_F(ProcessorCard, MayDoWithoutAnFpgaWhereNoRegistersAreSet) {
 
     block.GetManager().SetLcdOn(false);
     ASSERT_TRUE(card.AwaitLine("command l", 2));
-    block.GetManager().GetHandler().SetKeepLcdOn(true);
-    block.Stop();
+    block.StopForUpdate();
     ASSERT_TRUE(card.AwaitLine("command l", 3));
     EXPECT_THAT(card.GetLines("command l"), ElementsAre("command l 1", "command l 0", "command l 1"));
 }

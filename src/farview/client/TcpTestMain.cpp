@@ -14,6 +14,7 @@
 #include "nfguilib/messages/GuiSession.h"
 #include "nftcp/client/NfTcpClient.h"
 #include "platform/system/ProcessShare.h"
+#include "serialcommdev/link/CardWake.h"
 
 namespace farview {
 namespace {
@@ -91,6 +92,9 @@ bool TcpTestMain::Init() {
         session_->GetWindowParams().watchdog = &*watchdog_;
     }
     if (!CreateGuiWindows()) return false;
+    if (HasOption(program_.options, "fp424")) {
+        ResetSerialFrontPanel(serialcommdev::kProcessorCardPort, serialcommdev::kCardMode);
+    }
 
     // A front panel is never closed, only switched off.
     autoSaveTimer_.SetHandler(this);
@@ -120,6 +124,12 @@ bool TcpTestMain::CreateGuiWindows() {
         Finish(goesOn ? Outcome::Restart : Outcome::End);
     }
     return true;
+}
+
+// Lights the display, and switches off the watchdog of the card that holds it dark. Beside the windows, which must not
+// stand still for the ten seconds that a missing card takes.
+void TcpTestMain::ResetSerialFrontPanel(const std::string& port, const std::string& mode) {
+    cardWake_ = std::async(std::launch::async, [=] { return serialcommdev::WakeCard(port, mode, {"l 0\r", "w\r"}); });
 }
 
 // --- Running ---------------------------------------------------------------------------------------------------------

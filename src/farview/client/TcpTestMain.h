@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <memory>
 #include <optional>
 #include <string>
@@ -34,6 +35,7 @@ private:
     std::string GetSettingsPath(const CNfProductInfo& product) const;
     bool UseSavedSettings() const;
     bool CreateGuiWindows();
+    void ResetSerialFrontPanel(const std::string& port, const std::string& mode);
 
     void OnGuiWindowEvent(int number, const nfgui::VoDivWindowEvent& event);
     void OnConnectionLost();
@@ -55,6 +57,7 @@ private:
     std::optional<Outcome> outcome_;
     nfgui::CGuiRelay relay_;
     CGuiTimer autoSaveTimer_;
+    std::future<bool> cardWake_;
     std::unique_ptr<CSession> session_;
     std::optional<CPanelWatchdog> watchdog_;  // of a front panel
 };

@@ -167,6 +167,7 @@ void CNfPbConfig::BuildConfigTree(CNfBuilder& config) {
     process_.hooks->DeclareConfigMenu(config);
     config.SetGroupTitle({});
     process_.hooks->DeclareProductConfigParameters(config, *this);
+    process_.hooks->CreateProcessorCard(config);
     config.SetGroupTitle({});
     callback_.DeclareMasterDeviceSelectors(config, *this);
     DeclareAudioDevices(config);

@@ -12,6 +12,7 @@ enum : int {
     ForceCrashGui = 92998,  // the remote GUI's matter
     PanelMonitorPower = 92999,
     ApplyMetaConfig = 93000,
+    MonitorPowerMute = 93002,
     ForceRecovery = 93003,
     CancelRecovery = 93004,  // this and the next two are those of the recovery mode's tree
     ChoosePackage = 93005,

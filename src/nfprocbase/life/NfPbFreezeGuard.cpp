@@ -53,6 +53,7 @@ void CNfPbFreezeGuard::ForceTerminate(const char* reason) {
 
 void CNfPbFreezeGuard::OnTerminate() {
     logs_.startup.Log(kLogAlert, "FreezeTerminate callback OnTerminate");
+    secureHardware_();
     process_.hooks->OnFreezeTerminate();
     RunWithin(kSaveLimitMs, saveState_);
     if (!process_.startedByService) RelaunchExe();

@@ -12,8 +12,13 @@ struct CNfPbProcess;
 // Ends a process that hangs, so that it is started anew, and saves what can still be saved.
 class CNfPbFreezeGuard final : private CFreezeTerminate_Callback {
 public:
-    CNfPbFreezeGuard(const CNfPbProcess& process, CNfPbLogs& logs, std::function<void()> saveState)
-        : process_(process), logs_(logs), saveState_(std::move(saveState)) {}
+    // secureHardware must not wait for anything.
+    CNfPbFreezeGuard(const CNfPbProcess& process, CNfPbLogs& logs, std::function<void()> saveState,
+                     std::function<void()> secureHardware)
+        : process_(process),
+          logs_(logs),
+          saveState_(std::move(saveState)),
+          secureHardware_(std::move(secureHardware)) {}
     ~CNfPbFreezeGuard();
 
     void Start();          // the freeze watchdog
@@ -25,7 +30,7 @@ private:
 
     const CNfPbProcess& process_;
     CNfPbLogs& logs_;
-    const std::function<void()> saveState_;
+    const std::function<void()> saveState_, secureHardware_;
 };
 
 // Announces a part of the shutdown to the freeze watchdog.

@@ -172,6 +172,8 @@ public:
             if (card_.hasExternalMetadata) DeclareMetadata();
         }
         DeclareMisc();
+        // Remote displays put their preset pages here, behind the others.
+        if (card_.hasPresetName) registers_.Declare(NfLabel("page_placeholder_preset", "", NfFlag::WebHidden));
     }
 
 private:
@@ -367,7 +369,7 @@ private:
         NfRow queue = NfLabel(kQueueStatusKey, "Queued Commands: %i|Queued: %i|Q'd: %i");
         queue.type = nfint;
         registers_.Declare(queue);
-        registers_.Declare(TextRow("qm424_status2", "%s", ""));
+        registers_.Declare(TextRow(kCardStatusKey, "%s", ""));
         if (!card_.isVariant || !card_.hasRegisters) return;
         registers_.Declare({.key = "qm424_params.system_fan_speed",
                             .title = "System Fan Speed: %.0f|Fan: %.0f",

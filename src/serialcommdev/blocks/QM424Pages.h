@@ -35,7 +35,7 @@ struct QM424Settings {
     bool hasPlus = true, hasPulse = true, hasSdi = true, hasEmbed = true;
 };
 
-inline constexpr char kQueueStatusKey[] = "qm424_status1";
+inline constexpr char kQueueStatusKey[] = "qm424_status1", kCardStatusKey[] = "qm424_status2";
 inline constexpr char kSdiEmbedKey[] = "qm424_params.sdi_embed", kClockSourceKey[] = "qm424_params.clock_source";
 inline constexpr char kMetadataStateKey[] = "ext_md_title", kMetadataModeKey[] = "ext_md_acmod",
                       kMetadataDialnormKey[] = "ext_md_dialnorm";

@@ -37,6 +37,7 @@ bool CVentrixQM424Nf::Build(CNfBuilder& tree, const QM424Capabilities& capabilit
 
     DeclareQM424Pages(tree, *this, capabilities, settings, registers_, encoders_);
     queueStatus_ = tree.FindParameterInCurrentCore(kQueueStatusKey);
+    cardStatus_ = tree.FindParameterInCurrentCore(kCardStatusKey);
     sdiEmbed_ = tree.FindParameterInCurrentCore(kSdiEmbedKey);
     clockSource_ = tree.FindParameterInCurrentCore(kClockSourceKey);
     metadataState_ = tree.FindParameterInCurrentCore(kMetadataStateKey);
@@ -46,14 +47,28 @@ bool CVentrixQM424Nf::Build(CNfBuilder& tree, const QM424Capabilities& capabilit
 }
 
 void CVentrixQM424Nf::Maintain(platform::TickMs now) {
-    constexpr uint32_t kQueueStatusMs = 1000;
+    constexpr uint32_t kStatusMs = 1000;
     if (!manager_.IsRunning()) return;
-    if (now - queueStatusTime_ >= kQueueStatusMs) {
-        queueStatusTime_ = now;
-        queueStatus_->SetValue(this, manager_.GetQueueLength());
+    if (now - statusTime_ >= kStatusMs) {
+        statusTime_ = now;
+        ShowStatus();
     }
     manager_.Maintain(now);
     if (metadataState_) ShowMetadata();
+}
+
+void CVentrixQM424Nf::StopForUpdate() {
+    if (!manager_.IsRunning()) return;
+    manager_.GetHandler().SetKeepLcdOn(true);
+    Stop();
+    manager_.SetFpgaLine("Firmware Update");
+    ShowStatus();
+}
+
+void CVentrixQM424Nf::ShowStatus() {
+    const CardStatus status = manager_.GetStatus();
+    queueStatus_->SetValue(this, manager_.GetQueueLength());
+    cardStatus_->SetValueText(this, status.cardLine + ", " + status.fpgaLine + ", " + status.qm432Line);
 }
 
 void CVentrixQM424Nf::ShowMetadata() {

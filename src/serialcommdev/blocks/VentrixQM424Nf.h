@@ -27,6 +27,7 @@ public:
     // --- Any thread ---
     void Maintain(platform::TickMs now);  // every 100 ms
     void Stop() { manager_.Stop(); }
+    void StopForUpdate();  // the display stays lit
     CVentrixQM424& GetManager() { return manager_; }
     bool HasPowerFailed() const { return hasPowerFailed_; }
 
@@ -36,6 +37,7 @@ private:
     void OnReinit(int tryNumber) override;
     bool OnHandlerEvent(const CardEvent& event) override;
     void OnFrontPanelBits(uint8_t bits) override;
+    void ShowStatus();
     void ShowMetadata();
 
     QM424Settings settings_;
@@ -46,9 +48,9 @@ private:
     std::atomic<bool> hasPowerFailed_{false};
 
     // Owned by the tree; null where the card has no such page.
-    CNfParameter *queueStatus_ = nullptr, *sdiEmbed_ = nullptr, *clockSource_ = nullptr;
+    CNfParameter *queueStatus_ = nullptr, *cardStatus_ = nullptr, *sdiEmbed_ = nullptr, *clockSource_ = nullptr;
     CNfParameter *metadataState_ = nullptr, *metadataMode_ = nullptr, *metadataDialnorm_ = nullptr;
-    platform::TickMs queueStatusTime_ = 0;
+    platform::TickMs statusTime_ = 0;
 
     CVentrixQM424 manager_;
 };

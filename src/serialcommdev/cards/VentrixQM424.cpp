@@ -105,7 +105,7 @@ void CVentrixQM424::MaintainManagementCard(platform::TickMs now) {
 void CVentrixQM424::PropagateQM468(const std::function<void()>& change) {
     const CGrabSimpleMutex guard(&propagateLock_, "PropagateQM468");
     if (change) change();
-    if (configuration_.qm468) Enqueue(qm468_.Propagate(*configuration_.qm468));
+    if (configuration_.qm468 && IsFpgaReady()) Enqueue(qm468_.Propagate(*configuration_.qm468));
 }
 
 void CVentrixQM424::SendEverythingAgain() {

@@ -11,12 +11,12 @@
 
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
+#include "serialcommdev/link/CardPort.h"
 #include "serialcommdev/link/QM432Parameters.h"
 #include "serialcommdev/link/SerialComm.h"
 
 namespace serialcommdev {
 
-inline constexpr char kCardMode[] = "115200,n,8,1";
 inline constexpr uint32_t kCardTimeoutMs = 1000;
 // A response ends with the first; the second stands before it when the card had something to say.
 inline constexpr std::string_view kCardOk = "Ok\n\r", kCardLineEnd = "\n\r";

@@ -3,10 +3,9 @@
 #include <string>
 #include <vector>
 
-namespace serialcommdev {
+#include "serialcommdev/link/CardPort.h"
 
-// Where an appliance has its processor card, for programs that have no settings.
-inline constexpr char kProcessorCardPort[] = "COM3";
+namespace serialcommdev {
 
 // Tries for ten seconds to reach a card, sends each command until it is answered, at most three times, and closes the
 // port. False when there was no card; at once, when the table of ports does not have that name.
