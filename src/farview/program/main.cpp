@@ -8,8 +8,8 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfguipages/window/VoDivWindow.h"
-#include "platform/files/File.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
+#include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/text/TextCodec.h"
 

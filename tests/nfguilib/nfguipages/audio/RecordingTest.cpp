@@ -66,7 +66,9 @@ TEST_F(ClientRecording, ThePageRecordsTheChosenSetIntoTheChosenFolderUntilTheLin
     ASSERT_EQ(Local("rec_folder_0").GetValueText(), folder + "/");
 
     const Rect page = Parts().pages.GetOpenPage()->GetRect();
-    const auto clickSource = [&](int quarter) { Click({page.x + page.width * quarter / 4, page.y + page.height - 25}); };
+    const auto clickSource = [&](int quarter) {
+        Click({page.x + page.width * quarter / 4, page.y + page.height - 25});
+    };
     clickSource(3);
     Click(CentreOf("record_0"));
     CNfAudioSet& output = *client.GetMasterAudioList()->FindAudioSet("output");

@@ -93,8 +93,10 @@ void CVoDivLocalAudio::DeclareMpxOutput() {
 
 void CVoDivLocalAudio::DeclareRecorders() {
     EnterCore(MakeTitlePair("client_recorder",
-        "Client File Recorder|Client File\nRecorder|Client File Rec|Client\nFile Rec|Client Rec|Client\nRec|Clnt Rec|Rec",
-        "Remote File Recorder|Remote File\nRecorder|Remote File Rec|Remote\nFile Rec|Remote Rec|Remote\nRec|Rmt Rec|Rec"));
+                            "Client File Recorder|Client File\nRecorder|Client File Rec|Client\nFile Rec|Client "
+                            "Rec|Client\nRec|Clnt Rec|Rec",
+                            "Remote File Recorder|Remote File\nRecorder|Remote File Rec|Remote\nFile Rec|Remote "
+                            "Rec|Remote\nRec|Rmt Rec|Rec"));
     recorders_.Init(tree_, settings_);
 }
 

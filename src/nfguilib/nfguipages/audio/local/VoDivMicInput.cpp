@@ -23,9 +23,15 @@ constexpr CNfFlagSet kNotKept = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPrese
 constexpr NfRow kRows[] = {
     NfGroup("input_device", "Input Device|Input Dev|Dev"),
     {.key = "mic_status", .title = "Idle", .control = nftext, .set = kNotKept},
-    {.key = "mic_input_device", .title = "Device|Dev", .control = nfmultistring, .min = kOff, .value = kOff,
+    {.key = "mic_input_device",
+     .title = "Device|Dev",
+     .control = nfmultistring,
+     .min = kOff,
+     .value = kOff,
      .set = kNotKept | NfFlag::WebHidden | NfFlag::BreakBefore},
-    {.key = "mic_refresh_device_list", .title = "Refresh List|Refresh\nList|Refresh", .control = nfcommand,
+    {.key = "mic_refresh_device_list",
+     .title = "Refresh List|Refresh\nList|Refresh",
+     .control = nfcommand,
      .set = kNotKept},
     NfLabel("page_placeholder_preset", "", NfFlag::WebHidden),
 };
@@ -75,7 +81,8 @@ void CVoDivMicInput::OnInput(audiointerface::CAudioInterface&, int32_t* const* c
 
 void CVoDivMicInput::OnTimer(CUtilityTimer*) {
     const bool isInUse = set_->IsInUse();
-    if (std::exchange(wasInUse_, isInUse) != isInUse) DebugPrintf(isInUse ? "Mic input IN USE\n" : "Mic input CLOSED\n");
+    if (std::exchange(wasInUse_, isInUse) != isInUse)
+        DebugPrintf(isInUse ? "Mic input IN USE\n" : "Mic input CLOSED\n");
 
     const int choice = choice_->GetValue();
     const bool isWanted = isInUse && choice >= 0 && choice < std::ssize(known_);
@@ -108,8 +115,11 @@ void CVoDivMicInput::Open(int choice) {
     rate_.Start(kRateHz, kRateHz);
     core_->GetProcessor().GetCore()->SetFormat({.channelCount = kChannels, .sampleRate = kRateHz});
     // A failure shows in the status.
-    (void)device_.Open({.device = known_[choice].driver, .sampleRate = kRateHz, .channels = kChannels,
-                        .bufferFrames = kBufferFrames, .bufferCount = kBufferCount});
+    (void)device_.Open({.device = known_[choice].driver,
+                        .sampleRate = kRateHz,
+                        .channels = kChannels,
+                        .bufferFrames = kBufferFrames,
+                        .bufferCount = kBufferCount});
 }
 
 void CVoDivMicInput::CloseDevice() {

@@ -18,9 +18,11 @@ void CClientRecorders::Init(CNfBuilder& tree, const CVoDivLocalAudioSettings& se
     setup.instanceCount = settings.fileRecorderCount;
     setup.folderChoice = true;
     setup.folder = platform::GetKnownFolders().desktop + "/Farview Recordings/";
-    setup.titles = MakeTitlePair(
-        "", "Client File Recorder %i|Client File\nRecorder %i|Client File\nRec %i|Client Rec %i|Clnt Rec %i|Clnt\nRec %i|Rec %i",
-        "Remote File Recorder %i|Remote File\nRecorder %i|Remote File\nRec %i|Remote Rec %i|Rmt Rec %i|Rmt\nRec %i|Rec %i");
+    setup.titles = MakeTitlePair("",
+                                 "Client File Recorder %i|Client File\nRecorder %i|Client File\nRec %i|Client Rec "
+                                 "%i|Clnt Rec %i|Clnt\nRec %i|Rec %i",
+                                 "Remote File Recorder %i|Remote File\nRecorder %i|Remote File\nRec %i|Remote Rec "
+                                 "%i|Rmt Rec %i|Rmt\nRec %i|Rec %i");
     setup.browseForFolder = [this](CNfParameter& folder) { relay_.PostTask([this, &folder] { Browse(folder); }); };
     recorders_.Init(setup);
 }
@@ -32,8 +34,11 @@ void CClientRecorders::Stop() {
 
 void CClientRecorders::Browse(CNfParameter& folder) {
     const Watched self(this);
-    const std::string chosen = CFilePicker{.mode = CFilePicker::Mode::Folder, .title = "Destination",
-                                           .initialPath = folder.GetValueText(), .owner = window_}.Pick();
+    const std::string chosen = CFilePicker{.mode = CFilePicker::Mode::Folder,
+                                           .title = "Destination",
+                                           .initialPath = folder.GetValueText(),
+                                           .owner = window_}
+                                   .Pick();
     if (self && !chosen.empty()) folder.SetValueText(nullptr, chosen, NF_CLIENT);
 }
 

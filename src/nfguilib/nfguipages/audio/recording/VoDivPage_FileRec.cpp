@@ -32,8 +32,8 @@ int CVoDivPage_FileRec::GetControlsHeight(const Rect& area) const {
     const int count = std::max(GetItemCount(), 1);
     const double share = std::max(static_cast<double>(count) / (count + sourceRows_), kLeastControlsShare);
     const double wanted = area.height * share;
-    const bool isCramped = wanted * area.width / count < CDPI::Scaled(kCrampedSquarePixels) &&
-                           wanted < CDPI::Scaled(kCrampedPixels);
+    const bool isCramped =
+        wanted * area.width / count < CDPI::Scaled(kCrampedSquarePixels) && wanted < CDPI::Scaled(kCrampedPixels);
     const int height = isCramped ? area.height - CDPI::Scaled(kCrampedSourcesPixels) : static_cast<int>(wanted);
     const int least = CDPI::Scaled(kLeastPartPixels);
     return std::max(std::min(std::max(height, least), area.height - least), 0);
@@ -41,8 +41,8 @@ int CVoDivPage_FileRec::GetControlsHeight(const Rect& area) const {
 
 void CVoDivPage_FileRec::Layout(const Rect& area, bool first) {
     const Rect inner = area.Shrunk(Insets::All(CVoDivPage::GetMargin(area)));
-    const int gap = std::clamp(static_cast<int>(CDPI::Scaled(4) + (inner.height - CDPI::Scaled(130)) * 0.03), 0,
-                               CDPI::Scaled(8));
+    const int gap =
+        std::clamp(static_cast<int>(CDPI::Scaled(4) + (inner.height - CDPI::Scaled(130)) * 0.03), 0, CDPI::Scaled(8));
     const auto [controls, sources] = SplitRectDown(inner, GetControlsHeight(inner), gap);
     CVoDivPage::Layout(controls, first);
     sources_->Layout(sources, sources.height < CDPI::Scaled(kStackedSourcesPixels) + 2 * gap, gap);
