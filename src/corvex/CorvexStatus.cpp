@@ -46,7 +46,7 @@ void CCorvexStatus::Declare(CNfBuilder& tree, bool hasConsole) {
 void CCorvexStatus::DeclareSystemInfo(CNfBuilder& tree) {
     latency_ = DeclareReadout(tree, ReadoutRow("status_inst_latency", "Latency: %.01f ms|Lat: %.0f ms", nffloat, 10));
     tree.splitter.Add(latency_);
-    composite_ = DeclareReadout(tree, ReadoutRow("status_composite", "Composite: %s", nfstring));
+    composite_ = DeclareReadout(tree, ReadoutRow("status_composite", "Composite: %s|MPX: %s|%s", nfstring));
     tree.splitter.Add(composite_);
 }
 

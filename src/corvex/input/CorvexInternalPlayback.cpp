@@ -17,7 +17,8 @@ constexpr float kStartDelayS = 3;
 constexpr char kUploadText[] =
     "Upload music through FTP port 7321|Upload music through\nFTP port 7321|Upload through FTP port 7321|"
     "Upload through\nFTP port 7321|FTP port 7321";
-constexpr char kNoPasswordText[] = "Set an FTP password to upload music|Set an FTP password\nto upload music";
+constexpr char kNoPasswordText[] =
+    "Set an FTP password to upload music|Set an FTP password\nto upload music|Upload needs a password";
 
 }  // namespace
 

@@ -52,7 +52,8 @@ TcpTestMain::TcpTestMain(const Program& program, const std::string& password, st
       isFrontPanel_(IsFrontPanel(program.options)),
       windowNumbers_(std::move(windowNumbers)) {
     if (!windowNumbers_.empty()) return;
-    const bool isSingle = connectInfo_.frontPanel || HasOption(program.options, "ini_file");
+    const bool isSingle =
+        connectInfo_.frontPanel || HasOption(program.options, "ini_file") || HasOption(program.options, "menu");
     windowNumbers_.resize(isSingle ? 1 : std::clamp(GetOptionInt(program.options, "multi", 1), 1, kMostWindows));
     std::iota(windowNumbers_.begin(), windowNumbers_.end(), 0);
 }

@@ -5,8 +5,10 @@
 #include "farview/RemoteAppMain.h"
 #include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfcommonlib/system/files/FileVersion.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfguipages/window/VoDivWindow.h"
+#include "nfmenuguilib/window/NfMenuGuiWindow.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/text/TextCodec.h"
@@ -16,11 +18,17 @@ CORVEX_VERSION_NOTE("ProductVersion=" FARVIEW_VERSION "\0FileVersion=" FARVIEW_V
 
 namespace {
 
+template <class Window>
+std::unique_ptr<nfgui::CVoDivWindowBase> Open(const std::string& options, const nfgui::CVoDivWindowParams& params) {
+    auto window = std::make_unique<Window>(options);
+    return window->Create(params) != 0 ? std::move(window) : nullptr;
+}
+
 // The one place that knows which kinds of window can show a connection.
 std::unique_ptr<nfgui::CVoDivWindowBase> OpenWindow(const std::string& options,
                                                     const nfgui::CVoDivWindowParams& params) {
-    auto window = std::make_unique<nfgui::CVoDivWindow>(options);
-    return window->Create(params) != 0 ? std::move(window) : nullptr;
+    if (HasOption(options, "menu")) return Open<nfgui::CNfMenuGuiWindow>(options, params);
+    return Open<nfgui::CVoDivWindow>(options, params);
 }
 
 // Every user of the computer can read a program's arguments, and so does its crash report.

@@ -53,6 +53,7 @@ void CNfMenuDisplayItem::SetContent(const CNfMenuLineContent& content) {
         }
     }
     display_.Present(rect_);
+    cutText_ = text.shortened ? content.text.GetShortest() : "";
     if (menu && NeedsHint(content, text)) {
         menu->ShowHint(content.hintText.empty() ? content.text.GetLongestText() : content.hintText);
     }

@@ -15,6 +15,7 @@ public:
 
     void Setup(const Rect& rect);  // an empty line paints nothing
     const Rect& GetRect() const { return rect_; }
+    const std::string& GetCutText() const { return cutText_; }  // its shortest length, when even that did not fit
 
     void SetContent(const CNfMenuLineContent& content) override;
     void ResetBarCache() override { barKey_.reset(); }
@@ -35,6 +36,7 @@ private:
 
     CNfMenuDisplay& display_;
     Rect rect_;
+    std::string cutText_;
     std::optional<BarKey> barKey_;  // what the two pictures were drawn for
     CNfMenuBitmap emptyBar_;
     CNfMenuBitmap fullBar_;

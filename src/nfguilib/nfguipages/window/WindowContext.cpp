@@ -8,6 +8,7 @@
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfguilib/skins/SkinBase.h"
+#include "nfguipages/base/WindowAccess.h"
 #include "nftcp/client/NfTcpClient.h"
 
 namespace nfgui {
@@ -83,12 +84,11 @@ void CWindowContext::RestoreGround(const Rect& area) const {
 }
 
 bool CWindowContext::MayAccess(const CNfParameter& parameter) const {
-    return parameter.MatchesLevelMask(params.accessMask) && parameter.MayChange(params.accessLevel);
+    return nfgui::MayAccess(params, parameter);
 }
 
 bool CWindowContext::BelongsHere(const CNfParameter& parameter) const {
-    if (parameter.Has(params.IsAnyFrontPanel() ? NfFlag::NotOnFrontPanel : NfFlag::FrontPanelOnly)) return false;
-    return !parameter.Has(NfFlag::SameHostOnly) || !GetTree().IsRemoteHost();
+    return nfgui::BelongsHere(params, parameter);
 }
 
 bool CWindowContext::IsHelpOffered() const {

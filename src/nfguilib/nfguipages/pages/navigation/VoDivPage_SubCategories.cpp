@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "newframeworklib/params/NfParameter.h"
-#include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/layout/SplitRect.h"
+#include "nfguipages/pages/builder/SubCategoryTitle.h"
 
 namespace nfgui {
 namespace {
@@ -16,33 +15,13 @@ constexpr int kAreaPerTitle = 6000;
 constexpr int kTallestTitle = 70;
 constexpr int kGap = 10;
 
-CStringAbbr NumberedTitle(const CStringAbbr& category, int number) {
-    CStringAbbr title;
-    for (const std::string& variant : category.Variants) {
-        title.sprintf_add("%s %i", variant.c_str(), number);
-        title.sprintf_add("%s\n%i", variant.c_str(), number);
-    }
-    title.Identifier = FormatString("%s_%i", category.GetIdentifierSafeName().c_str(), number);
-    return title;
-}
-
-CStringAbbr TitleOfPart(const CVoDivPageBuilderItemList& part, int number) {
-    const CNfParameter* first = nullptr;
-    for (const PageBuilderItem& entry : part) {
-        if (!entry.parameter) continue;
-        if (!entry.parameter->sectionTitle.first.IsEmpty()) return entry.parameter->sectionTitle.first;
-        if (!first) first = entry.parameter;
-    }
-    return first ? NumberedTitle(first->groupTitle.first, number) : MakeTitle(FormatString("N/A %i", number).c_str());
-}
-
 }  // namespace
 
 void CVoDivPage_SubCategories::BuildSubCategories() {
     const std::vector<CVoDivPageBuilderItemList> parts = GetBuilder().SplitIntoSubCategories();
     titles_.items.clear();
     for (int i = 0; i < std::ssize(parts); ++i)
-        titles_.items.push_back({.text = TitleOfPart(parts[i], i + 1), .value = i});
+        titles_.items.push_back({.text = GetSubCategoryTitle(parts[i], i + 1), .value = i});
 
     int& chosen = GetBuilder().subCategory;
     if (!titles_.GetItem(chosen)) chosen = 0;

@@ -14,12 +14,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kAnswerLimitMs = 3000;
 constexpr float kColumnShare = 0.2f;  // of a wide page, beside the description's items
-
-constexpr TextColour kUserColour = 0x80FFFF;
-constexpr TextColour kProtectedColour = 0x6DFF70;
-constexpr TextColour kDeniedColour = 0x4040FF;
 
 std::string WithoutMark(std::string name) {
     SetPresetNameModifiedMark(name, false);
@@ -35,10 +30,7 @@ bool IsWide(const Rect& area) {
 CPresetPage::CPresetPage()
     : nameWatch_([this](CNfParameter&, int kind) { OnNameNotice(kind); }, "CPresetPage"), coreWatch_([this](int kind) {
           if (kind != CNfCoreDescriptorCallback::PresetApplied) FillPresetList();
-          TellOutcome();
-      }) {
-    answerTimer_.SetHandler(this);
-}
+      }) {}
 
 void CPresetPage::Create(const CVoDivPageCreateParams& params) {
     CVoDivPage::Create(params);
@@ -73,13 +65,8 @@ void CPresetPage::Layout(const Rect& area, bool first) {
 void CPresetPage::OnNameNotice(int kind) {
     if (kind == NfKind::GrayChanged) return SetAllDisabled(GetNameParameter().IsGrayed());
     ShowPresetNames();
-    if (!IsValueChange(kind)) return;
-    if (GetCurrentName() == kNfPresetNotSaved) {  // what was typed stays, for another try
-        request_.reset();
-        return;
-    }
-    SetEnteredPresetName(GetCurrentName());
-    TellOutcome();
+    // After a failed save what was typed stays, for another try.
+    if (IsValueChange(kind) && GetCurrentName() != kNfPresetNotSaved) SetEnteredPresetName(GetCurrentName());
 }
 
 // --- Controls --------------------------------------------------------------------------------------------------------
@@ -136,7 +123,7 @@ void CPresetPage::ShowInList(const std::vector<CNfPresetEntry>& entries, const s
     for (const CNfPresetEntry& entry : entries) {
         CListControlItem& row = list.AddItem(std::make_unique<CListControlItem>(entry.name));
         row.ownColours = !entry.isFactory;
-        row.ownTextColour = entry.isProtected ? kProtectedColour : entry.accessDenied ? kDeniedColour : kUserColour;
+        row.ownTextColour = GetUserPresetColour(entry);
     }
     list.SetSelection(list.FindItemByText(selectedName), true);
     if (list.IsCreated()) list.InvalidateAndRefresh(true);
@@ -173,7 +160,7 @@ Rect CPresetPage::WithoutMargin(const Rect& area) const {
 // --- Presets ---------------------------------------------------------------------------------------------------------
 
 std::string CPresetPage::GetCurrentName() const {
-    return WithoutMark(GetNameParameter().GetValueText());
+    return GetCurrentPresetName(*GetCore());
 }
 
 std::string CPresetPage::GetEnteredPresetName() const {
@@ -195,18 +182,10 @@ bool CPresetPage::IsProtected() const {
     return GetCore()->IsPresetProtected() || GetCore()->IsPresetLocked();
 }
 
-// Names that would make the same file are the same preset.
-std::optional<CNfPresetEntry> CPresetPage::FindEntry(const std::string& name) const {
-    for (const CNfPresetEntry& entry : GetCore()->GetPresetList()) {
-        if (EqualNoCase(MakeSafeFileName(entry.name), MakeSafeFileName(name))) return entry;
-    }
-    return std::nullopt;
-}
-
 void CPresetPage::SavePreset(const std::string& name, bool asksForNewName) {
     if (name.empty()) return Warn("Please enter a name for the preset", "Save Preset");
     const bool isFactoryMode = GetHost().IsFactoryMode();
-    if (const std::optional<CNfPresetEntry> entry = FindEntry(name)) {
+    if (const std::optional<CNfPresetEntry> entry = FindPresetEntry(*GetCore(), name)) {
         if (entry->isFactory && !isFactoryMode) return Warn("Cannot overwrite factory preset", "Factory Preset");
         const char* const kind = entry->isFactory ? "Factory " : "";
         if (!Ask(FormatString("Overwrite %sPreset: \"%s\"?", kind, name.c_str()), "Confirm Save", kBoxWarning)) return;
@@ -214,23 +193,20 @@ void CPresetPage::SavePreset(const std::string& name, bool asksForNewName) {
         return;
     }
     if (GetCore()->SavePresetWithFlag(name, isFactoryMode)) {
-        Await({"save_preset", "\"" + name + "\" saved!", [this, name] {
-                   const std::string inUse = GetNameParameter().GetValueText();
-                   return FindEntry(name) && EqualNoCase(MakeSafeFileName(inUse), MakeSafeFileName(name));
-               }});
+        outcome_.AwaitSaved(*GetCore(), name, TellOutcome("save_preset", "\"" + name + "\" saved!"));
     }
     if (!IsProtected()) GetHost().KeepLocalPresetCopy(*GetCore(), name);
 }
 
 void CPresetPage::DeletePreset(const std::string& name) {
-    const std::optional<CNfPresetEntry> entry = FindEntry(name);
+    const std::optional<CNfPresetEntry> entry = FindPresetEntry(*GetCore(), name);
     if (!entry) return;
     const bool isFactoryMode = GetHost().IsFactoryMode();
     if (entry->isFactory && !isFactoryMode) return Warn("Cannot delete factory preset", "Factory Preset");
     const char* const kind = entry->isFactory ? "Factory " : "";
     const std::string question = FormatString("\nDelete %sPreset: \"%s\"?\n", kind, entry->name.c_str());
     if (!Ask(question, "Confirm Delete", kBoxWarning) || !GetCore()->DeletePreset(entry->name, isFactoryMode)) return;
-    Await({"delete_preset", "\"" + entry->name + "\" deleted!", [this, name] { return !FindEntry(name); }});
+    outcome_.AwaitDeleted(*GetCore(), name, TellOutcome("delete_preset", "\"" + entry->name + "\" deleted!"));
 }
 
 // --- Questions and answers -------------------------------------------------------------------------------------------
@@ -250,23 +226,12 @@ void CPresetPage::Tell(const char* controlName, const std::string& text) {
     GetManager().ShowToolTipText(control, text, {rect.Centre().x, rect.y}, ToolTipAnchor::Bottom);
 }
 
-void CPresetPage::Await(Request request) {
-    request_ = std::move(request);
-    answerTimer_.Start(kAnswerLimitMs);
-}
-
-bool CPresetPage::TellOutcome() {
-    if (!request_ || !request_->isDone()) return false;
-    Tell(request_->controlName, request_->doneText);
-    request_.reset();
-    return true;
-}
-
-// The engine says nothing about a request that it refuses.
-void CPresetPage::OnGuiTimer(CGuiTimer* /*timer*/) {
-    answerTimer_.Stop();
-    if (request_ && !TellOutcome()) Tell(request_->controlName, "No answer from the engine");
-    request_.reset();
+// A failure stands in the name of the current preset.
+CPresetOutcome::Handler CPresetPage::TellOutcome(const char* controlName, std::string doneText) {
+    return [this, controlName, doneText = std::move(doneText)](CPresetOutcome::Result result) {
+        if (result == CPresetOutcome::Result::Done) Tell(controlName, doneText);
+        if (result == CPresetOutcome::Result::NoAnswer) Tell(controlName, CPresetOutcome::kNoAnswerText);
+    };
 }
 
 }  // namespace nfgui

@@ -1,21 +1,19 @@
 #pragma once
 
-#include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "newframeworklib/presets/NfPresetManager.h"
-#include "nfcommonlib/timers/GuiTimer.h"
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguipages/pages/VoDivControlPage.h"
+#include "nfguipages/pages/presets/PresetOutcome.h"
 
 namespace nfgui {
 
 // What the load, save and presets pages share: they follow one core's preset name and list, and ask the same questions
 // before a preset is overwritten or deleted. Everything goes through the core, which on a client asks the engine; the
 // outcome is told when its answer is there. Without a core that has presets the page stays empty.
-class CPresetPage : public CVoDivControlPage, private CGuiTimer_Handler {
+class CPresetPage : public CVoDivControlPage {
 public:
     CPresetPage();
 
@@ -66,24 +64,14 @@ protected:
     void Tell(const char* controlName, const std::string& text);  // in a tooltip
 
 private:
-    struct Request {
-        const char* controlName;
-        std::string doneText;
-        std::function<bool()> isDone;
-    };
-
     bool HasPresets() const { return GetCore() && GetCore()->HasPresets(); }
-    std::optional<CNfPresetEntry> FindEntry(const std::string& name) const;
     bool Ask(const std::string& text, const char* caption, unsigned flags);
     void OnNameNotice(int kind);
-    void Await(Request request);
-    bool TellOutcome();
-    void OnGuiTimer(CGuiTimer* timer) override;
+    CPresetOutcome::Handler TellOutcome(const char* controlName, std::string doneText);
 
     CGuiParameterWatch nameWatch_;
     CGuiCoreWatch coreWatch_;
-    std::optional<Request> request_;
-    CGuiTimer answerTimer_;
+    CPresetOutcome outcome_;
 };
 
 }  // namespace nfgui

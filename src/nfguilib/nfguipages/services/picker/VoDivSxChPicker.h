@@ -6,6 +6,7 @@
 
 #include "nfguipages/base/GuiWatch.h"
 #include "nfguipages/services/picker/SxChPicker.h"
+#include "nfguipages/services/picker/SxReceiver.h"
 
 namespace nfgui {
 
@@ -25,14 +26,11 @@ public:
 
 private:
     bool TakeNeedsConfirmation() const;
-    std::string GetChannelText(const CNfSxSrcItem& source) const;
-    uint32_t FindEnteredChannel() const;
 
     const CStringAbbr title_;
-    int streamType_ = 0;
-    CNfSxSrcList* sources_ = nullptr;
-    CNfParameter* edit_ = nullptr;
-    CNfParameter* take_ = nullptr;
+    const CSxReceiver receiver_;
+    CNfParameter* const edit_;
+    CNfParameter* const take_;
     std::unique_ptr<CNfParameter> button_;
     CGuiParameterWatch watch_;
 };

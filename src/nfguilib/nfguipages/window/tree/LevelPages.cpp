@@ -13,17 +13,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kMostLevels = 32;  // a parameter has one exclusion bit for each
 constexpr std::string_view kPresetPlaceholder = "page_placeholder_preset";
-
-// The range of a list of choices may be wider than they are.
-int GetHighestLevel(const CNfParameter* level) {
-    if (!level) return 0;
-    const int count = level->GetMultistringItemCount();
-    int highest = count == 0 ? static_cast<int>(level->maxValue) : 0;
-    for (int i = 0; i < count; ++i) highest = std::max(highest, level->GetMultistringItem(i)->Value1);
-    return std::clamp(highest, 0, kMostLevels - 1);
-}
 
 // The page on which the level is chosen is the same at every level, so it stays open under the operator's hand.
 void ShareLevelPage(CVoDiv_corehandler& core) {
@@ -35,6 +25,16 @@ void ShareLevelPage(CVoDiv_corehandler& core) {
 }
 
 }  // namespace
+
+// The range of a list of choices may be wider than they are.
+int GetHighestLevel(const CNfParameter* level) {
+    constexpr int kMostLevels = 32;  // a parameter has one exclusion bit for each
+    if (!level) return 0;
+    const int count = level->GetMultistringItemCount();
+    int highest = count == 0 ? static_cast<int>(level->maxValue) : 0;
+    for (int i = 0; i < count; ++i) highest = std::max(highest, level->GetMultistringItem(i)->Value1);
+    return std::clamp(highest, 0, kMostLevels - 1);
+}
 
 CLevelPages::CLevelPages(CWindowContext& context, CPlaceholders& placeholders, CVoDiv_corehandler& core)
     : context_(context),

@@ -43,4 +43,6 @@ private:
 // All levels of a core, with the link's status as its last page.
 void BuildCorePages(CWindowContext& context, CPlaceholders& placeholders, CVoDiv_corehandler& core);
 
+int GetHighestLevel(const CNfParameter* level);  // of a core's adjustment level; 0 without one
+
 }  // namespace nfgui

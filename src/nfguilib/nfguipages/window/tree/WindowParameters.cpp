@@ -37,21 +37,27 @@ CStringAbbr GetVersionText() {
     return text;
 }
 
-CStringAbbr GetUserName(const CWindowContext& context) {
-    const std::vector<CStringAbbr>& users = context.GetProduct().userNames;
-    const int level = context.params.accessLevel;
+CStringAbbr GetUserName(const std::vector<CStringAbbr>& users, int level) {
     if (level == 0) return MakeTitle("Administrator|Admin|Adm");
     return level > 0 && level <= std::ssize(users) ? users[level - 1] : MakeTitle("Unknown");
 }
 
 }  // namespace
 
+std::unique_ptr<CNfParameter> MakeGuiVersionText() {
+    return MakeText("gui_version", GetVersionText(), "GUI Version|GUI Ver");
+}
+
+std::unique_ptr<CNfParameter> MakeCurrentUserText(const CNfProductInfo& product, int accessLevel) {
+    constexpr const char* kLabels = "Current User|Cur User|Cur Usr";
+    return MakeText("current_user", Joined(kLabels, GetUserName(product.userNames, accessLevel), ": "), kLabels);
+}
+
 CWindowParameters::CWindowParameters(CWindowContext& context)
     : context_(context),
-      guiVersion_(MakeText("gui_version", GetVersionText(), "GUI Version|GUI Ver")),
+      guiVersion_(MakeGuiVersionText()),
       guiInfo_(MakeText("gui_info", {}, "Location")),
-      currentUser_(MakeText("current_user", Joined("Current User|Cur User|Cur Usr", GetUserName(context), ": "),
-                            "Current User|Cur User|Cur Usr")),
+      currentUser_(MakeCurrentUserText(context.GetProduct(), context.params.accessLevel)),
       location_(context.GetTree().FindParameterByName(kLocationKey)),
       watch_([this](CNfParameter&, int) { UpdateLocationText(visListNumber_); }) {
     watch_.Watch(location_);

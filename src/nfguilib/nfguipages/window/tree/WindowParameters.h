@@ -4,9 +4,14 @@
 
 #include "nfguipages/base/GuiWatch.h"
 
+struct CNfProductInfo;
+
 namespace nfgui {
 
 class CWindowContext;
+
+std::unique_ptr<CNfParameter> MakeGuiVersionText();
+std::unique_ptr<CNfParameter> MakeCurrentUserText(const CNfProductInfo& product, int accessLevel);
 
 // The texts that the window shows about itself, as parameters outside any tree.
 class CWindowParameters {
