@@ -29,7 +29,7 @@ def gaps(path, seconds):
     residue = np.abs(x[2:] - np.float32(2 * np.cos(2 * np.pi * 1000 / RATE)) * x[1:-1] + x[:-2])
     breaks = np.unique(np.flatnonzero(residue > 0.002) // RATE)
     level = 10 * np.log10(2 * np.mean(x.astype(float) ** 2))
-    print(f"        {len(x) / RATE:.0f} s at {level:.2f} dBFS; seconds with a break: {breaks.tolist()}")
+    print(f"        {len(x) / RATE:.0f} s at {level:.2f} dBFS; {len(breaks)} seconds with a break: {breaks[:20].tolist()}")
     return len(x) >= (float(seconds) - 5) * RATE and len(breaks) == 0
 
 

@@ -17,7 +17,7 @@ start_pulse() {
     pulse=$!
     eventually pactl info &> /dev/null
 }
-make_tone() { sox -n -r 192000 -c 2 -b 24 "$PROGRAMME" synth 1 sine 1000 gain -12; }
+make_tone() { sox -r 192000 -n -c 2 -b 24 "$PROGRAMME" synth 1 sine 1000 gain -12; }
 open_page() { sleep 2; click 310 393; sleep 2; }  # Client Audio
 switch_on() { click 90 625; sleep 1; }
 hears() {  # LEAST MOST: dBFS of the tone
@@ -45,14 +45,14 @@ desktop() {
 
 clocks() {
     local seconds=$((${MINUTES:-10} * 60)) guis=()
-    make_tone; start_engine
+    make_tone; BUFFER=8192 start_engine  # so that a late engine loses no time
     for ppm in 100 -100; do
         mkdir "$work/$ppm" && cd "$work/$ppm" || return
         printf '[Simulated Audio]\noutputs=2\nclock_error_ppm=%s\nrecord0=heard.wav\n' $ppm > simulated_audio.ini
         ALSA_CONFIG_PATH=/dev/null start_gui no_save_gui  # so that there are no others
         guis+=($gui)
         open_page; click 700 625; sleep 1; xdotool mousemove 700 706 sleep 0.5 click 1 sleep 1  # the second device
-        switch_on
+        switch_on; click 1252 60  # meters alone
     done
     sleep $((seconds + 5))
     picture listening-clocks
@@ -61,9 +61,9 @@ clocks() {
 }
 
 click_and_meter() {
-    sox -n -r 192000 -c 2 -b 24 "$PROGRAMME" synth 0.02 sine 1000 gain -3 pad 0 1.98
+    sox -r 192000 -n -c 2 -b 24 "$PROGRAMME" synth 0.02 sine 1000 gain -3 pad 0 1.98
     start_pulse; start_engine; start_gui no_save_gui
-    open_page; switch_on; sleep 5
+    open_page; click 1150 548; switch_on; sleep 10  # Processed Output, with which the meters keep step
     check "a click is heard within 30 ms of its meter peak" analyse click 64 190
     end $gui $engine $pulse
 }

@@ -17,7 +17,7 @@ fails() { ! "$@"; }
 memory() { awk '/VmRSS/ { print $2 }' "/proc/$snmpd/status"; }
 
 start_engine
-mkdir "$work/mibs"
+mkdir -p "$work/mibs" "$work/state/cert_indexes"
 curl -s http://127.0.0.1:7380/Corvex-MIB.txt > "$work/mibs/CORVEX-MIB.txt"
 # Debian does not ship the standard's own modules.
 echo "SNMPv2-SMI DEFINITIONS ::= BEGIN enterprises OBJECT IDENTIFIER ::= { iso 3 6 1 4 1 } END" > "$work/mibs/SNMPv2-SMI.txt"
@@ -48,7 +48,7 @@ check "a preset is seen" eventually reads corvexProcessingPreset.0 '"Loud"'
 echo "== Silence"
 for pair in input_silence_time=5 input_source=MPX%20Input%201; do value CVX/io/$pair > /dev/null; done
 check "v2c trap" eventually has_trap 'v2c.*corvexInputSilenceAlarm.*corvexInputSilence.0 = alarm'
-check "v1 trap" eventually has_trap 'v1.*\.111 .*corvexInputSilence.0 = alarm'
+check "v1 trap" eventually has_trap 'v1.*corvexInputSilenceAlarm corvexInputSilence.0 = alarm'
 check "red line on the status page" page_has /status 'FFA0A0[^<]*>Input Silence'
 value CVX/io/input_source=0 > /dev/null
 check "cleared" eventually reads corvexInputSilence.0 clear

@@ -1,5 +1,6 @@
 #include "nfguipages/window/WindowAudio.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "newframeworklib/settings/VirtualPreset.h"
@@ -14,6 +15,9 @@
 
 namespace nfgui {
 namespace {
+
+// From the moment that a display asks for until that is on the screen: half a meter frame, half a tick, the drawing.
+constexpr int kDisplayLagMs = 20;
 
 // Choices that are not the engine's sets stay an ordinary list.
 bool MakeRecorderPage(CPlaceholders& placeholders, CWindowContext& context, CNfParameter& source, CLevelPages& pages) {
@@ -170,11 +174,13 @@ bool CWindowAudio::IsMonitorPlaybackActive() const {
 }
 
 int CWindowAudio::GetMonitorLatency() const {
-    return IsMonitorPlaybackActive() ? posts_[kProgrammeOutput]->GetOutput().GetMonitorLatencyMs() : 0;
+    if (!IsMonitorPlaybackActive()) return 0;
+    return std::max(posts_[kProgrammeOutput]->GetOutput().GetMonitorLatencyMs() - kDisplayLagMs, 0);
 }
 
 int CWindowAudio::GetMonitorLatency2() const {
-    return IsMonitorPlaybackActive() ? posts_[kProgrammeOutput]->GetOutput().GetDeviceLatencyMs() : 0;
+    if (!IsMonitorPlaybackActive()) return 0;
+    return std::max(posts_[kProgrammeOutput]->GetOutput().GetDeviceLatencyMs() - kDisplayLagMs, 0);
 }
 
 }  // namespace nfgui

@@ -38,12 +38,6 @@ int CListeningPost::GetMostCategories() {
     return static_cast<int>(most);
 }
 
-int CListeningPost::GetMostSetsInCategory() const {
-    int most = 0;
-    for (const CVoDivAudioMgr& manager : managers_) most = std::max(most, manager.GetMostSetsInCategory());
-    return most;
-}
-
 void CListeningPost::SelectSet(CNfAudioSet& set) {
     selection_.SetIndex(std::max(set.listNumber, 0));
     if (CVoDivAudioMgr* const manager = GetAudioMgr()) manager->SelectSet(output_, set);

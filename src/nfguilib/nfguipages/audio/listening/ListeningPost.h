@@ -25,8 +25,7 @@ public:
     CVoDivAudio_AI& GetOutput() { return output_; }
     CVoDivAudioManagerSelection& GetSelection() { return selection_; }
     CVoDivAudioMgr* GetAudioMgr();  // of the chosen list; null when there is none
-    int GetMostCategories();        // in any list, and so
-    int GetMostSetsInCategory() const;
+    int GetMostCategories();        // of any list
 
     void SelectSet(CNfAudioSet& set);  // of any list
 

@@ -1,7 +1,5 @@
 #include "nfguipages/audio/listening/VoDivAudioMgr.h"
 
-#include <algorithm>
-
 #include "newframeworklib/audio/NfAudioList.h"
 #include "nfguipages/audio/listening/VoDivAudio_AI.h"
 
@@ -14,9 +12,6 @@ CVoDivAudioMgr::CVoDivAudioMgr(const Setup& setup) : onApplied_(setup.onApplied)
         if ((set.flags & offered) == 0 || (setup.isMpxOnly && set.type != eNfAudioSet_MPX)) continue;
         chooser_.AddSet(set, false);
         ++setCount_;
-    }
-    for (const auto& [category, sets] : chooser_.GetSetSets()) {
-        mostSetsInCategory_ = std::max(mostSetsInCategory_, static_cast<int>(sets.items.size()));
     }
     chooser_.Bind(setup.section, ties_);
 }

@@ -31,13 +31,12 @@ public:
 
     CVoDivAudioSetHelperSSS& GetChooser() { return chooser_; }
     int GetSetCount() const { return setCount_; }
-    int GetMostSetsInCategory() const { return mostSetsInCategory_; }
 
 private:
     const std::function<void(CNfAudioSet&)> onApplied_;
     CVoDivAudioSetHelperSSS chooser_;
     CVoDivSelectorUserdataMgr ties_;
-    int setCount_ = 0, mostSetsInCategory_ = 0;
+    int setCount_ = 0;
 };
 
 }  // namespace nfgui

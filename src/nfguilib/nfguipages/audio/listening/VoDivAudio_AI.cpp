@@ -24,7 +24,7 @@ constexpr int kMostChannels = CPlainMonitorLevel::kMostChannels;
 constexpr int kDisabledDevice = -2;
 
 // Every new figure makes the analysers start afresh, so small changes are not passed on.
-constexpr double kLatencySmoothing = 0.2, kLatencyStepMs = 8;
+constexpr double kLatencySmoothing = 0.1, kLatencyStepMs = 8;
 
 enum Conversion : int { kConversionOff = 0, kConversionOn = 1, kTo44100 = 44, kTo48000 = 48 };
 constexpr NfChoiceRow kConversions[] = {

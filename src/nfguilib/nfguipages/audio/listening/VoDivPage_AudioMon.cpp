@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kRefreshTag = 0x23102901;
 
-constexpr int kShortPagePixels = 140;
+constexpr int kShortPagePixels = 140, kNarrowSelectorPixels = 350, kLeastSelectorRowPixels = 22;
 constexpr int kTallestRowPixels = 56, kStatusPixels = 30, kSwitchPixels = 90;
 constexpr float kSymbolScale = 0.7F;
 
@@ -72,14 +72,19 @@ void CVoDivPage_AudioMon::Layout(const Rect& area, bool first) {
     RefreshSelectors(false);
 }
 
-// Side by side, where there is a choice; the sets always stand there.
+// Side by side, or above each other where they would be too narrow. The sets always stand there, the others where there
+// is a choice.
 void CVoDivPage_AudioMon::ArrangeSelectors(const Rect& area, int gap) {
     const bool hasLists = post_->GetOutput().GetSourceList().entries.size() > 1;
     const bool hasCategories = post_->GetMostCategories() > 1;
-    CLayout_SpaceEvenly_Across cells(area, 1 + hasLists + hasCategories, gap);
-    lists_.SetRect(hasLists ? cells.NextCell() : Rect{});
-    categories_.SetRect(hasCategories ? cells.NextCell() : Rect{});
-    sets_.SetRect(cells.NextCell());
+    const int count = 1 + hasLists + hasCategories;
+    const bool isStacked = area.width < count * CDPI::Scaled(kNarrowSelectorPixels) &&
+                           area.height >= count * CDPI::Scaled(kLeastSelectorRowPixels) && area.width > 4 * area.height;
+    CLayout_SpaceEvenly_Across cells(isStacked ? Transposed(area) : area, count, isStacked ? 0 : gap);
+    const auto nextCell = [&] { return isStacked ? Transposed(cells.NextCell()) : cells.NextCell(); };
+    lists_.SetRect(hasLists ? nextCell() : Rect{});
+    categories_.SetRect(hasCategories ? nextCell() : Rect{});
+    sets_.SetRect(nextCell());
 }
 
 //     switch  conversion  device  refresh          device              refresh
@@ -120,9 +125,12 @@ void CVoDivPage_AudioMon::ArrangeWidgets(const Rect& area, int gap) {
 // --- The selectors ---
 
 CVoDivPage_AudioMon::Shown CVoDivPage_AudioMon::GetChoices() const {
-    CVoDivAudio_AI& output = post_->GetOutput();
-    return {output.GetDeviceListTime(), output.GetDeviceList().selected, post_->GetSelection().GetIndex(),
-            post_->GetAudioMgr()->GetChooser().GetSelectedSet()};
+    const CVoDivAudioDeviceList& devices = post_->GetOutput().GetDeviceList();
+    Shown shown{.device = devices.selected,
+                .list = post_->GetSelection().GetIndex(),
+                .set = post_->GetAudioMgr()->GetChooser().GetSelectedSet()};
+    for (const CVoDivAudioDevice& device : devices.entries) shown.deviceNames.push_back(device.name);
+    return shown;
 }
 
 void CVoDivPage_AudioMon::RefreshSelectors(bool present) {

@@ -34,7 +34,7 @@ private:
         Rect rect;
     };
     struct Shown {  // what the selectors were last filled with
-        uint32_t deviceListTime = 0;
+        std::vector<std::string> deviceNames;
         int device = -1, list = -1;
         const CNfAudioSet* set = nullptr;
 
