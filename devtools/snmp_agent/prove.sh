@@ -41,7 +41,7 @@ check "a walk gives every item once, in order" [ "$(grep -v 'No more' "$work/wal
     "$(awk '$2 == "OBJECT-TYPE" { print $1 }' "$work/mibs/CORVEX-MIB.txt")" ]
 check "and of the rest only the system group" [ -z "$(ask snmpwalk -On .1 | grep -v "^.$root\.\|^.1.3.6.1.2.1.1\.")" ]
 check "location" reads .1.3.6.1.2.1.1.6.0 '"Tower 3"'
-check "a set is refused" grep -q notWritable <(word=writer ask snmpset -Ir $root.1.11.0 i 1)
+check "a set is refused" grep notWritable <(word=writer ask snmpset $root.1.11.0 i 1)
 value CVX/proc/presetname=Loud > /dev/null
 check "a preset is seen" eventually reads corvexProcessingPreset.0 '"Loud"'
 
@@ -58,6 +58,7 @@ curl -s http://127.0.0.1:7380/snmp/test_mode=0 > /dev/null
 check "heartbeat" eventually has_trap corvexHeartbeatBeat
 
 echo "== Engine killed"
+until grep -qs snmp_enable=1 "$work/engine/bench - Processing.ini"; do sleep 1; done  # or it comes back without SNMP
 kill -9 $engine
 check "noticed" eventually reads corvexEngineLink.0 lost
 sleep 5
@@ -66,7 +67,7 @@ check "its values are gone" [ "$(ask snmpwalk $root | grep -vc 'No more')" = 3 ]
 start_engine
 check "its return is noticed" eventually reads corvexEngineLink.0 up
 check "with a trap" eventually eval '[ "$(traps "v2c.*corvexEngineLinkUp")" = 2 ]'
-kill -HUP $snmpd; sleep 2
+for _ in {1..5}; do kill -HUP $snmpd; sleep 2; done
 check "settings read again" eventually reads corvexInputSilence.0 clear
 
 echo "== Hostile engine"
