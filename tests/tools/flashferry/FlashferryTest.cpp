@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include <thread>
+
+#include <gmock/gmock.h>
 
 #include "desktop/simulated/SimulatedDesktop.h"
 #include "flashferry/windows/MainForm.h"
@@ -28,7 +28,12 @@ TEST(HexImage, IsCutIntoThePagesOfTheChip) {
     const HexImage image = ParseHex(kFirmware, kSmallChip);
     EXPECT_THAT(image.pages, ElementsAre(testing::Key(0), testing::Key(0x40), testing::Key(0x100)));
     EXPECT_EQ(image.programBytes, 6);
-    EXPECT_EQ(ParseHex(":011FFF0055" "8C\n" + kEnd, kSmallChip).error, "");
+    EXPECT_EQ(ParseHex(":011FFF0055"
+                       "8C\n" +
+                           kEnd,
+                       kSmallChip)
+                  .error,
+              "");
     EXPECT_EQ(FormatByteCount(1234567) + FormatByteCount(1), "1,234,567 Bytes1 Byte");
 }
 
@@ -37,8 +42,14 @@ TEST(HexImage, ADamagedFileGivesNoPage) {
         {":02010000AABB99\n" + kEnd, "Checksum failure on line 1!"},
         {":02010000AABB98\n", "Unexpected end of file!"},
         {":02010000AA", "Unexpected end of file!"},
-        {":0120000055" "8A\n" + kEnd, "Program data goes beyond chip size!"},
-        {":021FFF005555" "36\n" + kEnd, "Program data goes beyond chip size!"},
+        {":0120000055"
+         "8A\n" +
+             kEnd,
+         "Program data goes beyond chip size!"},
+        {":021FFF005555"
+         "36\n" +
+             kEnd,
+         "Program data goes beyond chip size!"},
         {":020000040001F9\n:02010000AABB98\n" + kEnd, "Extended addresses cannot be written!"}};
     for (const auto& [text, error] : cases) EXPECT_EQ(ParseHex(text, kSmallChip).error, error) << text;
 
@@ -63,7 +74,8 @@ protected:
     Flashferry() {
         platform::SetRegistryFolders(folder_ + "/lasting", folder_ + "/volatile");
         EXPECT_TRUE(platform::WriteWholeFile("firmware.hex", kFirmware));
-        EXPECT_TRUE(platform::SetSerialDevice("COM2", "/dev/null") && platform::SetSerialDevice("COM11", folder_ + "/port"));
+        EXPECT_TRUE(platform::SetSerialDevice("COM2", "/dev/null") &&
+                    platform::SetSerialDevice("COM11", folder_ + "/port"));
     }
     ~Flashferry() override {
         clock_ = {};
@@ -78,7 +90,8 @@ protected:
         target_ = MakeTarget("unit.ini");
         platform::StopTicksForTest(true);
         clock_ = std::jthread([this](const std::stop_token& stop) {
-            for (platform::TickMs now = 0; !stop.stop_requested(); platform::SleepMs(5)) platform::SetTickOffsetForTest(now += stepMs_);
+            for (platform::TickMs now = 0; !stop.stop_requested(); platform::SleepMs(5))
+                platform::SetTickOffsetForTest(now += stepMs_);
         });
     }
     Result Upload() { return flashferry::Upload(target_, ParseHex(kFirmware, kSmallChip), progress_); }
@@ -130,11 +143,13 @@ TEST_F(Flashferry, ScansANetworkProgramsOneNodeAndPassesTheTokenOn) {
     EXPECT_EQ(Upload(), Result::Done);
     EXPECT_TRUE(Flash() == WantedFlash());
     EXPECT_TRUE(device_->AwaitLine("token passed", 2));
-    EXPECT_THAT(device_->GetLines("token"), ElementsAre("token given to the host", "token passed to 3", "token passed to 5"));
+    EXPECT_THAT(device_->GetLines("token"),
+                ElementsAre("token given to the host", "token passed to 3", "token passed to 5"));
 }
 
 TEST_F(Flashferry, TheProgramSaysByItsExitCodeWhyItDidNotBegin) {
-    const std::pair<std::vector<std::string>, int> cases[] = {{{"firmware.bin"}, 1}, {{"firmware.HEX", "missing.ini"}, 2}, {{"firmware.hex"}, 10}};
+    const std::pair<std::vector<std::string>, int> cases[] = {
+        {{"firmware.bin"}, 1}, {{"firmware.HEX", "missing.ini"}, 2}, {{"firmware.hex"}, 10}};
     for (auto [arguments, code] : cases) {
         arguments.insert(arguments.begin(), FLASHFERRY_PROGRAM);
         platform::CProcess process;

@@ -35,7 +35,8 @@ public:
             text.remove_prefix(std::min(text.size(), line.size() + 1));
             if (line.empty()) continue;
             ++image_.lineCount;
-            if (const Error error = line[0] == ':' ? ReadRecord(line.substr(1), isCut) : SkipRemark(line, isCut)) return error;
+            if (const Error error = line[0] == ':' ? ReadRecord(line.substr(1), isCut) : SkipRemark(line, isCut))
+                return error;
         }
         return hasEnd_ ? Error() : kCutShort;  // a file that was cut between two lines has no other fault
     }
@@ -46,7 +47,8 @@ private:
     // A record whose colon is damaged or lost must not pass for a remark.
     Error SkipRemark(std::string_view line, bool isCut) const {
         if (isCut) return kCutShort;
-        return line.size() >= kShortestRecordDigits && CountHexDigits(line.substr(1)) == line.size() - 1 ? Damaged() : Error();
+        return line.size() >= kShortestRecordDigits && CountHexDigits(line.substr(1)) == line.size() - 1 ? Damaged()
+                                                                                                         : Error();
     }
 
     Error ReadRecord(std::string_view digits, bool isCut) {
@@ -57,12 +59,14 @@ private:
         const size_t length = kHeadBytes + (record.empty() ? 0 : record[0]) + 1;
         if (record.size() < length && isCut) return kCutShort;
         const bool hidesAnother = digits.find(':') != digits.npos;
-        if (record.size() != length || hidesAnother || std::accumulate(record.begin(), record.end(), 0) % 256 != 0) return Damaged();
+        if (record.size() != length || hidesAnother || std::accumulate(record.begin(), record.end(), 0) % 256 != 0)
+            return Damaged();
 
         const int address = record[1] << 8 | record[2];
         const auto data = std::span(record).subspan(kHeadBytes, record[0]);
         if (address >= device_.chipBytes) return kBeyondChip;
-        if (record[3] == kSegmentBase || record[3] == kLinearBase) hasBase_ = std::ranges::any_of(data, std::identity());
+        if (record[3] == kSegmentBase || record[3] == kLinearBase)
+            hasBase_ = std::ranges::any_of(data, std::identity());
         hasEnd_ |= record[3] == kEndOfFile;
         return record[3] == kData ? Place(address, data) : Error();
     }

@@ -65,8 +65,10 @@ Profile LoadProfile(const std::string& path) {
         profile.*field = ReadProfileInt(path, section, name, profile.*field) != 0 ||
                          EqualNoCase(ReadProfileString(path, section, name, ""), "true");
     }
-    for (const auto& [section, name, field] : kNumbers) profile.*field = ReadProfileInt(path, section, name, profile.*field);
-    for (const auto& [section, name, field] : kTexts) profile.*field = ReadProfileString(path, section, name, profile.*field);
+    for (const auto& [section, name, field] : kNumbers)
+        profile.*field = ReadProfileInt(path, section, name, profile.*field);
+    for (const auto& [section, name, field] : kTexts)
+        profile.*field = ReadProfileString(path, section, name, profile.*field);
     for (size_t i = 0; i < profile.id.size(); ++i) {
         profile.id[i] = static_cast<uint8_t>(ReadProfileInt(path, "Device", "DeviceID" + std::to_string(i + 1), 0));
     }

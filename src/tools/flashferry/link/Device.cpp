@@ -77,7 +77,8 @@ bool CDirectDevice::CheckDevice() {
 }
 
 bool CDirectDevice::CheckDeviceBootstrap() {
-    return Send("Checking for device (bootstrap)...", profile_.prefix + profile_.checkInBootLoader) && AwaitAck(kQuickMs);
+    return Send("Checking for device (bootstrap)...", profile_.prefix + profile_.checkInBootLoader) &&
+           AwaitAck(kQuickMs);
 }
 
 bool CDirectDevice::CheckInBootstrap() {
@@ -96,7 +97,8 @@ std::optional<DeviceId> CDirectDevice::GetDeviceId() {
 }
 
 void CDirectDevice::EnterBootstrap() {
-    if (!Send("Entering bootstrap (there is no response for this).", profile_.prefix + profile_.enterBootLoader)) return;
+    if (!Send("Entering bootstrap (there is no response for this).", profile_.prefix + profile_.enterBootLoader))
+        return;
     isInBootLoader = true;
     if (hasBootLoaderBaud_ || profile_.bootLoaderBaud == profile_.mode.baud) return;
     platform::SleepMs(kQuickMs);
@@ -118,7 +120,8 @@ int CDirectDevice::WriteBlock(uint16_t address, std::span<const uint8_t> page) {
     if (!line_.Write(LowByteFirst(std::accumulate(page.begin(), page.end(), 0U)))) return Conclude(-4, kCutShort);
     const Bytes answer = line_.Read(kAnswerBytes, kSlowMs);
     if (answer.size() < kAnswerBytes) return Conclude(2, " Failed: Timeout after data sent.");
-    return answer[0] == kAck ? Conclude(0, " Success.") : Conclude(3, " Failed: Recieved byte, not an ACK. (after data sent)");
+    return answer[0] == kAck ? Conclude(0, " Success.")
+                             : Conclude(3, " Failed: Recieved byte, not an ACK. (after data sent)");
 }
 
 bool CDirectDevice::ResetDevice() {

@@ -72,7 +72,8 @@ std::optional<CNetwork::Frame> CNetwork::ReceiveFrame(uint32_t limitMs) {
     return {};
 }
 
-std::optional<CNetwork::Frame> CNetwork::Transaction(uint8_t node, uint8_t command, uint32_t limitMs, const Bytes& payload) {
+std::optional<CNetwork::Frame> CNetwork::Transaction(uint8_t node, uint8_t command, uint32_t limitMs,
+                                                     const Bytes& payload) {
     if (!SendFrame(node, command, payload)) return {};
     const CStopwatch watch;
     while (std::optional<Frame> answer = ReceiveFrame(watch.LeftOf(limitMs))) {
@@ -139,7 +140,8 @@ uint8_t CNetwork::GetTargetAddress() const {
     return isInBootLoader ? uint8_t{kBootLoader} : target_;
 }
 
-std::optional<CNetwork::Frame> CNetwork::Ask(const char* action, uint8_t command, uint32_t limitMs, const Bytes& payload) {
+std::optional<CNetwork::Frame> CNetwork::Ask(const char* action, uint8_t command, uint32_t limitMs,
+                                             const Bytes& payload) {
     Log(action);
     std::optional<Frame> answer = Transaction(GetTargetAddress(), command, limitMs, payload);
     line_.progress.LogAppend(answer ? " Success." : " Failed.");

@@ -36,7 +36,9 @@ public:
 private:
     static constexpr char kNotConnected[] = "Device not connected, upload aborted!";
 
-    bool Try(int tries, bool (CDevice::*operation)()) { return TryUpTo(tries, progress_, std::bind_front(operation, &device_)); }
+    bool Try(int tries, bool (CDevice::*operation)()) {
+        return TryUpTo(tries, progress_, std::bind_front(operation, &device_));
+    }
 
     Result Finish(Result result, const std::string& status) {
         if (progress_.IsCancelled()) return Result::Cancelled;
@@ -94,14 +96,16 @@ std::vector<int> OrderPorts(const Target& target) {
     return ports;
 }
 
-Result Connect(Target& target, CConnection::Purpose purpose, CProgress& progress, const std::function<Result(CConnection&)>& work) {
+Result Connect(Target& target, CConnection::Purpose purpose, CProgress& progress,
+               const std::function<Result(CConnection&)>& work) {
     for (const int port : OrderPorts(target)) {
         if (progress.IsCancelled()) return Result::Cancelled;
         CConnection connection(target, progress);
         if (!connection.OpenPort(port, purpose)) continue;
         target.lastPort = port;
-        progress.SetStatus(FormatString("COM%i", port) + (target.profile.multiMaster ? " Opened.  Network connection established..."
-                                                                                     : " Opened... Establishing connection to device..."));
+        progress.SetStatus(FormatString("COM%i", port) + (target.profile.multiMaster
+                                                              ? " Opened.  Network connection established..."
+                                                              : " Opened... Establishing connection to device..."));
         progress.LogLine("Communications thread has started.");
         const Result result = work(connection);
         progress.LogLine("Communications thread has stopped.");

@@ -35,7 +35,9 @@ int UploadWithoutWindows(const Request& request) {
 int Run(const Request& request) {
     std::string error;
     const std::unique_ptr<platform::CDesktop> desktop = platform::OpenDesktop(error);
-    if (!desktop) return request.hexPath.empty() ? Say(static_cast<int>(Result::Cancelled), error) : UploadWithoutWindows(request);
+    if (!desktop)
+        return request.hexPath.empty() ? Say(static_cast<int>(Result::Cancelled), error)
+                                       : UploadWithoutWindows(request);
     const nfgui::CGuiSession session(*desktop);
     nfgui::ApplyGuiOptions("");
     return static_cast<int>(TMainForm(request).Run());

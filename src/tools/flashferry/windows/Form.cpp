@@ -28,7 +28,8 @@ bool CForm::Open(const std::string& title, int width, CPhysicalWindow* owner, bo
     int height = CDPI::Scaled(kFrameAndTitleHeight);
     for (int row = 0; row <= items_.back().row; ++row) height += GetRowHeight(row) + CDPI::Scaled(kGap);
     params.rect = Rect::Of({CDPI::Scaled(width), height});
-    if (isTool && owner) params.centreRect = Rect::At({owner->GetWindowRect().Right(), owner->GetWindowRect().y}, params.rect.GetSize());
+    if (isTool && owner)
+        params.centreRect = Rect::At({owner->GetWindowRect().Right(), owner->GetWindowRect().y}, params.rect.GetSize());
     return CreateBlocking(isTool ? nullptr : owner, params);
 }
 
@@ -38,7 +39,8 @@ void CForm::AddItems() {
         switch (item.kind) {
             case Kind::Button:
             case Kind::Check:
-                AddButton(item.name, item.text).GetPushButtonParams()->buttonMode = item.kind == Kind::Check ? ButtonMode::Toggle : ButtonMode::Push;
+                AddButton(item.name, item.text).GetPushButtonParams()->buttonMode =
+                    item.kind == Kind::Check ? ButtonMode::Toggle : ButtonMode::Push;
                 break;
             case Kind::Edit:
             case Kind::Log: {
@@ -86,14 +88,18 @@ void CForm::Layout(const Rect& /*area*/, bool first) {
     const int gap = CDPI::Scaled(kGap);
     const Rect area = GetClientRect().Shrunk(Insets::All(2 * gap));
     for (int row = 0, top = area.y; row <= items_.back().row; top += GetRowHeight(row++) + gap) {
-        const auto shareOf = [&](const Item& item) { return item.row == row && Get(item.name).tag != kHiddenTag ? item.share : 0; };
+        const auto shareOf = [&](const Item& item) {
+            return item.row == row && Get(item.name).tag != kHiddenTag ? item.share : 0;
+        };
         int total = 0, taken = 0;
         for (const Item& item : items_) total += shareOf(item);
         const auto edge = [&] { return area.x + (area.width + gap) * taken / std::max(total, 1); };
         for (const Item& item : items_) {
             const int left = edge();
             taken += shareOf(item);
-            if (item.row == row) Get(item.name).SetRect(shareOf(item) == 0 ? Rect() : Rect{left, top, edge() - left - gap, GetRowHeight(row)});
+            if (item.row == row)
+                Get(item.name).SetRect(shareOf(item) == 0 ? Rect()
+                                                          : Rect{left, top, edge() - left - gap, GetRowHeight(row)});
         }
     }
     PlaceAll(first);

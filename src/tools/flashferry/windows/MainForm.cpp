@@ -19,34 +19,34 @@ using namespace nfgui;
 using Kind = CForm::Kind;
 
 constexpr CForm::Item kItems[] = {
-        {0, Kind::Edit, "file", "Hex File:  ", 4},
-        {0, Kind::Button, "browse", "Browse"},
-        {1, Kind::Text, "status_label", "Status:"},
-        {1, Kind::Text, "status", "No hex file loaded.", 4},
-        {2, Kind::Text, "size_label", "File Size:", 2},
-        {2, Kind::Text, "size", "No file loaded!", 3},
-        {2, Kind::Text, "unit_label", "Unit Type:", 2},
-        {2, Kind::Text, "unit", "Not checked yet.", 3},
-        {3, Kind::Text, "lines_label", "Lines:", 2},
-        {3, Kind::Text, "lines", "No file loaded!", 3},
-        {3, Kind::Text, "chip_label", "Chip:", 2},
-        {3, Kind::Text, "chip", "N/A", 3},
-        {4, Kind::Text, "program_label", "Program Size:"},
-        {4, Kind::Text, "program", "No file loaded!", 4},
-        {5, Kind::Choice, "profile", "Profile", 3},
-        {5, Kind::Button, "edit_ini", "Edit INI", 2},
-        {5, Kind::Button, "new_ini", "New INI", 2},
-        {5, Kind::Choice, "port", "Port", 2},
-        {5, Kind::Choice, "node", "Node", 3},
-        {5, Kind::Button, "scan", "Scan Network", 3},
-        {6, Kind::Check, "wakeup", "Send wake-up"},
-        {6, Kind::Check, "reset", "Send Reset"},
-        {6, Kind::Check, "pass_thru", "Use pass-thru"},
-        {6, Kind::Check, "log", "Show Log"},
-        {7, Kind::Button, "read", "Read Hex File"},
-        {7, Kind::Button, "upload", "Program Chip"},
-        {7, Kind::Button, "exit", "Exit"},
-    };
+    {0, Kind::Edit, "file", "Hex File:  ", 4},
+    {0, Kind::Button, "browse", "Browse"},
+    {1, Kind::Text, "status_label", "Status:"},
+    {1, Kind::Text, "status", "No hex file loaded.", 4},
+    {2, Kind::Text, "size_label", "File Size:", 2},
+    {2, Kind::Text, "size", "No file loaded!", 3},
+    {2, Kind::Text, "unit_label", "Unit Type:", 2},
+    {2, Kind::Text, "unit", "Not checked yet.", 3},
+    {3, Kind::Text, "lines_label", "Lines:", 2},
+    {3, Kind::Text, "lines", "No file loaded!", 3},
+    {3, Kind::Text, "chip_label", "Chip:", 2},
+    {3, Kind::Text, "chip", "N/A", 3},
+    {4, Kind::Text, "program_label", "Program Size:"},
+    {4, Kind::Text, "program", "No file loaded!", 4},
+    {5, Kind::Choice, "profile", "Profile", 3},
+    {5, Kind::Button, "edit_ini", "Edit INI", 2},
+    {5, Kind::Button, "new_ini", "New INI", 2},
+    {5, Kind::Choice, "port", "Port", 2},
+    {5, Kind::Choice, "node", "Node", 3},
+    {5, Kind::Button, "scan", "Scan Network", 3},
+    {6, Kind::Check, "wakeup", "Send wake-up"},
+    {6, Kind::Check, "reset", "Send Reset"},
+    {6, Kind::Check, "pass_thru", "Use pass-thru"},
+    {6, Kind::Check, "log", "Show Log"},
+    {7, Kind::Button, "read", "Read Hex File"},
+    {7, Kind::Button, "upload", "Program Chip"},
+    {7, Kind::Button, "exit", "Exit"},
+};
 
 constexpr char kTitle[] = "Programmer v2.02", kDefaultProfileName[] = "Default INI", kError[] = "Error!";
 constexpr char kSettingsKey[] = "SOFTWARE\\Kelverin\\Flashferry", kFilesKey[] = "SOFTWARE\\Kelverin\\Flashferry\\hex";
@@ -68,7 +68,10 @@ std::string Request::GetProfileFolder() const {
 
 Target MakeTarget(const std::string& profilePath) {
     const Profile profile = LoadProfile(profilePath);
-    return {.profile = profile, .ports = platform::ListSerialPorts(), .selectedPort = profile.port, .usesPassThru = profile.passThru};
+    return {.profile = profile,
+            .ports = platform::ListSerialPorts(),
+            .selectedPort = profile.port,
+            .usesPassThru = profile.passThru};
 }
 
 TMainForm::TMainForm(Request request) : CForm(kItems), request_(std::move(request)) {}
@@ -161,7 +164,8 @@ void TMainForm::ShowControls() {
     std::vector<Choice> ports, nodes;
     if (!profile.multiMaster) ports.push_back({"Auto", 0});
     for (const int port : target_.ports) ports.push_back({FormatString("COM%i", port), port});
-    for (const auto& [number, node] : target_.nodes) nodes.push_back({std::to_string(number) + " - " + node.name, number});
+    for (const auto& [number, node] : target_.nodes)
+        nodes.push_back({std::to_string(number) + " - " + node.name, number});
     ShowChoices("port", ports, target_.selectedPort);
     ShowChoices("node", nodes, target_.node);
     SetEnabled("node", !nodes.empty());
@@ -195,8 +199,10 @@ void TMainForm::ShowChoices(const char* name, const std::vector<Choice>& choices
 
 void TMainForm::ShowChecks() {
     if (!IsCreated()) return;
-    const std::pair<const char*, bool> checks[] = {{"wakeup", target_.sendsWakeup}, {"reset", target_.sendsReset},
-                                                   {"pass_thru", target_.usesPassThru}, {"log", log_.IsCreated()}};
+    const std::pair<const char*, bool> checks[] = {{"wakeup", target_.sendsWakeup},
+                                                   {"reset", target_.sendsReset},
+                                                   {"pass_thru", target_.usesPassThru},
+                                                   {"log", log_.IsCreated()}};
     for (const auto& [name, isOn] : checks) Get(name).GetPushButton()->SetToggleState(isOn, true);
 }
 
@@ -237,8 +243,11 @@ void TMainForm::OnChoice(const std::string& name) {
 // --- Work ---
 
 void TMainForm::Browse() {
-    const std::string path = CFilePicker{.title = "Choose Hex File", .initialPath = lastFolder_,
-                                         .filter = "Hex File (*.hex);*.hex", .owner = &GetPhysicalWindow()}.Pick();
+    const std::string path = CFilePicker{.title = "Choose Hex File",
+                                         .initialPath = lastFolder_,
+                                         .filter = "Hex File (*.hex);*.hex",
+                                         .owner = &GetPhysicalWindow()}
+                                 .Pick();
     if (!path.empty()) TakeFile(path);
 }
 
@@ -257,7 +266,9 @@ bool TMainForm::ReadHexFile() {
     const bool isLoaded = image_.error.empty();
     imagePath_ = isLoaded ? path : "";
     SetText("unit", device ? device->unitName : "No device connected!");
-    SetText("chip", !device ? "N/A" : TrimmedCopy((device->makerName == "Unknown" ? "" : device->makerName) + " " + device->chipName));
+    SetText("chip",
+            !device ? "N/A"
+                    : TrimmedCopy((device->makerName == "Unknown" ? "" : device->makerName) + " " + device->chipName));
     SetText("status", isLoaded ? "Hex file loaded and ready." : image_.error);
     SetText("size", image_.fileBytes > 0 ? FormatByteCount(image_.fileBytes) : kError);
     SetText("lines", image_.fileBytes > 0 ? std::to_string(image_.lineCount) : kError);
@@ -289,7 +300,8 @@ Result TMainForm::ProgramChip() {
     }
     const auto job = [this](CProgress& progress) { return Upload(target_, image_, progress); };
     isBusy_ = true;
-    const Result result = TStatusForm().Run("Programming Device...", job, GetPhysicalWindow(), log_, request_.hexPath.empty());
+    const Result result =
+        TStatusForm().Run("Programming Device...", job, GetPhysicalWindow(), log_, request_.hexPath.empty());
     isBusy_ = false;
     return result;
 }

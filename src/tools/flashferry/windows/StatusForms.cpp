@@ -18,11 +18,11 @@ using Kind = CForm::Kind;
 
 constexpr CForm::Item kLogItems[] = {{0, Kind::Log, "log", "", 1, 11}};
 constexpr CForm::Item kStatusItems[] = {{0, Kind::Paragraph, "status", "", 1, 2},
-                                      {1, Kind::Bar, "bar", "%.0f%%"},
-                                      {2, Kind::Text, "blocks"},
-                                      {2, Kind::Text, "bytes"},
-                                      {3, Kind::Space, "space", "", 2},
-                                      {3, Kind::Button, "close", "Cancel"}};
+                                        {1, Kind::Bar, "bar", "%.0f%%"},
+                                        {2, Kind::Text, "blocks"},
+                                        {2, Kind::Text, "bytes"},
+                                        {3, Kind::Space, "space", "", 2},
+                                        {3, Kind::Button, "close", "Cancel"}};
 
 constexpr uint32_t kRefreshMs = 50;
 
@@ -34,7 +34,8 @@ public:
 
 private:
     static constexpr Item kItems[] = {
-        {0, Kind::Paragraph, "text", "Scanning for unit using a reset.  This may take several minutes to complete, please be patient...", 1, 2},
+        {0, Kind::Paragraph, "text",
+         "Scanning for unit using a reset.  This may take several minutes to complete, please be patient...", 1, 2},
         {1, Kind::Text, "message"}};
 };
 
@@ -77,7 +78,8 @@ void TLogForm::ShowText() {
 // --- Jobs ---
 
 // Closing the window that asks for patience cancels too.
-Result RunJob(const Job& job, CPhysicalWindow& owner, TLogForm& log, const std::function<bool(const CProgress::State&)>& show) {
+Result RunJob(const Job& job, CPhysicalWindow& owner, TLogForm& log,
+              const std::function<bool(const CProgress::State&)>& show) {
     CProgress progress;
     std::optional<TPleaseWaitForm> patience;
     std::future<Result> result = std::async(std::launch::async, job, std::ref(progress));
@@ -97,7 +99,8 @@ Result RunJob(const Job& job, CPhysicalWindow& owner, TLogForm& log, const std::
 
 TStatusForm::TStatusForm() : CForm(kStatusItems) {}
 
-Result TStatusForm::Run(const std::string& title, const Job& job, CPhysicalWindow& owner, TLogForm& log, bool isAttended) {
+Result TStatusForm::Run(const std::string& title, const Job& job, CPhysicalWindow& owner, TLogForm& log,
+                        bool isAttended) {
     if (!Open(title, 460, &owner)) return Result::Cancelled;
     SetHidden("bar", true);
     Redraw();
@@ -116,7 +119,8 @@ void TStatusForm::Show(const CProgress::State& state) {
     if (state.totalBlocks == 0) return;
     SetHidden("bar", false);
     if (!hadBlocks) Redraw();
-    Get("bar").GetAdjustBar()->SetValue(100.0F * static_cast<float>(state.blocks) / static_cast<float>(state.totalBlocks));
+    Get("bar").GetAdjustBar()->SetValue(100.0F * static_cast<float>(state.blocks) /
+                                        static_cast<float>(state.totalBlocks));
     SetText("blocks", FormatString("Block: %i of %i", state.blocks, state.totalBlocks));
     SetText("bytes", std::to_string(state.bytes) + " of " + std::to_string(state.totalBytes) + " Bytes");
 }

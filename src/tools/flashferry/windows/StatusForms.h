@@ -30,7 +30,8 @@ using Job = std::function<Result(CProgress&)>;
 
 // Does the job on a thread of its own, and meanwhile serves the windows: the log, the one that asks for patience during
 // a search by resets, and whatever `show` does. That answers false to cancel the job.
-Result RunJob(const Job& job, nfgui::CPhysicalWindow& owner, TLogForm& log, const std::function<bool(const CProgress::State&)>& show);
+Result RunJob(const Job& job, nfgui::CPhysicalWindow& owner, TLogForm& log,
+              const std::function<bool(const CProgress::State&)>& show);
 
 // How far an upload or a scan is.
 class TStatusForm : public CForm {
