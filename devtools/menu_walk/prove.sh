@@ -119,7 +119,7 @@ random() {
     done
     echo "        $count keys; seen in $(sort -u "$work/titles" | wc -l) different menus"
     check "it is still there after a minute of random keys" kill -0 $gui
-    kill -0 $gui 2> /dev/null || tail -n 5 "$work"/{titles,gui.log,engine.log}
+    kill -0 $gui 2> /dev/null || tail -n 5 "$work"/{titles,gui.log,engine.log} "$work"/engine/log/Remote_Conn*/*
     check "and ends cleanly" stop_panel
     check "without a sanitizer's report" [ "$(grep -c 'Sanitizer\|runtime error' "$work/gui.log")" = 0 ]
 }
