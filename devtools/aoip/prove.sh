@@ -2,48 +2,9 @@
 # Audio over IP against real peers: two engines in network namespaces of their own, GStreamer, ffmpeg and ptp4l on the
 # bridge between them. Prints what they show, to be read by a person.
 #     unshare -Urnm devtools/aoip/prove.sh build/dev [seconds of the long run]
-# Needs iproute2, curl, ffmpeg, tshark, gstreamer1.0-tools with its base and good plug-ins, and ptp4l ($PTP4L).
-build=$(realpath "$1") seconds=${2:-600} work=${WORK:-$(mktemp -d)}
-[ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own."; exit 1; }
-trap 'kill $(jobs -p) 2> /dev/null; wait; [ -n "${WORK:-}" ] || rm -rf "$work"' EXIT
-export HOME=$work XDG_DATA_HOME=$work/data
-cd "$work" || exit
-ip link set lo up
-ip link add br0 type bridge mcast_snooping 0
-ip addr add 10.9.0.1/24 dev br0
-ip link set br0 up
-ip route add 224.0.0.0/4 dev br0
-
-declare -A holder engine
-inside() { nsenter -t "${holder[$1]}" -n "${@:2}"; }
-add_host() {  # NUMBER
-    unshare -n sleep infinity & holder[$1]=$!
-    sleep 0.3
-    ip link add "v$1" type veth peer name eth0 netns "${holder[$1]}"
-    ip link set "v$1" master br0 up
-    inside "$1" sh -c "ip link set lo up; ip addr add 10.9.0.$1/24 dev eth0; ip link set eth0 up"
-}
-web() { inside "$1" curl -s "http://127.0.0.1:7380/parameter/CVX/$2"; }
-put() { for setting in "${@:2}"; do web "$1" "$setting" > /dev/null; done; }
-show() {  # HOST KEYS...
-    for key in "${@:2}"; do
-        web "$1" "$([[ $key = */* ]] || echo sx/)$key" | LC_ALL=C sed -n 's/.*"<\/b><br><br><b>\([^<]*\).*/    \1/p' | iconv -f cp1252
-    done
-}
-start_engine() {  # NUMBER SETTINGS_OF_THE_CARD
-    add_host "$1"
-    mkdir -p "e$1"
-    printf "[Simulated Audio]\n$2\n" > "e$1/simulated_audio.ini"
-    printf '[Inst 1: settings]\naudio_over_ip=1\n' > "e$1/e - CfgOpt.ini"
-    nsenter -t "${holder[$1]}" -n "$build/src/corvex/Corvex" run "ini_base=$work/e$1/e" 'device=Simulated Audio' \
-        "lock_name=aoip$1" > "e$1.log" 2>&1 & engine[$1]=$!
-    for _ in {1..300}; do web "$1" sx/sx_clockmode > /dev/null && break; sleep 0.1; done
-}
-start_master() {  # NUMBER PRIORITY
-    add_host "$1"
-    nsenter -t "${holder[$1]}" -n "${PTP4L:-ptp4l}" -4 -S -i eth0 --logSyncInterval=-3 --logAnnounceInterval=-2 \
-        --free_running=1 --hybrid_e2e=1 --priority1="$2" --uds_address="$work/u$1" -q & engine[$1]=$!
-}
+# Needs iproute2, curl, python3, ffmpeg, tshark, gstreamer1.0-tools with its base and good plug-ins, and ptp4l ($PTP4L).
+build=$(realpath "$1") seconds=${2:-600}
+. "$(dirname "$0")/network.sh"
 
 start_master 11 10
 start_master 12 20
@@ -60,7 +21,6 @@ put 3 sx/sx_mpx_in1_fifo_buf=$fifo sx/sx_mpx_in1_take=1 io/mpx_in1_source=2 io/m
     rds/rds_enable=2
 put 2 rds/rds_enable=1 rds/rds_ps=OVER_IP
 
-step() { echo "--- $(date +%T) $*"; }
 cpu_ms() { for t in /proc/"$1"/task/*; do grep -qE "$2" "$t/comm" && cat "$t/schedstat"; done | awk '{ns += $1} END {printf "%d", ns / 1e6}'; }
 show_input() { show 2 sx_in1_ch_status{,0,1,2,3,4}; }
 show_clock() { show 2 sx_clock_status sx_clock_source_{0,1}; }
@@ -83,6 +43,21 @@ decode=(tshark -r out.pcap -o ip.check_checksum:TRUE -d udp.port==5004,rtp)
 "${decode[@]}" -Y 'rtp && ip.src==10.9.0.2 && ip.id==rtp.seq' -T fields -e ip.dst -e ip.dsfield.dscp -e ip.ttl \
     -e ip.checksum.status 2> /dev/null | sort | uniq -c
 "${decode[@]}" -Y ptp -T fields -e ip.src -e ip.dst -e ptp.v2.messagetype 2> /dev/null | sort | uniq -c
+
+step "RTP time stamps less the master's time at their capture, in ms: least, median, most"
+"${decode[@]}" -T fields -E separator=, -e frame.time_epoch -e ip.dst -e rtp.timestamp -e ptp.v2.messagetype \
+    -e ptp.v2.fu.preciseorigintimestamp.seconds -e ptp.v2.fu.preciseorigintimestamp.nanoseconds 2> /dev/null | python3 -c '
+import collections, statistics, sys
+offsets, packets = [], collections.defaultdict(list)
+for time, group, stamp, kind, seconds, nanoseconds in (line.strip().split(",") for line in sys.stdin):
+    if kind and int(kind, 16) == 0: sync = float(time)
+    if seconds and "sync" in globals(): offsets.append(int(seconds) + int(nanoseconds) / 1e9 - sync)
+    if stamp: packets[group].append((float(time), int(stamp)))
+offset = statistics.median(offsets)
+for group, stamps in packets.items():
+    rate = 192000 if group.startswith("239.200") else 48000
+    errors = sorted(((stamp - (time + offset) * rate + 2**31) % 2**32 - 2**31) * 1000 / rate for time, stamp in stamps)
+    print(group, *(f"{errors[i]:.2f}" for i in (0, len(errors) // 2, -1)))'
 
 step "$seconds s; processor time in ms"
 put 2 sx/{sx_in1,aux_out,mpx1_out}_reset_stats=

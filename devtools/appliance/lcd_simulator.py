@@ -10,11 +10,13 @@ import argparse
 import binascii
 import copy
 import os
+import time
 
 from serial_line import Line, say
 
 WIDTH, HEIGHT = 244, 68
 ESCAPE = 4
+PACKET_GAP_S = 1
 
 
 def crc(data):
@@ -53,7 +55,12 @@ class Module:
     def read_packets(self):
         packet = b""
         while True:
-            packet += bytes([(yield)])
+            since = time.monotonic()
+            byte = yield
+            if packet and time.monotonic() - since > PACKET_GAP_S:
+                say("PROTOCOL unfinished packet:", packet.hex())
+                packet = b""
+            packet += bytes([byte])
             if len(packet) < 4 or len(packet) < 4 + packet[1]:
                 continue
             (kind, _), payload, is_whole = packet[:2], packet[2:-2], crc(packet[:-2]) == packet[-2:]

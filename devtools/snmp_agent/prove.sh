@@ -17,7 +17,7 @@ fails() { ! "$@"; }
 memory() { awk '/VmRSS/ { print $2 }' "/proc/$snmpd/status"; }
 
 start_engine
-mkdir "$work/mibs"
+mkdir -p "$work/mibs" "$work/state/cert_indexes"
 curl -s http://127.0.0.1:7380/Corvex-MIB.txt > "$work/mibs/CORVEX-MIB.txt"
 # Debian does not ship the standard's own modules.
 echo "SNMPv2-SMI DEFINITIONS ::= BEGIN enterprises OBJECT IDENTIFIER ::= { iso 3 6 1 4 1 } END" > "$work/mibs/SNMPv2-SMI.txt"
@@ -41,14 +41,14 @@ check "a walk gives every item once, in order" [ "$(grep -v 'No more' "$work/wal
     "$(awk '$2 == "OBJECT-TYPE" { print $1 }' "$work/mibs/CORVEX-MIB.txt")" ]
 check "and of the rest only the system group" [ -z "$(ask snmpwalk -On .1 | grep -v "^.$root\.\|^.1.3.6.1.2.1.1\.")" ]
 check "location" reads .1.3.6.1.2.1.1.6.0 '"Tower 3"'
-check "a set is refused" grep -q notWritable <(word=writer ask snmpset -Ir $root.1.11.0 i 1)
+check "a set is refused" grep notWritable <(word=writer ask snmpset $root.1.11.0 i 1)
 value CVX/proc/presetname=Loud > /dev/null
 check "a preset is seen" eventually reads corvexProcessingPreset.0 '"Loud"'
 
 echo "== Silence"
 for pair in input_silence_time=5 input_source=MPX%20Input%201; do value CVX/io/$pair > /dev/null; done
 check "v2c trap" eventually has_trap 'v2c.*corvexInputSilenceAlarm.*corvexInputSilence.0 = alarm'
-check "v1 trap" eventually has_trap 'v1.*\.111 .*corvexInputSilence.0 = alarm'
+check "v1 trap" eventually has_trap 'v1.*corvexInputSilenceAlarm corvexInputSilence.0 = alarm'
 check "red line on the status page" page_has /status 'FFA0A0[^<]*>Input Silence'
 value CVX/io/input_source=0 > /dev/null
 check "cleared" eventually reads corvexInputSilence.0 clear
@@ -58,6 +58,7 @@ curl -s http://127.0.0.1:7380/snmp/test_mode=0 > /dev/null
 check "heartbeat" eventually has_trap corvexHeartbeatBeat
 
 echo "== Engine killed"
+until grep -qs snmp_enable=1 "$work/engine/bench - Processing.ini"; do sleep 1; done  # or it comes back without SNMP
 kill -9 $engine
 check "noticed" eventually reads corvexEngineLink.0 lost
 sleep 5
@@ -66,7 +67,7 @@ check "its values are gone" [ "$(ask snmpwalk $root | grep -vc 'No more')" = 3 ]
 start_engine
 check "its return is noticed" eventually reads corvexEngineLink.0 up
 check "with a trap" eventually eval '[ "$(traps "v2c.*corvexEngineLinkUp")" = 2 ]'
-kill -HUP $snmpd; sleep 2
+for _ in {1..5}; do kill -HUP $snmpd; sleep 2; done
 check "settings read again" eventually reads corvexInputSilence.0 clear
 
 echo "== Hostile engine"

@@ -65,7 +65,7 @@ bool CCorvex::GetPreInitTimeDate(PreInitTimeDateRecord& record) {
 }
 
 void CCorvex::OnLogManagerSettings(CLogMgrConfig& settings) {
-    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", "Tamberlink", serialcommdev::kCardLog,
+    for (const char* const name : {"ASIO", "Pellux", "StreamRecv", "Tamberlink", "Rivermax", serialcommdev::kCardLog,
                                    kFailedChecksLog}) {  // Pellux: stereo generator
         CLogMgrSettings log;
         log.name = name;
@@ -133,7 +133,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                                 .logFolder = GetHomeFolder() + "log",
                                                 .dumpFolder = GetHomeFolder() + "dump"},
                                    .hasAudioOverIp = GetCfgInt("audio_over_ip", 0) != 0,
-                                   .hasNetworkInputs = GetCfgInt("network_inputs", 0) != 0};
+                                   .hasNetworkInputs = GetCfgInt("network_inputs", 0) != 0,
+                                   .saveSettings = [this] { (void)SaveState(); }};
     // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
     if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
@@ -174,6 +175,7 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
     if (instance_) hwWatchdog_.GetCard().DeclareStatus(tree);
+    if (instance_) calibration_.Declare(tree, *GetAudioLists().front());
     if (instance_)
         instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
 
@@ -246,6 +248,7 @@ void CCorvex::PreFinalize(CNfBuilder& tree) {
 }
 
 void CCorvex::PostFinalize(CNfBuilder& tree) {
+    calibration_.Load(GetHomeFolder());
     if (instance_) instance_->GetLeds().Start(tree);
     if (instance_) instance_->StartThreads();
 }
@@ -256,7 +259,7 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
         instance_->UpdateStatus(IsAudioExpected());
-        instance_->GetSonaplex().FollowAddress(GetUpkeep().GetAudioNetwork().GetAddress());
+        instance_->GetSonaplex().FollowNetwork(GetUpkeep().GetAudioNetwork());
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();
@@ -272,6 +275,7 @@ void CCorvex::LookAfterAppliance(int intervalMs) {
         if (inputs) gpio.SetLocalGpiBits(*inputs);
     }
     if (intervalMs == 500) instance_->UpdateLeds();
+    if (intervalMs == 500) calibration_.SaveChanges();
     if (intervalMs == 2000) instance_->GetLeds().UpdateStatus();
 }
 
@@ -372,6 +376,7 @@ void CCorvex::OnPrimeKill() {
 }
 
 void CCorvex::OnShutdown() {
+    calibration_.SaveChanges();
     if (instance_) instance_->OnShutdown();
 }
 

@@ -6,6 +6,7 @@
 #include "corvex/CorvexInst.h"
 #include "corvex/DeviceChoice.h"
 #include "corvex/RemoteView.h"
+#include "corvex/appliance/CorvexCalibration.h"
 #include "corvex/appliance/CorvexHwMonitor.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nftcp/web/NfHttp.h"
@@ -79,6 +80,7 @@ private:
     CDeviceChoice deviceChoice_;
     std::string deviceAtStart_;
     std::vector<std::string> overruledOptions_;
+    CCorvexCalibration calibration_;
     CCorvexHwMonitor hwMonitor_;
     CCorvexHwWatchdog hwWatchdog_{*this};
     bool isRestarting_ = false;   // of the maintenance timers

@@ -1,6 +1,7 @@
 #include "corvex/CorvexAutomation.h"
 
 #include "corvex/Cores.h"
+#include "corvex/CorvexSonaplex.h"
 #include "nfgpio/actions/ActionKinds.h"
 #include "nfgpio/actions/NfGpiActionList.h"
 #include "nfgpio/dayparts/NfDaypartItem.h"
@@ -11,10 +12,13 @@ void CCorvexAutomation::Declare(CNfBuilder& tree, CNfHttp* http, const std::stri
                      .builder = &tree,
                      .http = http,
                      .homeFolder = homeFolder,
+                     .sxGpio = &sonaplex_.GetGpio(),
+                     .routing = &sonaplex_.GetRouting(),
                      .sxGpiPorts = 4,
                      .sxGpoPorts = 4,
                      .localGpis = 8,
                      .localGpos = 2});
+    sonaplex_.InitGpio(gpio_.GetSxGpiPortCount(), gpio_.GetSxGpoPortCount(), gpio_);
     gpio_.CreateTaskManager();
 
     const CNfBuilderContext before = tree.GetContext();

@@ -6,9 +6,13 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfgpio/NfCommonGPIO.h"
 
+class CCorvexSonaplex;
+
 // Contacts, dayparts and task scripts, and what this engine lets them do.
 class CCorvexAutomation : private nfgpio::CNfCommonGPIO_Callback {
 public:
+    explicit CCorvexAutomation(CCorvexSonaplex& sonaplex) : sonaplex_(sonaplex) {}
+
     // --- While the tree is built ---
     void OfferPresets(const CNfBuilderContext& core) { presetCores_.push_back(core); }
     // Two more cores in the instance of those. Behind the system's pages, since an action wakes the front panel.
@@ -26,6 +30,7 @@ private:
                     bool isDaypart) override;
     void AdjustGpoSetup(nfgpio::CNfGpoManagerSetup& setup) override { setup.prefixInstance = false; }
 
+    CCorvexSonaplex& sonaplex_;
     std::vector<CNfBuilderContext> presetCores_;
     nfgpio::CNfCommonGPIO gpio_;
 };

@@ -51,7 +51,7 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     EnterNextCore(tree, MakeTitle("RDS", "rds"));
     road_.DeclareRds(tree, setup.webPort, mpxInputs_[0]);
     EnterNextCore(tree, MakeTitle("Sonaplex|SX", "sx"));
-    sonaplex_.Declare(tree, {setup.hasAudioOverIp, sampleRate_, &audioSets_.GetComposite()});
+    sonaplex_.Declare(tree, {setup.hasAudioOverIp, sampleRate_, &audioSets_.GetComposite(), setup.saveSettings});
     monitors_.DeclareCores(tree, sampleRate_, setup.homeFolder);
     automation_.OfferPresets(monitors_.GetHeadphoneContext());
     if (setup.hasNetworkInputs) DeclareNetworkInputs(tree);

@@ -50,6 +50,7 @@ public:
         CCorvexInternalPlayback::Setup playback;
         bool hasAudioOverIp = false;
         bool hasNetworkInputs = false;
+        std::function<void()> saveSettings;  // at once; from any thread
     };
     bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
     CMonitorOutputs& GetMonitors() { return monitors_; }
@@ -58,7 +59,10 @@ public:
     CCorvexAutomation& GetAutomation() { return automation_; }
     CCorvexMonitoring& GetMonitoring() { return monitoring_; }
     void StartThreads();  // once the settings are loaded
-    void SetWebPort(int port) { road_.SetWebPort(port); }
+    void SetWebPort(int port) {
+        road_.SetWebPort(port);
+        sonaplex_.SetWebPort(port);
+    }
 
     std::string GetInstName() const override { return "Corvex"; }
     int GetRate() const override { return sampleRate_; }
@@ -124,7 +128,7 @@ private:
     CCorvexSonaplex sonaplex_;
     CCorvexStatus status_;
     CFrontLeds leds_;
-    CCorvexAutomation automation_;
+    CCorvexAutomation automation_{sonaplex_};
     CCorvexMonitoring monitoring_{input_};
 
     std::atomic<bool> deviceWaits_{false};  // it has no clock and takes its blocks when they are complete

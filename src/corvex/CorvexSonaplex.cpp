@@ -5,12 +5,15 @@
 #include <deque>
 #include <utility>
 
+#include "aoip/SxRPNf.h"
 #include "aoip/SxRecvNf.h"
 #include "aoip/SxSendNf.h"
 #include "aoip/channels/SonaplexPpSend.h"
+#include "aoip/sxrp/SxGPIO.h"
 #include "corvex/BlockLimits.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfprocbase/network/NfPbNetConfig.h"
 
 namespace {
 
@@ -45,23 +48,29 @@ void Describe(aoip::CSxChNfBase& channel, const ChannelRow& row, int sampleRate,
     channel.sampleRateOverride = sampleRate * aoip::StreamKindRateFactor(row.kind);
     channel.isFirstInRow = isFirst;
     channel.isCompactMargins = true;
-    channel.gainEnabled = channel.meteringEnabled = false;
+    channel.gainEnabled = false;
 }
 
 }  // namespace
 
-struct CCorvexSonaplex::Parts final : CUtilityTimerCallback {
+struct CCorvexSonaplex::Parts final : CUtilityTimerCallback, aoip::CSxRPNf_callback {
     void AddChannels(CNfBuilder& tree, const Setup& setup);
     void InitManagers(CNfBuilder& tree, int sampleRate);
     void OnTimer(CUtilityTimer* /*timer*/) override {
         for (aoip::CSonaplexPpSend& feed : feeds) feed.Maintenance();
     }
+    void SaveSettings() override { saveSettings(); }
+    int GetWebPort() override { return webPort; }
 
     bool isOn = false;
-    uint32_t interfaceIp = 0;
+    std::function<void()> saveSettings;
+    std::atomic<int> webPort{0};
+    std::optional<uint32_t> interfaceIp;
     aoip::CSxRecvNf receivers;
     aoip::CSxSendNf senders;
     std::deque<aoip::CSonaplexPpSend> feeds;
+    aoip::CSxGPIO gpio;
+    aoip::CSxRPNf routing;
     CUtilityTimer timer;
 
     // Of the audio thread.
@@ -79,6 +88,7 @@ void CCorvexSonaplex::Declare(CNfBuilder& tree, const Setup& setup) {
     parts_ = std::make_unique<Parts>();  // not sooner: its logs are not there yet
     Parts& my = *parts_;
     my.isOn = setup.isOn;
+    my.saveSettings = setup.saveSettings;
     my.AddChannels(tree, setup);
     my.InitManagers(tree, setup.sampleRate);
     tree.SetGroupTitle(MakeTitle("Overview"), "sonaplex_main");
@@ -87,6 +97,8 @@ void CCorvexSonaplex::Declare(CNfBuilder& tree, const Setup& setup) {
     my.senders.CreateOverview();
     my.receivers.CreateChannelControls();
     my.senders.CreateChannelControls();
+    tree.SetGroupTitle(MakeTitle("Routing"), "sx_routing");
+    my.routing.CreateStatus();
     if (setup.isOn) return;
     my.receivers.ShowSwitchedOff();
     my.senders.ShowSwitchedOff();
@@ -123,6 +135,12 @@ void CCorvexSonaplex::Parts::InitManagers(CNfBuilder& tree, int sampleRate) {
     outputs.clockTickMs = 1;
     receivers.Init(inputs);
     senders.Init(outputs);
+    routing.Init({.sendManager = &senders, .receiveManager = &receivers, .tree = &tree, .host = this, .gpio = &gpio});
+}
+
+void CCorvexSonaplex::InitGpio(int inputPorts, int outputPorts, aoip::CSxGPIO_Callback& callback) {
+    parts_->gpio.Init(inputPorts, outputPorts, &callback);
+    if (!parts_->isOn) parts_->gpio.Stop();
 }
 
 // --- Life ---
@@ -132,13 +150,20 @@ void CCorvexSonaplex::Start() {
     if (!parts_->isOn) return;
     parts_->receivers.Start();
     parts_->senders.Start();
+    parts_->routing.Start();
     parts_->timer.SetName("CCorvexSonaplex::timer");
     parts_->timer.Start(parts_.get(), kFeedMaintenanceMs);
+}
+
+void CCorvexSonaplex::SetWebPort(int port) {
+    parts_->webPort = port;
 }
 
 void CCorvexSonaplex::SignalStop() {
     if (!parts_) return;
     parts_->timer.Suspend();
+    parts_->gpio.Stop();
+    parts_->routing.PrimeKill();
     parts_->senders.SignalStop();
     parts_->receivers.SignalStop();
 }
@@ -146,6 +171,7 @@ void CCorvexSonaplex::SignalStop() {
 void CCorvexSonaplex::Stop() {
     if (!parts_) return;
     parts_->timer.Stop();
+    parts_->routing.Quit();  // first, since its clients work the channels
     for (aoip::CSonaplexPpSend& feed : parts_->feeds) feed.Stop();
     parts_->senders.Stop();
     parts_->receivers.Stop();
@@ -179,12 +205,13 @@ void CCorvexSonaplex::FeedOutputs(const Monitors& monitors, int frames) {
 
 // --- Maintenance timer ---
 
-void CCorvexSonaplex::FollowAddress(uint32_t interfaceIp) {
+void CCorvexSonaplex::FollowNetwork(const CNfPbNetConfig& adapter) {
     Parts& my = *parts_;
-    if (!my.isOn || std::exchange(my.interfaceIp, interfaceIp) == interfaceIp) return;
-    std::string errorText;  // a sender that fails has logged it, and is tried again
-    my.senders.OnNewIp(interfaceIp, aoip::kKeepAddress, errorText);
-    my.receivers.OnNewIp(interfaceIp, aoip::kKeepAddress);
+    const uint32_t address = adapter.GetAddress();
+    if (!my.isOn || std::exchange(my.interfaceIp, address) == address) return;
+    const CNfPbNetConfig::Controls controls = adapter.GetControls();
+    my.routing.SetNetworkConfig({address, [&adapter] { return adapter.GetLinkMbits() != 0; }, controls.dhcp,
+                                 controls.address, controls.netmask, controls.gateway, controls.apply});
 }
 
 bool CCorvexSonaplex::TakesMonitors() const {
@@ -202,4 +229,12 @@ aoip::CSxRecvNf& CCorvexSonaplex::GetReceivers() {
 
 aoip::CSxSendNf& CCorvexSonaplex::GetSenders() {
     return parts_->senders;
+}
+
+aoip::CSxRPNf& CCorvexSonaplex::GetRouting() {
+    return parts_->routing;
+}
+
+aoip::CSxGPIO& CCorvexSonaplex::GetGpio() {
+    return parts_->gpio;
 }

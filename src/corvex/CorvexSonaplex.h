@@ -1,19 +1,25 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
 class CNfAudioSet;
 class CNfBuilder;
+class CNfPbNetConfig;
 
 namespace aoip {
+class CSxGPIO;
+class CSxGPIO_Callback;
 class CSxRecvNf;
+class CSxRPNf;
 class CSxSendNf;
 }  // namespace aoip
 
 // The engine's audio over IP: two programme and two composite inputs; the three monitor outputs, the composite and its
-// decoded audio as outputs. Switched off it has its pages, but neither a thread nor a socket.
+// decoded audio as outputs; the routing protocol, with the network's contacts. Switched off it has its pages, but
+// neither a thread nor a socket.
 class CCorvexSonaplex {
 public:
     static constexpr int kInputCount = 2;  // of each of the two kinds
@@ -22,6 +28,7 @@ public:
         bool isOn = false;
         int sampleRate = 48000;  // of the programme
         CNfAudioSet* composite = nullptr;
+        std::function<void()> saveSettings;  // when a routing controller says so; on the server's thread
     };
     struct Monitors {
         const int32_t *const *headphone, *const *speaker, *const *aux;  // left and right of each
@@ -30,8 +37,10 @@ public:
     CCorvexSonaplex();
     ~CCorvexSonaplex();
 
-    void Declare(CNfBuilder& tree, const Setup& setup);  // the pages of the current core
-    void Start();                                        // once the settings are loaded
+    void Declare(CNfBuilder& tree, const Setup& setup);                                // the pages of the current core
+    void InitGpio(int inputPorts, int outputPorts, aoip::CSxGPIO_Callback& callback);  // which SignalStop ends
+    void Start();                                                                      // once the settings are loaded
+    void SetWebPort(int port);
     void SignalStop();
     void Stop();  // while the tree is still there
 
@@ -42,12 +51,15 @@ public:
     void FeedOutputs(const Monitors& monitors, int frames);
 
     // --- Maintenance timer ---
-    void FollowAddress(uint32_t interfaceIp);  // 0: none
+    void FollowNetwork(const CNfPbNetConfig& adapter);
     bool TakesMonitors() const;
     std::string GetSourceText(int input) const;  // empty while it is switched off
 
+    // After Declare.
     aoip::CSxRecvNf& GetReceivers();
     aoip::CSxSendNf& GetSenders();
+    aoip::CSxRPNf& GetRouting();
+    aoip::CSxGPIO& GetGpio();
 
 private:
     struct Parts;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "aoip/SxRPNf.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfgpio/actions/ActionKinds.h"
 #include "nfgpio/dayparts/NfDaypartManager.h"
@@ -11,7 +12,7 @@ namespace nfgpio {
 namespace {
 
 constexpr int kEventCount = 26, kEventsPerPage = 2;
-constexpr int kLocalGroupSize = 4, kPinsPerPort = 5;
+constexpr int kLocalGroupSize = 4, kPinsPerPort = aoip::CSxGPIO::kPinsPerPort;
 
 CStringAbbr Title(const std::string& variants, const std::string& identifier = "") {
     return MakeTitle(variants.c_str(), identifier.c_str());
@@ -108,6 +109,10 @@ void CNfCommonGPIO::AddSxGpi(CNfGpiManagerSetup& gpis, int port, int pin) {
     item.functionTitle = item.title.GetLongestText();
     item.groupTitle = SxGroupTitle("GPI", port);
     item.groupSize = kPinsPerPort;
+    if (pin != 0 || !setup_.routing) return;
+    sxPorts_.push_back(&setup_.routing->AddGpoParams());
+    for (CNfParameter* const ofPort : sxPorts_.back()->GetParameters()) item.extraBefore.push_back(ofPort);
+    item.extraBefore.back()->Set(NfFlag::BreakAfter);  // a column of their own
 }
 
 void CNfCommonGPIO::CreateGpos() {
@@ -139,10 +144,22 @@ void CNfCommonGPIO::CreateGpos() {
     gpos_->Init(std::move(gpos));
 }
 
+// The contacts of other devices are high while they are open, and the router sets a port that follows one so when it
+// starts. That must not pass for a change.
+void CNfCommonGPIO::PutSxInputsAtRest() {
+    for (int i = 0; i < kPinsPerPort * std::ssize(sxPorts_); ++i) {
+        const bool isHigh = !sxPorts_[i / kPinsPerPort]->GetSourceAddress().GetValueText().empty();
+        setup_.sxGpio->SetBit(i, false, isHigh, 0);
+        gpis_->GetItem(sxInputs_[i])->SetLevelAtRest(isHigh);
+    }
+}
+
 void CNfCommonGPIO::Finalize() {
+    PutSxInputsAtRest();
     if (gpis_) gpis_->Finalize();
     if (gpos_) gpos_->Finalize();
     if (dayparts_) dayparts_->BindActions();
+    isFinal_ = true;
 }
 
 // --- Levels ---
@@ -159,7 +176,21 @@ int CNfCommonGPIO::GetLocalGpoBits() const {
     return word;
 }
 
-void CNfCommonGPIO::OnGpoOutputsChanged(CNfGpoManager&) {}
+void CNfCommonGPIO::OnGpoOutputsChanged(CNfGpoManager&) {
+    if (!setup_.sxGpio) return;
+    for (int i = 0; i < std::ssize(sxOutputs_); ++i) setup_.sxGpio->SetBit(i, true, sxOutputs_[i]->IsOn(), 0);
+}
+
+// The levels are read here: a pulse may be over before the worker comes to it.
+void CNfCommonGPIO::OnSxGpioChanged(aoip::CSxGPIO& gpio) {
+    setup_.routing->WakeServer();
+    if (!isFinal_) return;
+    std::vector<bool> levels(kPinsPerPort * setup_.sxGpiPorts);
+    for (int i = 0; i < std::ssize(levels); ++i) levels[i] = gpio.GetBit(i, false);
+    worker_.Post([this, levels] {
+        for (size_t i = 0; i < sxInputs_.size(); ++i) gpis_->SetInput(sxInputs_[i], levels[i]);
+    });
+}
 
 // --- The end ---
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "aoip/sxrp/SxGPIO.h"
 #include "nfcommonlib/text/StringAbbr.h"
 #include "nfgpio/base/GpioWorker.h"
 #include "nfgpio/outputs/NfGpoManager.h"
@@ -11,6 +12,10 @@
 class CNfBuilder;
 class CNfHttp;
 class CVirtualPresetManager;
+namespace aoip {
+class CSxRPNf;
+class CSxRPNf_GPO_Params;
+}  // namespace aoip
 
 namespace nfgpio {
 
@@ -46,6 +51,9 @@ struct CNfCommonGPIOSetup {
     CNfBuilder* builder = nullptr;
     CNfHttp* http = nullptr;  // for the page of the task scripts; may be absent
     std::string homeFolder;   // ends with a separator
+    // Both or neither. The owner initialises the first with the port counts and this block as its callback.
+    aoip::CSxGPIO* sxGpio = nullptr;
+    aoip::CSxRPNf* routing = nullptr;
     int sxGpiPorts = 0, sxGpoPorts = 0;
     int localGpis = 0, localGpos = 0;
     std::vector<CNfGpoLedGroup> ledGroups;
@@ -54,7 +62,7 @@ struct CNfCommonGPIOSetup {
 // The engine's automation: contacts of the back panel and of the audio-over-IP network, dayparts and task scripts.
 // Inputs, outputs and dayparts live on one worker thread, so whoever reports a level waits for nothing.
 // It must outlive the tree, whose parameters call into it.
-class CNfCommonGPIO : private CNfGpoManagerCallback {
+class CNfCommonGPIO : public aoip::CSxGPIO_Callback, private CNfGpoManagerCallback {
 public:
     CNfCommonGPIO();
     ~CNfCommonGPIO();
@@ -88,7 +96,9 @@ private:
     void AddLocalGpi(CNfGpiManagerSetup& gpis, int index);
     void AddSxGpi(CNfGpiManagerSetup& gpis, int port, int pin);
     void CreateGpos();
+    void PutSxInputsAtRest();
     void OnGpoOutputsChanged(CNfGpoManager& manager) override;
+    void OnSxGpioChanged(aoip::CSxGPIO& gpio) override;
 
     CNfCommonGPIOSetup setup_;
     std::unique_ptr<CNfTaskMgr> tasks_;
@@ -97,7 +107,9 @@ private:
     std::unique_ptr<CNfGpoManager> gpos_;
     std::vector<int> localInputs_, sxInputs_;  // positions in the GPI manager's list
     std::vector<const CNfGpoDest*> localOutputs_, sxOutputs_;
-    CGpioWorker worker_;  // the last member: its thread uses the others
+    std::vector<const aoip::CSxRPNf_GPO_Params*> sxPorts_;  // of the inputs
+    std::atomic<bool> isFinal_{false};                      // before, the network's bits are half set
+    CGpioWorker worker_;                                    // the last member: its thread uses the others
 };
 
 }  // namespace nfgpio

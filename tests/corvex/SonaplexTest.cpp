@@ -6,6 +6,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfprocbase/network/NfPbNetConfig.h"
 #include "platform/net/Socket.h"
 #include "support/WaitUntil.h"
 
@@ -26,9 +27,10 @@ protected:
         composite = tree.GetCurrentAudioList()->CreateAudioSet(
             {.title = MakeTitle("MPX"), .type = eNfAudioSet_MPX, .sampleRate = 192000, .sampleWidth = 1});
         sonaplex.Declare(tree, {isOn, 48000, composite});
+        adapter.Init(tree);
         tree.Finalize();
         sonaplex.Start();
-        sonaplex.FollowAddress(kLoopback);
+        sonaplex.FollowNetwork(adapter);
     }
     // Where nobody else sends.
     Sonaplex() { EXPECT_TRUE(socket.Open(platform::CSocket::Kind::Udp) && socket.Bind({kLoopback, 0})); }
@@ -38,6 +40,8 @@ protected:
     }
     std::string Shown(const char* key) { return tree.FindParameterByName(key)->GetTitle().first.GetLongestText(); }
 
+    CNfPbNetConfig adapter{"net_main", "lo",
+                           [](const std::string&) { return platform::AdapterState{.address = kLoopback}; }};
     CCorvexSonaplex sonaplex;
     CNfBuilder tree;
     CNfAudioSet* composite = nullptr;
@@ -57,7 +61,7 @@ TEST_F(Sonaplex, SwitchedOffItSaysSoAndOpensNothing) {
     const int before = countDescriptors();
     Take("sx_in1_take", "239.192.0.1");
     Take("aux_out_take", "239.192.0.1");
-    sonaplex.FollowAddress(kLoopback + 1);
+    sonaplex.FollowNetwork(adapter);
     EXPECT_EQ(countDescriptors(), before);
     EXPECT_FALSE(sonaplex.TakesMonitors());
     EXPECT_EQ(Shown("sx_in1_summary"), "Input 1: Audio over IP is off");

@@ -97,6 +97,28 @@ TEST_F(Contacts, RunScriptsAndGreyWhatTheyDrive) {
     EXPECT_FALSE(Engine()["play"].IsGrayed());
 }
 
+TEST_F(Contacts, ShortPulseFromTheNetworkActsAndOutputsGoThere) {
+    Engine().Set("gpi_SX1B_action_sel=play;gpi_SX1B_state0=off;gpi_SX1B_state1=on;gpi_enable=1");
+    Engine().Set("sxgpo_1_c_src=corvex_proc_dead;dead=1");
+    std::string done = Engine().Step();
+    EXPECT_EQ(Engine().network.GetPortBits(0, true), 0b00100);
+    Engine().network.SetBit(1, false, true, 1);
+    ASSERT_TRUE(WaitUntil([&] { return !Engine().network.GetBit(1, false); }));
+    EXPECT_TRUE(WaitUntil([&] { return (done += Engine().Step()).ends_with("play=0"); }));
+    EXPECT_TRUE(done.starts_with("play=1")) << done;
+}
+
+TEST_F(Contacts, PortThatFollowsADeviceRestsHighAndItsFirstClosureActs) {
+    Engine().Set("sxrp_gpo1_srca=21;gpi_SX1A_action_sel=gpi_CVX_proc_preset;gpi_SX1A_state0=Day;gpi_SX1A_state1=Night");
+    Engine().Set("gpi_SX1B_action_sel=wake;gpi_SX1B_state1=trig;gpi_enable=1");
+    Restart();
+    for (const int pin : {0, 1}) Engine().network.SetBit(pin, false, true, 0);  // as the router does when it starts
+    Engine().network.SetBit(0, false, false, 0);
+    std::string done;
+    EXPECT_TRUE(WaitUntil([&] { return !(done += Engine().Step()).empty(); }));
+    EXPECT_EQ(done, "Day");
+}
+
 TEST_F(Contacts, OutputsFollowAlarmsOverARestart) {
     EXPECT_FALSE(Engine()["gpo_a_src"].Accepts("corvex_proc_balance"));
     Engine().Set("gpo_a_src=corvex_proc_dead;gpo_b_src=corvex_proc_dead_dead2;led_red_invert=1");

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "aoip/SxRPNf.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
@@ -46,11 +47,14 @@ public:
                         .builder = &tree,
                         .http = &http,
                         .homeFolder = home,
+                        .sxGpio = &network,
+                        .routing = &routing_,
                         .sxGpiPorts = 1,
                         .sxGpoPorts = 1,
                         .localGpis = 8,
                         .localGpos = 2,
                         .ledGroups = {{{MakeTitle("Red", "led_red")}, MakeTitle("Front")}}});
+        network.Init(gpio.GetSxGpiPortCount(), gpio.GetSxGpoPortCount(), &gpio);
         gpio.CreateTaskManager();
         gpio.CreateDayparts();
         gpio.CreateGpiGpo();
@@ -59,6 +63,7 @@ public:
     }
     ~CGpioEngine() override {
         http.Stop();
+        network.Stop();
         gpio.Shutdown();
         tree.Destroy();
     }
@@ -92,6 +97,7 @@ public:
     }
 
     nfgpio::CNfCommonGPIO gpio;
+    aoip::CSxGPIO network;
     CNfBuilder tree;
     CNfHttp http;
     CNfPresetManager* presets = nullptr;
@@ -114,6 +120,7 @@ private:
         done_ += (done_.empty() ? "" : " ") + text;
     }
 
+    aoip::CSxRPNf routing_;
     CNfBuilderContext presetCore_;
     std::mutex mutex_;
     std::string done_;

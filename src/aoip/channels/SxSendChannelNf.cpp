@@ -258,6 +258,7 @@ void CSxSendChannelNf::SetDestination(const EndpointPair& destinations) {
 bool CSxSendChannelNf::SetPacketSize(int samples) {
     if (samples < kMediaSamplesPerMs || !IsValidPacketShape(samples, GetChannelCount(), StreamKindSampleBits(kind) / 8))
         return false;
+    if (samples % StreamKindRateFactor(kind) != 0) return false;  // packets are paced in whole samples of the clock
     streamMode_->SetRaw(samples);
     return GetPacketSize() == samples;
 }

@@ -34,7 +34,7 @@ public:
     virtual int DestroyStream(int streamId) = 0;               // drops what is unsent; to be repeated while busy
 };
 
-// Before the send channels are set up, and it outlives them. Whoever sets one also declares the log "Rivermax".
+// Before the send channels are set up, and it outlives them.
 void SetRivermaxManager(CRivermaxManager* manager);
 CRivermaxManager* GetRivermaxManager();
 bool IsRivermaxAvailable();

@@ -35,7 +35,8 @@ public:
 
     // The next datagram, valid until the next call; none when nothing waits. An error closes the socket.
     std::optional<Bytes> Receive();
-    Endpoint GetSender() const { return sender_; }  // of that datagram
+    Endpoint GetSender() const { return sender_; }      // of that datagram
+    platform::CSocket& GetSocket() { return socket_; }  // to send from the same port
 
 private:
     platform::CSocket socket_;

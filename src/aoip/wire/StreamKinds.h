@@ -32,6 +32,13 @@ constexpr uint32_t StreamKindBase(int kind) {
     return IsMpxStreamKind(kind) ? 0xEFC80000 : kind == kStreamSurround ? 0xEFC40000 : 0xEFC00000;
 }
 
+constexpr StreamKind StreamKindOfGroup(uint32_t group) {
+    const uint32_t base = group & 0xFFFF0000;
+    return base == StreamKindBase(kStreamMpx)        ? kStreamMpx
+           : base == StreamKindBase(kStreamSurround) ? kStreamSurround
+                                                     : kStreamStandard;
+}
+
 constexpr int StreamKindPayloadType(int kind, int emphasisUs) {
     switch (kind) {
         case kStreamStandard:

@@ -55,7 +55,8 @@ bool CCorvex_Trevo::Setup(const Corvex_Trevo_Setup& setup) {
     }
 
     ThreadSnapshotBegin(("Trevo " + setup.name).c_str());
-    bool isReady = StGen_CreateInstance(handle_, {.callbacks = this});
+    bool isReady = StGen_CreateInstance(
+        handle_, {.callbacks = this, .link = setup.codecOn && setup.mode == 0, .linkAffinity = generator.affinity.all});
     if (isReady) {
         state_ = &StGen_GetState(handle_);
         EditSettings([&](StGenSettings& settings) {

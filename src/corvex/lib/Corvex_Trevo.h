@@ -45,6 +45,7 @@ struct Corvex_Trevo_Setup {
     bool affinityOn = false;
     uint64_t affinityMask = 0;  // of all threads of the generator, and of the one that calls ProcessBlock
     int mode = 0;               // 0 composite, 1 composite without pilot and RDS, 2 left and right
+    bool codecOn = false;       // build the MPX-over-IP link; only in mode 0
     bool bandLimitOn = true;
     bool clipVariant = false;  // the cheaper forms of the clipper's measurements
     std::string name = "default";
@@ -83,6 +84,7 @@ public:
     void SetOutputLatency(int milliseconds);                               // from ProcessBlock to the antenna
 
     CCorvex_Trevo_RDS& GetRds() { return rds_; }
+    PelluxLink* GetLink() const { return state_ ? state_->GetLink() : nullptr; }  // null without codecOn
     // The parameter's title then shows the processing time, in percent of real time. Only without worker threads.
     void SetStatsParameter(CNfParameter* parameter) { statsParameter_ = parameter; }
 

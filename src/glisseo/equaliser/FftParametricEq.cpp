@@ -52,6 +52,7 @@ void CFftParametricEq::Init(const FftEqSettings& settings) {
     settings_.channels = std::clamp(settings.channels, 0, kMaxChannels);
     block_ = 1 << settings.order;
     SetBandCount(settings.bandCount);
+    if (settings.iirDesign) iirBands_.assign(bands.size(), CBiQuadMC(settings_.channels));
     delay_.SetBase(block_);
     const int fifoBytes = std::max(4 * block_, settings.maximumBlock) * kSampleBytes;
     for (int i = 0; i < settings_.channels; ++i)
@@ -75,6 +76,8 @@ void CFftParametricEq::Uninit() {
     if (thread_) thread_->Stop();
     thread_.reset();
     channels_.clear();
+    iirBands_.clear();
+    anyIirBandActive_ = false;
     workerMustForget_ = false;
     primed_ = false;
     preRoll_ = 0;
@@ -100,11 +103,23 @@ void CFftParametricEq::Design() {
     const CGrabSimpleMutex grab(&designMutex_, "Design");
     appliedBands_ = bands;
     designedRate_ = settings_.sampleRate;
+    DesignIirBands();
     const std::vector<float> taps = DesignTaps();
     StoreResponse(taps);
     CFFT_Filter_Generator* const shared = CFFT_FilterGenMgr::GetGenerator(settings_.order);
     kernel_.Publish(shared ? shared->MakeKernelFromTaps(taps)
                            : CFFT_Filter_Generator(settings_.order).MakeKernelFromTaps(taps));
+}
+
+void CFftParametricEq::DesignIirBands() {
+    const double rate = settings_.iirSampleRate;
+    anyIirBandActive_ = false;
+    for (size_t i = 0; i < std::min(iirBands_.size(), appliedBands_.size()); ++i) {
+        const FftEqBand& band = appliedBands_[i];
+        const float gainDb = band.enabled ? band.gainDb : 0;
+        iirBands_[i].Design(band.kind, gainDb, std::min<double>(band.frequency, 0.48 * rate), rate, band.bandwidth);
+        anyIirBandActive_ |= gainDb != 0;
+    }
 }
 
 // Runs the response through all active bands and returns their number.

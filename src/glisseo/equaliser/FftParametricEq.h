@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "glisseo/equaliser/BiQuadMC.h"
 #include "glisseo/equaliser/EqKind.h"
 #include "glisseo/fft/FftFilterGenerator.h"
 #include "glisseo/fft/FftInstance.h"
@@ -49,6 +50,8 @@ struct FftEqSettings {
     int order = 9;
     bool synchronous = true;  // false: a thread of its own does the filtering
     int bandCount = 32;
+    bool iirDesign = false;  // the bands are designed as recursive filters too, which the owner may run
+    int iirSampleRate = 44100;
     int maximumBlock = 8192;  // of Process
     bool floatSamples = false;
 };
@@ -105,9 +108,14 @@ public:
     // Of the present design: 2^order / 2 gains from 0 Hz upwards, and a 0. Any thread.
     void GetMagnitudeResponse(std::span<float> magnitudes) const;
 
+    // With iirDesign, one for each band. Update changes them, so it may not run while they filter.
+    std::span<CBiQuadMC> GetIirBands() { return iirBands_; }
+    bool IsAnyIirBandActive() const { return anyIirBandActive_; }
+
 private:
     void ThreadProc(CSimpleThread& thread) override;
     void Design();
+    void DesignIirBands();
     int ApplyBands(std::span<double> response) const;
     std::vector<float> DesignTaps();
     void StoreResponse(std::span<const float> taps);
@@ -138,6 +146,8 @@ private:
     CHandover<FftKernel> kernel_;
     std::vector<std::atomic<float>> response_;
     std::atomic<int> activeBands_{0};
+    std::vector<CBiQuadMC> iirBands_;
+    bool anyIirBandActive_ = false;
 
     std::vector<std::unique_ptr<Channel>> channels_;
     std::vector<int32_t> intBlock_;  // belongs to the thread that filters: the audio thread or the worker

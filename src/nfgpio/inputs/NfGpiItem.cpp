@@ -59,7 +59,8 @@ CNfParameter* CNfGpiItem::CreateLatch(CNfBuilder& builder) {
 }
 
 void CNfGpiItem::Start(bool isEnabled) {
-    physical_ = invert_->GetValue() != 0;
+    physical_ = ReadPhysicalState();
+    if (level_) lastLatchInput_ = physical_;
     output_ = lastApplied_ = physical_ && !IsLatchActive();
     SetEnabled(isEnabled);
     if (isEnabled) UpdateLogicalState();
@@ -76,13 +77,17 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
 
 // --- States ---
 
-void CNfGpiItem::SetLevel(bool isClosed) {
-    isClosed_ = isClosed;
+void CNfGpiItem::SetLevel(bool level) {
+    level_ = level;
     EvaluateInput();
 }
 
+bool CNfGpiItem::ReadPhysicalState() const {
+    return level_.value_or(false) != (invert_->GetValue() != 0);
+}
+
 void CNfGpiItem::EvaluateInput() {
-    physical_ = isClosed_.value_or(false) != (invert_->GetValue() != 0);
+    physical_ = ReadPhysicalState();
     const bool output = DoLatch(physical_);
     if (std::exchange(output_, output) != output) Apply(false);
 }
@@ -90,7 +95,7 @@ void CNfGpiItem::EvaluateInput() {
 // The latch turns over when the button is let go. The first reading is where the button rests.
 bool CNfGpiItem::DoLatch(bool input) {
     const bool isReleased = lastLatchInput_ == true && !input;
-    if (isClosed_) lastLatchInput_ = input;
+    if (level_) lastLatchInput_ = input;
     if (!IsLatchActive()) return input;
     if (isReleased) {
         latched_ = !latched_;

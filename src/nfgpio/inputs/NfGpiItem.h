@@ -30,11 +30,12 @@ public:
     void SetDefaultTitles(int index);
     void CreateParameters(CNfBuilder& builder, CGpioWorker& worker, CNfParameter& gpiEnable);
 
-    // Takes the stored settings, with the contact open, and runs no action: a restart is no news from the studio.
+    // Takes the stored settings, with the contact at rest, and runs no action: a restart is no news from the studio.
+    void SetLevelAtRest(bool level) { level_ = level; }  // where that is known; else it is low until the first reading
     void Start(bool isEnabled);
 
     // --- On the worker ---
-    void SetLevel(bool isClosed);
+    void SetLevel(bool level);
     void SetEnabled(bool isEnabled);
     void Apply(bool force);  // runs the choice of the present state, unless that was the last one to run
     void OnTimer();
@@ -46,6 +47,7 @@ private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfGpiItem"; }
     CNfParameter* CreateLatch(CNfBuilder& builder);
+    bool ReadPhysicalState() const;
     void EvaluateInput();
     bool DoLatch(bool input);
     bool IsLatchActive() const;
@@ -60,7 +62,7 @@ private:
 
     bool isEnabled_ = false;
     CNfGpiAction* activeAction_ = nullptr;
-    std::optional<bool> isClosed_;        // none before the first reading
+    std::optional<bool> level_;           // none before the first reading
     std::optional<bool> lastLatchInput_;  // likewise
     bool physical_ = false, latched_ = false, output_ = false, logical_ = false;
     bool lastApplied_ = false;

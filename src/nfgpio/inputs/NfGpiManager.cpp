@@ -98,7 +98,7 @@ void CNfGpiManager::Stop() {
     for (const auto& item : items_) item->selectors.Detach();
 }
 
-const CNfGpiItem* CNfGpiManager::GetItem(int index) const {
+CNfGpiItem* CNfGpiManager::GetItem(int index) const {
     return index >= 0 && index < std::ssize(items_) ? items_[index].get() : nullptr;
 }
 
@@ -109,8 +109,8 @@ void CNfGpiManager::NfParameterCallback(CNfParameterCallback*, CNfParameter* par
 
 // --- On the worker ---
 
-void CNfGpiManager::SetInput(int index, bool isClosed) {
-    if (GetItem(index)) items_[index]->SetLevel(isClosed);
+void CNfGpiManager::SetInput(int index, bool level) {
+    if (GetItem(index)) items_[index]->SetLevel(level);
 }
 
 // Switched on by the operator, every input does at once what its contact says.

@@ -23,8 +23,8 @@ public:
     void Finalize();                      // the tree is final
     void Stop();                          // the worker has stopped
 
-    const CNfGpiItem* GetItem(int index) const;  // null outside the list
-    void SetInput(int index, bool isClosed);     // on the worker
+    CNfGpiItem* GetItem(int index) const;  // null outside the list
+    void SetInput(int index, bool level);  // on the worker
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

@@ -61,7 +61,7 @@ void CNfPbNetConfig::Init(CNfBuilder& tree) {
     addressEdit_ = addEdit("_address", "IP Address", NfFlag::BreakBefore);
     netmask_ = addEdit("_netmask", "Netmask");
     gateway_ = addEdit("_gateway", "Gateway");
-    add({.key = "_apply", .title = "Apply IP Settings|Apply", .control = nfcommand, .type = nfnodata});
+    apply_ = add({.key = "_apply", .title = "Apply IP Settings|Apply", .control = nfcommand, .type = nfnodata});
     Refresh();
 }
 

@@ -30,6 +30,12 @@ public:
     std::string GetAddressText() const;
     int GetLinkMbits() const { return linkMbits_; }  // 0: no link
 
+    // For whoever sets the adapter as an operator would.
+    struct Controls {
+        CNfParameter *dhcp, *address, *netmask, *gateway, *apply;
+    };
+    Controls GetControls() const { return {dhcp_, addressEdit_, netmask_, gateway_, apply_}; }
+
     // For backups: a line of its own among those of other adapters.
     std::string GetConfigText() const;
     void ApplyConfigText(const std::string& lines);
@@ -44,6 +50,7 @@ private:
     const std::string prefix_, adapter_;
     const ReadState read_;
     CNfParameter *link_ = nullptr, *dhcp_ = nullptr, *addressEdit_ = nullptr, *netmask_ = nullptr, *gateway_ = nullptr;
+    CNfParameter* apply_ = nullptr;
     std::string shownConfig_;  // the fields follow the adapter only when that changes: somebody may be typing
     std::atomic<uint32_t> address_{0};
     std::atomic<int> linkMbits_{0};

@@ -7,6 +7,7 @@
 
 #include <civetweb.h>
 
+#include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nftcp/web/StrangerSeats.h"
 #include "nftcp/web/WebConnection.h"
@@ -20,7 +21,7 @@ namespace {
 // A client that has connected keeps a thread until its request is complete, and browsers open connections ahead. So
 // there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
-constexpr size_t kThreads = 128 + CStrangerSeats::kSeats;
+constexpr int kThreads = 128 + CStrangerSeats::kSeats;
 constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
 
 std::string TextOf(const char* text) {
@@ -109,7 +110,7 @@ struct CWebServer::Impl {
     std::mutex lock;  // of a start or stop
     Site site;
     mg_context* context = nullptr;
-    int listeningPort = 0;
+    platform::NetAddress ownAddress;
     std::atomic<int> port{0};
     platform::CThread stopper;
     platform::CEvent stopped;
@@ -121,14 +122,16 @@ CWebServer::~CWebServer() {
     Stop();
 }
 
-bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler) {
+bool CWebServer::Start(const Setup& setup, CWebRequestHandler& handler) {
     Stop();
     const std::lock_guard guard(impl_->lock);
-    const std::string portText = std::to_string(port), threadsText = std::to_string(kThreads);
+    const std::string portText =
+        (setup.address != 0 ? FormatIpAddress(setup.address) + ":" : "") + std::to_string(setup.port);
+    const std::string threadsText = std::to_string(setup.threads != 0 ? setup.threads : kThreads);
     const char* options[] = {"listening_ports",
                              portText.c_str(),
                              "authentication_domain",
-                             domain,
+                             setup.domain,
                              "enable_auth_domain_check",
                              "no",
                              "num_threads",
@@ -149,7 +152,8 @@ bool CWebServer::Start(int port, const char* domain, CWebRequestHandler& handler
     if (!impl_->context) return false;
     mg_server_port listening = {};
     mg_get_server_ports(impl_->context, 1, &listening);
-    impl_->port = impl_->listeningPort = listening.port;
+    impl_->port = listening.port;
+    impl_->ownAddress = {setup.address != 0 ? setup.address : kLocalhost, static_cast<uint16_t>(listening.port)};
     return true;
 }
 
@@ -177,7 +181,7 @@ void CWebServer::Stop() {
     while (impl_->stopper.IsJoinable() && !impl_->stopped.Wait(kWakeIntervalMs)) {
         platform::CSocket caller;
         if (caller.Open(platform::CSocket::Kind::Tcp)) {
-            (void)caller.Connect({kLocalhost, static_cast<uint16_t>(impl_->listeningPort)}, kWakeIntervalMs);
+            (void)caller.Connect(impl_->ownAddress, kWakeIntervalMs);
         }
     }
     impl_->stopper.Join();

@@ -22,9 +22,14 @@ public:
     CWebServer(const CWebServer&) = delete;
     CWebServer& operator=(const CWebServer&) = delete;
 
-    // Port 0 lets the system choose. The handler outlives the server's run.
-    [[nodiscard]] bool Start(int port, const char* domain, CWebRequestHandler& handler);
-    int GetPort() const;  // 0 while it does not run
+    struct Setup {
+        int port = 0;          // 0 lets the system choose
+        uint32_t address = 0;  // host order; 0: all
+        int threads = 0;       // 0: enough for browsers, and for strangers beside them
+        const char* domain = "";
+    };
+    [[nodiscard]] bool Start(const Setup& setup, CWebRequestHandler& handler);  // the handler outlives the run
+    int GetPort() const;                                                        // 0 while it does not run
 
     void SignalStop();  // accepts nothing new and does not wait; any thread, its own too
     void Stop();        // and waits for requests in progress

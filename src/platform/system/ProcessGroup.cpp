@@ -5,6 +5,17 @@
 #include <unistd.h>
 
 namespace platform {
+namespace {
+
+std::vector<ProcessInfo> ListRunningChildren() {
+    std::vector<ProcessInfo> processes = ListProcesses();
+    std::erase_if(processes, [](const ProcessInfo& process) {
+        return process.parentId != CurrentProcessId() || !IsProcessRunning(process.id);
+    });
+    return processes;
+}
+
+}  // namespace
 
 std::vector<uint32_t> ListProcessGroup(const CProcess& leader) {
     std::vector<uint32_t> members;
@@ -15,8 +26,16 @@ std::vector<uint32_t> ListProcessGroup(const CProcess& leader) {
     return members;
 }
 
-void TerminateProcessGroup(const CProcess& leader, bool force) {
-    if (leader.IsRunning()) killpg(static_cast<pid_t>(leader.GetId()), force ? SIGKILL : SIGTERM);
+void KillProcessGroup(const CProcess& leader) {
+    if (leader.IsRunning()) killpg(static_cast<pid_t>(leader.GetId()), SIGKILL);
+}
+
+bool HasRunningChildren() {
+    return !ListRunningChildren().empty();
+}
+
+void AskChildGroupsToEnd() {
+    for (const ProcessInfo& child : ListRunningChildren()) killpg(static_cast<pid_t>(child.id), SIGTERM);
 }
 
 }  // namespace platform

@@ -11,6 +11,10 @@ namespace platform {
 std::vector<uint32_t> ListProcessGroup(const CProcess& leader);
 
 // Nothing once the leader has ended, since its number may then be somebody else's.
-void TerminateProcessGroup(const CProcess& leader, bool force);
+void KillProcessGroup(const CProcess& leader);
+
+// Of all programs that this process has started, also before it replaced itself by a new run.
+bool HasRunningChildren();
+void AskChildGroupsToEnd();
 
 }  // namespace platform

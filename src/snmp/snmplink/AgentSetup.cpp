@@ -31,7 +31,7 @@ constexpr NfRow Edit(const char* key, const char* title, bool (*isValid)(std::st
             .type = nfstring,
             .text = text,
             .gray = {kWhileTesting, kWhileEnabled},
-            .maxText = isValid == snmp::IsPlainText ? snmp::kLongestText : snmp::kLongestWord,
+            .maxText = snmp::kLongestText,
             .isValidText = isValid};
 }
 

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "stereogen/base/StGenAffinity.h"
 #include "stereogen/base/StGenAssert.h"
 
 FrameworkWorkerRecord::~FrameworkWorkerRecord() {
@@ -21,7 +22,9 @@ void FrameworkWorkerRecord::start_thread(int priority) {
 }
 
 void FrameworkWorkerRecord::serve() {
+    uint64_t applied = 0;
     while (start_.Wait(), !stop_) {
+        KeepAffinity(applied, affinity);
         try {
             run_(job_, 1);
         } catch (...) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
@@ -22,6 +23,8 @@ public:
         run_ = [](const void* erased, int index) { (*static_cast<const Job*>(erased))(index); };
         run_both();
     }
+
+    uint64_t affinity = 0;  // processors of the assist thread from its next job on; 0 is any
 
 private:
     void run_both();

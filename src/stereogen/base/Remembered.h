@@ -69,6 +69,8 @@ public:
 
     [[nodiscard]] Visit visit(BlockTurn turn) { return {*this, turn}; }
 
+    State& at_rest() { return state_; }  // only while no block is under way
+
 private:
     State state_{};
     std::atomic<uint32_t> due_{0};  // number of the block after the last visitor

@@ -14,6 +14,7 @@ char faultText[256];
 std::atomic<const char*> lastError{nullptr};
 std::atomic<bool> errorFlag{false};
 std::atomic<bool> failureFlag{false};
+std::atomic<int> threadFaults{0};
 
 }  // namespace
 
@@ -27,6 +28,11 @@ std::string StGenLastError() {
     return text ? text : "";
 }
 
+void StGenNoteThreadFault() {
+    errorFlag = true;
+    ++threadFaults;
+}
+
 void StGenFaultFlags() {
     errorFlag = true;
     failureFlag = true;
@@ -38,7 +44,15 @@ void StGenClearFaultFlags() {
 }
 
 bool StGenHasFault() {
-    return errorFlag || failureFlag;
+    return errorFlag;
+}
+
+bool StGenHasFailed() {
+    return failureFlag;
+}
+
+int StGenThreadFaultCount() {
+    return threadFaults;
 }
 
 int StGenFaultFilter(const char* threadName, const StGenFault& fault) {

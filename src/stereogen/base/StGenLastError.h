@@ -11,9 +11,12 @@
 void StGenSetLastError(const char* literal);
 std::string StGenLastError();  // empty when nothing has failed yet
 
-void StGenFaultFlags();  // sets both flags
+void StGenNoteThreadFault();  // one that the generator gets over: sets the first flag, and counts
+void StGenFaultFlags();       // sets both flags
 void StGenClearFaultFlags();
-bool StGenHasFault();
+bool StGenHasFault();   // the first flag
+bool StGenHasFailed();  // the second
+int StGenThreadFaultCount();
 
 struct StGenFault {
     static constexpr uint32_t kAccessViolation = 0xC0000005;

@@ -28,6 +28,11 @@ public:
         stages_[position].notify_all();
     }
 
+    void Wait(int position, int stage) {
+        std::atomic<int>& predecessor = before(position);
+        for (int reached = predecessor; reached <= stage; reached = predecessor) predecessor.wait(reached);
+    }
+
     void WaitPublish(int position, int stage) {
         Wait(position, stage);
         Publish(position, stage);
@@ -49,11 +54,6 @@ private:
     static constexpr int kDone = 99;
 
     std::atomic<int>& before(int position) { return stages_[(position + kPositions - 1) % kPositions]; }
-
-    void Wait(int position, int stage) {
-        std::atomic<int>& predecessor = before(position);
-        for (int reached = predecessor; reached <= stage; reached = predecessor) predecessor.wait(reached);
-    }
 
     std::array<std::atomic<int>, kPositions> stages_;
 };

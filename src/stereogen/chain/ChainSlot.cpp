@@ -6,7 +6,6 @@
 namespace {
 
 constexpr int kRowFloats = ScratchPool::kRowFloats;
-constexpr int kWorkSamples = 32768;
 
 constexpr float kNoLowPassHz = 100000;
 constexpr float kNoTopFrequencyHz = 99999;
@@ -22,7 +21,7 @@ float reduced_ceiling(float own, float other) {
 }  // namespace
 
 ProcessingChain::Slot::Slot(FrameworkBlock& framework_block, ChainMemory& chain_memory)
-    : block(framework_block), memory(chain_memory), samples(kWorkSamples) {}
+    : block(framework_block), memory(chain_memory) {}
 
 void ProcessingChain::Slot::BeginBlock() {
     const BandFilterSettings& low_pass = settings.lowpass;
@@ -38,6 +37,7 @@ void ProcessingChain::Slot::BeginBlock() {
     pending_gain = 1;
     direction = false;
     listener.bind(block.record, 2);
+    assistant.affinity = block.settings.affinity.all;
 }
 
 bool ProcessingChain::Slot::needs_incoming_copy() const {
@@ -81,6 +81,10 @@ void ProcessingChain::Slot::LowPass(float* incoming_copy) {
     band.hp_on = false;
     if (incoming_copy) FilterBand(incoming_copy, band);
     listener.end(rows(), 1);
+
+    if (!low_passes_directly()) return;
+    FilterSecondLowPass(rows());
+    if (incoming_copy) FilterSecondLowPass(incoming_copy);
 }
 
 void ProcessingChain::Slot::CleanSpectrum(float* incoming_copy, float copy_gain) {
@@ -88,22 +92,30 @@ void ProcessingChain::Slot::CleanSpectrum(float* incoming_copy, float copy_gain)
     clip.spectral_pass(block.record, rows(), incoming_copy, {.level_1 = 1, .level_block = 1.125f, .level_2 = 1.25f});
 }
 
+void ProcessingChain::Slot::FilterSecondLowPass(float* target) {
+    if (!on.lp_copy_filter_on || !low_pass_in_use) return;
+    FilterBand(target, {.cut_off_hz = low_pass_hz + 500,
+                        .high_pass_hz = settings.lowpass.high_pass_hz,
+                        .hp_on = true,
+                        .exact_bin = !on.lowpass_copy_on,
+                        .one_bin_lower = on.lp_slope_c,
+                        .half_bin_edge = on.lp_slope_a});
+}
+
 void ProcessingChain::Slot::FilterBeforeClipper() {
-    if (on.lp_copy_filter_on && low_pass_in_use) {
-        FilterBand(rows(), {.cut_off_hz = low_pass_hz + 500,
-                            .high_pass_hz = settings.lowpass.high_pass_hz,
-                            .hp_on = true,
-                            .exact_bin = !on.lowpass_copy_on,
-                            .one_bin_lower = on.lp_slope_c,
-                            .half_bin_edge = on.lp_slope_a});
-    }
+    if (!low_passes_directly()) FilterSecondLowPass(rows());
     if (on.rotator_late_on) Rotate();
     if (on.side_eq_on) FilterEmphasis(pre_emphasis, rows(), rows());
 }
 
 void ProcessingChain::Slot::ClipChannels() {
-    if (on.stereo_pre_on) early_image.process(block.record, rows(), MultipathStereo::CleanUp::none);
-    if (on.alt_eq_on && alternative_low_pass) FilterClipEmphasis(clip_pre_emphasis);
+    if (on.stereo_pre_on) {
+        using CleanUp = MultipathStereo::CleanUp;
+        early_image.process(block.record, rows(),
+                            on.stereo_pre_copy && !on.stereo_pre_nocopy ? CleanUp::plain : CleanUp::none);
+    }
+    if (on.cl_eq_on && !on.lowpass_alt1_on && !on.lowpass_alt2_on) FilterOwnEmphasis(clip_equaliser, on.cl_eq_param);
+    if (on.alt_eq_on && alternative_low_pass) FilterOwnEmphasis(clip_pre_emphasis, on.alt_eq_hold);
     if (!on.multipath_on) {
         if (sum_and_difference) Matrix(1);
         return;
@@ -194,7 +206,7 @@ void ProcessingChain::Slot::LimitPeaks() {
         }
         if (on.multipath_on && !on.bs412_on && on.ms_double_on) Scale(2);
     }
-    if (on.alt_eq_on && alternative_low_pass) FilterClipEmphasis(clip_de_emphasis);
+    if (on.alt_eq_on && alternative_low_pass) FilterOwnEmphasis(clip_de_emphasis, on.alt_eq_hold);
 }
 
 void ProcessingChain::Slot::RunPeakLimiter(float positive, float negative, bool composite, float frequency_hz) {
@@ -219,8 +231,14 @@ void ProcessingChain::Slot::Finish() {
     // Either the output or what the feed gets back is filtered.
     float* const spare = block.spare_rows.data();
     output_filter.iir_wanted = on.eq_bypass_mode && on.eq_sum_on;
-    FilterEmphasis(output_filter, rows(), on.output_filter_keep_dry ? rows() : spare);
-    if (!on.output_filter_keep_dry) block.feed_rows = spare;
+    if (on.output_filter_keep_dry) {
+        block.dry_rows = spare;
+        std::copy_n(rows(), 2 * kRowFloats, spare);
+        FilterEmphasis(output_filter, rows(), rows());
+    } else {
+        block.feed_rows = spare;
+        FilterEmphasis(output_filter, rows(), spare);
+    }
 }
 
 void ProcessingChain::Slot::Scale(float gain) {
@@ -257,11 +275,11 @@ void ProcessingChain::Slot::FilterEmphasis(EmphasisFilter& filter, const float* 
     for (const int row : {0, kRowFloats}) filter.filter_channel(from + row, to + row);
 }
 
-void ProcessingChain::Slot::FilterClipEmphasis(EmphasisFilter& filter) {
+void ProcessingChain::Slot::FilterOwnEmphasis(EmphasisFilter& filter, float tau_us) {
     ConfigureEmphasis(filter);
     filter.shelf_75us = false;
     filter.custom_tau = true;
-    filter.tau_us = on.alt_eq_hold;
+    filter.tau_us = tau_us;
     filter.compute_response();
     for (const int row : {0, kRowFloats}) filter.filter_channel(rows() + row, rows() + row);
 }

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <complex>
-#include <vector>
-
 #include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ProcessingChain.h"
 #include "stereogen/clip/Clip.h"
@@ -35,7 +32,8 @@ struct ProcessingChain::Slot {
     void Matrix(float scale);  // sum and difference of the rows
     void FilterBand(float* target, const BandFilterSettings& band);
     void FilterEmphasis(EmphasisFilter& filter, const float* from, float* to);
-    void FilterClipEmphasis(EmphasisFilter& filter);
+    void FilterOwnEmphasis(EmphasisFilter& filter, float tau_us);
+    void FilterSecondLowPass(float* target);
     void ConfigureEmphasis(EmphasisFilter& filter) const;
     void Rotate();
     void RunClipper(bool final_run);
@@ -44,6 +42,7 @@ struct ProcessingChain::Slot {
     float* rows() const { return block.rows.data(); }
     int length() const { return block.record.block_total; }
     bool needs_incoming_copy() const;
+    bool low_passes_directly() const { return on.lp_copy_filter_direct && !on.bass_protect_on; }
     bool uses_quadrature() const;
 
     FrameworkBlock& block;
@@ -68,6 +67,7 @@ struct ProcessingChain::Slot {
     EmphasisFilter4k power_pre_emphasis{true, settings.side}, power_de_emphasis{false, settings.output};
     const EmphasisSettings plain;
     EmphasisFilter4k clip_pre_emphasis{true, plain}, clip_de_emphasis{false, plain};
+    EmphasisFilter4k clip_equaliser{false, settings.output};
     EmphasisFilter32k output_filter{false, settings.output};
     MultipathStereo image{settings.multipath, memory.alignment};
     const MultipathSettings early_settings{.phase_blend = 0, .level_spread = 0};
@@ -77,7 +77,6 @@ struct ProcessingChain::Slot {
 
     // Work memory of the modules.
     AlignedFloats spectrum{2 * ScratchPool::kRowFloats};
-    std::vector<std::complex<float>> samples;
 
     FrameworkWorkerRecord assistant;
 };

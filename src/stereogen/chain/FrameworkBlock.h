@@ -30,6 +30,8 @@ struct FrameworkBlock {
         stages.Publish(position(), stage);
         stage_label = label;
     }
+    // Returns when the block before has left a stage that this one has yet to enter.
+    void wait_until_left(int stage) { stages.Wait(position(), stage); }
     void finish() { stages.Finish(number); }
 
     int slot = 0;
@@ -41,6 +43,7 @@ struct FrameworkBlock {
     AlignedFloats rows{2 * ScratchPool::kRowFloats};
     AlignedFloats spare_rows{2 * ScratchPool::kRowFloats};
     const float* feed_rows = nullptr;  // what the feed gets back; the chain may choose spare_rows
+    const float* dry_rows = nullptr;   // the same for the audio from before the output filter
 
     StereoEncoder encoder;
     ScratchPool pool;
@@ -65,7 +68,7 @@ public:
     virtual void ProcessFront(FrameworkBlock& block) = 0;  // stages below kEncoderStage
     virtual void ProcessMain(FrameworkBlock& block) = 0;   // stages between kEncoderStage and kOutputStage
 
-    // Finished output in order, on the collecting thread. 32768 is 100 %.
+    // The finished signal that the block's settings ask for, in order, on the collecting thread. 32768 is 100 %.
     virtual void MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) = 0;
 
     static constexpr int kMaxSlots = 7;

@@ -1,9 +1,12 @@
 #include "stereogen/chain/ProcessingChain.h"
 
 #include <algorithm>
+#include <new>
 
+#include "stereogen/base/StGenAssert.h"
 #include "stereogen/chain/ChainSlot.h"
 #include "stereogen/modules/base/ChannelLayout.h"
+#include "stereogen/modules/power/MpxPowerLimiter.h"
 
 namespace {
 
@@ -18,6 +21,8 @@ constexpr int kEndStage = 30;
 
 constexpr float kIncomingCopyGain = 1.125f;
 
+static_assert(OutputPowerMeter::kLagBlocks >= FrameworkChain::kMaxSlots);
+
 std::complex<float>* as_samples(float* pairs) {
     return reinterpret_cast<std::complex<float>*>(pairs);
 }
@@ -31,6 +36,16 @@ void ProcessingChain::AllocateSlot(FrameworkBlock& block) {
     std::unique_ptr<Slot>& slot = slots_[block.slot];
     if (!slot) slot = std::make_unique<Slot>(block, memory_);
     if (block.settings.switches.clip_multicore_on) slot->assistant.start_thread(kThreadPriority);
+}
+
+bool ProcessingChain::AllocatePowerLimiter() {
+    try {
+        if (!power_limiter_) power_limiter_ = std::make_unique<MpxPowerLimiter>();
+        return true;
+    } catch (const std::bad_alloc&) {
+        StGenAssert(false, "no memory for the power limiter");
+        return false;
+    }
 }
 
 void ProcessingChain::ProcessFront(FrameworkBlock& block) {
@@ -55,7 +70,7 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
 
     block.enter(kRegulationStage, "Chain_HQ PC 412-2");
     slot.FilterBeforeClipper();
-    if (on.bs412_on) RegulatePower(slot);
+    if (LimitsPower(block)) RegulatePower(slot);
 
     block.leave(kClipStage, "Chain_HQ PC C/L");
     slot.ClipChannels();
@@ -76,15 +91,16 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
 void ProcessingChain::ProcessDynamics(Slot& slot, float* incoming_copy) {
     slot.LowPass(incoming_copy);
     slot.block.enter(kDynamicsStage, "Chain_HQ PC 412-1");
+    if (LimitsPower(slot.block)) slot.block.wait_until_left(kRegulationStage);  // it goes by that block's regulation
     const float copy_gain = kIncomingCopyGain * ExpectedGain(slot);
-    if (slot.on.bs412_on) LimitPower(slot);
+    if (LimitsPower(slot.block)) LimitPower(slot);
     if (slot.on.bass_protect_on) ProtectBass(slot);
     if (incoming_copy) slot.CleanSpectrum(incoming_copy, copy_gain);
 }
 
 // Of the dynamics stage; the power limiter's is that of the block before.
 float ProcessingChain::ExpectedGain(const Slot& slot) const {
-    if (slot.on.bs412_on) return power_limiter_.gain;
+    if (LimitsPower(slot.block)) return power_limiter_->gain();
     return slot.on.multipath_on && slot.on.bass_protect_on ? BassProtection::boost_gain(slot.settings.bass) : 1;
 }
 
@@ -94,10 +110,10 @@ void ProcessingChain::LimitPower(Slot& slot) {
     interleave_pairs(slot.rows(), pairs.get(), 2, 2, slot.length());
     slot.ConfigureEmphasis(slot.power_pre_emphasis);
     slot.ConfigureEmphasis(slot.power_de_emphasis);
-    power_limiter_.preemph_measure = slot.on.bs412_variant;
-    power_limiter_.limit_block(slot.settings.mpx_power, slot.block.scratch[0], slot.samples.data(), slot.block.record,
-                               slot.spectrum.data(), as_samples(pairs.get()), slot.power_pre_emphasis,
-                               slot.power_de_emphasis);
+    const MpxPowerLimiter::Tools tools{slot.block.scratch[0], slot.spectrum.data(), slot.power_pre_emphasis,
+                                       slot.power_de_emphasis};
+    power_limiter_->preemph_measure = slot.on.bs412_variant;
+    power_limiter_->limit_block(slot.settings.mpx_power, slot.block.record, tools, as_samples(pairs.get()));
     deinterleave_pairs(pairs.get(), slot.rows(), 2, 2, slot.length());
 }
 
@@ -115,13 +131,19 @@ void ProcessingChain::RegulatePower(Slot& slot) {
     const ScratchBuffer pairs(slot.block.pool, "incoming");
     if (!pairs) return;
     interleave_pairs(slot.rows(), pairs.get(), 2, 2, slot.length());
-    power_limiter_.regulate_block(slot.settings.mpx_power, slot.block.record, as_samples(pairs.get()));
+    power_limiter_->regulate_block(slot.settings.mpx_power, slot.block.record, as_samples(pairs.get()));
     deinterleave_pairs(pairs.get(), slot.rows(), 2, 2, slot.length());
 }
 
 void ProcessingChain::MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) {
-    if (!block.settings.switches.bs412_on) return;
-    for (int i = 0; i < count; ++i) power_limiter_.add_output_pair(left[i], right[i]);
+    if (!LimitsPower(block)) return;
+    OutputPowerMeter& meter = power_limiter_->meter;
+    meter.begin_block(block.number, block.settings.settings.mpx_power.output_rate);
+    if (block.settings.metered == MeteredSignal::composite) {
+        for (int i = 0; i < count; ++i) meter.add_output_sample(left[i]);
+    } else {
+        for (int i = 0; i < count; ++i) meter.add_output_pair(left[i], right[i]);
+    }
 }
 
 StGenClipLevels ProcessingChain::TakeClipLevels(int index) {

@@ -7,7 +7,8 @@
 #include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/clip/rf/RfSpectrumLimiter.h"
 #include "stereogen/modules/levels/BassProtection.h"
-#include "stereogen/modules/levels/MpxPowerLimiter.h"
+
+class MpxPowerLimiter;
 
 // What the final clipper did since the last reading, for the left and the right channel. Factors; 1 is no reduction.
 struct StGenClipLevels {
@@ -33,6 +34,9 @@ public:
     void ProcessMain(FrameworkBlock& block) override;
     void MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) override;
 
+    // Before the first block that has the power limiter on, from one thread at a time. False when memory is missing.
+    [[nodiscard]] bool AllocatePowerLimiter();
+
     // While no block is in the slot, or the one in it is being delivered.
     StGenClipLevels TakeClipLevels(int slot);
 
@@ -40,12 +44,13 @@ private:
     struct Slot;
 
     void ProcessDynamics(Slot& slot, float* incoming_copy);
+    bool LimitsPower(const FrameworkBlock& block) const { return block.settings.switches.bs412_on && power_limiter_; }
     float ExpectedGain(const Slot& slot) const;
     void LimitPower(Slot& slot);
     void ProtectBass(Slot& slot);
     void RegulatePower(Slot& slot);
 
-    MpxPowerLimiter power_limiter_;
+    std::unique_ptr<MpxPowerLimiter> power_limiter_;
     BassProtection bass_protection_;
     RfSpectrumLimiter spectrum_limiter_;
     ChainMemory memory_;

@@ -133,6 +133,7 @@ void DftResampler::compose(const ChainBlockRecord& chain, const ChainBlockRecord
                            const OutputStage& stage) const {
     const float ratio = chain.sample_rate / oversampled.sample_rate;
     if (stage.test_signals) stage.test_signals->add_calibration_tone(oversampled, working, 2, ratio);
+    if (stage.link) stage.encoder->FeedMpxLink(*stage.link, working, working + kOutsideRowFloats);
     stage.encoder->ComposeMpx(3, working, working + kOutsideRowFloats, chain.block_total,
                               oversampled.block_total / chain.block_total, stage.use_quadrature);
     if (stage.test_signals) {

@@ -8,6 +8,7 @@
 #include "stereogen/modules/filters/TestSignalGenerator.h"
 
 class EmphasisFilter;
+class PelluxFeed;
 class StereoEncoder;
 struct ChainBlockRecord;
 
@@ -24,6 +25,7 @@ public:
     struct OutputStage {
         StereoEncoder* encoder = nullptr;  // given: the output is the composite, the same in all channels
         bool use_quadrature = false;       // of the composite
+        PelluxFeed* link = nullptr;        // gets the composite's parts
         float gain = 1;                    // of the programme, not of pilot and RDS
         TestSignalGenerator* test_signals = nullptr;
         // These two work only where outside and chain have the same frame length.

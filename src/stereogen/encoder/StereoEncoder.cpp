@@ -6,6 +6,7 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/base/windows/Windows.h"
+#include "stereogen/link/PelluxFeed.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -253,6 +254,16 @@ void StereoEncoder::DemodulateMpx(int part, float* composite_to_left, float* rig
         quadrature_[i] = std::clamp(quadrature_[i], -limit, limit);
     }
     low_pass_quadrature(s);
+}
+
+void StereoEncoder::FeedMpxLink(PelluxFeed& feed, const float* left, const float* right) const {
+    feed.Feed({.record = *block_,
+               .left = left,
+               .right = right,
+               .quadrature = quadrature_.data(),
+               .rds = rds_feed_.data(),
+               .end_phase = pilot_phase_,
+               .pilot_level = settings.pilot_enabled ? 0.01f * settings.pilot_level : 0});
 }
 
 void StereoEncoder::FilterQuadrature(int part) {

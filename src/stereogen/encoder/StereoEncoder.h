@@ -8,6 +8,7 @@
 #include "stereogen/modules/filters/StreamFftFilter.h"
 #include "stereogen/settings/EncoderSettings.h"
 
+class PelluxFeed;
 class RdsGenerator;
 struct ChainBlockRecord;
 
@@ -53,6 +54,9 @@ public:
     using QuadratureTail = std::array<float, kMaxSamples>;
     void FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn);
 
+    // Hands the link the block's finished channels, with the tables that would make the composite of them.
+    void FeedMpxLink(PelluxFeed& feed, const float* left, const float* right) const;
+
     bool shapes_sidebands() const { return settings.shaping_allowed && settings.shaping_on; }
 
     bool quad_used = false;  // a quadrature component was measured or added since the tables were made
@@ -65,7 +69,7 @@ public:
     const float* pilot_rds(bool halves) const { return (halves ? half_ : whole_).pilot_rds.data(); }
     const float* subcarrier(bool halves) const { return (halves ? half_ : whole_).in_phase.data(); }
 
-    const float* rds_feed() const { return rds_feed_.data(); }  // RDS baseband; 1 is 100 %
+    const float* rds_feed() const { return rds_feed_.data(); }  // RDS baseband; 0.5 is 100 %
     float pilot_phase() const { return pilot_phase_; }          // at the end of the block, in cycles
 
 private:

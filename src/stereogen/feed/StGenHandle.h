@@ -28,6 +28,8 @@ struct StGenBlock {
 
 struct StGenCreateInfo {
     QuillonExternalCallbacks* callbacks = nullptr;
+    bool link = false;          // build the MPX-over-IP link
+    uint64_t linkAffinity = 0;  // processors of its codec; 0 is any
 };
 
 struct StGenHandle {

@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "stereogen/settings/multiband/MultibandSettings.h"
+
 namespace {
 
 constexpr float kCompositeRate = 120000;   // lowest that carries RDS
 constexpr float kPilotRate = 38000;        // lowest that carries the pilot
 constexpr float kSubcarrierRate = 150000;  // lowest that carries further subcarriers
 constexpr float kDecimatedBelow = 63000;
-constexpr int kLongFrames = 10;  // orders above this one
+constexpr float kLinkChainRate = 38400;  // a link carries four times this, or four times the input's rate
+constexpr int kLongFrames = 10;          // orders above this one
 constexpr int kSubcarriersOn = 4;
 
 // The level of a tone of 19 kHz deviation: that is the power which the composite may have.
@@ -27,12 +30,42 @@ float low_pass_hz(const StGenSettings& s, const StGenFlags& flags) {
     return s.lowpassOn ? low_pass.cut_off_hz : 100000;
 }
 
-// How much rate the chain needs.
-float chain_rate_wanted(const StGenSettings& s, const StGenFlags& flags) {
+// Twice the bandwidth that the chain must have.
+float rate_for_bandwidth(const StGenSettings& s, const StGenFlags& flags) {
     const ModeSettings& mode = s.chain.mode;
     if (!s.autoBandwidth) return 2 * s.fixedBandwidth;
     const bool masked = flags.compositeActive && (mode.testMode || mode.bandFlagB) && !effort_locked(s);
     return 2 * std::max(masked ? 19200.0f : 16000.0f, low_pass_hz(s, flags) + 1000);
+}
+
+float chain_rate_wanted(const StGenSettings& s, const StGenFlags& flags, float input_rate) {
+    const float needed = rate_for_bandwidth(s, flags);
+    if (!flags.linkActive) return needed;
+    return needed <= kLinkChainRate ? kLinkChainRate : input_rate;
+}
+
+bool shapes_image(const MultipathSettings& m) {
+    return m.phase_blend <= 0.991f || m.phase_blend >= 1.009f || m.coherence_floor < 0.999f || m.blend_limit < 0.999f ||
+           m.phase_ramp_low || m.level_spread < 0.99f || m.level_spread > 1.01f || std::abs(m.width) >= 0.01f;
+}
+
+// The power limiter has to see the pre-emphasis, which an output filter may take back for the transmitter to add again.
+MeteredSignal metered_signal(const BlockSettings& block) {
+    if (!block.switches.bs412_on) return MeteredSignal::none;
+    if (!block.output_on || block.switches.output_filter_keep_dry) return MeteredSignal::dry;
+    return block.encoder_on ? MeteredSignal::composite : MeteredSignal::output;
+}
+
+// The budget, less what pilot and RDS take of it where the limiter doesn't see them.
+void set_power_budget(const StGenFlags& flags, const FrameworkGeometry& geometry, BlockSettings& block) {
+    const float carriers = kPerPercentRms * std::hypot(flags.pilotActive ? block.encoder.pilot_level : 0,
+                                                       flags.rdsActive ? block.encoder.rds_level : 0);
+    const float programme = std::sqrt(std::max(0.0f, kPowerReference * kPowerReference - carriers * carriers));
+    MpxPowerSettings& power = block.settings.mpx_power;
+    power.threshold_scale = programme / block.synthesis_level;
+    power.reference = block.metered == MeteredSignal::dry ? power.threshold_scale : kPowerReference;
+    const int factor = block.metered == MeteredSignal::dry ? geometry.input_factor : geometry.output_factor;
+    power.output_rate = geometry.decimated.rate * static_cast<float>(factor);
 }
 
 // Factor that brings the input to the rate of a composite; 1 when 2 and 4 don't.
@@ -44,13 +77,15 @@ int composite_oversampling(float rate) {
 
 }  // namespace
 
-StGenFlags StGen_DeriveFlags(const StGenSettings& s, float inputRate, bool outputWanted) {
+StGenFlags StGen_DeriveFlags(const StGenSettings& s, float inputRate, bool outputWanted, bool linkWanted) {
     const ModeSettings& mode = s.chain.mode;
     StGenFlags flags;
     flags.altActive = mode.altOutput && !mode.mpxOn;
-    flags.outputActive = outputWanted && (mode.mpxOn || flags.altActive);
-    flags.outputRate =
-        mode.mpxOn && outputWanted ? inputRate * static_cast<float>(composite_oversampling(inputRate)) : inputRate;
+    flags.linkActive = linkWanted && mode.mpxOn;
+    flags.outputActive = flags.linkActive || (outputWanted && (mode.mpxOn || flags.altActive));
+    flags.outputRate = mode.mpxOn && flags.outputActive
+                           ? inputRate * static_cast<float>(composite_oversampling(inputRate))
+                           : inputRate;
     flags.pilotActive = mode.mpxOn && mode.pilotOn;
     flags.rdsActive = mode.mpxOn && mode.rdsOn && !(mode.pilotOn && mode.rdsOnPilot);
     flags.rdsInjected = flags.rdsActive && flags.outputRate >= kCompositeRate;
@@ -88,7 +123,7 @@ FrameworkGeometry StGen_PlanRates(const StGenSettings& s, const StGenFlags& flag
         // The chain's frame covers the same time as a frame of the input, whose length must be a whole multiple of 32.
         const auto whole_rate = static_cast<int64_t>(rate);
         const int64_t samples = length * whole_rate;
-        auto chain_rate = static_cast<int64_t>(std::max(chain_rate_wanted(s, flags), rate * 2 / 3));
+        auto chain_rate = static_cast<int64_t>(std::max(chain_rate_wanted(s, flags, inputRate), rate * 2 / 3));
         while (chain_rate < whole_rate && (samples % chain_rate != 0 || samples / chain_rate % 32 != 0)) ++chain_rate;
         if (chain_rate < whole_rate) {
             g.chain.rate = static_cast<float>(chain_rate);
@@ -121,11 +156,11 @@ void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, con
     on.lowpass_alt2_on = alt;
     on.lowpass_copy_on = s.stageMode == 0 ? long_frames : s.stageMode == 1;
     on.bass_protect_on = s.compositeGate && s.chain.bass.on;
-    on.copy_triggers = on.bass_protect_on || std::any_of(std::begin(s.chain.band_sets), std::end(s.chain.band_sets),
-                                                         [](const BandSplitSet& set) { return set.on; });
+    on.copy_triggers = on.bass_protect_on || s.chain.multiband().wants_incoming_copy();
     on.lp_slope_a = s.stageOnA;
     on.lp_slope_c = s.stageFlagB;
     on.lp_copy_filter_on = s.lowpassOn && s.chain.lowpass.high_pass_hz > 1 && s.stageFlagA && long_frames;
+    on.lp_copy_filter_direct = s.chain.lowpass_direct;
 
     on.bs412_on = mode.mpxOn && mode.bs412On;
     on.bs412_variant = (mode.mpxOn || flags.levelOutput) && emphasis;
@@ -142,7 +177,10 @@ void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, con
     on.alt_eq_hold = s.levelAuxValue;
 
     on.stereo_pre_on = alt && mode.altFlagC;
-    on.multipath_pre_on = s.chain.multipath.align_on;
+    const MultipathSettings& image = s.chain.multipath;
+    on.stereo_pre_copy = image.active && shapes_image(image);
+    on.stereo_pre_nocopy = image.active && image.late && (std::abs(image.rotation) >= 0.01f || on.stereo_pre_copy);
+    on.multipath_pre_on = image.align_on;
     on.multipath_on = s.compositeGate;
     on.multipath_gain = s.gainD;
     on.ms_double_on = alt && mode.altMsFlag;
@@ -186,12 +224,6 @@ void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, con
     block.settings = s.chain;
     block.settings.lowpass.hp_on = mode.hpfOn;
     if (flags.demodClip) block.settings.output.mode = s.chain.side.mode;  // the output filters take that emphasis back
-    block.settings.mpx_power.output_rate = flags.outputRate;
-    const float carrier_power = std::hypot(flags.pilotActive ? pilot_level : 0, flags.rdsActive ? mode.rdsLevel : 0);
-    const float programme_power =
-        std::sqrt(std::max(0.0f, kPowerReference * kPowerReference - std::pow(kPerPercentRms * carrier_power, 2.0f)));
-    block.settings.mpx_power.reference = block.settings.mpx_power.threshold_scale =
-        programme_power / (composite ? 1 : flags.compositeShare);
 
     block.encoder_on = mode.mpxOn && oversampled;
     block.encoder = {.pilot_level = pilot_level,
@@ -209,6 +241,8 @@ void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, con
                      .keep_subcarrier = mode.inputFlag2};
     block.output_on = flags.outputActive;
     block.synthesis_level = composite ? 1 : flags.compositeShare;
+    block.metered = metered_signal(block);
+    set_power_budget(flags, geometry, block);
     block.feed_gain = s.gainB;
     block.correct_output = s.shapeOn;
     block.output_emphasis = s.shapeFlag && s.shapeValue > 0;

@@ -9,6 +9,7 @@
 // What the settings mean together.
 struct StGenFlags {
     bool outputActive = false;  // somebody takes the output, and there is one
+    bool linkActive = false;    // the MPX-over-IP link does
     bool altActive = false;     // the output is left and right
     bool pilotActive = false;
     bool rdsActive = false;
@@ -20,8 +21,9 @@ struct StGenFlags {
     float compositeShare = 1;      // of the programme, the rest belongs to pilot and subcarriers
 };
 
-// outputWanted: somebody takes the composite.
-StGenFlags StGen_DeriveFlags(const StGenSettings& settings, float inputRate, bool outputWanted);
+// outputWanted: the owner takes the composite.
+StGenFlags StGen_DeriveFlags(const StGenSettings& settings, float inputRate, bool outputWanted,
+                             bool linkWanted = false);
 
 // Input rates from 8 to 250 kHz.
 FrameworkGeometry StGen_PlanRates(const StGenSettings& settings, const StGenFlags& flags, float inputRate);

@@ -7,6 +7,9 @@
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenCpuFlags.h"
 #include "stereogen/feed/StGenPlan.h"
+#include "stereogen/framework/StGenFeatureRecord.h"
+#include "stereogen/link/PelluxLink.h"
+#include "stereogen/link/plain/PlainPellux.h"
 #include "stereogen/rds/RdsInterface.h"
 
 namespace {
@@ -21,9 +24,15 @@ constexpr std::string_view kDefaultPs =
 constexpr std::string_view kDefaultRt =
     "60s:Corvex broadcast audio processor - www.corvex.example/30s:Corvex - www.corvex.example";
 
+std::unique_ptr<PelluxLink> MakeLink(const StGenCreateInfo& info) {
+    if (!info.link) return nullptr;
+    return std::make_unique<PelluxLink>(std::make_unique<PlainPellux>(info.callbacks, info.linkAffinity));
+}
+
 }  // namespace
 
-StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, info.callbacks) {
+StGenState::StGenState(const StGenCreateInfo& info)
+    : link_(MakeLink(info)), framework_(chain_, rds, info.callbacks, link_.get()) {
     RdsSystemTime();  // the first call reads the time zone's file, which is nothing for an audio thread
     StGen_SetPsText(rds, kDefaultPs, true);
     StGen_SetRtText(rds, kDefaultRt, true);
@@ -32,6 +41,26 @@ StGenState::StGenState(const StGenCreateInfo& info) : framework_(chain_, rds, in
     mode.mpxOn = mode.demodClipOn = mode.pilotOn = mode.rdsOn = mode.compositeClipFlag = true;
     settings_.compositeGate = settings_.chain.composite.on = true;
     settings_.multiCoreOk = StGenDetectCpu().logical_processors != 1;
+}
+
+StGenState::~StGenState() = default;
+
+StGenFeatureRecord& StGenState::GetFeatures() {
+    if (!features_) features_ = std::make_unique<StGenFeatureRecord>(active_.chain.rotator);
+    return *features_;
+}
+
+// The power limiter is large. It is made here, before a block can ask for it, and not on an audio thread.
+void StGenState::AllocateForSettings() {
+    bool& wanted = settings_.chain.mode.bs412On;
+    if (wanted && !chain_.AllocatePowerLimiter()) wanted = false;
+}
+
+void StGenState::TuneTimeConstants(float inputRate) {
+    for (TimeConstantModule& module : std::span(timeConstants).first(2)) {
+        module.sample_rate = inputRate;
+        module.UpdateCoefficients();
+    }
 }
 
 bool StGenState::Configure(float inputRate, bool outputWanted) {
@@ -43,7 +72,9 @@ bool StGenState::Configure(float inputRate, bool outputWanted) {
     if (!TryEditSettings(take_over) && outputRate_ < 0) EditSettings(take_over);  // later on the next block will do
 
     const int workers = std::clamp(active_.workerThreads, 0, Framework::kMaxWorkers);
-    const StGenFlags flags = StGen_DeriveFlags(active_, inputRate, outputWanted || workers > 0);
+    TuneTimeConstants(inputRate);
+    const StGenFlags flags =
+        StGen_DeriveFlags(active_, inputRate, outputWanted || workers > 0, link_ && link_->IsWanted());
     const FrameworkGeometry geometry = StGen_PlanRates(active_, flags, inputRate);
     StGen_TransferSettings(active_, flags, geometry, framework_.next_settings);
     framework_.next_settings.output_to_ring = outputWanted;

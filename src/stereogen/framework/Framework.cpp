@@ -13,7 +13,9 @@
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/encoder/DftResampler.h"
+#include "stereogen/framework/FaultHistory.h"
 #include "stereogen/framework/QuillonExternalCallbacks.h"
+#include "stereogen/link/PelluxFeed.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -23,6 +25,7 @@ constexpr int kRowFloats = DftResampler::kOutsideRowFloats;
 constexpr int kLongestChainFrame = 4096;
 constexpr float kFullScale = 32768;
 constexpr double kPilotHz = 19000;
+constexpr int kBlocksUntilCorrected = 3;  // by then the corrected stream is whole
 
 constexpr int kCollectPriority = FrameworkChain::kThreadPriority + 1;
 
@@ -67,6 +70,10 @@ struct Framework::Slot {
         }
     }
 
+    void to_input_rate(const float* rows, AlignedFloats& frame) {
+        to_feed.resample_out(block.record, decimated, oversampled, input, rows, frame.data(), nullptr, 2, {});
+    }
+
     FrameworkBlock block;
     ChainBlockRecord input, decimated, oversampled, output;
     WindowMasks chain_masks{WindowMasks::Kind::full, kLongestChainFrame};
@@ -76,10 +83,13 @@ struct Framework::Slot {
     DftResampler to_chain, to_output, to_feed;
 
     // Planar frames, kRowFloats apart.
-    AlignedFloats input_frame{2 * kRowFloats};
+    AlignedFloats input_frame{2 * kRowFloats};  // later the corrected output
     AlignedFloats output_frame{2 * kRowFloats};
     AlignedFloats feed_frame{2 * kRowFloats};
+    AlignedFloats dry_frame{2 * kRowFloats};  // only when it is metered
+    bool corrected = false;
     bool lost = false;
+    FaultHistory faults;
     bool collected = false;  // feed_frame holds a block's result
 
     std::atomic<int> state{kFree};
@@ -101,13 +111,22 @@ struct Framework::Slot {
     }
 };
 
-Framework::Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCallbacks* callbacks)
+Framework::Stream::Stream() : channels{OverlapAdder(kRowFloats), OverlapAdder(kRowFloats)} {}
+
+void Framework::Stream::add(float* frame, const ChainBlockRecord& record) {
+    for (int c = 0; c < 2; ++c) channels[c].add(frame + c * kRowFloats, record.block_total, record.overlap_count);
+}
+
+void Framework::Stream::reset() {
+    for (OverlapAdder& channel : channels) channel.reset();
+}
+
+Framework::Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCallbacks* callbacks, PelluxLink* link)
     : chain_(chain),
       rds_(rds),
       callbacks_(callbacks),
       history_(2 * kRowFloats),
-      output_adders_{OverlapAdder(kRowFloats), OverlapAdder(kRowFloats)},
-      feed_adders_{OverlapAdder(kRowFloats), OverlapAdder(kRowFloats)},
+      link_feed_(link ? std::make_unique<PelluxFeed>(*link, StereoEncoder::kMaxSamples) : nullptr),
       frames_(kRowFloats),
       pilot_(kRowFloats) {}
 
@@ -137,9 +156,8 @@ void Framework::SetRunSettings(const RunSettings& wanted) {
 
     StGen_SetModulatorRate(rds_, faster(run_.geometry.chain, run_.geometry.output_factor).rate);
     encoder_.Reset();
-    for (OverlapAdder* adder : {&output_adders_[0], &output_adders_[1], &feed_adders_[0], &feed_adders_[1]}) {
-        adder->reset();
-    }
+    for (Stream* stream : {&output_stream_, &corrected_stream_, &dry_stream_, &feed_stream_}) stream->reset();
+    corrected_blocks_ = 0;
     std::fill_n(history_.data(), history_.size(), 0.0f);
     pending_ = 0;
     feed_output_ = nullptr;
@@ -174,8 +192,10 @@ std::complex<float> Framework::PushFrame(std::complex<float> frame) {
     next[kRowFloats] = frame.imag();
     if (++pending_ == input.length - input.overlap) DispatchBlock();
 
-    if (!feed_output_) return 0;
-    const float* const back = feed_output_ + feed_position_++;
+    const int position = feed_position_++;
+    if (next_settings.feed_mode == FeedMode::unchanged) return frame;
+    if (next_settings.feed_mode == FeedMode::silence || !feed_output_) return 0;
+    const float* const back = feed_output_ + position;
     return std::complex(back[0], back[kRowFloats]) * next_settings.feed_gain;
 }
 
@@ -204,6 +224,7 @@ void Framework::DispatchBlock() {
     oldest.wait_for(kFree);
     feed_output_ = oldest.collected ? oldest.feed_frame.data() : nullptr;
     feed_position_ = 0;
+    has_result_ |= oldest.collected;
 }
 
 void Framework::WorkerLoop(Slot& slot) {
@@ -222,15 +243,20 @@ void Framework::RunSlot(Slot& slot) {
     platform::SetFlushToZero();
     try {
         RunStages(slot);
-        slot.to_feed.resample_out(slot.block.record, slot.decimated, slot.oversampled, slot.input, slot.block.feed_rows,
-                                  slot.feed_frame.data(), nullptr, 2, {});
+        slot.to_input_rate(slot.block.feed_rows, slot.feed_frame);
+        if (slot.block.settings.metered == MeteredSignal::dry) slot.to_input_rate(slot.block.dry_rows, slot.dry_frame);
         slot.lost = false;
     } catch (...) {
         StGenAssert(false, "exception on a processing thread, one block is lost");
         StGenFaultFilter(slot.block.stage_label, {});
-        StGenFaultFlags();
-        std::fill_n(slot.output_frame.data(), slot.output_frame.size(), 0.0f);
-        std::fill_n(slot.feed_frame.data(), slot.feed_frame.size(), 0.0f);
+        if (slot.faults.Note(platform::TickCount())) {
+            StGenFaultFlags();
+        } else {
+            StGenNoteThreadFault();
+        }
+        for (AlignedFloats* frame : {&slot.input_frame, &slot.output_frame, &slot.feed_frame, &slot.dry_frame}) {
+            std::fill_n(frame->data(), frame->size(), 0.0f);
+        }
         slot.lost = true;
     }
 }
@@ -245,7 +271,7 @@ void Framework::RunStages(Slot& slot) {
 
     block.stage_label = "Framework";
     block.pool.release_all();
-    block.feed_rows = block.rows.data();
+    block.feed_rows = block.dry_rows = block.rows.data();
     slot.to_chain.resample_in(slot.input, slot.decimated, block.record, slot.input_frame.data(), 2, block.rows.data());
     chain_.ProcessFront(block);
     block.enter(FrameworkChain::kEncoderStage, "Chain_HQ PC FH");
@@ -264,17 +290,15 @@ void Framework::MakeOutput(Slot& slot) {
     const DftResampler::OutputStage stage{
         .encoder = settings.encoder_on ? &slot.block.encoder : nullptr,
         .use_quadrature = settings.settings.clip.composite_rotation && settings.encoder.rotate_allowed,
+        .link = link_feed_.get(),
         .gain = settings.synthesis_level,
         .test_signals = settings.correct_output ? &test_signals_ : nullptr,
         .correct_response = settings.correct_output,
         .emphasis = settings.output_emphasis ? &output_emphasis_ : nullptr};
-    float* const corrected = slot.input_frame.data();  // no longer needed
     slot.to_output.resample_out(slot.block.record, slot.decimated, slot.oversampled, slot.output,
-                                slot.block.rows.data(), slot.output_frame.data(), corrected, 2, stage);
+                                slot.block.rows.data(), slot.output_frame.data(), slot.input_frame.data(), 2, stage);
     const bool same_length = slot.output.block_total == slot.oversampled.block_total;
-    if (same_length && (stage.correct_response || stage.emphasis)) {
-        std::copy_n(corrected, slot.output_frame.size(), slot.output_frame.data());
-    }
+    slot.corrected = same_length && (stage.correct_response || stage.emphasis);
 }
 
 void Framework::SetUpEncoders(Slot& slot) {
@@ -300,25 +324,43 @@ void Framework::CollectLoop() {
 }
 
 void Framework::Collect(Slot& slot) {
-    for (int c = 0; c < 2; ++c) {
-        const int row = c * kRowFloats;
-        feed_adders_[c].add(slot.feed_frame.data() + row, slot.input.block_total, slot.input.overlap_count);
-        if (slot.block.settings.output_on) {
-            output_adders_[c].add(slot.output_frame.data() + row, slot.output.block_total, slot.output.overlap_count);
-        } else {
-            output_adders_[c].reset();
-        }
-    }
+    feed_stream_.add(slot.feed_frame.data(), slot.input);
+    const float* const output = JoinOutput(slot);
     slot.collected = true;
     delivered_slot_ = slot.block.slot;
-    if (!slot.block.settings.output_on) return;
     try {
-        chain_.MeterOutput(slot.block, slot.output_frame.data(), slot.output_frame.data() + kRowFloats,
-                           slot.output.hop);
-        Deliver(slot, slot.output.hop);
+        Meter(slot);
+        if (output) Deliver(slot, output);
     } catch (...) {
         StGenAssert(false, "exception while the composite was delivered, a part of it is lost");
     }
+}
+
+// Returns the frame that is to be delivered, if any.
+const float* Framework::JoinOutput(Slot& slot) {
+    const bool on = slot.block.settings.output_on;
+    corrected_blocks_ = on && slot.corrected ? std::min(corrected_blocks_ + 1, kBlocksUntilCorrected) : 0;
+    if (!on) {
+        output_stream_.reset();
+        return nullptr;
+    }
+    output_stream_.add(slot.output_frame.data(), slot.output);
+    if (slot.corrected) corrected_stream_.add(slot.input_frame.data(), slot.output);
+    return (corrected_blocks_ == kBlocksUntilCorrected ? slot.input_frame : slot.output_frame).data();
+}
+
+// A correction only makes up for what follows the generator, so it is the plain output that counts.
+void Framework::Meter(Slot& slot) {
+    const MeteredSignal signal = slot.block.settings.metered;
+    const bool dry = signal == MeteredSignal::dry;
+    if (dry) {
+        dry_stream_.add(slot.dry_frame.data(), slot.input);
+    } else {
+        dry_stream_.reset();
+    }
+    if (signal == MeteredSignal::none) return;
+    const float* const left = (dry ? slot.dry_frame : slot.output_frame).data();
+    chain_.MeterOutput(slot.block, left, left + kRowFloats, (dry ? slot.input : slot.output).hop);
 }
 
 // Hz. With external RDS the pilot follows that encoder's clock; its phase from block to block tells by how much.
@@ -329,9 +371,9 @@ double Framework::MeasurePilot(const Slot& slot) {
     return StGen_GetRdsSource(rds_) > 0 ? kPilotHz + gained / hop_seconds : kPilotHz;
 }
 
-void Framework::Deliver(const Slot& slot, int count) {
-    const float* const first = slot.output_frame.data();
-    for (int i = 0; i < count; ++i) frames_[i] = std::complex(first[i], first[i + kRowFloats]) / kFullScale;
+void Framework::Deliver(const Slot& slot, const float* output) {
+    const int count = slot.output.hop;
+    for (int i = 0; i < count; ++i) frames_[i] = std::complex(output[i], output[i + kRowFloats]) / kFullScale;
 
     // The carriers' phase is known at the end of the frame.
     const bool pilot = slot.block.settings.encoder_on && slot.block.settings.encoder.pilot_enabled && !slot.lost;

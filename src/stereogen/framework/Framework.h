@@ -3,6 +3,7 @@
 #include <array>
 #include <complex>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "platform/threads/Thread.h"
@@ -16,6 +17,8 @@
 #include "stereogen/modules/filters/TestSignalGenerator.h"
 #include "stereogen/settings/BlockSettings.h"
 
+class PelluxFeed;
+class PelluxLink;
 class QuillonExternalCallbacks;
 class RdsGenerator;
 
@@ -41,8 +44,9 @@ public:
         bool operator==(const RunSettings&) const = default;
     };
 
-    // The callbacks may be null.
-    Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCallbacks* callbacks);
+    // Callbacks and link may be null.
+    Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCallbacks* callbacks,
+              PelluxLink* link = nullptr);
     ~Framework();  // waits for the blocks under way
 
     // A change waits for the blocks under way, allocates what is missing and begins again from silence. Throws when
@@ -51,6 +55,9 @@ public:
 
     // A frame of programme in, one from behind the chain out.
     std::complex<float> PushFrame(std::complex<float> frame);
+
+    // Whether a block has come back from the chain since the last call.
+    bool TakeResultFlag() { return std::exchange(has_result_, false); }
 
     // Frames by which the composite lags the programme that it is made of.
     int GetDelay() const { return run_.geometry.decimated.overlap * run_.geometry.input_factor; }
@@ -65,6 +72,15 @@ private:
     struct Slot;
     enum State : int { kFree, kFilled, kProcessed, kQuit };
 
+    // Joins the frames of two channels.
+    struct Stream {
+        Stream();
+        void add(float* frame, const ChainBlockRecord& record);
+        void reset();
+
+        std::array<OverlapAdder, 2> channels;
+    };
+
     void AllocateSlot(int index);
     void WaitUntilFree();
     void DispatchBlock();
@@ -77,8 +93,10 @@ private:
 
     void CollectLoop();
     void Collect(Slot& slot);
+    const float* JoinOutput(Slot& slot);
+    void Meter(Slot& slot);
     double MeasurePilot(const Slot& slot);
-    void Deliver(const Slot& slot, int count);
+    void Deliver(const Slot& slot, const float* output);
 
     FrameworkChain& chain_;
     RdsGenerator& rds_;
@@ -94,6 +112,7 @@ private:
     int next_slot_ = 0;
     const float* feed_output_ = nullptr;  // in the next slot; null before its first block is back
     int feed_position_ = 0;
+    bool has_result_ = false;
 
     // Processing threads, one after the other.
     StGenStage stages_;
@@ -102,9 +121,11 @@ private:
     TestSignalGenerator test_signals_{test_signal_settings_};
     EmphasisSettings output_emphasis_settings_;
     EmphasisFilter128k output_emphasis_{true, output_emphasis_settings_};
+    const std::unique_ptr<PelluxFeed> link_feed_;
 
     // Collecting thread.
-    std::array<OverlapAdder, 2> output_adders_, feed_adders_;
+    Stream output_stream_, corrected_stream_, dry_stream_, feed_stream_;
+    int corrected_blocks_ = 0;  // in a row
     std::vector<std::complex<float>> frames_;
     std::vector<float> pilot_;
     double last_pilot_phase_ = 0;  // cycles

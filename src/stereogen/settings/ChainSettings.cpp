@@ -2,6 +2,8 @@
 
 #include <initializer_list>
 
+#include "stereogen/settings/multiband/MultibandSettings.h"
+
 namespace {
 
 // The gains follow the group's preset, which stays.
@@ -57,6 +59,14 @@ void ModeSettings::reset(bool full) {
     }
 }
 
+ChainSettings::ChainSettings() : multiband_(MultibandSettings::defaults()) {}
+
+MultibandSettings& ChainSettings::edit_multiband() {
+    const auto own = std::make_shared<MultibandSettings>(*multiband_);
+    multiband_ = own;
+    return *own;
+}
+
 void ChainSettings::reset(bool full) {
     multipath = multipath_defaults(multipath);
     rotator = {};
@@ -70,5 +80,6 @@ void ChainSettings::reset(bool full) {
     mpx_power = {};
     test_signal = {};
     mode.reset(full);
-    for (BandSplitSet& set : band_sets) set = {};
+    lowpass_direct = false;
+    multiband_ = MultibandSettings::defaults();
 }

@@ -16,6 +16,7 @@ struct ChainSwitches {
     bool copy_triggers = false;                 // the same for other reasons
     bool lp_slope_a = true, lp_slope_c = true;  // slope of the 30 Hz high-pass
     bool lp_copy_filter_on = false;             // second low-pass
+    bool lp_copy_filter_direct = false;         // it runs before the dynamics, unless the bass is protected
     bool end_filter_on = false;                 // low-pass behind the clipper
 
     bool bs412_on = false, bs412_variant = false;  // power limiter; the variant minds pre-emphasis
@@ -32,9 +33,12 @@ struct ChainSwitches {
     bool side_eq_on = false;  // before the clipper
     bool alt_eq_on = false;   // around the clipper only
     float alt_eq_hold = 0;    // us
+    bool cl_eq_on = false;    // de-emphasis before the clipper, without an alternative low-pass; no setting
+    float cl_eq_param = 0;    // us
 
-    bool stereo_pre_on = false;                         // stereo image for an output without composite
-    bool multipath_pre_on = false;                      // stereo image by the operator's settings
+    bool stereo_pre_on = false;                               // stereo image for an output without composite
+    bool stereo_pre_copy = false, stereo_pre_nocopy = false;  // it is cleaned up with the first and without the second
+    bool multipath_pre_on = false;                            // stereo image by the operator's settings
     bool multipath_on = false;                          // switches the final clipper on; nothing to do with multipath
     float multipath_gain = 1;                           // gain at the final clipper's input
     bool ms_sum_diff_on = false, ms_double_on = false;  // left/right output: clip as sum and difference

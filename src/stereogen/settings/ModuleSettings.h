@@ -86,7 +86,7 @@ struct MpxPowerSettings {
     float limiter_ceiling_factor = 1.5f;
     bool use_chain_filter = false;      // plain low cut instead of the loudness weighting
     float reference = 5869.854f;        // rms of a tone of 19 kHz deviation, sample units
-    float threshold_scale = 5869.854f;  // the same level for the first limiter
+    float threshold_scale = 5869.854f;  // the programme's share of it
     float final_drive = 1;
     float preemph_threshold = 1;
     float weighted_threshold = 1;

@@ -1,5 +1,6 @@
 #include "glimmerout/BootState.h"
 
+#include "nfcommonlib/data/numbers/LittleEndian.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/threads/Clock.h"
 
@@ -9,19 +10,19 @@ namespace {
 constexpr uint32_t kSettleMs = 100;
 constexpr uint8_t kContrast = 132, kBacklight = 50;
 constexpr int kOutputs = 12;
+constexpr size_t kVersionAt = 1;  // in the module's flash memory, behind a length
 
 std::optional<uint32_t> ReadVersion(CLcdLink& link) {
     constexpr uint8_t kBytes = 5;
     const std::optional<Bytes> flash = link.Send({kReadFlash, {kBytes}});
     if (!flash || flash->size() != kBytes) return std::nullopt;
-    uint32_t version = 0;
-    for (int i = kBytes - 1; i > 0; --i) version = version << 8 | (*flash)[i];
-    return version;
+    return ReadLittleEndian<uint32_t>(*flash, kVersionAt);
 }
 
 bool WriteVersion(CLcdLink& link, uint32_t version) {
-    const auto byte = [version](int index) { return static_cast<uint8_t>(version >> 8 * index); };
-    return link.Send({kWriteFlash, {8, byte(0), byte(1), byte(2), byte(3), 0xBB, 0xBB, 0xBB, 0xBB}}).has_value();
+    Bytes flash = {8, 0, 0, 0, 0, 0xBB, 0xBB, 0xBB, 0xBB};
+    WriteLittleEndian(flash, kVersionAt, version);
+    return link.Send({kWriteFlash, flash}).has_value();
 }
 
 bool ShowPicture(CLcdLink& link, const Bytes& picture) {

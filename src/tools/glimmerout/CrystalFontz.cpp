@@ -34,10 +34,11 @@ void CCrystalFontz::ThreadProc(CSimpleThread& thread) {
     key_.SetRootKey(platform::RegistryRoot::LocalMachine);
     key_.SetVolatile(true);
     (void)key_.OpenKey(nullptr, LcdKey::kPath);  // without it the default levels hold
+    // The silence between two tries also lets a module give up a packet that was cut.
     do {
         sent_ = {};
         if (link_.Open() && Greet()) Serve();
-    } while (thread.WaitForStop(link_.IsOpen() ? kIdleMs : setup_.reopenMs));
+    } while (thread.WaitForStop(setup_.reopenMs));
     LeaveDark();
 }
 

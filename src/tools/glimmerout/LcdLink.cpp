@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/threads/Clock.h"
 
 namespace glimmerout {
 namespace {
@@ -12,6 +11,11 @@ constexpr platform::SerialMode kMode = {.baud = 9600};
 constexpr int kMostSends = 6;
 constexpr uint32_t kWriteGraceMs = 5000;  // beyond the time that the bytes need on the line
 constexpr uint32_t kPacketGapMs = 100;    // a longer silence inside a packet means that a byte was lost
+
+uint32_t GetLineMs(const CCrystalFontzCommand& command) {
+    constexpr uint32_t kBitsPerByte = 10;
+    return static_cast<uint32_t>(command.data.size() + command.trailer.size()) * kBitsPerByte * 1000 / kMode.baud;
+}
 
 }  // namespace
 
@@ -29,8 +33,11 @@ bool CLcdLink::Write(const CCrystalFontzCommand& command) {
 std::optional<Bytes> CLcdLink::Send(const CCrystalFontzCommand& command) {
     for (int sends = 0; sends < (command.retry ? kMostSends : 1) && !setup_.isStopping(); ++sends) {
         while (Receive(0)) continue;  // late answers to earlier commands
+        const platform::TickMs sentTick = platform::TickCount();
         if (!Write(command)) break;
-        const std::optional<Packet> answer = AwaitAnswer(command.type);
+        // An adapter with a buffer of its own reports bytes as sent that have yet to cross the line.
+        const uint32_t lineMs = std::max(GetLineMs(command), platform::TickCount() - sentTick);
+        const std::optional<Packet> answer = AwaitAnswer(command.type, sentTick, lineMs);
         if (answer && answer->type == (command.type | kAnswerBits)) return answer->payload;
         if (answer) DebugPrintf("NAK\n");
         if (!answer && command.retry) DebugPrintf("\nRETRY SEND\n");
@@ -39,11 +46,10 @@ std::optional<Bytes> CLcdLink::Send(const CCrystalFontzCommand& command) {
 }
 
 // Waits on behind a stray packet: a second send would bring a second answer, which the next command takes for its own.
-std::optional<Packet> CLcdLink::AwaitAnswer(uint8_t type) {
-    const uint32_t limitMs = setup_.answerLimitMs * (type == kStoreBootState ? 2 : 1);
-    const platform::TickMs startTick = platform::TickCount();
+std::optional<Packet> CLcdLink::AwaitAnswer(uint8_t type, platform::TickMs sentTick, uint32_t lineMs) {
+    const uint32_t limitMs = lineMs + setup_.answerLimitMs * (type == kStoreBootState ? 2 : 1);
     for (uint32_t elapsedMs = 0; elapsedMs < limitMs && IsOpen() && !setup_.isStopping();
-         elapsedMs = platform::TickCount() - startTick) {
+         elapsedMs = platform::TickCount() - sentTick) {
         std::optional<Packet> packet = Receive(std::min(limitMs - elapsedMs, kPacketGapMs));
         if (!packet) continue;
         if (packet->type == (type | kAnswerBits) || packet->type == (type | kErrorBits)) return packet;

@@ -8,6 +8,7 @@
 
 #include "glimmerout/LcdCommands.h"
 #include "platform/serial/SerialPort.h"
+#include "platform/threads/Clock.h"
 
 namespace glimmerout {
 
@@ -16,7 +17,7 @@ class CLcdLink {
 public:
     struct Setup {
         std::string portName = "COM6";
-        uint32_t answerLimitMs = 500;  // from the moment when the last byte has left
+        uint32_t answerLimitMs = 500;  // beyond the time that a command needs on the line
         std::function<bool()> isStopping = [] { return false; };
         std::function<void(const Packet&)> onPacket = [](const Packet&) {};  // all, asked for or not
     };
@@ -34,7 +35,7 @@ public:
     bool Write(const CCrystalFontzCommand& command);
 
 private:
-    std::optional<Packet> AwaitAnswer(uint8_t type);
+    std::optional<Packet> AwaitAnswer(uint8_t type, platform::TickMs sentTick, uint32_t lineMs);
     std::optional<Packet> Receive(uint32_t limitMs);
 
     const Setup setup_;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "nfcommonlib/data/numbers/LittleEndian.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace progress {
@@ -13,13 +14,15 @@ namespace {
 constexpr size_t kMaxTextLength = 255;
 constexpr int kBlockBytes = 1024;
 constexpr int32_t kRecordBytes = 120;
+constexpr size_t kSizeAt = 0, kStatusAt = 4;
 
 struct TextField {
-    size_t bytes;
+    size_t at, bytes;
     int decimals;
     const char* unit;
 };
-constexpr TextField kTextFields[kDescriptionCount] = {{48, 2, "%"}, {32, 2, "%"}, {20, 1, "%"}, {12, 0, ""}};
+constexpr TextField kTextFields[kDescriptionCount] = {
+    {8, 48, 2, "%"}, {56, 32, 2, "%"}, {88, 20, 1, "%"}, {108, 12, 0, ""}};
 
 // Of a message such as "12000 bytes of 48000 remaining".
 std::optional<double> ReadPercentDone(const std::string& message) {
@@ -29,10 +32,6 @@ std::optional<double> ReadPercentDone(const std::string& message) {
     const auto numberAt = [&](size_t start) { return static_cast<double>(std::strtoll(&message[start], nullptr, 10)); };
     const double left = numberAt(0), total = numberAt(at + kBetween.size());
     return total > 0 ? std::optional((total - left) * 100 / total) : std::nullopt;
-}
-
-void AppendInt32(std::string& record, int32_t value) {
-    for (int shift = 0; shift < 32; shift += 8) record += static_cast<char>(value >> shift);
 }
 
 }  // namespace
@@ -71,15 +70,14 @@ void CShimDisplay::OnMessage(const platform::WindowMessage& message) {
 void CShimDisplay::WriteRecord() {
     const std::string message = TrimmedCopy(message_);
     const std::optional<double> percent = ReadPercentDone(message);
-    std::string record;
-    AppendInt32(record, kRecordBytes);
-    AppendInt32(record, status_);
+    std::array<uint8_t, kRecordBytes> record = {};
+    WriteLittleEndian(record, kSizeAt, kRecordBytes);
+    WriteLittleEndian(record, kStatusAt, status_);
     for (int i = 0; i < kDescriptionCount; ++i) {
         const TextField& field = kTextFields[i];
-        std::string text =
+        const std::string text =
             descriptions_[i] + (percent ? FormatString("%.*f%s", field.decimals, *percent, field.unit) : message);
-        text.resize(field.bytes - 1);
-        record += text + '\0';
+        std::ranges::copy(text.substr(0, field.bytes - 1), record.begin() + field.at);
     }
     if (uint8_t* const data = block_.Lock()) {
         std::ranges::copy(record, data);

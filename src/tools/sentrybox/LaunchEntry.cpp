@@ -5,7 +5,6 @@
 #include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
-#include "platform/system/ProcessGroup.h"
 #include "sentrybox/Programs.h"
 
 namespace sentrybox {
@@ -43,16 +42,13 @@ void CLaunchEntry::Launch(bool isForced) {
 
     isPending_ = false;
     const std::optional<std::string> program = IsOnMedium(path_) ? TakeSignedCopy(setup_, path_) : path_;
-    if (program && StartProgram(process_, *program, parameters_, path_) && waitMs_ < 0) WaitForEnd(setup_, process_);
+    platform::CProcess process;
+    if (program && StartProgram(process, *program, parameters_, path_) && waitMs_ < 0) WaitForEnd(setup_, process);
 }
 
 void CLaunchEntry::LaunchAfterDelay() {
     if (!firstTick_) firstTick_ = platform::TickCount();
     if (int64_t{platform::TickCount() - *firstTick_} > waitMs_) Launch(false);
-}
-
-void CLaunchEntry::Terminate() {
-    platform::TerminateProcessGroup(process_, false);
 }
 
 // What an earlier run of the shell has started stays in the process list when it has ended.

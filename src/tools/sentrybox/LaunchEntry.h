@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
 #include "sentrybox/ShellSetup.h"
 
@@ -25,7 +24,6 @@ public:
 
     void Launch(bool isForced);
     void LaunchAfterDelay();  // on every tick; the delay counts from the first
-    void Terminate();         // asks what this entry has started to end
 
 private:
     bool IsRunningAlready() const;
@@ -36,7 +34,6 @@ private:
     bool allowsMultiple_ = false;
     bool isPending_ = false;
     std::optional<platform::TickMs> firstTick_;
-    platform::CProcess process_;
 };
 
 }  // namespace sentrybox

@@ -47,9 +47,9 @@ bool CMainProgram::IsHung() {
     return platform::IsWindow(window_) && platform::TickCount() - lastSignOfLife_ >= setup_.hangLimitMs;
 }
 
-void CMainProgram::End(bool force) {
-    platform::TerminateProcessGroup(process_, force);
-    if (!process_.Wait(setup_.hangLimitMs) && !force) End(true);
+void CMainProgram::Kill() {
+    platform::KillProcessGroup(process_);
+    process_.Wait(setup_.hangLimitMs);
 }
 
 }  // namespace sentrybox

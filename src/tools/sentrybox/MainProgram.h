@@ -24,7 +24,7 @@ public:
     // Sends a heartbeat and waits for the answer. Hung is who gives none in time, or runs for long without a window.
     bool IsHung();
 
-    void End(bool force);  // and waits for that
+    void Kill();  // and waits for its end
 
 private:
     bool FindAndGreetWindow();

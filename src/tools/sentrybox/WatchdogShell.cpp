@@ -7,6 +7,7 @@
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/system/ProcessGroup.h"
 
 namespace sentrybox {
 namespace {
@@ -39,7 +40,7 @@ void CWatchdogShell::Run() {
     for (CLaunchEntry& entry : utilities_) {
         if (entry.GetWaitMs() < 0) entry.Launch(false);
     }
-    if (StartMainProgram()) return Supervise();
+    if (StartMainProgram() || setup_.IsStopRequested()) return Supervise();
     DebugPrintf("The main program did not come up\n");
     rescue_.Launch(true);
     RunFinalLaunches();
@@ -87,7 +88,7 @@ void CWatchdogShell::RunMaintenance() {
         return setup_.isControlKeyHeld();
     };
     if (setup_.WaitUntil(isInterrupted, setup_.maintenanceMs)) return RunFinalLaunches();
-    if (setup_.IsStopRequested()) return;
+    if (setup_.IsStopRequested()) return EndSession();
 
     CLaunchEntry entry(setup_);
     entry.Load("UwfLaunch", CLaunchEntry::kWaitForEnd);
@@ -119,7 +120,7 @@ bool CWatchdogShell::OnTimer() {
         if (main_.IsHung()) {
             DebugPrintf("HUNG!! Terminating.\n");
             if (!isShutdownWanted_) {
-                main_.End(true);
+                main_.Kill();
                 RescueAndRestart();
             }
         }
@@ -128,7 +129,8 @@ bool CWatchdogShell::OnTimer() {
     }
     if (request_ != kNoRequest) {
         updaters_.RunUpdater(request_, true);
-        if (!setup_.IsStopRequested()) setup_.restartSelf();
+        if (setup_.IsStopRequested()) return true;  // the session ends instead
+        setup_.restartSelf();
         return false;
     }
     if (isShutdownWanted_ || setup_.isControlKeyHeld()) {
@@ -186,13 +188,16 @@ void CWatchdogShell::RunExitEntries() {
     for (CLaunchEntry& entry : onExit_) entry.Launch(false);
 }
 
-// The system ends the shell. What it has started lives in sessions of its own, and would not hear of that.
+// The system ends the shell. What it has started lives in sessions of its own, and would not hear of that;
+// and what is left when the shell has gone is killed, so it waits for them.
 void CWatchdogShell::EndSession() {
-    main_.End(false);
-    for (std::vector<CLaunchEntry>* const group : {&utilities_, &preLaunch_}) {
-        for (CLaunchEntry& entry : *group) entry.Terminate();
-    }
+    constexpr uint32_t kPollMs = 50;
+    platform::AskChildGroupsToEnd();
     RunExitEntries();
+    for (uint32_t waitedMs = 0; waitedMs < setup_.hangLimitMs && platform::HasRunningChildren(); waitedMs += kPollMs) {
+        platform::SleepMs(kPollMs);
+    }
+    main_.Kill();
 }
 
 }  // namespace sentrybox

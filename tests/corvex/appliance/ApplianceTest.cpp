@@ -65,6 +65,28 @@ TEST_F(Appliance, CardsFollowTheEngineFromItsStartToItsEnd) {
     EXPECT_EQ(Count(GetLog("Daughterboard"), "EROR"), 0) << GetLog("Daughterboard");
 }
 
+TEST_F(Appliance, TrimsOutlastARestartAndReachTheAudio) {
+    ASSERT_TRUE(
+        platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));
+    {
+        platform::CProcess& engine = Run();
+        CNfTcpClient tree;
+        ASSERT_TRUE(Connect(tree, engine, "Remote control"));
+        for (const char* const key : {"cal_in_1_l", "cal_in_1_r"})
+            tree.FindParameterByName(key)->SetRaw(250, NF_CLIENT);
+        EXPECT_TRUE(Await([&] { return Count(ReadFile("calibration.cfg"), "=2.5") == 2; }));
+        Stop(engine);
+    }
+    EXPECT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "cal_in_1"), 0);
+
+    platform::CProcess& engine = Run();
+    CNfTcpClient tree;
+    ASSERT_TRUE(Connect(tree, engine, "Remote control"));
+    const CNfParameter& loudness = *tree.FindParameterByName("status_input_loudness");
+    EXPECT_TRUE(Await([&] { return std::abs(loudness.GetFloatValue() + 17.5) < 0.25; })) << loudness.GetValueText();
+    Stop(engine);
+}
+
 TEST_F(Appliance, LampsTellTheEnginesState) {
     CNfBuilder tree;
     tree.SetContext({.instance = 0, .core = 0});

@@ -155,4 +155,17 @@ TEST(FftParametricEq, LeavesAudioAlone) {
     EXPECT_EQ(samples, std::vector<float>(512, 0.5f));
 }
 
+TEST(FftParametricEq, DesignsRecursiveBandsForItsOwnerAtTheirOwnRate) {
+    CFftParametricEq equaliser;
+    equaliser.Init({.sampleRate = 48000, .bandCount = 2, .iirDesign = true, .iirSampleRate = 96000});
+    EXPECT_FALSE(equaliser.IsAnyIirBandActive());
+    equaliser.bands = {{.gainDb = 6, .frequency = 3000}, {.gainDb = 9, .frequency = 3000, .enabled = false}};
+    equaliser.Update();
+    EXPECT_TRUE(equaliser.IsAnyIirBandActive());
+    std::vector<float> response(kBlock);
+    response[0] = 1;
+    for (CBiQuadMC& band : equaliser.GetIirBands()) band.channels[1].Process(response.data(), kBlock);
+    EXPECT_NEAR(Db(std::abs(ResponseAt<float>(response, 3000, 96000))), 6, 0.01);
+}
+
 }  // namespace

@@ -65,6 +65,21 @@ TEST_F(Software, OnlyAnAdministratorsSignedPackageForThisProductIsInstalled) {
     EXPECT_EQ(running->GetValue(), 1);
 }
 
+TEST_F(Software, AWatchdogThatTakesTheUpdateStillFindsThePackage) {
+    CNfPbUpkeepCalls supervised = calls;
+    supervised.handUpdateToWatchdog = [] { return true; };
+    CNfPbRemoteUpdater handingOver(host.process, server, supervised);
+    handingOver.Init(tree, {.keyPath = keyPath});
+    StartServer();
+    CUpkeepClient client;
+    ASSERT_TRUE(client.LogIn(server.GetPort(), "abc"));
+    client.Send(kNfTcpUpdateFileKind, signer.Sign(update::Pack(CSigner::Read(UPDATER_PROGRAM), "deb")));
+    EXPECT_TRUE(WaitUntil([&] { return restarts == 1; }));
+    server.Shutdown();
+    handingOver.Stop();
+    EXPECT_TRUE(installs == 0 && platform::FileExists("update/received.pak"));
+}
+
 TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {
     CNfPbDevUpload page(host.process, {[] { return "abc"; }, calls.restart, keyPath, UPLOADED_PROGRAM});
     CNfHttp http;

@@ -19,9 +19,9 @@ class GeneratorBench {
 public:
     using Programme = std::function<StereoFrame(double seconds)>;
 
-    explicit GeneratorBench(int workers = 0, float inputRate = 48000, QuillonExternalCallbacks* callbacks = nullptr)
+    explicit GeneratorBench(int workers = 0, float inputRate = 48000, const StGenCreateInfo& info = {})
         : rate_(inputRate) {
-        if (!StGen_CreateInstance(handle_, {callbacks})) throw std::runtime_error("no generator");
+        if (!StGen_CreateInstance(handle_, info)) throw std::runtime_error("no generator");
         Change([&](StGenSettings& settings) {
             settings.set_up({.workerThreads = workers});
             settings.chain.mode.inputFlag2 = true;

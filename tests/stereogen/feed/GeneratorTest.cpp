@@ -170,7 +170,7 @@ TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
     const auto expected = run(GeneratorBench(0));
     for (const int workers : {2, 3, 7}) {
         Collector collector;
-        const std::vector<StereoFrame> fetched = run(GeneratorBench(workers, 48000, &collector));
+        const std::vector<StereoFrame> fetched = run(GeneratorBench(workers, 48000, {&collector}));
         ASSERT_EQ(collector.frames.size(), expected.size());  // the last blocks are delivered before the threads end
         EXPECT_EQ(collector.frames, expected) << workers << " workers";
         ASSERT_GE(fetched.size(), expected.size() - workers * 10240);
@@ -297,7 +297,7 @@ TEST(Generator, FinishesWhatIsUnderWayWhenItIsDestroyed) {
     for (const int workers : {1, 2, 7}) {
         for (const int blocks : {0, 3, 30}) {
             Collector collector;
-            GeneratorBench(workers, 48000, &collector).Run(blocks * 1024 / 48000.0);
+            GeneratorBench(workers, 48000, {&collector}).Run(blocks * 1024 / 48000.0);
             EXPECT_EQ(collector.frames.size(), blocks * 1024 / 2560 * 10240) << workers << ", " << blocks;
         }
     }
@@ -311,7 +311,7 @@ TEST(Generator, SurvivesAnOwnerThatThrows) {
         }
         int calls = 0;
     } thrower;
-    GeneratorBench(2, 48000, &thrower).Run(1);
+    GeneratorBench(2, 48000, {&thrower}).Run(1);
     EXPECT_EQ(thrower.frames.size(), (thrower.calls - 1) * 10240);
     EXPECT_GT(thrower.calls, 10);
 }

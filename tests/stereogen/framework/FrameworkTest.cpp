@@ -6,7 +6,9 @@
 #include <gtest/gtest.h>
 
 #include "stereogen/base/StGenAssert.h"
+#include "stereogen/base/StGenLastError.h"
 #include "stereogen/chain/FrameworkBlock.h"
+#include "stereogen/framework/FaultHistory.h"
 #include "stereogen/framework/Framework.h"
 #include "stereogen/rds/RdsGenerator.h"
 
@@ -19,12 +21,13 @@ class IdentityChain : public FrameworkChain {
 public:
     void AllocateSlot(FrameworkBlock&) override {}
     void ProcessFront(FrameworkBlock& block) override {
-        if (block.number == failing_block) throw std::runtime_error("broken module");
+        if (block.number == failing_block || always_fails) throw std::runtime_error("broken module");
     }
     void ProcessMain(FrameworkBlock&) override {}
     void MeterOutput(const FrameworkBlock&, const float*, const float*, int) override {}
 
     uint32_t failing_block = ~0u;
+    bool always_fails = false;
 };
 
 // 48 kHz in frames of 5120, of which the chain sees 4096 samples.
@@ -94,6 +97,41 @@ TEST(Framework, LosesOneBlockToAnException) {
         StGenTakeFailedAsserts([&](const std::string& line) { lines.push_back(line); });
         ASSERT_EQ(lines.size(), 1u);
         EXPECT_NE(lines[0].find("one block is lost"), std::string::npos);
+    }
+}
+
+TEST(Framework, CountsAsFailedAfterTenFaultsWithinTenMinutes) {
+    IdentityChain broken;
+    broken.always_fails = true;
+    for (const int blocks : {9, 10}) {
+        StGenClearFaultFlags();
+        const int before = StGenThreadFaultCount();
+        Feed(0, blocks * kHop, broken);
+        EXPECT_TRUE(StGenHasFault());
+        EXPECT_EQ(StGenHasFailed(), blocks == 10);
+        EXPECT_EQ(StGenThreadFaultCount() - before, 9);
+    }
+    StGenClearFaultFlags();
+    StGenTakeFailedAsserts([](const std::string&) {});
+
+    FaultHistory seldom;
+    for (platform::TickMs now = -200000, count = 0; count < 30; ++count, now += 70000) EXPECT_FALSE(seldom.Note(now));
+}
+
+TEST(Framework, GivesTheFeedWhatItsModeAsksForAndReportsEachBlockOnce) {
+    IdentityChain chain;
+    RdsGenerator rds;
+    Framework framework(chain, rds, nullptr);
+    framework.SetRunSettings({.geometry = kGeometry});
+    const FeedMode modes[] = {FeedMode::unchanged, FeedMode::silence, FeedMode::processed};
+    for (int i = 0; i < 6 * kHop; ++i) {
+        framework.next_settings.feed_mode = modes[i % 3];
+        const Frame back = framework.PushFrame(Programme(i));
+        ASSERT_EQ(framework.TakeResultFlag(), i % kHop == kHop - 1);
+        const Frame expected[] = {Programme(i), 0, Programme(i - DelayOf(0))};
+        if (i > 4 * kHop) {
+            ASSERT_LT(std::abs(back - expected[i % 3]), 1) << i;
+        }
     }
 }
 

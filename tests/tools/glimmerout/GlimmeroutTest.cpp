@@ -67,7 +67,7 @@ protected:
     void Scribble(int firstRow, int rowCount) {
         const std::scoped_lock lock(mutex);
         for (int at = firstRow * kLcdWidth, value = 0; at < (firstRow + rowCount) * kLcdWidth; ++at) {
-            if (random() % 5 == 0) value = random() % 2 == 0 ? random() % 6 : random() % 256;
+            if (random() % 25 == 0) value = random() % 2 == 0 ? random() % 6 : random() % 256;
             screen[at] = static_cast<uint8_t>(value);
         }
     }

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "desktop/simulated/SimulatedDesktop.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "nfprocbase/software/NfPbFirmwareUpdater.h"
 #include "platform/system/Process.h"
 #include "progress/ProgressPrograms.h"
 #include "support/UniqueName.h"
@@ -59,6 +61,17 @@ TEST_F(Progress, ShimviewTellsTheEngineInFourLengths) {
     EXPECT_EQ(TakeRecord()[4], 0);
     Shimview("descr3=!");
     EXPECT_THAT(TakeTexts(), ElementsAre("Upload Done", "Done", "UpDone", "!Done"));
+}
+
+TEST_F(Progress, TheEngineShowsTheResultInItsColour) {
+    const auto status = NfMakeParameter(NfLabel("update_status", ""));
+    CNfPbRemoteUpdater_Firmware engine(*status, name + "-engine");
+    CShimDisplay display((name + "-engine").c_str());
+    Listen(display);
+    Shimview("message=\"0 bytes of 10 remaining\" status=2");
+    engine.Poll();
+    EXPECT_EQ(status->GetTitle().first.GetLongestText(), "100.00%%");
+    EXPECT_EQ(status->GetColour(), 0xA0FFA0U);
 }
 
 TEST_F(Progress, NotemsgTakesOneThingInEachRun) {

@@ -122,7 +122,8 @@ TEST_F(WatchdogShell, KillsWhatHangsWithOrWithoutAWindowAndNobodyElse) {
 
 TEST_F(WatchdogShell, SideProgramsWaitForTheirConditionsAndEndWithTheSession) {
     AddMain({"serve"});
-    Add("PreLaunch1", "early", "trap 'echo ended >> diary; exit' TERM; echo ready >> diary; sleep 60 & wait");
+    Add("PreLaunch1", "early",
+        "trap 'sleep 0.2; echo ended >> diary; exit' TERM; echo ready >> diary; sleep 60 & wait");
     Add("UtilityLaunch1", "conditional");
     Set("UtilityLaunch1", "LaunchIfFilePresent", "flag");
     Set("UtilityLaunch2", "LaunchPath", "tools/wild*");
@@ -147,7 +148,6 @@ TEST_F(WatchdogShell, SideProgramsWaitForTheirConditionsAndEndWithTheSession) {
     EXPECT_TRUE(Sees("conditional") && Sees("wildcard"));
     stop = true;
     shell.get();
-    EXPECT_TRUE(Sees("ended"));
     EXPECT_THAT(ReadDiary(),
                 testing::UnorderedElementsAre("early", "ready", "main", "prompt", "conditional", "wildcard", "ended"));
 }

@@ -1,6 +1,8 @@
 #include "stereogen/modules/base/StGenModule.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "stereogen/base/windows/FftSpecTable.h"
 
@@ -35,6 +37,14 @@ void StGenModule::ForwardFft(const float* source, float* spectrum, int order) {
 
 void StGenModule::InverseFft(const float* spectrum, float* destination, int order) {
     fft_inverse(spectrum, destination, order);
+}
+
+void StGenModule::BuildFadeWindow(float* window, int length, bool steep) {
+    const double flat = steep ? 0.25 : 0.1;
+    for (int i = 0; i < length; ++i) {
+        const double progress = std::clamp((static_cast<double>(i) / length - flat) / (1 - 2 * flat), 0.0, 1.0);
+        window[i] = static_cast<float>(0.5 - 0.5 * std::cos(std::numbers::pi * progress));
+    }
 }
 
 void StGenModule::ForwardFftStereo(float* stereo_spectrum, int order, const std::complex<float>* samples) const {

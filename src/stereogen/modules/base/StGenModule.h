@@ -32,6 +32,16 @@ public:
     static void ForwardFftInPlace(float* buffer, int order) { ForwardFft(buffer, buffer, order); }
     static void InverseFftInPlace(float* buffer, int order) { InverseFft(buffer, buffer, order); }
 
+    // The same for twice as many samples, such as a stereo block taken as one real signal.
+    static void ForwardFftX2(const float* source, float* spectrum, int order) {
+        ForwardFft(source, spectrum, order + 1);
+    }
+    static void ForwardFftInPlaceX2(float* buffer, int order) { ForwardFftInPlace(buffer, order + 1); }
+    static void InverseFftInPlaceX2(float* buffer, int order) { InverseFftInPlace(buffer, order + 1); }
+
+    // Half a cosine from 0 to 1. It stays flat for a tenth of the length at each end; a steep one for a quarter.
+    static void BuildFadeWindow(float* window, int length, bool steep);
+
     // These use work_a and work_b. The buffers may not be there, and may not be the same.
     void ForwardFftStereo(float* stereo_spectrum, int order, const std::complex<float>* samples) const;
     void InverseFftStereo(const float* stereo_spectrum, int order, std::complex<float>* samples) const;

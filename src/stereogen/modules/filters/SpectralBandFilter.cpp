@@ -96,6 +96,28 @@ void SpectralBandFilter::ShapeStereo(ScratchSet& scratch, float* spectrum, const
     end_stereo_filter(*this, block, spectrum, frame_buffer);
 }
 
+void SpectralBandFilter::SetFftOrder(int order, int divisor) {
+    set_fft_order(order);
+    fade_.resize(half_size / std::clamp(divisor, 1, half_size));
+    BuildFadeWindow(fade_.data(), hop(), false);
+    frame_.assign(fft_size, 0);
+    tail_.assign(hop(), 0);
+    spectrum_.resize(4 * (half_size + 1));
+}
+
+// Of each filtered frame only the two hops around its middle count. The first fades in over the second of the last
+// frame.
+void SpectralBandFilter::Process(ScratchSet& scratch, std::complex<float>* samples) {
+    BindScratch(scratch);
+    std::copy_n(samples, hop(), std::shift_left(frame_.begin(), frame_.end(), hop()));
+    ForwardFftStereo(spectrum_.data(), fft_order, frame_.data());
+    ApplyBandShape(spectrum_.data());
+    InverseFftStereo(spectrum_.data(), fft_order, frame_buffer);
+    const std::complex<float>* const head = frame_buffer + half_size - hop();
+    for (int i = 0; i < hop(); ++i) samples[i] = tail_[i] + (head[i] - tail_[i]) * fade_[i];
+    std::copy_n(head + hop(), hop(), tail_.begin());
+}
+
 void SpectralBandFilter::Resample(ScratchSet& scratch, const float* source, int source_order, float* destination,
                                   int destination_order, float cut_off_hz, float rate) {
     const auto source_size = static_cast<float>(1 << source_order);

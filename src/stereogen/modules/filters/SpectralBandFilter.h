@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "stereogen/modules/base/StGenModule.h"
 #include "stereogen/modules/base/StereoKinds.h"
 #include "stereogen/settings/ModuleSettings.h"
@@ -23,6 +25,13 @@ public:
     // Filters stereo samples. The spectrum is work memory with room for a StereoSpectrum and holds the filtered one
     // afterwards.
     void ShapeStereo(ScratchSet& scratch, float* spectrum, const StereoFilterBlock& block);
+
+    // For a stream that has no frames of its own. SetFftOrder allocates and starts from silence. Process then takes
+    // hop() samples at a time, in place, and delays them by half a frame. A divisor, a power of two, shortens the hop
+    // from half a frame: more work, and less of the errors at the ends of each frame.
+    void SetFftOrder(int order, int divisor);
+    int hop() const { return static_cast<int>(fade_.size()); }
+    void Process(ScratchSet& scratch, std::complex<float>* samples);
 
     // Turn 2^source_order samples into 2^destination_order samples of the same duration. Their amplitude is multiplied
     // by the ratio of the lengths, source to destination. Source and destination may be the same.
@@ -52,4 +61,8 @@ private:
                        int destination_order, int kept_bins);
 
     const BandFilterSettings& settings_;
+
+    // Of the stream.
+    std::vector<std::complex<float>> frame_, tail_;
+    std::vector<float> fade_, spectrum_;
 };

@@ -11,7 +11,7 @@ constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kOffsetUnitHz = 47600;  // one unit of max_offset turns this frequency by a radian: 3.344 us
 constexpr float kHighestSearchedHz = 16000;
 constexpr float kUsualFftSize = 4096;
-constexpr float kSearchStep = 0.0015f;  // at the usual size
+constexpr float kSearchSteps[] = {0.0015f, 0.00225f, 0.003f};  // by search mode, at the usual size
 constexpr float kSearchBelow = 0.003f, kSearchAbove = 0.0045f;
 constexpr float kLargestTrustedRatio = 0.75f;
 
@@ -41,13 +41,24 @@ float track(AlignmentMemory& memory, std::optional<float> found, float speed, fl
     }
     memory.offset_state = std::clamp(slope, -slope_limit, slope_limit);
 
+    memory.align_ran = memory.history_updated = true;
+    memory.detected = found.has_value();
+    memory.applied_slope = memory.offset_state;
+    memory.slope_limit = slope_limit;
     push_front(memory.detected_history, memory.detected_slope);
-    push_front(memory.detected_flag_history, found.has_value());
-    push_front(memory.applied_history, memory.offset_state);
+    push_front(memory.detected_flag_history, memory.detected);
+    push_front(memory.applied_history, memory.applied_slope);
     return memory.offset_state;
 }
 
 }  // namespace
+
+void AlignmentMemory::clear_histories() {
+    detected_history.fill(0);
+    detected_flag_history.fill(false);
+    applied_history.fill(kNotYet);
+    history_updated = false;
+}
 
 void ChannelAligner::align(const MultipathSettings& settings, float bin_hz, Bins left, Bins right,
                            Remembered<AlignmentMemory>& memory, BlockTurn turn) {
@@ -92,7 +103,7 @@ float ChannelAligner::error_of(float slope, int bins) const {
 // The best slope is the deepest valley: its error is taken against the lower of the highest errors on either side.
 std::optional<float> ChannelAligner::search(float slope_limit, int fft_size, int bins) {
     const float first = -(kSearchBelow + slope_limit);
-    const float step = kSearchStep * kUsualFftSize / static_cast<float>(fft_size);
+    const float step = kSearchSteps[static_cast<int>(search_mode)] * kUsualFftSize / static_cast<float>(fft_size);
     const auto slope_at = [&](float candidate) { return first + candidate * step; };
     const int count =
         std::min(kMostCandidates, static_cast<int>(std::ceil((kSearchAbove + slope_limit - first) / step)));

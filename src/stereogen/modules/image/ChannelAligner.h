@@ -13,15 +13,21 @@ struct AlignmentMemory {
     static constexpr int kHistoryBlocks = 512;
     static constexpr float kNotYet = -11000;
 
-    AlignmentMemory() { applied_history.fill(kNotYet); }
+    AlignmentMemory() { clear_histories(); }
+
+    void clear_histories();
 
     float offset_state = 0;    // by which the left channel is delayed
     float detected_slope = 0;  // the last search result that could be trusted
     int fft_size = 0;          // that the slopes belong to
 
-    // For a display, newest first.
-    std::array<float, kHistoryBlocks> detected_history{}, applied_history;
-    std::array<bool, kHistoryBlocks> detected_flag_history{};
+    // For a display. Histories have the newest block first.
+    bool align_ran = false;
+    bool detected = false;  // in the last block
+    float applied_slope = 0, slope_limit = 0;
+    std::array<float, kHistoryBlocks> detected_history, applied_history;
+    std::array<bool, kHistoryBlocks> detected_flag_history;
+    bool history_updated;  // the display clears it
 };
 
 // Takes out a delay between left and right, as a misaligned tape head leaves it. Such a delay moves treble from the sum
@@ -33,12 +39,16 @@ class ChannelAligner {
 public:
     using Bins = std::span<std::complex<float>>;  // 0 to half the transform's size, less one
 
+    enum class SearchMode { fine, medium, coarse };  // coarse tries half as many slopes as fine
+
     static bool is_wanted(const MultipathSettings& settings) {
         return settings.align_on && settings.align_allowed && settings.max_offset > 0;
     }
 
     void align(const MultipathSettings& settings, float bin_hz, Bins left, Bins right,
                Remembered<AlignmentMemory>& memory, BlockTurn turn);
+
+    SearchMode search_mode = SearchMode::fine;
 
 private:
     static constexpr int kMostBins = 2048, kMostCandidates = 256;

@@ -16,6 +16,11 @@ MultipathStereo::MultipathStereo(const MultipathSettings& settings, Remembered<A
     block_clipper_.clampEnabled = true;
 }
 
+void MultipathStereo::Reset() {
+    measures_ = {};
+    memory_.at_rest().clear_histories();
+}
+
 void MultipathStereo::process(const ChainBlockRecord& block, float* channels, CleanUp clean_up) {
     set_fft_order(block.fft_order);
     sample_rate = block.sample_rate;

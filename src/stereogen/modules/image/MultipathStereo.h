@@ -15,6 +15,11 @@ public:
 
     MultipathStereo(const MultipathSettings& settings, Remembered<AlignmentMemory>& memory);
 
+    // Clears the measures and histories; the correction stays. Only while no block is under way.
+    void Reset() override;
+
+    void set_search_mode(ChannelAligner::SearchMode mode) { aligner_.search_mode = mode; }
+
     // Two planar channels, ScratchPool::kRowFloats apart, in place.
     void process(const ChainBlockRecord& block, float* channels, CleanUp clean_up);
 

@@ -10,6 +10,7 @@
 #include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/modules/filters/SpectralBandFilter.h"
 #include "stereogen/modules/filters/StreamFftFilter.h"
+#include "support/Signals.h"
 
 namespace {
 
@@ -153,5 +154,22 @@ TEST(StreamFftFilter, PassesItsBandWithADelayOfOneFrame) {
             if (i >= 3 * 8192) worst = std::max(worst, std::abs(out - expected));
         }
         EXPECT_LT(worst, c.gain > 0 ? 2e-3 : 1e-4);
+    }
+}
+
+TEST(SpectralBandFilter, FiltersAStreamHopByHop) {
+    constexpr int kOrder = 11, kHalf = 1024, kLength = 8 * kHalf;
+    const std::vector<float> kept = signals::Sine(kLength, 1234.5, 48000), cut = signals::Sine(kLength, 9876.5, 48000);
+    ScratchSet scratch;
+    for (const int divisor : {0, 4}) {
+        SpectralBandFilter filter;
+        filter.own_settings.cut_off_hz = 5000;
+        filter.sample_rate = 48000;
+        filter.SetFftOrder(kOrder, divisor);
+        ASSERT_EQ(filter.hop(), divisor ? kHalf / divisor : kHalf);
+        std::vector<std::complex<float>> stream;
+        for (int i = 0; i < kLength; ++i) stream.emplace_back(kept[i] + cut[i], cut[i]);
+        for (int i = 0; i < kLength; i += filter.hop()) filter.Process(scratch, &stream[i]);
+        for (int i = 3 * kHalf; i < kLength; ++i) ASSERT_LT(std::abs(stream[i] - kept[i - kHalf]), 0.001) << i;
     }
 }

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include <gtest/gtest.h>
 
 #include "stereogen/clip/ChainBlockBench.h"
@@ -44,6 +46,34 @@ TEST(MultipathStereo, FindsADelayBetweenTheChannelsAndTakesItOutAsFarAsItMay) {
         }
         const double lag = std::arg(Line(bench, 0, 2311) / Line(bench, Bench::kRow, 2311));
         EXPECT_NEAR(lag / (2 * kPi * 2311) * 1e6, test.leftOverUs, 10) << test.delayUs;
+    }
+}
+
+TEST(MultipathStereo, ShowsWhatEachSearchModeFindsUntilItIsReset) {
+    ASSERT_TRUE(FftSpecTable::setup());
+    using Mode = ChannelAligner::SearchMode;
+    const double slopePerUs = 2 * kPi * Bench::kRate / Bench::kSize * 1e-6;
+    float foundBefore = 0;
+    for (const Mode mode : {Mode::fine, Mode::medium, Mode::coarse}) {
+        Bench bench;
+        const MultipathSettings settings{.align_allowed = true};
+        Remembered<AlignmentMemory> memory;
+        const AlignmentMemory& shown = memory.at_rest();
+        MultipathStereo module(settings, memory);
+        module.set_search_mode(mode);
+        bench.NextBlock(Chord(0), Chord(60e-6));
+        module.process(bench.record, bench.rows.data(), MultipathStereo::CleanUp::none);
+        EXPECT_TRUE(shown.align_ran && shown.detected && shown.history_updated);
+        EXPECT_NEAR(shown.detected_slope / slopePerUs, 60, 15);
+        EXPECT_NE(std::exchange(foundBefore, shown.detected_slope), shown.detected_slope);
+        EXPECT_NEAR(shown.applied_history[0] / slopePerUs, 0.67, 0.01);
+        EXPECT_NEAR(shown.slope_limit / slopePerUs, 200.6, 0.1);
+
+        module.Reset();
+        EXPECT_FALSE(shown.history_updated);
+        EXPECT_EQ(shown.applied_history[0], AlignmentMemory::kNotYet);
+        EXPECT_EQ(module.measures().decorrelation, 0);
+        EXPECT_GT(shown.offset_state, 0);
     }
 }
 

@@ -1,0 +1,91 @@
+#include "aoip/routing/SessionServer.h"
+
+#include <algorithm>
+
+#include "nfcommonlib/threads/SimpleThread.h"
+
+namespace aoip {
+
+namespace {
+
+constexpr TickMs kWaitMs = 50, kSampleIntervalMs = 45, kPassIntervalMs = 333;
+constexpr std::string_view kRefusal("Too many connections.\r\n\0", 24);  // with its zero
+
+}  // namespace
+
+CSessionServer::CSessionServer(platform::CSocket& listener, CSimpleThread& thread, CSxRP_callback& engine,
+                               CSxGPIO* gpio)
+    : listener_(listener), thread_(thread), engine_(engine), gpio_(gpio) {
+    thread_.GetStopEvent().Attach(listener_, platform::kReadable);
+}
+
+CSessionServer::~CSessionServer() {
+    thread_.GetStopEvent().Detach(listener_);
+}
+
+// Another pass follows at once on one that brought commands, so that all subscribers hear of their effect.
+void CSessionServer::SessionLoop() {
+    TickMs sampleTick = 0, passTick = 0;
+    bool hasHeard = false;
+    while (hasHeard ? thread_.IsRunning() : thread_.WaitForStop(kWaitMs)) {
+        const TickMs now = platform::TickCount();
+        if (now - sampleTick >= kSampleIntervalMs) {
+            sampleTick = now;
+            for (Client& client : clients_) client.session.SampleMeters();
+        }
+        if (!hasHeard && thread_.LastWaitTimedOut() && now - passTick < kPassIntervalMs) continue;
+        passTick = now;
+        hasHeard = ServeClients(now);
+        Accept();
+    }
+}
+
+bool CSessionServer::ServeClients(TickMs now) {
+    bool hasHeard = false;
+    for (Client& client : clients_) {
+        client.session.Tick(now);
+        const std::string_view bytes = client.link.Receive();
+        hasHeard |= !bytes.empty();
+        const bool isWelcome = client.session.Feed(bytes, now);
+        client.link.Send(client.session.TakeOutput());
+        if (!isWelcome) client.link.Close();
+    }
+    clients_.remove_if([](const Client& client) { return !client.link.IsOpen(); });
+    return hasHeard;
+}
+
+void CSessionServer::Accept() {
+    Endpoint peer;
+    platform::CSocket socket = listener_.Accept(&peer);
+    if (!socket.IsOpen()) {
+        // Out of descriptors, the caller stays in line and would wake this thread without end.
+        if (listener_.GetLastError() != platform::socket_error::kWouldBlock) platform::SleepMs(kWaitMs);
+        return;
+    }
+    const bool isOwnAddress = peer.ip == listener_.GetLocalAddress().ip;
+    const bool isLocal = peer.ip == kLocalhost || isOwnAddress;
+    const size_t strangers = std::ranges::count(clients_, false, &Client::isLocal);
+    if (clients_.size() >= kMaxSessions || (!isLocal && strangers >= kMaxSessions - kKeptForDaemons)) {
+        CTextLink refused(thread_.GetStopEvent());
+        refused.Adopt(std::move(socket));
+        refused.Send(kRefusal);
+        refused.Receive();  // closed over unread bytes, the connection would be reset
+        return;
+    }
+    const CSxRP_session::Setup setup{engine_, gpio_, *this, peer.ip, isOwnAddress};
+    clients_.emplace_back(thread_.GetStopEvent(), setup, isLocal).link.Adopt(std::move(socket));
+}
+
+void CSessionServer::BroadcastBegin() {
+    for (Client& client : clients_) client.session.Send("BEGIN\n");
+}
+
+void CSessionServer::BroadcastEnd() {
+    const TickMs now = platform::TickCount();
+    for (Client& client : clients_) {
+        client.session.Tick(now);
+        client.session.Send("END\n");
+    }
+}
+
+}  // namespace aoip

@@ -1,0 +1,69 @@
+#include "aoip/sxrp/SxGPIO.h"
+
+#include <utility>
+
+namespace aoip {
+
+bool CSxGPIObit::Set(bool value, int durationMs, platform::TickMs now) {
+    isPulsing_ = durationMs > 0;
+    isFresh_ = true;
+    dueTick_ = now + durationMs;
+    restoreValue_ = !value;
+    return std::exchange(state_, value) != value;
+}
+
+bool CSxGPIObit::Expire(platform::TickMs now) {
+    if (std::exchange(isFresh_, false) || !isPulsing_ || static_cast<int32_t>(now - dueTick_) < 0) return false;
+    state_ = restoreValue_;
+    isPulsing_ = false;
+    return true;
+}
+
+void CSxGPIO::Init(int networkToEnginePorts, int engineToNetworkPorts, CSxGPIO_Callback* callback) {
+    constexpr int kIntervalMs = 10;
+    {
+        const std::lock_guard lock(mutex_);
+        bits_[false].resize(networkToEnginePorts * kPinsPerPort);
+        bits_[true].resize(engineToNetworkPorts * kPinsPerPort);
+    }
+    callback_ = callback;
+    timer_.SetName("CSxGPIO::timer");
+    timer_.Start(this, kIntervalMs);
+}
+
+bool CSxGPIO::GetBit(int index, bool engineToNetwork) const {
+    return index >= 0 && (GetPortBits(index / kPinsPerPort, engineToNetwork) >> index % kPinsPerPort & 1) != 0;
+}
+
+uint8_t CSxGPIO::GetPortBits(int port, bool engineToNetwork) const {
+    if (port < 0 || port >= CountPorts(engineToNetwork)) return 0;
+    const std::lock_guard lock(mutex_);
+    uint8_t mask = 0;
+    for (int pin = 0; pin < kPinsPerPort; ++pin) mask |= bits_[engineToNetwork][port * kPinsPerPort + pin].Get() << pin;
+    return mask;
+}
+
+bool CSxGPIO::SetBit(int index, bool engineToNetwork, bool value, int durationMs) {
+    const std::lock_guard lock(mutex_);
+    std::vector<CSxGPIObit>& bits = bits_[engineToNetwork];
+    if (index < 0 || index >= std::ssize(bits) || !bits[index].Set(value, durationMs, platform::TickCount()))
+        return false;
+    hasChanged_ = true;
+    return true;
+}
+
+int CSxGPIO::CountPorts(bool engineToNetwork) const {
+    const std::lock_guard lock(mutex_);
+    return static_cast<int>(bits_[engineToNetwork].size()) / kPinsPerPort;
+}
+
+void CSxGPIO::OnTimer(CUtilityTimer* /*timer*/) {
+    {
+        const std::lock_guard lock(mutex_);
+        for (CSxGPIObit& bit : bits_[false]) hasChanged_ |= bit.Expire(platform::TickCount());
+        if (!std::exchange(hasChanged_, false)) return;
+    }
+    if (callback_) callback_->OnSxGpioChanged(*this);
+}
+
+}  // namespace aoip
