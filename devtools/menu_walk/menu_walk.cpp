@@ -102,7 +102,7 @@ private:
     void Change(CNfParameter& parameter) {
         const int kind = parameter.controlType;
         if (parameter.instance != 0 || kind > nfmultistring || parameter.Has(NfFlag::ReadOnly)) return;
-        if ( !changedOnce_.insert(&parameter).second) return;
+        if (!changedOnce_.insert(&parameter).second) return;
         if (&parameter == witness_->FindCoreDescriptor(0, parameter.core)->adjustmentLevel) return;
         if (parameter.key == "pp_protected") return;  // the engine refuses it without a password
         if (witness_->GetState() != NfTcpLinkState::Connected || Desktop().GetExitCode()) return;
