@@ -16,13 +16,14 @@ start_display() {  # [WIDTHxHEIGHT]
 }
 
 # Input 2 plays the demo, and so does input 1 unless $PROGRAMME names a file.
-# $ENGINE_BUILD takes it from another build. $RECORD names a WAV file for the composite.
+# $ENGINE_BUILD takes it from another build. $RECORD names a WAV file for the composite, $BUFFER the frames of a block.
 start_engine() {
     local from=${ENGINE_BUILD:-$build}
     [ -f "$work/demo.wav" ] || "$from/devtools/run_helper/run_helper" demo "$work/demo.wav"
     printf '[Simulated Audio]\nin0=%s:0\nin1=%s:1\nin2=%s:0\nin3=%s:1\n' "${PROGRAMME:-$work/demo.wav}"{,} "$work/demo.wav"{,} \
         > "$work/engine/simulated_audio.ini"
     [ -z "${RECORD:-}" ] || printf 'record0=%s\nrecord0_channels=2\n' "$RECORD" >> "$work/engine/simulated_audio.ini"
+    [ -z "${BUFFER:-}" ] || echo "buffer=$BUFFER" >> "$work/engine/simulated_audio.ini"
     "$from/src/corvex/Corvex" run "ini_base=$work/engine/bench" 'device=Simulated Audio' lock_name=bench >> "$work/engine.log" 2>&1 &
     engine=$!
     eventually curl -sf -o /dev/null http://127.0.0.1:7380/status

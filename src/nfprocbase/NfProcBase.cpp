@@ -1,5 +1,6 @@
 #include "nfprocbase/NfProcBase.h"
 
+#include "audiointerface/DetectBufSize.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
@@ -110,6 +111,7 @@ int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
 }
 
 std::optional<int> CNfProcBase::HandleCommandLine(const std::string& commandLine) {
+    if (audiointerface::RunBufferSizeProbe(commandLine)) return kOk;
     if (!HasOption(commandLine, "identify")) return std::nullopt;
     process_.commandLine = commandLine;
     (void)EntryPointInternal();

@@ -34,6 +34,7 @@ public:
 
     CSpeakerCompCore* GetCore() { return core_.get(); }  // null with external equipment
     CNfParameter* GetVolumeParameter() const { return parameters_.volume; }
+    CNfParameter* GetMuteParameter() const { return parameters_.mute; }
     bool IsTestSignalActive() const;
 
 private:

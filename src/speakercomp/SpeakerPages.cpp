@@ -152,7 +152,7 @@ void CPageDeclarer::DeclareMain() {
     Add(NfPresetName("Reference Settings"));
     if (options_.ownVolume) DeclareVolume();
     if (options_.keyboardVolume && kept_.volume) Add(kKeyboardVolume);
-    if (options_.masterMute) Add(kMute);
+    if (options_.masterMute) kept_.mute = Add(kMute);
     bypass_ = Add(kBypass);
     for (const char* key : {"placeholder_audiopage", "placeholder_presetpages"}) {
         NfRow anchor = NfLabel(key, "");

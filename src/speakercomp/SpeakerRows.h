@@ -72,7 +72,7 @@ constexpr NfRow OffAt(int value, const char* titles, NfRow row) {
 // --- Main ---
 
 constexpr NfRow kLock = Toggle("lock_settings", "Lock", {}, kNoPreset);
-constexpr NfRow kVolume = {.key = "volume"};
+constexpr NfRow kVolume = {.key = "volume", .helpId = "spk_volume"};
 constexpr NfRow kKeyboardVolume = Toggle("keyboard_volume_ctrl", "Keyboard Volume Control|KB Volume|KB Vol",
                                          NfField<&ControlValues::keyboardVolume>, kNoPreset);
 constexpr NfRow kMute = Toggle("mute", "Mute", LiveControl<&Live::masterMute>, kNoPreset);

@@ -38,6 +38,7 @@ inline constexpr int kPingCommand = 5895456, kChannelTestSwitch = 5895449;
 // The parameters that the block works with by itself; null where the options leave them out.
 struct KeptParameters {
     CNfParameter* volume = nullptr;
+    CNfParameter* mute = nullptr;
     CNfParameter* masterGain = nullptr;
     CNfParameter* highPassReadout = nullptr;
     std::array<CNfParameter*, kLoudnessBands> loudnessReadouts{};

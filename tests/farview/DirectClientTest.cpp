@@ -113,9 +113,9 @@ TEST_F(DirectClient, AFrontPanelSurvivesACrashLoopChangesItsUserAndTakesPartInBa
     StartEngine();
     const std::string file = program.homeFolder + "Engine - FrontPanel.ini";
     ASSERT_TRUE(platform::WriteWholeFile(file, "[Version]\nVersion=2\n[Test]\nsaves=50\n"));
+    const int64_t start = platform::FileTimeNow() + platform::LocalOffsetFileTime();  // so that no two get one name
     const auto crash = [&](int secondsAgo) {
-        const auto t = platform::FileTimeToSystemTime(platform::FileTimeNow() + platform::LocalOffsetFileTime() -
-                                                      secondsAgo * int64_t{10'000'000});
+        const auto t = platform::FileTimeToSystemTime(start - secondsAgo * int64_t{10'000'000});
         ASSERT_TRUE(platform::MakeFolders(program.homeFolder + "dump"));
         ASSERT_TRUE(platform::WriteWholeFile(
             program.GetCrashReportBase() + FormatString("_crash_%04i-%02i-%02i_%02i-%02i-%02i.dmp", t.year, t.month,

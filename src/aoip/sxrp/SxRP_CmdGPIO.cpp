@@ -44,8 +44,10 @@ std::string CSxRP_CmdGPIO::Print() {
     const int changed = followsState_ ? mask ^ lastMask_ : 0;
     lastMask_ = mask;
     std::string letters;
-    for (int pin = 0; pin < CSxGPIO::kPinsPerPort; ++pin)
-        letters += (changed >> pin & 1 ? "LH" : "lh")[mask >> pin & 1];
+    for (int pin = 0; pin < CSxGPIO::kPinsPerPort; ++pin) {
+        const char* const levels = changed >> pin & 1 ? "LH" : "lh";
+        letters += levels[mask >> pin & 1];
+    }
     return FormatString("%s %i %s\n", isOutput_ ? "GPO" : "GPI", number_, letters.c_str());
 }
 

@@ -3,11 +3,13 @@
 #include <cstring>
 
 #include "farview/RemoteAppMain.h"
+#include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfguipages/window/VoDivWindow.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
+#include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/text/TextCodec.h"
 
@@ -45,6 +47,8 @@ int main(int argc, char** argv) {
     if (const char* const password = std::getenv("FARVIEW_PASSWORD"); password && arguments.password.empty()) {
         arguments.password = platform::TextFromUtf8(password);
     }
+
+    if (platform::FileExists(kSimulatedAudioFile)) InstallSimulatedAudio();  // in the working folder
 
     int exitCode = -1;
     RunGuarded([&] { exitCode = farview::RemoteAppMain(arguments, OpenWindow); });

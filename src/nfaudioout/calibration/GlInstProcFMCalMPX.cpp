@@ -74,6 +74,7 @@ constexpr NfRow kTiltAmount = {
     .min = -100,
     .max = 200,
     .field = NfField<&Settings::tiltAmount>,
+    .set = NfFlag::BreakBefore,
     .atValue = {"Tilt Compensation: Off|Tilt Compensation:\nOff|Tilt Comp: Off|Tilt Comp:\nOff|Tilt: Off|Tilt:\nOff|"
                 "Tilt: Off",
                 0}};

@@ -49,9 +49,7 @@ void CVoDivAudio::Init(const CVoDivAudioSetup& setup) {
     if (HasDeviceList()) {
         devices_.prompt = MakeTitle("Select an audio device|Select audio device|Select audio dev|Select dev");
         RefreshDeviceList();
-        devices_.SelectByName(setup.section
-                                  ? CVirtualPreset_item::GetValueOr(setup.section, kDeviceItem, kDefaultDevice)
-                                  : kDefaultDevice);
+        devices_.SelectByName(GetStoredDeviceName());
         const NfRow row{
             .key = "guiaudio_refresh_device_list", .title = "Refresh List|Refresh\nList|Refresh", .control = nfcommand};
         refresh_ = Keep(NfMakeParameter(row, this));
@@ -176,6 +174,24 @@ void CVoDivAudio::RefreshDeviceList() {
         GetDeviceInfo(i, *device.title.SinglePtr(), device.name);
     }
     deviceListTime_ = platform::TickCount();
+}
+
+void CVoDivAudio::SelectDevice(int index) {
+    const CNfRoutingGuard guard("CVoDivAudio::SelectDevice");
+    devices_.selected = index;
+    Apply();
+}
+
+std::string CVoDivAudio::GetStoredDeviceName() const {
+    return setup_.section ? CVirtualPreset_item::GetValueOr(setup_.section, kDeviceItem, kDefaultDevice)
+                          : kDefaultDevice;
+}
+
+void CVoDivAudio::FindStoredDevice() {
+    const CNfRoutingGuard guard("CVoDivAudio::FindStoredDevice");
+    BeforeDeviceRescan();
+    RefreshDeviceList();
+    devices_.SelectByName(GetStoredDeviceName());
 }
 
 void CVoDivAudio::RescanDevices() {

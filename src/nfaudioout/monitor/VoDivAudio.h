@@ -43,11 +43,11 @@ public:
     void SetAudioSet(CNfAudioSet* set);  // null: none
     virtual void Apply();                // opens or closes the device, as switch, device choice and set ask
     void RefreshDeviceList();
+    void SelectDevice(int index);                      // of the list, and applies that
     void AttachTitleDisplay(CNfParameter& parameter);  // its title follows the source until Shutdown
     bool IsDownmixActive() const;
 
-    // Whoever changes the selected device calls Apply.
-    CVoDivAudioDeviceList& GetDeviceList() { return devices_; }
+    const CVoDivAudioDeviceList& GetDeviceList() const { return devices_; }
     CVoDivAudioDeviceList& GetSourceList() { return sourceLists_; }
     uint32_t GetDeviceListTime() const { return deviceListTime_; }  // tick count of its last refresh
     CStringAbbr GetSourceTitle() const;                             // empty without a set
@@ -67,6 +67,7 @@ protected:
     virtual int GetDeviceCount() { return 0; }
     virtual void GetDeviceInfo(int /*index*/, std::string& /*title*/, std::string& /*name*/) {}
     virtual void BeforeDeviceRescan() {}
+    void FindStoredDevice();  // looks whether the one that was chosen last is back, and selects it
     virtual bool TranslatesDeviceName() { return false; }
     virtual std::string TranslateDeviceName(const std::string& name) { return name; }
     virtual void OpenDevice(const std::string& /*name*/, CNfAudioSet& /*set*/) {}  // also while it is open
@@ -79,6 +80,7 @@ protected:
     virtual void InitSubclassParametersFirst() {}
     virtual void InitSubclassParameters() {}
     virtual CNfParameter* GetMuteParameter() { return nullptr; }
+    std::unique_ptr<CNfParameter> MakeParameter(const NfRow& row);  // with the key suffix
     // Loads it from the section and keeps it; without a section it goes to the builder, if there is one.
     CNfParameter* AddOwnParameter(std::unique_ptr<CNfParameter> parameter);
     std::unique_ptr<CNfParameter> TakeOwnParameter(
@@ -105,9 +107,9 @@ private:
     void DeliverAudio(const int32_t* const* buffers, int channels, int frames);
 
     void ListSources();
-    std::unique_ptr<CNfParameter> MakeParameter(const NfRow& row);
     CNfParameter* Keep(std::unique_ptr<CNfParameter> parameter);
     void DeclareDownmix();
+    std::string GetStoredDeviceName() const;
     void RescanDevices();
 
     CVoDivAudioSetup setup_;

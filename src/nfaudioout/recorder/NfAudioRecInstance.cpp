@@ -199,7 +199,7 @@ void CNfAudioRecInstance::UpdateStatus() {
         parameters_.status->SetTitle(this, text);
         parameters_.status->SetColour(this, colour);
     };
-    if (watcher_.IsMediaFull()) return show(MakeTitle("Disk Full"), kTroubleColour);
+    if (watcher_.IsMediaFull() && !writer_) return show(MakeTitle("Disk Full"), kTroubleColour);
     if (!isPresent) return show(MakeTitle("No Media"), kTroubleColour);
     if (writer_) return show(writer_->GetStatusText(), kNfNoColour);
     if (retryPauseMs_ > 0) return show(failureText_, kTroubleColour);

@@ -57,8 +57,12 @@ constexpr NfRow kName = {.key = "rec_name",
                          .maxText = 200};  // a file's name has room for 255 bytes
 constexpr NfRow kSplit = {
     .key = "rec_split", .title = "Split", .control = nfmultistring, .min = -100, .max = INT32_MAX, .choices = kSplits};
-constexpr NfRow kFolder = {
-    .key = "rec_folder", .title = "Folder", .control = nfedit, .type = nfstring, .set = kOperatorOnly, .maxText = 1024};
+constexpr NfRow kFolder = {.key = "rec_folder",
+                           .title = "Folder",
+                           .control = nfedit,
+                           .type = nfstring,
+                           .set = kOperatorOnly | NfFlag::BreakBefore,
+                           .maxText = 1024};
 constexpr NfRow kBrowse = {
     .key = "rec_browse", .title = "Browse for Folder|Browse", .control = nfcommand, .set = kNotKept | kOperatorOnly};
 constexpr NfRow kStatus = {.key = "rec_status", .control = nftext, .set = kNotKept};
@@ -68,6 +72,7 @@ constexpr NfRow kGain = {.key = "rec_gain",
                          .min = -3000,
                          .max = 3000,
                          .scale = 100,
+                         .set = NfFlag::BreakBefore,
                          .atValue = {"Gain: 0.00 dB|Gain:\n0.00 dB|Gain: 0.00", 0}};
 constexpr NfRow kVoxDelay = {.key = "rec_vox_delay",
                              .title = "Vox",

@@ -11,16 +11,15 @@
 
 namespace {
 
-constexpr char kFile[] = "simulated_audio.ini";
 constexpr char kSection[] = "Simulated Audio";
 constexpr int kMaxRecordings = 16;
 
 std::string ReadText(const std::string& key) {
-    return ReadProfileString(kFile, kSection, key, "");
+    return ReadProfileString(kSimulatedAudioFile, kSection, key, "");
 }
 
 int ReadInt(const std::string& key, int defaultValue) {
-    return ReadProfileInt(kFile, kSection, key, defaultValue);
+    return ReadProfileInt(kSimulatedAudioFile, kSection, key, defaultValue);
 }
 
 double ReadNumber(const std::string& key) {
@@ -77,7 +76,7 @@ std::unique_ptr<platform::ISimulatedSoundSignals> CSimulatedAudioSetup::Connect(
         errorText = "Cannot play \"" + source + "\"";
         return nullptr;
     }
-    for (int i = 0; i < kMaxRecordings; ++i) {
+    for (int i = 0; settings.outputCount > 0 && i < kMaxRecordings; ++i) {
         const std::string key = "record" + std::to_string(i);
         const std::string path = ReadText(key);
         if (path.empty() || signals->AddRecording(path, ReadChannels(key + "_channels", settings.outputCount),

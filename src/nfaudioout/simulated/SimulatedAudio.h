@@ -1,5 +1,7 @@
 #pragma once
 
+inline constexpr char kSimulatedAudioFile[] = "simulated_audio.ini";
+
 // Gives the sound driver "Simulated Audio" its settings and signals, from simulated_audio.ini in the home folder,
 // section "Simulated Audio". It is read whenever the driver is initialised or started; a missing file means defaults.
 //

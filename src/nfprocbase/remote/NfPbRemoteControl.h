@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "nfprocbase/NfPbProcess.h"
-#include "nfprocbase/remote/NfRevCon.h"
 #include "nftcp/server/NfTcpServer.h"
+#include "nftcp/server/outbound/NfRevCon.h"
 
 class CNfPbConfig;
 class CNfPbLogs;

@@ -21,6 +21,8 @@
 namespace {
 
 constexpr int kPortsTried = 20;
+constexpr int kLocalThreads = 8;
+constexpr uint32_t kLocalhost = 0x7F000001;
 constexpr size_t kLongestHost = 255;
 constexpr int64_t kMostSkippedBytes = 1 << 20;
 constexpr const char* kVisitorCookie = "corvex_visitor=1";
@@ -123,8 +125,13 @@ bool CNfHttp::Init(const CNfHttpOptions& options) {
     }
     favicon_ = BuildFavicon(options.objectMgr ? options.objectMgr->FindObjectById(kNfBitmapProductPicture) : nullptr);
     CreateOwnPages();
-    for (int i = 0; i < kPortsTried; ++i) {
-        if (server_.Start({.port = options.port + i, .domain = options.domain.c_str()}, *this)) return true;
+    CWebServer::Setup setup{.port = options.port, .domain = options.domain.c_str()};
+    if (options.isLocalOnly) {
+        setup.address = kLocalhost;
+        setup.threads = kLocalThreads;
+    }
+    for (int i = 0; i < kPortsTried; ++i, ++setup.port) {
+        if (server_.Start(setup, *this)) return true;
     }
     return false;
 }

@@ -45,7 +45,8 @@ struct CNfHttpOptions {
     int32_t remoteControlPort = 0;      // for the link that starts the remote GUI; 0: no link
     std::string logFolder, dumpFolder;  // each ends with a separator; empty: not served
     std::vector<CNfHttpDataSource> dataSources;
-    bool devTweak = false;  // offers "/devtweak"
+    bool isLocalOnly = false;  // listens on 127.0.0.1 alone
+    bool devTweak = false;     // offers "/devtweak"
 };
 
 // One field of a posted form.

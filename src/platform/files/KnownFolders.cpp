@@ -6,6 +6,24 @@
 #include "platform/text/TextCodec.h"
 
 namespace platform {
+namespace {
+
+// Desktops name it in the user's language, and note that in a line such as XDG_DESKTOP_DIR="$HOME/Bureau".
+std::string FindDesktop(const std::string& user) {
+    constexpr std::string_view kKey = "\nXDG_DESKTOP_DIR=\"", kHome = "$HOME";
+    const char* const config = std::getenv("XDG_CONFIG_HOME");
+    const std::string path = (config && *config ? TextFromUtf8(config) : user + "/.config") + "/user-dirs.dirs";
+    const std::string lines = "\n" + TextFromUtf8(ReadWholeFile(path).value_or(""));
+    const size_t key = lines.find(kKey);
+    if (key == lines.npos) return user + "/Desktop";
+    const size_t begin = key + kKey.size();
+    std::string folder = lines.substr(begin, lines.find('"', begin) - begin);
+    if (folder.starts_with(kHome)) folder.replace(0, kHome.size(), user);
+    if (folder.ends_with('/')) folder.pop_back();
+    return folder;
+}
+
+}  // namespace
 
 KnownFolders GetKnownFolders() {
     const char* const home = std::getenv("HOME");
@@ -17,7 +35,7 @@ KnownFolders GetKnownFolders() {
             .system = "/usr",
             .systemPrograms = "/usr/bin",
             .documents = user + "/Documents",
-            .desktop = user + "/Desktop"};
+            .desktop = FindDesktop(user)};
 }
 
 bool HasDisplay() {

@@ -1,11 +1,10 @@
 #include "platform/sound/AlsaPcm.h"
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
 #include <cstring>
 
-#include <poll.h>
+#include "platform/sound/AlsaLibrary.h"
 
 namespace platform {
 namespace {
@@ -14,8 +13,6 @@ constexpr unsigned kMaxChannels = 256;  // more means that the device converts, 
 constexpr unsigned kUsualChannels = 2;
 constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input; outputs are kept two blocks full
 constexpr snd_pcm_uframes_t kMinBlocksInBuffer = 2;
-
-constexpr unsigned kMaxDescriptors = 16;
 
 constexpr snd_pcm_access_t kAccesses[] = {SND_PCM_ACCESS_MMAP_INTERLEAVED, SND_PCM_ACCESS_MMAP_NONINTERLEAVED,
                                           SND_PCM_ACCESS_MMAP_COMPLEX};
@@ -151,12 +148,9 @@ std::pair<int, int> CAlsaPcm::GetBlockRange(double rate) const {
 int CAlsaPcm::Configure(double rate, int blockFrames) {
     snd_pcm_hw_params_t* parameters;
     snd_pcm_hw_params_alloca(&parameters);
-    snd_pcm_sw_params_t* softParameters;
-    snd_pcm_sw_params_alloca(&softParameters);
     const auto block = static_cast<snd_pcm_uframes_t>(blockFrames);
     snd_pcm_uframes_t period = block;
     snd_pcm_uframes_t buffer = block * kBlocksInBuffer;
-    snd_pcm_uframes_t boundary = 0;
 
     int error = SetFormat(parameters);
     if (error >= 0) error = snd_pcm_hw_params_set_rate(pcm_, parameters, static_cast<unsigned>(rate), 0);
@@ -167,34 +161,13 @@ int CAlsaPcm::Configure(double rate, int blockFrames) {
     // A longer period would bring blocks in bursts.
     if (period > block || buffer < block * kMinBlocksInBuffer) return -EINVAL;
 
-    // The driver starts the device itself.
     const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - block;
-    error = snd_pcm_sw_params_current(pcm_, softParameters);
-    if (error >= 0) error = snd_pcm_sw_params_get_boundary(softParameters, &boundary);
-    if (error >= 0) error = snd_pcm_sw_params_set_start_threshold(pcm_, softParameters, boundary);
-    if (error >= 0) error = snd_pcm_sw_params_set_avail_min(pcm_, softParameters, wakeFrames);
-    if (error >= 0) error = snd_pcm_sw_params(pcm_, softParameters);
     wakeFrames_ = static_cast<snd_pcm_sframes_t>(wakeFrames);
-    return error;
+    return SetAlsaWakeFrames(pcm_, wakeFrames);
 }
 
-int CAlsaPcm::GetReadiness() const {
-    const snd_pcm_sframes_t ready = snd_pcm_avail_update(pcm_);
-    return ready < 0 ? static_cast<int>(ready) : ready >= wakeFrames_;
-}
-
-// In place of snd_pcm_wait, which crashes on devices that convert the sample rate (alsa-lib 1.2.8).
 int CAlsaPcm::Wait(int timeoutMs) {
-    if (const int readiness = GetReadiness(); readiness != 0) return readiness;
-    std::array<pollfd, kMaxDescriptors> descriptors;
-    const int count = snd_pcm_poll_descriptors(pcm_, descriptors.data(), kMaxDescriptors);
-    if (count < 0) return count;
-    if (poll(descriptors.data(), static_cast<nfds_t>(count), timeoutMs) > 0) {
-        // Some devices take the signal back here.
-        unsigned short events = 0;
-        snd_pcm_poll_descriptors_revents(pcm_, descriptors.data(), static_cast<unsigned>(count), &events);
-    }
-    return GetReadiness();
+    return WaitForAlsaFrames(pcm_, wakeFrames_, timeoutMs);
 }
 
 // copy(areas, offset in the device's memory, offset in the block, frames) for each piece that lies in one place.

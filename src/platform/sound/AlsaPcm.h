@@ -42,7 +42,6 @@ public:
     int Write(std::span<void* const> channels, int frames);
 
 private:
-    int GetReadiness() const;  // as Wait
     int ChooseFormat(snd_pcm_hw_params_t* parameters);
     int SetFormat(snd_pcm_hw_params_t* parameters) const;
     template <class Copy>

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cerrno>
 
+#include "platform/sound/AlsaLibrary.h"
 #include "platform/sound/AlsaPcm.h"
 #include "platform/sound/SoundThread.h"
 #include "platform/text/TextCodec.h"
@@ -23,14 +24,6 @@ constexpr int64_t kStallNs = 1'000'000'000;  // without a block the device is ta
 constexpr int kMaxRecoveries = 10;           // without a good block between them
 
 std::atomic<AlsaSettingsReader> settingsReader{nullptr};
-
-void IgnoreError(const char*, int, const char*, int, const char*, ...) {}
-
-// The library writes its errors to the terminal, again and again while a missing device is looked for.
-void SilenceLibrary() {
-    static const int done = snd_lib_error_set_handler(IgnoreError);
-    (void)done;
-}
 
 bool IsMissingDirection(int error) {
     return error == -ENOENT || error == -ENXIO || error == -EINVAL || error == -ENODEV;
@@ -105,7 +98,7 @@ bool CAlsaSoundDriver::Fail(const char* action, int error) {
 }
 
 bool CAlsaSoundDriver::Init() {
-    SilenceLibrary();
+    SilenceAlsa();
     const int inputError = input_.Open(device_);
     if (inputError < 0 && !IsMissingDirection(inputError)) return Fail("Cannot open the inputs", inputError);
     const int outputError = output_.Open(device_);
@@ -302,31 +295,8 @@ void SetAlsaSettingsReader(AlsaSettingsReader reader) {
 }
 
 std::vector<std::string> ListAlsaSoundDrivers() {
-    SilenceLibrary();
-    snd_ctl_card_info_t* card;
-    snd_ctl_card_info_alloca(&card);
-    snd_pcm_info_t* info;
-    snd_pcm_info_alloca(&info);
     std::vector<std::string> names;
-    for (int cardIndex = -1; snd_card_next(&cardIndex) == 0 && cardIndex >= 0;) {
-        snd_ctl_t* control = nullptr;
-        if (snd_ctl_open(&control, ("hw:" + std::to_string(cardIndex)).c_str(), 0) < 0) continue;
-        const bool hasCard = snd_ctl_card_info(control, card) >= 0;
-        for (int device = -1; hasCard && snd_ctl_pcm_next_device(control, &device) == 0 && device >= 0;) {
-            snd_pcm_info_set_device(info, static_cast<unsigned>(device));
-            snd_pcm_info_set_subdevice(info, 0);
-            snd_pcm_info_set_stream(info, SND_PCM_STREAM_PLAYBACK);
-            if (snd_ctl_pcm_info(control, info) < 0) {
-                snd_pcm_info_set_stream(info, SND_PCM_STREAM_CAPTURE);
-                if (snd_ctl_pcm_info(control, info) < 0) continue;
-            }
-            // Card numbers change when cards come and go, their ids hardly do.
-            names.push_back(TextFromUtf8(std::string(snd_ctl_card_info_get_name(card)) + ", " +
-                                         snd_pcm_info_get_name(info) + " (hw:CARD=" + snd_ctl_card_info_get_id(card) +
-                                         ",DEV=" + std::to_string(device) + ")"));
-        }
-        snd_ctl_close(control);
-    }
+    for (const AlsaCardDevice& card : ListAlsaCardDevices()) names.push_back(card.title + " (" + card.device + ")");
     return names;
 }
 

@@ -7,7 +7,6 @@
 namespace platform {
 namespace {
 
-constexpr int kTimeCritical = 15;
 constexpr int kDriverOrder = 48;  // above the engine's own audio threads, below the system's interrupt threads
 
 void RunGuarded(const std::function<void()>& body, ISoundDriverCallback& callback) {
@@ -32,15 +31,19 @@ bool CSoundThread::Start(const std::string& name, bool isRealtime, ISoundDriverC
     stopping_ = false;
     stopEvent_.Reset();
     return thread_.Start(name, [isRealtime, &callback, body = std::move(body)] {
-        if (isRealtime) SetThreadPriority(CurrentThreadId(), kTimeCritical, kDriverOrder);
+        if (isRealtime) SetThreadPriority(CurrentThreadId(), kTimeCriticalLevel, kDriverOrder);
         SetFlushToZero();
         RunGuarded(body, callback);
     });
 }
 
-void CSoundThread::Stop() {
+void CSoundThread::SignalStop() {
     stopping_ = true;
     stopEvent_.Set();
+}
+
+void CSoundThread::Stop() {
+    SignalStop();
     thread_.Join();
 }
 

@@ -10,6 +10,8 @@
 
 namespace platform {
 
+inline constexpr int kTimeCriticalLevel = 15;
+
 // The thread on which a sound driver calls back: with the highest priority that audio may have, where the system grants
 // it. When processing fails on it, the thread ends and asks for a restart of the device.
 class CSoundThread {
@@ -18,7 +20,8 @@ public:
 
     [[nodiscard]] bool Start(const std::string& name, bool isRealtime, ISoundDriverCallback& callback,
                              std::function<void()> body);
-    void Stop();  // returns when the body has
+    void SignalStop();  // waits for nothing
+    void Stop();        // returns when the body has
 
     // For the body.
     bool IsStopping() const { return stopping_; }

@@ -1,4 +1,5 @@
 #include "RecorderBench.h"
+#include "newframeworklib/audio/NfRoutingLock.h"
 #include "newframeworklib/media/NfRemovableMedia.h"
 #include "nfaudioout/recorder/NfAudioRec.h"
 #include "nfaudioout/recorder/RecordingFiles.h"
@@ -25,7 +26,11 @@ protected:
         return WaitUntil([&] { return Find("rec_status_0")->GetTitle().first.Get(0).starts_with(text); }, kPatienceMs);
     }
     bool HasListeners(CNfAudioSet& set, int count) {
-        return WaitUntil([&] { return set.GetChannel(kNfAudioGroupAll, 0)->GetClientCount() == count; }, kPatienceMs);
+        const auto hasThem = [&] {
+            const CNfRoutingGuard guard("HasListeners");  // a client is counted before it gets audio
+            return set.GetChannel(kNfAudioGroupAll, 0)->GetClientCount() == count;
+        };
+        return WaitUntil(hasThem, kPatienceMs);
     }
     std::vector<std::string> GetFiles(const std::string& folder = "Rec") {
         std::vector<std::string> paths;

@@ -3,8 +3,8 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/packages/Client.h"
-#include "nfprocbase/remote/NfRevCon.h"
 #include "nftcp/server/NfTcpServer.h"
+#include "nftcp/server/outbound/NfRevCon.h"
 #include "support/WaitUntil.h"
 
 namespace {

@@ -114,7 +114,7 @@ struct CVoDivWindowParams {
     std::string localCopiesFolder;  // every preset that is saved is also kept below it; empty: none is
     uint32_t audioOutMask = ~0U;    // against the bits that the product offers
     uint32_t microphoneMask = ~0U;
-    int localPort = 7400;  // of the server for the local audio's own tree
+    int localPort = 7400, localWebPort = 7480;  // of the servers for the local audio's own tree
     CStringAbbr patchPointTitle = MakeTitle("Patch Point|Patch\nPoint|Patch Pnt|Patch|Ptch", "patch_point");
     CStringAbbr remoteAudioTitle = MakeTitle(
         "Remote Audio Monitoring|Remote Audio\nMonitoring|Remote Audio|Remote\nAudio|Remote Aud|R Audio|R Aud",

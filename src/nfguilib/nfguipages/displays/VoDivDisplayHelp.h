@@ -35,6 +35,8 @@ public:
     virtual bool GetDisplayPageHelp(DisplayPageList list, const CSelectorItem& entry, COnlineHelpContent& help) = 0;
     virtual bool GetCustomDisplayHelp(const AudioSourceEntry& entry, COnlineHelpContent& help) = 0;
     virtual bool GetAudioSetHelperHelp(const AudioSourceEntry& entry, COnlineHelpContent& help) = 0;
+    // Without an entry, about the choice of the sound device.
+    virtual bool GetAudioMonHelp(const AudioSourceEntry* entry, COnlineHelpContent& help) = 0;
 };
 
 }  // namespace nfgui

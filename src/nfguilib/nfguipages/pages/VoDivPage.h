@@ -34,7 +34,7 @@ public:
     virtual CStringAbbr GetTitle() const { return builder_->GetTitle(); }
     virtual bool TakeRelayoutRequest() { return false; }  // true: the window is to lay itself out again
     virtual void OnDisplaysChanged() {}                   // another view memory was chosen
-    virtual void OnLocalAudioChanged() {}
+    virtual void OnLocalAudioChanged() {}                 // or may have: ten times a second
 
     // --- For the builder ---------------------------------------------------------------------------------------------
     virtual void Create(const CVoDivPageCreateParams& params);

@@ -21,6 +21,7 @@ CConnectionWatch::CConnectionWatch(WindowParts& parts) : parts_(parts) {
 
 void CConnectionWatch::OnConnectionLost() {
     if (std::exchange(isLost_, true)) return;
+    parts_.audio.Stop();
     const CWindowContext& context = parts_.context;
     if (context.params.askBeforeReconnect && !context.params.frontPanel) return AskAboutReconnecting();
     context.TellOwner(VoDivWindowEvent::Type::ConnectionLost);

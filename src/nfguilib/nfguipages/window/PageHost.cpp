@@ -4,6 +4,8 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfguipages/audio/VoDivPage_FwkAudio.h"
+#include "nfguipages/audio/listening/VoDivPage_AudioMon.h"
+#include "nfguipages/audio/recording/VoDivPage_FileRec.h"
 #include "nfguipages/base/VoDivWindowHelp.h"
 #include "nfguipages/displays/settings_page/VoDivPage_Display.h"
 #include "nfguipages/items/VoDivItem.h"
@@ -21,8 +23,14 @@ std::unique_ptr<CVoDivPage> CPageHost::MakePage(PageKind kind) {
     switch (kind) {
         case PageKind::Display:
             return std::make_unique<CVoDivPage_Display>(parts_.displays.GetArea());
+        case PageKind::AudioMonitor:
+            if (!parts_.context.HasLocalAudioOut()) return nullptr;
+            return std::make_unique<CVoDivPage_AudioMon>([this](int output) { return parts_.audio.GetPost(output); },
+                                                         parts_.context.GetTree(), parts_.context.displayHelp);
         case PageKind::FrameworkAudio:
             return std::make_unique<CVoDivPage_FwkAudio>(parts_.context.displayHelp);
+        case PageKind::FileRecorder:
+            return std::make_unique<CVoDivPage_FileRec>(parts_.context.displayHelp);
         case PageKind::Password:
             return std::make_unique<CVoDivPage_Password>();
         default:

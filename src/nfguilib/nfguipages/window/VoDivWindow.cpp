@@ -101,6 +101,7 @@ void CVoDivWindow::SaveGuiSettings() {
     if (!parts_) return;
     GetPhysicalWindow().SaveWindowState();
     parts_->textWindow.SavePlacement();
+    parts_->audio.SaveSettings();
     CVirtualPreset_file& settings = *context_->params.settings;
     if (options_.noSaveGui || settings.GetPath().empty()) return;
     if (!settings.Save()) DebugPrintLine("Cannot write %s", settings.GetPath().c_str());
@@ -201,7 +202,9 @@ void CVoDivWindow::OnTimer(int id) {
 }
 
 void CVoDivWindow::LookAfterParts() {
+    parts_->audio.Tick(parts_->displays.GetArea().GetVisListNumber());
     CVoDivPage* const page = parts_->pages.GetOpenPage();
+    if (page) page->OnLocalAudioChanged();
     const bool needsLayout = page && page->TakeRelayoutRequest();
     if (parts_->memories.TakeSplitMoved() || needsLayout) context_->Request(Update::Everything);
     if (CBatterySymbol* const battery = parts_->header.GetBattery()) battery->Update();

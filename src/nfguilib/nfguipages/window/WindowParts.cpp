@@ -11,8 +11,9 @@ WindowParts::WindowParts(CWindowContext& windowContext)
       help(context.GetTree(), host, context.params),
       files(context),
       parameters(context),
+      audio(context),
       services(*this),
-      displays(context, [this] { OnDisplayClicked(); }),
+      displays(context, audio, [this] { OnDisplayClicked(); }),
       tree(context, CompletePlaceholders()),
       lock(context),
       pages(context),
@@ -28,16 +29,20 @@ WindowParts::WindowParts(CWindowContext& windowContext)
       connection(*this) {
     context.help = &help;
     context.displayHelp = &help;
+    help.SetLocalTree(context.localTree);
+    audio.Tick(displays.GetArea().GetVisListNumber());
     displays.GetArea().RecallMemory(memories.GetCurrent());
 }
 
 WindowParts::~WindowParts() {
+    audio.Stop();
     displays.Suspend();
     pages.OpenPage(nullptr);  // while all that a page may call is there
 }
 
 CPlaceholders& WindowParts::CompletePlaceholders() {
     AddStandardPlaceholders(placeholders, context, parameters);
+    audio.AddRules(placeholders);
     return placeholders;
 }
 

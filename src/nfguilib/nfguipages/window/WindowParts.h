@@ -4,6 +4,7 @@
 #include "nfguipages/window/ConnectionWatch.h"
 #include "nfguipages/window/PageHost.h"
 #include "nfguipages/window/TickSubscribers.h"
+#include "nfguipages/window/WindowAudio.h"
 #include "nfguipages/window/WindowContext.h"
 #include "nfguipages/window/WindowMenus.h"
 #include "nfguipages/window/WindowServices.h"
@@ -33,10 +34,10 @@ struct WindowParts {
     CTickSubscribers ticks;
     CGuiFiles files;
     CWindowParameters parameters;
+    CWindowAudio audio;  // outlives what the placeholders keep for its pages
     CPlaceholders placeholders;
 
-    // A service stands here: its constructor adds its rules to the placeholders, and sets the context's local tree,
-    // before the displays and pages that use them are made.
+    // A service stands here: its constructor adds its rules to the placeholders before the pages are made.
     CWindowServices services;
 
     CWindowDisplays displays;

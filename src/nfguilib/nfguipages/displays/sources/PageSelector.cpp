@@ -11,6 +11,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kTallestRow = 36, kTallestTouchRow = 60;
+constexpr int kWidestMenu = 800;
 
 }  // namespace
 
@@ -29,6 +30,14 @@ void CPageSelector::Init(CVirtualWindowManager& window, const CVoDivPageSettings
     // Rows grow for the finger, but the columns stay narrow.
     if (settings.touch)
         params.listTypeFace = window.GetSkin()->GetTypeFace(TypeFaceKind::kCaption, CDPI::Scaled(kTallestRow));
+}
+
+void CPageSelector::BecomeDropList() {
+    CSelectorParams& params = selector_->defaultParams;
+    params.listAllowed = false;
+    params.elementId = Element::Button;
+    params.frameStyle = Element::Plain;
+    params.maxMenuWidth = CDPI::Scaled(kWidestMenu);
 }
 
 void CPageSelector::Show(CSelectorItemList* list, bool present) {

@@ -16,6 +16,7 @@ public:
 
     void Init(CVirtualWindowManager& window, const CVoDivPageSettings& settings, CWindowMessageCallback& owner,
               Rows rows = Rows::OfUsualHeight);
+    void BecomeDropList();                            // however few its items
     void SetRect(const Rect& rect) { room_ = rect; }  // from the next Show on
     void SetDisabled(bool disabled) { selector_->forceLocked = selector_->forceGrayed = disabled; }
     void Show(CSelectorItemList* list, bool present);  // the list lives until the next call; null shows nothing

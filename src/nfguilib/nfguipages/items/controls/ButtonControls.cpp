@@ -48,7 +48,11 @@ private:
         params.highlightDifferent = false;
     }
 
-    void TakeValue() override { button_->GetControlParams().text = TitleWithValueOf(GetParameter()); }
+    // Its page may have given it a symbol in place of the title.
+    void TakeValue() override {
+        CPushButtonParams& params = button_->GetControlParams();
+        if (!params.hasImage) params.text = TitleWithValueOf(GetParameter());
+    }
 };
 
 class CToggleControl final : public CButtonControl {

@@ -122,9 +122,10 @@ std::string CHelpTexts::GetHelpTextForParameter(const CNfParameter& parameter) c
 
 // What the GUI declares itself stands in no core of the tree.
 CStringAbbr CHelpTexts::GetParameterLocation(const CNfParameter& parameter) const {
-    const bool hasCore = tree_.GetCoreParameterList(parameter.instance, parameter.core) != nullptr;
+    CNfObjectMgr& tree = localTree_ && localTree_->GetParameter(parameter.index) == &parameter ? *localTree_ : tree_;
+    const bool hasCore = tree.GetCoreParameterList(parameter.instance, parameter.core) != nullptr;
     return JoinTitles(
-        {hasCore ? tree_.GetParameterFullTitle(&parameter, false) : CStringAbbr(), parameter.groupTitle.first});
+        {hasCore ? tree.GetParameterFullTitle(&parameter, false) : CStringAbbr(), parameter.groupTitle.first});
 }
 
 CStringAbbr CHelpTexts::GetParameterTitle(const CNfParameter& parameter) const {

@@ -29,10 +29,13 @@ public:
     CStringAbbr GetParameterLocation(const CNfParameter& parameter) const;
     CStringAbbr GetParameterTitle(const CNfParameter& parameter) const;  // with its location
 
+    void SetLocalTree(CNfObjectMgr* tree) { localTree_ = tree; }  // whose parameters are shown too; may be null
+
 private:
     std::string FindOr(const std::string& id, const std::string& otherwise) const;
 
     CNfObjectMgr& tree_;
+    CNfObjectMgr* localTree_ = nullptr;
 };
 
 CStringAbbr JoinTitles(std::initializer_list<CStringAbbr> titles);  // with " - ", and without the empty ones

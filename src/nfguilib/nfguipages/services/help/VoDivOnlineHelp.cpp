@@ -267,4 +267,10 @@ bool CVoDivOnlineHelp::GetAudioSetHelperHelp(const AudioSourceEntry& entry, COnl
     return false;
 }
 
+bool CVoDivOnlineHelp::GetAudioMonHelp(const AudioSourceEntry* entry, COnlineHelpContent& answer) {
+    const bool isAnswered = entry ? GetAudioSetHelperHelp(*entry, answer)
+                                  : Look("Output Device|Output Dev|Out Dev", "audiomon_device", answer);
+    return isAnswered && Answer(answer, answer.title, {texts_.GetHelpText("audiomon_help"), answer.text});
+}
+
 }  // namespace nfgui

@@ -35,6 +35,9 @@ public:
     bool GetDisplayPageHelp(DisplayPageList list, const CSelectorItem& entry, COnlineHelpContent& answer) override;
     bool GetCustomDisplayHelp(const AudioSourceEntry& entry, COnlineHelpContent& answer) override;
     bool GetAudioSetHelperHelp(const AudioSourceEntry& entry, COnlineHelpContent& answer) override;
+    bool GetAudioMonHelp(const AudioSourceEntry* entry, COnlineHelpContent& answer) override;
+
+    void SetLocalTree(CNfObjectMgr* tree) { texts_.SetLocalTree(tree); }
 
 private:
     static constexpr int kSelected = -1;
@@ -48,7 +51,7 @@ private:
     bool GetPlaceHelp(const CStringAbbr& instance, const CStringAbbr* core, const CStringAbbr* page,
                       COnlineHelpContent& answer) const;
 
-    const CHelpTexts texts_;
+    CHelpTexts texts_;
     CVoDivPageHost& host_;
     const CVoDivWindowParams& params_;
 };

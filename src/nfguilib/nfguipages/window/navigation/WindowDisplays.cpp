@@ -7,18 +7,21 @@
 #include "nfguipages/base/VoDivSelectorUserdata.h"
 #include "nfguipages/displays/VoDivDisplayHelp.h"
 #include "nfguipages/displays/memories/VoDivDisplayMgr.h"
+#include "nfguipages/window/WindowAudio.h"
 #include "nfguipages/window/WindowContext.h"
 
 namespace nfgui {
 
-CWindowDisplays::CWindowDisplays(CWindowContext& context, std::function<void()> onSelected)
-    : context_(context), onSelected_(std::move(onSelected)) {
+CWindowDisplays::CWindowDisplays(CWindowContext& context, const CWindowAudio& audio, std::function<void()> onSelected)
+    : context_(context), audio_(audio), onSelected_(std::move(onSelected)) {
     area_.Init({.client = &context.GetTree(),
                 .host = this,
                 .window = &context.GetManager(),
                 .settings = context.params.settings,
                 .displayCount = context.GetMaxDisplays(),
                 .memoryCount = std::max(context.params.memoryCount, 1),
+                .localVis = audio.GetLocalVis(),
+                .audioLists = audio.GetAudioLists(),
                 .commandLine = context.options.commandLine});
     area_.SetVisListNumber(std::min(CVirtualPreset_item::GetInt(GetVisListItem()), area_.GetVisListCount() - 1));
 }
@@ -44,6 +47,18 @@ void CWindowDisplays::Place() {
     const bool isSeen = regions.displaysEnabled && !context_.GetPhysicalWindow().IsMinimized();
     area_.Layout(isSeen ? regions.displays : Rect{}, regions.gap, false);
     isPlaced_ = true;
+}
+
+int CWindowDisplays::GetMonitorLatency() {
+    return audio_.GetMonitorLatency();
+}
+
+int CWindowDisplays::GetMonitorLatency2() {
+    return audio_.GetMonitorLatency2();
+}
+
+bool CWindowDisplays::IsMonitorPlaybackActive() {
+    return audio_.IsMonitorPlaybackActive();
 }
 
 CVoDivItemCallback* CWindowDisplays::GetItemCallback() {

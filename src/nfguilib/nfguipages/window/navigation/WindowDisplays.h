@@ -8,13 +8,14 @@ class CVirtualPreset_item;
 
 namespace nfgui {
 
+class CWindowAudio;
 class CWindowContext;
 
 // The display area in the main window: when it may draw, which vis list it shows, and what a click on a display does.
 class CWindowDisplays : private CVoDivDisplayAreaHost {
 public:
     // `onSelected` hears that the operator wants to set up the display that is now its manager's current one.
-    CWindowDisplays(CWindowContext& context, std::function<void()> onSelected);
+    CWindowDisplays(CWindowContext& context, const CWindowAudio& audio, std::function<void()> onSelected);
     ~CWindowDisplays() override;
 
     CVoDivDisplayArea& GetArea() { return area_; }
@@ -25,6 +26,9 @@ public:
     void Place();                          // in the window's present regions; presents nothing
 
 private:
+    int GetMonitorLatency() override;
+    int GetMonitorLatency2() override;
+    bool IsMonitorPlaybackActive() override;
     CVoDivItemCallback* GetItemCallback() override;
     CVoDivDisplayHelp* GetOnlineHelp() override;
     bool CanDrawNow() override;
@@ -33,6 +37,7 @@ private:
     CVirtualPreset_item* GetVisListItem() const;
 
     CWindowContext& context_;
+    const CWindowAudio& audio_;
     const std::function<void()> onSelected_;
     CVoDivDisplayArea area_;
     bool isPlaced_ = false;

@@ -17,6 +17,14 @@ void SelectFirstIfNone(CSelectorItemList& list) {
     if (GetSelection(list) < 0) SetSelection(list, 0);
 }
 
+// "Client Audio Output" is "Remote Output EQ" to a window at the other end of a link.
+CStringAbbr TitleHere(const CNfTitle& title, bool isLocal) {
+    if (isLocal || title.second.IsEmpty()) return title.first;
+    CStringAbbr remote = title.second;
+    remote.Identifier = title.first.GetIdentifier();
+    return remote;
+}
+
 }  // namespace
 
 CWindowTree::CWindowTree(CWindowContext& context, CPlaceholders& placeholders)
@@ -49,7 +57,7 @@ void CWindowTree::AddInstance(CCombinedTree& tree, int number, CPlaceholders& pl
         core.isAccessDenied = descriptor->presetName && !context_.MayAccess(*descriptor->presetName);
         WatchCore(*descriptor);
         BuildCorePages(context_, placeholders, core);
-        AddSelectorItem(instance.coreList, descriptor->title.first);
+        AddSelectorItem(instance.coreList, TitleHere(descriptor->title, core.isLocal));
         for (const auto& level : core.levels) mostPages_ = std::max(mostPages_, static_cast<int>(level.pages.size()));
     }
     if (instance.cores.empty()) return handlers_.instances.pop_back();

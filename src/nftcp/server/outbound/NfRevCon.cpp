@@ -1,4 +1,4 @@
-#include "nfprocbase/remote/NfRevCon.h"
+#include "nftcp/server/outbound/NfRevCon.h"
 
 #include <cstdlib>
 

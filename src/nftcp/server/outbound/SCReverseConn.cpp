@@ -1,4 +1,4 @@
-#include "nfprocbase/remote/SCReverseConn.h"
+#include "nftcp/server/outbound/SCReverseConn.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
-#include "nfprocbase/remote/SCReverseConn.h"
+#include "nftcp/server/outbound/SCReverseConn.h"
 
 class CNfBuilder;
 

@@ -1,0 +1,29 @@
+#include "platform/sound/SoundStream.h"
+
+#include "platform/sound/AlsaSoundStream.h"
+#include "platform/sound/SimulatedSound.h"
+#include "platform/sound/SimulatedSoundStream.h"
+
+namespace platform {
+
+std::vector<SoundStreamDevice> ListSoundStreamDevices(bool isInput, SoundAccess access) {
+    std::vector<SoundStreamDevice> devices = ListAlsaStreamDevices(isInput, access);
+    if (GetSimulatedSoundSetup()) devices.push_back({kSimulatedSoundName, kSimulatedSoundName});
+    return devices;
+}
+
+std::unique_ptr<CSoundStream> CSoundStream::Create(const std::string& deviceId) {
+    return deviceId == kSimulatedSoundName ? CreateSimulatedSoundStream() : CreateAlsaSoundStream(deviceId);
+}
+
+bool CSoundStream::StartThread(int priority, std::function<bool()> body) {
+    const bool isRealtime = priority >= kTimeCriticalLevel;
+    const bool hasStarted = thread_.Start("Sound stream", isRealtime, *this, [=, this] {
+        if (!isRealtime) SetThreadPriority(CurrentThreadId(), priority);
+        if (!body()) hasFailed_ = true;
+    });
+    if (!hasStarted) errorText_ = "No thread for the device";
+    return hasStarted;
+}
+
+}  // namespace platform
