@@ -77,12 +77,13 @@ community=$(value Sys/system_config/snmp_community_ro1)
 memory() { awk '/VmRSS/ { printf "%.1f", $2 / 1024 }' "/proc/$1/status"; }
 count() { ls "/proc/$engine/$1" | wc -l; }
 text() { sed -n "s|.*$1 = ||p" "$work/values" | head -1; }
-for ((minute = 1; minute <= minutes; ++minute)); do
-    sleep 60
+SECONDS=0
+while ((SECONDS < minutes * 60)); do
+    sleep $((60 - SECONDS % 60))
     kill -0 $engine || break
     items=$(snmpwalk -v2c -c "$community" 127.0.0.1:1161 1.3.6.1.4.1.8072.9999.9999 2> /dev/null | wc -l)
     python3 "$here/../remote_client/remote_client.py" 127.0.0.1 list > "$work/values"
-    echo "$minute: $(memory $engine) MB, $(count task) threads, $(count fd) descriptors; Farview $(memory "${guis[0]:-$$}") MB;" \
+    echo "$((SECONDS / 60)): $(memory $engine) MB, $(count task) threads, $(count fd) descriptors; Farview $(memory "${guis[0]:-$$}") MB;" \
         "$items SNMP items; $(text proc/presetname); PS $(value CVX/rds/rds_cur_ps); $(value CVX/io/status_input);" \
         "$(text status_composite)"
 done
