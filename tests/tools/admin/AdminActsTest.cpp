@@ -3,6 +3,7 @@
 #include "admin/AdminActs.h"
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "platform/serial/UsbBridge.h"
+#include "platform/system/Process.h"
 #include "support/SignedFiles.h"
 #include "support/TempFolder.h"
 
@@ -34,6 +35,15 @@ protected:
     std::vector<std::string> commands;
     int status = 0;
 };
+
+TEST_F(AdminActs, TheProgramDoesNothingUnlessItIsInstalled) {
+    platform::CProcess program;
+    ASSERT_TRUE(program.Start({.arguments = {ADMIN_PROGRAM, "update", "offer"}, .captureOutput = true}));
+    std::string output;
+    for (std::string more; program.ReadOutput(more, 100);) output += more;
+    EXPECT_EQ(program.Wait(), 1);
+    EXPECT_THAT(output, testing::HasSubstr("not installed"));
+}
 
 TEST_F(AdminActs, RunsOnlyThisProductsSignedUpdater) {
     const std::pair<std::string, const char*> cases[] = {
