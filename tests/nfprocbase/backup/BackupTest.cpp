@@ -241,6 +241,15 @@ TEST_F(Backup, HoldsTheNewestLogsAndStaysRestorableBesideAHugeDump) {
     EXPECT_FALSE(has("dump/panel_crash_13.txt") || has("logs/Event 11.log.txt"));
 }
 
+TEST_F(Backup, HoldsTheCrashReportsOfTheFrontPanel) {
+    Write("Farview/dump/Farview_crash_1.txt", "x");
+    Write("Corvex/log/Event logs/Event 1.log.txt", "x");
+    host.process.homeFolder += "Corvex/";
+    CNfPbDownloadLogs logs(host.process);
+    store.sources.providers = {&logs};
+    EXPECT_TRUE(FindBackupFile(Unzip(store.CreateBackup("", "").value()), "dump/Farview_crash_1.txt"));
+}
+
 // The GUI's button for a download.
 struct DownloadButton : CNfFileTransfer_Client {
     void GetClientName(std::string& name) override { name = "button"; }
