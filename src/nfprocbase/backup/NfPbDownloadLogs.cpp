@@ -82,7 +82,9 @@ bool CNfPbDownloadLogs::AddLogs(const ZipHandle& archive, const std::string& pre
     std::vector<CNfPbLogFileEntry> files;
     // The appliance's front panel runs as the engine's user, and has its home folder beside ours.
     const std::pair<std::string, std::string> crashFiles[] = {
-        {dumps, "panel_crash*"}, {process_.homeFolder + "../Farview/dump/", "Farview_crash*"}, {dumps, program + "_crash*"}};
+        {dumps, "panel_crash*"},
+        {process_.homeFolder + "../Farview/dump/", "Farview_crash*"},
+        {dumps, program + "_crash*"}};
     const auto collectCrashFiles = [&](const char* extension) {
         for (const auto& [folder, name] : crashFiles) {
             CollectFiles(files, kCrashFilesOfAKind, folder, "dump/", name + extension);
