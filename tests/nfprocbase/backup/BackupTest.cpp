@@ -244,10 +244,12 @@ TEST_F(Backup, HoldsTheNewestLogsAndStaysRestorableBesideAHugeDump) {
 TEST_F(Backup, HoldsTheCrashReportsOfTheFrontPanel) {
     Write("Farview/dump/Farview_crash_1.txt", "x");
     Write("Corvex/log/Event logs/Event 1.log.txt", "x");
-    host.process.homeFolder += "Corvex/";
-    CNfPbDownloadLogs logs(host.process);
+    CNfPbProcess engine = host.process;
+    engine.homeFolder += "Corvex/";
+    CNfPbDownloadLogs logs(engine);
     store.sources.providers = {&logs};
-    EXPECT_TRUE(FindBackupFile(Unzip(store.CreateBackup("", "").value()), "dump/Farview_crash_1.txt"));
+    const BackupFiles files = Unzip(store.CreateBackup("", "").value());
+    EXPECT_TRUE(FindBackupFile(files, "dump/Farview_crash_1.txt"));
 }
 
 // The GUI's button for a download.
