@@ -17,7 +17,7 @@ namespace {
 using namespace nfgui;
 using Kind = CForm::Kind;
 
-constexpr CForm::Item kLogItems[] = {{0, Kind::Log, "log", "", 22, 11}, {0, Kind::ScrollBar, "scroll"}};
+constexpr CForm::Item kLogItems[] = {{0, Kind::Log, "log", "", 19, 11}, {0, Kind::ScrollBar, "scroll"}};
 constexpr CForm::Item kStatusItems[] = {{0, Kind::Paragraph, "status", "", 1, 3},
                                         {1, Kind::Bar, "bar", "%.0f%%"},
                                         {2, Kind::Text, "blocks"},
@@ -47,7 +47,7 @@ private:
 TLogForm::TLogForm(std::function<void()> onClosed) : CForm(kLogItems), onClosed_(std::move(onClosed)) {}
 
 void TLogForm::Show(CPhysicalWindow& owner) {
-    if (!IsCreated() && Open("Communications Log", 680, &owner, true)) ShowText();
+    if (!IsCreated() && Open("Communications Log", 580, &owner, true)) ShowText();
 }
 
 void TLogForm::Destroy() {
