@@ -1,10 +1,10 @@
-#include "platform/sound/AlsaLibrary.h"
-
 #include <cerrno>
 #include <utility>
 
 #include <alsa/pcm_external.h>
 #include <gtest/gtest.h>
+
+#include "platform/sound/AlsaLibrary.h"
 
 namespace platform {
 namespace {
@@ -23,7 +23,8 @@ protected:
         ASSERT_EQ(snd_pcm_ioplug_create(&card_, "card", SND_PCM_STREAM_CAPTURE, SND_PCM_NONBLOCK), 0);
         ASSERT_EQ(snd_pcm_ioplug_set_param_minmax(&card_, SND_PCM_IOPLUG_HW_PERIODS, 2, 4), 0);
         ASSERT_EQ(
-            snd_pcm_set_params(card_.pcm, SND_PCM_FORMAT_S16_LE, SND_PCM_ACCESS_RW_INTERLEAVED, 2, 48000, 0, 40'000), 0);
+            snd_pcm_set_params(card_.pcm, SND_PCM_FORMAT_S16_LE, SND_PCM_ACCESS_RW_INTERLEAVED, 2, 48000, 0, 40'000),
+            0);
     }
     void TearDown() override {
         if (card_.pcm) snd_pcm_close(card_.pcm);
