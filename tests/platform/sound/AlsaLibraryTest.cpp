@@ -1,6 +1,7 @@
 #include <cerrno>
 #include <utility>
 
+#include <alsa/asoundlib.h>
 #include <alsa/pcm_external.h>
 #include <gtest/gtest.h>
 
