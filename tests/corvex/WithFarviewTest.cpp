@@ -15,7 +15,8 @@ protected:
 
     // Without a socket in /tmp, which the tests' networks would share.
     std::string StartScreen() {
-        const char* const command = "exec Xvfb -displayfd 1 -screen 0 1280x800x24 -nolisten tcp -nolisten unix 2>/dev/null";
+        const char* const command =
+            "exec Xvfb -displayfd 1 -screen 0 1280x800x24 -nolisten tcp -nolisten unix 2>/dev/null";
         std::string number;
         EXPECT_TRUE(screen.Start({.arguments = {"sh", "-c", command}, .captureOutput = true}));
         for (std::string more; !number.ends_with('\n') && screen.ReadOutput(more, 100);) number += more;
