@@ -15,6 +15,7 @@
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfguilib/physical/input/PointerAPI.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguipages/pages/builder/PageBuilderWorkers.h"
@@ -52,6 +53,7 @@ public:
         }
         session_.emplace(*desktop_);
         ApplyGuiOptions(options_);
+        CPointerAPI::SetDisabled(HasOption(options_, "no_pointer_api"));
         CRtaManager::InitLightMode(options_);
         SetSkinChoice({GetVariant().look, HasOption(options_, "monoskin")});
         SetFontWidthScale(Program{.options = options_}.GetWidthScale());

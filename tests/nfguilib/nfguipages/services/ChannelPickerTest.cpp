@@ -105,6 +105,18 @@ TEST_F(ChannelPicker, AGroupOfAnotherStreamTypeIsEnteredByItsAddress) {
     EXPECT_EQ(GetSelected(), 7U);
 }
 
+TEST_F(ChannelPicker, TheListStandsStillWhenTheFocusLeavesTheSearch) {
+    OpenPicker();
+    Search("124");
+    HitKey(kKeyReturn);
+    Advance(20);
+    OpenPicker();
+    const int row = GetSelectedRow();
+    ClickOn("plmain_immediately");
+    Advance(500);
+    EXPECT_EQ(GetSelectedRow(), row);
+}
+
 TEST_F(ChannelPicker, KeepsTheOperatorsPlaceWhileSourcesComeAndGo) {
     OpenPicker();
     HitKey(kKeyDown);
