@@ -101,9 +101,11 @@ private:
 
     void Change(CNfParameter& parameter) {
         const int kind = parameter.controlType;
-        if (parameter.instance != 0 || kind > nfmultistring || !changedOnce_.insert(&parameter).second) return;
+        if (parameter.instance != 0 || kind > nfmultistring || parameter.Has(NfFlag::ReadOnly)) return;
+        if (!changedOnce_.insert(&parameter).second) return;
         if (&parameter == witness_->FindCoreDescriptor(0, parameter.core)->adjustmentLevel) return;
         if (parameter.key == "pp_protected") return;  // the engine refuses it without a password
+        if (witness_->GetState() != NfTcpLinkState::Connected || Desktop().GetExitCode()) return;
         const int32_t before = parameter.GetValue();
         Hit(kind == nftoggle ? kKeyRight : kKeyPageDown);
         if (parameter.GetValue() == before) Hit(kKeyPageUp);
@@ -189,5 +191,8 @@ int main(int argc, char** argv) {
 
     CWalk walk(window, HasOption(options, "change") ? &witness : nullptr, GetOptionString(options, "pictures"));
     for (int level = 0; SelectLevel(client, level); ++level) walk.WalkMenu();
-    return walk.Report() == 0 && client.GetState() == NfTcpLinkState::Connected ? 0 : 1;
+    for (CNfTcpClient* const each : {&client, &witness}) {
+        if (each->GetState() != NfTcpLinkState::Connected) return std::printf("%s\n", each->GetErrorText().c_str()), 1;
+    }
+    return walk.Report() == 0 && !Desktop().GetExitCode() ? 0 : 1;
 }

@@ -97,7 +97,7 @@ restart() {
     for round in 1 2 3; do
         xdotool windowactivate --sync $window
         hit "RDRDRR"
-        check "a keyboard is open" title_ends "Preset Name"
+        check "a keyboard is open" eventually title_ends "Preset Name"
         kill -9 $engine
         wait $engine 2> /dev/null
         start_engine
@@ -113,11 +113,14 @@ random() {
     start_panel
     local names=(Left Left Right Right Right Up Down Down Down KP_Begin Next Prior Home End Escape) count=0
     for ((end = SECONDS + 60; SECONDS < end; count += 25)); do
-        [[ $(xdotool getwindowname "$window") == *" - System"* ]] && xdotool key Escape Left Left Left Left Left Left Left Up Up Right
+        kill -0 $gui 2> /dev/null || break
+        [[ $(xdotool getwindowname "$window" | tee -a "$work/titles") == *" - System"* ]] && xdotool key Escape Left Left Left Left Left Left Left Up Up Right
         xdotool key --delay 8 Right $(for _ in {1..24}; do echo "${names[RANDOM % ${#names[@]}]}"; done)
     done
-    echo "        $count keys"
-    check "it ends cleanly after a minute of random keys" stop_panel
+    echo "        $count keys; seen in $(sort -u "$work/titles" | wc -l) different menus"
+    check "it is still there after a minute of random keys" kill -0 $gui
+    kill -0 $gui 2> /dev/null || tail -n 5 "$work"/{titles,gui.log,engine.log} "$work"/engine/log/Remote_Conn*/*
+    check "and ends cleanly" stop_panel
     check "without a sanitizer's report" [ "$(grep -c 'Sanitizer\|runtime error' "$work/gui.log")" = 0 ]
 }
 

@@ -42,8 +42,7 @@ void CLaunchEntry::Launch(bool isForced) {
 
     isPending_ = false;
     const std::optional<std::string> program = IsOnMedium(path_) ? TakeSignedCopy(setup_, path_) : path_;
-    platform::CProcess process;
-    if (program && StartProgram(process, *program, parameters_, path_) && waitMs_ < 0) WaitForEnd(setup_, process);
+    if (program && StartProgram(process_, *program, parameters_, path_) && waitMs_ < 0) WaitForEnd(setup_, process_);
 }
 
 void CLaunchEntry::LaunchAfterDelay() {

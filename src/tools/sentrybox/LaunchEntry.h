@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
 #include "sentrybox/ShellSetup.h"
 
@@ -20,6 +21,7 @@ public:
     void Load(const std::string& section, std::optional<int> waitMs = {});
 
     bool IsReady() const;  // the files that it names exist
+    bool IsRunning() const { return process_.IsRunning(); }
     int GetWaitMs() const { return waitMs_; }
 
     void Launch(bool isForced);
@@ -34,6 +36,7 @@ private:
     bool allowsMultiple_ = false;
     bool isPending_ = false;
     std::optional<platform::TickMs> firstTick_;
+    platform::CProcess process_;
 };
 
 }  // namespace sentrybox

@@ -1,5 +1,6 @@
 #include "sentrybox/WatchdogShell.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "nfcommonlib/system/machine/SystemFacilities.h"
@@ -184,8 +185,10 @@ void CWatchdogShell::RunFinalLaunches() {
     RunExitEntries();
 }
 
+// They get some time, since the service manager kills what is left when the shell has gone.
 void CWatchdogShell::RunExitEntries() {
     for (CLaunchEntry& entry : onExit_) entry.Launch(false);
+    setup_.WaitUntil([this] { return std::ranges::none_of(onExit_, &CLaunchEntry::IsRunning); }, setup_.hangLimitMs);
 }
 
 // The system ends the shell. What it has started lives in sessions of its own, and would not hear of that;

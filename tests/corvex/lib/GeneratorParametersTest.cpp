@@ -244,6 +244,14 @@ TEST(Generator, DeliversTheSameCompositeFromItsOwnThreads) {
     EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0) << "after the end";
 }
 
+TEST(Generator, HasALinkOnlyWhenAskedAndForAWholeComposite) {
+    for (const auto& [mode, codecOn] : {std::pair{0, true}, {0, false}, {1, true}}) {
+        CCorvex_Trevo generator;
+        ASSERT_TRUE(generator.Setup({.sampleRate = 48000, .workerThreads = 0, .mode = mode, .codecOn = codecOn}));
+        EXPECT_EQ(generator.GetLink() != nullptr, mode == 0 && codecOn);
+    }
+}
+
 using GeneratorReports = CTempFolderTest;
 
 TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {

@@ -90,7 +90,6 @@ TEST_F(WatchdogShell, RestartsWhatEndsUntilItSaysFarewell) {
     setup.showPointer = [&](bool show) { pointer.push_back(show); };
     Run();
 
-    ASSERT_TRUE(Sees("exit"));
     EXPECT_THAT(ReadDiary(), ElementsAre("rescue", "first a b c", "done", "main", "rescue", "main", "exit"));
     EXPECT_THAT(pointer, ElementsAre(false, true));
     int32_t hasBooted = 0;
