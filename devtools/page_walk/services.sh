@@ -25,7 +25,7 @@ printf '[Inst 1: settings]\nupdate_from_gui=1\nremote_ask_local=1\n' > "$work/en
 mkdir "$work/engine/dump" && head -c 3M /dev/urandom > "$work/engine/dump/panel_crash.dmp"  # goes into backups
 start_display
 start_engine
-start_gui
+FARVIEW_PASSWORD=$password start_gui  # for connecting again, when the engine has one
 sleep 1
 
 check "help explains a slider" explains 640 532 '^Input Gain$' help-slider
@@ -34,7 +34,7 @@ check "and a tab" explains 1130 441 ' - FM$' help-tab
 
 click 157 396 && sleep 1 && click 1157 441 && sleep 1
 type_into 250 643 "$password" && type_into 250 721 "$password"
-click 960 565 && picture password-set
+click 960 565 && answer '^Corvex$' password-set
 check "the password lets a client in" eventually lets_in "$password"
 check "and no other does" eval '! lets_in wrong'
 
@@ -59,8 +59,6 @@ check "a setting has changed" eval '! gain_is "$gain"'
 click 320 645 && pick "file for Restore" studio && answer "Restore Configuration" restore-question
 check "the restore brings it back" eventually gain_is "$gain"
 answer "Connection Lost" restarted
-sleep 2; picture asks
-pick "Password" "$password"
 sleep 2
 check "the GUI connects again" wait_for_window
 check "the password is in no file, page, parameter or backup" eval '! is_password_readable'

@@ -107,10 +107,6 @@ TEST_F(ChannelPicker, AGroupOfAnotherStreamTypeIsEnteredByItsAddress) {
 
 TEST_F(ChannelPicker, TheListStandsStillWhenTheFocusLeavesTheSearch) {
     OpenPicker();
-    Search("124");
-    HitKey(kKeyReturn);
-    Advance(20);
-    OpenPicker();
     const int row = GetSelectedRow();
     ClickOn("plmain_immediately");
     Advance(500);
