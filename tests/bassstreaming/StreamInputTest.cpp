@@ -28,19 +28,26 @@ protected:
                                 .presetCount = 2,
                                 .sampleRate = 48000,
                                 .defaultBufferMs = 1000,
+                                .keepBlock = true,
                                 .hasGain = true,
                                 .hasStandby = true,
+                                .hasSilence = true,
+                                .hasOldBufferSlider = true,
                                 .hasTasks = true,
                                 .hasStrategy = true,
                                 .runTask = [this](const std::string& name) { lastTask_ = name[0]; }});
         for (const char* const key :
              {"enable", "url", "gain", "status0", "status1", "status2", "status_code", "run_task", "run_task_stop",
-              "status_receiving_url", "preset_assign", "preset0", "preset1"}) {
+              "status_receiving_url", "status_silence", "preset_assign", "preset0", "preset1"}) {
             the[key] = tree_.FindParameterInCurrentCore((std::string("strm_recv_") + key).c_str());
         }
-        CNfParameter* const strategy = tree_.FindParameterInCurrentCore("strm_strategy");
+        for (const char* const key :
+             {"strm_strategy", "silence_sense", "strm_desired_buffer", "strm_desired_buffer_new"}) {
+            the[key] = tree_.FindParameterInCurrentCore(key);
+        }
+        the["strm_desired_buffer"]->SetValue(nullptr, 12);  // as an earlier version has saved it
         tree_.Finalize();
-        strategy->SetValue(nullptr, 1);
+        the["strm_strategy"]->SetValue(nullptr, 1);
         the["url"]->SetText(server_.Url("/live"));
     }
     ~StreamInput() override {
@@ -89,6 +96,29 @@ TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {
     EXPECT_FALSE(block_.IsPlaying());
     EXPECT_EQ(right_.back(), kWiredInput);
     EXPECT_TRUE(AwaitTitle("status2", "Reconnects: 1, Dropouts: 1, SRC Ratio: 1.000"));
+}
+
+TEST_F(StreamInput, TakesOverTheBufferOfAnEarlierVersion) {
+    EXPECT_NEAR(the["strm_desired_buffer_new"]->GetFloatValue(), 1.2, 0.001);
+    EXPECT_EQ(the["strm_desired_buffer"]->GetValue(), 1);
+}
+
+TEST_F(StreamInput, ASilentStreamLeavesTheAirAfterTheSetTime) {
+    std::string silence;
+    for (int i = 0; i < 120; ++i) silence += "\xFF\xFB\x90" + std::string(414, '\0');  // MP3 frames of 26 ms
+    server_.Answer("GET /live", kOk + "\r\n" + ReadTone("tone.mp3") + silence, CStreamServer::kStall);
+    the["silence_sense"]->SetValue(nullptr, 1000);
+    the["strm_desired_buffer_new"]->SetValueFloat(nullptr, 3.5);
+    the["enable"]->SetValue(nullptr, kModeOn);
+    ASSERT_TRUE(AwaitPlaying());
+
+    int blocks = 0;
+    while (blocks < 400 && Process()) ++blocks;
+    EXPECT_NEAR(blocks, 220, 20);  // a second of tone, 0.17 s until it counts as gone, and the set second
+    EXPECT_TRUE(block_.IsSilentTooLong());
+    for (int i = 0; i < 10; ++i) Process();
+    EXPECT_EQ(right_.back(), kWiredInput);
+    EXPECT_TRUE(WaitUntil([&] { return the["status_silence"]->GetValue() == 1; }));
 }
 
 TEST_F(StreamInput, StandsByUntilItIsToldToGetReady) {
