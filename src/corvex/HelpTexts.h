@@ -6,6 +6,6 @@ class CNfBuilder;
 // the text that is named like its key; an audio set that of "pp_" and its key.
 void AddHelpTexts(CNfBuilder& tree);
 
-// Gives the configuration tree those of data/help/configuration.txt, at any time before it is finalised. The GUI finds a
-// parameter's text by its key there, unless the file assigns another.
+// Gives the configuration tree those of data/help/configuration.txt, at any time before it is finalised. The GUI finds
+// a parameter's text by its key there, unless the file assigns another.
 void AddConfigHelpTexts(CNfBuilder& config);
