@@ -3,9 +3,10 @@
 //
 //     menu_walk [port=7300] [SizeX=244 SizeY=68 monoskin max_displays=1] [pictures=FOLDER] [change]
 //
-// With `change` it also moves each slider, switch and choice of the first instance, sees a second client get the value,
-// and puts it back. So use an engine that is not on the air.
+// With `change` it also moves each slider, switch, choice and coupler of the first instance, sees a second client get
+// the value, and puts it back. So use an engine that is not on the air.
 
+#include <algorithm>
 #include <cstdio>
 #include <map>
 #include <set>
@@ -101,6 +102,7 @@ private:
 
     void Change(CNfParameter& parameter) {
         const int kind = parameter.controlType;
+        if (kind == nfcoupler) return MoveCoupler(parameter);
         if (parameter.instance != 0 || kind > nfmultistring || parameter.Has(NfFlag::ReadOnly)) return;
         if (!changedOnce_.insert(&parameter).second) return;
         if (&parameter == witness_->FindCoreDescriptor(0, parameter.core)->adjustmentLevel) return;
@@ -117,6 +119,20 @@ private:
         parameter.SetValue(nullptr, before, NF_CLIENT);
         if (!hasArrived || !AwaitWitness(parameter, before)) return Fail(parameter.key + " has not reached the engine");
         ++changed_[parameter.GetControlTypeName()];
+    }
+
+    // Two steps to a side where its last member has room, and back.
+    void MoveCoupler(CNfParameter& coupler) {
+        if (coupler.members.empty() || !changedOnce_.insert(&coupler).second) return;
+        const CNfParameter& member = *coupler.members.back();  // the first may be the coupler itself
+        const int32_t before = member.GetValue();
+        const int steps = before + 2 <= std::max<int32_t>(member.minValue, member.maxValue) ? 2 : -2;
+        const int turn = coupler.maxValue < coupler.minValue ? -steps : steps;
+        tree_.OnKnobTurn(turn, false);
+        const bool hasArrived = AwaitWitness(member, before + steps);
+        tree_.OnKnobTurn(-turn, false);
+        if (!hasArrived || !AwaitWitness(member, before)) return Fail(coupler.key + " has not moved " + member.key);
+        ++changed_[coupler.GetControlTypeName()];
     }
 
     bool AwaitWitness(const CNfParameter& parameter, int32_t value) const {

@@ -18,7 +18,7 @@ start_pulse() {
     eventually pactl info &> /dev/null
 }
 make_tone() { sox -r 192000 -n -c 2 -b 24 "$PROGRAMME" synth 1 sine 1000 gain -12; }
-open_page() { sleep 2; click 310 393; sleep 2; }  # Client Audio
+open_page() { sleep 2; click 260 393; sleep 2; }  # Client Audio
 switch_on() { click 90 625; sleep 1; }
 hears() {  # LEAST MOST: dBFS of the tone
     timeout 3 parec -d desk.monitor --rate=48000 --latency-msec=50 > "$work/heard.raw"

@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/system/Process.h"
+#include "platform/system/ServiceLink.h"
 #include "platform/threads/Clock.h"
 
 namespace audiointerface {
@@ -29,6 +30,15 @@ constexpr uint32_t kProbePollMs = 50, kProbeLimitMs = 30000;
 
 int GetShift(int rateHz) {
     return std::max(GetSampleRateShift(rateHz), 0);
+}
+
+// The first byte says that the test is done. It goes last, for a watcher that polls it without the lock.
+void Publish(const DetectBufSizeResult& result, CSharedMemory& block) {
+    const auto bytes = result.ToBytes();
+    auto* const record = block.Lock();
+    std::copy(bytes.begin() + 1, bytes.end(), record + 1);
+    std::atomic_ref(record[0]).store(bytes[0], std::memory_order_release);
+    block.Unlock();
 }
 
 }  // namespace
@@ -161,18 +171,16 @@ bool RunBufferSizeProbe(const std::string& commandLine) {
     CSharedMemory block(DetectBufSizeResult::kBytes, SharedKind::Open, name.c_str());
     if (!block.IsValid()) return true;
 
+    static_cast<void>(platform::MakeRealtimeProcess());  // refused, it measures what an ordinary program gets
     CDetectBufSize test;
     test.Start({.isCapture = HasOption(commandLine, "capture"),
                 .kind = GetOptionInt(commandLine, "aitype", 0),
                 .device = GetOptionString(commandLine, "device"),
                 .sampleRate = GetOptionInt(commandLine, "sr", 0),
                 .channels = GetOptionInt(commandLine, "nc", 0),
-                .onProgress = [&block](const DetectBufSizeResult& result) {
-                    std::ranges::copy(result.ToBytes(), block.Lock());
-                    block.Unlock();
-                }});
+                .onProgress = [&block](const DetectBufSizeResult& result) { Publish(result, block); }});
     for (const uint32_t start = platform::TickCount(); !test.IsDone(); platform::SleepMs(kProbePollMs)) {
-        if (platform::TickCount() - start > kProbeLimitMs) platform::EndProcess(0);
+        if (platform::TickCount() - start > kProbeLimitMs) platform::EndProcess(1);
     }
     return true;
 }

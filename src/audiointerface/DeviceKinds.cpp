@@ -32,7 +32,7 @@ private:
     int GetLatencyBuffers() const override { return settings_.bufferCount - 1; }
 };
 
-// Keeps half of its buffers filled.
+// Keeps about half of its buffers filled.
 class CAI_DirectSound final : public CAI_InternalDriver {
 public:
     CAI_DirectSound(bool isInput, CAI_InternalCallback& callback)
@@ -41,6 +41,8 @@ public:
 
 private:
     static constexpr size_t kUuidLength = 36;
+    // PipeWire may take 1024 frames at a time, which three buffers of 10 ms do not always have ready.
+    static constexpr int kLeastHeldBuffers = 4;
 
     std::string MakeDriverId(const Device& device) const override {
         Md5Context hash;
@@ -63,7 +65,7 @@ private:
     bool AdjustFormat(platform::SoundStreamFormat& format) override {
         if (IsInput()) return true;
         format.filledBuffers = GetLatencyBuffers();
-        format.bufferCount = GetLatencyBuffers() + 1;
+        format.bufferCount = std::max(GetLatencyBuffers() + 1, std::min(settings_.bufferCount, kLeastHeldBuffers));
         return true;
     }
 

@@ -300,12 +300,15 @@ int CNfProcBase::EnterRecoveryMode() {
 
 // A result ends the start.
 std::optional<int> CNfProcBase::LoadMetaConfig(bool& forcesConfigMode) {
+    const platform::HeldKeys keys = ReadStartKeys(process_);
+    forcesConfigMode = keys.control;
     if (!setup_.metaConfigEnabled) return std::nullopt;
     metaConfig_ = std::make_unique<CNfPbMetaConfig>(process_, *config_);
     const bool isValid = metaConfig_->CreateMetaCfg();
-    forcesConfigMode = !isValid && setup_.tolerateInvalidMetaConfig;
+    if (!isValid) forcesConfigMode = true;
     OnMetaConfig();
-    if (!HasOption(process_.commandLine, "metaconfig") && (isValid || forcesConfigMode)) return std::nullopt;
+    const bool isAskedFor = HasOption(process_.commandLine, "metaconfig") || (keys.control && keys.alt);
+    if (!isAskedFor && (isValid || setup_.tolerateInvalidMetaConfig)) return std::nullopt;
     return IsStartedByService() ? kNeedsMetaConfig : RunMetaConfigGui();
 }
 
@@ -456,7 +459,9 @@ void CNfProcBase::ApplyGlobalGrayCondition() {
     if (!source) return;
     for (int i = 0; i < builder_->GetParameterCount(); ++i) {
         CNfParameter* const parameter = builder_->GetParameter(i);
-        if (parameter && parameter != source && parameter->controlType != nftext) {
+        if (!parameter || parameter == source) continue;
+        // A placeholder is a text here, but the GUI makes a button of it, such as the one that restores a backup.
+        if (parameter->controlType != nftext || parameter->key.starts_with("placeholder_")) {
             parameter->AddAutoGrayCondition(op, source, value);
         }
     }

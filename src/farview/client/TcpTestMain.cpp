@@ -14,6 +14,7 @@
 #include "nfguilib/messages/GuiSession.h"
 #include "nftcp/client/NfTcpClient.h"
 #include "platform/system/ProcessShare.h"
+#include "platform/text/Console.h"
 #include "serialcommdev/link/CardWake.h"
 
 namespace farview {
@@ -167,6 +168,10 @@ void TcpTestMain::OnGuiWindowEvent(int number, const VoDivWindowEvent& event) {
 
 // Whoever has started a front panel starts it again.
 void TcpTestMain::OnConnectionLost() {
+    if (isFrontPanel_ && !outcome_) {  // nothing else would tell why it has ended
+        (void)!platform::WriteConsole("The link to the engine is lost. " + session_->GetClient().GetErrorText() + "\n",
+                                      0);
+    }
     Finish(!retrySeconds_ && !isFrontPanel_ ? Outcome::Restart : Outcome::End);
 }
 

@@ -4,6 +4,7 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
+#include "platform/files/FileRights.h"
 
 RecordingNames MakeFileNames(std::string folder, std::string name, const platform::SystemTime& time) {
     if (!folder.empty() && !folder.ends_with('/') && !folder.ends_with('\\')) folder += '/';
@@ -23,7 +24,9 @@ std::optional<uint64_t> GetFreeBytesForFolder(const std::string& folder) {
         existing.pop_back();
         existing.erase(existing.find_last_of("/\\") + 1);
     }
-    const auto space = platform::GetDiskSpace(existing.empty() ? "." : existing);
+    if (existing.empty()) existing = ".";
+    if (existing != folder && !platform::MayCreateFilesIn(existing)) return std::nullopt;
+    const auto space = platform::GetDiskSpace(existing);
     return space ? std::optional(space->freeBytes) : std::nullopt;
 }
 

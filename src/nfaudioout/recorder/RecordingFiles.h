@@ -15,7 +15,8 @@ struct RecordingNames {
 // Whatever the name holds, the file stays in the folder.
 RecordingNames MakeFileNames(std::string folder, std::string name, const platform::SystemTime& time);
 
-// On the disk where this folder is or will be made.
+// On the disk where this folder is or will be made. Nothing where it is missing and cannot be made: so it looks when
+// a stick has been pulled, and the nearest folder that is left lies on the system disk.
 std::optional<uint64_t> GetFreeBytesForFolder(const std::string& folder);
 
 class CSplitSchedule {

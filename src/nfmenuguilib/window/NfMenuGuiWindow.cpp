@@ -10,6 +10,7 @@
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguipages/window/PickSkin.h"
 #include "nfmenuguilib/window/MenuWindowParts.h"
+#include "nfmenuguilib/window/appliance/Backdrop.h"
 #include "nfmenuguilib/window/appliance/ZoomTest.h"
 #include "nftcp/client/NfTcpClient.h"
 
@@ -60,6 +61,7 @@ WindowId CNfMenuGuiWindow::Create(const CVoDivWindowParams& params) {
     params_ = params;
     params_.rect = ReadRect(options_);
     ownSkin_ = PickSkin(*params.client, params.skin);
+    if (params.frontPanel) backdrop_ = std::make_unique<CBackdrop>(params_.rect, GetPhysicalWindow());
     if (CMainWindowGL::Create(MakeFrame()) == 0) return 0;
 
     GetPhysicalWindow().SetTimer(kFrameTimer, CVoDivDisplayArea::kTickMs);
@@ -107,7 +109,9 @@ void CNfMenuGuiWindow::ChoosePictures(CMainWindowParams& frame) {
 
 void CNfMenuGuiWindow::Destroy() {
     isClosing_ = true;
+    trayIcon_.Hide();
     zoomTest_.reset();
+    backdrop_.reset();
     parts_.reset();
     CMainWindowGL::Destroy();
     // The control whose notification has led here may still draw.

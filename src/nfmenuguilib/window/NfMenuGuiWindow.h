@@ -5,9 +5,11 @@
 
 #include "nfguilib/frames/MainWindowGL.h"
 #include "nfguipages/base/VoDivWindowParams.h"
+#include "nfmenuguilib/window/SysTrayIcon.h"
 
 namespace nfgui {
 
+class CBackdrop;
 class CMenuWindowParts;
 class CZoomTest;
 
@@ -53,7 +55,9 @@ private:
     CVoDivWindowParams params_;
     std::shared_ptr<CSkinBase> ownSkin_;
     CBitmapDC icon_, titlePicture_;
+    std::unique_ptr<CBackdrop> backdrop_;
     std::unique_ptr<CMenuWindowParts> parts_;
+    CSysTrayIcon trayIcon_;
     std::unique_ptr<CZoomTest> zoomTest_;
     bool mustClose_ = false;
     bool isClosing_ = false;

@@ -80,16 +80,23 @@ bool CNfPbDownloadLogs::AddLogs(const ZipHandle& archive, const std::string& pre
     const std::string program = StripExtension(GetFileNamePart(platform::ProgramPath()));
     const std::string dumps = process_.GetDumpFolder(), logs = process_.GetLogFolder();
     std::vector<CNfPbLogFileEntry> files;
-    const auto collectDumps = [&](const std::string& pattern) {
-        CollectFiles(files, kCrashFilesOfAKind, dumps, "dump/", pattern);
+    // The appliance's front panel runs as the engine's user, and has its home folder beside ours.
+    const std::pair<std::string, std::string> crashFiles[] = {
+        {dumps, "panel_crash*"},
+        {process_.homeFolder + "../Farview/dump/", "Farview_crash*"},
+        {dumps, program + "_crash*"}};
+    const auto collectCrashFiles = [&](const char* extension) {
+        for (const auto& [folder, name] : crashFiles) {
+            CollectFiles(files, kCrashFilesOfAKind, folder, "dump/", name + extension);
+        }
     };
-    for (const std::string& name : {std::string("panel"), program}) collectDumps(name + "_crash*.txt");
-    collectDumps(program + "_freeze.log.txt");
+    collectCrashFiles(".txt");
+    CollectFiles(files, kCrashFilesOfAKind, dumps, "dump/", program + "_freeze.log.txt");
     for (const platform::FileInfo& log : platform::ListFolder(logs)) {
         if (log.isFolder) CollectFiles(files, kFilesOfALog, logs + log.name + "/", prefix, "*.log.txt");
     }
     std::ranges::stable_sort(files, {}, &CNfPbLogFileEntry::age);
-    for (const std::string& name : {std::string("panel"), program}) collectDumps(name + "_crash*.dmp");  // the largest
+    collectCrashFiles(".dmp");  // the largest
 
     bool areAllAdded = true;
     for (const CNfPbLogFileEntry& file : files) {

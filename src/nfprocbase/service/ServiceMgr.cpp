@@ -1,12 +1,15 @@
 #include "nfprocbase/service/ServiceMgr.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "nfcommonlib/system/machine/SystemFacilities.h"
+#include "nfcommonlib/system/programs/UacElevation.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceUnit.h"
 #include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/system/MessageWindow.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
@@ -23,11 +26,26 @@ constexpr uint32_t kServeMs = 100;
 constexpr uint32_t kRestartDelayMs = 2000, kStopLimitMs = 30000;  // as the unit has them
 constexpr uint32_t kConsoleWaitMs = 1000;
 constexpr char kSupervisorOption[] = "supervisor";  // process id
+constexpr char kElevatedOption[] = "-elevated";     // the rights have been asked for already
 
 std::atomic<CServiceMgr*> theServiceMgr{nullptr};
 
 void Print(const std::string& text) {
     platform::WriteStandardOutput(text);
+}
+
+// A user who may become administrator is asked to, and a new process with those rights repeats the command. Gives the
+// exit status when this process has nothing more to do.
+std::optional<int> RepeatAsAdministrator(const std::vector<std::string>& arguments) {
+    const CUacElevation elevation;
+    if (!platform::IsInstalled() || elevation.IsRunAsAdmin() || !elevation.IsUserInAdminGroup()) return std::nullopt;
+    if (std::find(arguments.begin(), arguments.end(), kElevatedOption) != arguments.end()) return std::nullopt;
+    std::vector<std::string> options(arguments.begin() + 1, arguments.end());
+    options.push_back(kElevatedOption);
+    std::string error;
+    if (elevation.RelaunchElevated(error, JoinCommandLine(options))) return 0;
+    Print(FormatString("ERROR: %s\nRun the command as administrator.\n", error.c_str()));
+    return kFailed;
 }
 
 }  // namespace
@@ -50,8 +68,10 @@ int CServiceMgr::Dispatch(const std::vector<std::string>& arguments) {
     };
     if (has(1, "servicerun")) return RunService(arguments, false);
     if (has(1, "run")) return RunService(arguments, true);
-    if (has(1, "-i")) return Install(has(2, "-run"));
-    if (has(1, "-u")) return Uninstall();
+    if (has(1, "-i") || has(1, "-u")) {
+        if (const auto status = RepeatAsAdministrator(arguments)) return *status;
+        return has(1, "-i") ? Install(has(2, "-run")) : Uninstall();
+    }
     if (has(1, "-system_restart") && has(2, "-force")) return ControlComputer(true);
     if (has(1, "-system_shutdown") && has(2, "-force")) return ControlComputer(false);
 

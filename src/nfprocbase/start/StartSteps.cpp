@@ -111,3 +111,14 @@ void PostBootWait(const CNfPbProcess& process, const CServiceMgr& service) {
     }
     DebugPrintf("\n");
 }
+
+platform::HeldKeys ReadStartKeys(const CNfPbProcess& process) {
+    constexpr uint32_t kFirstKeyMs = 250, kSecondKeyMs = 500;
+    if (process.startedByService || !platform::ReadHeldKeys()) return {};
+    const auto readAfter = [](uint32_t waitMs) {
+        platform::SleepMs(waitMs);
+        return platform::ReadHeldKeys().value_or(platform::HeldKeys{});
+    };
+    const platform::HeldKeys keys = readAfter(kFirstKeyMs);
+    return keys.control || keys.alt ? readAfter(kSecondKeyMs) : keys;
+}

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "platform/system/HeldKeys.h"
+
 class CNfProcBaseInitStruct;
 class CServiceMgr;
 struct CNfPbProcess;
@@ -20,3 +22,7 @@ void InitCrashReports(const CNfPbProcess& process);
 
 // Gives network and sound cards time to appear; once for each start of the computer. A stop request ends the wait.
 void PostBootWait(const CNfPbProcess& process, const CServiceMgr& service);
+
+// Ctrl held while an application starts asks for its configuration, Ctrl and Alt for its meta configuration. A service
+// has no keys. Where there is a keyboard, this waits a moment for the user's fingers.
+platform::HeldKeys ReadStartKeys(const CNfPbProcess& process);

@@ -7,6 +7,7 @@
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "platform/system/SystemControl.h"
+#include "platform/system/TimeService.h"
 #include "platform/text/ErrorNumbers.h"
 
 namespace {
@@ -46,6 +47,12 @@ void AddMonthTitles(CNfParameter& slider) {
             "Set Month: " + name + "|Set Month: " + brief + "|Set Mo: " + brief + "|Mo: " + brief;
         slider.AddValueTitle(++number, MakeTitle(titles.c_str()));
     }
+}
+
+// A fresh system runs its time service although our own switch is off.
+std::string ExplainRefusal(int error) {
+    if (error != platform::kErrorTimeServiceRunning) return platform::ErrorText(error);
+    return "the computer's time service is running; switching NTP on and off again stops it";
 }
 
 }  // namespace
@@ -96,6 +103,6 @@ void CManualClock::Apply(Half half) {
         log_.Log(kLogNotice, "NfPbTimeDate: USER changed system %s to %s", what, text.c_str());
     } else {
         log_.Log(kLogError, "NfPbTimeDate: system %s not changed: %s", what,
-                 platform::ErrorText(platform::LastError()).c_str());
+                 ExplainRefusal(platform::LastError()).c_str());
     }
 }

@@ -34,11 +34,12 @@ CNfProcBaseTimeDate::CNfProcBaseTimeDate(CLogMgrClient& log, const Machine& mach
 
 // A system that remembers its zone is its administrator's.
 void CNfProcBaseTimeDate::PreInit(const PreInitTimeDateRecord& record) {
+    const int stored = zones_.FindByStoredName(ReadProfileString(record.settingsFile, record.section, kZoneKey, ""));
     if (record.setUtc) {
         boot_.SetUtc();
-    } else if (machine_.hasWriteFilter) {
-        const int index = zones_.FindByStoredName(ReadProfileString(record.settingsFile, record.section, kZoneKey, ""));
-        if (index >= 0) boot_.BiosCompensation(index);
+        if (stored >= 0) zoneAfterMaintenance_ = stored;
+    } else if (machine_.hasWriteFilter && stored >= 0) {
+        boot_.BiosCompensation(stored);
     }
     boot_.FlushPreinitLog(log_);
 }
@@ -93,7 +94,7 @@ void CNfProcBaseTimeDate::BuildTimeZonePage(CNfBuilder& tree) {
                          .title = "Time Zone|TZ",
                          .control = nfmultistring,
                          .max = static_cast<int>(zones_.GetZones().size()),
-                         .value = zones_.GetCurrentZoneIndex(),
+                         .value = zoneAfterMaintenance_.value_or(zones_.GetCurrentZoneIndex()),
                          .set = NfFlag::StoreByIdentifier | NfFlag::Display14 | NfFlag::Display25 | NfFlag::Display26},
                         this);
     std::vector<CNfParameterMultistringItem> items;

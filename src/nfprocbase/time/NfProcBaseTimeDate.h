@@ -65,6 +65,7 @@ private:
     CManualClock manualClock_{log_};
     std::array<CNfParameter*, 4> labels_{};  // owned by the tree, like the zone
     CNfParameter* zone_ = nullptr;
+    std::optional<int> zoneAfterMaintenance_;  // the station's, which the settings keep while the system is in UTC
 
     // Of the timer's thread.
     bool isFirstTick_ = true;

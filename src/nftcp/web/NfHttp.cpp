@@ -33,6 +33,8 @@ constexpr std::string_view kPageHead = "<!DOCTYPE html><html><head><title>";
 constexpr std::string_view kStyle =
     "<style> a { color: #0000FF; } a:link { text-decoration: none; } a:visited { text-decoration: none; } a:hover { "
     "text-decoration: underline; } a:active { text-decoration: underline; }  table { border-collapse: collapse; } "
+    "body { font: 14px/1.4 sans-serif; margin: 16px; } "
+    "table[cellspacing] tr:nth-child(even):not([bgcolor]) { background: #F0F2F5; } "
     "</style>\n";
 
 // What a station's now-playing text may look like, for trying out whatever reads it.

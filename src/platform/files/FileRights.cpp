@@ -36,6 +36,10 @@ bool MakeExecutable(std::string_view path) {
     return !error;
 }
 
+bool MayCreateFilesIn(std::string_view folder) {
+    return access(NativePath(folder).c_str(), W_OK | X_OK) == 0;
+}
+
 bool IsWritableByOthers(std::string_view path) {
     struct stat info = {};
     if (stat(NativePath(path).c_str(), &info) != 0) return true;

@@ -17,6 +17,8 @@ namespace platform {
 
 [[nodiscard]] bool MakeExecutable(std::string_view path);  // for its owner
 
+bool MayCreateFilesIn(std::string_view folder);  // for this program's user
+
 // Someone who is neither this program's user nor the administrator may change the file. True when it cannot be read.
 bool IsWritableByOthers(std::string_view path);
 

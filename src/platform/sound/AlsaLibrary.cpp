@@ -1,6 +1,7 @@
 #include "platform/sound/AlsaLibrary.h"
 
 #include <array>
+#include <cerrno>
 
 #include <poll.h>
 
@@ -16,6 +17,20 @@ void IgnoreError(const char*, int, const char*, int, const char*, ...) {}
 int GetReadiness(snd_pcm_t* pcm, snd_pcm_sframes_t frames) {
     const snd_pcm_sframes_t ready = snd_pcm_avail_update(pcm);
     return ready < 0 ? static_cast<int>(ready) : ready >= frames;
+}
+
+// A card that is unplugged or suspended goes on answering with the frames that it had, while poll returns at once.
+int GetStateError(snd_pcm_t* pcm) {
+    switch (snd_pcm_state(pcm)) {
+        case SND_PCM_STATE_XRUN:
+            return -EPIPE;
+        case SND_PCM_STATE_SUSPENDED:
+            return -ESTRPIPE;
+        case SND_PCM_STATE_DISCONNECTED:
+            return -ENODEV;
+        default:
+            return 0;
+    }
 }
 
 }  // namespace
@@ -77,7 +92,8 @@ int WaitForAlsaFrames(snd_pcm_t* pcm, snd_pcm_sframes_t frames, int timeoutMs) {
         unsigned short events = 0;
         snd_pcm_poll_descriptors_revents(pcm, descriptors.data(), static_cast<unsigned>(count), &events);
     }
-    return GetReadiness(pcm, frames);
+    const int readiness = GetReadiness(pcm, frames);
+    return readiness != 0 ? readiness : GetStateError(pcm);
 }
 
 }  // namespace platform

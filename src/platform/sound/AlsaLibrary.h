@@ -20,7 +20,8 @@ std::vector<AlsaCardDevice> ListAlsaCardDevices();
 
 // The device wakes its thread when so many frames can be moved, and starts only when it is told to.
 int SetAlsaWakeFrames(snd_pcm_t* pcm, snd_pcm_uframes_t frames);
-// 1 when so many frames can be moved; 0 after the time, or at a wake-up with fewer.
+// 1 when so many frames can be moved; 0 after the time, or at a wake-up with fewer. -EPIPE after lost buffers,
+// -ESTRPIPE after a suspend, -ENODEV when the card is gone.
 int WaitForAlsaFrames(snd_pcm_t* pcm, snd_pcm_sframes_t frames, int timeoutMs);
 
 }  // namespace platform

@@ -68,7 +68,7 @@ std::optional<CDriverStore> CDriverStore::Open(const std::string& root) {
     const fs::path folder = fs::canonical(Utf8FromText(root), error);
     if (error || !fs::is_directory(folder, error)) return None(kErrorPathNotFound);
     if (!fs::equivalent(folder, "/", error)) return CDriverStore(folder);
-    if (!IsInstalled()) return None(kErrorAccessDenied);
+    if (!IsModuleInstalled()) return None(kErrorAccessDenied);
     return CDriverStore("");
 }
 

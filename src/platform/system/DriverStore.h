@@ -27,7 +27,7 @@ public:
         std::string description;    // path of its .inf file on this computer, beside the sources
     };
 
-    // None when there is no such folder, and for the running system itself unless this program is installed.
+    // None when there is no such folder, and for the running system itself unless this program or library is installed.
     static std::optional<CDriverStore> Open(const std::string& root);
 
     std::string OnThisComputer(std::string_view path) const;

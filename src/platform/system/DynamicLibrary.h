@@ -14,6 +14,8 @@ public:
 
     [[nodiscard]] bool Open(const std::string& name);
     void Close();
+    void Forget() { handle_ = nullptr; }  // the library stays loaded
+    void* GetHandle() const { return handle_; }
     bool IsOpen() const { return handle_ != nullptr; }
     void* Find(const char* function) const;  // or null
 

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "platform/files/File.h"
+#include "platform/system/ModulePath.h"
 
 namespace platform {
 namespace {
@@ -11,9 +12,9 @@ namespace {
 constexpr char kMarkerName[] = "installed";
 constexpr char kStationRuntimeFolder[] = "/run/corvex";  // made by the service manager
 
-bool HasMarker() {
-    const std::string program = NativePath(ProgramPath());
-    const std::string marker = program.substr(0, program.rfind('/') + 1) + kMarkerName;
+bool HasMarkerBeside(const std::string& path) {
+    const std::string file = NativePath(path);
+    const std::string marker = file.substr(0, file.rfind('/') + 1) + kMarkerName;
     struct stat status = {};
     return lstat(marker.c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_uid == 0;
 }
@@ -21,8 +22,13 @@ bool HasMarker() {
 }  // namespace
 
 bool IsInstalled() {
-    static const bool isInstalled = HasMarker();
+    static const bool isInstalled = HasMarkerBeside(ProgramPath());
     return isInstalled;
+}
+
+bool IsModuleInstalled() {
+    const std::string module = ModulePath();
+    return IsInstalled() || (module.find('/') != module.npos && HasMarkerBeside(module));
 }
 
 bool UsesStationFolders() {

@@ -9,6 +9,9 @@ namespace platform {
 // in a build folder is never installed, whatever else the machine has.
 bool IsInstalled();
 
+// The same for the code that asks, also when that is a library which somebody else's program has loaded.
+bool IsModuleInstalled();
+
 // An installed program that runs as the service's user or as the administrator: it shares /var/lib/corvex and
 // /run/corvex with the service.
 bool UsesStationFolders();

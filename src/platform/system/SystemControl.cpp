@@ -9,6 +9,7 @@
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
 #include "platform/system/Registry.h"
+#include "platform/system/TimeService.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/text/Format.h"
 #include "platform/threads/Clock.h"
@@ -124,7 +125,13 @@ bool SetZoneBySystemd(const std::string& name) {
     return Run({"timedatectl", "--no-ask-password", "set-timezone", "--", name});
 }
 
+bool IsTimeServiceRunning() {
+    const TimeService* const service = FindTimeService("");
+    return service && RunSystemctl({"is-active", "--quiet", service->unit});
+}
+
 bool SetClockBySystemd(const SystemTime& time) {
+    if (IsTimeServiceRunning()) return Refuse(kErrorTimeServiceRunning);
     return Run({"timedatectl", "--no-ask-password", "set-time",
                 FormatText("%04i-%02i-%02i %02i:%02i:%02i.%03i", time.year, time.month, time.day, time.hour,
                            time.minute, time.second, time.milliseconds)});

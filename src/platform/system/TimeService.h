@@ -13,6 +13,9 @@ struct TimeService {
     const char *header, *beforeServer, *afterServer;
 };
 
+// LastError after SetLocalTime, when the clock is a running time service's to set.
+inline constexpr int kErrorTimeServiceRunning = 1056;
+
 // The one that is installed below this root folder (empty: the real one); null when there is none.
 const TimeService* FindTimeService(const std::string& root);
 

@@ -28,6 +28,7 @@ namespace platform {
 namespace {
 
 constexpr char kGuardName[] = ".guard";
+constexpr char kMemoryPrefix[] = "memory-", kUniquePrefix[] = "unique-";  // of the objects' file names
 constexpr mode_t kFileMode = 0660;  // the service's group may use what the administrator made
 
 std::string GetFolder() {
@@ -87,12 +88,13 @@ void CloseShare(int fd, const std::string& path) {
     close(fd);
 }
 
-// Under the guard: what crashed programs have left behind.
+// Under the guard: what crashed programs have left behind. Other files lie here too, such as requests to root.
 void DropDeadObjects() {
     const std::string folder = GetFolder();
     const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
     while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
-        if (entry->d_name[0] == '.') continue;
+        const std::string_view name = entry->d_name;
+        if (!name.starts_with(kMemoryPrefix) && !name.starts_with(kUniquePrefix)) continue;
         const std::string path = folder + "/" + entry->d_name;
         const int fd = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
         if (fd >= 0) CloseShare(fd, path);
@@ -100,9 +102,9 @@ void DropDeadObjects() {
 }
 
 // Names may hold any character ("Global\SharedMemory_x").
-std::string ObjectPath(const char* kind, const std::string& name) {
+std::string ObjectPath(const char* prefix, const std::string& name) {
     constexpr char kDigits[] = "0123456789ABCDEF";
-    std::string path = GetFolder() + "/" + kind + "-";
+    std::string path = GetFolder() + "/" + prefix;
     for (const char character : name) {
         const auto byte = static_cast<unsigned char>(character);
         if (std::isalnum(byte) || character == '_' || character == '-' || character == '.') {
@@ -121,7 +123,7 @@ bool CSharedSection::Create(const std::string& name, size_t bytes,
     Close();
     const CGuard guard;
     DropDeadObjects();
-    path_ = ObjectPath("memory", name);
+    path_ = ObjectPath(kMemoryPrefix, name);
     fd_ = OpenOrMake(path_, kFileMode);
     if (fd_ < 0) return FailWithErrno();
     created_ = LockFile(fd_, LOCK_EX | LOCK_NB);
@@ -143,7 +145,7 @@ bool CSharedSection::Create(const std::string& name, size_t bytes,
 bool CSharedSection::Open(const std::string& name) {
     Close();
     const CGuard guard;
-    path_ = ObjectPath("memory", name);
+    path_ = ObjectPath(kMemoryPrefix, name);
     fd_ = open(path_.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
     if (fd_ < 0) return FailWithErrno();
     if (LockFile(fd_, LOCK_EX | LOCK_NB)) {
@@ -327,7 +329,7 @@ bool CNamedEvent::Wait(uint32_t timeoutMs) {
 bool CUniqueName::Acquire(const std::string& name) {
     Release();
     const CGuard guard;
-    path_ = ObjectPath("unique", name);
+    path_ = ObjectPath(kUniquePrefix, name);
     const int fd = OpenOrMake(path_, kFileMode);
     if (fd < 0) return FailWithErrno();
     if (!LockFile(fd, LOCK_EX | LOCK_NB)) {

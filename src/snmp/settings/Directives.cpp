@@ -25,6 +25,11 @@ std::pair<std::string_view, std::string_view> SplitAt(std::string_view text, cha
     return {text.substr(0, at), at == text.npos ? "" : text.substr(at + 1)};
 }
 
+// For these two names without a port snmpd sends from port 162 itself, which it may not once it has given up root.
+std::string WithPortIfLocal(const std::string& address) {
+    return address == "127.0.0.1" || address == "localhost" ? address + ":162" : address;
+}
+
 }  // namespace
 
 bool IsPlainText(std::string_view text) {
@@ -50,7 +55,7 @@ std::vector<std::string> MakeDirectives(const AgentSettings& settings, std::vect
         isValid ? lines.push_back(directive + " " + TrimmedCopy(value) + rest) : refused.push_back(directive);
     };
     const auto addSink = [&](const char* directive, const TrapSink& sink) {
-        add(directive, sink.address, IsSinkAddress(sink.address) && IsCommunity(sink.community),
+        add(directive, WithPortIfLocal(sink.address), IsSinkAddress(sink.address) && IsCommunity(sink.community),
             sink.community.empty() ? "" : " " + sink.community);
     };
     add("syslocation", settings.location, IsPlainText(settings.location), "");

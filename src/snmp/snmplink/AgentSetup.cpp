@@ -161,7 +161,8 @@ void CAgentSetup::Apply() {
 
     const auto keepWaiting = [this] { return thread_.IsRunning(); };
     if (file_ == platform::kSnmpSettingsPath) {
-        if (!platform::ConfigureSnmp(directives, keepWaiting)) Warn("SNMP: snmpd was not set up. Is it installed?");
+        if (!platform::ConfigureSnmp(directives, keepWaiting))
+            Warn("SNMP: snmpd was not set up. Is it installed? See \"journalctl -u corvex-admin@snmp\"");
     } else if (WriteOwnFile(snmp::JoinDirectives(directives)) && !platform::ConfigureSnmp({}, keepWaiting)) {
         Warn("SNMP: " + file_ + " has changed; have snmpd read it");
     }

@@ -103,7 +103,7 @@ std::string CTestPage::BuildLinks(const CNfParameter& parameter) const {
     for (int64_t value = min; value <= max; ++value) {
         const std::string number = std::to_string(value);
         const std::string title = value == 0 ? "clear" : max == 1 ? "set" : "set " + number;
-        links += " <b>" + HtmlLinkTo(address + "=" + number, title) + "</b>";
+        links += (links.empty() ? " <b>" : " | <b>") + HtmlLinkTo(address + "=" + number, title) + "</b>";
     }
     return links;
 }

@@ -22,6 +22,16 @@ constexpr int kFirstSignalStatus = 128;
 
 }  // namespace
 
+std::vector<std::string> ParseRequest(const std::string& text) {
+    std::vector<std::string> arguments;
+    for (size_t start = 0; start < text.size();) {
+        const size_t end = std::min(text.find('\n', start), text.size());
+        if (end > start) arguments.push_back(text.substr(start, end - start));
+        start = end + 1;
+    }
+    return arguments;
+}
+
 bool CAdminActs::Do(const std::string& act, const std::vector<std::string>& arguments) {
     if (act == "ntp" && !arguments.empty()) {
         if (arguments.front() == "on") return UseTimeServers({arguments.begin() + 1, arguments.end()});

@@ -23,6 +23,9 @@ struct Machine {
     std::function<int(const std::vector<std::string>& arguments)> run;  // waits; gives the exit status
 };
 
+// The arguments in a request file: each line that is not empty, as it stands.
+std::vector<std::string> ParseRequest(const std::string& text);
+
 class CAdminActs {
 public:
     explicit CAdminActs(Machine machine) : machine_(std::move(machine)) {}

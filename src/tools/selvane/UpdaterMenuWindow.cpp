@@ -162,8 +162,10 @@ bool CUpdaterMenuWindow::OnWindowMessage(const WindowMessage& message) {
     if (message.code == GM_KEYDOWN) DebugPrintf("kd %i\n", value);
     if (message.code == GM_KEYDOWN && isFrontPanel_) {
         if (value == kKeyUp || value == kKeyDown) MoveSelection(value == kKeyUp ? -1 : 1);
-        if (value == kKeyRight) Choose(selected_);
+        if (value == kKeyRight) isRightKeyDown_ = true;
     }
+    // Not before the key is released: its repeats would answer the question with "Yes >".
+    if (message.code == GM_KEYUP && value == kKeyRight && std::exchange(isRightKeyDown_, false)) Choose(selected_);
     return CMainWindowGL::OnWindowMessage(message);
 }
 

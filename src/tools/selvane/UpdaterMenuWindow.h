@@ -64,7 +64,7 @@ private:
     nfgui::CTypeFace largeFace_;
     std::vector<CUpdaterMenuItem> items_;
     int selected_ = 0;
-    bool isRightHeld_ = false;
+    bool isRightHeld_ = false, isRightKeyDown_ = false;  // of the knob; of the keyboard
     nfgui::CGlMessageBox box_;
     nfgui::CNfMenuBrennFP knob_;
 };

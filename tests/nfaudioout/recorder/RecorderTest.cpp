@@ -3,6 +3,7 @@
 #include "newframeworklib/media/NfRemovableMedia.h"
 #include "nfaudioout/recorder/NfAudioRec.h"
 #include "nfaudioout/recorder/RecordingFiles.h"
+#include "platform/files/FileRights.h"
 #include "support/WaitUntil.h"
 
 namespace {
@@ -154,6 +155,17 @@ TEST_F(Recorder, WaitsForADiskWithRoom) {
     EXPECT_FALSE(stereo.IsInUse());
     EXPECT_EQ(Read(GetFiles()).size(), size_t{kRate});
     setRoom(1 << 30);
+    EXPECT_TRUE(HasListeners(stereo, 1));
+}
+
+TEST_F(Recorder, APulledStickIsNotMistakenForTheDiskThatItWasMountedOn) {
+    ASSERT_TRUE(platform::MakeFolders("media") && platform::MakeReadOnly("media"));
+    if (platform::MakeFolders("media/probe")) GTEST_SKIP() << "The administrator may write anywhere";
+    setup.folder = folder_ + "/media/Stick/Rec";
+    Start();
+    Set("record_0", "1");
+    EXPECT_TRUE(Shows("No Media"));
+    ASSERT_TRUE(platform::MakeFolderPrivate("media") && platform::MakeFolders("media/Stick"));
     EXPECT_TRUE(HasListeners(stereo, 1));
 }
 

@@ -111,5 +111,15 @@ TEST_F(Knob, LightsTheLampOnceThePortOpens) {
     EXPECT_EQ(port.Call("Missing", 1), 0);
 }
 
+TEST(DllAccess, ResetLeavesTheLibraryLoaded) {
+    CDllAccess port(PORT_LIBRARY);
+    EXPECT_NE(port.GetModule(), nullptr);
+    void* const getWritten = port.GetProc("GetWritten");
+    EXPECT_EQ(port.CallC("GetWritten", 0x100), -1);
+    port.Reset();
+    EXPECT_EQ(port.CallC("GetWritten", 0x100), 0);
+    EXPECT_EQ(CDllAccess::CallPointer(getWritten, 0x100), -1);
+}
+
 }  // namespace
 }  // namespace nfgui

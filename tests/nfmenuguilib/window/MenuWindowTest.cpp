@@ -7,8 +7,11 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
+#include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/nfguipages/fixture/MainWindowBench.h"
 #include "nfguilib/nfguipages/fixture/SampleTree.h"
+#include "nfmenuguilib/items/keyboard/NfMenuOSK.h"
+#include "nfmenuguilib/items/keyboard/NfMenuOskWindow.h"
 #include "nfmenuguilib/window/MenuWindowParts.h"
 #include "nfmenuguilib/window/NfMenuGuiWindow.h"
 #include "platform/files/File.h"
@@ -47,6 +50,7 @@ protected:
                 {.key = "security_password_op", .title = "Operator Password", .control = nfedit, .type = nfstring},
                 {.key = "panel_monitor_power", .title = "Timeout: %.0f", .value = 30},
                 {.key = "desk_only", .title = "Desk", .set = NfFlag::NotOnFrontPanel},
+                {.key = "status_system_error", .title = "", .set = NfFlag::NotInMenu},
                 {.key = "no_menu", .title = "Hidden", .set = NfFlag::NotInMenu}};
             CNfTableDeclarer(builder, nullptr).Declare(kRows);
             builder.FindParameterInCurrentCore("panel_monitor_power")->userMask = 0;
@@ -101,6 +105,9 @@ protected:
     }
 
     CNfMenu& Tree() const { return panel->GetParts()->GetMenu().GetMenuTree(); }
+    CNfMenuOskWindow& Keyboard() const {
+        return *dynamic_cast<CNfMenuOSK&>(*Tree().GetCurrentMenu()).GetKeyboardWindow();
+    }
     bool IsLocked() const { return panel->GetParts()->GetMenu().IsLocked(); }
     std::string Title() { return Shown(panel->GetPhysicalWindow()).title; }
     std::string Focused() const { return Tree().GetFocusedItem() ? TextOf(*Tree().GetFocusedItem()) : ""; }
@@ -209,6 +216,66 @@ TEST_F(MenuWindow, LockedPanelLetsNothingThrough) {
     panel->PostClose();  // as the watchdog has it
     Advance(50);
     EXPECT_THAT(events, ElementsAre(Event::CloseRequested));
+}
+
+// Unlike a real panel's, this window hears the desktop's close request, and so does its keyboard.
+TEST_F(MenuWindow, PanelWithoutHardwareClosesOnlyUnlocked) {
+    Parameter("security_password").SetValueText(nullptr, "boss");
+    params.fakeFrontPanel = true;
+    OpenMenu();
+    Shown(panel->GetPhysicalWindow()).RequestClose();
+    Keys("R");
+    HitKey('W', kControlBit);
+    Shown(Keyboard().GetPhysicalWindow()).RequestClose();
+    Advance(50);
+    ASSERT_THAT(events, IsEmpty());
+    EXPECT_EQ(Title(), "Radio - Unit Locked");
+
+    TypePassword("boss");
+    Keys("L");
+    Shown(panel->GetPhysicalWindow()).RequestClose();
+    Advance(50);
+    EXPECT_THAT(events, ElementsAre(Event::CloseRequested));
+}
+
+// A push to the left is also a click wherever the pointer stands.
+TEST_F(MenuWindow, PanelsKeyboardTakesNoClicks) {
+    OpenLocked();
+    Keys("R");
+    CNfMenuOskWindow& keyboard = Keyboard();
+    WorkIn(keyboard.GetPhysicalWindow());
+    Tap(keyboard.GetAreas().keyboard.Centre());
+    EXPECT_EQ(keyboard.GetEditBox().GetText(), "");
+    Keys("R");
+    EXPECT_EQ(keyboard.GetEditBox().GetText().size(), 1U);
+}
+
+TEST_F(MenuWindow, BackdropLiesBehindAPanel) {
+    params.frontPanel = true;
+    OpenMenu("PosX=10 PosY=20 SizeX=244 SizeY=68");
+    const Rect place = {10, 20, 244, 68};
+    const auto isBlack = [&] {
+        const CBitmapDC shot = TakeScreenshot(place);
+        return std::ranges::all_of(shot.GetBits(), [](Pixel pixel) { return (pixel & 0xFFFFFF) == 0; });
+    };
+    EXPECT_FALSE(isBlack());
+    panel->GetPhysicalWindow().SetRect(place.Moved({300, 0}));
+    EXPECT_TRUE(isBlack());
+    panel->Destroy();
+    EXPECT_THAT(desktop.GetShownWindows(), IsEmpty());
+}
+
+TEST_F(MenuWindow, SystemErrorTakesTheTitleWhileItLasts) {
+    OpenMenu();
+    Keys("R");
+    CNfParameter& error = Parameter("status_system_error");
+    error.SetTitle(nullptr, MakeTitle("Disk full"));
+    error.SetValue(nullptr, 1);
+    Keys("R");
+    EXPECT_EQ(Title(), "Radio - Disk full");
+    error.SetValue(nullptr, 0);
+    Advance(50);
+    EXPECT_EQ(Title(), "Radio - Radio - Input/Output");
 }
 
 TEST_F(MenuWindow, AnotherUsersPasswordGivesHisMenus) {

@@ -241,6 +241,17 @@ TEST_F(Backup, HoldsTheNewestLogsAndStaysRestorableBesideAHugeDump) {
     EXPECT_FALSE(has("dump/panel_crash_13.txt") || has("logs/Event 11.log.txt"));
 }
 
+TEST_F(Backup, HoldsTheCrashReportsOfTheFrontPanel) {
+    Write("Farview/dump/Farview_crash_1.txt", "x");
+    Write("Corvex/log/Event logs/Event 1.log.txt", "x");
+    CNfPbProcess engine = host.process;
+    engine.homeFolder += "Corvex/";
+    CNfPbDownloadLogs logs(engine);
+    store.sources.providers = {&logs};
+    const BackupFiles files = Unzip(store.CreateBackup("", "").value());
+    EXPECT_TRUE(FindBackupFile(files, "dump/Farview_crash_1.txt"));
+}
+
 // The GUI's button for a download.
 struct DownloadButton : CNfFileTransfer_Client {
     void GetClientName(std::string& name) override { name = "button"; }

@@ -1,7 +1,8 @@
 // The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
 // never stops. "app" runs it without the service host, "failing_start" and "throwing_start" keep it from starting, as
 // does the setting at 13. With "recovery_port=N" it has remote control, a password, backups and recovery mode. It
-// takes orders from the file "order.txt": a value for the setting, or "sleep", "wake" and "reboot".
+// takes orders from the file "order.txt": a value for the setting, or "sleep", "wake" and "reboot". "hold_ctrl" and
+// "hold_alt" stand for those keys, and "with_config_mode" allows that mode.
 
 #include <stdexcept>
 
@@ -15,6 +16,7 @@
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "platform/files/File.h"
+#include "platform/system/HeldKeys.h"
 #include "platform/system/Process.h"
 
 namespace {
@@ -48,7 +50,7 @@ public:
     bool SetupProcBase(CNfProcBaseInitStruct& setup) override {
         setup.productName = MakeTitle("Test Host");
         setup.version = "1.2";
-        setup.configModeAllowed = false;
+        setup.configModeAllowed = HasOption(GetCommandLine(), "with_config_mode");
         setup.httpPort = 0;
         setup.remotePort = GetOptionInt(GetCommandLine(), "recovery_port", 0);
         setup.recoveryAllowed = setup.remotePort != 0;
@@ -110,5 +112,6 @@ int main() {
     host.SetDescription({"TestHost", "Test Host Service", "1.2"});
     const std::vector<std::string> arguments = platform::CurrentArguments();
     const std::string commandLine = JoinCommandLine(arguments);
+    platform::SetHeldKeys({.control = HasOption(commandLine, "hold_ctrl"), .alt = HasOption(commandLine, "hold_alt")});
     return HasOption(commandLine, "app") ? host.EntryPointRecovery(commandLine) : host.ServiceCmdLineMain(arguments);
 }

@@ -120,17 +120,25 @@ TEST_F(Recovery, ObeysAStopWhileItsPortIsTaken) {
     EXPECT_EQ(service.Wait(kPatienceMs), 0);
 }
 
-using MetaConfig = CRunningHostTest;
+class MetaConfig : public CRunningHostTest {
+protected:
+    // Runs the application until its window is there. Gives the number of whole starts that the folder has seen.
+    int RunApplication(std::vector<std::string> options) {
+        options.insert(options.begin(), {"app", "with_meta"});
+        platform::CProcess& application = Start(TEST_HOST, options);
+        EXPECT_TRUE(Await([&] {
+            constexpr uint32_t kQuit = 3957;
+            const platform::WindowHandle window = platform::FindWindowByTitle(name_);
+            return window != 0 && platform::PostWindowMessage(window, {kQuit, 0, 0});
+        }));
+        EXPECT_EQ(application.Wait(kPatienceMs), 0);
+        return Count(ReadFile(name_ + " - startup.log"), "PBI: done");
+    }
+};
 
 TEST_F(MetaConfig, ServiceNeedsItsFileAndTheApplicationWritesOne) {
     EXPECT_EQ(Start(TEST_HOST, {"run", "with_meta"}).Wait(kPatienceMs), 10);
-    platform::CProcess& application = Start(TEST_HOST, {"app", "with_meta"});
-    ASSERT_TRUE(Await([&] {
-        constexpr uint32_t kQuit = 3957;
-        const platform::WindowHandle window = platform::FindWindowByTitle(name_);
-        return window != 0 && platform::PostWindowMessage(window, {kQuit, 0, 0});
-    }));
-    EXPECT_EQ(application.Wait(kPatienceMs), 0);
+    EXPECT_EQ(RunApplication({}), 0);
     std::string text = ReadFile(name_ + " - MetaCfgOpt.ini");
     ASSERT_TRUE(SearchReplace(text, "cores=2", "cores=3"));
     ASSERT_TRUE(platform::WriteWholeFile(name_ + " - MetaCfgOpt.ini", text));
@@ -140,6 +148,19 @@ TEST_F(MetaConfig, ServiceNeedsItsFileAndTheApplicationWritesOne) {
     service.Terminate(false);
     EXPECT_EQ(service.Wait(kPatienceMs), 0);
     EXPECT_EQ(Count(GetLog(), "Cores: 3"), 1);
+}
+
+TEST_F(MetaConfig, HeldKeysAskAnApplicationForItsConfigurationButNoService) {
+    ASSERT_EQ(RunApplication({}), 0);
+    EXPECT_EQ(RunApplication({"hold_ctrl", "hold_alt"}), 0);
+    EXPECT_EQ(RunApplication({"hold_ctrl"}), 1);  // and leaves the option file
+    EXPECT_EQ(Start(TEST_HOST, {"app", "with_meta", "with_config_mode", "hold_ctrl"}).Wait(kPatienceMs), 7);
+    EXPECT_EQ(RunApplication({"with_config_mode", "hold_alt"}), 2);
+
+    platform::CProcess& service = Start(TEST_HOST, {"run", "with_meta", "with_config_mode", "hold_ctrl", "hold_alt"});
+    ASSERT_TRUE(AwaitStart(3));
+    service.Terminate(false);
+    EXPECT_EQ(service.Wait(kPatienceMs), 0);
 }
 
 }  // namespace

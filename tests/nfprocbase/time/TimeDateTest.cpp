@@ -129,4 +129,15 @@ TEST_F(TimeDate, StoredZoneReturnsOnceABootAndOnlyUnderAWriteFilter) {
     EXPECT_THAT(GetActs(), ElementsAre("Europe/Berlin", "Europe/Berlin", StartsWith("20")));
 }
 
+TEST_F(TimeDate, MaintenanceRunsInUtcAndKeepsTheStationsZone) {
+    Write("a.ini", "[Sys]\npbtime_timezone2=" + MakeSafeFileName("(UTC+01:00) Europe/Berlin") + "\n");
+    LinkZone("Europe/Berlin");
+    clock.emplace(log, CNfProcBaseTimeDate::Machine{folder_, false});
+    clock->PreInit({.setUtc = true, .settingsFile = "a.ini", .section = "Sys"});
+    clock->Init(tree, {});
+    tree.Finalize();
+    EXPECT_THAT(GetActs(), ElementsAre("UTC"));
+    EXPECT_EQ(Get("pbtime_timezone2").GetValue(), 3);
+}
+
 }  // namespace

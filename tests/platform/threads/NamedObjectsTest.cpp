@@ -6,6 +6,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/NamedObjects.h"
 
@@ -91,6 +93,15 @@ TEST(NamedObjects, EventResets) {
     EXPECT_TRUE(sameManual.Wait(0));
     sameManual.Reset();
     EXPECT_FALSE(manual.Wait(0));
+}
+
+TEST(NamedObjects, OtherFilesInTheirFolderAreLeftAlone) {
+    const std::string path = RuntimeFolder() + "/" + std::to_string(getpid()) + ".request";
+    ASSERT_TRUE(WriteWholeFile(path, "on"));
+    CSharedSection section;
+    EXPECT_TRUE(section.Create(Name("section"), 1000));
+    EXPECT_EQ(ReadWholeFile(path), "on");
+    EXPECT_TRUE(DeleteFile(path));
 }
 
 // The engine is killed while it holds everything; the next one must start as if it had never been.

@@ -117,7 +117,7 @@ TEST_F(SnmpLink, SettingsBecomeDirectivesAndNoTextAddsOne) {
     Find("snmp_trapdest_v2_2").SetText("noc.example:1162");
     Find("snmp_enable").SetRaw(1);
     EXPECT_TRUE(FileBecomes("syslocation SysLocation\n" + views + "rocommunity " + word + " default -V corvex\n" +
-                            "trapsink 127.0.0.1 " + word + "\ntrap2sink noc.example:1162\nauthtrapenable 1\n"));
+                            "trapsink 127.0.0.1:162 " + word + "\ntrap2sink noc.example:1162\nauthtrapenable 1\n"));
     EXPECT_TRUE(WaitUntil([&] { return reloads_ == 1; }));
 
     for (int i = 0; i < tree_.GetParameterCount(); ++i) {

@@ -88,6 +88,10 @@ TEST(IdleStages, ChangeLoudProgrammeWhenSwitchedOn) {
         s.chain.lowpass.alt2_hz = 16000;
     };
     const Case cases[] = {
+        {"rotator", [](auto&) {}, [](auto& s) { s.chain.rotator.on = true; }},
+        {"late rotator", [](auto& s) { s.switchP = false; }, [](auto& s) { s.chain.rotator.on = true; }},
+        {"main low-pass", [](auto& s) { s.chain.lowpass.alt1_valid = false, s.chain.lowpass.cut_off_hz = 5000; },
+         [](auto& s) { s.lowpassOn = true; }},
         {"bass protection", [](auto&) {}, [](auto& s) { s.chain.bass.on = true; }},
         {"assist threads, which clip in halves", [](auto&) {}, [](auto& s) { s.multiCoreOk = true; }},
         {"second low-pass first",

@@ -118,6 +118,7 @@ public:
         while (composite.size() < samples && socket_.WaitReadable(20000)) {
             const auto packet = PartsPacket::Read(std::span(bytes).first(std::max(0, socket_.Receive(bytes))));
             if (!packet) return false;
+            rate = packet->rate;
             composite.resize(packet->timestamp);
             for (int i = 0; i < packet->count; ++i) composite.push_back(packet->Composite(i));
         }
@@ -125,40 +126,64 @@ public:
     }
 
     std::vector<float> composite;
+    uint32_t rate = 0;
 
 private:
     platform::CSocket socket_;
 };
 
-// At 32 kHz the link and the local output have the same rate.
+// The composite between its samples, by a windowed sinc.
+double Between(const std::vector<StereoFrame>& output, double position) {
+    constexpr int kReach = 16;
+    double sum = 0;
+    for (int i = static_cast<int>(position) - kReach + 1; i <= position + kReach; ++i) {
+        const double x = std::numbers::pi * (i - position);
+        sum += output.at(i).real() * (x == 0 ? 1 : std::sin(x) / x) * std::pow(std::cos(x / (2 * kReach)), 4);
+    }
+    return sum;
+}
+
+// The link runs at four times the chain's rate. Only at 32 kHz is that the rate of the local output too.
 TEST(PelluxLink, AReceiverRebuildsTheCompositeFromThePackets) {
-    constexpr size_t kHop = 8192, kBlocks = 12;
-    for (const int workers : {0, 3}) {
+    struct Case {
+        float input_rate;
+        size_t input_hop;
+        uint32_t link_rate;
+        int workers;
+        bool composite_clipped;
+    };
+    constexpr size_t kHop = 8192, kBlocks = 8, kFedAtOnce = 1024;
+    const auto loud = [](double t) {
+        return StereoFrame(std::complex(DenseProgramme(t, 0), -DenseProgramme(t, 1)) * 2.0);
+    };
+    for (const Case& c : {Case{32000, 2048, 128000, 0, true}, Case{48000, 2560, 153600, 3, true},
+                          Case{44100, 2352, 153600, 0, false}}) {
         Receiver receiver;
-        GeneratorBench bench(workers, 32000, {.link = true});
-        bench.Change(
-            [](StGenSettings& s) { s.chain.clip.composite_rotation = true, s.chain.clip.quadrature_limit = 0.5f; });
+        GeneratorBench bench(c.workers, c.input_rate, {.link = true});
+        bench.Change([&](StGenSettings& s) {
+            s.chain.mode.compositeClipFlag = s.chain.clip.composite_rotation = c.composite_clipped;
+            s.chain.clip.quadrature_limit = 0.5f;
+        });
         PelluxSettings settings{.enable = true};
         settings.destinations[0] = {.in_use = true, .host = "127.0.0.1", .port = receiver.Port()};
         bench.State().GetLink()->SetSettings(settings);
 
         std::vector<StereoFrame> local;
-        const auto loud = [](double t) {
-            return StereoFrame(std::complex(DenseProgramme(t, 0), -DenseProgramme(t, 1)) * 2.0);
-        };
-        for (size_t block = 1; block <= kBlocks + 3; ++block) {
-            for (const StereoFrame frame : bench.Run(0.064, loud)) local.push_back(frame);
-            ASSERT_TRUE(block == 1 || receiver.ReceiveUpTo(block * kHop))
-                << block;  // the first may have no destination
+        for (size_t fed = kFedAtOnce; fed < (kBlocks + 5) * c.input_hop; fed += kFedAtOnce) {
+            for (const StereoFrame frame : bench.Run(kFedAtOnce / c.input_rate, loud)) local.push_back(frame);
+            const size_t blocks = fed / c.input_hop;  // the first may have no destination
+            ASSERT_TRUE(blocks < 2 || receiver.ReceiveUpTo(blocks * kHop)) << c.input_rate << ", " << blocks;
         }
+        ASSERT_EQ(receiver.rate, c.link_rate);
         double error = 0, power = 0;
         for (size_t i = 2 * kHop; i < kBlocks * kHop; ++i) {
-            error += std::pow(receiver.composite[i] - local.at(i).real(), 2);
-            power += std::pow(local[i].real(), 2);
+            const double wanted = Between(local, static_cast<double>(i) * bench.outputRate / c.link_rate);
+            error += std::pow(receiver.composite[i] - wanted, 2);
+            power += wanted * wanted;
         }
-        EXPECT_LT(10 * std::log10(error / power), -70) << workers << " workers";
+        EXPECT_LT(10 * std::log10(error / power), -70) << c.input_rate;
 
-        std::vector<StereoFrame> input(2048), output(4 * kHop);
+        std::vector<StereoFrame> input(c.input_hop), output(4 * kHop);
         const long allocations = AllocationCount();
         bench.Process(input, output);
         EXPECT_EQ(AllocationCount(), allocations);

@@ -123,6 +123,11 @@ TEST_F(AdminActs, GivesSnmpdOnlyTheEnginesOwnDirectives) {
     EXPECT_EQ(commands.back(), "try-reload-or-restart snmpd.service");
 }
 
+TEST(AdminRequest, QuotesDoNotJoinLines) {
+    EXPECT_THAT(admin::ParseRequest("syslocation 19\" rack\n\nsyscontact \"Jo\""),
+                ElementsAre("syslocation 19\" rack", "syscontact \"Jo\""));
+}
+
 TEST_F(AdminActs, ResetsTheCardsBridgeAndNoOtherDevice) {
     const std::string bus = "sys/bus/usb/devices/";
     const auto plug = [&](const std::string& place, const char* product, const std::string& device) {

@@ -126,6 +126,18 @@ TEST_F(Flashferry, GivesUpOnAWrongDeviceAndOnABlockThatFailsFourTimes) {
     EXPECT_EQ(target_.lastPort, 11);
 }
 
+TEST_F(Flashferry, RemembersWhereItFoundTheDeviceAndFinishesABlockThoughCancelled) {
+    Start("");
+    ASSERT_TRUE(DetectDevice(target_, progress_));
+    EXPECT_EQ(target_.lastPort, 11);
+
+    CConnection connection(target_, progress_);
+    ASSERT_TRUE(connection.OpenPort(11, CConnection::Purpose::Device));
+    progress_.Cancel();
+    EXPECT_EQ(connection.GetDevice().WriteBlock(0x40, Bytes(64, 0x55)), 0);
+    EXPECT_TRUE(device_->AwaitLine("page 0040"));
+}
+
 TEST_F(Flashferry, ScansANetworkProgramsOneNodeAndPassesTheTokenOn) {
     Start("[Comm]\nMultiMaster=1\nComPort=11\n", {"--traffic", "--nodes", "9", "5", "3"});
     EXPECT_EQ(Upload(), Result::Cancelled) << "no node is chosen";

@@ -102,6 +102,8 @@ TEST(ProgressPrograms, EitherClosesTheWindowsOfBoth) {
         return platform::FindWindowOfProcess(kWindowTitle, shim.GetId()) &&
                platform::FindWindowOfProcess(kWindowTitle, note.GetId());
     }));
+    EXPECT_EQ(start({SHIMVIEW_PROGRAM, "message=Do not \"ever close it\""}).Wait(60000), 0);
+    EXPECT_NE(platform::FindWindowByTitle(kWindowTitle), 0U) << "A quoted word was taken for an option";
     EXPECT_EQ(start({SHIMVIEW_PROGRAM, "close"}).Wait(60000), 0);
     for (platform::CProcess* const window : {&shim, &note}) {
         EXPECT_EQ(window->Wait(60000), 0);

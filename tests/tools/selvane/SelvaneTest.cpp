@@ -118,6 +118,8 @@ TEST_F(Selvane, TheKnobWorksMenuAndQuestion) {
     EXPECT_EQ(Run(panel, {Push(down), Hold(right), ExpectWindows(2), Hold(right, false), Push(HookedButton::Left),
                           ExpectWindows(1), Push(right), Push(right)}),
               7);
+    const Act repeatKey = [this] { desktop->PressKey(kKeyRight); };
+    EXPECT_EQ(Run(panel, {Hit(kKeyDown), repeatKey, repeatKey, Hit(kKeyRight), ExpectWindows(2)}), -99);
     // Its left push is a click too.
     const Act clickWhereParked = [this] { desktop->PressMouse(), desktop->ReleaseMouse(); };
     EXPECT_EQ(Run(panel, {clickWhereParked}), -99);

@@ -185,8 +185,9 @@ CStringAbbr CNfAudioRecCommon::GetStatusText() const {
             return MakeTitle("Can't open file");
         case Fault::Encoder:
             return MakeTitle("Error opening encoder");
+        case Fault::RateChanged:  // the next file is about to begin
+            return MakeTitle("Starting...");
         case Fault::None:
-        case Fault::RateChanged:
             break;
     }
     if (takenFrames_ == 0) return MakeTitle("Starting...");

@@ -39,6 +39,7 @@ bool CNfMenuOskWindow::Create(const CNfMenuOskWindowParams& params) {
     window.rect = AreaBelowTitleBar(*params.menuWindow);
     window.taskbarButton = window.movable = window.borderSizing = window.maximisable = window.minimisable = false;
     window.activateOnShow = true;
+    window.mouseBlocked = params.menuWindow->GetParams().mouseBlocked;  // on an appliance the knob clicks as well
     return CMainWindowGL::Create(window) != 0;
 }
 

@@ -72,7 +72,7 @@ Element ChooseMenuFrame(int windowHeight) {
 
 // The displays keep about 150 pixels, and a quarter of a narrow window.
 int GetWidestMenuPercent(int windowWidth) {
-    const int percent = 104 - 15000 / std::max(windowWidth, 1);
+    const int percent = 4 + static_cast<int>(100 - 15000.0 / std::max(windowWidth, 1));
     return std::clamp(percent / 5 * 5, 75, 85);
 }
 

@@ -37,7 +37,8 @@ std::string IdleCell(const CSimpleThread& thread) {
     if (thread.IsStallCheckExempt()) return "N/A";
     const uint32_t heartbeat = thread.GetHeartbeat();
     const auto idleMs = static_cast<int32_t>(platform::TickCount() - heartbeat);
-    const bool isLate = idleMs > std::max(kShortestLimitMs, thread.GetFreezeLimit());
+    // One that waits for work is not late, however long that takes.
+    const bool isLate = !thread.IsInWait() && idleMs > std::max(kShortestLimitMs, thread.GetFreezeLimit());
     return FormatString("<td%s>%i ms</td>", isLate ? " bgcolor=\"#FF0000\"" : "", idleMs);
 }
 

@@ -2,7 +2,6 @@
 
 #include "admin/AdminActs.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
-#include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
@@ -28,8 +27,8 @@ int main() {
     const std::vector<std::string> commandLine = platform::CurrentArguments();
     if (commandLine.size() != 3) return Fail("Usage: CorvexAdmin ACT REQUEST_FILE");
     if (!platform::IsInstalled()) return Fail("Refused: this program is not installed");
-    std::vector<std::string> arguments;
-    SplitString(platform::ReadWholeFile(commandLine[2], kLongestRequest).value_or(""), arguments, '\n', false, false);
+    const std::vector<std::string> arguments =
+        admin::ParseRequest(platform::ReadWholeFile(commandLine[2], kLongestRequest).value_or(""));
     admin::CAdminActs acts({.root = "", .programFolder = GetModuleFolder(), .run = RunProgram});
     return acts.Do(commandLine[1], arguments) ? 0 : Fail(acts.GetError());
 }

@@ -7,7 +7,7 @@ namespace flashferry {
 CConnection::~CConnection() {
     if (hasToken_) network_.PassToken(target_.nodes);
     if (isPassingThrough_) direct_.LeavePassThru();
-    if (line_.port.IsOpen()) line_.progress.LogLine("Com port closed.");
+    if (line_.port.IsOpen()) line_.progress.LogLine(closingLogLine_);
 }
 
 CDevice& CConnection::GetDevice() {
@@ -23,7 +23,9 @@ bool CConnection::OpenPort(int number, Purpose purpose) {
     const bool isOpen = line_.port.Open(portName_, mode) == platform::SerialOpenResult::Opened;
     line_.progress.LogAppend(isOpen ? " Port opened." : " Unable to open port!");
     if (!isOpen || (target_.usesPassThru && !GoThroughNode()) || (profile.multiMaster && !TakeToken())) return false;
-    return purpose == Purpose::Scan || Reach(GetDevice(), profile.checkRetries, true);
+    if (purpose == Purpose::Scan || Reach(GetDevice(), profile.checkRetries, true)) return true;
+    closingLogLine_ = "Port closed.";
+    return false;
 }
 
 // The node may still be passing through from an earlier run, and then nobody may speak without the token.
@@ -32,12 +34,12 @@ bool CConnection::GoThroughNode() {
     if (target_.profile.multiMaster && !network_.WaitForToken()) return false;
     direct_.LeavePassThru();
     if (!Reach(direct_, kRetries, false)) {
-        line_.progress.LogLine("(Multi-master) Too many failures...");
+        closingLogLine_ = "(Multi-master) Too many failures... Com port closed.";
         return false;
     }
     line_.progress.SetStatus("Pass-thru device found!  Entering pass-thru mode...");
     isPassingThrough_ = direct_.EnterPassThru();
-    if (!isPassingThrough_) line_.progress.LogLine("(Multi-master) Unable to enter pass-thru mode...");
+    if (!isPassingThrough_) closingLogLine_ = "(Multi-master) Unable to enter pass-thru mode... Com port closed.";
     return isPassingThrough_;
 }
 

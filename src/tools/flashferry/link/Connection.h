@@ -42,6 +42,7 @@ private:
 
     const Target& target_;
     std::string portName_;
+    const char* closingLogLine_ = "Com port closed.";
     CLine line_;
     CDirectDevice direct_{line_, target_.profile};
     CNetwork network_{line_, target_.node};

@@ -30,10 +30,19 @@ bool CLine::Write(std::span<const uint8_t> bytes) {
 }
 
 Bytes CLine::Read(size_t count, uint32_t limitMs) {
+    return Collect(count, limitMs, false);
+}
+
+Bytes CLine::ReadUnlessCancelled(size_t count, uint32_t limitMs) {
+    return Collect(count, limitMs, true);
+}
+
+Bytes CLine::Collect(size_t count, uint32_t limitMs, bool heedsCancel) {
     Bytes bytes(count);
     size_t got = 0;
     const platform::TickMs start = platform::TickCount();
-    for (uint32_t passedMs = 0; got < count && passedMs < limitMs && !isLost && !progress.IsCancelled();
+    for (uint32_t passedMs = 0;
+         got < count && passedMs < limitMs && !isLost && !(heedsCancel && progress.IsCancelled());
          passedMs = platform::TickCount() - start) {
         const auto more = port.Read(std::span(bytes).subspan(got), std::min(limitMs - passedMs, kLookForCancelMs));
         isLost = !more;

@@ -13,20 +13,26 @@ namespace flashferry {
 
 using Bytes = std::vector<uint8_t>;
 
-// The serial port with what both ways of speaking need of it. Every wait ends early when the operator cancels.
+// The serial port with what both ways of speaking need of it.
 class CLine {
 public:
     explicit CLine(CProgress& progress) : progress(progress) {}
 
     void FlushInput();
     [[nodiscard]] bool Write(std::span<const uint8_t> bytes);  // returns when they have left
-    Bytes Read(size_t count, uint32_t limitMs);                // fewer after the time
+    // Fewer bytes after the time. It waits on when the operator cancels: a boot loader that is left in the middle of a
+    // block would take the commands of the next upload for data.
+    Bytes Read(size_t count, uint32_t limitMs);
+    Bytes ReadUnlessCancelled(size_t count, uint32_t limitMs);
     void SendBreak();
 
     CProgress& progress;
     platform::CSerialPort port;
     int64_t bytesHeard = 0;
     bool isLost = false;  // the adapter is gone
+
+private:
+    Bytes Collect(size_t count, uint32_t limitMs, bool heedsCancel);
 };
 
 // A device with a boot loader. Every operation logs what it does and how it went.

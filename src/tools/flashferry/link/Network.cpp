@@ -56,7 +56,7 @@ bool CNetwork::SendFrame(uint8_t node, uint8_t command, const Bytes& payload) {
 // The next sound one, whomever it is for.
 std::optional<CNetwork::Frame> CNetwork::ReceiveFrame(uint32_t limitMs) {
     const CStopwatch watch;
-    const auto read = [&](size_t count) { return line_.Read(count, watch.LeftOf(limitMs)); };
+    const auto read = [&](size_t count) { return line_.ReadUnlessCancelled(count, watch.LeftOf(limitMs)); };
     for (Bytes start; !(start = read(1)).empty();) {
         if (start[0] != kStart) continue;
         const Bytes head = read(kHeadBytes);

@@ -118,14 +118,17 @@ Result Connect(Target& target, CConnection::Purpose purpose, CProgress& progress
 }  // namespace
 
 // The nodes of a network cannot be asked before one is chosen, so their profile must say what they are.
-std::optional<DeviceType> DetectDevice(const Target& target, CProgress& progress) {
+std::optional<DeviceType> DetectDevice(Target& target, CProgress& progress) {
     const Profile& profile = target.profile;
     if (profile.forcesDeviceType) return IdentifyDevice(profile.id, profile);
     if (profile.multiMaster) return {};
     for (const int port : OrderPorts(target)) {
         CConnection connection(target, progress);
         if (progress.IsCancelled() || !connection.OpenPort(port, CConnection::Purpose::Device)) continue;
-        if (const auto id = connection.ReadDeviceId()) return IdentifyDevice(*id, profile);
+        const std::optional<DeviceId> id = connection.ReadDeviceId();
+        if (!id) continue;
+        target.lastPort = port;
+        return IdentifyDevice(*id, profile);
     }
     return {};
 }

@@ -6,6 +6,7 @@
 #include "flashferry/link/Connection.h"
 
 // The three things that are done with a port. Each takes seconds to minutes, and reports through its CProgress.
+// Each remembers the port that worked, so that firmware goes to the device for which it was cut into pages.
 namespace flashferry {
 
 // Also the program's exit code.
@@ -20,9 +21,7 @@ enum class Result {
     DeviceLost,
 };
 
-std::optional<DeviceType> DetectDevice(const Target& target, CProgress& progress);  // leaves it in its boot loader
-
-// These remember the port that worked.
+std::optional<DeviceType> DetectDevice(Target& target, CProgress& progress);  // leaves it in its boot loader
 Result Upload(Target& target, const HexImage& image, CProgress& progress);
 Result ScanNetwork(Target& target, CProgress& progress);
 

@@ -16,7 +16,6 @@ using namespace nfgui;
 
 // At 96 dpi.
 constexpr int kGap = 6, kControlHeight = 36, kTextHeight = 22, kFrameAndTitleHeight = 64;
-constexpr int kHiddenTag = 1;
 
 }  // namespace
 
@@ -25,9 +24,7 @@ bool CForm::Open(const std::string& title, int width, CPhysicalWindow* owner, bo
     params.title = title;
     params.borderSizing = false;
     params.taskbarButton = params.minimisable = !owner;
-    int height = CDPI::Scaled(kFrameAndTitleHeight);
-    for (int row = 0; row <= items_.back().row; ++row) height += GetRowHeight(row) + CDPI::Scaled(kGap);
-    params.rect = Rect::Of({CDPI::Scaled(width), height});
+    params.rect = Rect::Of({CDPI::Scaled(width), GetNeededHeight()});
     if (isTool && owner)
         params.centreRect = Rect::At({owner->GetWindowRect().Right(), owner->GetWindowRect().y}, params.rect.GetSize());
     return CreateBlocking(isTool ? nullptr : owner, params);
@@ -52,6 +49,9 @@ void CForm::AddItems() {
                 edit.multiLine = edit.readOnly = item.kind == Kind::Log;
                 break;
             }
+            case Kind::ScrollBar:
+                AddItem(ItemKind::ScrollBar, 0, item.name);
+                break;
             case Kind::Choice:
                 AddItem(ItemKind::DropList, 0, item.name)->GetDropListParams()->placeholder = item.text;
                 break;
@@ -68,29 +68,42 @@ void CForm::AddItems() {
                 label.typeFace = typeFace;
                 label.textBuffer.text = item.text;
                 label.textBuffer.horizontalAlign = HorizontalAlign::Left;
-                label.textBuffer.multiLine = label.wrap = item.kind == Kind::Paragraph;
+                label.textBuffer.multiLine = label.textBuffer.wrap = item.kind == Kind::Paragraph;
             }
         }
     }
 }
 
-int CForm::GetRowHeight(int row) const {
+int CForm::GetRowPitch(int row) const {
     int height = 0;
     for (const Item& item : items_) {
         const bool isText = item.kind == Kind::Text || item.kind == Kind::Paragraph;
-        if (item.row == row) height = std::max(height, item.lines * (isText ? kTextHeight : kControlHeight));
+        if (item.row == row && IsShown(item))
+            height = std::max(height, item.lines * (isText ? kTextHeight : kControlHeight));
     }
-    return CDPI::Scaled(height);
+    return height == 0 ? 0 : CDPI::Scaled(height + kGap);
+}
+
+int CForm::GetNeededHeight() const {
+    int height = CDPI::Scaled(kFrameAndTitleHeight);
+    for (int row = 0; row <= items_.back().row; ++row) height += GetRowPitch(row);
+    return height;
+}
+
+void CForm::Rearrange() {
+    if (!IsCreated()) return;
+    Rect rect = GetPhysicalWindow().GetWindowRect();
+    rect.height = GetNeededHeight();
+    GetPhysicalWindow().SetRect(rect);
+    Redraw();
 }
 
 void CForm::Layout(const Rect& /*area*/, bool first) {
     if (first) AddItems();
     const int gap = CDPI::Scaled(kGap);
     const Rect area = GetClientRect().Shrunk(Insets::All(2 * gap));
-    for (int row = 0, top = area.y; row <= items_.back().row; top += GetRowHeight(row++) + gap) {
-        const auto shareOf = [&](const Item& item) {
-            return item.row == row && Get(item.name).tag != kHiddenTag ? item.share : 0;
-        };
+    for (int row = 0, top = area.y; row <= items_.back().row; top += GetRowPitch(row++)) {
+        const auto shareOf = [&](const Item& item) { return item.row == row && IsShown(item) ? item.share : 0; };
         int total = 0, taken = 0;
         for (const Item& item : items_) total += shareOf(item);
         const auto edge = [&] { return area.x + (area.width + gap) * taken / std::max(total, 1); };
@@ -98,8 +111,8 @@ void CForm::Layout(const Rect& /*area*/, bool first) {
             const int left = edge();
             taken += shareOf(item);
             if (item.row == row)
-                Get(item.name).SetRect(shareOf(item) == 0 ? Rect()
-                                                          : Rect{left, top, edge() - left - gap, GetRowHeight(row)});
+                Get(item.name).SetRect(
+                    shareOf(item) == 0 ? Rect() : Rect{left, top, edge() - left - gap, GetRowPitch(row) - gap});
         }
     }
     PlaceAll(first);
@@ -116,7 +129,8 @@ void CForm::SetText(const char* name, const std::string& text) {
 }
 
 void CForm::SetHidden(const char* name, bool isHidden) {
-    if (IsCreated()) Get(name).tag = isHidden ? kHiddenTag : 0;
+    hidden_.erase(name);
+    if (isHidden) hidden_.insert(name);
 }
 
 void CForm::SetEnabled(const char* name, bool isEnabled) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <initializer_list>
+#include <set>
 #include <span>
 #include <string>
 
@@ -9,10 +9,10 @@
 namespace flashferry {
 
 // A window of fixed size whose items stand in rows. Items go by their names; those that are hidden give their room to
-// the others of the row.
+// the others of the row, and a row without any takes no room.
 class CForm : public nfgui::CDialogWindow {
 public:
-    enum class Kind { Text, Paragraph, Edit, Log, Choice, Button, Check, Bar, Space };
+    enum class Kind { Text, Paragraph, Edit, Log, ScrollBar, Choice, Button, Check, Bar, Space };
     struct Item {
         int row;
         Kind kind;
@@ -28,18 +28,23 @@ protected:
     // A tool window does not keep the mouse from its owner.
     bool Open(const std::string& title, int width, nfgui::CPhysicalWindow* owner, bool isTool = false);
 
+    void SetHidden(const char* name, bool isHidden);  // shows with Open or Rearrange
+
     // These do nothing once the window is closed.
     void SetText(const char* name, const std::string& text);
-    void SetHidden(const char* name, bool isHidden);  // shows with the next Redraw
     void SetEnabled(const char* name, bool isEnabled);
+    void Rearrange();  // and gives the window the height that its rows need
     nfgui::CPageLayoutItem& Get(const char* name);
 
 private:
     void AddItems();
-    int GetRowHeight(int row) const;
+    bool IsShown(const Item& item) const { return !hidden_.contains(item.name); }
+    int GetRowPitch(int row) const;  // its height and the gap below it
+    int GetNeededHeight() const;
     void Layout(const nfgui::Rect& area, bool first) override;
 
     const std::span<const Item> items_;
+    std::set<std::string> hidden_;
 };
 
 }  // namespace flashferry

@@ -33,19 +33,24 @@ constexpr CForm::Item kItems[] = {
     {3, Kind::Text, "chip", "N/A", 3},
     {4, Kind::Text, "program_label", "Program Size:"},
     {4, Kind::Text, "program", "No file loaded!", 4},
-    {5, Kind::Choice, "profile", "Profile", 3},
-    {5, Kind::Button, "edit_ini", "Edit INI", 2},
-    {5, Kind::Button, "new_ini", "New INI", 2},
-    {5, Kind::Choice, "port", "Port", 2},
-    {5, Kind::Choice, "node", "Node", 3},
-    {5, Kind::Button, "scan", "Scan Network", 3},
-    {6, Kind::Check, "wakeup", "Send wake-up"},
-    {6, Kind::Check, "reset", "Send Reset"},
-    {6, Kind::Check, "pass_thru", "Use pass-thru"},
-    {6, Kind::Check, "log", "Show Log"},
-    {7, Kind::Button, "read", "Read Hex File"},
-    {7, Kind::Button, "upload", "Program Chip"},
-    {7, Kind::Button, "exit", "Exit"},
+    {5, Kind::Text, "profile_label", "Profile:"},
+    {5, Kind::Choice, "profile", "", 2},
+    {5, Kind::Button, "edit_ini", "Edit INI"},
+    {5, Kind::Button, "new_ini", "New INI"},
+    {5, Kind::Space, "profile_space", "", 2},
+    {6, Kind::Text, "port_label", "Port:"},
+    {6, Kind::Choice, "port", "Auto", 2},
+    {6, Kind::Check, "pass_thru", "Use pass-thru", 2},
+    {6, Kind::Space, "port_space", "", 2},
+    {7, Kind::Text, "node_label", "Node:"},
+    {7, Kind::Choice, "node", "None", 2},
+    {7, Kind::Button, "scan", "Scan Network", 2},
+    {8, Kind::Check, "wakeup", "Send wake-up"},
+    {8, Kind::Check, "reset", "Send Reset"},
+    {8, Kind::Check, "log", "Show Log"},
+    {9, Kind::Button, "read", "Read Hex File"},
+    {9, Kind::Button, "upload", "Program Chip"},
+    {9, Kind::Button, "exit", "Exit"},
 };
 
 constexpr char kTitle[] = "Programmer v2.02", kDefaultProfileName[] = "Default INI", kError[] = "Error!";
@@ -77,7 +82,7 @@ Target MakeTarget(const std::string& profilePath) {
 TMainForm::TMainForm(Request request) : CForm(kItems), request_(std::move(request)) {}
 
 Result TMainForm::Run() {
-    if (!Open(kTitle, 680, nullptr)) return Result::Cancelled;
+    if (!Open(kTitle, 760, nullptr)) return Result::Cancelled;
     SetEnabled("upload", false);
     profilePath_ = request_.profilePath;
     if (IsInteractive()) {
@@ -170,19 +175,26 @@ void TMainForm::ShowControls() {
     ShowChoices("node", nodes, target_.node);
     SetEnabled("node", !nodes.empty());
 
+    const bool offersProfiles = profile.showsProfiles && !profiles_.empty();
+    const bool offersPorts = profile.multiMaster || profile.showsPorts;
     const std::pair<const char*, bool> shown[] = {{"file", request_.hexPath.empty()},
                                                   {"browse", request_.hexPath.empty()},
-                                                  {"profile", profile.showsProfiles && !profiles_.empty()},
+                                                  {"profile_label", offersProfiles},
+                                                  {"profile", offersProfiles},
+                                                  {"profile_space", offersProfiles && !profile.showsEditButtons},
                                                   {"edit_ini", profile.showsEditButtons},
                                                   {"new_ini", profile.showsEditButtons},
-                                                  {"port", profile.multiMaster || profile.showsPorts},
+                                                  {"port_label", offersPorts},
+                                                  {"port", offersPorts},
+                                                  {"port_space", offersPorts && !profile.multiMaster},
+                                                  {"node_label", profile.multiMaster},
                                                   {"node", profile.multiMaster},
                                                   {"scan", profile.multiMaster},
                                                   {"pass_thru", profile.multiMaster},
                                                   {"wakeup", profile.showsWakeup},
                                                   {"reset", profile.showsReset}};
     for (const auto& [name, isShown] : shown) SetHidden(name, !isShown);
-    Redraw();
+    Rearrange();
     ShowChecks();
 }
 

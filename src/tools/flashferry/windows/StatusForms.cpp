@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/controls/adjust/ProgressAdjustBar.h"
 #include "nfguilib/controls/edit/EditBox.h"
+#include "nfguilib/controls/scrolling/ScrollBarControl.h"
 #include "nfguilib/messages/GuiSession.h"
 
 namespace flashferry {
@@ -16,8 +17,8 @@ namespace {
 using namespace nfgui;
 using Kind = CForm::Kind;
 
-constexpr CForm::Item kLogItems[] = {{0, Kind::Log, "log", "", 1, 11}};
-constexpr CForm::Item kStatusItems[] = {{0, Kind::Paragraph, "status", "", 1, 2},
+constexpr CForm::Item kLogItems[] = {{0, Kind::Log, "log", "", 19, 11}, {0, Kind::ScrollBar, "scroll"}};
+constexpr CForm::Item kStatusItems[] = {{0, Kind::Paragraph, "status", "", 1, 3},
                                         {1, Kind::Bar, "bar", "%.0f%%"},
                                         {2, Kind::Text, "blocks"},
                                         {2, Kind::Text, "bytes"},
@@ -29,13 +30,13 @@ constexpr uint32_t kRefreshMs = 50;
 class TPleaseWaitForm : public CForm {
 public:
     TPleaseWaitForm(CPhysicalWindow& owner, const std::string& message) : CForm(kItems) {
-        if (Open("Please wait...", 460, &owner)) SetText("message", message);
+        if (Open("Please wait...", 520, &owner)) SetText("message", message);
     }
 
 private:
     static constexpr Item kItems[] = {
         {0, Kind::Paragraph, "text",
-         "Scanning for unit using a reset.  This may take several minutes to complete, please be patient...", 1, 2},
+         "Scanning for unit using a reset.  This may take several minutes to complete, please be patient...", 1, 3},
         {1, Kind::Text, "message"}};
 };
 
@@ -46,7 +47,7 @@ private:
 TLogForm::TLogForm(std::function<void()> onClosed) : CForm(kLogItems), onClosed_(std::move(onClosed)) {}
 
 void TLogForm::Show(CPhysicalWindow& owner) {
-    if (!IsCreated() && Open("Communications Log", 560, &owner, true)) ShowText();
+    if (!IsCreated() && Open("Communications Log", 580, &owner, true)) ShowText();
 }
 
 void TLogForm::Destroy() {
@@ -73,6 +74,21 @@ void TLogForm::ShowText() {
     CEditBox& box = *Get("log").GetEditBox();
     box.SetText(text_.substr(text_.starts_with("\r\n") ? 2 : 0));
     box.ScrollToLine(box.GetLineCount());
+    PlaceScrollBar();
+}
+
+void TLogForm::PlaceScrollBar() {
+    const CEditBox& box = *Get("log").GetEditBox();
+    Get("scroll").GetScrollBar()->SetScrollInfo(box.GetFirstVisibleLine(), box.GetVisibleLineCount(),
+                                                box.GetLineCount(), true);
+}
+
+bool TLogForm::OnItemNotify(const CPageLayoutItemNotify& from) {
+    const NotifyKind kind = from.notify.kind;
+    if (kind == CN_SCROLLPOS || kind == CN_SCROLLEND)
+        Get("log").GetEditBox()->ScrollToLine(static_cast<int>(from.notify.value));
+    if (kind == CN_FIRSTLINE && IsCreated()) PlaceScrollBar();
+    return false;
 }
 
 // --- Jobs ---
@@ -101,9 +117,8 @@ TStatusForm::TStatusForm() : CForm(kStatusItems) {}
 
 Result TStatusForm::Run(const std::string& title, const Job& job, CPhysicalWindow& owner, TLogForm& log,
                         bool isAttended) {
-    if (!Open(title, 460, &owner)) return Result::Cancelled;
-    SetHidden("bar", true);
-    Redraw();
+    HideCounters(true);
+    if (!Open(title, 520, &owner)) return Result::Cancelled;
     const Result result = RunJob(job, GetPhysicalWindow(), log, [this](const CProgress::State& state) {
         if (IsCreated() && state != shown_) Show(state);
         return IsCreated();
@@ -113,12 +128,16 @@ Result TStatusForm::Run(const std::string& title, const Job& job, CPhysicalWindo
     return result;
 }
 
+void TStatusForm::HideCounters(bool areHidden) {
+    for (const char* name : {"bar", "blocks", "bytes"}) SetHidden(name, areHidden);
+    Rearrange();
+}
+
 void TStatusForm::Show(const CProgress::State& state) {
     const bool hadBlocks = std::exchange(shown_, state).totalBlocks > 0;
     SetText("status", state.status);
     if (state.totalBlocks == 0) return;
-    SetHidden("bar", false);
-    if (!hadBlocks) Redraw();
+    if (!hadBlocks) HideCounters(false);
     Get("bar").GetAdjustBar()->SetValue(100.0F * static_cast<float>(state.blocks) /
                                         static_cast<float>(state.totalBlocks));
     SetText("blocks", FormatString("Block: %i of %i", state.blocks, state.totalBlocks));

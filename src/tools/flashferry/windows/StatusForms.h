@@ -21,6 +21,8 @@ public:
 
 private:
     void ShowText();
+    void PlaceScrollBar();
+    bool OnItemNotify(const nfgui::CPageLayoutItemNotify& from) override;
 
     std::function<void()> onClosed_;
     std::string text_;
@@ -42,6 +44,7 @@ public:
     Result Run(const std::string& title, const Job& job, nfgui::CPhysicalWindow& owner, TLogForm& log, bool isAttended);
 
 private:
+    void HideCounters(bool areHidden);
     void Show(const CProgress::State& state);
     bool OnItemNotify(const nfgui::CPageLayoutItemNotify& from) override;
 

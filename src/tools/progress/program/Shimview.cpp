@@ -1,8 +1,7 @@
-#include "nfcommonlib/system/settings/OptionTexts.h"
-#include "platform/system/Process.h"
 #include "progress/ProgressPrograms.h"
+#include "scriptoptions/ScriptOptions.h"
 
 int main() {
-    progress::CProgressProgram(StripFirstOption(JoinCommandLine(platform::CurrentArguments()))).RunShimview();
+    progress::CProgressProgram(scriptoptions::GetScriptOptions()).RunShimview();
     return 0;
 }

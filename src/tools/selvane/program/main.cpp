@@ -12,6 +12,7 @@
 #include "nfguilib/text/TypeFace.h"
 #include "platform/system/Process.h"
 #include "platform/text/Console.h"
+#include "scriptoptions/ScriptOptions.h"
 #include "selvane/UpdaterMenuWindow.h"
 
 namespace {
@@ -41,10 +42,9 @@ int Ask(const std::string& options) {
 }  // namespace
 
 int main() {
-    const std::string commandLine = JoinCommandLine(platform::CurrentArguments());
-    const std::string options = StripFirstOption(commandLine);
+    const std::string options = scriptoptions::GetScriptOptions();
     if (HasOption(options, "console")) OpenDebugConsole("NfUpdater", -1000, 100);
-    DebugPrintf("%s\n", commandLine.c_str());
+    DebugPrintf("%s\n", JoinCommandLine(platform::CurrentArguments()).c_str());
     SetCrashReportSettings({.openReport = false});
     int exitCode = 0;
     RunGuarded([&] { exitCode = Ask(options); });

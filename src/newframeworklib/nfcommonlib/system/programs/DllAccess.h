@@ -15,6 +15,8 @@ public:
 
     bool Load(const std::string& name) { return library_.Open(name); }  // in place of the last
     void Free() { library_.Close(); }
+    void Reset() { library_.Forget(); }  // without freeing it, so pointers to its functions stay good
+    void* GetModule() const { return library_.GetHandle(); }
     bool IsLoaded() const { return library_.IsOpen(); }
 
     void* GetProc(const char* name) const;  // logs a name that a loaded library lacks
@@ -23,6 +25,8 @@ public:
     int32_t Call(const char* name, std::same_as<int32_t> auto... arguments) const {
         return CallPointer(GetProc(name), arguments...);
     }
+
+    int32_t CallC(const char* name, std::same_as<int32_t> auto... arguments) const { return Call(name, arguments...); }
 
     template <std::same_as<int32_t>... Arguments>
     static int32_t CallPointer(void* function, Arguments... arguments) {

@@ -98,7 +98,6 @@ private:
     std::optional<CMonitorPath::Format> ChooseFormat(const CNfAudioSet& set) const;  // none: it cannot be played
     bool IsEnabled() const;
     void MeasureLatency();
-    void FindLostDevice();
     CStringAbbr MakeStatusText();
 
     CVoDivAudioOutputSettings settings_;
