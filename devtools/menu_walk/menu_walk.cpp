@@ -121,10 +121,10 @@ private:
         ++changed_[parameter.GetControlTypeName()];
     }
 
-    // Two steps to a side where its first member has room, and back.
+    // Two steps to a side where its last member has room, and back.
     void MoveCoupler(CNfParameter& coupler) {
         if (coupler.members.empty() || !changedOnce_.insert(&coupler).second) return;
-        const CNfParameter& member = *coupler.members.front();
+        const CNfParameter& member = *coupler.members.back();  // the first may be the coupler itself
         const int32_t before = member.GetValue();
         const int steps = before + 2 <= std::max<int32_t>(member.minValue, member.maxValue) ? 2 : -2;
         const int turn = coupler.maxValue < coupler.minValue ? -steps : steps;

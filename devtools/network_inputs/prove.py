@@ -99,9 +99,9 @@ def play_tamberlink(engine, name, port, rate, channels, seconds):
         mishaps = {20: [], 30: [slot + 1], 31: [slot - 1], 40: [slot, slot]} if slot < count else {}
         for number in mishaps.get(slot % 50, [slot]):
             sender.send(sender.datagram(number, [tone] * channels))
-        for answer in sender.answers():
-            if answer[0] == RESEND_REQUEST and answer[1] % 50 == 20:
-                sender.send(sender.datagram(answer[1], [tone] * channels, magic=RESENT_AUDIO))
+        dropped = slot - (slot - 20) % 50
+        if (RESEND_REQUEST, dropped % 2**16, dropped % 2**16) in list(sender.answers()):
+            sender.send(sender.datagram(dropped, [tone] * channels, magic=RESENT_AUDIO))
     shown = engine.title(f"CVX/tamberlink/status_2__{name}")
     sent = f"Late: {count // 50}  Resent: {count // 50}  Discarded: 0  Lost: 0"
     check(f"Tamberlink {name} counts {shown}", shown == sent)

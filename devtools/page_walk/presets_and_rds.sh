@@ -18,7 +18,7 @@ RECORD=$work/composite.wav start_engine
 start_gui
 sleep 1
 
-click 550 396 && click 700 605 && click 950 532
+click 478 396 && click 700 605 && click 950 532
 check "a preset is loaded" eventually preset_is Loud
 tab 4 && sleep 1 && drag 320 643 100 0
 check "a change marks it" eventually preset_is "Loud (M)"
@@ -42,7 +42,7 @@ tab 3 && click 950 538 && click 950 643
 check "the level is Expert" eventually value_is proc/preset_adjustment_level 2
 picture expert
 
-click 700 396 && click 340 546 && click 340 620 && click 375 440
+click 584 396 && click 340 546 && click 340 620 && click 375 440
 click 640 643 && click 640 690
 type_into 250 588 "KÖLN FM"
 type_into 700 588 "Grüße aus Köln"

@@ -103,6 +103,7 @@ void CCorvex::DeclareProductConfigParameters(CNfBuilder& config, CNfParameterCal
     DeclareCorvexConfigPage(config, owner);
     config.AddParameter(CreateApplyConfigParameter())->priority = kInEveryPageHeader;
     hwWatchdog_.GetCard().DeclareConfig(config);
+    AddConfigHelpTexts(config);
 }
 
 void CCorvex::OnAfterDeviceConfig(CNfBuilder& /*config*/, CNfParameterCallback& /*owner*/) {

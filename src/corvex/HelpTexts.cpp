@@ -9,6 +9,7 @@
 #include "platform/files/EmbeddedFile.h"
 
 std::span<const platform::EmbeddedFile> GetEngineHelpFiles();
+std::span<const platform::EmbeddedFile> GetConfigHelpFiles();
 
 void AddHelpTexts(CNfBuilder& tree) {
     CNfOnlineHelpMgr& texts = tree.GetOnlineHelpMgr();
@@ -20,4 +21,11 @@ void AddHelpTexts(CNfBuilder& tree) {
     for (int i = 0; i < tree.GetParameterCount(); ++i) assign(tree.GetParameter(i)->helpId, tree.GetParameter(i)->key);
     CNfAudioList& sets = *tree.GetMasterAudioList();
     for (int i = 0; i < sets.GetCount(); ++i) assign(sets.GetAudioSet(i)->helpId, "pp_" + sets.GetAudioSet(i)->key);
+}
+
+void AddConfigHelpTexts(CNfBuilder& config) {
+    config.GetOnlineHelpMgr().LoadText(std::string(GetConfigHelpFiles().front().bytes));
+    CNfProductInfo info = config.GetProductInfo();
+    info.flags |= NfProduct::HelpOffered;
+    config.SetProductInfo(info);
 }

@@ -17,6 +17,7 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "nfguilib/physical/input/PointerAPI.h"
 #include "nfguipages/pages/builder/PageBuilderWorkers.h"
 #include "nfguivis/analysers/rta/RtaManager.h"
 #include "platform/files/File.h"
@@ -52,6 +53,7 @@ public:
         }
         session_.emplace(*desktop_);
         ApplyGuiOptions(options_);
+        CPointerAPI::SetDisabled(HasOption(options_, "no_pointer_api"));
         CRtaManager::InitLightMode(options_);
         SetSkinChoice({GetVariant().look, HasOption(options_, "monoskin")});
         SetFontWidthScale(Program{.options = options_}.GetWidthScale());

@@ -459,7 +459,9 @@ void CNfProcBase::ApplyGlobalGrayCondition() {
     if (!source) return;
     for (int i = 0; i < builder_->GetParameterCount(); ++i) {
         CNfParameter* const parameter = builder_->GetParameter(i);
-        if (parameter && parameter != source && parameter->controlType != nftext) {
+        if (!parameter || parameter == source) continue;
+        // A placeholder is a text here, but the GUI makes a button of it, such as the one that restores a backup.
+        if (parameter->controlType != nftext || parameter->key.starts_with("placeholder_")) {
             parameter->AddAutoGrayCondition(op, source, value);
         }
     }

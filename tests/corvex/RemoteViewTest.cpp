@@ -106,6 +106,31 @@ void CheckDefault(const CNfVisList_DefaultConfig& entry, CNfAudioList& sets, Fau
     }
 }
 
+void ExpectHelpForEverything(CNfTcpClient& tree) {
+    EXPECT_TRUE(tree.GetProductInfo().flags & NfProduct::HelpOffered);
+    Faults faults;
+    const auto need = [&](const std::string& what, const std::string& id) {
+        if (!tree.GetOnlineHelpMgr().Find(id)) faults.insert(what + " needs the help text " + id);
+    };
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter& item = *tree.GetParameter(i);
+        if (!item.Has(NfFlag::Visible) || item.key.find("placeholder_") != std::string::npos) continue;
+        const bool isLabel = item.controlType == nftext && item.dataType == nfnodata;
+        const std::string& id = item.GetTopMaster()->helpId;
+        if (!isLabel || !item.helpId.empty()) need(item.key, id.empty() ? item.key : id);
+        if (!GroupOf(item).empty())
+            need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
+        const CStringAbbr& core = tree.FindCoreDescriptor(item.instance, item.core)->title.first;
+        need("A core", "corehelp_" + MakeSafeDashNameLower(core.GetIdentifier()));
+    }
+    for (int i = 0; i < tree.GetMasterAudioList()->GetCount(); ++i) {
+        const CNfAudioSet& set = *tree.GetMasterAudioList()->GetAudioSet(i);
+        need("pp_" + set.key, set.helpId);
+        need("A group of audio sets", "ppcathelp_" + set.groupTitle.GetIdentifier());
+    }
+    for (const std::string& fault : faults) ADD_FAILURE() << fault;
+}
+
 class RemoteView : public CRunningEngineTest {
 protected:
     void SetUp() override {
@@ -118,8 +143,6 @@ protected:
     void TearDown() override { Stop(*engine_); }
 
     CNfTcpClient tree;
-
-private:
     platform::CProcess* engine_ = nullptr;
 };
 
@@ -155,26 +178,10 @@ TEST_F(RemoteView, EverythingHasItsPlace) {
 }
 
 TEST_F(RemoteView, EverythingHasItsHelp) {
-    Faults faults;
-    const auto need = [&](const std::string& what, const std::string& id) {
-        if (!tree.GetOnlineHelpMgr().Find(id)) faults.insert(what + " needs the help text " + id);
-    };
-    for (int i = 0; i < tree.GetParameterCount(); ++i) {
-        const CNfParameter& item = *tree.GetParameter(i);
-        if (!item.Has(NfFlag::Visible) || item.key.find("placeholder_") != std::string::npos) continue;
-        const bool isLabel = item.controlType == nftext && item.dataType == nfnodata;
-        if (!isLabel || !item.helpId.empty()) need(item.key, item.GetTopMaster()->helpId);
-        if (!GroupOf(item).empty())
-            need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
-        const CStringAbbr& core = tree.FindCoreDescriptor(item.instance, item.core)->title.first;
-        need("A core", "corehelp_" + MakeSafeDashNameLower(core.GetIdentifier()));
-    }
-    for (int i = 0; i < tree.GetMasterAudioList()->GetCount(); ++i) {
-        const CNfAudioSet& set = *tree.GetMasterAudioList()->GetAudioSet(i);
-        need("pp_" + set.key, set.helpId);
-        need("A group of audio sets", "ppcathelp_" + set.groupTitle.GetIdentifier());
-    }
-    for (const std::string& fault : faults) ADD_FAILURE() << fault;
+    ExpectHelpForEverything(tree);
+    CNfTcpClient config;
+    ASSERT_TRUE(Connect(config, *engine_, "configuration"));
+    ExpectHelpForEverything(config);
 }
 
 TEST_F(RemoteView, MetersAndGraphsShowTheProgramme) {

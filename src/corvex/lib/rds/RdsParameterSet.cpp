@@ -142,7 +142,7 @@ constexpr NfRow HiddenPi() {
     return row;
 }
 constexpr NfRow kPiRows[] = {HiddenPi(), HexCode(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712")};
-constexpr NfRow kExternalStatus = Readout("rds_ext_status", "Status");
+constexpr NfRow kExternalStatus = Readout("rds_ext_status", "Status", nfnodata);  // its title says all
 constexpr NfRow kVersion =
     Readout("rds_library_version", "RDS Library Version|RDS Lib Version|RDS Lib Ver|Lib Ver|Ver");
 constexpr NfRow kOnAirRows[] = {

@@ -1,12 +1,23 @@
 #include "nfguilib/physical/input/PointerAPI.h"
 
+#include <atomic>
+
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 
 namespace nfgui {
+namespace {
+
+std::atomic<bool> isDisabledByOption{false};
+
+}  // namespace
 
 bool CPointerAPI::IsActive() {
-    static const bool isActive = ReadAllowedSwitch();
-    return isActive;
+    static const bool isAllowed = ReadAllowedSwitch();
+    return isAllowed && !isDisabledByOption;
+}
+
+void CPointerAPI::SetDisabled(bool isDisabled) {
+    isDisabledByOption = isDisabled;
 }
 
 bool CPointerAPI::ReadAllowedSwitch() {

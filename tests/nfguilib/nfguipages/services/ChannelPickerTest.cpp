@@ -105,6 +105,14 @@ TEST_F(ChannelPicker, AGroupOfAnotherStreamTypeIsEnteredByItsAddress) {
     EXPECT_EQ(GetSelected(), 7U);
 }
 
+TEST_F(ChannelPicker, TheListStandsStillWhenTheFocusLeavesTheSearch) {
+    OpenPicker();
+    const int row = GetSelectedRow();
+    ClickOn("plmain_immediately");
+    Advance(500);
+    EXPECT_EQ(GetSelectedRow(), row);
+}
+
 TEST_F(ChannelPicker, KeepsTheOperatorsPlaceWhileSourcesComeAndGo) {
     OpenPicker();
     HitKey(kKeyDown);

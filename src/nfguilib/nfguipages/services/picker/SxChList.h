@@ -18,6 +18,7 @@ public:
 
     void CopySourceList(CNfSxSrcList& sources);
     void SetSearchText(const std::string& text);  // every word must occur in one of the columns
+    const std::string& GetSearchText() const { return searchText_; }
     bool IsFiltered() const { return !words_.empty(); }
 
     const CNfSxSrcItem* GetSource(int index) const;  // null for a row that is none
@@ -41,6 +42,7 @@ private:
 
     std::vector<Row> rows_;
     std::vector<Row*> shown_;
+    std::string searchText_;
     std::vector<std::string> words_;
     Row overflow_;
     bool hasOverflow_ = false;

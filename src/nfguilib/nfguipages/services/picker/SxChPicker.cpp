@@ -212,6 +212,8 @@ void CSxChPicker::Refresh() {
 }
 
 void CSxChPicker::SetSearchText(const std::string& text) {
+    // The box also reports when it first loses the focus, and the list must not move under that click.
+    if (text == rows_.GetSearchText()) return;
     const uint32_t selected = GetSelectedChannel();
     rows_.SetSearchText(text);
     const int index = rows_.FindIndexByChannel(selected, false);
