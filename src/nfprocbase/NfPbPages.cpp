@@ -60,10 +60,10 @@ void CNfPbPages::SetUpProductInfo(CNfBuilder& tree) {
     logs_.startup.Log(kLogInfo, "CNfProductInfo initialized.");
 
     const CNfProcBaseInitStruct& setup = *process_.setup;
-    LogToAll(logs_.GetManager(), kLogInfo, "Product: %s version %s %s (%s) - host %s - compiled %s",
-             setup.productName.GetLongestText().c_str(), setup.version.c_str(), info.platformText.c_str(),
-             process_.startedByService ? "svc" : "app", info.hostName.c_str(),
-             GetBuildTimeText().GetLongestText().c_str());
+    LogToAllQueued(logs_.GetManager(), kLogInfo, "Product: %s version %s %s (%s) - host %s - compiled %s",
+                   setup.productName.GetLongestText().c_str(), setup.version.c_str(), info.platformText.c_str(),
+                   process_.startedByService ? "svc" : "app", info.hostName.c_str(),
+                   GetBuildTimeText().GetLongestText().c_str());
     logs_.startup.Log(kLogInfo, "Host...: %s", info.hostName.c_str());
     logs_.startup.Log(kLogInfo, "User...: %s", platform::CurrentUserName().c_str());
 }

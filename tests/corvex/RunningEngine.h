@@ -39,11 +39,13 @@ protected:
             return Count(output_, text) > 0;
         });
     }
-    // At the port that the engine has printed last after this word.
+    // The port that the engine has printed last after this word.
+    int GetPrintedPort(const std::string& word) const {
+        return std::stoi(output_.substr(output_.rfind(word + ": port ") + word.size() + 7));
+    }
     bool Connect(CNfTcpClient& client, platform::CProcess& engine, const std::string& word, const char* password = "") {
         EXPECT_TRUE(AwaitOutput(engine, "refresh=15\n")) << output_;
-        const int port = std::stoi(output_.substr(output_.rfind(word + ": port ") + word.size() + 7));
-        client.Connect({.port = port, .password = password, .forcedBandwidth = 1000000});
+        client.Connect({.port = GetPrintedPort(word), .password = password, .forcedBandwidth = 1000000});
         return Await([&] { return !IsUnderWay(client.GetState()); }) && client.GetState() == NfTcpLinkState::Connected;
     }
 

@@ -32,7 +32,7 @@ TEST_F(WithFarview, DesktopWindowAndPanelMenuConnectAndEndWhenAsked) {
     platform::CProcess& engine = Run();
     CNfTcpClient tree;
     ASSERT_TRUE(Connect(tree, engine, "Remote control"));
-    const std::string port = "port=" + tree.FindParameterBySecondKey("status_remote_port")->GetValueText();
+    const std::string port = "port=" + std::to_string(GetPrintedPort("Remote control"));
     const auto remotesBecome = [&](int count) {
         return Await([&] { return tree.FindParameterBySecondKey("status_num_remotes")->GetValue() == count; });
     };

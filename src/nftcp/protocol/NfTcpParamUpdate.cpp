@@ -197,6 +197,11 @@ CNfParameter* CNfTcpParamUpdate::ReadParameter(SimpleComm::CPackageReader& reade
     return hasIndex ? tree.GetParameter(static_cast<int>(reader.ReadU32())) : nullptr;
 }
 
+bool CNfTcpParamUpdate::HasValidText(const CNfParameter& parameter, Body body) {
+    ValueItems items;
+    return !parameter.HoldsText() || !items.Read(body) || !items.text || parameter.Accepts(*items.text);
+}
+
 bool CNfTcpParamUpdate::ApplyPackage(int type, CNfParameter& parameter, Body body, CNfParameterCallback* sender) {
     switch (type) {
         case eNfTcp_ParameterText:

@@ -58,6 +58,11 @@ CNfParameterList PresetParametersAmong(const CNfParameterList& named, const CNfC
     return list;
 }
 
+// What the engine tells, and no client may say in its place.
+bool IsReadOut(const CNfParameter& parameter) {
+    return !parameter.IsEditable() || parameter.controlType == nfalarm;
+}
+
 }  // namespace
 
 bool CNfTcpSrvRequests::Handle(const CPackage& package) {
@@ -97,7 +102,10 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
     CNfParameter* const parameter = CNfTcpParamUpdate::ReadParameter(reader, tree_);
     if (!parameter) return false;
     const bool isValue = package.type == eNfTcp_ParameterValue;
-    if (!MaySet(*parameter)) {
+    // Clients do not know the rules for texts, such as "four hex digits".
+    const bool isRefusedValue =
+        isValue && (IsReadOut(*parameter) || !CNfTcpParamUpdate::HasValidText(*parameter, reader.GetCurrent()));
+    if (!MaySet(*parameter) || isRefusedValue) {
         if (isValue) updates_.SendValue(*parameter);
         return true;
     }
@@ -151,7 +159,8 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
     CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
     if (!parameter) return kNfTcpNotFound;
     const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->Accepts(text);
-    if (!makesSense || parameter->dataType == nfnodata || !MaySet(*parameter)) return kNfTcpNotDone;
+    if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter))
+        return kNfTcpNotDone;
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
                                    : parameter->SetValueText(&updates_, text, NF_CLIENT);
     if (hasChanged) updates_.SendValue(*parameter);  // the client has not set its own copy

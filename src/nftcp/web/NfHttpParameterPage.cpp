@@ -330,7 +330,7 @@ std::string CNfHttp::BuildPresetSelectionPage(const std::string& hostPrefix, con
     page += "<p>" + Line("Instance: ", HtmlText(TitleOr(tree.GetInstanceTitle(presetName.instance), "")));
     page += Line("Core: ", HtmlText(TitleOr(core ? &core->title : nullptr, "")));
     if (core && core->manager) {
-        page += "Type: " + HtmlText(core->manager->title.GetLongestText()) + " " +
+        page += "Type: " + HtmlText(core->manager->title.GetLongestText()) + " - " +
                 HtmlLinkTo(hostPrefix + CPresetPages::GetPath(*core->manager), "Manage");
     }
     page += "</p>" + resultLine;

@@ -88,6 +88,17 @@ TEST_F(Backup, BringsEverythingBackAndPasswordsOnlyWithTheirPhrase) {
     }
 }
 
+TEST_F(Backup, TakesAnEmptyFileAndBringsItBack) {
+    const char* const name = "Corvex - custom_guest_access.txt";
+    SetUpStation("old", "sesame");
+    Write(name, "");
+    const std::optional<std::string> archive = store.CreateBackup("", "");
+    ASSERT_TRUE(archive);
+    Write(name, "0 all");
+    EXPECT_TRUE(store.ReadBackup(*archive, {}).isGood);
+    EXPECT_EQ(Read(name), "");
+}
+
 TEST_F(Backup, OfAUnitWithoutAPasswordDoesNotOpenOneThatHasOne) {
     SetUpStation("old", "");
     const std::string archive = store.CreateBackup("", "").value();

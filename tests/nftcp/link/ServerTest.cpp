@@ -148,6 +148,26 @@ TEST_F(RemoteServer, WhomTheEngineCallsOnThisMachineNeedsThePassword) {
     }
 }
 
+TEST_F(RemoteServer, NotEvenTheAdministratorSetsAnInvalidTextOrAReadOut) {
+    engine["note"].isValidText = [](std::string_view text) { return text != "G123"; };
+    engine["gain"].Set(NfFlag::ReadOnly);
+    engine.Start();
+    CTestClient client;
+    ASSERT_TRUE(client.LogIn(engine, kAdminPassword));
+
+    client["note"].SetValueText(nullptr, "3712", NF_CLIENT);
+    ASSERT_TRUE(WaitUntil([&] { return engine["note"].GetValueText() == "3712"; }));
+    client["note"].SetValueText(nullptr, "G123", NF_CLIENT);
+    EXPECT_TRUE(WaitUntil([&] { return client["note"].GetValueText() == "3712"; }));
+    EXPECT_EQ(engine["note"].GetValueText(), "3712");
+
+    const int gain = engine["gain"].GetValue();
+    client.tree.SendPackage(ValuePackage(client["gain"], gain + 1));
+    client.tree.SetParameterByName("gain", "1", 1);
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue(), gain);
+}
+
 TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     engine["power_link"].userMask = ~0U;  // an access file that names only the master
     engine.Start();

@@ -124,7 +124,7 @@ public:
     ZipResult Open(const std::span<const std::byte>& source) {
         memory_ = {reinterpret_cast<const uint8_t*>(source.data()), source.size()};
         announcedBytes = static_cast<int64_t>(source.size());
-        return source.empty() ? ZipResult::BadArgs : ZipResult::Ok;
+        return ZipResult::Ok;
     }
     ZipResult Open(const ZipFolder&) {
         attributes = 0x41C00010;

@@ -231,7 +231,6 @@ TEST_F(Zip, TellsWhatIsWrong) {
 
     ZipHandle zip = ZipWriterOpen(ZipMemory{1});
     EXPECT_EQ(ZipWriterAdd(zip, "", BytesOf("x")), ZipResult::BadArgs);
-    EXPECT_EQ(ZipWriterAdd(zip, "a", BytesOf("")), ZipResult::BadArgs);
     EXPECT_EQ(ZipWriterAdd(zip, std::string(260, 'n'), BytesOf("x")), ZipResult::BadArgs);
     EXPECT_EQ(ZipReaderClose(zip), ZipResult::WrongMode);
     EXPECT_FALSE(ZipIsReader(zip));
