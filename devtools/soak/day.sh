@@ -84,7 +84,7 @@ while ((SECONDS < minutes * 60)); do
     items=$(snmpwalk -v2c -c "$community" 127.0.0.1:1161 1.3.6.1.4.1.8072.9999.9999 2> /dev/null | wc -l)
     python3 "$here/../remote_client/remote_client.py" 127.0.0.1 list > "$work/values"
     echo "$((SECONDS / 60)): $(memory $engine) MB, $(count task) threads, $(count fd) descriptors; Farview $(memory "${guis[0]:-$$}") MB;" \
-        "$items SNMP items; $(text proc/presetname); PS $(value CVX/rds/rds_cur_ps); $(value CVX/io/status_input);" \
+        "$items SNMP items; $(text c1/presetname); PS $(value CVX/rds/rds_cur_ps); $(value CVX/io/status_input);" \
         "$(text status_composite)"
 done
 picture day
