@@ -52,6 +52,8 @@ forget; xdotool click --repeat 2 --delay 100 1 click 4 click 5
 expect "double-click and wheel" 'main 4 .*main 8 at 300,150.*main 24 = 3;main 24 = -3' heard
 forget; xdotool key Left type --delay 100 'aö'; xdotool key Return
 expect "keys and text" 'main 38 = 37;.*main 39 = 97;.*main 39 = 246;.*main 39 = 13;' heard
+forget; xdotool key alt+x; setxkbmap ru; xdotool keydown ctrl key 38 keyup ctrl; setxkbmap us
+expect "shortcuts type nothing, and work in Cyrillic" '^(main 37 = [0-9]+;)*main 38 = 17;main 38 = 65;main 39 = 1;main 37 = 65;' heard
 xdotool key ctrl+c
 expect "copy" '^Köln;FM$' timeout 2 xclip -o -selection clipboard
 printf 'ö\nb' | xclip -selection clipboard -loops 1; sleep 0.3; xdotool key ctrl+v
