@@ -19,17 +19,21 @@ public:
     CAlsaPcm(const CAlsaPcm&) = delete;
     CAlsaPcm& operator=(const CAlsaPcm&) = delete;
 
-    // Also finds out channels and sample format.
+    // Also finds out the sample format.
     int Open(const std::string& device);
     void Close();
     bool IsOpen() const { return pcm_ != nullptr; }
     bool IsInput() const { return direction_ == SND_PCM_STREAM_CAPTURE; }
     snd_pcm_t* GetHandle() const { return pcm_; }
 
-    int GetChannelCount() const { return static_cast<int>(channels_); }
     SoundSampleType GetSampleType() const;
     bool IsRateSupported(double rate) const;
     double GetNearestRate(double rate) const;
+
+    // For the next two and Configure, which come after it at the same rate. All that the device has: a digital link
+    // carries fewer at a high rate.
+    void ChooseChannels(double rate);
+    int GetChannelCount() const { return static_cast<int>(channels_); }
     std::pair<int, int> GetBlockRange(double rate) const;  // frames; 0 when the device doesn't say
 
     int Configure(double rate, int blockFrames);
@@ -44,6 +48,7 @@ public:
 private:
     int ChooseFormat(snd_pcm_hw_params_t* parameters);
     int SetFormat(snd_pcm_hw_params_t* parameters) const;
+    int SetStream(snd_pcm_hw_params_t* parameters, double rate) const;  // format, rate and channels
     template <class Copy>
     int Transfer(int frames, Copy copy);
 

@@ -67,6 +67,7 @@ private:
     bool Fail(const char* action, int error);
     bool IsRateSupported(double rate) const;
     double ChooseRate();
+    void TakeRate(double rate);
     int StartDevice();
     void StopDevice();
     void Run();
@@ -105,7 +106,7 @@ bool CAlsaSoundDriver::Init() {
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
     if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
     if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));
-    rate_ = ChooseRate();
+    TakeRate(ChooseRate());
     return true;
 }
 
@@ -120,6 +121,13 @@ double CAlsaSoundDriver::ChooseRate() {
         if (IsRateSupported(rate)) return rate;
     }
     return GetPacemaker().GetNearestRate(kUsualRate);
+}
+
+void CAlsaSoundDriver::TakeRate(double rate) {
+    rate_ = rate;
+    for (CAlsaPcm* const pcm : {&input_, &output_}) {
+        if (pcm->IsOpen()) pcm->ChooseChannels(rate);
+    }
 }
 
 SoundChannelInfo CAlsaSoundDriver::GetChannelInfo(bool isInput, int channel) const {
@@ -154,7 +162,7 @@ bool CAlsaSoundDriver::SetSampleRate(double rate) {
     if (callback_) {
         callback_->OnSampleRateChanged(rate);
     } else {
-        rate_ = rate;
+        TakeRate(rate);
     }
     return true;
 }
