@@ -11,8 +11,9 @@ namespace {
 
 constexpr unsigned kMaxChannels = 256;  // more means that the device converts, and takes any number
 constexpr unsigned kUsualChannels = 2;
-constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input; outputs are kept two blocks full
+constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input
 constexpr snd_pcm_uframes_t kMinBlocksInBuffer = 2;
+constexpr snd_pcm_uframes_t kMostBlocksAhead = 3;  // a thread may wake two blocks late and nobody hears it
 
 constexpr snd_pcm_access_t kAccesses[] = {SND_PCM_ACCESS_MMAP_INTERLEAVED, SND_PCM_ACCESS_MMAP_NONINTERLEAVED,
                                           SND_PCM_ACCESS_MMAP_COMPLEX};
@@ -172,7 +173,9 @@ int CAlsaPcm::Configure(double rate, int blockFrames) {
     // A longer period would bring blocks in bursts.
     if (period > block || buffer < block * kMinBlocksInBuffer) return -EINVAL;
 
-    const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - block;
+    const snd_pcm_uframes_t blocksAhead = std::min(buffer / block, kMostBlocksAhead);
+    blocksAhead_ = static_cast<int>(blocksAhead);
+    const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - (blocksAhead - 1) * block;
     wakeFrames_ = static_cast<snd_pcm_sframes_t>(wakeFrames);
     return SetAlsaWakeFrames(pcm_, wakeFrames);
 }

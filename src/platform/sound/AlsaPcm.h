@@ -37,8 +37,10 @@ public:
     std::pair<int, int> GetBlockRange(double rate) const;  // frames; 0 when the device doesn't say
 
     int Configure(double rate, int blockFrames);
+    // After that: how many blocks an output is kept filled. All but one are left when the next is due.
+    int GetBlocksAhead() const { return blocksAhead_; }
 
-    // 1 when an input has a whole block, or an output no more than one block left to play; 0 after the time.
+    // 1 when an input has a whole block, or an output needs one; 0 after the time.
     int Wait(int timeoutMs);
 
     // One pointer for each channel of the device, null for those not in use. Outputs without one are silent.
@@ -57,6 +59,7 @@ private:
     snd_pcm_access_t access_ = SND_PCM_ACCESS_MMAP_INTERLEAVED;
     snd_pcm_format_t format_ = SND_PCM_FORMAT_UNKNOWN;
     unsigned channels_ = 0;
+    int blocksAhead_ = 0;
     snd_pcm_sframes_t wakeFrames_ = 0;
 };
 

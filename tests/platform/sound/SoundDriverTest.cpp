@@ -100,7 +100,7 @@ TEST_F(AlsaDriver, WritesOutputsAsTheyAreGiven) {
     memcpy(samples.data(), written.data(), samples.size() * 4);
     const auto first = std::find(samples.begin(), samples.end(), 1);
     ASSERT_GE(samples.end() - first, 2 * kFrames * kBlocks - 1);
-    EXPECT_EQ((first - samples.begin()) % 2, 1);
+    EXPECT_EQ(first - samples.begin(), 3 * 2 * kFrames + 1);  // behind the silence that a late thread lives on
     int wrong = 0;
     for (int i = 0; i < kFrames * kBlocks; ++i) wrong += first[2 * i] != i + 1 || *(first + 2 * i - 1) != 0;
     EXPECT_EQ(wrong, 0);
