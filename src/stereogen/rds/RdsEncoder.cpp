@@ -74,10 +74,15 @@ void RdsEncoder::EndTa() {
 
 void RdsEncoder::SetTa(bool ta, const TessalineCorvex::RdsCallbacks* sender) {
     if (ta != service.ta) fastSwitching_.TriggerFastSwitching();
-    taBitsLeft_ = ta ? taTimeoutSeconds * 2375 / 2 : 0;
+    taBitsLeft_ = ta ? taTimeoutBits_.load() : 0;
     service.ta = ta;
     auto* callbacks = callbacks_.load();
     if (callbacks && callbacks != sender) callbacks->OnTaChanged(ta);
+}
+
+void RdsEncoder::SetTaTimeout(int seconds) {
+    taTimeoutBits_ = BitsOf(seconds);
+    if (service.ta) taBitsLeft_ = taTimeoutBits_.load();
 }
 
 RdsGroupGenerator* RdsEncoder::ChooseGroup() {
@@ -260,7 +265,7 @@ void RdsEncoder::Reset() {
     rtEnabled = true;
     ptynEnabled = false;
     taTimeoutEnabled = false;
-    taTimeoutSeconds = 120;
+    taTimeoutBits_ = BitsOf(kDefaultTaTimeout);
     taBitsLeft_ = 0;
     customSequence = false;
     SetGroupSequence({});

@@ -33,6 +33,7 @@ public:
 
     // sender is not told of its own change.
     void SetTa(bool ta, const TessalineCorvex::RdsCallbacks* sender);
+    void SetTaTimeout(int seconds);  // an announcement that is on air has this long from now on
     void SetCallbacks(TessalineCorvex::RdsCallbacks* callbacks) { callbacks_ = callbacks; }
 
     enum TextKind { kPs, kRt, kPtyn };
@@ -46,7 +47,6 @@ public:
     CNfShared<bool> rtEnabled = true;
     CNfShared<bool> ptynEnabled = false;
     CNfShared<bool> taTimeoutEnabled = false;
-    CNfShared<int> taTimeoutSeconds = 120;
     CNfShared<bool> customSequence = false;
     CNfShared<int> clockLeadMs = 0;
 
@@ -65,6 +65,9 @@ private:
         std::atomic<bool> restart{false};
         std::atomic<bool> isNew{false};  // a script was set since the last group
     };
+
+    static constexpr int kDefaultTaTimeout = 120;  // seconds
+    static constexpr int BitsOf(int seconds) { return seconds * 2375 / 2; }
 
     void CountDownTa();
     void EndTa();
@@ -92,7 +95,7 @@ private:
     std::array<TextChannel, 3> texts_;
 
     std::atomic<TessalineCorvex::RdsCallbacks*> callbacks_{nullptr};
-    std::atomic<int> taBitsLeft_{0};
+    std::atomic<int> taTimeoutBits_{BitsOf(kDefaultTaTimeout)}, taBitsLeft_{0};
     CHandover<RdsGroupSequence> sequence_;
 
     // The group being sent.

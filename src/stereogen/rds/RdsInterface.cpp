@@ -220,7 +220,7 @@ void StGen_SetTa(RdsGenerator& rds, bool ta, RdsCaller caller, const TessalineCo
 void StGen_SetTaTimeout(RdsGenerator& rds, float seconds, RdsCaller caller) {
     if (!(seconds >= 0 && seconds <= 86400)) return;
     if (caller == RdsCaller::Operator) rds.settings.taTimeout = seconds;
-    rds.encoder->taTimeoutSeconds = static_cast<int>(seconds);
+    rds.encoder->SetTaTimeout(static_cast<int>(seconds));
 }
 void StGen_SetTaTimeoutEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
     Apply(caller, rds.settings.taTimeoutEnabled, rds.encoder->taTimeoutEnabled, enabled);

@@ -146,6 +146,11 @@ TEST(RdsEncoder, EndsAForgottenTrafficAnnouncement) {
     EXPECT_THAT(listener.heard, ElementsAre(false, true));
     for (int i = 0; i < 10000; ++i) bench.rds.encoder->NextBit(bit);
     EXPECT_EQ(listener.heard.size(), 2u) << "without the time-out it stays on";
+
+    StGen_SetTaTimeout(bench.rds, 5.0f);
+    StGen_SetTaTimeoutEnabled(bench.rds, true);
+    for (int i = 0; i < 5900; ++i) bench.rds.encoder->NextBit(bit);
+    EXPECT_EQ(listener.heard.size(), 2u) << "a new time-out counts from its change";
 }
 
 TEST(RdsEncoder, AnnouncesTrafficOfAnotherNetworkInABurst) {

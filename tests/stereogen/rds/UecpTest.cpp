@@ -197,7 +197,7 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
         for (const char* line : lines) commands.Apply(bench.rds, line);
     };
 
-    apply({"pty=10", "PTYX=11", "PTY", "PTY=32", "PI:c2 01", "TP 1", "MS=0", "DI=1"});
+    apply({"pty=10", "PTYX=11", "PTY", "PTY=32", "PI:c2 01", "PI=", "TP 1", "MS=0", "DI=1"});
     EXPECT_EQ(service.pty, 10);
     EXPECT_EQ(service.pi, 0xC201);
     EXPECT_TRUE(service.tp && !service.music && service.stereo);

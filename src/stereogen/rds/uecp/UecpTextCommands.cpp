@@ -86,12 +86,12 @@ std::optional<int> TakeNumber(std::string_view& text) {
 }
 
 // All digits of the text, whatever stands between them.
-uint64_t CollectDigits(std::string_view text, unsigned base) {
-    uint64_t number = 0;
+std::optional<uint64_t> CollectDigits(std::string_view text, unsigned base) {
+    std::optional<uint64_t> number;
     for (char c : text) {
         const char letter = static_cast<char>(c | 0x20);
         const unsigned digit = IsDigit(c) ? c - '0' : letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : base;
-        if (digit < base) number = number * base + digit;
+        if (digit < base) number = number.value_or(0) * base + digit;
     }
     return number;
 }
@@ -150,14 +150,15 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
         case Command::Music:
             return StGen_SetMusicSpeech(rds, flag, kCaller);
         case Command::Pi:
-            return StGen_SetPi(rds, static_cast<int>(CollectDigits(argument, 16) & 0xFFFF), kCaller);
+            if (const auto pi = CollectDigits(argument, 16)) StGen_SetPi(rds, static_cast<int>(*pi & 0xFFFF), kCaller);
+            return;
         case Command::Ta:
             return StGen_SetTa(rds, flag, kCaller);
         case Command::Tp:
             return StGen_SetTp(rds, flag, kCaller);
         case Command::Pty:
-            return StGen_SetPty(rds, static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10), INT_MAX)),
-                                kCaller);
+            return StGen_SetPty(
+                rds, static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10).value_or(0), INT_MAX)), kCaller);
     }
 }
 
