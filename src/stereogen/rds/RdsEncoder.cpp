@@ -50,14 +50,11 @@ bool RdsEncoder::NextGroup(RdsGroup& group) {
     // A receiver sets its clock when it has the whole group, so times are those of the group's end.
     now_ = clock_();
     now_.utc += clockLeadMs * kUnitsPerMs + kUnitsPerGroup;
-    for (int attempt = 0; attempt < 2; ++attempt) {
-        RdsGroupGenerator* generator = ChooseGroup();
-        if (generator && Build(*generator, group)) {
-            ++groupCount_;
-            return true;
-        }
-    }
-    return false;
+    // A text can turn out to be empty. The name never is; without a group the stream would slip by a bit, and receivers
+    // would have to find it again.
+    const bool isBuilt = Build(*ChooseGroup(), group) || Build(*ChooseGroup(), group) || Build(ps_, group);
+    if (isBuilt) ++groupCount_;
+    return isBuilt;
 }
 
 void RdsEncoder::CountDownTa() {

@@ -240,6 +240,9 @@ TEST(RdsEncoder, TellsNewRadioTextsAndItemsFromRepeatedOnes) {
 TEST(RdsEncoder, SendsTheStationNameWhateverItsScriptGives) {
     for (const char* script : {"\\R\"/no/such/file\"", "2s:", "//"}) {
         RdsTestBench bench;
+        StGen_SetRtText(bench.rds, script, true);
+        StGen_SetGroupSequence(bench.rds, "2A 2A");  // twice nothing to send
+        StGen_SetCustomGroupSequence(bench.rds, true);
         const auto shown = [&] {
             for (const RdsGroup& group : bench.Take(100)) EXPECT_EQ(WordOf(group, 0), 0xFFFF) << script;
             std::string text;
