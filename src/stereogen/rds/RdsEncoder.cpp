@@ -1,5 +1,7 @@
 #include "stereogen/rds/RdsEncoder.h"
 
+#include <utility>
+
 #include "platform/threads/Clock.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -50,11 +52,14 @@ bool RdsEncoder::NextGroup(RdsGroup& group) {
     // A receiver sets its clock when it has the whole group, so times are those of the group's end.
     now_ = clock_();
     now_.utc += clockLeadMs * kUnitsPerMs + kUnitsPerGroup;
-    // A text can turn out to be empty. The name never is; without a group the stream would slip by a bit, and receivers
-    // would have to find it again.
-    const bool isBuilt = Build(*ChooseGroup(), group) || Build(*ChooseGroup(), group) || Build(ps_, group);
-    if (isBuilt) ++groupCount_;
-    return isBuilt;
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        RdsGroupGenerator* generator = ChooseGroup();
+        if (generator && Build(*generator, group)) {
+            ++groupCount_;
+            return true;
+        }
+    }
+    return false;
 }
 
 void RdsEncoder::CountDownTa() {
@@ -195,6 +200,7 @@ bool RdsEncoder::BuildText(TextChannel& channel, RdsGroup& group) {
     }
     if (generator.AtMessageBoundary() && channel.restart.exchange(false)) {
         channel.script.Restart();
+        channel.isBlank = channel.hasText = false;
         return FetchItem(channel) && generator.BuildGroup(group);
     }
     if (generator.BuildGroup(group)) return true;
@@ -211,20 +217,25 @@ bool RdsEncoder::FetchItem(TextChannel& channel) {
     for (int attempt = 0; attempt < 2; ++attempt) {
         RDS::Next next = channel.script.NextItem(localTime, isLatin);
         if (next == RDS::Next::UsedUp) {
+            channel.isBlank = !std::exchange(channel.hasText, false);
             channel.script.Restart();
             next = channel.script.NextItem(localTime, isLatin);
         }
         if (next == RDS::Next::UsedUp) return false;
         const bool isEmpty = next == RDS::Next::Item && channel.script.GetItem().text.Length() == 0;
         if (isEmpty && attempt == 0) continue;
-        if (next == RDS::Next::Busy || (isEmpty && isStationName)) {
-            // Its files are being read, or hold no name: the last page stays for another transmission. The groups of
-            // the name never pause, since receivers live on what else they carry.
+        if (next == RDS::Next::Busy || isEmpty) {
+            // Its files are being read, or hold nothing: the last page stays for another transmission. When a whole
+            // script has given no text, the display is cleared, or it would show the last song for ever; but a station
+            // keeps its name.
+            if (channel.isBlank && !isStationName) slot.Clear();
             slot.KeepLast();
-            if (isStationName && slot.GetCount() == 0) slot.AppendSegment({}, 0);
+            if (slot.GetCount() == 0) slot.AppendSegment(" ", 0);  // a group that fails would cost the stream a bit
             generator.StartItem(generator.GetTags());
             return true;
         }
+        channel.isBlank = false;
+        channel.hasText = true;
         RdsBuildSegments(slot, channel.script.GetItem(), channel.minimumSeconds, channel.autoPages);
         generator.StartItem(channel.script.GetRtPlusTags());
         return true;

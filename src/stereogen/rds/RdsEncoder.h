@@ -64,6 +64,8 @@ private:
         const bool autoPages;
         std::atomic<bool> restart{false};
         std::atomic<bool> isNew{false};  // a script was set since the last group
+        bool hasText = false;            // the script has given one since its beginning
+        bool isBlank = false;            // it gave none the last time
     };
 
     static constexpr int kDefaultTaTimeout = 120;  // seconds

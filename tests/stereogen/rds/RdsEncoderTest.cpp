@@ -240,9 +240,6 @@ TEST(RdsEncoder, TellsNewRadioTextsAndItemsFromRepeatedOnes) {
 TEST(RdsEncoder, SendsTheStationNameWhateverItsScriptGives) {
     for (const char* script : {"\\R\"/no/such/file\"", "2s:", "//"}) {
         RdsTestBench bench;
-        StGen_SetRtText(bench.rds, script, true);
-        StGen_SetGroupSequence(bench.rds, "2A 2A");  // twice nothing to send
-        StGen_SetCustomGroupSequence(bench.rds, true);
         const auto shown = [&] {
             for (const RdsGroup& group : bench.Take(100)) EXPECT_EQ(WordOf(group, 0), 0xFFFF) << script;
             std::string text;
@@ -257,6 +254,19 @@ TEST(RdsEncoder, SendsTheStationNameWhateverItsScriptGives) {
         StGen_SetPsText(bench.rds, script, true);
         EXPECT_EQ(shown(), "  NAME  ") << "until there is another one";
     }
+}
+
+TEST(RdsEncoder, ClearsTheRadioTextWhenItsFileIsEmpty) {
+    RdsTestBench bench;
+    StGen_SetRtText(bench.rds, "\\R\"/no/such/file\"", true);
+    StGen_SetGroupSequence(bench.rds, "2A 2A");
+    StGen_SetCustomGroupSequence(bench.rds, true);
+    std::string group;
+    EXPECT_TRUE(WaitUntil([&] {
+        group = TextOf(bench.Next());
+        EXPECT_THAT(group, StartsWith("FFFF")) << "no gap while the file is being read";
+        return group.ends_with("2020 0D0D");
+    })) << group;
 }
 
 TEST(RdsEncoder, SharesNetworkEntriesBetweenSlotsAndAutomation) {
