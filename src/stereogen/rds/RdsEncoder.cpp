@@ -247,6 +247,7 @@ void RdsEncoder::SetText(TextKind kind, std::string_view script, bool immediate)
     TextChannel& channel = texts_[kind];
     channel.script.SetScript(script);
     channel.isNew = true;
+    ++channel.number;
     if (immediate) channel.restart = true;
 }
 

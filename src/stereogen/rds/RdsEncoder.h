@@ -38,6 +38,7 @@ public:
 
     enum TextKind { kPs, kRt, kPtyn };
     void SetText(TextKind kind, std::string_view script, bool immediate);
+    uint32_t GetTextNumber(TextKind kind) const { return texts_[kind].number; }  // another one for each SetText
     void GetCurrentText(TextKind kind, std::string& text, bool& changed);
     bool GetCurrentClockText(std::string& text, bool& changed);
     void SetGroupSequence(const RdsGroupSequence& sequence);
@@ -64,8 +65,9 @@ private:
         const bool autoPages;
         std::atomic<bool> restart{false};
         std::atomic<bool> isNew{false};  // a script was set since the last group
-        bool hasText = false;            // the script has given one since its beginning
-        bool isBlank = false;            // it gave none the last time
+        std::atomic<uint32_t> number{0};
+        bool hasText = false;  // the script has given one since its beginning
+        bool isBlank = false;  // it gave none the last time
     };
 
     static constexpr int kDefaultTaTimeout = 120;  // seconds

@@ -237,6 +237,9 @@ void StGen_SetRtText(RdsGenerator& rds, std::string_view script, bool immediate,
 void StGen_SetPtyn(RdsGenerator& rds, std::string_view script, RdsCaller caller) {
     SetText(rds, RdsEncoder::kPtyn, &RdsSettings::ptynText, script, false, caller);
 }
+uint32_t StGen_GetRtTextNumber(const RdsGenerator& rds) {
+    return rds.encoder->GetTextNumber(RdsEncoder::kRt);
+}
 void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
     Apply(caller, rds.settings.rtEnabled, rds.encoder->rtEnabled, enabled);
 }

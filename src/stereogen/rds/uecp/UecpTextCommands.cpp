@@ -139,11 +139,10 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
             return SetAfCodes(rds, argument);
         case Command::RtScript:
             StGen_SetRtText(rds, RdsDropFileCommands(argument), false, kCaller);
-            StGen_SetRtEnabled(rds, true, kCaller);
-            return ForgetRadioText();
+            return StGen_SetRtEnabled(rds, true, kCaller);
         case Command::TagsOff:
             tags_ = {};
-            if (sendsRadioText_) SendRadioText(rds);
+            if (IsOnAir(rds)) SendRadioText(rds);
             return;
         case Command::Stereo:
             return StGen_SetStereoFlag(rds, flag, kCaller);
@@ -162,17 +161,17 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
     }
 }
 
-void UecpTextCommands::ForgetRadioText() {
-    radioText_.clear();
-    sendsRadioText_ = false;
+// The operator, the now-playing reader and other senders set texts too.
+bool UecpTextCommands::IsOnAir(const RdsGenerator& rds) const {
+    return textNumber_ != 0 && textNumber_ == StGen_GetRtTextNumber(rds);
 }
 
 void UecpTextCommands::SetRadioText(RdsGenerator& rds, std::string_view text) {
-    if (text == radioText_) return;
+    if (text == radioText_ && IsOnAir(rds)) return;
     radioText_ = text;
     StGen_SetRtText(rds, Escaped(radioText_), true, kCaller);
     StGen_SetRtEnabled(rds, true, kCaller);
-    sendsRadioText_ = true;
+    textNumber_ = StGen_GetRtTextNumber(rds);
 }
 
 void UecpTextCommands::SetTags(RdsGenerator& rds, std::string_view numbers) {
@@ -184,11 +183,11 @@ void UecpTextCommands::SetTags(RdsGenerator& rds, std::string_view numbers) {
         const bool isFiller = tag.type == 0 && tag.start == 0 && tag.length == 0;
         if (!isValid || isFiller) tag = {};
     }
-    if (sendsRadioText_) SendRadioText(rds);
+    if (IsOnAir(rds)) SendRadioText(rds);
 }
 
 // The stored text as a script, with the markers of its tags. Tags cannot overlap: the later one is left out.
-void UecpTextCommands::SendRadioText(RdsGenerator& rds) const {
+void UecpTextCommands::SendRadioText(RdsGenerator& rds) {
     std::string script;
     const Tag* open = nullptr;
     for (int position = 0; position < static_cast<int>(radioText_.size()); ++position) {
@@ -206,4 +205,5 @@ void UecpTextCommands::SendRadioText(RdsGenerator& rds) const {
         }
     }
     StGen_SetRtText(rds, script, true, kCaller);
+    textNumber_ = StGen_GetRtTextNumber(rds);
 }
