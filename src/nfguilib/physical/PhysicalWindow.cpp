@@ -449,6 +449,9 @@ bool CPhysicalWindow::SendsHover() const {
 bool CPhysicalWindow::IsMenuOpen() {
     return OpenMenu::IsOpen();
 }
+void CPhysicalWindow::CloseMenu() {
+    OpenMenu::Close();
+}
 bool CPhysicalWindow::CloseMenuIfOutside() {
     return OpenMenu::CloseIfOutside();
 }
