@@ -6,6 +6,7 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "nfguilib/physical/input/OpenMenu.h"
 
 namespace nfgui {
 namespace {
@@ -73,6 +74,7 @@ CPageLayoutItem& CDialogWindow::AddButton(const std::string& name, const std::st
 
 // The latest first, since it may have come from one below it.
 void CDialogWindow::CancelAll() {
+    OpenMenu::Close();
     const std::vector<CDialogWindow*> all(openDialogs.rbegin(), openDialogs.rend());
     for (CDialogWindow* const dialog : all) {
         if (std::ranges::count(openDialogs, dialog) > 0) dialog->OnEscape();

@@ -449,9 +449,6 @@ bool CPhysicalWindow::SendsHover() const {
 bool CPhysicalWindow::IsMenuOpen() {
     return OpenMenu::IsOpen();
 }
-void CPhysicalWindow::CloseMenu() {
-    OpenMenu::Close();
-}
 bool CPhysicalWindow::CloseMenuIfOutside() {
     return OpenMenu::CloseIfOutside();
 }

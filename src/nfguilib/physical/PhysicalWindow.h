@@ -186,7 +186,6 @@ public:
 
     // --- The menu window that is open, of which there is one at most -------------------------------------------------
     static bool IsMenuOpen();
-    static void CloseMenu();
     static bool CloseMenuIfOutside();  // true when the press that closed it is to be swallowed
     static void ResetMenuClickEat();
 

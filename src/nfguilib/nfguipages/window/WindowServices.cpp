@@ -97,7 +97,6 @@ void CWindowServices::StartMonitorPower(CNfParameter& idleTime) {
 // What stands in front of the window would take the touch that wakes the panel, unseen, and work on before the lock.
 void CWindowServices::OnMonitorPower(bool on) {
     if (on) return;
-    CPhysicalWindow::CloseMenu();
     CDialogWindow::CancelAll();
     if (channelPicker_) channelPicker_->Destroy();
     if (!parts_.lock.CanLock()) return;
