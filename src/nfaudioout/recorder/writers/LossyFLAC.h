@@ -21,7 +21,7 @@ struct CLossyFLACSettings {
     std::vector<Band> floorBands, peakBands;  // where the noise floor and the peak level are looked for
 };
 
-// Follows the lowest and the highest point of one channel's spectrum. Its decibels are those of CFFT_Spectrum.
+// Follows the lowest and the highest point of one channel's spectrum. A full-scale sine reads 0 dB.
 class CNoiseFloorDetector final : private CFFT_Spectrum_Callback {
 public:
     static constexpr float kSilenceDb = -144;
