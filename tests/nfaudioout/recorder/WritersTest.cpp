@@ -256,5 +256,5 @@ TEST(LossyFlac, TheNoiseFloorFallsAtOnceAndRisesByTenths) {
     EXPECT_NEAR(floorAfter(1e3, 1), loud - 40, 0.2);
     EXPECT_NEAR(floorAfter(1e5, 1), loud - 36, 0.2);
     floorAfter(0, 1);
-    EXPECT_EQ(detector.GetBitsToKeep(), 19);
+    EXPECT_EQ(detector.GetBitsToKeep(), 16);
 }

@@ -56,8 +56,8 @@ void CNoiseFloorDetector::OnSpectrum(CFFT_Spectrum* spectrum) {
     noiseFloorDb_ = std::min(floorDb, noiseFloorDb_ + (floorDb - noiseFloorDb_) * kFloorRiseShare);
     peakDb_ = 0.001f * static_cast<float>(Scan(settings_.peakBands, -1'000'000, std::ranges::max));
     // Each bit is worth 6 dB. At an offset of -6 dB, the noise of the rounding lies 12 dB below a white noise floor.
-    bitsToKeep_ =
-        std::max(static_cast<int>((settings_.levelOffsetDb + noiseFloorDb_) / -6 - 5.9f), settings_.minimumBits);
+    const int bits = static_cast<int>((settings_.levelOffsetDb + noiseFloorDb_) / -6 - 5.9f);
+    bitsToKeep_ = std::clamp(bits, settings_.minimumBits, kMostBits);
 }
 
 void CLossyFLAC::Configure(const CLossyFLACSettings& settings) {

@@ -25,6 +25,7 @@ struct CLossyFLACSettings {
 class CNoiseFloorDetector final : private CFFT_Spectrum_Callback {
 public:
     static constexpr float kSilenceDb = -144;
+    static constexpr int kMostBits = 16;  // of a file, which would cut the others off unrounded
 
     void Configure(const CLossyFLACSettings& settings);
     void Feed(const int32_t* samples, int count) { analyser_.Feed(samples, count); }
@@ -42,7 +43,7 @@ private:
     CFFT_Spectrum analyser_;
     std::vector<int32_t> levels_;  // thousandths of a dB
     float noiseFloorDb_ = kSilenceDb, peakDb_ = kSilenceDb;
-    int bitsToKeep_ = 16;
+    int bitsToKeep_ = kMostBits;
 };
 
 // Rounds low bits of the samples away, at random so that nothing but noise is added: FLAC does not store bits that are
