@@ -51,7 +51,7 @@ CNfProcBase::CNfProcBase()
               .onWake = [this] { LeaveSleep(); },
               .onPowerOff = [this] { SignalShutdown(); }}),
       visitors_(process_, *this,
-                {.blockConfigSaving = [this] { config_->BlockConfigSaving(true); },
+                {.blockConfigSaving = [this] { config_->BlockConfigSaving(); },
                  .stopWork = [this] { PrimeKill(); },
                  .onHalt = [this] { timers_.SuspendUtilityTimers(); }}),
       timers_(*this, {.onTick = [this](int intervalMs) { OnTick(intervalMs); },
@@ -685,6 +685,7 @@ void CNfProcBase::ProcBaseQuit() {
 
     // Saved before anything that may hang, and again behind it: what stops may still have changed something.
     SignalEnd();
+    if (config_) config_->BeginQuit();
     (void)SaveState();
     log.Log(kLogDebug, "StopAudio");
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);

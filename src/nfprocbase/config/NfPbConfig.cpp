@@ -414,8 +414,7 @@ bool CNfPbConfig::FlushConfig(bool force) {
         isOnDisk = isOnDisk && !files.IsUnsaved();
     };
     if (presetFiles_ && isDue(*presetFiles_)) save(*presetFiles_);
-    if (configFiles_ && mayWriteConfig && (wasWritten || !configSavingBlocked_) && isDue(*configFiles_)) {
-        save(*configFiles_);
-    }
+    const bool isLeftAlone = configSavingBlocked_ && (isQuitting_ || !wasWritten);
+    if (configFiles_ && mayWriteConfig && !isLeftAlone && isDue(*configFiles_)) save(*configFiles_);
     return isOnDisk;
 }

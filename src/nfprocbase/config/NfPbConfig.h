@@ -57,8 +57,9 @@ public:
     void SaveState() { FlushConfig(true); }
     void DisableStateSaving(bool isDisabled = true);  // files that were just restored must not be overwritten
     bool IsSavingDisabled() const { return savingDisabled_; }
-    // Another copy of the program is writing the option files.
-    void BlockConfigSaving(bool block) { configSavingBlocked_ = block; }
+    // Another program is writing the option files: from now on only an operator's request overwrites them.
+    void BlockConfigSaving() { configSavingBlocked_ = true; }
+    void BeginQuit() { isQuitting_ = true; }  // what is saved from now on is nobody's request
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
@@ -85,5 +86,5 @@ private:
     CSimpleMutex saveLock_{"CNfProcBase::mutexAutoSaveState"};
     CNfBuilder* mainBuilder_ = nullptr;
     uint32_t lastAttempt_ = 0;
-    std::atomic<bool> savingDisabled_{false}, configSavingBlocked_{false};
+    std::atomic<bool> savingDisabled_{false}, configSavingBlocked_{false}, isQuitting_{false};
 };

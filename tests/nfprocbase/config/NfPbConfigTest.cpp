@@ -75,6 +75,21 @@ TEST_F(NfPbConfig, AtExitOnlyWhoAsksIsServed) {
     EXPECT_NE(ReadSettings().find("input_gain_db=1.0"), std::string::npos);
 }
 
+TEST_F(NfPbConfig, LeavesTheOptionFilesToWhoeverClaimedThem) {
+    host_.config->BlockConfigSaving();
+    SetConfig("use_gui", "preso");
+    EXPECT_TRUE(host_.config->FlushConfig(true));
+    const std::string asked = Read("Corvex - CfgOpt.ini");
+    EXPECT_NE(asked.find("use_gui=preso"), std::string::npos) << asked;
+
+    host_.config->BeginQuit();
+    SetConfig("use_gui", "mouse");
+    Find("input_gain_db").SetValue(nullptr, 10);
+    EXPECT_TRUE(host_.config->FlushConfig(true));
+    EXPECT_EQ(Read("Corvex - CfgOpt.ini"), asked);
+    EXPECT_NE(ReadSettings().find("input_gain_db=1.0"), std::string::npos);
+}
+
 TEST_F(NfPbConfig, FirstStartLeavesTheDefaultsBehind) {
     EXPECT_FALSE(host_.isConfigRead);
     FlushAfter(31000);

@@ -134,7 +134,7 @@ void CLogMgr::Cleanup() {
         }
     }
     std::stable_sort(candidates.begin(), candidates.end(),
-                     [](const Candidate& a, const Candidate& b) { return a.file.datePart < b.file.datePart; });
+                     [](const Candidate& a, const Candidate& b) { return a.file.IsOlderThan(b.file); });
 
     const auto space = platform::GetDiskSpace(config_.folder);
     uint64_t freeBytes = space ? space->freeBytes : UINT64_MAX / 2;

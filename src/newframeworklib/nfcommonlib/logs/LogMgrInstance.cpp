@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "nfcommonlib/logs/LogMgr.h"
@@ -18,6 +19,7 @@ constexpr size_t kMaxFormatted = 512;
 constexpr size_t kMinFreeBytes = 1024;
 constexpr size_t kPieceBytes = 2048;
 constexpr int64_t kBytesPerMiB = 1 << 20;
+constexpr size_t kDayChars = 10;  // "2024-03-07"
 
 // Between the lines the buffer holds records: a zero, the kind, the payload's length and the payload. The only kind is
 // the local time of the next line, eight 16-bit words, which decides its file.
@@ -104,7 +106,7 @@ int64_t DayOf(const platform::SystemTime& date) {
 
 // Of a name that begins with "2024-03-07"; none for other names.
 std::optional<int64_t> DayOfName(std::string_view datePart) {
-    if (datePart.size() < 10 || datePart[4] != '-' || datePart[7] != '-') return {};
+    if (datePart.size() < kDayChars || datePart[4] != '-' || datePart[7] != '-') return {};
     platform::SystemTime date;
     const auto read = [&datePart](size_t at, size_t length, int& out) {
         const char* const end = datePart.data() + at + length;
@@ -274,6 +276,14 @@ bool CLogMgrInstance::OpenFile() {
     return file_.Write(header);
 }
 
+// A day's files grow longer names as they are rolled over: none, "_#02" ... "_#99", "_#100".
+bool CLogMgrInstance::FoundFile::IsOlderThan(const FoundFile& other) const {
+    const auto key = [](const std::string& name) {
+        return std::tuple(std::string_view(name).substr(0, kDayChars), name.size(), std::string_view(name));
+    };
+    return key(datePart) < key(other.datePart);
+}
+
 std::vector<CLogMgrInstance::FoundFile> CLogMgrInstance::ScanFiles(const platform::SystemTime& today) {
     const std::string folder = FolderPath();
     const std::string pattern = filePrefix_ + "*" + settings_.extension;
@@ -287,8 +297,7 @@ std::vector<CLogMgrInstance::FoundFile> CLogMgrInstance::ScanFiles(const platfor
         files.push_back({folder + info.name, datePart, info.size});
         total += static_cast<int64_t>(info.size);
     }
-    std::sort(files.begin(), files.end(),
-              [](const FoundFile& a, const FoundFile& b) { return a.datePart < b.datePart; });
+    std::sort(files.begin(), files.end(), [](const FoundFile& a, const FoundFile& b) { return a.IsOlderThan(b); });
     std::erase_if(files, [&](const FoundFile& file) {
         if (total <= settings_.maxTotalMiB * kBytesPerMiB || !DeleteOldFile(file)) return false;
         total -= static_cast<int64_t>(file.size);

@@ -59,6 +59,8 @@ public:
         std::string path;
         std::string datePart;  // "2024-03-07_#02.log.txt"
         uint64_t size;
+
+        bool IsOlderThan(const FoundFile& other) const;
     };
     // Deletes what is too old or too much by this log's own limits and returns the files that are left.
     std::vector<FoundFile> ScanFiles(const platform::SystemTime& today);

@@ -112,6 +112,26 @@ TEST_F(LogMgr, KeepsItsLimitsOverWeeks) {
         files.back().name.starts_with(FormatString("Event_%04i-%02i-%02i", today.year, today.month, today.day)));
 }
 
+TEST_F(LogMgr, DropsADaysOldestPiecesFirst) {
+    AddLog("Event").maxTotalMiB = 1;
+    const platform::SystemTime today = platform::LocalTimeNow();
+    const std::string day =
+        folder_ + FormatString("/Event logs/Event_%04i-%02i-%02i_#", today.year, today.month, today.day);
+    ASSERT_TRUE(platform::MakeFolders(folder_ + "/Event logs"));
+    for (const char* const number : {"100", "99", "11"}) {
+        ASSERT_TRUE(platform::WriteWholeFile(day + number + ".log.txt", std::string(500'000, 'x')));
+    }
+    config.periodMs = 1;
+    Start();
+    manager.StartThread(folder_);
+    EXPECT_TRUE(WaitUntil([&] {
+        manager.Wake();
+        return !platform::GetFileInfo(day + "11.log.txt");
+    }));
+    EXPECT_TRUE(platform::GetFileInfo(day + "99.log.txt"));
+    EXPECT_TRUE(platform::GetFileInfo(day + "100.log.txt"));
+}
+
 TEST_F(LogMgr, KeepsLinesOfManyWritersWhole) {
     AddLog("Event").fifoBytes = 1 << 20;
     Start();
