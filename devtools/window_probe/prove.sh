@@ -1,6 +1,7 @@
 #!/bin/bash
 # prove.sh WINDOW_PROBE [PICTURE_FOLDER]: works a real window with xdotool, on a display of its own.
-# Needs xvfb, openbox, xdotool, x11-utils, xclip and imagemagick. NO_WM=1: no window manager; COMPOSITOR: one to run.
+# Needs xvfb, openbox, xdotool, x11-utils, xclip and imagemagick. WM: another window manager; NO_WM=1: none;
+# COMPOSITOR: one to run.
 set -u
 probe=$1 pictures=${2:-} work=$(mktemp -d) failures=0
 trap 'kill $(jobs -p) 2> /dev/null; wait; rm -rf "$work"' EXIT
@@ -34,7 +35,7 @@ Xvfb -displayfd 5 -screen 0 1280x800x24 -nolisten tcp -noreset 5> "$work/display
 expect "X server" '[0-9]' cat "$work/display"
 export DISPLAY=:$(cat "$work/display")
 if [ -z "${NO_WM:-}" ]; then
-    openbox &> /dev/null &
+    ${WM:-openbox} &> /dev/null &
     expect "window manager" 'window id' xprop -root _NET_SUPPORTING_WM_CHECK; sleep 1
 fi
 [ -z "${COMPOSITOR:-}" ] || { $COMPOSITOR & sleep 1; }
@@ -51,6 +52,8 @@ forget; xdotool click --repeat 2 --delay 100 1 click 4 click 5
 expect "double-click and wheel" 'main 4 .*main 8 at 300,150.*main 24 = 3;main 24 = -3' heard
 forget; xdotool key Left type --delay 100 'aö'; xdotool key Return
 expect "keys and text" 'main 38 = 37;.*main 39 = 97;.*main 39 = 246;.*main 39 = 13;' heard
+forget; xdotool key alt+x; setxkbmap ru; xdotool keydown ctrl key 38 keyup ctrl; setxkbmap us
+expect "shortcuts type nothing, and work in Cyrillic" '^(main 37 = [0-9]+;)*main 38 = 17;main 38 = 65;main 39 = 1;main 37 = 65;' heard
 xdotool key ctrl+c
 expect "copy" '^Köln;FM$' timeout 2 xclip -o -selection clipboard
 printf 'ö\nb' | xclip -selection clipboard -loops 1; sleep 0.3; xdotool key ctrl+v
@@ -71,8 +74,8 @@ expect "drags beyond the edge" 'main 3 at -100,550;.*main 5 at -100,550' cat "$w
 
 drag 400 160 500 210;   expect "moves" '^300 200 500 300 $' rect
 drag 500 210 205 210;   expect "snaps" '^0 200 500 300 $' rect
-drag 400 210 300 210;   expect "hangs over the edge" '^-100 200 500 300 $' rect
-drag 300 210 600 160
+drag 400 210 300 210;   expect "hangs over the edge" '^-100 200 500 300 $' rect  # metacity and icewm don't let it
+drag $(($(rect | cut -d' ' -f1) + 400)) 210 600 160
 drag 698 448 798 548;   expect "sizes" '^200 150 600 400 $' rect
 drag 206 156 306 256;   expect "sizes from the top left" '^300 250 500 300 $' rect; picture sized
 click 380 360;          expect "maximises" '^0 0 1280 800 $' rect; picture maximised

@@ -177,39 +177,11 @@ void NfWriteParameterValues(CSerialize& out, const CNfParameterList& list) {
     out.AddSerialize(NfValuesTag::Entry, values);
 }
 
-bool NfReadParameterValues(const void* bytes, int size, CNfObjectMgr* tree, CNfParameterList& list,
-                           CNfParameterCallback* applyAs, int level) {
-    struct Value {
-        CNfParameter* parameter;
-        int32_t raw = 0;
-        std::string text;
-        bool isSet = false;
-    };
-    std::vector<Value> values;
-    const bool isSound = NfForEachItem(bytes, size, [&](const CSerialize& in) {
-        if (IsInteger(in) && in.GetId() == NfValuesTag::Index) {
-            values.push_back({tree->GetParameter(in.GetInteger()), 0, {}, false});
-            return values.back().parameter != nullptr;
-        }
-        const bool isRaw = IsInteger(in) && in.GetId() == NfValuesTag::Value;
-        const bool isText = IsString(in) && in.GetId() == NfValuesTag::Text;
-        if (!isRaw && !isText) return true;
-        if (values.empty()) return false;
-        Value& value = values.back();
-        if (isRaw) value.raw = in.GetInteger();
-        if (isText) value.text = in.GetString();
-        value.isSet = isText == value.parameter->HoldsText();
-        return true;
+bool NfReadParameterValues(const void* bytes, int size, CNfObjectMgr* tree, CNfParameterList& list) {
+    return NfForEachItem(bytes, size, [&](const CSerialize& in) {
+        if (!IsInteger(in) || in.GetId() != NfValuesTag::Index) return true;
+        CNfParameter* const parameter = tree->GetParameter(in.GetInteger());
+        if (parameter) list.Add(parameter);
+        return parameter != nullptr;
     });
-    if (!isSound) return false;
-    for (const Value& value : values) {
-        list.Add(value.parameter);
-        if (!applyAs || !value.isSet || !value.parameter->MayChange(level) || value.parameter->IsProtected()) continue;
-        if (value.parameter->HoldsText()) {
-            value.parameter->SetValueText(applyAs, value.text, NF_CLIENT);
-        } else {
-            value.parameter->SetValue(applyAs, value.raw, NF_CLIENT);
-        }
-    }
-    return true;
 }

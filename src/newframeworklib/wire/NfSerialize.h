@@ -39,7 +39,6 @@ void NfResolveReferences(CNfParameter& parameter, CNfObjectMgr& tree);
 
 // The values that go with a request to load or save a preset: one item that is added to a run.
 void NfWriteParameterValues(CSerialize& out, const CNfParameterList& list);
-// Reads the content of that item. Collects the parameters; with applyAs it also sets what differs, as far as the level
-// may change it.
-[[nodiscard]] bool NfReadParameterValues(const void* bytes, int size, CNfObjectMgr* tree, CNfParameterList& list,
-                                         CNfParameterCallback* applyAs, int level);
+// Reads from the content of that item which parameters are meant. Their values stay as they are: clients send their
+// changes first, and what else differs in their copy has just been changed by somebody else.
+[[nodiscard]] bool NfReadParameterValues(const void* bytes, int size, CNfObjectMgr* tree, CNfParameterList& list);

@@ -36,8 +36,8 @@ struct PresetRequest {
         });
     }
 
-    bool ReadValues(CNfObjectServer& tree, CNfParameterList& list, CNfParameterCallback* applyAs, int level) const {
-        return NfReadParameterValues(values.data(), static_cast<int>(values.size()), &tree, list, applyAs, level);
+    bool ReadParameters(CNfObjectServer& tree, CNfParameterList& list) const {
+        return NfReadParameterValues(values.data(), static_cast<int>(values.size()), &tree, list);
     }
 
     std::span<const uint8_t> values;
@@ -168,16 +168,15 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
 }
 
 bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) {
-    const int level = connection_.GetAccessLevel();
     PresetRequest request;
     CNfParameterList named;
-    if (!request.Read(type, run) || !request.ReadValues(tree_, named, nullptr, level)) return false;
+    if (!request.Read(type, run) || !request.ReadParameters(tree_, named)) return false;
     if (!request.manager) return true;
     CNfPresetManager* const manager = tree_.GetPresetManagers().GetItem(*request.manager);
     if (!manager) return false;
     if (request.name.empty()) return true;
 
-    const bool factory = request.factory && level == 0;
+    const bool factory = request.factory && connection_.GetAccessLevel() == 0;
     if (type == eNfTcp_PresetDelete) {
         const auto mayUse = [this](const CNfCoreDescriptor* core) { return MayUsePresetsOf(*core); };
         if (std::ranges::any_of(manager->GetCores(), mayUse)) manager->DeletePreset(request.name, factory);
@@ -190,7 +189,7 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
     if (list.GetCount() == 0) return true;
     if (type == eNfTcp_PresetRecall) {
         manager->LoadPreset(request.name, list);
-    } else if (request.ReadValues(tree_, named, &updates_, level)) {
+    } else {
         manager->SavePreset(request.name, factory, list);
     }
     return true;

@@ -141,6 +141,7 @@ bool CDesktop::DispatchInput() {
         const QueuedEvent queued = queue_.front();
         queue_.pop_front();
         Follow(queued);
+        if (IsOfShortcut(queued.event)) continue;
         const bool isCaptured = capture_ != 0 && queued.event.IsPointerInput();
         if (const CDesktopWindow* window = FindWindow(isCaptured ? capture_ : queued.window)) {
             const auto onEvent = window->setup_.onEvent;  // outlives the window
@@ -149,6 +150,12 @@ bool CDesktop::DispatchInput() {
         eventPosition_.reset();
     }
     return count > 0;
+}
+
+// A key that is pressed with Alt or Ctrl types nothing, although some desktops send its character all the same.
+bool CDesktop::IsOfShortcut(const DesktopEvent& event) const {
+    return event.kind == Kind::Character && static_cast<unsigned char>(event.character) >= ' ' &&
+           (GetModifiers() & (kAltBit | kControlBit)) != 0;
 }
 
 // Keeps the state of focus, keys and pointer in step with the events, so that handlers see it as it was at theirs.

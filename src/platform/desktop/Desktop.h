@@ -119,6 +119,7 @@ private:
     WindowId Register(CDesktopWindow& window);
     void Unregister(CDesktopWindow& window);
     bool DispatchInput() final;
+    bool IsOfShortcut(const DesktopEvent& event) const;
     void Follow(const QueuedEvent& queued);
     void FollowPointer(const DesktopEvent& event);
     PointerState GetPointer() const;

@@ -5,6 +5,7 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/data/encodings/Serialize.h"
 
@@ -427,31 +428,25 @@ TEST(Serialize, DescriptorsOfParametersThatExist) {
     EXPECT_EQ(gain.maxValue, 500);
 }
 
-TEST(Serialize, ValuesThatGoWithAPreset) {
+TEST(Serialize, ParametersOfAPreset) {
     CNfBuilder engine;
     DeclareAll(engine);
-    const auto item = [](int index, int raw) {
-        CSerialize out;
-        out.Clear();
-        out.AddInt32(2, index);
-        out.AddInt32(13, raw);
-        return Bytes(out.GetWritten().begin(), out.GetWritten().end());
+    CNfParameterList sent, read;
+    for (const int index : {0, 1}) sent.Add(engine.GetParameter(index));
+    CSerialize values;
+    NfWriteParameterValues(values, sent);
+    const auto readAll = [&] {
+        return NfForEachItem(values.GetWritten(), [&](const CSerialize& in) {
+            const auto entry = in.GetBlob();
+            return NfReadParameterValues(entry.data(), static_cast<int>(entry.size()), &engine, read);
+        });
     };
-    CNfParameterList list;
-    Bytes bytes = item(0, 77);
-    EXPECT_TRUE(NfReadParameterValues(bytes.data(), Size(bytes), &engine, list, nullptr, 0));
-    EXPECT_EQ(engine.GetParameter(0)->GetValue(), 40);
-    CRecorder connection;
-    engine.GetParameter(0)->userMask = 1;
-    EXPECT_TRUE(NfReadParameterValues(bytes.data(), Size(bytes), &engine, list, &connection, 2));
-    EXPECT_EQ(engine.GetParameter(0)->GetValue(), 40);
-    EXPECT_TRUE(NfReadParameterValues(bytes.data(), Size(bytes), &engine, list, &connection, 1));
-    EXPECT_EQ(engine.GetParameter(0)->GetValue(), 77);
-    const Bytes unknown = item(-1, 5);
-    bytes = item(0, 5);
-    bytes.insert(bytes.end(), unknown.begin(), unknown.end());
-    EXPECT_FALSE(NfReadParameterValues(bytes.data(), Size(bytes), &engine, list, &connection, 0));
-    EXPECT_EQ(engine.GetParameter(0)->GetValue(), 77);
+    EXPECT_TRUE(readAll());
+    EXPECT_EQ(read.GetItem(1), engine.GetParameter(1));
+    engine.GetParameter(1)->index = 4711;
+    values.Clear();
+    NfWriteParameterValues(values, sent);
+    EXPECT_FALSE(readAll());
 }
 
 }  // namespace

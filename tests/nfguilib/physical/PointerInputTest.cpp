@@ -145,6 +145,12 @@ TEST_F(PointerInput, TracksEnteringRestingAndLeavingAndThenSleeps) {
     EXPECT_THAT(owner.TakeCodes(kTrackingCodes), ElementsAre(GM_MOUSELEAVE));
     Advance(10000);
     EXPECT_THAT(owner.messages, IsEmpty());
+
+    MoveTo({10, 10});
+    Advance(100);
+    window.Minimize();
+    Advance(1000);
+    EXPECT_THAT(owner.TakeCodes(kTrackingCodes), ElementsAre(GM_MOUSEENTER, GM_MOUSELEAVE));
 }
 
 TEST_F(PointerInput, TellsTheOwnersHoverTargetsApart) {

@@ -184,6 +184,15 @@ TEST_F(Mirror, SavesLoadsRecallsAndDeletesPresets) {
     EXPECT_TRUE(Presets().manager->GetEntries().empty());
 }
 
+TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {
+    engine["gain"].SetValue(nullptr, 70, NF_CLIENT);
+    ASSERT_TRUE(BecomesEqual(client));
+    client["gain"].SetQuiet(20);
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Rock", false));
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue(), 70);
+}
+
 TEST_F(Mirror, AProtectedPresetStaysHiddenUntilItIsUnlocked) {
     client["pp_password"].SetText("open sesame", NF_CLIENT);
     client["pp_protected"].SetRaw(1, NF_CLIENT);

@@ -96,6 +96,11 @@ TEST(Desktop, ConvertsTextsAtTheBorder) {
     for (const int key : {int{kKeyReturn}, int{kKeyLeft}, int{kKeyControl}, int{'C'}}) desktop.PressKey(key);
     EXPECT_EQ(typed, "\xF6\r\x03");
     EXPECT_EQ(desktop.GetModifiers(), kControlBit);
+    desktop.TypeText("1");  // with Ctrl still down
+    desktop.ReleaseKey(kKeyControl);
+    desktop.PressKey(kKeyAlt);
+    desktop.TypeText("x");
+    EXPECT_EQ(typed, "\xF6\r\x03");
     desktop.SwitchToOtherProgram();
     EXPECT_EQ(desktop.GetModifiers(), 0u);
 }

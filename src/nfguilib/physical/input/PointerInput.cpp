@@ -56,7 +56,7 @@ bool CPointerInput::IsBlocked() const {
 }
 
 bool CPointerInput::IsCursorInside() const {
-    return core_.IsOpen() && Touches(core_.params.rect, GetCursorPos());
+    return core_.IsOpen() && !core_.Native().IsMinimised() && Touches(core_.params.rect, GetCursorPos());
 }
 
 bool CPointerInput::PassToHandOffTarget(const Event& event) {

@@ -60,6 +60,12 @@ int UnnamedKeyOf(const SDL_Keysym& symbol) {
     if (code >= SDLK_0 && code <= SDLK_9) return code;
     if (code >= SDLK_F1 && code <= SDLK_F12) return kKeyF1 + (code - SDLK_F1);
     if (code >= SDLK_KP_1 && code <= SDLK_KP_PERIOD) return kPadKeys[code - SDLK_KP_1][symbol.mod & KMOD_NUM ? 0 : 1];
+    // A layout of another script, such as Cyrillic: its shortcuts go by the Latin letter in the same place.
+    constexpr SDL_Keycode kLastLatin = 0x24F;
+    const bool isOtherScript = code > kLastLatin && !(code & SDLK_SCANCODE_MASK);
+    if (isOtherScript && symbol.scancode >= SDL_SCANCODE_A && symbol.scancode <= SDL_SCANCODE_Z) {
+        return 'A' + (symbol.scancode - SDL_SCANCODE_A);
+    }
     return kKeyNone;
 }
 

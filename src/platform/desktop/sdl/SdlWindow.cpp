@@ -21,6 +21,7 @@ constexpr uint32_t kSettleMs = 250;
 constexpr long kFromApplication = 1, kFromUser = 2;  // who is behind a request to the window manager
 constexpr const char* kAboveState = "_NET_WM_STATE_ABOVE";
 constexpr const char* kNoTaskbarState = "_NET_WM_STATE_SKIP_TASKBAR";
+constexpr const char* kFullScreenState = "_NET_WM_STATE_FULLSCREEN";
 
 Window XWindowOf(SDL_Window* window) {
     SDL_SysWMinfo info;
@@ -185,6 +186,8 @@ void CSdlWindow::SetCursor(const Cursor& cursor) {
 }
 
 void CSdlWindow::ApplyRect() {
+    // GNOME's window managers put a frameless window that fills a monitor into this state, and then keep its size.
+    if (x_.HasState(xWindow_, kFullScreenState)) AskForState(kFullScreenState, false);
     const Rect rect = GetRect();
     XMoveResizeWindow(x_.Get(), xWindow_, rect.x, rect.y, std::max(rect.width, 1), std::max(rect.height, 1));
     lastRequestTick_ = TickCount();

@@ -7,6 +7,7 @@
 
 #include "ProcessorBench.h"
 #include "corvexlib/processor/GlisseoNfSupport.h"
+#include "newframeworklib/groups/NfAdjLevels.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/vis/NfVisMeters.h"
@@ -270,6 +271,43 @@ TEST_F(BasicLevel, TheBaseTravelsInPresetsAndSettings) {
     }
     Bench restarted(FourBands, &settings);
     expectTheWayBack(restarted);
+}
+
+// Or the next step would throw the sound back to a base that the controls know nothing of.
+TEST_F(BasicLevel, APresetThatHasLostHalfOfItsWayBackIsANewBase) {
+    for (const char* lost : {"base_preset", "hl_base_preset"}) {
+        SCOPED_TRACE(lost);
+        Bench bench(FourBands);
+        const auto reload = [&](const char* name) {
+            ASSERT_TRUE(bench.GetCore().SavePresetWithFlag(name, false));
+            ASSERT_TRUE(bench.GetCore().LoadPreset(name));
+        };
+        bench.Set("basic_deep_bass", 70);
+        bench.Get(lost).SetValueText(nullptr, "");
+        reload("Half");
+        const int start = bench["basic_deep_bass"];
+        bench.Set("basic_deep_bass", start + 10);
+        EXPECT_EQ(bench["peq_level[0]"], 80 + 15);
+        reload("Whole again");
+        bench.Set("basic_deep_bass", start);
+        EXPECT_EQ(bench["peq_level[0]"], 80);
+    }
+}
+
+TEST_F(BasicLevel, ABaseOfAnotherVersionLacksNothing) {
+    Bench bench(FourBands);
+    CNfParameter& base = bench.Get("base_preset");
+    for (const int speed : {48, 47}) bench.Set("basic_mb_speed", speed);
+    std::string items = CNfAdjLevels::Decode(base.GetValueText());
+    SearchReplace(items, "mr3=60,", "");
+    base.SetValueText(nullptr, CNfAdjLevels::Encode(items));
+    ASSERT_TRUE(bench.GetCore().SavePresetWithFlag("Old", false));
+
+    bench.Set("mbagc_rel[3]", 20);
+    bench.Set("basic_mb_speed", 0);
+    ASSERT_TRUE(bench.GetCore().LoadPreset("Old"));
+    bench.Set("basic_mb_speed", 52);
+    EXPECT_EQ(bench["mbagc_rel[3]"], 60 + 5);
 }
 
 TEST_F(Processor, AProtectedPresetIsHeardButNotSeenUntilItIsUnlocked) {

@@ -34,21 +34,27 @@ void CGlisseoNfAdjLevels::OnAdjusted(const CNfParameter& parameter) {
 void CGlisseoNfAdjLevels::SetLevel(int level) {
     if (level == lastAdjustedLevel_->GetValue()) return;
     DebugPrintf("NotifyMod\n");
-    if (level == kBasic) {
-        basic_.Derive();
-        base_.Take();
-    }
+    if (level == kBasic)
+        TakeBase();
+    else
+        storedBase_->SetValueText(this, "");
     lastAdjustedLevel_->SetValue(this, level);
-    storedBase_->SetValueText(this, level == kBasic ? base_.Encode() : "");
 }
 
-// Also while another level is shown: a web page or a contact may move a Basic control at any time.
+void CGlisseoNfAdjLevels::TakeBase() {
+    basic_.Derive();
+    base_.Take();
+    storedBase_->SetValueText(this, base_.Encode());
+}
+
+// Also while another level is shown: a web page or a contact may move a Basic control at any time. The base is of no
+// use without the positions that the controls had then: the next move would throw the sound back to it.
 void CGlisseoNfAdjLevels::Restore() {
-    const bool hasBase = base_.Decode(storedBase_->GetValueText());
-    if (!hasBase) base_.Take();
-    const bool wasBasic = lastAdjustedLevel_->GetValue() == kBasic;
-    if (wasBasic && hasBase && basic_.LoadStart()) return;
-    if (wasBasic || shownLevel_->GetValue() == kBasic) basic_.Derive();
+    if (lastAdjustedLevel_->GetValue() == kBasic) {
+        if (!base_.Decode(storedBase_->GetValueText()) || !basic_.LoadStart()) TakeBase();
+    } else if (shownLevel_->GetValue() == kBasic) {
+        basic_.Derive();
+    }
 }
 
 void CGlisseoNfAdjLevels::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* data) {

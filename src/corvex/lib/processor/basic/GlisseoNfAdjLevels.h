@@ -17,6 +17,7 @@ public:
 
 private:
     void SetLevel(int level);
+    void TakeBase();  // the core's parameters as they are
     void Restore();
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

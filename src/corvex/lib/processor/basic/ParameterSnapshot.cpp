@@ -19,7 +19,9 @@ std::string CParameterSnapshot::Encode() const {
 
 bool CParameterSnapshot::Decode(const std::string& text) {
     const std::string items = CNfAdjLevels::Decode(text);
-    return !items.empty() && CNfAdjLevels::ApplyText(items, list_);
+    if (items.empty()) return false;
+    Take();
+    return CNfAdjLevels::ApplyText(items, list_);
 }
 
 std::unique_ptr<CNfParameter> MakeSnapshotParameter(CNfParameterCallback* owner, const char* key, const char* title) {

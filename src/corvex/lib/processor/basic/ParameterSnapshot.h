@@ -15,7 +15,8 @@ public:
     const CNfParameterList& GetValues() const { return list_; }
 
     std::string Encode() const;
-    [[nodiscard]] bool Decode(const std::string& text);  // an empty or damaged text changes nothing
+    // False for an empty or damaged text. What a text of another version lacks gets its present value.
+    [[nodiscard]] bool Decode(const std::string& text);
 
 private:
     const CNfParameterList* live_ = nullptr;
