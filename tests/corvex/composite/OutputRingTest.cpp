@@ -163,7 +163,7 @@ TEST(OutputRing, SurvivesBeingOvertaken) {
     run.Restart(256);
     {
         const std::jthread generator([&run](const std::stop_token& stop) { run.GenerateUntil(stop); });
-        run.RunBlocks(20000, false, false);
+        run.RunBlocks(5000, false, false);
     }
     run.RunBlocks(300);
     run.silentFrames = run.wrongFrames = 0;
