@@ -120,7 +120,9 @@ TEST(StreamPlayout, PlaysTheBackBufferUntilTheNextConnectionIsReadyOrItEnds) {
 
     bench.playout.intake.isConnected = false;
     bench.playout.BeginConnection();
+    EXPECT_EQ(bench.playout.GetRoom(), 0);  // until a block has turned to the other FIFO
     EXPECT_NEAR(bench.RunUntilHeard(0), 5, 0.2);
+    EXPECT_GT(bench.playout.GetRoom(), 5 * kRate);
     EXPECT_EQ(bench.TakeEvents(), (std::vector{Stopped, BackBufferBegan, BackBufferEnded}));
 }
 

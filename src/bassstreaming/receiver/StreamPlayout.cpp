@@ -40,6 +40,7 @@ int CStreamPlayout::GetFifoLimit() const {
 
 // Where the delay does not matter, all of a fast burst is kept: the rest of it waits at the server.
 int CStreamPlayout::GetRoom() const {
+    if (isConnectionNew_) return 0;  // its FIFO is still that of the connection before
     const bool keepsBurst = startsWhenFull_ && intake.wasFast;
     return keepsBurst ? GetFifoLimit() - GetBufferedSamples() : fifos_[feeding_].GetFree();
 }
@@ -95,7 +96,7 @@ bool CStreamPlayout::ReadBlock(int32_t* const* channels, int frames) {
 
 void CStreamPlayout::ServeRequests() {
     const bool isRestart = isRestartWanted_ && isRestartWanted_.exchange(false);
-    const bool isNew = isConnectionNew_ && isConnectionNew_.exchange(false);
+    const bool isNew = isConnectionNew_;
     if (!isRestart && !isNew) return;
     if (isFlowing_) {
         Tell(PlayoutEvent::Stopped);
@@ -105,6 +106,7 @@ void CStreamPlayout::ServeRequests() {
     EndFlow();
     GetFeedFifo().Clear();
     isFirstTrim_ = true;
+    if (isNew) isConnectionNew_ = false;  // last, since the receiver's thread now begins to put
 }
 
 void CStreamPlayout::WatchSpeed(int frames) {

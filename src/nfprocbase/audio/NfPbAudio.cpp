@@ -1,6 +1,7 @@
 #include "nfprocbase/audio/NfPbAudio.h"
 
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/audio/NfPbAudioWatchdog.h"
 #include "platform/threads/Clock.h"
 
@@ -14,7 +15,12 @@ bool CNfPbAudio::StartDevice() {
     rateMeter_.Stop();
     totalSamples_ = 0;
     startStatus_.Clear();
-    hasStarted_ = OnStartAudio(startStatus_);
+    hasStarted_ = false;
+    // A start runs the processing once. A fault in it must not end the thread that looks after the devices.
+    if (!RunGuarded([this] { hasStarted_ = OnStartAudio(startStatus_); })) {
+        startStatus_ = "Internal Error";
+        SetReport({.failure = startStatus_.GetLongestText()});
+    }
     return hasStarted_;
 }
 

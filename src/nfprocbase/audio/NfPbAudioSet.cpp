@@ -9,8 +9,7 @@
 CNfPbAudioSet& CreateChannelSet(CNfPbAudioList& list, bool isInput, int type, const CStringAbbr& title,
                                 const std::string& key, const std::vector<CNfPbAudioChannelTitle>& channels,
                                 int rateShift, const CNfPbAudioSetTemplate& common) {
-    CNfPbAudioSet& set =
-        list.AddSet({.isRoutable = common.isRoutable, .isInput = isInput, .type = type, .title = title, .key = key});
+    CNfPbAudioSet& set = list.AddSet({.isInput = isInput, .type = type, .title = title, .key = key});
     for (const CNfPbAudioChannelTitle& channel : channels) {
         const bool isFirst = set.channels.empty();
         list.AddChannel(set, {.title = channel.title,

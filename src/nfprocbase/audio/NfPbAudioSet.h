@@ -34,7 +34,6 @@ struct CNfPbAudioCh {
 
 // Channels that belong together: a stereo input, the composite outputs.
 struct CNfPbAudioSet {
-    bool isRoutable = false;
     bool isInput = false;
     int type = eNfAudioSet_Unknown;
     CStringAbbr title;
@@ -58,7 +57,6 @@ struct CNfPbAudioSetTemplate {
     bool firstChannelFlag = true;
     CStringAbbr deviceTitle;
     std::string keyPrefix, keySuffix;  // of the headphone set
-    bool isRoutable = false;
 };
 
 struct CNfPbAudioChannelTitle {

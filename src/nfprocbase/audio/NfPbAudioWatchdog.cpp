@@ -31,21 +31,8 @@ void CNfPbAudioWatchdog::Watch(const std::vector<CNfPbAudio*>& devices) {
 
 void CNfPbAudioWatchdog::Stop() {
     thread_.Stop();
-    ReleaseDevices();
-    devices_.clear();
-}
-
-bool CNfPbAudioWatchdog::StopAndWait(platform::TickMs timeoutMs) {
-    return thread_.StopWithTimeout(timeoutMs);
-}
-
-void CNfPbAudioWatchdog::SignalStop() {
-    ReleaseDevices();
-    thread_.RequestStop();
-}
-
-void CNfPbAudioWatchdog::ReleaseDevices() {
     for (const Watched& watched : devices_) watched.device->SetWatchdog(nullptr);
+    devices_.clear();
 }
 
 bool CNfPbAudioWatchdog::IsStalled(platform::TickMs limitMs) const {

@@ -17,9 +17,7 @@ public:
 
     // Begins to look after these devices, which are running or about to. They must outlive the next stop.
     void SetDevices(const std::vector<CNfPbAudio*>& devices);
-    void Stop();                                                 // and waits, for a restart under way too
-    [[nodiscard]] bool StopAndWait(platform::TickMs timeoutMs);  // false when the thread is still busy
-    void SignalStop();                                           // does not wait
+    void Stop();  // and waits, for a restart under way too
 
     void Wake() { thread_.Wake(); }  // a device has asked for its restart; any thread, audio threads too
 
@@ -39,7 +37,6 @@ private:
 
     void ThreadProc(CSimpleThread& thread) override;
     static void CheckDevice(Watched& watched, platform::TickMs now);
-    void ReleaseDevices();
 
     std::vector<Watched> devices_;
     std::atomic<platform::TickMs> passStamp_{0};  // 0: no pass yet

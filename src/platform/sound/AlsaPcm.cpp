@@ -11,8 +11,9 @@ namespace {
 
 constexpr unsigned kMaxChannels = 256;  // more means that the device converts, and takes any number
 constexpr unsigned kUsualChannels = 2;
-constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input; outputs are kept two blocks full
+constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input
 constexpr snd_pcm_uframes_t kMinBlocksInBuffer = 2;
+constexpr snd_pcm_uframes_t kMostBlocksAhead = 3;  // a thread may wake two blocks late and nobody hears it
 
 constexpr snd_pcm_access_t kAccesses[] = {SND_PCM_ACCESS_MMAP_INTERLEAVED, SND_PCM_ACCESS_MMAP_NONINTERLEAVED,
                                           SND_PCM_ACCESS_MMAP_COMPLEX};
@@ -93,10 +94,7 @@ int CAlsaPcm::ChooseFormat(snd_pcm_hw_params_t* parameters) {
     if (access == std::end(kAccesses) || format == std::end(kFormats)) return -EINVAL;
     access_ = *access;
     format_ = format->format;
-    const int error = snd_pcm_hw_params_get_channels_max(parameters, &channels_);
-    if (error < 0 || channels_ <= kMaxChannels) return error;
-    channels_ = kUsualChannels;
-    return snd_pcm_hw_params_set_channels_near(pcm_, parameters, &channels_);
+    return 0;
 }
 
 SoundSampleType CAlsaPcm::GetSampleType() const {
@@ -111,6 +109,12 @@ int CAlsaPcm::SetFormat(snd_pcm_hw_params_t* parameters) const {
     if (error >= 0) error = snd_pcm_hw_params_set_rate_resample(pcm_, parameters, 0);
     if (error >= 0) error = snd_pcm_hw_params_set_access(pcm_, parameters, access_);
     if (error >= 0) error = snd_pcm_hw_params_set_format(pcm_, parameters, format_);
+    return error;
+}
+
+int CAlsaPcm::SetStream(snd_pcm_hw_params_t* parameters, double rate) const {
+    int error = SetFormat(parameters);
+    if (error >= 0) error = snd_pcm_hw_params_set_rate(pcm_, parameters, static_cast<unsigned>(rate), 0);
     if (error >= 0) error = snd_pcm_hw_params_set_channels(pcm_, parameters, channels_);
     return error;
 }
@@ -130,12 +134,21 @@ double CAlsaPcm::GetNearestRate(double rate) const {
     return nearest;
 }
 
+void CAlsaPcm::ChooseChannels(double rate) {
+    snd_pcm_hw_params_t* parameters;
+    snd_pcm_hw_params_alloca(&parameters);
+    if (SetFormat(parameters) < 0) return;
+    snd_pcm_hw_params_set_rate(pcm_, parameters, static_cast<unsigned>(rate), 0);
+    if (snd_pcm_hw_params_get_channels_max(parameters, &channels_) < 0 || channels_ <= kMaxChannels) return;
+    channels_ = kUsualChannels;
+    snd_pcm_hw_params_set_channels_near(pcm_, parameters, &channels_);
+}
+
 std::pair<int, int> CAlsaPcm::GetBlockRange(double rate) const {
     snd_pcm_hw_params_t* parameters;
     snd_pcm_hw_params_alloca(&parameters);
     snd_pcm_uframes_t smallest = 0, largest = 0, buffer = 0;
-    if (SetFormat(parameters) < 0 || snd_pcm_hw_params_set_rate(pcm_, parameters, static_cast<unsigned>(rate), 0) < 0 ||
-        snd_pcm_hw_params_get_period_size_min(parameters, &smallest, nullptr) < 0 ||
+    if (SetStream(parameters, rate) < 0 || snd_pcm_hw_params_get_period_size_min(parameters, &smallest, nullptr) < 0 ||
         snd_pcm_hw_params_get_period_size_max(parameters, &largest, nullptr) < 0 ||
         snd_pcm_hw_params_get_buffer_size_max(parameters, &buffer) < 0) {
         return {0, 0};
@@ -152,8 +165,7 @@ int CAlsaPcm::Configure(double rate, int blockFrames) {
     snd_pcm_uframes_t period = block;
     snd_pcm_uframes_t buffer = block * kBlocksInBuffer;
 
-    int error = SetFormat(parameters);
-    if (error >= 0) error = snd_pcm_hw_params_set_rate(pcm_, parameters, static_cast<unsigned>(rate), 0);
+    int error = SetStream(parameters, rate);
     if (error >= 0) error = snd_pcm_hw_params_set_period_size_near(pcm_, parameters, &period, nullptr);
     if (error >= 0) error = snd_pcm_hw_params_set_buffer_size_near(pcm_, parameters, &buffer);
     if (error >= 0) error = snd_pcm_hw_params(pcm_, parameters);
@@ -161,7 +173,9 @@ int CAlsaPcm::Configure(double rate, int blockFrames) {
     // A longer period would bring blocks in bursts.
     if (period > block || buffer < block * kMinBlocksInBuffer) return -EINVAL;
 
-    const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - block;
+    const snd_pcm_uframes_t blocksAhead = std::min(buffer / block, kMostBlocksAhead);
+    blocksAhead_ = static_cast<int>(blocksAhead);
+    const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - (blocksAhead - 1) * block;
     wakeFrames_ = static_cast<snd_pcm_sframes_t>(wakeFrames);
     return SetAlsaWakeFrames(pcm_, wakeFrames);
 }

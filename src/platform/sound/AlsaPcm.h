@@ -19,22 +19,28 @@ public:
     CAlsaPcm(const CAlsaPcm&) = delete;
     CAlsaPcm& operator=(const CAlsaPcm&) = delete;
 
-    // Also finds out channels and sample format.
+    // Also finds out the sample format.
     int Open(const std::string& device);
     void Close();
     bool IsOpen() const { return pcm_ != nullptr; }
     bool IsInput() const { return direction_ == SND_PCM_STREAM_CAPTURE; }
     snd_pcm_t* GetHandle() const { return pcm_; }
 
-    int GetChannelCount() const { return static_cast<int>(channels_); }
     SoundSampleType GetSampleType() const;
     bool IsRateSupported(double rate) const;
     double GetNearestRate(double rate) const;
+
+    // For the next two and Configure, which come after it at the same rate. All that the device has: a digital link
+    // carries fewer at a high rate.
+    void ChooseChannels(double rate);
+    int GetChannelCount() const { return static_cast<int>(channels_); }
     std::pair<int, int> GetBlockRange(double rate) const;  // frames; 0 when the device doesn't say
 
     int Configure(double rate, int blockFrames);
+    // After that: how many blocks an output is kept filled. All but one are left when the next is due.
+    int GetBlocksAhead() const { return blocksAhead_; }
 
-    // 1 when an input has a whole block, or an output no more than one block left to play; 0 after the time.
+    // 1 when an input has a whole block, or an output needs one; 0 after the time.
     int Wait(int timeoutMs);
 
     // One pointer for each channel of the device, null for those not in use. Outputs without one are silent.
@@ -44,6 +50,7 @@ public:
 private:
     int ChooseFormat(snd_pcm_hw_params_t* parameters);
     int SetFormat(snd_pcm_hw_params_t* parameters) const;
+    int SetStream(snd_pcm_hw_params_t* parameters, double rate) const;  // format, rate and channels
     template <class Copy>
     int Transfer(int frames, Copy copy);
 
@@ -52,6 +59,7 @@ private:
     snd_pcm_access_t access_ = SND_PCM_ACCESS_MMAP_INTERLEAVED;
     snd_pcm_format_t format_ = SND_PCM_FORMAT_UNKNOWN;
     unsigned channels_ = 0;
+    int blocksAhead_ = 0;
     snd_pcm_sframes_t wakeFrames_ = 0;
 };
 

@@ -18,7 +18,6 @@ constexpr double kUsualRate = 48000;
 constexpr double kCompositeRates[] = {192000, 176400};  // only these carry stereo and RDS
 constexpr int kUsualFrames = 256;                       // at up to 48 kHz, more at higher rates
 constexpr int kMinFrames = 16, kMaxFrames = 8192;
-constexpr int kBlocksAhead = 2;  // of silence before the start; one of them is left when the next block is written
 constexpr int kWaitMs = 100;
 constexpr int64_t kStallNs = 1'000'000'000;  // without a block the device is taken for dead
 constexpr int kMaxRecoveries = 10;           // without a good block between them
@@ -57,7 +56,7 @@ public:
     void OutputReady() override;
 
     int GetInputLatency() const override { return frames_; }
-    int GetOutputLatency() const override { return (kBlocksAhead - 1) * frames_; }
+    int GetOutputLatency() const override { return std::max(output_.GetBlocksAhead() - 1, 0) * frames_; }
 
 private:
     // One pointer for each channel of the device and direction, for either buffer half.
@@ -67,6 +66,7 @@ private:
     bool Fail(const char* action, int error);
     bool IsRateSupported(double rate) const;
     double ChooseRate();
+    void TakeRate(double rate);
     int StartDevice();
     void StopDevice();
     void Run();
@@ -105,7 +105,7 @@ bool CAlsaSoundDriver::Init() {
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
     if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
     if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));
-    rate_ = ChooseRate();
+    TakeRate(ChooseRate());
     return true;
 }
 
@@ -120,6 +120,13 @@ double CAlsaSoundDriver::ChooseRate() {
         if (IsRateSupported(rate)) return rate;
     }
     return GetPacemaker().GetNearestRate(kUsualRate);
+}
+
+void CAlsaSoundDriver::TakeRate(double rate) {
+    rate_ = rate;
+    for (CAlsaPcm* const pcm : {&input_, &output_}) {
+        if (pcm->IsOpen()) pcm->ChooseChannels(rate);
+    }
 }
 
 SoundChannelInfo CAlsaSoundDriver::GetChannelInfo(bool isInput, int channel) const {
@@ -154,7 +161,7 @@ bool CAlsaSoundDriver::SetSampleRate(double rate) {
     if (callback_) {
         callback_->OnSampleRateChanged(rate);
     } else {
-        rate_ = rate;
+        TakeRate(rate);
     }
     return true;
 }
@@ -222,7 +229,9 @@ int CAlsaSoundDriver::StartDevice() {
     for (CAlsaPcm* const pcm : {&input_, &output_}) {
         if (error >= 0 && pcm->IsOpen()) error = snd_pcm_prepare(pcm->GetHandle());
     }
-    for (int i = 0; error >= 0 && output_.IsOpen() && i < kBlocksAhead; ++i) error = output_.Write({}, frames_);
+    for (int i = output_.GetBlocksAhead(); error >= 0 && output_.IsOpen() && i > 0; --i) {
+        error = output_.Write({}, frames_);  // silence
+    }
     if (error >= 0 && output_.IsOpen()) error = snd_pcm_start(output_.GetHandle());
     if (error >= 0 && input_.IsOpen() && !linked_) error = snd_pcm_start(input_.GetHandle());
     return error;

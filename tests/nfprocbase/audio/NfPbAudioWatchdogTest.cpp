@@ -42,10 +42,11 @@ TEST(AudioWatchdog, GivesDevicesTimeToComeBack) {
           Case{"asks while it is given time", false, true, kNever, 2000, {0, 2000, 6050}},
           Case{"cannot even say that it fails", false, true, kNever, kNever, {0, 4050, 8100}, false, true},
           Case{"its first block is late", false, true, kNever, kNever, {1050, 5100}, true},
+          Case{"its first start fails by a fault", false, true, kNever, kNever, {0, 4050, 8100}, true, true},
           Case{"is switched off", false, false, kNever, kNever, {}}}) {
         CTestDevice device;
-        if (c.isStarted) device.StartDevice();
         device.isBroken = c.isBroken;
+        if (c.isStarted) device.StartDevice();
         device.isRunning = c.runsAtFirst;
         device.isEnabled = c.isEnabled;
         EXPECT_EQ(RestartTimes(device, c.stopMs, c.requestMs, 9000), c.restarts) << c.what;

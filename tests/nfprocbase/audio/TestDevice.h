@@ -37,7 +37,10 @@ public:
 
 private:
     void BuildParameters() override {}
-    bool OnStartAudio(CStringAbbr&) override { return true; }
+    bool OnStartAudio(CStringAbbr&) override {
+        if (isBroken) throw std::runtime_error("broken");
+        return true;
+    }
     void OnStopAudio() override {}
     int GetDeviceRate() const override { return 48000; }
 };

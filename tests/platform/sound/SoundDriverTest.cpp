@@ -4,6 +4,8 @@
 #include <functional>
 #include <stdexcept>
 
+#include <alsa/asoundlib.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include "platform/sound/SimulatedSound.h"
@@ -11,6 +13,27 @@
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
 #include "support/TempFolder.h"
+
+// The library's own devices take any number of channels at any rate. With this, they have eight channels, and two of
+// them above 96 kHz, as a card with a digital link does. The program finds these functions before those of the library.
+static bool hasDigitalLink = false;
+
+extern "C" int snd_pcm_hw_params_get_channels_max(const snd_pcm_hw_params_t* parameters, unsigned* channels) {
+    static const auto original =
+        reinterpret_cast<decltype(&snd_pcm_hw_params_get_channels_max)>(dlsym(RTLD_NEXT, __func__));
+    const int result = original(parameters, channels);
+    unsigned rate = 0;
+    snd_pcm_hw_params_get_rate_min(parameters, &rate, nullptr);
+    if (hasDigitalLink) *channels = rate > 96000 ? 2 : 8;
+    return result;
+}
+
+extern "C" int snd_pcm_hw_params_test_rate(snd_pcm_t* pcm, snd_pcm_hw_params_t* parameters, unsigned rate, int dir) {
+    static const auto original = reinterpret_cast<decltype(&snd_pcm_hw_params_test_rate)>(dlsym(RTLD_NEXT, __func__));
+    unsigned channels = 0;
+    snd_pcm_hw_params_get_channels_min(parameters, &channels);
+    return hasDigitalLink && rate > 96000 && channels > 2 ? -EINVAL : original(pcm, parameters, rate, dir);
+}
 
 namespace platform {
 namespace {
@@ -77,10 +100,24 @@ TEST_F(AlsaDriver, WritesOutputsAsTheyAreGiven) {
     memcpy(samples.data(), written.data(), samples.size() * 4);
     const auto first = std::find(samples.begin(), samples.end(), 1);
     ASSERT_GE(samples.end() - first, 2 * kFrames * kBlocks - 1);
-    EXPECT_EQ((first - samples.begin()) % 2, 1);
+    EXPECT_EQ(first - samples.begin(), 3 * 2 * kFrames + 1);  // behind the silence that a late thread lives on
     int wrong = 0;
     for (int i = 0; i < kFrames * kBlocks; ++i) wrong += first[2 * i] != i + 1 || *(first + 2 * i - 1) != 0;
     EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(AlsaDriver, TakesTheRateOfTheCompositeThoughItLeavesFewerChannels) {
+    hasDigitalLink = true;
+    const auto driver = CreateSoundDriver("Recorder (recorder)");
+    EXPECT_TRUE(driver && driver->Init());
+    EXPECT_EQ(driver->GetSampleRate(), 192000);
+    EXPECT_EQ(driver->GetOutputCount(), 2);
+    EXPECT_TRUE(driver->SetSampleRate(48000));
+    EXPECT_EQ(driver->GetOutputCount(), 8);
+    SoundBuffer last{.isInput = false, .channel = 7};
+    CListener listener([](int, const SoundTimeInfo&) {});
+    EXPECT_TRUE(driver->CreateBuffers({&last, 1}, 256, listener)) << driver->GetErrorText();
+    hasDigitalLink = false;
 }
 
 TEST_F(AlsaDriver, MissingDeviceIsAnErrorWithAText) {

@@ -293,7 +293,11 @@ void CNfPbAudioASIO::OnChanged(const CNfParameter& parameter) {
         toneOn_[static_cast<size_t>(channel)] = parameter.GetValue() != 0;
     } else if (&parameter == choices_.device) {
         (void)PrepareDevice();
-        RequestRestart();
+        if (IsEnabled()) {
+            RequestRestart();
+        } else {
+            StartDevice();  // says so: the watchdog leaves a disabled device alone
+        }
     } else if (&parameter == choices_.setsRate || &parameter == choices_.rate || &parameter == choices_.clockSource) {
         RequestRestart();  // a driver takes them only while it is stopped
     } else if (&parameter == choices_.test) {

@@ -289,8 +289,10 @@ TEST_F(DeviceBlock, KeepsTheOperatorsChoicesAlsoWithoutTheDevice) {
     EXPECT_EQ(station["asio_in_1_r"].GetValue(), 8);
     EXPECT_EQ(station["asio_pgm_out_r"].GetValue(), 3);
     EXPECT_EQ(station["asio_samplerate"].GetValue(), 44100);
+    EXPECT_EQ(station.device().GetReport().name, "Simulated Audio");
     station.Choose("asio_device", "Disabled");
     EXPECT_FALSE(station.device().IsEnabled());
+    EXPECT_EQ(station.device().GetReport().name, "");
     EXPECT_EQ(CVirtualPreset_item::GetValueText(
                   station.file.FindSection("AudioList0")->FindSection("asio")->FindItem("asio_device")),
               "Disabled");
