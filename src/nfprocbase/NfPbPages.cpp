@@ -75,7 +75,7 @@ void CNfPbPages::StartStatus() {
 
 void CNfPbPages::CreateHttp(int port) {
     if (port == 0) return;
-    logs_.LogStep("PBI: NewHTTP");
+    logs_.LogStep(FormatString("PBI: NewHTTP - port %i", port).c_str());
     httpPort_ = port;
     http_ = std::make_unique<CNfHttp>();
 }

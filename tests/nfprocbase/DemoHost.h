@@ -79,7 +79,7 @@ public:
         config->SetMainBuilder(nullptr);
         tree.reset();
         status.Stop();
-        config->CloseNfCfg(false);
+        config->DestroyNfCfg();
     }
 
     CNfProcBaseInitStruct setup;
