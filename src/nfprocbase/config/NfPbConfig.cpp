@@ -244,7 +244,7 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
          5},
         {setup.configRemotePort != 0,
          {.key = "config_remote_port",
-          .title = "Configuration TCP Port|Config TCP Port|Config Port",
+          .title = "Configuration TCP Port|Config TCP Port|Config Port|Cfg Port",
           .control = nfedit,
           .max = 65535,
           .value = setup.configRemotePort},
