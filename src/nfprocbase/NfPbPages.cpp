@@ -156,6 +156,10 @@ int CNfPbPages::GetRemotePort() {
     return remote_.GetServer().GetPort();
 }
 
+int CNfPbPages::GetConfigPort() {
+    return remote_.GetConfigServer().GetPort();
+}
+
 int CNfPbPages::GetRemoteCount() {
     return remote_.GetServer().GetRemoteConnectionCount();
 }
