@@ -42,7 +42,9 @@ start_display 1600x1000
 start_engine
 python3 "$here/../remote_client/remote_client.py" 127.0.0.1:7301 set ftp_password soak-soak > /dev/null
 kill $engine && wait $engine
-start_engine
+RECORD=$work/composite.wav start_engine
+python3 "$here/peaks.py" "$work/composite.wav" > "$work/peaks" &
+renice -n 10 $$ > /dev/null  # the peers, which a station has on other machines
 
 put CVX/proc/presetname=Loud CVX/rds/{rds_enable=1,uecp_port_dec_0=4001,uecp_on_0=1,uecp_port_dec_1=4002,uecp_on_1=2}
 put CVX/io/strm_recv_{url=http://127.0.0.1:8000/,enable=1} CVX/io/strm_recv_{url_s2=http://127.0.0.1:8001/,enable_s2=2}
@@ -85,7 +87,7 @@ while ((SECONDS < minutes * 60)); do
     python3 "$here/../remote_client/remote_client.py" 127.0.0.1 list > "$work/values"
     echo "$((SECONDS / 60)): $(memory $engine) MB, $(count task) threads, $(count fd) descriptors; Farview $(memory "${guis[0]:-$$}") MB;" \
         "$items SNMP items; $(text c1/presetname); PS $(value CVX/rds/rds_cur_ps); $(value CVX/io/status_input);" \
-        "$(text status_composite)"
+        "$(text status_composite); $(tail -n 1 "$work/peaks")"
 done
 picture day
 check "the engine and the Farviews are still running" kill -0 $engine "${guis[@]}"
