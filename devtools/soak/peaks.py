@@ -14,9 +14,9 @@ import numpy
 
 FULL_MODULATION = 8126464  # of 24 bits
 PAGE = 4096
-TAPS = 48
+TAPS = 32
 OFFSETS = numpy.arange(TAPS) - TAPS // 2 + 1
-BETWEEN = [numpy.sinc(OFFSETS - shift) * numpy.kaiser(TAPS, 8) for shift in (0.25, 0.5, 0.75)]
+BETWEEN = [(numpy.sinc(OFFSETS - shift) * numpy.kaiser(TAPS, 7)).astype("f4") for shift in (0.25, 0.5, 0.75)]
 
 
 def true_peak(samples):
@@ -31,7 +31,7 @@ def seconds_of(path):
             file.seek(0)
         rate = int.from_bytes(header[(form := header.find(b"fmt ")) + 12:form + 16], "little")
         file.seek(at + 8)
-        kept = numpy.zeros(TAPS)
+        kept = numpy.zeros(TAPS, "f4")
         while True:
             parts, missing = [], 3 * rate
             while missing:
@@ -41,7 +41,7 @@ def seconds_of(path):
                     time.sleep(0.5)
             words = numpy.zeros((rate, 4), numpy.uint8)
             words[:, 1:] = numpy.frombuffer(b"".join(parts), numpy.uint8).reshape(rate, 3)
-            samples = words.view("<i4")[:, 0] / 256
+            samples = words.view("<i4")[:, 0].astype("f4") / 256
             yield numpy.concatenate([kept, samples])
             kept = samples[-TAPS:]
             if (seen := file.tell() // PAGE * PAGE - PAGE) > PAGE:
