@@ -39,7 +39,7 @@ class Engine:
             f"[Simulated Audio]\nrate={rate}\nbuffer={buffer}\nrecord0={self.folder}/out.wav\n")
         self.process = subprocess.Popen(
             [f"{sys.argv[1]}/src/corvex/Corvex", "run", f"ini_base={self.folder}/bench", "device=Simulated Audio",
-             "lock_name=bench"], env={"HOME": self.home.name}, stdout=subprocess.DEVNULL)
+             f"lock_name={self.folder.name}"], env={"HOME": self.home.name}, stdout=subprocess.DEVNULL)
         for _ in range(600):
             with contextlib.suppress(OSError):
                 self.set("CVX/io/input_silence_time", "Off")

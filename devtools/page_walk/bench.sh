@@ -26,7 +26,7 @@ start_engine() {
     [ -z "${RECORD:-}" ] || printf 'record0=%s\nrecord0_channels=2\n' "$RECORD" >> "$work/engine/simulated_audio.ini"
     [ -z "${BUFFER:-}" ] || echo "buffer=$BUFFER" >> "$work/engine/simulated_audio.ini"
     [ -z "${FREE_RUN:-}" ] || echo free_run=1 >> "$work/engine/simulated_audio.ini"
-    "$from/src/corvex/Corvex" run "ini_base=$work/engine/bench" 'device=Simulated Audio' lock_name=bench >> "$work/engine.log" 2>&1 &
+    "$from/src/corvex/Corvex" run "ini_base=$work/engine/bench" 'device=Simulated Audio' "lock_name=${work##*/}" >> "$work/engine.log" 2>&1 &
     engine=$!
     eventually curl -sf -o /dev/null http://127.0.0.1:7380/status
 }

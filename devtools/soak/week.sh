@@ -8,8 +8,6 @@ if [ -z "${IS_NEAR_WRAP:-}" ]; then
     IS_NEAR_WRAP=1 exec unshare -Tf --monotonic $((2 ** 32 / 1000 - 300 - $(cut -d. -f1 /proc/uptime))) "$0" "$@"
 fi
 build=$(realpath "$1") minutes=${2:-40} pictures=.
-mount -t tmpfs week /dev/shm  # with locks of its own
-export TMPDIR=/dev/shm
 . "$here/../page_walk/bench.sh"
 ip link set lo up
 

@@ -144,8 +144,8 @@ void CNfCommonGPIO::CreateGpos() {
     gpos_->Init(std::move(gpos));
 }
 
-// The contacts of other devices are high while they are open, and the router sets a port that follows one so when it
-// starts. That must not pass for a change.
+// The contacts of other devices are high while they are open. That we hear of it after a start must not pass for a
+// change.
 void CNfCommonGPIO::PutSxInputsAtRest() {
     for (int i = 0; i < kPinsPerPort * std::ssize(sxPorts_); ++i) {
         const bool isHigh = !sxPorts_[i / kPinsPerPort]->GetSourceAddress().GetValueText().empty();

@@ -84,6 +84,24 @@ TEST_F(Channels, TakeAppliesEveryEditOrItsOwnPayload) {
     EXPECT_TRUE(station.out.IsActive());
 }
 
+TEST_F(Channels, TheDescriptionOfAnOutputCanBeUploadedToAnInput) {
+    struct Gui final : CNfFileTransfer_Client {
+        void GetClientName(std::string& name) override { name = "gui"; }
+        void DeliverFile(const std::string& /*name*/, CNfFileTransferJob& job) override { file = job; }
+        CNfFileTransferJob file;
+    } gui;
+    station.Press("out_take", "21");
+    CNfFileTransfer& files = *station.tree.GetFileTransfer();
+    CNfFileTransferJob request{.id = "sxsdp_sendnf_out"};
+    files.ServePeerRequest(request, gui, "gui");
+    EXPECT_THAT(gui.file.fileName, testing::StartsWith("Output @ "));
+    files.AcceptPeerFile("sxsdp_recvnf_in", gui.file, false);
+    EXPECT_EQ(station.in.GetStreamAddress().group, 0U);
+    station.Press("in_take");
+    EXPECT_EQ(station.in.GetStreamAddress().group, 0xEFC00015);
+    EXPECT_EQ(station.in.GetSourceText(false), "out @ Host Name (21)");
+}
+
 TEST_F(Channels, AFaultySdpStopsTheChannelAndSaysWhy) {
     station.Press("in_take", "21");
     station.Press("in_take", "v=0\\no=x");

@@ -319,7 +319,7 @@ TEST_F(Daemons, AChannelDrivesTheGpoPortAndHearsOfTheGpiPort) {
          {"VER NGPI:2 NGPO:2", "CFG GPO 2 NAME:\"SRCA:5\" SRCA:\"\"", "CFG GPO 3 SRCA:21",
           "CFG GPO 1 SRCA:\"21\" CMAP:123456789", "CFG GPO 1 SRCA:\"sxs://0:21\"", "GPI 1 lhhhh", "GPI 1 lLhHh"})
         ports.OnServerLine(line);
-    EXPECT_EQ(std::exchange(toServer, ""), "GPO 1 HHHHH\nADD GPO 1\nADD GPI 1\n");
+    EXPECT_EQ(std::exchange(toServer, ""), "ADD GPO 1\nADD GPI 1\n") << "a restart moves no contact";
     ASSERT_EQ(sent.size(), 2U);
     EXPECT_EQ(sent[0].Parse().code, "READ");
     EXPECT_EQ(sent[1].to, (Endpoint{0xEFC0FF04, 2055}));
@@ -341,7 +341,9 @@ TEST_F(Daemons, AChannelDrivesTheGpoPortAndHearsOfTheGpiPort) {
     EXPECT_THAT(ItemsOf(sent.back()).front(), Pair(kChannel + 7, 1));
 
     ports.OnServerConnected();
-    EXPECT_THAT(toServer, testing::EndsWith("ADD GPI 1\n"));
+    EXPECT_THAT(std::exchange(toServer, ""), testing::EndsWith("ADD GPI 1\n"));
+    ports.OnServerLine("CFG GPO 1 SRCA:\"\"");
+    EXPECT_EQ(toServer, "DEL GPO 1\nDEL GPI 1\nGPO 1 HHHHH\n");
 }
 
 TEST_F(Daemons, ADeviceSetsPinsAndNothingElse) {

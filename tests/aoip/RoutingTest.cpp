@@ -7,6 +7,7 @@
 #include "aoip/SxRPNf.h"
 #include "aoip/SxRecvNf.h"
 #include "aoip/SxSendNf.h"
+#include "aoip/daemons/advd/Advd.h"
 #include "aoip/routing/SondexWebSrv.h"
 #include "aoip/sxrp/StreamCommands.h"
 #include "aoip/sxrp/SxRP_session.h"
@@ -14,6 +15,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"
 #include "platform/system/Registry.h"
 #include "support/UniqueName.h"
@@ -321,9 +323,13 @@ TEST_F(Routing, TheAdapterIsSetWithDottedAddressesOnly) {
 }
 
 TEST_F(Routing, ContactsAreSetPulsedAndConfigured) {
+    Expect(local, {{"GPO 2 hhh", ""}});
+    EXPECT_TRUE(WaitUntil([&] {
+        Pass(11);  // until the contacts' timer runs
+        return station.heardPins == 0;
+    }));
     Expect(local,
-           {{"GPO 2 hhh", ""},
-            {"ADD GPO", "BEGIN|GPO 1 lllll|GPO 2 hhhll|END|"},
+           {{"ADD GPO", "BEGIN|GPO 1 lllll|GPO 2 hhhll|END|"},
             {"GPO 2 hLxH", "GPO 2 hLhHl|"},
             {"GPI 1 hhhhh", "GPI 1 lllll|"},
             {"CFG GPO 2", "CFG GPO 2 NAME:\"GPI 2\" SRCA:\"\"|"},
@@ -431,6 +437,31 @@ TEST_F(RoutingServer, TheDaemonsAdvertiseOurSourcesAndRouteContactsAlsoAfterANew
         station->routing.SetNetworkConfig(station->network);
     }
     EXPECT_TRUE(WaitUntil([&] { return station->senders.GetInterfaceAddress(kPrimary) == kLocalhost; }));
+}
+
+// The daemon on its own, with the options that developers give it.
+class CLoneDaemon final : private CSimpleThreadHandler, private CAdvdCallback {
+public:
+    explicit CLoneDaemon(Arguments arguments) : arguments_(std::move(arguments)) { thread_.Start(); }
+    ~CLoneDaemon() override { thread_.Stop(); }
+
+private:
+    void ThreadProc(CSimpleThread& thread) override { EXPECT_EQ(AdvdMain(arguments_, thread, console_, *this), 0); }
+    bool AdvAddSource(const CSxRemoteSource& /*source*/) override { return true; }
+    void AdvDeleteTerminal(std::span<const uint32_t> /*addresses*/, bool /*isQuick*/) override {}
+
+    const Arguments arguments_;
+    CTcpConsole console_;
+    CSimpleThread thread_{"CLoneDaemon", this};
+};
+
+TEST_F(RoutingServer, ATestDaemonsSourcesAreListedAsThoseOfAnotherDevice) {
+    Start(0);
+    const CLoneDaemon daemon({"advd", "-testmode_INIP", "127.0.0.1", "-testmode_TxBCH", "500"});
+    CNfSxSrcList& list = *station->tree.GetSxSrcList(kStreamStandard);
+    EXPECT_TRUE(WaitUntil([&] { return list.FindIndexByChannel(0xEFC00000 + 507, false) >= 0; }));
+    ASSERT_NE(list.GetItem(0), nullptr);
+    EXPECT_EQ(list.GetItem(0)->name, "TEST 00500");
 }
 
 TEST(DevicePage, NamesTheDeviceAndSendsBrowsersOn) {

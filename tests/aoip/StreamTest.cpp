@@ -141,6 +141,19 @@ TEST_F(Streams, LongBuffersBridgeRepeatedStallsOfTheSendThread) {
     ExpectUnbrokenTone();
 }
 
+TEST_F(Streams, TheLongestBufferIsAsLongAsItSays) {
+    constexpr int kLatencyMs = 256, kSenderMs = 20;
+    Connect(kStreamStandard, 48);
+    receiver.SetFifoBuffer(kLatencyMs * kMediaSamplesPerMs);
+    Run(2000);
+    heard.clear();
+    amplitude = 0;
+    Run(500);
+    const auto lastSound =
+        std::ranges::find_if(heard.rbegin(), heard.rend(), [](double x) { return std::abs(x) > 99; });
+    EXPECT_NEAR((heard.rend() - lastSound) / kMediaSamplesPerMs, kLatencyMs + kSenderMs, 10);
+}
+
 TEST_F(Streams, LostAndLatePacketsAreCounted) {
     Connect(kStreamStandard, 48);
     receiver.SetPacketBuffers(4);

@@ -78,7 +78,7 @@ TEST_F(Launcher, AnEngineIsAddedConnectedAndRememberedByItsTitle) {
     windows.at(0)->Report(Event::CloseRequested);
     EXPECT_TRUE(RunUntil([&] { return server.GetRemoteConnectionCount() == 0; }));
     EXPECT_TRUE(launcher->GetPhysicalWindow().IsShown());
-    EXPECT_EQ(GetSaved().at(0).product.Get(0), "Engine 1.2");
+    EXPECT_EQ(GetSaved().at(0).product.Get(0), "Engine 1.2: Hall");
     SavePicture("launcher");
 }
 

@@ -32,6 +32,7 @@ protected:
         void SetBatteryState(int percent, bool, bool) override { batteryPercent = percent; }
         void SaveGuiSettings() override;
         void ToggleExpertMode() override { ++toggleCount; }
+        std::string GetPlace() override { return "Hall"; }
 
         const nfgui::CVoDivWindowParams params;
         nfgui::CPhysicalWindow physical;

@@ -31,7 +31,6 @@ std::vector<NfChoiceRow> ListStreamModes(int kind, const SxSendChannelSettings& 
 }  // namespace
 
 void CSxSendChannelNf::Init(const SxSendChannelSettings& settings, std::function<SxSdpOffer()> describeHost) {
-    constexpr int kFifoSamples = 40960;  // three times the longest setting
     settings_ = settings;
     describeHost_ = std::move(describeHost);
     InitBase(settings);
@@ -43,7 +42,6 @@ void CSxSendChannelNf::Init(const SxSendChannelSettings& settings, std::function
                     .kind = kind,
                     .engineRate = GetSampleRate(),
                     .maxClockJump = settings.maxClockJump,
-                    .fifoSize = kFifoSamples,
                     .isSynchronous = lineOptions_.isSynchronous,
                     .detectsSilence = detectsSilence,
                     .hasSecondary = settings.hasSecondaryStreams,

@@ -10,11 +10,9 @@
 namespace aoip {
 
 void CSxRecv::Setup(const SxRecvSetup& setup) {
-    constexpr int kResamplerBlock = 2048;
     setup_ = setup;
     SetUpThrottle(throttle_, setup.name + " packet problem");
-    resampler_.Setup(setup.name, setup.kind, StreamKindSampleRate(setup.kind), setup.engineRate, setup.fifoSize,
-                     kResamplerBlock);
+    resampler_.Setup(setup.name, setup.kind, StreamKindSampleRate(setup.kind), setup.engineRate);
     jitter_.owner = this;
     jitter_.channelCount = StreamKindChannels(setup.kind);
     jitter_.toleratesDoubleWrite = setup.hasSecondary;

@@ -10,7 +10,6 @@ struct SxRecvSetup {
     std::string name;            // for the log
     int kind = kStreamStandard;  // kStreamMpx takes both composite rates
     int engineRate = kMediaClockRate;
-    int fifoSize = 32768;  // samples of the media clock
     int maxPacketSamples = 99999;
     bool hasSecondary = false;
     platform::CEvent* readEvent = nullptr;  // wakes the thread that calls DoRecv

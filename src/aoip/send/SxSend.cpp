@@ -9,7 +9,7 @@ namespace aoip {
 
 void CSxSend::Setup(const SxSendSetup& setup) {
     setup_ = setup;
-    resampler_.Setup(setup.name, setup.kind, setup.engineRate, GetStreamRate(), setup.fifoSize, setup.resamplerBlock);
+    resampler_.Setup(setup.name, setup.kind, setup.engineRate, GetStreamRate());
     SetResampler(true);
     pacer_.Configure({StreamKindRateFactor(setup.kind), setup.maxClockJump, setup.rateRatio});
     if (setup.detectsSilence) silence_.Setup(StreamKindChannels(setup.kind));

@@ -15,9 +15,7 @@ struct SxSendSetup {
     std::string name;  // for the log
     int kind = kStreamStandard;
     int engineRate = kMediaClockRate;
-    int maxClockJump = 1024;  // this and the next two: samples of the media clock
-    int resamplerBlock = 2048;
-    int fifoSize = 16384;
+    int maxClockJump = 1024;     // samples of the media clock
     float rateRatio = 1.0f;      // of the stream's clock to the network's
     bool isSynchronous = false;  // the engine runs on the network's clock: its samples are sent as they are
     bool detectsSilence = false;

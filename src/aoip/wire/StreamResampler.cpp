@@ -6,15 +6,15 @@
 
 namespace aoip {
 
-void CSxStreamResampler::Setup(const std::string& name, int kind, double inputRate, double outputRate, int fifoSize,
-                               int blockSize) {
+void CSxStreamResampler::Setup(const std::string& name, int kind, double inputRate, double outputRate) {
+    constexpr int kBlockSize = 2048, kFifoSize = 40960;  // of the media clock; thrice the longest latency, 256 ms
     name_ = name;
     rateFactor_ = StreamKindRateFactor(kind);
     SetUpThrottle(throttle_, name + " buffer problem");
     CFifoResamplerSettings settings{.name = name,
                                     .channels = StreamKindChannels(kind),
-                                    .fifoSize = fifoSize * rateFactor_,
-                                    .blockSize = blockSize * rateFactor_,
+                                    .fifoSize = kFifoSize * rateFactor_,
+                                    .blockSize = kBlockSize * rateFactor_,
                                     .inputRate = inputRate,
                                     .outputRate = outputRate};
     if (IsMpxStreamKind(kind)) settings.SetMpxPll();

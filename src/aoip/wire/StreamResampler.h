@@ -17,9 +17,10 @@ struct SxBufferStatus {
 // must not log; the other one reports for both.
 class CSxStreamResampler : public CFifoResampler {
 public:
-    // Sizes are in samples of the media clock.
-    void Setup(const std::string& name, int kind, double inputRate, double outputRate, int fifoSize, int blockSize);
-    void SetLatency(int samples) { SetTargetLatency(samples * rateFactor_); }
+    void Setup(const std::string& name, int kind, double inputRate, double outputRate);
+    void SetLatency(int samples) {  // of the media clock
+        SetTargetLatency(samples * rateFactor_);
+    }
 
     // The owner serialises these.
     bool HasNewProblem() const { return GetOverruns() != overruns_ || GetUnderruns() != underruns_; }

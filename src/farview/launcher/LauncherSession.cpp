@@ -18,12 +18,15 @@ CVoDivWindowParams MakeWindowParams(const Program& program, const Rect& rect, co
     return params;
 }
 
-// "Corvex 3.30.73: Hilltop", down to "Corvex".
-CStringAbbr MakeProductTitle(const CNfProductInfo& product, const CStringAbbr& location) {
+// "Corvex 3.30.73: Hilltop", down to "Corvex:Hilltop".
+CStringAbbr MakeProductTitle(const CNfProductInfo& product, const std::string& place) {
     CStringAbbr version;
     version.Variants = {" " + product.version, ""};
     const CStringAbbr title = CStringAbbr::StringAbbrCat(product.productName, &version, "");
-    return location.IsEmpty() ? title : CStringAbbr::StringAbbrCat(title, &location, ": ");
+    if (place.empty()) return title;
+    CStringAbbr ending;
+    ending.Variants = {place};
+    return CStringAbbr::StringAbbrCat(title, &ending, ": ");
 }
 
 }  // namespace
@@ -46,7 +49,7 @@ bool CLauncherSession::IsConnected() {
 }
 
 void CLauncherSession::OnGuiWindowEvent(int number, CSession::Window& window, const VoDivWindowEvent& event) {
-    location_.CopyIfNotEmpty(window.GetLocationText());
+    if (const std::string place = window.GetPlace(); !place.empty()) place_ = place;
     relay_.PostTask([this, number, type = event.type] { Handle(number, type); });
 }
 
@@ -74,8 +77,7 @@ void CLauncherSession::Handle(int number, Event type) {
             return;
     }
     if (!session_->GetWindowNumbers().empty()) return;
-    owner_.OnSessionEnded(MakeProductTitle(session_->GetClient().GetProductInfo(), location_),
-                          type == Event::Reconnect);
+    owner_.OnSessionEnded(MakeProductTitle(session_->GetClient().GetProductInfo(), place_), type == Event::Reconnect);
 }
 
 }  // namespace farview

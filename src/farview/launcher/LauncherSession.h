@@ -35,7 +35,7 @@ private:
 
     const Program& program_;
     Owner& owner_;
-    CStringAbbr location_;
+    std::string place_;
     nfgui::CGuiRelay relay_;
     std::shared_ptr<CSession> session_;  // watched while the operator is asked
 };

@@ -45,7 +45,7 @@ void CSavedList::Show(int selected) {
     for (const CConnectionItem& item : items_) {
         CListControlItem& row = list.AddItem(std::make_unique<CListControlItem>(item.name));
         row.SetColumnText(1, item.GetAddressText().c_str());
-        row.SetColumnText(2, item.product);
+        row.SetColumnText(2, item.product.SingleLineOnly());
     }
     list.SetSelectionAndFirst(selected, first, true);
     list.InvalidateAndRefresh(true);

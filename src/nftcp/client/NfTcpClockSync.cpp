@@ -1,8 +1,12 @@
 #include "nftcp/client/NfTcpClockSync.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 namespace {
 
 constexpr uint32_t kIntervalMs = 10000;
+constexpr int kLeastJumpMs = 1000;  // would take 100 s to creep
 
 }  // namespace
 
@@ -25,10 +29,14 @@ bool CNfTcpClockSync::BeginRequest(platform::TickMs now) {
 bool CNfTcpClockSync::OnAnswer(platform::TickMs now, uint32_t engineTime) {
     const CGrabSimpleCritSec guard(&lock_, "OnAnswer");
     if (!isOutstanding_) return false;
-    const int roundTripMs = roundTrips_.Add(static_cast<int>(now - *lastEvent_));
+    const auto roundTripMs = static_cast<int>(now - *lastEvent_);
+    const int averageMs = roundTrips_.Add(roundTripMs);
     // This runs a round trip behind the engine, so the data of the moment that is shown has always arrived.
-    targetOffset_ = now + static_cast<uint32_t>(roundTripMs / 2) - engineTime;
-    if (!offset_) offset_ = targetOffset_;
+    targetOffset_ = now + static_cast<uint32_t>(averageMs / 2) - engineTime;
+    // When no delay on the way explains the difference, one of the two machines was suspended for a while.
+    const int64_t slowestWayMs = 2 * int64_t{std::max(roundTripMs, averageMs)} + kLeastJumpMs;
+    const auto errorMs = static_cast<int32_t>(now - engineTime - offset_.value_or(0));
+    if (!offset_ || std::abs(int64_t{errorMs}) > slowestWayMs) offset_ = targetOffset_;
     lastEvent_ = now;
     isOutstanding_ = false;
     return true;

@@ -8,7 +8,7 @@
 #include "platform/threads/Clock.h"
 
 // Keeps the offset between this machine's tick count and the engine's object time. It is measured every ten seconds and
-// then approached slowly, so that displays never see the time jump. Any thread.
+// then approached slowly, so that displays don't see the time jump; after a laptop's sleep they have to. Any thread.
 class CNfTcpClockSync {
 public:
     CNfTcpClockSync() { roundTrips_.SetLength(kRoundTripsAveraged, 0); }

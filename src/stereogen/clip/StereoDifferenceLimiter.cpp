@@ -27,24 +27,25 @@ void scale_difference(float& left, float& right, float gain) {
 
 }  // namespace
 
+// A last factor takes off what the rounds have left.
 void StereoDifferenceLimiter::process(const Setup& setup, const ChannelPair& channels) {
     const BlockFormat& format = setup.format;
     for (int c = 0; c < 2; ++c) std::copy_n(channels[c], format.size(), &work_[c][0]);
     float excess = 0;
     for (int round = 0; round <= kLimitingRounds; ++round) {
         for (float* channel : work_) fft_upsample(channel, format.order, kFactor);
-        excess = limit_round(setup, round);
+        excess = kTolerance * limit_round(setup, round);
+        if (round == 0 && excess <= 1) return;
         for (int c = 0; c < 2; ++c) {
             fft_downsample(work_[c], format.order, kFactor, false);
             cleaners_[c].spectral_limit_long(format, work_[c], channels[c],
                                              {.frame_order = setup.frame_order, .analyse = round == 0});
         }
     }
-    if (kTolerance * excess <= 1) return;
     for (int i = 0; i < format.size(); ++i) {
         channels[0][i] = work_[0][i];
         channels[1][i] = work_[1][i];
-        scale_difference(channels[0][i], channels[1][i], 1 / (kTolerance * excess));
+        scale_difference(channels[0][i], channels[1][i], 1 / std::max(1.0f, excess));
     }
 }
 

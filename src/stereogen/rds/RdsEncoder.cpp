@@ -1,5 +1,7 @@
 #include "stereogen/rds/RdsEncoder.h"
 
+#include <utility>
+
 #include "platform/threads/Clock.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -74,10 +76,15 @@ void RdsEncoder::EndTa() {
 
 void RdsEncoder::SetTa(bool ta, const TessalineCorvex::RdsCallbacks* sender) {
     if (ta != service.ta) fastSwitching_.TriggerFastSwitching();
-    taBitsLeft_ = ta ? taTimeoutSeconds * 2375 / 2 : 0;
+    taBitsLeft_ = ta ? taTimeoutBits_.load() : 0;
     service.ta = ta;
     auto* callbacks = callbacks_.load();
     if (callbacks && callbacks != sender) callbacks->OnTaChanged(ta);
+}
+
+void RdsEncoder::SetTaTimeout(int seconds) {
+    taTimeoutBits_ = BitsOf(seconds);
+    if (service.ta) taBitsLeft_ = taTimeoutBits_.load();
 }
 
 RdsGroupGenerator* RdsEncoder::ChooseGroup() {
@@ -193,6 +200,7 @@ bool RdsEncoder::BuildText(TextChannel& channel, RdsGroup& group) {
     }
     if (generator.AtMessageBoundary() && channel.restart.exchange(false)) {
         channel.script.Restart();
+        channel.isBlank = channel.hasText = false;
         return FetchItem(channel) && generator.BuildGroup(group);
     }
     if (generator.BuildGroup(group)) return true;
@@ -209,20 +217,25 @@ bool RdsEncoder::FetchItem(TextChannel& channel) {
     for (int attempt = 0; attempt < 2; ++attempt) {
         RDS::Next next = channel.script.NextItem(localTime, isLatin);
         if (next == RDS::Next::UsedUp) {
+            channel.isBlank = !std::exchange(channel.hasText, false);
             channel.script.Restart();
             next = channel.script.NextItem(localTime, isLatin);
         }
         if (next == RDS::Next::UsedUp) return false;
         const bool isEmpty = next == RDS::Next::Item && channel.script.GetItem().text.Length() == 0;
         if (isEmpty && attempt == 0) continue;
-        if (next == RDS::Next::Busy || (isEmpty && isStationName)) {
-            // Its files are being read, or hold no name: the last page stays for another transmission. The groups of
-            // the name never pause, since receivers live on what else they carry.
+        if (next == RDS::Next::Busy || isEmpty) {
+            // Its files are being read, or hold nothing: the last page stays for another transmission. When a whole
+            // script has given no text, the display is cleared, or it would show the last song for ever; but a station
+            // keeps its name.
+            if (channel.isBlank && !isStationName) slot.Clear();
             slot.KeepLast();
-            if (isStationName && slot.GetCount() == 0) slot.AppendSegment({}, 0);
+            if (slot.GetCount() == 0) slot.AppendSegment(" ", 0);  // a group that fails would cost the stream a bit
             generator.StartItem(generator.GetTags());
             return true;
         }
+        channel.isBlank = false;
+        channel.hasText = true;
         RdsBuildSegments(slot, channel.script.GetItem(), channel.minimumSeconds, channel.autoPages);
         generator.StartItem(channel.script.GetRtPlusTags());
         return true;
@@ -234,6 +247,7 @@ void RdsEncoder::SetText(TextKind kind, std::string_view script, bool immediate)
     TextChannel& channel = texts_[kind];
     channel.script.SetScript(script);
     channel.isNew = true;
+    ++channel.number;
     if (immediate) channel.restart = true;
 }
 
@@ -260,7 +274,7 @@ void RdsEncoder::Reset() {
     rtEnabled = true;
     ptynEnabled = false;
     taTimeoutEnabled = false;
-    taTimeoutSeconds = 120;
+    taTimeoutBits_ = BitsOf(kDefaultTaTimeout);
     taBitsLeft_ = 0;
     customSequence = false;
     SetGroupSequence({});

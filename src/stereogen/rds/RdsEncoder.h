@@ -33,10 +33,12 @@ public:
 
     // sender is not told of its own change.
     void SetTa(bool ta, const TessalineCorvex::RdsCallbacks* sender);
+    void SetTaTimeout(int seconds);  // an announcement that is on air has this long from now on
     void SetCallbacks(TessalineCorvex::RdsCallbacks* callbacks) { callbacks_ = callbacks; }
 
     enum TextKind { kPs, kRt, kPtyn };
     void SetText(TextKind kind, std::string_view script, bool immediate);
+    uint32_t GetTextNumber(TextKind kind) const { return texts_[kind].number; }  // another one for each SetText
     void GetCurrentText(TextKind kind, std::string& text, bool& changed);
     bool GetCurrentClockText(std::string& text, bool& changed);
     void SetGroupSequence(const RdsGroupSequence& sequence);
@@ -46,7 +48,6 @@ public:
     CNfShared<bool> rtEnabled = true;
     CNfShared<bool> ptynEnabled = false;
     CNfShared<bool> taTimeoutEnabled = false;
-    CNfShared<int> taTimeoutSeconds = 120;
     CNfShared<bool> customSequence = false;
     CNfShared<int> clockLeadMs = 0;
 
@@ -64,7 +65,13 @@ private:
         const bool autoPages;
         std::atomic<bool> restart{false};
         std::atomic<bool> isNew{false};  // a script was set since the last group
+        std::atomic<uint32_t> number{0};
+        bool hasText = false;  // the script has given one since its beginning
+        bool isBlank = false;  // it gave none the last time
     };
+
+    static constexpr int kDefaultTaTimeout = 120;  // seconds
+    static constexpr int BitsOf(int seconds) { return seconds * 2375 / 2; }
 
     void CountDownTa();
     void EndTa();
@@ -92,7 +99,7 @@ private:
     std::array<TextChannel, 3> texts_;
 
     std::atomic<TessalineCorvex::RdsCallbacks*> callbacks_{nullptr};
-    std::atomic<int> taBitsLeft_{0};
+    std::atomic<int> taTimeoutBits_{BitsOf(kDefaultTaTimeout)}, taBitsLeft_{0};
     CHandover<RdsGroupSequence> sequence_;
 
     // The group being sent.

@@ -220,7 +220,7 @@ void StGen_SetTa(RdsGenerator& rds, bool ta, RdsCaller caller, const TessalineCo
 void StGen_SetTaTimeout(RdsGenerator& rds, float seconds, RdsCaller caller) {
     if (!(seconds >= 0 && seconds <= 86400)) return;
     if (caller == RdsCaller::Operator) rds.settings.taTimeout = seconds;
-    rds.encoder->taTimeoutSeconds = static_cast<int>(seconds);
+    rds.encoder->SetTaTimeout(static_cast<int>(seconds));
 }
 void StGen_SetTaTimeoutEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
     Apply(caller, rds.settings.taTimeoutEnabled, rds.encoder->taTimeoutEnabled, enabled);
@@ -236,6 +236,9 @@ void StGen_SetRtText(RdsGenerator& rds, std::string_view script, bool immediate,
 }
 void StGen_SetPtyn(RdsGenerator& rds, std::string_view script, RdsCaller caller) {
     SetText(rds, RdsEncoder::kPtyn, &RdsSettings::ptynText, script, false, caller);
+}
+uint32_t StGen_GetRtTextNumber(const RdsGenerator& rds) {
+    return rds.encoder->GetTextNumber(RdsEncoder::kRt);
 }
 void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
     Apply(caller, rds.settings.rtEnabled, rds.encoder->rtEnabled, enabled);

@@ -82,6 +82,7 @@ void StGen_SetPsText(RdsGenerator& rds, std::string_view script, bool immediate,
 void StGen_SetRtText(RdsGenerator& rds, std::string_view script, bool immediate,
                      RdsCaller caller = RdsCaller::Operator);
 void StGen_SetPtyn(RdsGenerator& rds, std::string_view script, RdsCaller caller = RdsCaller::Operator);
+uint32_t StGen_GetRtTextNumber(const RdsGenerator& rds);  // another one whenever somebody has set the RadioText
 void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller = RdsCaller::Operator);
 void StGen_SetPtynEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller = RdsCaller::Operator);
 void StGen_SetClockTimeEnabled(RdsGenerator& rds, bool enabled);

@@ -264,9 +264,9 @@ TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
 TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
     CEngineBench engine;
     const std::tuple<const char*, const char*, bool> cases[] = {
-        {"rds_pi_hex", "d3C2", true},     {"rds_pi_hex", "0xD3C2", true},      {"rds_pi_hex", "ZZZZ", false},
-        {"rds_pi_hex", "12345", false},   {"uecp_port_dec_0", "65535", true},  {"uecp_port_dec_0", "", true},
-        {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
+        {"rds_pi_hex", "d3C2", true},   {"rds_pi_hex", "0xD3C2", true},   {"rds_pi_hex", "ZZZZ", false},
+        {"rds_pi_hex", "12345", false}, {"rds_pi_hex", " ", false},       {"uecp_port_dec_0", "65535", true},
+        {"uecp_port_dec_0", "", true},  {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
     };
     for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRds, key).Accepts(text), isGood) << text;
 }

@@ -129,7 +129,7 @@ TEST_F(RemoteClient, WaitsForTheEngineThatItExpects) {
     EXPECT_TRUE(engine.server.hasConnectionTo("gui", port));
 }
 
-TEST(RemoteClock, JumpsOnceAndThenCreeps) {
+TEST(RemoteClock, JumpsAtFirstAndAfterASleepAndElseCreeps) {
     CNfTcpClockSync clock;
     const platform::TickMs start = ~0U - 100;  // ticks wrap meanwhile
     ASSERT_TRUE(clock.BeginRequest(start));
@@ -146,6 +146,17 @@ TEST(RemoteClock, JumpsOnceAndThenCreeps) {
         clock.Step();
         EXPECT_EQ(clock.GetOffset(), expected);
     }
+
+    // An answer that was held up for 15 s tells little, and still counts in the next average.
+    ASSERT_TRUE(clock.BeginRequest(start + 20080));
+    ASSERT_TRUE(clock.OnAnswer(start + 35080, 25042));
+    ASSERT_TRUE(clock.BeginRequest(start + 45080));
+    ASSERT_TRUE(clock.OnAnswer(start + 45120, 50082));
+    EXPECT_EQ(clock.GetOffset(), first - 2);
+    // This machine has slept for 20 s.
+    ASSERT_TRUE(clock.BeginRequest(start + 55120));
+    ASSERT_TRUE(clock.OnAnswer(start + 55160, 80122));
+    EXPECT_NEAR(static_cast<int>(first - *clock.GetOffset()), 20000, 2500);
 }
 
 TEST(RemoteBackupRequest, TakesOnlyItemsOfTheRightType) {

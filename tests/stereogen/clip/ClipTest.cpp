@@ -50,6 +50,15 @@ struct ClipBench : ChainBlockBench {
         return 10 * std::log10(own / others);
     }
 
+    // Of the left channel in the middle half of the block; 1 is full scale.
+    double ChannelPeak() const {
+        double peak = 0;
+        for (int i = kSize / 4; i < 3 * kSize / 4; ++i) {
+            peak = std::max<double>(peak, std::abs(rows[i]) / masks.window[i]);
+        }
+        return peak / 32768;
+    }
+
     // The worst ratio of the RF spectrum to its mask in the middle half of the block.
     float RfExcessRatio() {
         std::vector<float> mpx(16 * kSize + 2), right(4 * kSize + 2), unwindow(16 * kSize);
@@ -160,10 +169,7 @@ TEST(Clip, HoldsTheChannelsThemselvesWhenAskedTo) {
         const auto bench = std::make_unique<ClipBench>();
         set_up(*bench);
         bench->RunDense(2.5);
-        double peak = 0;
-        for (int i = 1024; i < 3072; ++i)
-            peak = std::max<double>(peak, std::abs(bench->rows[i]) / bench->masks.window[i]);
-        return peak / 32768;
+        return bench->ChannelPeak();
     };
     EXPECT_LT(channel_peak([](ClipBench& b) { b.composite = b.clip.stereo_limit = false; }), 1.03);
     EXPECT_LT(channel_peak([](ClipBench& b) { b.settings.band_limit_at_4x = 1, b.settings.clip_level_4x = 0.7f; }),
@@ -181,6 +187,13 @@ TEST(Clip, WithoutCompositeAllowsLessDifferenceBesideALoudSum) {
         EXPECT_NEAR(std::abs(signals::Line(left, 1200, ClipBench::kRate)) / scale, 0.55, 0.01);
         EXPECT_NEAR(std::abs(signals::Line(left, 4800, ClipBench::kRate)) / scale, kept, 0.03);
     }
+
+    // Opposed channels may reach 80 %. The rounds bring all peaks of this programme under that by themselves.
+    const auto bench = std::make_unique<ClipBench>();
+    bench->composite = false;
+    bench->Run([](double t) { return 1.2 * DenseProgramme(t, 0); },
+               [](double t) { return -1.2 * DenseProgramme(t, 0); });
+    EXPECT_LT(bench->ChannelPeak(), 0.82);
 }
 
 TEST(Clip, LetsThePreClipBeListenedTo) {

@@ -146,6 +146,11 @@ TEST(RdsEncoder, EndsAForgottenTrafficAnnouncement) {
     EXPECT_THAT(listener.heard, ElementsAre(false, true));
     for (int i = 0; i < 10000; ++i) bench.rds.encoder->NextBit(bit);
     EXPECT_EQ(listener.heard.size(), 2u) << "without the time-out it stays on";
+
+    StGen_SetTaTimeout(bench.rds, 5.0f);
+    StGen_SetTaTimeoutEnabled(bench.rds, true);
+    for (int i = 0; i < 5900; ++i) bench.rds.encoder->NextBit(bit);
+    EXPECT_EQ(listener.heard.size(), 2u) << "a new time-out counts from its change";
 }
 
 TEST(RdsEncoder, AnnouncesTrafficOfAnotherNetworkInABurst) {
@@ -249,6 +254,19 @@ TEST(RdsEncoder, SendsTheStationNameWhateverItsScriptGives) {
         StGen_SetPsText(bench.rds, script, true);
         EXPECT_EQ(shown(), "  NAME  ") << "until there is another one";
     }
+}
+
+TEST(RdsEncoder, ClearsTheRadioTextWhenItsFileIsEmpty) {
+    RdsTestBench bench;
+    StGen_SetRtText(bench.rds, "\\R\"/no/such/file\"", true);
+    StGen_SetGroupSequence(bench.rds, "2A 2A");
+    StGen_SetCustomGroupSequence(bench.rds, true);
+    std::string group;
+    EXPECT_TRUE(WaitUntil([&] {
+        group = TextOf(bench.Next());
+        EXPECT_THAT(group, StartsWith("FFFF")) << "no gap while the file is being read";
+        return group.ends_with("2020 0D0D");
+    })) << group;
 }
 
 TEST(RdsEncoder, SharesNetworkEntriesBetweenSlotsAndAutomation) {

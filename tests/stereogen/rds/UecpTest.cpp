@@ -197,7 +197,7 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
         for (const char* line : lines) commands.Apply(bench.rds, line);
     };
 
-    apply({"pty=10", "PTYX=11", "PTY", "PTY=32", "PI:c2 01", "TP 1", "MS=0", "DI=1"});
+    apply({"pty=10", "PTYX=11", "PTY", "PTY=32", "PI:c2 01", "PI=", "TP 1", "MS=0", "DI=1"});
     EXPECT_EQ(service.pty, 10);
     EXPECT_EQ(service.pi, 0xC201);
     EXPECT_TRUE(service.tp && !service.music && service.stereo);
@@ -224,8 +224,12 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
     apply({"RT+=1,0,2,4,1,2"});
     bench.Take(60);
     EXPECT_EQ(tags(), "2004 0000") << "the tags overlap";
-    apply({"QUILLONRT=Script", "TEXT=Now playing"});
+    StGen_SetRtText(bench.rds, "Operator", true);
+    EXPECT_EQ(CurrentText(bench, true), "Operator");
+    apply({"RT+=1,0,2", "TEXT=Now playing"});
     EXPECT_EQ(CurrentText(bench, true), "Now playing ") << "the same text again, but it was gone";
+    apply({"QUILLONRT=Script"});
+    EXPECT_EQ(CurrentText(bench, true), "Script");
     apply({"RTPRUN=0", "PARSE=1", "DPS=Hello World"});
     bench.Take(60);
     EXPECT_EQ(tags(), "0000 0000");

@@ -75,7 +75,7 @@ void CAdvd::Run() {
         SelectMcastIface();
         ServePort(requests_);
         ServePort(advertisements_);
-        mayAdvertise = advertiser_.HasStarted() && own_.address != 0 && !options_.onlyListens;
+        mayAdvertise = advertiser_.HasStarted() && (own_.address != 0 || options_.isTest) && !options_.onlyListens;
         if (mayAdvertise) {
             advertiser_.Run();
             allocation_.Run();

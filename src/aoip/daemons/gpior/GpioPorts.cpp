@@ -111,11 +111,16 @@ void CGpioPorts::Configure(Port& port, const GpioSource& source) {
                        source.devicePort - 1, FormatIpAddress(source.device.ip).c_str(), source.device.port,
                        source.pinCodes.c_str());
     }
+    const bool isNews = std::exchange(port.hasSource, true);
     if (source == port.source) return;
     const GpioSource before = std::exchange(port.source, source);
     if (before.kind == GpioSource::kChannel) outlets_.toServer(Subscription("DEL", port.number));
-    port.gpoState = Port().gpoState;
-    outlets_.toServer(FormatString("GPO %d %s\n", port.number, port.gpoState.c_str()));
+    // This daemon starts anew with every change of the network address. The port then keeps its levels until the source
+    // tells its own, or pulling a cable would work the contacts.
+    if (isNews) {
+        port.gpoState = Port().gpoState;
+        outlets_.toServer(FormatString("GPO %d %s\n", port.number, port.gpoState.c_str()));
+    }
     outlets_.onNewSource(before, source);
     if (source.kind != GpioSource::kChannel) return;
 

@@ -48,6 +48,7 @@ private:
         int number = 0;
         GpioSource source;
         std::string gpoState = "HHHHH", gpiState = "HHHHH";
+        bool hasSource = false;  // our server has named it, be it none
     };
 
     void CreatePorts(int count);

@@ -141,7 +141,12 @@ constexpr NfRow HiddenPi() {
     row.clear = NfFlag::Visible;
     return row;
 }
-constexpr NfRow kPiRows[] = {HiddenPi(), HexCode(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712")};
+// A station always has one: an empty text would go on air as 0000.
+bool IsPiText(std::string_view text) {
+    return IsHexWordText(text) && !TrimmedCopy(text).empty();
+}
+constexpr NfRow kPiRows[] = {HiddenPi(),
+                             Checked(Code(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712"), IsPiText)};
 constexpr NfRow kExternalStatus = Readout("rds_ext_status", "Status", nfnodata);  // its title says all
 constexpr NfRow kVersion =
     Readout("rds_library_version", "RDS Library Version|RDS Lib Version|RDS Lib Ver|Lib Ver|Ver");

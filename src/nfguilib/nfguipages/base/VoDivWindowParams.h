@@ -28,7 +28,7 @@ public:
     virtual void SaveGuiSettings() {}  // its place and state, into its settings
     virtual void ToggleExpertMode() {}
     virtual void DisableReconnectQuestion() {}
-    virtual CStringAbbr GetLocationText() { return {}; }  // where the engine says it stands
+    virtual std::string GetPlace() { return {}; }  // where the engine says it stands
 };
 
 struct VoDivWindowEvent {

@@ -115,10 +115,8 @@ void CVoDivWindow::DisableReconnectQuestion() {
     if (context_) context_->params.askBeforeReconnect = false;
 }
 
-CStringAbbr CVoDivWindow::GetLocationText() {
-    CStringAbbr text;
-    if (parts_ && parts_->parameters.GetLocationText()) parts_->parameters.GetLocationText()->GetTitleWithValue(text);
-    return text;
+std::string CVoDivWindow::GetPlace() {
+    return parts_ ? parts_->parameters.GetPlace() : "";
 }
 
 void CVoDivWindow::SetBatteryState(int percent, bool charging, bool onMains) {

@@ -41,7 +41,7 @@ public:
     void SaveGuiSettings() override;
     void ToggleExpertMode() override;
     void DisableReconnectQuestion() override;
-    CStringAbbr GetLocationText() override;
+    std::string GetPlace() override;
 
     bool OnWindowMessage(const WindowMessage& message) override;
 

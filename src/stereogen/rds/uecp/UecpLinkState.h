@@ -22,7 +22,6 @@ struct UecpLinkState {
         CNfShared<uint32_t> messageCount = 0;  // elements and lines received since the start
     };
     std::array<Slot, kUecpSlots> slots;
-    CNfShared<uint32_t> returnCount = 0;  // how often automation was gone and the operator's settings came back
 
     // Frames are taken when they are for one of the addresses. 0 on either side stands for all.
     struct Address {

@@ -155,7 +155,6 @@ void UecpServer::ReturnToStoredSettings() {
                                              [](const UecpLinkState::Slot& slot) { return slot.connected; });
     if (!link_.useStoredOnDrop || othersConnected) return;
     StGen_ApplyStoredSettings(rds_);
-    link_.returnCount = link_.returnCount + 1;
 }
 
 void UecpServer::TakeBytes(std::span<const uint8_t> bytes) {
@@ -177,8 +176,6 @@ void UecpServer::EndLine() {
 
 void UecpServer::TakeLine(std::string_view line) {
     CountMessage();
-    const uint32_t returns = link_.returnCount;
-    if (std::exchange(knownReturns_, returns) != returns) commands_.ForgetRadioText();
     commands_.Apply(rds_, line);
 }
 

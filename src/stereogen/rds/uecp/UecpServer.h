@@ -63,7 +63,6 @@ private:
     UecpFrameReader frames_;
     UecpLineReader lines_;
     UecpTextCommands commands_;
-    uint32_t knownReturns_ = 0;  // returns to the operator's settings that this server has seen
     platform::CThread thread_;
 };
 

@@ -86,12 +86,12 @@ std::optional<int> TakeNumber(std::string_view& text) {
 }
 
 // All digits of the text, whatever stands between them.
-uint64_t CollectDigits(std::string_view text, unsigned base) {
-    uint64_t number = 0;
+std::optional<uint64_t> CollectDigits(std::string_view text, unsigned base) {
+    std::optional<uint64_t> number;
     for (char c : text) {
         const char letter = static_cast<char>(c | 0x20);
         const unsigned digit = IsDigit(c) ? c - '0' : letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : base;
-        if (digit < base) number = number * base + digit;
+        if (digit < base) number = number.value_or(0) * base + digit;
     }
     return number;
 }
@@ -139,39 +139,39 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
             return SetAfCodes(rds, argument);
         case Command::RtScript:
             StGen_SetRtText(rds, RdsDropFileCommands(argument), false, kCaller);
-            StGen_SetRtEnabled(rds, true, kCaller);
-            return ForgetRadioText();
+            return StGen_SetRtEnabled(rds, true, kCaller);
         case Command::TagsOff:
             tags_ = {};
-            if (sendsRadioText_) SendRadioText(rds);
+            if (IsOnAir(rds)) SendRadioText(rds);
             return;
         case Command::Stereo:
             return StGen_SetStereoFlag(rds, flag, kCaller);
         case Command::Music:
             return StGen_SetMusicSpeech(rds, flag, kCaller);
         case Command::Pi:
-            return StGen_SetPi(rds, static_cast<int>(CollectDigits(argument, 16) & 0xFFFF), kCaller);
+            if (const auto pi = CollectDigits(argument, 16)) StGen_SetPi(rds, static_cast<int>(*pi & 0xFFFF), kCaller);
+            return;
         case Command::Ta:
             return StGen_SetTa(rds, flag, kCaller);
         case Command::Tp:
             return StGen_SetTp(rds, flag, kCaller);
         case Command::Pty:
-            return StGen_SetPty(rds, static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10), INT_MAX)),
-                                kCaller);
+            return StGen_SetPty(
+                rds, static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10).value_or(0), INT_MAX)), kCaller);
     }
 }
 
-void UecpTextCommands::ForgetRadioText() {
-    radioText_.clear();
-    sendsRadioText_ = false;
+// The operator, the now-playing reader and other senders set texts too.
+bool UecpTextCommands::IsOnAir(const RdsGenerator& rds) const {
+    return textNumber_ != 0 && textNumber_ == StGen_GetRtTextNumber(rds);
 }
 
 void UecpTextCommands::SetRadioText(RdsGenerator& rds, std::string_view text) {
-    if (text == radioText_) return;
+    if (text == radioText_ && IsOnAir(rds)) return;
     radioText_ = text;
     StGen_SetRtText(rds, Escaped(radioText_), true, kCaller);
     StGen_SetRtEnabled(rds, true, kCaller);
-    sendsRadioText_ = true;
+    textNumber_ = StGen_GetRtTextNumber(rds);
 }
 
 void UecpTextCommands::SetTags(RdsGenerator& rds, std::string_view numbers) {
@@ -183,11 +183,11 @@ void UecpTextCommands::SetTags(RdsGenerator& rds, std::string_view numbers) {
         const bool isFiller = tag.type == 0 && tag.start == 0 && tag.length == 0;
         if (!isValid || isFiller) tag = {};
     }
-    if (sendsRadioText_) SendRadioText(rds);
+    if (IsOnAir(rds)) SendRadioText(rds);
 }
 
 // The stored text as a script, with the markers of its tags. Tags cannot overlap: the later one is left out.
-void UecpTextCommands::SendRadioText(RdsGenerator& rds) const {
+void UecpTextCommands::SendRadioText(RdsGenerator& rds) {
     std::string script;
     const Tag* open = nullptr;
     for (int position = 0; position < static_cast<int>(radioText_.size()); ++position) {
@@ -205,4 +205,5 @@ void UecpTextCommands::SendRadioText(RdsGenerator& rds) const {
         }
     }
     StGen_SetRtText(rds, script, true, kCaller);
+    textNumber_ = StGen_GetRtTextNumber(rds);
 }

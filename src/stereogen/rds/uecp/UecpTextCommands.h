@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -11,9 +12,6 @@ class UecpTextCommands {
 public:
     void Apply(RdsGenerator& rds, std::string_view line);  // ignores what it does not know
 
-    // Something else has changed the text on air, so the next command counts even if it repeats the last.
-    void ForgetRadioText();
-
 private:
     struct Tag {
         int type = -1;
@@ -23,10 +21,11 @@ private:
 
     void SetRadioText(RdsGenerator& rds, std::string_view text);
     void SetTags(RdsGenerator& rds, std::string_view numbers);
-    void SendRadioText(RdsGenerator& rds) const;
+    void SendRadioText(RdsGenerator& rds);
+    bool IsOnAir(const RdsGenerator& rds) const;
 
     bool scrollsDynamicPs_ = false;  // set by the command PARSE
     std::string radioText_;
     std::array<Tag, 2> tags_;
-    bool sendsRadioText_ = false;  // what is on air is radioText_
+    uint32_t textNumber_ = 0;  // by which the RDS unit knows radioText_; 0 before the first
 };

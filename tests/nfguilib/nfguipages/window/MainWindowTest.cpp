@@ -284,10 +284,12 @@ TEST_F(MainWindow, HeaderShowsLocationStatusLogoAndTheChosenShortcut) {
     });
     params.prioritySelectorCount = 2;
     Open();
-    EXPECT_EQ(main->GetLocationText().Get(0), "Location: 100%d Hall");
+    EXPECT_EQ(main->GetPlace(), "100%d Hall");
     Parameter("placeholder_system_location_string").SetText("Roof");
     Advance(20);
-    EXPECT_EQ(main->GetLocationText().Get(0), "Location: Roof");
+    CStringAbbr shown;
+    Parts().parameters.GetLocationText()->GetTitleWithValue(shown);
+    EXPECT_EQ(shown.Get(0), "Location: Roof");
 
     Parts().menus.Execute(CWindowMenus::kFirstPriorityCommand + 0x10000 + 2);
     Open();

@@ -69,13 +69,17 @@ CNfParameter* CWindowParameters::GetLocationText() {
     return location_ || context_.GetTree().GetVisListCount() > 1 ? guiInfo_.get() : nullptr;
 }
 
+std::string CWindowParameters::GetPlace() const {
+    const bool isShown = location_ && !HasOption(location_->GetOptionText(), "no_display");
+    return isShown ? location_->GetValueText() : "";
+}
+
 void CWindowParameters::UpdateLocationText(int visListNumber) {
     visListNumber_ = visListNumber;
     const CNfVisList* const list = context_.GetTree().GetVisList(visListNumber);
     CStringAbbr text = list ? list->GetTitle().SingleLineOnly() : CStringAbbr();
 
-    const bool isShown = location_ && !HasOption(location_->GetOptionText(), "no_display");
-    if (const std::string place = isShown ? location_->GetValueText() : ""; !place.empty()) {
+    if (const std::string place = GetPlace(); !place.empty()) {
         CStringAbbr location;
         for (const char* const label : {"Location: ", "Loc: ", ""}) location.Add(label + place);
         text = text.IsEmpty() ? location : CStringAbbr::StringAbbrCat(text, &location, "\n");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "nfguipages/base/GuiWatch.h"
 
@@ -24,6 +25,8 @@ public:
     CNfParameter& GetGuiVersion() { return *guiVersion_; }
     CNfParameter& GetCurrentUser() { return *currentUser_; }
     CNfParameter* GetLocationText();  // the vis list's title and the engine's location; null when both tell nothing
+
+    std::string GetPlace() const;  // where the engine says it stands; empty when it does not tell
 
     void UpdateLocationText(int visListNumber);
 
