@@ -45,7 +45,8 @@ python3 "$here/../remote_client/remote_client.py" 127.0.0.1:7301 set ftp_passwor
 kill $engine && wait $engine
 RECORD=$work/composite.wav start_engine
 python3 "$here/peaks.py" "$work/composite.wav" > "$work/peaks" &
-cc -O2 -o "$work/stalls" "$here/stalls.c" && "$work/stalls" 5 > "$work/machine" &
+cc -O2 -o "$work/stalls" "$here/stalls.c"
+"$work/stalls" 5 > "$work/machine" &
 renice -n 10 $$ > /dev/null  # the peers, which a station has on other machines
 
 put CVX/proc/presetname=Loud CVX/rds/{rds_enable=1,uecp_port_dec_0=4001,uecp_on_0=1,uecp_port_dec_1=4002,uecp_on_1=2}

@@ -34,8 +34,8 @@ def await_sound(recording, engine):
 def playing_engine(program, home, environment):
     recording, begin = home / "composite.wav", time.monotonic()
     recording.unlink(missing_ok=True)
-    engine = subprocess.Popen([program, "run", f"ini_base={home}/speed", "device=Simulated Audio", "lock_name=speed"],
-                              env=environment, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    command = [program, "run", f"ini_base={home}/speed", "device=Simulated Audio", f"lock_name={home.name}"]
+    engine = subprocess.Popen(command, env=environment, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     try:
         await_sound(recording, engine)
         print(f"start-up: composite after {time.monotonic() - begin:.2f} s", flush=True)
