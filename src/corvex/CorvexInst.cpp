@@ -134,8 +134,7 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     output_.ProcessProgramme(programme, frames);
     road_.CommitInput();
 
-    SendOutputs(road_.GetOutput(), rows, frames);
-    road_.EndBlock();
+    SendOutputs(road_.TakeOutput(), rows, frames);
     for (size_t i = 0; i < rowOf_.monitors.size(); ++i) monitors_.GetBlock(i, rows + rowOf_.monitors[i], frames);
     sonaplex_.FeedOutputs({rows + rowOf_.monitors[0], rows + rowOf_.monitors[1], rows + rowOf_.monitors[2]}, frames);
 }

@@ -256,6 +256,7 @@ void CWindowCore::OnKey(WindowCode code, const DesktopEvent& event) {
             openMenu(GetCursorPos());
         return;
     }
+    if (code == GM_KEYDOWN && event.key.key == kKeyEscape && OpenMenu::IsOpen()) return OpenMenu::Close();
     if (code == GM_KEYDOWN) OfferKeyToModalLoop(event.key);
     Notify(code, event.key.key, &event.key);
 }

@@ -13,6 +13,7 @@ namespace OpenMenu {
 void Remember(CWindowCore& menu);
 void Forget(const CWindowCore& menu);
 bool IsOpen();
+void Close();  // nothing when none is open
 void CloseForNewMenu();
 bool CloseIfOutside();  // true when the menu wants the closing click swallowed
 void ResetClickEat();

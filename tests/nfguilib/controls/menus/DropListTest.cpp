@@ -308,14 +308,17 @@ TEST_F(PopupMenu, ReportsTheChoiceAndThenItsEnd) {
     EXPECT_EQ(owner.TakeKinds(), Kinds{CN_PRESSCANCEL});
 }
 
-TEST_F(PopupMenu, ClosesWhenTheUserGoesElsewhere) {
+TEST_F(PopupMenu, ClosesOnEscapeAndWhenTheUserGoesElsewhere) {
     Open();
     Click({-50, -20});
     EXPECT_FALSE(popup->IsOpen());
     Open();
+    HitKey(kKeyEscape);
+    EXPECT_FALSE(popup->IsOpen());
+    Open();
     desktop.SwitchToOtherProgram();
     EXPECT_FALSE(popup->IsOpen());
-    EXPECT_EQ(owner.TakeKinds(), (Kinds{CN_PRESSCANCEL, CN_PRESSCANCEL}));
+    EXPECT_EQ(owner.TakeKinds(), Kinds(3, CN_PRESSCANCEL));
 }
 
 TEST_F(PopupMenu, MayBeDeletedInEitherReport) {
