@@ -41,8 +41,8 @@ while ((SECONDS < minutes * 60)) && kill -0 $engine; do
     [ "${last%% *}" = "${letters[fired++]}" ] || check "event ${letters[fired - 1]} is next" false
 done
 check "every daypart has come once" [ $fired = 26 ]
-check "each day has its log" [ "$(ls "$work/engine/log/Event logs" | wc -l)" = 8 ]
 kill $engine
 check "the engine stops in good order" wait $engine
+check "each day has its log" [ "$(ls "$work/engine/log/Event logs" | wc -l)" = 8 ]
 [ -z "${KEEP:-}" ] || cp -r "$work" "$KEEP"
 exit $failures
