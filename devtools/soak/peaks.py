@@ -31,7 +31,7 @@ def seconds_of(path):
             file.seek(0)
         rate = int.from_bytes(header[(form := header.find(b"fmt ")) + 12:form + 16], "little")
         file.seek(at + 8)
-        kept = numpy.zeros(TAPS, "f4")
+        kept, given_back = numpy.zeros(TAPS, "f4"), PAGE
         while True:
             parts, missing = [], 3 * rate
             while missing:
@@ -44,8 +44,9 @@ def seconds_of(path):
             samples = words.view("<i4")[:, 0].astype("f4") / 256
             yield numpy.concatenate([kept, samples])
             kept = samples[-TAPS:]
-            if (seen := file.tell() // PAGE * PAGE - PAGE) > PAGE:
-                subprocess.run(["fallocate", "-p", "-o", str(PAGE), "-l", str(seen), path], check=True)
+            if (seen := file.tell() // PAGE * PAGE) > given_back + 60 * 3 * rate:  # seldom: the engine waits meanwhile
+                subprocess.run(["fallocate", "-p", "-o", str(given_back), "-l", str(seen - given_back), path], check=True)
+                given_back = seen
 
 
 def main(path, limit="100.2"):
