@@ -17,6 +17,7 @@ start_display() {  # [WIDTHxHEIGHT]
 
 # Input 2 plays the demo, and so does input 1 unless $PROGRAMME names a file.
 # $ENGINE_BUILD takes it from another build. $RECORD names a WAV file for the composite, $BUFFER the frames of a block.
+# With $FREE_RUN the device has no clock.
 start_engine() {
     local from=${ENGINE_BUILD:-$build}
     [ -f "$work/demo.wav" ] || "$from/devtools/run_helper/run_helper" demo "$work/demo.wav"
@@ -24,6 +25,7 @@ start_engine() {
         > "$work/engine/simulated_audio.ini"
     [ -z "${RECORD:-}" ] || printf 'record0=%s\nrecord0_channels=2\n' "$RECORD" >> "$work/engine/simulated_audio.ini"
     [ -z "${BUFFER:-}" ] || echo "buffer=$BUFFER" >> "$work/engine/simulated_audio.ini"
+    [ -z "${FREE_RUN:-}" ] || echo free_run=1 >> "$work/engine/simulated_audio.ini"
     "$from/src/corvex/Corvex" run "ini_base=$work/engine/bench" 'device=Simulated Audio' "lock_name=${work##*/}" >> "$work/engine.log" 2>&1 &
     engine=$!
     eventually curl -sf -o /dev/null http://127.0.0.1:7380/status

@@ -1,8 +1,9 @@
 #!/bin/bash
 # A day at a station, pressed into MINUTES: everything is switched on, peers die and return, and garbage arrives at every
 # open port. Five minutes in, the 32-bit tick count wraps. A line a minute shows whether anything grows.
-#     unshare -Urnm devtools/soak/day.sh BUILD [MINUTES] [FARVIEWS]
-# Needs what page_walk/bench.sh needs, python3, ffmpeg, GStreamer, and snmpd with its tools on the PATH.
+#     unshare -nm devtools/soak/day.sh BUILD [MINUTES] [FARVIEWS]
+# Needs root, for the priority that the engine has as a service, and what page_walk/bench.sh needs, python3 with numpy,
+# ffmpeg, GStreamer, and snmpd with its tools on the PATH.
 here=$(dirname "$(realpath "$0")")
 if [ -z "${IS_NEAR_WRAP:-}" ]; then
     IS_NEAR_WRAP=1 exec unshare -Tf --monotonic $((2 ** 32 / 1000 - 300 - $(cut -d. -f1 /proc/uptime))) "$0" "$@"
@@ -42,7 +43,11 @@ start_display 1600x1000
 start_engine
 python3 "$here/../remote_client/remote_client.py" 127.0.0.1:7301 set ftp_password soak-soak > /dev/null
 kill $engine && wait $engine
-start_engine
+RECORD=$work/composite.wav start_engine
+python3 "$here/peaks.py" "$work/composite.wav" > "$work/peaks" &
+cc -O2 -o "$work/stalls" "$here/stalls.c"
+"$work/stalls" 5 > "$work/machine" &
+renice -n 10 $$ > /dev/null  # the peers, which a station has on other machines
 
 put CVX/proc/presetname=Loud CVX/rds/{rds_enable=1,uecp_port_dec_0=4001,uecp_on_0=1,uecp_port_dec_1=4002,uecp_on_1=2}
 put CVX/io/strm_recv_{url=http://127.0.0.1:8000/,enable=1} CVX/io/strm_recv_{url_s2=http://127.0.0.1:8001/,enable_s2=2}
@@ -63,12 +68,12 @@ again 170 10 gst-launch-1.0 -q audiotestsrc is-live=true volume=0.25 samplesperb
     ! udpsink host=239.192.0.21 port=5004 multicast-iface=br0 &
 again 50 5 python3 "$here/../remote_client/listen.py" 127.0.0.1 mpx_output lossy 100 &
 again 70 5 python3 "$here/../remote_client/listen.py" 127.0.0.1 input lossless 100 &
-guis=()
+guis=() farview=(setpriv --inh-caps=-sys_nice --bounding-set=-sys_nice "$build/src/farview/Farview" host=127.0.0.1 retry)
 for ((i = 0; i < farviews; ++i)); do
     if ((i == 1)); then
-        again 240 5 "$build/src/farview/Farview" host=127.0.0.1 retry &
+        again 240 5 "${farview[@]}" &
     else
-        "$build/src/farview/Farview" host=127.0.0.1 retry &>> "$work/gui.log" & guis+=($!)
+        "${farview[@]}" &>> "$work/gui.log" & guis+=($!)
     fi
 done
 python3 "$here/pests.py" $engine soak-soak "$work/demo.mp3" &
@@ -85,7 +90,7 @@ while ((SECONDS < minutes * 60)); do
     python3 "$here/../remote_client/remote_client.py" 127.0.0.1 list > "$work/values"
     echo "$((SECONDS / 60)): $(memory $engine) MB, $(count task) threads, $(count fd) descriptors; Farview $(memory "${guis[0]:-$$}") MB;" \
         "$items SNMP items; $(text c1/presetname); PS $(value CVX/rds/rds_cur_ps); $(value CVX/io/status_input);" \
-        "$(text status_composite)"
+        "$(text status_composite) and $(wc -l < "$work/machine") stalls of the machine; $(tail -n 1 "$work/peaks")"
 done
 picture day
 check "the engine and the Farviews are still running" kill -0 $engine "${guis[@]}"

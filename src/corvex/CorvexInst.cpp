@@ -165,6 +165,7 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
     if (foreignRate_ != 0) {  // a pilot off 19 kHz must never go on the air
         for (int32_t* const row : {composite, pilot}) std::fill_n(row, samples, 0);
     }
+    gapEdges_.Soften(composite, samples);
     output_.ProcessComposite(composite, samples);
     sca_.Process(ring + COutputRing::kExternal1, composite, samples);  // behind the level, which makes room for it
     int32_t* const* const processed = processedLimiter_.Process(ring, frames);

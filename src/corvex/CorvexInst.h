@@ -17,6 +17,7 @@
 #include "corvex/MonitorOutputs.h"
 #include "corvex/appliance/FrontLeds.h"
 #include "corvex/composite/CompositeRoad.h"
+#include "corvex/composite/GapEdges.h"
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
 #include "corvex/input/CorvexInternalPlayback.h"
@@ -118,6 +119,7 @@ private:
     std::array<CMpxInput, 2> mpxInputs_{CMpxInput(0), CMpxInput(1)};
     CCorvex_Kwl networkInputs_;
     CLocalProcessor processor_;
+    CGapEdges gapEdges_;
     CCorvexOutput output_;
     CCompositeRoad road_;
     CScaPassThrough sca_;

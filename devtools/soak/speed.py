@@ -1,0 +1,82 @@
+#!/usr/bin/env python3
+"""What an engine with default settings costs while music plays: start-up, latency, memory, and the load of each thread.
+
+    unshare -nm devtools/soak/speed.py BUILD [FRAMES] [SECONDS]
+
+FRAMES are those of a device block, 256 unless told otherwise. The load is processor time, so that it counts little what
+else the machine does. As root the audio threads have the priority that they have in an installed service.
+"""
+import os
+import re
+import subprocess
+import sys
+import tempfile
+import time
+import urllib.request
+from collections import Counter
+from contextlib import contextmanager
+from pathlib import Path
+
+
+def thread_times(pid):
+    """Nanoseconds on a processor so far, by thread."""
+    return {(task.name, (task / "comm").read_text().strip()): int((task / "schedstat").read_text().split()[0])
+            for task in Path(f"/proc/{pid}/task").iterdir()}
+
+
+def await_sound(recording, engine):
+    while not (recording.exists() and any(recording.read_bytes()[4096:])):
+        assert engine.poll() is None, "the engine has ended"
+        time.sleep(0.01)
+
+
+@contextmanager
+def playing_engine(program, home, environment):
+    recording, begin = home / "composite.wav", time.monotonic()
+    recording.unlink(missing_ok=True)
+    command = [program, "run", f"ini_base={home}/speed", "device=Simulated Audio", f"lock_name={home.name}"]
+    engine = subprocess.Popen(command, env=environment, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    try:
+        await_sound(recording, engine)
+        print(f"start-up: composite after {time.monotonic() - begin:.2f} s", flush=True)
+        yield engine.pid
+    finally:
+        engine.terminate()
+        engine.wait()
+
+
+def measure(pid, seconds):
+    time.sleep(15)
+    before, begin = thread_times(pid), time.monotonic()
+    time.sleep(seconds)
+    after, passed = thread_times(pid), time.monotonic() - begin
+    loads = Counter()
+    for thread, spent in after.items():
+        loads[thread[1]] += (spent - before.get(thread, 0)) / passed / 1e7
+    resident_kib = int(re.search(r"VmRSS:\s+(\d+)", Path(f"/proc/{pid}/status").read_text())[1])
+    page = urllib.request.urlopen("http://127.0.0.1:7380/status").read().decode("latin-1")
+    print("latency:", *re.findall(r"Lat[a-z]*:\s*([\d.]+ ms)", page))
+    print(f"memory: {resident_kib / 1024:.0f} MB")
+    print(f"load: {loads.total():.1f} % of a core")
+    for name, load in loads.most_common(12):
+        print(f"{load:6.2f} %  {name}")
+
+
+def main(build, frames="256", seconds="60"):
+    subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
+    with tempfile.TemporaryDirectory() as folder:
+        home, program = Path(folder), f"{build}/src/corvex/Corvex"
+        environment = os.environ | {"HOME": folder, "XDG_DATA_HOME": folder}
+        subprocess.run([f"{build}/devtools/run_helper/run_helper", "demo", home / "demo.wav"], check=True)
+        subprocess.run([program, "-measure_fft_plans"], env=environment, check=True)
+        (home / "simulated_audio.ini").write_text(
+            f"[Simulated Audio]\nbuffer={frames}\nin0={home}/demo.wav:0\nin1={home}/demo.wav:1\n"
+            f"record0={home}/composite.wav\nrecord0_channels=2\nrecord0_seconds=10\n")
+        with playing_engine(program, home, environment):
+            pass  # the first start writes the settings
+        with playing_engine(program, home, environment) as pid:
+            measure(pid, float(seconds))
+
+
+if __name__ == "__main__":
+    main(*sys.argv[1:])
