@@ -124,6 +124,22 @@ TEST(SpeakerCore, GainsAndFiltersAreWhatTheOperatorSet) {
     }
 }
 
+TEST(SpeakerCore, LowPassIsTheSameAtAnyRate) {
+    const struct {
+        int sampleRate;
+        uint8_t code;
+        double hz, db;
+    } cases[] = {{44100, 255, 15000, -0.6}, {96000, 255, 15000, -0.6}, {192000, 255, 15000, -0.6},
+                 {44100, 128, 200, -1.51},  {96000, 128, 200, -1.51},  {192000, 128, 200, -1.51}};
+    for (const auto& each : cases) {
+        Bench bench;
+        bench.settings.filters[0].lowPass = each.code;
+        bench.core.SetFormat({.channelCount = 2, .sampleRate = each.sampleRate});
+        EXPECT_NEAR(bench.GainsDb(each.hz * kRate / each.sampleRate)[0], each.db, 0.2)
+            << each.sampleRate << " Hz, code " << int{each.code};
+    }
+}
+
 TEST(SpeakerCore, SendsTheSignalToTheRightLoudspeakers) {
     using Change = void (*)(SpeakerCompSettings&, SpeakerCompLive&);
     constexpr double kOff = -200;
