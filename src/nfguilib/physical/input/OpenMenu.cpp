@@ -55,6 +55,16 @@ void ResetClickEat() {
     eatsClosingClick = false;
 }
 
+bool TakesKeyDown(int key) {
+    return openMenu && key == kKeyEscape;
+}
+
+bool TakesCharacter(int character) {
+    if (!TakesKeyDown(character)) return false;
+    Close();
+    return true;
+}
+
 void EatNextMouseUp(platform::MouseButtonBit button) {
     eatenButton = button;
 }
