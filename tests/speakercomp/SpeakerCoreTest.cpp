@@ -193,6 +193,9 @@ TEST(SpeakerCore, DelaysAddToThoseOfTheLimiters) {
     bench.settings.delaySamples = {100, 7, -50, 0};
     bench.settings.commonDelay = {1, 0};
     EXPECT_EQ(bench.ImpulseDelays(), (std::vector{175, 175, 25, 75}));
+    bench.core.SetFormat({.channelCount = 4, .sampleRate = 4 * kRate});
+    EXPECT_EQ(bench.ImpulseDelays(), (std::vector{625, 625, 25, 225})) << "the same time at another rate";
+    bench.core.SetFormat({.channelCount = 4, .sampleRate = kRate});
     bench.settings.defeatDelay = 1;
     bench.settings.bassThreshold[3] = 99;
     EXPECT_EQ(bench.ImpulseDelays(), (std::vector{217, 217, 217, 217}));
