@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "GpioBench.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/dayparts/WeeklyTime.h"
 
@@ -103,6 +106,26 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     EXPECT_EQ(Engine().Shown("evt_C_time"), "Time: 06:30");
     Engine()["evt_C_trig"].TriggerCommand(nullptr);
     EXPECT_EQ(Engine().Step(), "Night");
+}
+
+TEST_F(Dayparts, PresetThatCannotBeReadLeavesALineInTheLog) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+    SetGlobalLogMgr(&logs);
+    Engine().Set("evt_C_action_sel=gpi_CVX_proc_preset;evt_C_state=Night;evt_C_enable=1");
+    EXPECT_TRUE(platform::WriteWholeFile("presets/Night.amx", "damaged"));
+    for (int i = 0; i < 100; ++i) {
+        Engine()["evt_C_trig"].TriggerCommand(nullptr);
+        EXPECT_EQ(Engine().Step(), "");
+    }
+    logs.Flush();
+    std::string text;
+    for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) {
+        text += platform::ReadWholeFile(folder_ + "/Event logs/" + file.name).value_or("");
+    }
+    EXPECT_NE(text.find("\"Night\" cannot be loaded"), std::string::npos) << text;
+    EXPECT_LT(std::ranges::count(text, '\n'), 20) << "a contact that chatters must not fill the disk";
+    SetGlobalLogMgr(nullptr);
 }
 
 }  // namespace

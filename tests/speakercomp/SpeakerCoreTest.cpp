@@ -124,6 +124,22 @@ TEST(SpeakerCore, GainsAndFiltersAreWhatTheOperatorSet) {
     }
 }
 
+TEST(SpeakerCore, LowPassIsTheSameAtAnyRate) {
+    const struct {
+        int sampleRate;
+        uint8_t code;
+        double hz, db;
+    } cases[] = {{44100, 255, 15000, -0.6}, {96000, 255, 15000, -0.6}, {192000, 255, 15000, -0.6},
+                 {44100, 128, 200, -1.51},  {96000, 128, 200, -1.51},  {192000, 128, 200, -1.51}};
+    for (const auto& each : cases) {
+        Bench bench;
+        bench.settings.filters[0].lowPass = each.code;
+        bench.core.SetFormat({.channelCount = 2, .sampleRate = each.sampleRate});
+        EXPECT_NEAR(bench.GainsDb(each.hz * kRate / each.sampleRate)[0], each.db, 0.2)
+            << each.sampleRate << " Hz, code " << int{each.code};
+    }
+}
+
 TEST(SpeakerCore, SendsTheSignalToTheRightLoudspeakers) {
     using Change = void (*)(SpeakerCompSettings&, SpeakerCompLive&);
     constexpr double kOff = -200;
@@ -177,6 +193,9 @@ TEST(SpeakerCore, DelaysAddToThoseOfTheLimiters) {
     bench.settings.delaySamples = {100, 7, -50, 0};
     bench.settings.commonDelay = {1, 0};
     EXPECT_EQ(bench.ImpulseDelays(), (std::vector{175, 175, 25, 75}));
+    bench.core.SetFormat({.channelCount = 4, .sampleRate = 4 * kRate});
+    EXPECT_EQ(bench.ImpulseDelays(), (std::vector{625, 625, 25, 225})) << "the same time at another rate";
+    bench.core.SetFormat({.channelCount = 4, .sampleRate = kRate});
     bench.settings.defeatDelay = 1;
     bench.settings.bassThreshold[3] = 99;
     EXPECT_EQ(bench.ImpulseDelays(), (std::vector{217, 217, 217, 217}));

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int32_t kWideOpen = 1 << 28;  // a stage that passes everything
 constexpr int kSmoothingShift = 10;
 
 }  // namespace

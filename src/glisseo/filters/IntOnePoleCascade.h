@@ -9,6 +9,7 @@
 class CIntOnePoleCascade {
 public:
     static constexpr int kMaxStages = 8;
+    static constexpr int32_t kWideOpen = 1 << 28;  // the target of stages that pass everything
 
     void Init(int start, int stages);   // start: frequency at first, in 1/65536 Hz
     void SetTarget(int32_t frequency);  // in 1/65536 Hz; the filters move towards it

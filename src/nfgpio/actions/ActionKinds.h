@@ -1,6 +1,7 @@
 #pragma once
 
 #include "newframeworklib/presets/NfPresetManager.h"
+#include "nfcommonlib/logs/LogRation.h"
 #include "nfgpio/actions/NfGpiAction.h"
 #include "nfgpio/tasks/NfTaskMgr.h"
 
@@ -32,7 +33,7 @@ private:
     CNfParameter& target_;
 };
 
-// Loads a preset into one core.
+// Loads a preset into one core. One that is damaged or locked leaves a line in the log, since nobody may be watching.
 class CNfGpiAction_Preset : public CNfGpiAction, private CNfPresetManagerCallback {
 public:
     CNfGpiAction_Preset(std::string key, const CStringAbbr& title, CNfObjectServer& tree, int instance, int core)
@@ -52,6 +53,7 @@ private:
     CNfObjectServer& tree_;
     const int instance_, coreNumber_;
     std::atomic<CNfCoreDescriptor*> core_{nullptr};  // while it is bound to one that has presets
+    CLogRation failures_;                            // of the worker: a contact that chatters must not fill the disk
 };
 
 // Queues a task script.

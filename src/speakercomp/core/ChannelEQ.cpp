@@ -14,9 +14,13 @@ constexpr int kCascadeStart = 512;  // nearly closed: a new channel fades in
 constexpr int kCascadeStages = 5;
 constexpr double kCascadeRate = 48000;  // at which the codes of the low-passes are defined
 
-// Each stage passes Hz / 4096 of the difference, so the highest code, 4078 Hz, leaves the audio band as it is.
+// At 48 kHz each stage passes Hz / 4096 of the difference, so the highest code, 4078 Hz, leaves the audio band as it
+// is. At other rates a stage is made as steep in Hz as there. Scaling its share by the rate would not do: at 192 kHz
+// the open low-pass would take all treble away.
 int32_t LowPassTarget(int code, int sampleRate) {
-    return SaturateToInt32(LowPassCodeToHz(code) * 65536 * kCascadeRate / sampleRate);
+    const double share = LowPassCodeToHz(code) / 4096, rateRatio = sampleRate / kCascadeRate;
+    const double steepness = 4 * (1 - share) / (share * share) * rateRatio * rateRatio;
+    return SaturateToInt32(2 / (1 + std::sqrt(1 + steepness)) * CIntOnePoleCascade::kWideOpen);
 }
 
 SectionDesign ButterworthHighPass(double hz, int sampleRate) {

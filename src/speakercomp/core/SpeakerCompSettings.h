@@ -91,7 +91,7 @@ struct SpeakerCompSettings {
     std::array<uint8_t, kMaxPairs> commonDelay{1, 1, 1, 1};
     uint8_t masterGain = 100;
     PerChannel<uint8_t> bassThreshold = ForAllChannels(kOpenThreshold);
-    PerChannel<int32_t> delaySamples{};  // a negative one delays the other channels
+    PerChannel<int32_t> delaySamples{};  // of 48 kHz; a negative one delays the other channels
     int32_t allDelaySamples = 0;
     uint8_t defeatDelay = 0;
     PerChannel<uint8_t> invert{};

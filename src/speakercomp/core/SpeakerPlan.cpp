@@ -59,7 +59,9 @@ BassRedirection RedirectionOf(uint8_t wanted, int channelCount) {
     return kBassStays;
 }
 
-PerChannel<int> DelaysOf(const SpeakerCompSettings& settings, size_t channelCount) {
+// The settings count samples of 48 kHz, which the operator sees as milliseconds; loudspeakers stay in step at any rate.
+PerChannel<int> DelaysOf(const SpeakerCompSettings& settings, size_t channelCount, int sampleRate) {
+    constexpr int64_t kSettingsRate = 48000;
     PerChannel<int> delays{};
     if (settings.defeatDelay) return delays;
     int earliest = 0;
@@ -67,7 +69,7 @@ PerChannel<int> DelaysOf(const SpeakerCompSettings& settings, size_t channelCoun
         delays[i] = settings.delaySamples[Leader(i, settings.commonDelay)] + settings.allDelaySamples;
         earliest = std::min(earliest, delays[i]);
     }
-    for (int& delay : delays) delay -= earliest;
+    for (int& delay : delays) delay = static_cast<int>((delay - earliest) * int64_t{sampleRate} / kSettingsRate);
     return delays;
 }
 
@@ -85,7 +87,7 @@ SpeakerPlan::SpeakerPlan(const Sources& sources) : format(sources.format), live(
     const bool isBypassed = live.bypass != 0;
     const bool hasSolo = std::any_of(live.solo.begin(), live.solo.begin() + count, [](uint8_t on) { return on; });
     const int highPassFloor = GetVolumeHighPassCode(settings.volumeHighPass, live.volume);
-    const PerChannel<int> delays = DelaysOf(settings, count);
+    const PerChannel<int> delays = DelaysOf(settings, count, format.sampleRate);
 
     for (size_t i = 0; i < count; ++i) {
         const size_t position = PositionOf(i, format.channelCount);
