@@ -9,6 +9,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 
@@ -134,8 +135,7 @@ void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     output_.ProcessProgramme(programme, frames);
     road_.CommitInput();
 
-    SendOutputs(road_.GetOutput(), rows, frames);
-    road_.EndBlock();
+    SendOutputs(road_.TakeOutput(), rows, frames);
     for (size_t i = 0; i < rowOf_.monitors.size(); ++i) monitors_.GetBlock(i, rows + rowOf_.monitors[i], frames);
     sonaplex_.FeedOutputs({rows + rowOf_.monitors[0], rows + rowOf_.monitors[1], rows + rowOf_.monitors[2]}, frames);
 }
@@ -216,6 +216,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     monitors_.UpdateStatus(device, sonaplex_.TakesMonitors());
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,
+                    .lacksPriority = platform::WasPriorityRefused(),
                     .isRateWrong = foreignRate_ != 0,
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),

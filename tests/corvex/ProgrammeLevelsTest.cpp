@@ -80,6 +80,7 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
         EXPECT_NEAR(right.back(), c.right * kLeft, kLeft * 0.005) << what;
         EXPECT_NEAR(composite.back(), c.composite * kComposite, 100) << what;
     }
+    tree.Stop();  // its notices go to the blocks, which end first
 }
 
 }  // namespace

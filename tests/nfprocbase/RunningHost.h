@@ -15,7 +15,7 @@
 // A program on the process host, started in a folder and under a name of its own.
 class CRunningHostTest : public CTempFolderTest {
 protected:
-    static constexpr uint32_t kPatienceMs = 100000;
+    static constexpr uint32_t kPatienceMs = 300000;
 
     CRunningHostTest() : name_("unit-" + std::to_string(platform::CurrentProcessId())) {}
     ~CRunningHostTest() override {

@@ -44,9 +44,10 @@ bool EnterOwnNetwork() {
            syscall(SYS_capset, &header, noRights) == 0;
 }
 
-// There is no way back from half of it, so a child tries first.
+// There is no way back from half of it, so a child tries first. After a plain fork the thread sanitizer would start a
+// thread in it, and a process with threads cannot enter a user namespace.
 bool CanEnterOwnNetwork() {
-    const pid_t child = fork();
+    const pid_t child = _Fork();
     if (child == 0) _exit(EnterOwnNetwork() ? 0 : 1);
     int status = 1;
     return child > 0 && waitpid(child, &status, 0) == child && status == 0;

@@ -41,8 +41,7 @@ public:
     [[nodiscard]] bool BeginBlock(int frames) { return ring_.BeginBlock(frames); }
     int32_t* const* GetInput() const { return ring_.GetInput(); }  // may go far above 24-bit full scale
     void CommitInput();
-    int32_t* const* GetOutput() const { return ring_.GetOutput(); }  // by COutputRing::Row
-    void EndBlock() { ring_.EndBlock(); }
+    int32_t* const* TakeOutput() { return ring_.TakeOutput(); }  // by COutputRing::Row
     void AwaitNextBlock();  // for devices without a clock: until the next block's composite is there
 
     // --- Maintenance timers ---

@@ -1,6 +1,7 @@
 #include "corvex/composite/OutputRing.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "corvexlib/Corvex_Trevo.h"
 #include "nfcommonlib/data/numbers/CommonMultiple.h"
@@ -16,7 +17,31 @@ constexpr int kGeneratorDelays = 3;
 constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;
 constexpr int kLateHoldOff = 12000;
 
+constexpr int kFactor = COutputRing::kCompositeFactor;
+constexpr std::array<int, COutputRing::kRows> kWordsPerFrame{1, 1, kFactor, kFactor, kFactor, kFactor};
+
+void Store(int32_t* ringWord, int32_t value) {
+    std::atomic_ref(*ringWord).store(value, std::memory_order_relaxed);
+}
+
+void CopyIn(const int32_t* samples, int32_t* ring, int words) {
+    for (int i = 0; i < words; ++i) Store(ring + i, samples[i]);
+}
+
+void CopyOut(int32_t* ring, int32_t* samples, int words) {
+    for (int i = 0; i < words; ++i) samples[i] = std::atomic_ref(ring[i]).load(std::memory_order_relaxed);
+}
+
 }  // namespace
+
+void COutputRing::Copy::Create(int frames) {
+    samples.assign(static_cast<size_t>(frames) * std::accumulate(kWordsPerFrame.begin(), kWordsPerFrame.end(), 0), 0);
+    int32_t* next = samples.data();
+    for (int row = 0; row < kRows; ++row) {
+        rows[row] = next;
+        next += frames * kWordsPerFrame[row];
+    }
+}
 
 bool COutputRing::Restart(int blockFrames, int generatorDelay) {
     const CGrabSimpleMutex ringGuard(&ringLock_, "Restart");
@@ -31,11 +56,14 @@ bool COutputRing::Restart(int blockFrames, int generatorDelay) {
                        .wantedLength = 2 * leastLatency_ + kMostExtraLatency + 4 * piece,
                        .processBlock = piece,
                        .deviceBlock = blockFrames,
-                       .multipliers = {1, 1, kCompositeFactor, kCompositeFactor, kCompositeFactor, kCompositeFactor},
+                       .multipliers = {kWordsPerFrame.begin(), kWordsPerFrame.end()},
                        .ringChannels = kRows})) {
         return false;
     }
     (void)ring_.BeginProcess();  // there is nothing yet, but from now on every block counts
+    input_.Create(blockFrames);
+    output_.Create(blockFrames);
+    piece_.Create(piece);
     generatorDelay_ = generatorDelay;
     firstFrame_ = fedFrames_;
     inputFrame_ = 0;
@@ -55,30 +83,38 @@ bool COutputRing::RaiseLatency() {
 }
 
 bool COutputRing::BeginBlock(int frames) {
-    if (!ring_.BeginFill(frames)) return false;
-    outputFrame_ = inputFrame_ - latency_;
-    const int length = ring_.GetHeader()->ringLength;
-    const auto at = static_cast<int>((outputFrame_ + length) % length);
-    for (int row = 0; row < kRows; ++row) output_[row] = ring_.GetRingFrame(row, at);
-
-    holdOff_ = std::max(holdOff_ - frames, 0);
-    if (!IsComplete(outputFrame_ + frames) && holdOff_ == 0) {
-        ++lateCount_;
-        holdOff_ = kLateHoldOff;
-    }
-    return true;
+    return ring_.BeginFill(frames);
 }
 
 void COutputRing::CommitInput() {
+    for (const int row : {kLeft, kRight, kExternal1, kExternal2}) {
+        CopyIn(input_.rows[row], ring_.GetFillPointers()[row], blockFrames_ * kWordsPerFrame[row]);
+    }
     ring_.CommitFill();
     inputFrame_ += blockFrames_;
 }
 
 // The composite is wiped out, so that a generator that stands still gives silence and not its old signal again.
-void COutputRing::EndBlock() {
-    const int frames = blockFrames_;
-    goneSamples_ = std::max<int64_t>(outputFrame_ + frames, 0) * kCompositeFactor;
-    for (const int row : {kComposite, kPilot}) std::fill_n(output_[row], frames * kCompositeFactor, 0);
+int32_t* const* COutputRing::TakeOutput() {
+    const int frames = blockFrames_, length = ring_.GetHeader()->ringLength;
+    const int64_t begin = inputFrame_ - frames - latency_, end = begin + frames;  // below 0 there is silence
+    CountLateBlock(end);
+    goneSamples_ = std::max<int64_t>(end, 0) * kCompositeFactor;
+    const auto at = static_cast<int>((begin + length) % length);
+    for (int row = 0; row < kRows; ++row) {
+        int32_t* const samples = ring_.GetRingFrame(row, at);
+        const int words = frames * kWordsPerFrame[row];
+        CopyOut(samples, output_.rows[row], words);
+        for (int i = 0; row >= kComposite && i < words; ++i) Store(samples + i, 0);
+    }
+    return output_.rows.data();
+}
+
+void COutputRing::CountLateBlock(int64_t endFrame) {
+    holdOff_ = std::max(holdOff_ - blockFrames_, 0);
+    if (IsComplete(endFrame) || holdOff_ > 0) return;
+    ++lateCount_;
+    holdOff_ = kLateHoldOff;
 }
 
 bool COutputRing::AwaitNextBlock(uint32_t timeoutMs) {
@@ -98,6 +134,27 @@ void COutputRing::SkipLostRounds() {
     firstFrame_ -= behind / length * length;
 }
 
+bool COutputRing::TakePiece() {
+    SkipLostRounds();
+    if (!ring_.BeginProcess()) return false;
+    for (const int row : {kLeft, kRight, kExternal1, kExternal2}) {
+        CopyOut(ring_.GetProcessPointers()[row], piece_.rows[row], ring_.GetProcessBlockSize() * kWordsPerFrame[row]);
+    }
+    return true;
+}
+
+// Unless the audio thread has come round meanwhile and put new programme there.
+void COutputRing::ReturnPiece() {
+    const int64_t behind = inputFrame_ - (fedFrames_ - firstFrame_);
+    if (behind + blockFrames_ <= ring_.GetHeader()->ringLength) {
+        for (const int row : {kLeft, kRight}) {
+            CopyIn(piece_.rows[row], ring_.GetProcessPointers()[row], ring_.GetProcessBlockSize());
+        }
+    }
+    fedFrames_ += ring_.GetProcessBlockSize();
+    ring_.EndProcess();
+}
+
 void COutputRing::AddComposite(const std::complex<float>* composite, const float* pilot, int samples) {
     const CGrabSimpleMutex guard(&compositeLock_, "AddComposite");
     const int64_t begin = deliveredSamples_ - (firstFrame_ + generatorDelay_) * kCompositeFactor;
@@ -109,8 +166,8 @@ void COutputRing::AddComposite(const std::complex<float>* composite, const float
     for (int64_t i = std::max<int64_t>(begin, 0); i < end; ++i) {
         if (i < goneSamples_) continue;  // looked at each time: the audio thread goes on meanwhile
         const int64_t at = i % length, from = i - begin;
-        ring_.GetRingFrame(kComposite, 0)[at] = CompositeToInt24(composite[from].real());
-        ring_.GetRingFrame(kPilot, 0)[at] = CompositeToInt24(pilot[from]);
+        Store(ring_.GetRingFrame(kComposite, 0) + at, CompositeToInt24(composite[from].real()));
+        Store(ring_.GetRingFrame(kPilot, 0) + at, CompositeToInt24(pilot[from]));
     }
     completeSamples_ = std::max(completeSamples_.load(), end);
     delivered_.Set();

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <complex>
 #include <cstdint>
+#include <vector>
 
 #include "nfcommonlib/data/buffers/CircularBuffer.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
@@ -16,6 +17,9 @@
 // longer than the ring lasts, they skip ahead to the present.
 //
 // The composite inputs travel with the programme, since the generator may take its RDS from them.
+//
+// Each thread works on copies of its own, and the ring itself is copied word by word as relaxed atomics. So a thread
+// that is overtaken in the middle of its piece can spoil no more than frames whose time has passed.
 //
 // All lengths are frames of the programme; composite has four samples for each.
 class COutputRing {
@@ -32,13 +36,12 @@ public:
     // but the audio thread.
     [[nodiscard]] bool RaiseLatency();
 
-    // --- Audio thread, once for each of its blocks ---
+    // --- Audio thread, once for each of its blocks, in this order ---
     [[nodiscard]] bool BeginBlock(int frames);  // false for another length: then nothing else may be called
-    int32_t* const* GetInput() const { return ring_.GetFillPointers(); }  // up to kExternal2, to be written
-    void CommitInput();                                                   // hands the block to the processing thread
+    int32_t* const* GetInput() const { return input_.rows.data(); }  // up to kExternal2, to be written
+    void CommitInput();                                              // hands the block to the processing thread
     bool IsPieceComplete() const { return inputFrame_ % ring_.GetProcessBlockSize() == 0; }  // by the committed input
-    int32_t* const* GetOutput() const { return output_.data(); }
-    void EndBlock();
+    int32_t* const* TakeOutput();  // all rows, the caller's until the next block
     // Whether what the next block takes out is complete. For devices that can wait.
     bool AwaitNextBlock(uint32_t timeoutMs);
 
@@ -47,12 +50,9 @@ public:
     template <class Work>
     bool ProcessNext(Work&& work) {
         const CGrabSimpleMutex guard(&ringLock_, "ProcessNext");
-        SkipLostRounds();
-        if (!ring_.BeginProcess()) return false;
-        const int frames = ring_.GetProcessBlockSize();
-        work(ring_.GetProcessPointers(), frames);
-        fedFrames_ += frames;
-        ring_.EndProcess();
+        if (!TakePiece()) return false;
+        work(piece_.rows.data(), ring_.GetProcessBlockSize());
+        ReturnPiece();
         return true;
     }
 
@@ -64,8 +64,19 @@ public:
     int GetLateCount() const { return lateCount_; }
 
 private:
+    // Some frames of all rows, for one thread alone.
+    struct Copy {
+        void Create(int frames);
+
+        std::vector<int32_t> samples;
+        std::array<int32_t*, kRows> rows{};
+    };
+
     bool IsComplete(int64_t endFrame) const { return endFrame <= 0 || endFrame * kCompositeFactor <= completeSamples_; }
+    void CountLateBlock(int64_t endFrame);
     void SkipLostRounds();
+    bool TakePiece();
+    void ReturnPiece();
 
     CSimpleMutex ringLock_{"CCorvexInst::mutexRing"};
     CSimpleMutex compositeLock_{"CCorvexInst::mutexComposite"};  // in the lock order it comes last
@@ -81,11 +92,11 @@ private:
 
     // Positions since the ring began.
     std::atomic<int64_t> inputFrame_{0};       // next frame that the audio thread writes
-    int64_t outputFrame_ = 0;                  // next frame that it reads; below 0 it reads silence
     std::atomic<int64_t> completeSamples_{0};  // composite is there up to here
-    std::atomic<int64_t> goneSamples_{0};      // composite has been played up to here
+    std::atomic<int64_t> goneSamples_{0};      // composite has been taken out up to here
 
-    std::array<int32_t*, kRows> output_{};
+    Copy input_, output_;  // the audio thread's
+    Copy piece_;           // the processing thread's
     std::atomic<int> lateCount_{0};
     int holdOff_ = 0;
     platform::CEvent delivered_;

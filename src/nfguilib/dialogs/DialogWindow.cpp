@@ -1,15 +1,19 @@
 #include "nfguilib/dialogs/DialogWindow.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "nfguilib/physical/input/OpenMenu.h"
 
 namespace nfgui {
 namespace {
 
 constexpr Size kLargestSize = {2560, 2048};
+
+std::vector<CDialogWindow*> openDialogs;  // of the GUI thread
 
 // While Space holds a button down, Escape only lets go of that; an open menu takes it too.
 bool IsEscape(int key) {
@@ -42,6 +46,7 @@ CMainWindowParams CDialogWindow::MakeParamsOver(CPhysicalWindow* owner) {
 
 bool CDialogWindow::CreateBlocking(CPhysicalWindow* owner, const CMainWindowParams& params) {
     if (owner) ownerBlock_.emplace(*owner);
+    openDialogs.push_back(this);
     if (Create(params) != 0) return true;
     DebugPrintf("The dialog \"%s\" could not be opened\n", params.title.Get(0).c_str());
     Destroy();
@@ -67,7 +72,17 @@ CPageLayoutItem& CDialogWindow::AddButton(const std::string& name, const std::st
     return button;
 }
 
+// The latest first, since it may have come from one below it.
+void CDialogWindow::CancelAll() {
+    OpenMenu::Close();
+    const std::vector<CDialogWindow*> all(openDialogs.rbegin(), openDialogs.rend());
+    for (CDialogWindow* const dialog : all) {
+        if (std::ranges::count(openDialogs, dialog) > 0) dialog->OnEscape();
+    }
+}
+
 void CDialogWindow::Destroy() {
+    std::erase(openDialogs, this);
     ownerBlock_.reset();
     CMainWindowGL::Destroy();
     DeleteAllItems();

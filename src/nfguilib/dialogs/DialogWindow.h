@@ -12,6 +12,8 @@ class CDialogWindow : public CMainWindowGL {
 public:
     ~CDialogWindow() override { CDialogWindow::Destroy(); }
 
+    static void CancelAll();  // every dialog and menu that is open, as Escape would
+
     void Destroy() override;
     bool OnWindowMessage(const WindowMessage& message) override;
     bool OnControlNotify(CControlNotify& notify) override;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "nfguilib/controls/buttons/PushButton.h"
+#include "nfguilib/layout/SplitRect.h"
 #include "nfguilib/physical/PhysicalWindow.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/text/DrawText.h"
@@ -27,6 +28,7 @@ constexpr ButtonSetup kButtons[CTitleBar::kButtonCount] = {
 constexpr int kTitleToButtons = 2;
 constexpr int kStatusToButtons = 4;
 constexpr int kIconLeft = 2;
+constexpr int kTitleDesignMargin = 25;  // that CDrawText keeps free in a wide box
 
 }  // namespace
 
@@ -44,6 +46,8 @@ CTitleBar::CTitleBar() {
     title_.text = status_.text = "";
     title_.ellipsis = true;
     status_.horizontalAlign = HorizontalAlign::Right;
+    status_.ellipsis = true;
+    status_.horizontalMargin = 0;
 }
 
 CTitleBar::~CTitleBar() = default;
@@ -146,6 +150,19 @@ void CTitleBar::Layout() {
     title_.box = metrics_.captionBox.Shrunk({.left = params_.logo ? metrics_.logoAdvance : 0});
     title_.box.width = std::min(title_.box.width, freeRight - kTitleToButtons - title_.box.x);
     if (params_.iconSource) PlaceIcon();
+    if (params_.showTitle && params_.showStatusText && !status_.text.IsEmpty()) SeparateTexts();
+}
+
+// Where there is no room for both, each may have half of it.
+void CTitleBar::SeparateTexts() {
+    const auto widthOf = [](const CTextDrawParams& text) {
+        return CDrawText::GetTextSize(text, text.text.GetLongestText()).width;
+    };
+    const int room = status_.box.Right() - title_.box.x;
+    const int leftByTitle = room - widthOf(title_) - CDPI::Scaled(kTitleDesignMargin);
+    const int statusWidth = std::min(widthOf(status_), std::max(leftByTitle, room / 2));
+    status_.box = SplitRectAcrossRight(status_.box, statusWidth, 0).second;
+    title_.box.width = std::min(title_.box.width, status_.box.x - title_.box.x);
 }
 
 void CTitleBar::PlaceIcon() {

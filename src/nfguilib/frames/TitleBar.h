@@ -67,6 +67,7 @@ private:
     bool IsOffered(Button button);
     void Layout();
     void PlaceIcon();
+    void SeparateTexts();
     void DrawTexts(CBitmapDC& target, const TitleLook& look);
     void PaintButtons();
     void UpdateDockState();

@@ -210,13 +210,14 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
             tracking.Step();
             break;
         case Kind::KeyDown:
-            OnKey(GM_KEYDOWN, event);
+            if (!OpenMenu::TakesKeyDown(event.key.key)) OnKey(GM_KEYDOWN, event);
             break;
         case Kind::KeyUp:
             OnKey(GM_KEYUP, event);
             break;
         case Kind::Character:
-            Notify(GM_CHAR, static_cast<unsigned char>(event.character));
+            if (!OpenMenu::TakesCharacter(event.character))
+                Notify(GM_CHAR, static_cast<unsigned char>(event.character));
             break;
         case Kind::Activated:
             Notify(GM_ACTIVATE, 1);

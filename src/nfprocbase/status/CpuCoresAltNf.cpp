@@ -38,7 +38,8 @@ bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {
     if (!settings.builder || count < 1) return false;
     settings_ = settings;
     log_.SetLogMgr(GetLogMgr(), "Event");
-    // It waits until the tree is built. Parameters must not be left behind without it, for they refer to this object.
+    // It waits until the tree is built and loaded. Parameters must not be left behind without it, for they refer to
+    // this object.
     loads_.Update();
     if (thread_.Start() != 0) return false;
 
@@ -79,7 +80,7 @@ void CCpuCoresAltNf::Publish(const std::vector<float>& loads) {
 
 void CCpuCoresAltNf::ThreadProc(CSimpleThread& thread) {
     while (thread.WaitForStop(kSampleIntervalMs)) {
-        if (settings_.builder->stillBuilding || !loads_.Update()) continue;
+        if (!isTreeReady_ || !loads_.Update()) continue;
         Publish(loads_.GetCores());
         const std::string pegged = loads_.GetPeggedText();
         if (!pegged.empty()) log_.LogThrottled(throttle_, kLogAlert, "%s", pegged.c_str());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -33,7 +34,9 @@ public:
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
-    void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
+    void NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) override {
+        if (!parameter && kind == NfKind::Loaded) isTreeReady_ = true;
+    }
     const char* GetCallbackName() override { return "CpuCoresAltNf.cpp CCpuCoresAltNf"; }
 
     CNfParameter* AddParameter(const std::string& key, const std::string& title);
@@ -45,5 +48,6 @@ private:
     CCpuCoreLoads loads_;
     CNfParameter *highest_ = nullptr, *lowest_ = nullptr;
     std::vector<CNfParameter*> cores_;  // owned by the tree, as the two above
+    std::atomic<bool> isTreeReady_{false};
     CSimpleThread thread_;
 };

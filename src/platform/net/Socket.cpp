@@ -75,13 +75,13 @@ bool WaitReady(int fd, short interest, uint32_t timeoutMs) {
 }  // namespace
 
 CSocket::CSocket(CSocket&& other) noexcept
-    : fd_(std::exchange(other.fd_, -1)), lastError_(std::exchange(other.lastError_, 0)) {}
+    : fd_(std::exchange(other.fd_, -1)), lastError_(other.lastError_.exchange(0)) {}
 
 CSocket& CSocket::operator=(CSocket&& other) noexcept {
     if (this != &other) {
         Close();
         fd_ = std::exchange(other.fd_, -1);
-        lastError_ = std::exchange(other.lastError_, 0);
+        lastError_ = other.lastError_.exchange(0);
     }
     return *this;
 }
@@ -160,9 +160,9 @@ int CSocket::GetPendingError() {
 
 int CSocket::Finish(int64_t result) {
     if (result >= 0) return static_cast<int>(result);
-    Fail();
+    const int error = SocketErrorFromErrno(errno);
     // A blocking socket reports its time limit the way a non-blocking one says that it is not ready.
-    if (lastError_ == socket_error::kWouldBlock && IsBlocking(fd_)) lastError_ = socket_error::kTimedOut;
+    lastError_ = error == socket_error::kWouldBlock && IsBlocking(fd_) ? socket_error::kTimedOut : error;
     return -1;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -81,15 +82,15 @@ public:
 
     NetAddress GetLocalAddress() const;
     NetAddress GetPeerAddress() const;
-    int GetLastError() const { return lastError_; }
-    int GetDescriptor() const { return fd_; }  // for the platform layer and libraries that want one
+    int GetLastError() const { return lastError_; }  // while one thread sends and one receives, either's
+    int GetDescriptor() const { return fd_; }        // for the platform layer and libraries that want one
 
 private:
     bool Fail();
     int Finish(int64_t result);
     bool ChangeMembership(int option, uint32_t group, uint32_t interfaceIp);
     int fd_ = -1;
-    int lastError_ = 0;
+    std::atomic<int> lastError_{0};
 };
 
 // IPv4 addresses of a host name or dotted text; empty when there are none. Blocks as long as the resolver does.

@@ -46,16 +46,39 @@ private:
     std::vector<uint8_t> bytes_;
 };
 
-// Runs a reader ahead.
-class CSPDecodeReader : public CSimplePlaybackDecoder, private CSimpleThreadHandler {
+std::unique_ptr<CSoundFileReader> OpenFlac(const std::string& path) {
+    auto reader = std::make_unique<CFlacReader>();
+    if (!reader->Open(path)) return nullptr;
+    return reader;
+}
+
+std::unique_ptr<CSoundFileReader> OpenWave(const std::string& path) {
+    constexpr int kLowestWaveRate = 32000;
+    auto reader = std::make_unique<CWavReader>();
+    if (!reader->Open(path) || reader->GetFormat().tag == SoundFormat::kExtensible ||
+        reader->GetSampleRate() < kLowestWaveRate) {
+        return nullptr;
+    }
+    return reader;
+}
+
+// Runs a reader ahead. Final, since its thread may still call it when it ends.
+class CSPDecodeReader final : public CSimplePlaybackDecoder, private CSimpleThreadHandler {
 public:
+    using OpenReader = std::unique_ptr<CSoundFileReader>(const std::string& path);
+
+    explicit CSPDecodeReader(OpenReader& openReader) : openReader_(openReader) {}
     ~CSPDecodeReader() override { thread_.Stop(); }
     bool IsDecoding() const override { return isDecoding_; }
     int GetAvailable() const override { return fifo_.GetFill() / kSampleBytes; }
 
-protected:
-    bool StartThread(std::unique_ptr<CSoundFileReader> reader) {
-        reader_ = std::move(reader);
+private:
+    static constexpr int kPieceFrames = 2048;
+    static constexpr uint32_t kRoomWaitMs = 100;
+
+    bool OpenFile() override {
+        reader_ = openReader_(request_.path);
+        if (!reader_) return false;
         channels_ = reader_->GetChannelCount();
         sampleRate_ = reader_->GetSampleRate();
         if (!IsFormatPlayable()) return false;
@@ -64,11 +87,6 @@ protected:
         isDecoding_ = true;
         return thread_.Start() == 0;
     }
-
-private:
-    static constexpr int kPieceFrames = 2048;
-    static constexpr uint32_t kRoomWaitMs = 100;
-
     void CloseFile() override {
         thread_.Stop();
         isDecoding_ = false;
@@ -100,26 +118,11 @@ private:
         isDecoding_ = false;
     }
 
+    OpenReader& openReader_;
     std::unique_ptr<CSoundFileReader> reader_;
     CMultiFifo fifo_;
     std::atomic<bool> isDecoding_{false};
     CSimpleThread thread_{"CSimplePlaybackDecoder::thread", this};
-};
-
-class CSPDecodeFLAC final : public CSPDecodeReader {
-    bool OpenFile() override {
-        auto reader = std::make_unique<CFlacReader>();
-        return reader->Open(request_.path) && StartThread(std::move(reader));
-    }
-};
-
-class CSPDecodeWave final : public CSPDecodeReader {
-    bool OpenFile() override {
-        constexpr int kLowestWaveRate = 32000;
-        auto reader = std::make_unique<CWavReader>();
-        return reader->Open(request_.path) && reader->GetFormat().tag != SoundFormat::kExtensible &&
-               reader->GetSampleRate() >= kLowestWaveRate && StartThread(std::move(reader));
-    }
 };
 
 }  // namespace
@@ -154,7 +157,7 @@ void CSimplePlaybackDecoder::Read(int32_t* const* planes, int frames) {
 std::unique_ptr<CSimplePlaybackDecoder> CreateDecoderFor(const PlaybackDecodeRequest& request) {
     const std::string extension = ToLowerString(GetExtensionPart(request.path, 1));
     if (extension == "mp3" || extension == "mp2") return std::make_unique<CSPDecodeMP3>();
-    if (extension == "fla" || extension == "flac") return std::make_unique<CSPDecodeFLAC>();
-    if (extension == "wav" || extension == "wave") return std::make_unique<CSPDecodeWave>();
+    if (extension == "fla" || extension == "flac") return std::make_unique<CSPDecodeReader>(OpenFlac);
+    if (extension == "wav" || extension == "wave") return std::make_unique<CSPDecodeReader>(OpenWave);
     return nullptr;
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <complex>
 #include <deque>
+#include <thread>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -49,13 +50,22 @@ public:
             ASSERT_TRUE(ring.BeginBlock(frames));
             for (int i = 0; i < frames; ++i) ring.GetInput()[0][i] = ring.GetInput()[1][i] = next_ + i;
             ring.CommitInput();
-            for (int i = 0; i < frames; ++i) Check(next_ + i - ring.GetLatency(), i);
-            ring.EndBlock();
+            int32_t* const* const out = ring.TakeOutput();
+            for (int i = 0; i < frames; ++i) Check(out, next_ + i - ring.GetLatency(), i);
             next_ += frames;
-            while (processingWorks &&
-                   ring.ProcessNext([this](int32_t* const* p, int count) { generator_.Feed(p[0], count); })) {
-            }
+            if (processingWorks) Process();
             if (generatorWorks) generator_.Deliver(ring);
+        }
+    }
+    void Process() {
+        while (ring.ProcessNext([this](int32_t* const* p, int count) { generator_.Feed(p[0], count); })) {
+        }
+    }
+    // On another thread than the blocks.
+    void GenerateUntil(const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            Process();
+            generator_.Deliver(ring);
         }
     }
 
@@ -63,9 +73,8 @@ public:
     int silentFrames = 0, wrongFrames = 0;
 
 private:
-    void Check(int frame, int i) {
+    void Check(int32_t* const* out, int frame, int i) {
         const int expected = frame < first_ ? 0 : frame;
-        int32_t* const* const out = ring.GetOutput();
         if (out[COutputRing::kLeft][i] != expected || out[COutputRing::kRight][i] != expected) ++wrongFrames;
         for (int k = 4 * i; k < 4 * i + 4; ++k) {
             const int32_t composite = out[COutputRing::kComposite][k];
@@ -146,6 +155,21 @@ TEST(OutputRing, ComesBackAfterARestOfAnyLength) {
         EXPECT_EQ(run.wrongFrames, 0) << rest;
         EXPECT_EQ(run.ring.GetLateCount(), late) << rest;
     }
+}
+
+// Without a device's clock the audio thread laps the others in the middle of their work, again and again.
+TEST(OutputRing, SurvivesBeingOvertaken) {
+    CRingRun run;
+    run.Restart(256);
+    {
+        const std::jthread generator([&run](const std::stop_token& stop) { run.GenerateUntil(stop); });
+        run.RunBlocks(5000, false, false);
+    }
+    run.RunBlocks(300);
+    run.silentFrames = run.wrongFrames = 0;
+    run.RunBlocks(300);
+    EXPECT_EQ(run.silentFrames, 0);
+    EXPECT_EQ(run.wrongFrames, 0);
 }
 
 }  // namespace

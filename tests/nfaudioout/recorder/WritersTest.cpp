@@ -140,6 +140,22 @@ TEST_F(RecorderWriters, SilenceIsLeftOutButNotTheBeginningOfASound) {
     }
 }
 
+TEST_F(RecorderWriters, ReducedFlacRoundsOnlyWhatIsNoisy) {
+    constexpr int kQuietFrom = 10 * kRate;
+    Samples programme = signals::ToInt(signals::Noise(11 * kRate, 1000));
+    std::fill(programme.begin() + kQuietFrom, programme.end(), 3);
+    for (int32_t& sample : programme) sample *= 256;
+    CNfAudioRecFlac writer;
+    ASSERT_TRUE(writer.Start({.source = &stereo, .path = "take", .reduced = true}));
+    Feed(writer, programme);
+    writer.Stop();
+    const Samples kept = Read({"take.flac"});
+    ASSERT_EQ(kept.size(), programme.size());
+    EXPECT_TRUE(std::all_of(&kept[kQuietFrom - kRate], &kept[kQuietFrom], [](int32_t x) { return x % 0x4000 == 0; }));
+    constexpr int kExactFrom = kQuietFrom + 4096;
+    EXPECT_TRUE(std::equal(kept.begin() + kExactFrom, kept.end(), programme.begin() + kExactFrom));
+}
+
 TEST_F(RecorderWriters, AFileCanBePlayedWhileItGrowsAndAfterTheDiskIsFull) {
     const Samples noise = signals::ToInt(signals::Noise(2 * kRate, 4e6));
     for (const Format& format : kFormats) {
@@ -190,21 +206,38 @@ TEST_F(RecorderWriters, AWaveFileAsksForTheNextBeforeItReachesItsLimit) {
     EXPECT_NEAR(Read({"take.wav"}).size(), 1'000'000 / 6, 1024);
 }
 
-TEST(LossyFlac, AddsUnbiasedNoiseAndStaysWithinFullScale) {
+TEST(LossyFlac, AddsUnbiasedNoiseThatTheProgrammesOwnNoiseHides) {
+    const struct {
+        float hiss;
+        int step;
+    } kCases[] = {{1000, 64}, {50, 16}, {5, 2}, {0, 1}};
+    for (const auto& c : kCases) {
+        CLossyFLAC reducer;
+        reducer.Configure({.channels = 1, .floorBands = {{20, 16000}}, .peakBands = {{20, 16000}}});
+        const std::vector<float> hiss = signals::Noise(96000, c.hiss);
+        std::vector<float> programme = signals::Sine(96000, 997, 48000, 16384);
+        std::ranges::transform(programme, hiss, programme.begin(), std::plus());
+        const Samples samples = signals::ToInt(programme);
+        Samples reduced = samples;
+        int32_t* channel = reduced.data();
+        for (int i = 0; i < 10; ++i) reducer.Analyse(&channel, 96000);
+        EXPECT_NEAR(reducer.GetLevel(), -6, 1);
+        reducer.Reduce(&channel, 96000);
+        Samples error(samples.size());
+        std::ranges::transform(reduced, samples, error.begin(), std::minus());
+        EXPECT_TRUE(std::ranges::all_of(reduced, [&](int32_t sample) { return sample % c.step == 0; })) << c.hiss;
+        EXPECT_NEAR(signals::Rms<int32_t>(error), std::sqrt((c.step * c.step - 1) / 6.0), 0.02 * c.step) << c.hiss;
+        EXPECT_LE(signals::Rms<int32_t>(error), 0.3 * signals::Rms<float>(hiss));
+        EXPECT_NEAR(std::accumulate(error.begin(), error.end(), 0.0) / 96000, 0, 0.3);
+    }
+}
+
+TEST(LossyFlac, NeverLeavesFullScale) {
     CLossyFLAC reducer;
     reducer.Configure({.channels = 1, .floorBands = {{20, 16000}}, .peakBands = {{20, 16000}}});
-    const Samples tone = signals::ToInt(signals::Sine(96000, 997, 48000, 16384));
-    Samples reduced = tone;
-    int32_t* channel = reduced.data();
-    reducer.Analyse(&channel, 96000);
-    EXPECT_NEAR(reducer.GetLevel(), -6, 1);
-    reducer.Reduce(&channel, 96000);
-    Samples error(tone.size());
-    std::ranges::transform(reduced, tone, error.begin(), std::minus());
-    EXPECT_TRUE(std::ranges::all_of(reduced, [](int32_t sample) { return sample % 64 == 0; }));
-    EXPECT_NEAR(signals::Rms<int32_t>(error), 26, 0.5);
-    EXPECT_NEAR(std::accumulate(error.begin(), error.end(), 0.0) / 96000, 0, 0.3);
-
+    Samples samples = signals::ToInt(signals::Noise(8192, 32767));
+    int32_t* channel = samples.data();
+    for (int i = 0; i < 50; ++i) reducer.Analyse(&channel, 8192);
     Samples square = {32767, -32768, 32767, 50000};
     channel = square.data();
     reducer.Reduce(&channel, 4);
@@ -223,5 +256,5 @@ TEST(LossyFlac, TheNoiseFloorFallsAtOnceAndRisesByTenths) {
     EXPECT_NEAR(floorAfter(1e3, 1), loud - 40, 0.2);
     EXPECT_NEAR(floorAfter(1e5, 1), loud - 36, 0.2);
     floorAfter(0, 1);
-    EXPECT_EQ(detector.GetBitsToKeep(), 15);
+    EXPECT_EQ(detector.GetBitsToKeep(), 16);
 }

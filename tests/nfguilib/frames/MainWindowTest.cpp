@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
@@ -87,6 +89,29 @@ TEST_F(MainWindow, ShowsOnlyTheButtonsThatApply) {
     EXPECT_EQ(main->GetPhysicalWindow().GetDockEdge(), ScreenEdge::Top);
     EXPECT_FALSE(main->GetTitleBar().IsVisible());
     EXPECT_EQ(main->GetManager().GetTitleBarHeight(), 0);
+}
+
+TEST_F(MainWindow, TitleAndStatusTextShareANarrowBar) {
+    params.rect = {100, 100, 360, 200};
+    Open();
+    const auto shownWith = [this](const char* title, const char* status) {
+        CStringAbbr text;
+        text = title;
+        main->SetTitle(text);
+        main->SetStatusText(status);
+        return TakeScreenshot(Rect::At(params.rect.Origin(), {360, 30}));
+    };
+    const CBitmapDC bare = shownWith("", "");
+    const CBitmapDC status = shownWith("", "Version 1.0");
+    const CBitmapDC both = shownWith("The transmitter on the hill behind the town", "Version 1.0");
+    const auto differInColumn = [](int x, const CBitmapDC& a, const CBitmapDC& b) {
+        const Rect column = {x, 0, 1, a.GetHeight()};
+        return !std::ranges::equal(a.Cropped(column).GetBits(), b.Cropped(column).GetBits());
+    };
+    int x = 0, titleColumns = 0;
+    for (; !differInColumn(x, status, bare); ++x) titleColumns += differInColumn(x, both, bare);
+    EXPECT_GT(titleColumns, 80);
+    for (; x < bare.GetWidth(); ++x) EXPECT_FALSE(differInColumn(x, both, status)) << x;
 }
 
 TEST_F(MainWindow, ItsMenuCarriesOutTheChoice) {

@@ -48,6 +48,7 @@ TEST_F(SerialPort, CarriesEveryByteUnchangedAlsoBeyondTheDriversBuffer) {
     std::jthread writer([&] { EXPECT_TRUE(port_.Write(sent, kPatienceMs) && port_.Drain(kPatienceMs)); });
     for (std::string more; received.size() < sent.size() && !(more = line_.Receive(kPatienceMs)).empty();)
         received += more;
+    writer.join();
     EXPECT_TRUE(received == sent);
 
     sent.resize(256);

@@ -9,8 +9,8 @@ constexpr int kUnreportedFrames = 2;      // with which the analyser begins
 constexpr int32_t kSteepestDrop = 10000;  // thousandths of a dB
 constexpr float kFloorRiseShare = 0.1f;
 
-// What the analyser reads for a full-scale sine, in thousandths of a dB.
-int32_t FullScaleLevel(bool samples24) {
+// What the analyser would read for a full-scale sine, in thousandths of a dB.
+float FullScaleLevel(bool samples24) {
     return samples24 ? 124620 : 76620;
 }
 
@@ -27,7 +27,8 @@ void SoftenDrops(Iterator level, Iterator end) {
 void CNoiseFloorDetector::Configure(const CLossyFLACSettings& settings) {
     settings_ = settings;
     noiseFloorDb_ = kSilenceDb;
-    analyser_.lowestLevel = -FullScaleLevel(settings.samples24);
+    analyser_.levelOffset = -FullScaleLevel(settings.samples24);
+    analyser_.lowestLevel = static_cast<int32_t>(kSilenceDb) * 1000;
     analyser_.callback = this;
     analyser_.Init(kFftOrder);
     const std::vector<int32_t> silence(kUnreportedFrames << kFftOrder);  // so that the first audio is heard
@@ -54,8 +55,9 @@ void CNoiseFloorDetector::OnSpectrum(CFFT_Spectrum* spectrum) {
     const float floorDb = 0.001f * static_cast<float>(Scan(settings_.floorBands, 10'000'000, std::ranges::min));
     noiseFloorDb_ = std::min(floorDb, noiseFloorDb_ + (floorDb - noiseFloorDb_) * kFloorRiseShare);
     peakDb_ = 0.001f * static_cast<float>(Scan(settings_.peakBands, -1'000'000, std::ranges::max));
-    bitsToKeep_ =
-        std::max(static_cast<int>((settings_.levelOffsetDb + noiseFloorDb_) / -6 - 5.9f), settings_.minimumBits);
+    // Each bit is worth 6 dB. At an offset of -6 dB, the noise of the rounding lies 12 dB below a white noise floor.
+    const int bits = static_cast<int>((settings_.levelOffsetDb + noiseFloorDb_) / -6 - 5.9f);
+    bitsToKeep_ = std::clamp(bits, settings_.minimumBits, kMostBits);
 }
 
 void CLossyFLAC::Configure(const CLossyFLACSettings& settings) {
@@ -69,11 +71,10 @@ void CLossyFLAC::Configure(const CLossyFLACSettings& settings) {
 }
 
 void CLossyFLAC::Analyse(const int32_t* const* channels, int frames) {
-    const float fullScaleDb = 0.001f * static_cast<float>(FullScaleLevel(samples24_));
     float levelDb = CNoiseFloorDetector::kSilenceDb;
     for (const auto& detector : detectors_) {
         detector->Feed(*channels++, frames);
-        levelDb = std::max(levelDb, detector->GetPeakDb() - fullScaleDb);
+        levelDb = std::max(levelDb, detector->GetPeakDb());
     }
     levelDb_ = static_cast<int>(levelDb);
 }

@@ -21,10 +21,11 @@ struct CLossyFLACSettings {
     std::vector<Band> floorBands, peakBands;  // where the noise floor and the peak level are looked for
 };
 
-// Follows the lowest and the highest point of one channel's spectrum. Its decibels are those of CFFT_Spectrum.
+// Follows the lowest and the highest point of one channel's spectrum. A full-scale sine reads 0 dB.
 class CNoiseFloorDetector final : private CFFT_Spectrum_Callback {
 public:
     static constexpr float kSilenceDb = -144;
+    static constexpr int kMostBits = 16;  // of a file, which would cut the others off unrounded
 
     void Configure(const CLossyFLACSettings& settings);
     void Feed(const int32_t* samples, int count) { analyser_.Feed(samples, count); }
@@ -42,7 +43,7 @@ private:
     CFFT_Spectrum analyser_;
     std::vector<int32_t> levels_;  // thousandths of a dB
     float noiseFloorDb_ = kSilenceDb, peakDb_ = kSilenceDb;
-    int bitsToKeep_ = 16;
+    int bitsToKeep_ = kMostBits;
 };
 
 // Rounds low bits of the samples away, at random so that nothing but noise is added: FLAC does not store bits that are

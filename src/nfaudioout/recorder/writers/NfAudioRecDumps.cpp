@@ -82,8 +82,8 @@ CNfAudioRecCommon::Fault CNfAudioRecDump::CloseFile(bool /*isLast*/) {
 }
 
 void CNfAudioRecFlac::Shape(int32_t* const* block, int frames) {
+    CNfAudioRecDump::Shape(block, frames);  // first, so that the spectrum of this very block is known by now
     if (GetParams().reduced) reducer_.Reduce(block, frames);
-    CNfAudioRecDump::Shape(block, frames);
 }
 
 CNfAudioRecWave::CNfAudioRecWave(int64_t limitBytes) : CNfAudioRecDump(".wav", false), limitBytes_(limitBytes) {

@@ -78,7 +78,7 @@ uint32_t CListPainter::ChooseDrawFlags(const Entry& entry) const {
 
 TextColourPair CListPainter::ChooseColours(const Entry& entry) const {
     const CSkinRowColours& colours = skin_.GetColours().list;
-    if (params_.grayed) return colours.disabled;
+    if (params_.grayed) return entry.isSelected ? colours.greyedSelected : colours.disabled;
     if (entry.item.HasOwnColours()) return {entry.item.GetOwnTextColour(), entry.item.GetOwnShadowColour()};
     if (IsGrey(entry) && !entry.isSelected) return colours.disabled;
     if (IsGrey(entry)) return params_.locked ? colours.greyedSelected : colours.disabledSelected;

@@ -78,9 +78,13 @@ int CDropList::StepIndex(bool wrap, int step) const {
     const auto limited = [&](int index) {
         return !wrap ? std::clamp(index, 0, last) : index < 0 ? last : index % (last + 1);
     };
-    // What cannot be chosen is passed over.
-    int index = limited(GetCurrentIndex() + step);
-    for (int tries = 0; tries < entries_->GetCount(); ++tries, index = limited(index + (step < 0 ? -1 : 1))) {
+    // What cannot be chosen is passed over. At the end of the list that means going back towards the current entry.
+    const int wanted = limited(GetCurrentIndex() + step);
+    const int direction = step < 0 ? -1 : 1;
+    for (int index = wanted, tries = 0; tries < entries_->GetCount(); ++tries, index = limited(index + direction)) {
+        if (entries_->GetItem(index)->CanBeChosen()) return index;
+    }
+    for (int index = wanted; index != GetCurrentIndex() && entries_->GetItem(index); index -= direction) {
         if (entries_->GetItem(index)->CanBeChosen()) return index;
     }
     return GetCurrentIndex();

@@ -60,7 +60,7 @@ void CConnectionWatch::OnInstanceTitleChanged(int instance, const CNfTitle& titl
 }
 
 void CConnectionWatch::OnCoreTitleChanged(int instance, int core, const CNfTitle& title) {
-    parts_.tree.SetCoreTitle(instance, core, title.first);
+    parts_.tree.SetCoreTitle(instance, core, title);
 }
 
 void CConnectionWatch::OnVisListTitleChanged(int /*list*/, const CNfTitle& /*title*/) {

@@ -17,8 +17,6 @@ namespace {
 constexpr int kHeaderMenuWidth = 225;
 constexpr int kLeastPriorityMenuWidth = 200;
 constexpr int kRowHeight = 40;
-constexpr int kWindowMenuWidth = 135;
-constexpr int kWindowMenuRowHeight = 50;
 
 constexpr float kMarkScale = 0.45f;  // of the row
 constexpr int kCommandsPerSelector = 0x10000;
@@ -60,7 +58,7 @@ void CWindowMenus::ShowHeaderMenu(CUiControlBase& button) {
     Clear();
     AddHeaderEntries();
     const Rect place = button.GetScreenRect();
-    Open(&button, {place.x - 1, place.Bottom()}, CDPI::Scaled(kHeaderMenuWidth), kRowHeight);
+    Open(button, {place.x - 1, place.Bottom()}, CDPI::Scaled(kHeaderMenuWidth));
 }
 
 void CWindowMenus::AddHeaderEntries() {
@@ -140,32 +138,17 @@ void CWindowMenus::ShowPrioritySelectorMenu(CUiControlBase& button, int selector
         row.GetParameters().GetItem(i)->GetTitleWithoutValue(entry.text);
     }
     const Rect place = button.GetParams().parent->GetScreenRect();
-    Open(&button, {place.x, place.Bottom()}, std::max(place.width, CDPI::Scaled(kLeastPriorityMenuWidth)), kRowHeight);
+    Open(button, {place.x, place.Bottom()}, std::max(place.width, CDPI::Scaled(kLeastPriorityMenuWidth)));
 }
 
-void CWindowMenus::ShowWindowMenu() {
-    const CPhysicalWindow& window = parts_.context.GetPhysicalWindow();
-    Clear();
-    Add("About VoDiv", kAbout);
-    Add("Settings", kSettings);
-    BeginGroup();
-    AddRestore();
-    if (window.CanMove()) Add("Move", kCommandBringHere);
-    if (window.CanMinimize()) Add("Minimize", kCommandMinimise);
-    AddMaximise("Maximize", kCommandMaximise);
-    BeginGroup();
-    AddClose();
-    Open(nullptr, GetCursorPos(), CDPI::Scaled(kWindowMenuWidth), kWindowMenuRowHeight);
-}
-
-void CWindowMenus::Open(CUiControlBase* button, Point onScreen, int width, int rowHeight) {
+void CWindowMenus::Open(CUiControlBase& button, Point onScreen, int width) {
     if (GetEntries().GetCount() == 0) return;
     popup_->Open({.manager = &parts_.context.GetManager(),
                   .target = this,
                   .position = onScreen,
                   .width = width,
-                  .rowHeight = CDPI::Scaled(rowHeight),
-                  .control = button,
+                  .rowHeight = CDPI::Scaled(kRowHeight),
+                  .control = &button,
                   .cursor = parts_.context.pageSettings.cursor});
 }
 
@@ -190,11 +173,7 @@ bool CWindowMenus::ExecuteWindowCommand(int command) {
             context.Request(CWindowContext::Update::Everything);
             return true;
         case kCommandMaximise:
-        case kCommandMinimise:
-            window.PostSystemCommand(command == kCommandMaximise ? SystemCommand::Maximise : SystemCommand::Minimise);
-            return true;
-        case kCommandBringHere:
-            window.BringHere();
+            window.PostSystemCommand(SystemCommand::Maximise);
             return true;
         case kCommandClose:
             window.PostClose();

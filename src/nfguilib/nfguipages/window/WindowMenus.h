@@ -13,8 +13,6 @@ struct WindowParts;
 class CWindowMenus : private CWindowMessageCallback {
 public:
     enum Command : int {
-        kSettings = 506,
-        kAbout = 507,
         kShowPages = 508,
         kDisplaysOnly = 509,
         kTreeNavigation = 510,
@@ -32,7 +30,6 @@ public:
 
     void ShowHeaderMenu(CUiControlBase& button);
     void ShowPrioritySelectorMenu(CUiControlBase& button, int selector);
-    void ShowWindowMenu();  // at the pointer
     void Execute(int command);
 
 private:
@@ -46,7 +43,7 @@ private:
     void AddRestore();
     void AddMaximise(const char* title, int command);
     void AddClose();
-    void Open(CUiControlBase* button, Point onScreen, int width, int rowHeight);
+    void Open(CUiControlBase& button, Point onScreen, int width);
     CDropListItemList& GetEntries() { return popup_->GetEntries(); }
 
     bool ExecuteWindowCommand(int command);

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "nfguilib/dialogs/DialogWindow.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguipages/services/files/VoDivFileTransfer.h"
 #include "nfguipages/services/files/VoDivRemoteBackup.h"
@@ -93,10 +94,14 @@ void CWindowServices::StartMonitorPower(CNfParameter& idleTime) {
     parts_.ticks.SubscribeTicks(*this);
 }
 
+// What stands in front of the window would take the touch that wakes the panel, unseen, and work on before the lock.
 void CWindowServices::OnMonitorPower(bool on) {
-    if (on || !parts_.lock.CanLock() || parts_.context.isLocked) return;
-    if (channelPicker_) channelPicker_->Destroy();  // it would work on in front of the lock
-    parts_.lock.SetLocked(true);
+    if (on) return;
+    CDialogWindow::CancelAll();
+    if (channelPicker_) channelPicker_->Destroy();
+    if (!parts_.lock.CanLock()) return;
+    parts_.pages.LeaveAdjustPage();
+    parts_.lock.SetLocked(true);  // again, if need be: a password that was typed and not used is forgotten
 }
 
 // The desktop knows of the input to dialogs too.

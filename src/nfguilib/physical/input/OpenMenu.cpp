@@ -13,10 +13,6 @@ CWindowCore* openMenu = nullptr;  // a window that closes is forgotten first
 bool eatsClosingClick = false;
 unsigned eatenButton = 0;
 
-void Close() {
-    std::exchange(openMenu, nullptr)->shared_from_this()->OnDeactivated();
-}
-
 }  // namespace
 
 void Remember(CWindowCore& menu) {
@@ -31,6 +27,10 @@ void Forget(const CWindowCore& menu) {
 
 bool IsOpen() {
     return openMenu != nullptr;
+}
+
+void Close() {
+    if (openMenu) std::exchange(openMenu, nullptr)->shared_from_this()->OnDeactivated();
 }
 
 void CloseForNewMenu() {
@@ -53,6 +53,16 @@ bool CloseIfOutside() {
 
 void ResetClickEat() {
     eatsClosingClick = false;
+}
+
+bool TakesKeyDown(int key) {
+    return openMenu && key == kKeyEscape;
+}
+
+bool TakesCharacter(int character) {
+    if (!TakesKeyDown(character)) return false;
+    Close();
+    return true;
 }
 
 void EatNextMouseUp(platform::MouseButtonBit button) {

@@ -13,9 +13,14 @@ namespace OpenMenu {
 void Remember(CWindowCore& menu);
 void Forget(const CWindowCore& menu);
 bool IsOpen();
+void Close();  // nothing when none is open
 void CloseForNewMenu();
 bool CloseIfOutside();  // true when the menu wants the closing click swallowed
 void ResetClickEat();
+
+// Escape closes the menu. True for its key and its character, which then reach no window.
+bool TakesKeyDown(int key);
+bool TakesCharacter(int character);
 
 // The release of a swallowed press is swallowed too, in whatever window it arrives.
 void EatNextMouseUp(platform::MouseButtonBit button);

@@ -115,9 +115,11 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     std::thread waiter([&] { CGrabSimpleMutex grab(&monitored, "waiter"); });
     std::thread silentWaiter([&] { CGrabSimpleMutex grab(&silent, "waiter"); });
     while (!monitored.IsWaiting() || !silent.IsWaiting()) platform::SleepMs(1);
-    platform::SleepMs(5);
-    platform::SetTickOffsetForTest(2001);
-    EXPECT_TRUE(WaitUntil([before] { return StallRing::GetCounter() > before; }));
+    // A thread shows itself before it begins to count, so one jump of the clock might come too early.
+    EXPECT_TRUE(WaitUntil([before, passedMs = 0u]() mutable {
+        platform::SetTickOffsetForTest(passedMs += 2001);
+        return StallRing::GetCounter() > before;
+    }));
     monitored.Unlock();
     silent.Unlock();
     waiter.join();
@@ -126,8 +128,8 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     platform::SetTickOffsetForTest(0);
     platform::StopTicksForTest(false);
     for (uint32_t i = before + 1; i <= StallRing::GetCounter(); ++i) {
-        EXPECT_EQ(StallRing::GetText(static_cast<int>(i % 10)),
-                  "STALL (2001 ms): MTX monitored, WT: waiter, OWN: holder");
+        EXPECT_THAT(StallRing::GetText(static_cast<int>(i % 10)),
+                    testing::MatchesRegex("STALL \\([0-9]+ ms\\): MTX monitored, WT: waiter, OWN: holder"));
     }
 }
 

@@ -35,11 +35,11 @@ int CountTimersNamed(const std::string& name) {
 }  // namespace
 
 TEST(MultimediaTimer, LosesNoTickToASlowOrFaultyHandler) {
-    CTimer steady, slow, faulty;
     Ticks steadyTicks, slowTicks([] { platform::SleepMs(15); });
     Ticks faultyTicks([here = std::this_thread::get_id()] {
         if (std::this_thread::get_id() != here) throw std::runtime_error("broken");
     });
+    CTimer steady, slow, faulty;  // end before their handlers
     steady.SetHandler(&steadyTicks);
     slow.SetHandler(&slowTicks);
     faulty.SetHandler(&faultyTicks);

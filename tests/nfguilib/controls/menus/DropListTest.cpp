@@ -109,6 +109,18 @@ TEST_F(DropList, PressElsewhereClosesTheMenuAndDoesNothingElse) {
     EXPECT_EQ(owner.TakeKinds(), Kinds{});
 }
 
+TEST_F(DropList, EscapeClosesTheMenuAndDoesNothingElse) {
+    Create(3);
+    OpenByClick();
+    MoveTo(OnRow(1));
+    owner.messages.clear();
+    HitKey(kKeyEscape);
+    EXPECT_FALSE(Menu().IsOpen());
+    EXPECT_EQ(owner.TakeCodes({GM_KEYDOWN, GM_CHAR}), std::vector<WindowCode>{});
+    Click(kOnList);
+    EXPECT_TRUE(Menu().IsOpen());
+}
+
 TEST_F(DropList, OnlyOrdinaryEntriesCanBeChosen) {
     Create(5);
     Entry(1).grayed = Entry(2).inactive = Entry(3).separator = Entry(4).spacer = true;
@@ -225,6 +237,9 @@ TEST_F(DropList, WheelStepsUnlessTheOwnerTakesIt) {
     list->SelectIndex(1);
     TurnWheel(1);
     EXPECT_EQ(list->GetCurrentIndex(), 1);
+    list->SelectIndex(2);
+    TurnWheel(1);
+    EXPECT_EQ(list->GetCurrentIndex(), 1);
     owner.onNotify = [](CControlNotify&) { return true; };
     TurnWheel(-1);
     EXPECT_EQ(list->GetCurrentIndex(), 1);
@@ -308,14 +323,17 @@ TEST_F(PopupMenu, ReportsTheChoiceAndThenItsEnd) {
     EXPECT_EQ(owner.TakeKinds(), Kinds{CN_PRESSCANCEL});
 }
 
-TEST_F(PopupMenu, ClosesWhenTheUserGoesElsewhere) {
+TEST_F(PopupMenu, ClosesOnEscapeAndWhenTheUserGoesElsewhere) {
     Open();
     Click({-50, -20});
     EXPECT_FALSE(popup->IsOpen());
     Open();
+    HitKey(kKeyEscape);
+    EXPECT_FALSE(popup->IsOpen());
+    Open();
     desktop.SwitchToOtherProgram();
     EXPECT_FALSE(popup->IsOpen());
-    EXPECT_EQ(owner.TakeKinds(), (Kinds{CN_PRESSCANCEL, CN_PRESSCANCEL}));
+    EXPECT_EQ(owner.TakeKinds(), Kinds(3, CN_PRESSCANCEL));
 }
 
 TEST_F(PopupMenu, MayBeDeletedInEitherReport) {

@@ -8,6 +8,7 @@ namespace nfgui {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 class MonitorPower : public CMainWindowBench {
 protected:
@@ -63,6 +64,30 @@ TEST_F(MonitorPower, ADarkPanelLocksAndTheEngineWakesIt) {
     Parameter("panel_monitor_power_wake").TriggerCommand(nullptr);
     Advance(600);
     EXPECT_FALSE(IsDark());
+
+    CNfParameter& typed = *Parts().lock.GetPage().FindParameter("panel_password");
+    typed.SetValueText(nullptr, "admin", NF_CLIENT);
+    Advance(6100);
+    EXPECT_EQ(typed.GetValueText(), "") << "the next one only had to press the button";
+}
+
+// Else the touch that wakes the panel could answer it, and so could anybody in front of the lock.
+TEST_F(MonitorPower, ADarkPanelTakesItsQuestionsBack) {
+    Parameter("security_password").SetText("admin");
+    Parameter("restart").confirmMode = 2;
+    params.frontPanel = params.isRectGiven = params.startUnlocked = true;
+    Open();
+    int restarts = 0;
+    CGuiParameterWatch watch([&](CNfParameter&, int kind) { restarts += kind == NfKind::Command; });
+    watch.Watch(&Parameter("restart"));
+    desktop.After(7000, [this] {
+        EXPECT_THAT(GetOtherWindowTitles(), IsEmpty());
+        HitKey(kKeyReturn);
+    });
+    ClickButton("Restart");
+    Advance(8000);
+    EXPECT_EQ(restarts, 0);
+    EXPECT_EQ(GetOpenTitle(), "Locked");
 }
 
 }  // namespace

@@ -145,6 +145,12 @@ TEST_F(MainWindow, TabsAndWheelOpenPagesWhichAreRemembered) {
     ClickButton("Radio");
     EXPECT_EQ(GetOpenTitle(), "Clipper");
     EXPECT_THAT(events, IsEmpty()) << "a window that its owner deletes says nothing";
+
+    CNfTitle title = MakeTitle("Client Output");
+    title.second = MakeTitle("Remote Output");
+    client.UpdateCoreTitle(0, 0, title);
+    Advance(20);
+    EXPECT_TRUE(FindButton("Remote Output")) << "the core is at the other end of the link";
 }
 
 TEST_F(MainWindow, AnotherLevelKeepsThePageWhereItHasIt) {

@@ -165,7 +165,7 @@ Rect CVoDivPage_Load::ArrangeWide(const Rect& area) {
     const auto [bar, list] = isLow ? SplitRectAcrossRatio(rest, 0.3f, 10) : SplitRectDown(rest, barHeight, gap);
     RectPair filterAndLoad = {{}, bar};
     if (GetTagFilter())
-        filterAndLoad = isLow ? SplitRectDownRatio(bar, 0.5f, gap) : SplitRectAcrossRatio(bar, 0.5f, gap);
+        filterAndLoad = isLow ? SplitRectDownRatio(bar, 0.5f, gap) : SplitRectAcrossRatio(bar, 0.75f, gap);
     PlaceControl("load_preset", filterAndLoad.second);
     PlaceControl("preset_list", list, Element::Default);
 

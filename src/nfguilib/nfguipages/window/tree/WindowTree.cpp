@@ -155,11 +155,11 @@ void CWindowTree::SetInstanceTitle(int instance, const CStringAbbr& title) {
     context_.Request(CWindowContext::Update::Selectors);
 }
 
-void CWindowTree::SetCoreTitle(int instance, int core, const CStringAbbr& title) {
+void CWindowTree::SetCoreTitle(int instance, int core, const CNfTitle& title) {
     const CNfCoreDescriptor* const descriptor = context_.GetTree().FindCoreDescriptor(instance, core);
     for (CVoDiv_instancehandler& handler : handlers_.instances) {
         for (size_t i = 0; i < handler.cores.size(); ++i) {
-            if (handler.cores[i].descriptor == descriptor) handler.coreList.items[i].text = title;
+            if (handler.cores[i].descriptor == descriptor) handler.coreList.items[i].text = TitleHere(title, false);
         }
     }
     context_.Request(CWindowContext::Update::Selectors);

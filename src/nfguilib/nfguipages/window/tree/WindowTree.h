@@ -25,7 +25,7 @@ public:
     void ClearFirstChoice();
 
     void SetInstanceTitle(int instance, const CStringAbbr& title);  // the tree's numbers
-    void SetCoreTitle(int instance, int core, const CStringAbbr& title);
+    void SetCoreTitle(int instance, int core, const CNfTitle& title);
 
     int GetMostCores() const { return mostCores_; }
     int GetMostPages() const { return mostPages_; }
