@@ -16,7 +16,8 @@ CVirtualPreset_SectionContainer* SectionOf(CVirtualPreset_SectionContainer* sett
 }  // namespace
 
 CNfSubMenu_FwkAudio::CNfSubMenu_FwkAudio(CNfObjectServer& tree, CNfParameter& selection,
-                                         CVirtualPreset_SectionContainer* settings, int pageNumber)
+                                         CVirtualPreset_SectionContainer* settings, int pageNumber,
+                                         const AccessTest& mayAccess)
     : CNfSubMenu(selection.GetTitle().first),
       state_(tree, selection, SectionOf(settings, pageNumber), pageNumber),
       watch_(
@@ -24,12 +25,12 @@ CNfSubMenu_FwkAudio::CNfSubMenu_FwkAudio(CNfObjectServer& tree, CNfParameter& se
               if (IsValueChange(kind)) FollowParameter();
           },
           "CNfSubMenu_FwkAudio", false) {
-    Build();
+    Build(mayAccess);
 }
 
-void CNfSubMenu_FwkAudio::Build() {
+void CNfSubMenu_FwkAudio::Build(const AccessTest& mayAccess) {
     state_.Rebuild();
-    if (CNfParameter* const volume = state_.GetCompanions().volume) {
+    if (CNfParameter* const volume = state_.GetCompanions().volume; volume && mayAccess(*volume)) {
         Add<CNfMenuItemSlider>(*volume);
         Add<CNfMenuSpacer>();
     }

@@ -51,7 +51,9 @@ TEST_F(MenuSelector, TheAudioMenuAndItsParameterFollowEachOther) {
     CSampleTree engine{DeclareMonitor};
     CNfParameter& source = engine["fwk_audio_sel"];
     CVirtualPreset_file file;
-    root.Add<CNfSubMenu_FwkAudio>(engine.builder, source, &file, 0);
+    bool mayAccessVolume = true;
+    const auto mayAccess = [&](const CNfParameter&) { return mayAccessVolume; };
+    root.Add<CNfSubMenu_FwkAudio>(engine.builder, source, &file, 0, mayAccess);
     Start();
     Keys("RDDD+");
     EXPECT_EQ(screen.Read(), "Source|Volume: 0||One|Program|>Out");
@@ -67,6 +69,13 @@ TEST_F(MenuSelector, TheAudioMenuAndItsParameterFollowEachOther) {
     source.SetForcedGray(true);
     Keys("+");
     EXPECT_EQ(screen.Read(), "Source|Volume: 0||>One|Program|In");
+
+    mayAccessVolume = false;
+    root.ClearPages();
+    root.Add<CNfSubMenu_FwkAudio>(engine.builder, source, &file, 0, mayAccess);
+    menu.Enter(root);
+    Keys("R");
+    EXPECT_EQ(screen.Read(), "Source|>One|Program|In");
     root.ClearPages();
 }
 

@@ -24,6 +24,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
 
 constexpr std::string_view kMaintenanceKeys = "UDRUDRDUURDDRUUD";
 
@@ -51,9 +52,13 @@ protected:
                 {.key = "panel_monitor_power", .title = "Timeout: %.0f", .value = 30},
                 {.key = "desk_only", .title = "Desk", .set = NfFlag::NotOnFrontPanel},
                 {.key = "status_system_error", .title = "", .set = NfFlag::NotInMenu},
-                {.key = "no_menu", .title = "Hidden", .set = NfFlag::NotInMenu}};
+                {.key = "no_menu", .title = "Hidden", .set = NfFlag::NotInMenu},
+                {.key = "rx_channel", .control = nftext, .type = nfstring, .set = NfFlag::NotInMenu},
+                NfLabel("sxchpicker_rx", "")};
             CNfTableDeclarer(builder, nullptr).Declare(kRows);
-            builder.FindParameterInCurrentCore("panel_monitor_power")->userMask = 0;
+            for (const char* const key : {"panel_monitor_power", "rx_channel"})
+                builder.FindParameterInCurrentCore(key)->userMask = 0;
+            builder.FindParameterInCurrentCore("sxchpicker_rx")->optionText = "id=rx";
             builder.FindParameterInCurrentCore("panel_monitor_power")->priority = 1000;
         });
     }
@@ -146,7 +151,7 @@ TEST_F(MenuWindow, BuildsItsMenusFromTheEnginesPages) {
     GoTo({"System", "Service", "Current User: Administrator"});
     Keys("L");
     GoTo({"Panel", "Timeout"});
-    EXPECT_EQ(Lines(), "Operator Password|Timeout: 30" + shared);
+    EXPECT_EQ(Lines(), "Operator Password|Timeout: 30|Channel List" + shared);
 }
 
 TEST_F(MenuWindow, KeysStandInForTheKnob) {
@@ -288,7 +293,7 @@ TEST_F(MenuWindow, AnotherUsersPasswordGivesHisMenus) {
     EXPECT_THAT(Lines(), Not(HasSubstr("Timeout")));
     Keys("LL");
     GoTo({"Panel", "Operator Password"});
-    EXPECT_THAT(Lines(), Not(HasSubstr("Timeout")));
+    EXPECT_THAT(Lines(), StartsWith("Operator Password||"));  // neither the timeout nor the list of channels
 }
 
 TEST_F(MenuWindow, DarkScreenLocksAndSwallowsTheWakingKeys) {

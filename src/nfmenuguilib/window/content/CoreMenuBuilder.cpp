@@ -92,11 +92,13 @@ std::unique_ptr<CNfSubMenu> CCoreMenuBuilder::MakeGroup(const CVoDivPageBuilderI
 // Its menu brings the lines for the source and the volume.
 std::unique_ptr<CNfSubMenu> CCoreMenuBuilder::MakeAudioGroup(const CVoDivPageBuilderItemList& group,
                                                              CNfParameter& selection) {
-    auto menu = std::make_unique<CNfSubMenu_FwkAudio>(host_.GetTree(), selection, &settings_, audioMenuCount_++);
+    auto menu =
+        std::make_unique<CNfSubMenu_FwkAudio>(host_.GetTree(), selection, &settings_, audioMenuCount_++,
+                                              [this](const CNfParameter& volume) { return host_.MayAccess(volume); });
     menu->title = selection.groupTitle.first;
     CVoDivPageBuilderItemList others;
     for (const PageBuilderItem& entry : group) {
-        if (entry.parameter != &selection && entry.parameter->key != "volume") others.Add(entry);
+        if (entry.parameter != &selection && entry.parameter != menu->GetVolume()) others.Add(entry);
     }
     AddItems(*menu, others);
     return Finish(std::move(menu), selection);

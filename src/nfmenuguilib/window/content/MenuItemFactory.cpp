@@ -3,6 +3,8 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "nfguilib/skins/Skins.h"
 #include "nfguipages/base/VoDivWindowParams.h"
+#include "nfguipages/base/WindowAccess.h"
+#include "nfguipages/services/picker/SxReceiver.h"
 #include "nfguipages/window/tree/WindowParameters.h"
 #include "nfmenuguilib/items/parameters/NfMenuItemCommand.h"
 #include "nfmenuguilib/items/parameters/NfMenuItemCoupler.h"
@@ -31,8 +33,7 @@ void CMenuItemFactory::ShowCurrentUser() {
 }
 
 std::unique_ptr<CNfMenuBase> CMenuItemFactory::MakeItem(CNfParameter& parameter) const {
-    if (parameter.key.starts_with("sxchpicker_"))
-        return std::make_unique<CNfSubMenuSxChPicker>(*window_.client, parameter);
+    if (parameter.key.starts_with("sxchpicker_")) return MakeChannelList(parameter);
     if (parameter.key.starts_with("placeholder_") || parameter.key.starts_with("page_placeholder_")) {
         return MakeStandIn(parameter);
     }
@@ -55,6 +56,13 @@ std::unique_ptr<CNfMenuBase> CMenuItemFactory::MakeItem(CNfParameter& parameter)
         default:
             return nullptr;
     }
+}
+
+// It changes the input's channel, which may be closed to a user who has access to the placeholder.
+std::unique_ptr<CNfMenuBase> CMenuItemFactory::MakeChannelList(const CNfParameter& placeholder) const {
+    const CNfParameter* const channel = CSxReceiver(*window_.client, placeholder).FindParameter("_channel");
+    if (channel && !MayAccess(window_, *channel)) return nullptr;
+    return std::make_unique<CNfSubMenuSxChPicker>(*window_.client, placeholder);
 }
 
 std::unique_ptr<CNfMenuBase> CMenuItemFactory::MakeStandIn(const CNfParameter& placeholder) const {

@@ -22,6 +22,7 @@ public:
     void ShowCurrentUser();                                                // after the window's user has changed
 
 private:
+    std::unique_ptr<CNfMenuBase> MakeChannelList(const CNfParameter& placeholder) const;
     std::unique_ptr<CNfMenuBase> MakeStandIn(const CNfParameter& placeholder) const;
 
     const CVoDivWindowParams& window_;
