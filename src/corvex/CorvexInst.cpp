@@ -9,6 +9,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 
@@ -215,6 +216,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     monitors_.UpdateStatus(device, sonaplex_.TakesMonitors());
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,
+                    .lacksPriority = platform::WasPriorityRefused(),
                     .isRateWrong = foreignRate_ != 0,
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),

@@ -58,7 +58,7 @@ void CCorvexStatus::DeclareIoStatus(CNfBuilder& tree) {
 // --- Updates ---
 
 void CCorvexStatus::Update(const Figures& figures, platform::TickMs now) {
-    ShowDevice(figures.device);
+    ShowDevice(figures.device, figures.lacksPriority);
     ShowComposite(Judge(figures, now), figures);
     power_->SetValueFloat(this, figures.powerDbr);
     latency_->SetValueFloat(this, figures.latencyMs);
@@ -112,13 +112,13 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
     if (look.notice && std::exchange(toldState_, state) != state) notices_.Tell(look.level, withRate(look.notice));
 }
 
-void CCorvexStatus::ShowDevice(const CNfPbAudioReport& device) {
+void CCorvexStatus::ShowDevice(const CNfPbAudioReport& device, bool lacksPriority) {
     const bool hasFailed = !device.failure.empty();
     std::string text = device.name.empty() ? "None" : device.name;
     if (hasFailed) {
         text += ": " + device.failure;
     } else if (device.rateHz > 0) {
-        AppendFormat(text, ", %i Hz", device.rateHz);
+        AppendFormat(text, lacksPriority ? ", %i Hz, no real-time priority" : ", %i Hz", device.rateHz);
     }
     device_->SetValueText(this, text);
     device_->SetColour(this, hasFailed ? kAlarmColour : kNfNoColour);

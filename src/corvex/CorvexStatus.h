@@ -21,6 +21,7 @@ public:
     struct Figures {
         bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
         CNfPbAudioReport device;       // the master device, which drives the processing
+        bool lacksPriority = false;    // the system has refused it to threads, so others may hold up the audio
         bool isRateWrong = false;      // the device's rate is not the one that the generator was set up for
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
@@ -49,7 +50,7 @@ private:
     CNfParameter* DeclareReadout(CNfBuilder& tree, const NfRow& row);
     Composite Judge(const Figures& figures, platform::TickMs now);
     void ShowComposite(Composite state, const Figures& figures);
-    void ShowDevice(const CNfPbAudioReport& device);
+    void ShowDevice(const CNfPbAudioReport& device, bool lacksPriority);
     double MeasureRate(int64_t frames, platform::TickMs now);
 
     // Owned by the tree.

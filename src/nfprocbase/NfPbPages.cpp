@@ -75,7 +75,7 @@ void CNfPbPages::StartStatus() {
 
 void CNfPbPages::CreateHttp(int port) {
     if (port == 0) return;
-    logs_.LogStep("PBI: NewHTTP");
+    logs_.LogStep(FormatString("PBI: NewHTTP - port %i", port).c_str());
     httpPort_ = port;
     http_ = std::make_unique<CNfHttp>();
 }
@@ -154,6 +154,10 @@ void CNfPbPages::OnPasswordChanged(int level, const std::string& password) {
 
 int CNfPbPages::GetRemotePort() {
     return remote_.GetServer().GetPort();
+}
+
+int CNfPbPages::GetConfigPort() {
+    return remote_.GetConfigServer().GetPort();
 }
 
 int CNfPbPages::GetRemoteCount() {

@@ -50,6 +50,7 @@ private:
     int GetStatusLimitB() override;
     int GetStatusLimitC() override;
     int GetRemotePort() override;
+    int GetConfigPort() override;
     int GetRemoteCount() override;
     bool IsAudioExpected() override { return callbacks_.isAudioExpected(); }
     bool IsAudioRunning() override { return callbacks_.isAudioRunning(); }

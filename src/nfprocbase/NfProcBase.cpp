@@ -27,6 +27,7 @@
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
 #include "platform/text/Console.h"
+#include "platform/threads/Thread.h"
 
 namespace {
 
@@ -324,7 +325,7 @@ int CNfProcBase::RunMetaConfigGui() {
 // What differs between a service, a run in a console and an application.
 void CNfProcBase::EnterRunMode() {
     const bool isService = IsStartedByService();
-    if (isService) setup_.appModeOption = false;
+    (void)platform::LockProcessMemory();  // an audio thread must not wait for a page that was swapped out
     if (ReadMasterIniInt("debug_console", 0) != 0) {
         if (IsCommandLineTest()) {
             SetDebugPrintStdout(true);

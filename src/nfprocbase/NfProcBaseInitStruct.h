@@ -28,7 +28,6 @@ public:
     CStringAbbr instanceTitle = MakeTitle("Instance 1|Inst 1");  // the shortest names the section of the options
     CStringAbbr instanceTitleMeta = MakeTitle("Instance 1|Inst 1");
     std::string version = "0.1";
-    std::string statusText;
 
     // --- Files ------------------------------------------------------------------------------------------------------
     std::string uniqueName;      // begins the names of all files and is the single-instance lock; empty: see below
@@ -45,7 +44,6 @@ public:
     int32_t remotePort = 7300;                   // 0: no remote control
     int32_t httpPort = 7380;                     // 0: no web pages
     int32_t configRemotePort = 0;                // of a server for the configuration tree alone
-    bool serverSocketOption = false;             // servers take a port that was in use a moment ago
     bool tcpServerOptionA = false;               // dead remote connections time out after tcpServerOptionB
     int32_t tcpServerOptionB = 0;                // ms
     bool tcpServerOptionC = false;               // an empty password admits everybody
@@ -80,8 +78,6 @@ public:
     int32_t cpuCoreThresholdA = 70, cpuCoreThresholdB = 90;  // per cent
     bool ioStatusWithMonitorOut = true;
     bool showHostName = true, showCurrentUser = true, showLogoStatus = false, showSoftwareUpdatePlaceholder = false;
-    CStringAbbr systemWarningTitle =
-        MakeTitle("Code 95, Contact Support|Code 95\nContact Support|Code 95", "status_system_warning_code");
 
     // --- Audio ------------------------------------------------------------------------------------------------------
     int32_t instanceCount = 1;  // processing instances, each with a list of sound devices
@@ -95,12 +91,10 @@ public:
 
     // --- Life of the process ----------------------------------------------------------------------------------------
     int32_t restartDelayMs = 2000;
-    bool appModeOption = true;  // false in a service
     bool freezeWatchdog = true;
     bool crashRelaunch = false;  // starts the program again after a crash, unless it is a service
     bool recoveryAllowed = false;
     int32_t recoveryStarts = 3, recoverySeconds = 30;  // so many starts within that time lead to recovery mode
     std::string recoveryFolder = "d:\\recovery\\";
     bool autoBackupOption = false;  // automatic backups come within two minutes, for trying them out
-    bool productOption = false;     // the product's own
 };

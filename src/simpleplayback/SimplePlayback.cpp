@@ -127,7 +127,7 @@ void CSimplePlayback::ProcessAsyncCommands() {
     guard.unlock();
     if (commands.empty()) return;
 
-    // One scan serves for all names that have changed. It comes first, since a removal is told before it is done.
+    // One scan serves for all names that have changed.
     if (std::ranges::count(commands, PlaybackAsyncCommand::kNameChanged, &PlaybackAsyncCommand::type) > 0)
         library_.Scan();
     for (const auto& [type, path] : commands) {

@@ -276,7 +276,7 @@ bool CSimplePlaybackNf::HandleFileServerEvent(quayserve::FtpEvent event, const s
             return isPlayable || !platform::FileExists(secondPath) || !CPlaybackPaths::IsPlayableName(secondPath);
         case MayCreateFolder:
             return player_->GetPaths().AllowCreateFolder(path);
-        case MayDelete:
+        case Deleted:
             player_->QueueFileRemoved(path);
             break;
         case AboutToRename:

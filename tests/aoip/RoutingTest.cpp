@@ -476,6 +476,7 @@ TEST(DevicePage, NamesTheDeviceAndSendsBrowsersOn) {
     EXPECT_THAT(get("/"),
                 testing::AllOf(HasSubstr("<hostName>&#60;b&#62;</hostName>"), HasSubstr("url=http://rack:7381\"")));
     EXPECT_THAT(get("/QDM_ICON.PNG"), testing::EndsWith("\r\n\r\nPNG"));
+    EXPECT_THAT(get("/style.css"), HasSubstr("text/css"));
     EXPECT_THAT(get("/index.html"), testing::AllOf(HasSubstr(" 404 "), HasSubstr("Unknown Resource (/index.html)")));
 }
 

@@ -71,6 +71,9 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         EXPECT_EQ(find("status_input_rate")->GetValue(), part.flow >= kProgramme ? 48000 : 0) << part.name;
     }
     EXPECT_EQ(find("status_device")->GetValueText(), "Card, 192000 Hz");
+    figures.lacksPriority = true;
+    status.Update(figures, now);
+    EXPECT_EQ(find("status_device")->GetValueText(), "Card, 192000 Hz, no real-time priority");
     figures.device = missing;
     status.Update(figures, now);
     EXPECT_EQ(find("status_device")->GetValueText(), "Card: No such device");

@@ -79,7 +79,7 @@ public:
         config->SetMainBuilder(nullptr);
         tree.reset();
         status.Stop();
-        config->CloseNfCfg(false);
+        config->DestroyNfCfg();
     }
 
     CNfProcBaseInitStruct setup;
@@ -155,6 +155,7 @@ private:
     int GetStatusLimitB() override { return setup.statusLimitB; }
     int GetStatusLimitC() override { return setup.statusLimitC; }
     int GetRemotePort() override { return 0; }
+    int GetConfigPort() override { return 0; }
     int GetRemoteCount() override { return remoteCount; }
     bool IsAudioExpected() override { return isAudioExpected; }
     bool IsAudioRunning() override { return isAudioRunning; }

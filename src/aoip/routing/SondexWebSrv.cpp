@@ -12,6 +12,8 @@ void CSondexWebSrv::OnWebRequest(CWebConnection& connection) {
     platform::SleepMs(kPauseMs);
     const std::string& path = connection.GetRequest().path;
     if (path == "/") return connection.SendMemory("text/html", MakePage(connection));
+    if (EqualNoCase(path, "/style.css"))
+        return connection.SendMemory("text/css", "body { font-family: sans-serif; }\n");
     const Bytes icon = EqualNoCase(path, "/qdm_icon.png") ? query_.Call(SxQuery::Icon).data : Bytes();
     if (icon.empty()) return connection.SendError(404, "Unknown Resource (" + path + ")");
     connection.SendMemory("image/png", std::string(icon.begin(), icon.end()));

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "newframeworklib/params/NfLocks.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
 #include "newframeworklib/params/TypedTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -526,13 +527,7 @@ bool CNfParameter::Accepts(const std::string& text) const {
     if (!HoldsNumber()) return !isValidText || isValidText(text);
     const std::optional<int32_t> raw = RawFromText(text);
     if (!raw) return Has(NfFlag::StoreByIdentifier) && text == GetValueText();
-    if (controlType == nfmultistring) {
-        for (int i = 0; i < GetMultistringItemCount(); ++i) {
-            const CNfMultistringItemPtr item = GetMultistringItem(i);
-            if (item && item->Value1 == *raw) return true;
-        }
-        return false;
-    }
+    if (controlType == nfmultistring) return HasChoice(*this, *raw);
     return controlType == nftoggle || (IsPlainNumber(text) && (controlType == nfslider || Clamp(*raw) == *raw));
 }
 

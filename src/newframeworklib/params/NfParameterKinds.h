@@ -10,6 +10,16 @@ inline bool IsTwoStateAlarm(const CNfParameter& parameter) {
            parameter.maxValue == 1;
 }
 
+// Whether a list has an item with this value. What is no list takes any number.
+inline bool HasChoice(const CNfParameter& parameter, int32_t raw) {
+    if (parameter.controlType != nfmultistring) return true;
+    for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
+        const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
+        if (item && item->Value1 == raw) return true;
+    }
+    return false;
+}
+
 // Commands without a login may reach it: those of the UDP port and of task scripts.
 inline bool IsOpenToScripts(const CNfParameter& parameter) {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&

@@ -232,13 +232,6 @@ void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* param
 
 // --- Access files ----------------------------------------------------------------------------------------------------
 
-std::vector<std::string> CNfPbAccess::GetAccessFiles() const {
-    std::vector<std::string> files = {process_.GetFilePath("custom_access_levels.txt")};
-    for (const Level& level : levels_) files.push_back(process_.GetFilePath("custom_" + level.key + "_access.txt"));
-    files.push_back(process_.GetFilePath("custom_http_access.txt"));
-    return files;
-}
-
 void CNfPbAccess::ApplyLevelAccessFiles(CNfBuilder& tree) {
     for (size_t i = 0; i < levels_.size(); ++i) {
         const uint32_t bit = 1U << i;

@@ -49,8 +49,6 @@ public:
     void ForgetHttp();  // before the web server is deleted
 
     std::vector<std::string> GetPasswords() const;  // by level
-    const std::vector<CNfParameter*>& GetPasswordParameters() const { return passwords_; }
-    std::vector<std::string> GetAccessFiles() const;  // paths, for backups; whether they exist or not
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfPbAccess"; }

@@ -158,15 +158,17 @@ bool CNfPbRemoteBackup::HandlePackage(CNfTcpClientInterface& link, const SimpleC
 }
 
 bool CNfPbRemoteBackup::WantsFile(const CNfTcpIncomingFile& file) {
-    return file.kind == NfTcpBackup::kFileKind && static_cast<size_t>(file.totalBytes) <= kMaxBackupBytes;
+    if (file.kind != NfTcpBackup::kFileKind) return false;
+    const bool isAdministrator = file.link->GetAccessLevel() == 0;
+    if (!isAdministrator) SendRestoreResult(*file.link, false, "Access denied");
+    return isAdministrator && static_cast<size_t>(file.totalBytes) <= kMaxBackupBytes;
 }
 
 bool CNfPbRemoteBackup::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus status) {
     if (file.kind != NfTcpBackup::kFileKind) return false;
     if (status == NfTcpFileStatus::InProgress) return true;
-    const bool isAdministrator = file.link->GetAccessLevel() == 0;
-    if (!isAdministrator || status == NfTcpFileStatus::Failed) {
-        SendRestoreResult(*file.link, false, isAdministrator ? "Corrupt File" : "Access denied");
+    if (status == NfTcpFileStatus::Failed) {
+        SendRestoreResult(*file.link, false, "Corrupt File");
         return true;
     }
     const auto tell = [this, ticket = Remember(*file.link)](const CNfPbBackupStore::Outcome& outcome) {

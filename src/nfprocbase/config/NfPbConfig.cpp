@@ -75,9 +75,8 @@ CNfPbConfig::~CNfPbConfig() {
 // --- Files -----------------------------------------------------------------------------------------------------------
 
 CVirtualPreset_file* CNfPbConfig::OpenSettingsFile(const std::string& name, bool isConfig) {
-    CVirtualPresetManager* const files = (isConfig ? configFiles_ : presetFiles_).get();
-    if (!files) return nullptr;
-    return process_.setup->freshSettingsFiles ? files->NewFile(name.c_str()) : files->OpenFile(name.c_str());
+    CVirtualPresetManager& files = *(isConfig ? configFiles_ : presetFiles_);
+    return process_.setup->freshSettingsFiles ? files.NewFile(name.c_str()) : files.OpenFile(name.c_str());
 }
 
 void CNfPbConfig::OpenGuiSettingsFile(const CNfProductInfo& product) {
@@ -242,6 +241,13 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
           .max = 65535,
           .value = setup.remotePort},
          5},
+        {setup.configRemotePort != 0,
+         {.key = "config_remote_port",
+          .title = "Configuration TCP Port|Config TCP Port|Config Port|Cfg Port",
+          .control = nfedit,
+          .max = 65535,
+          .value = setup.configRemotePort},
+         5},
         {setup.remotePort != 0,
          {.key = "remote_ask_local",
           .title = "Password Also on This Computer|Local Password|Local PW",
@@ -312,18 +318,9 @@ void CNfPbConfig::DeclareAboutPage(CNfBuilder& config) {
     add("cfg_path3", "Proc", process_.uniqueName + " - " + process_.setup->settingsCategory + ".ini");
 }
 
-void CNfPbConfig::CloseNfCfg(bool save) {
-    if (builder_) process_.hooks->OnCloseNfCfg(*builder_);
-    if (save) SaveState();
-    DestroyNfCfg();
-    const CGrabSimpleMutex guard(&saveLock_, "CloseNfCfg");
-    optionFile_ = altOptionFile_ = guiFile_ = nullptr;
-    presetFiles_.reset();
-    configFiles_.reset();
-}
-
 void CNfPbConfig::DestroyNfCfg() {
     if (!builder_) return;
+    process_.hooks->OnCloseNfCfg(*builder_);
     builder_->Stop();
     callback_.DestroyAudioLists();
     process_.hooks->OnBeforeDestroyNfCfg();
@@ -413,8 +410,8 @@ bool CNfPbConfig::FlushConfig(bool force) {
         files.SaveAll();
         isOnDisk = isOnDisk && !files.IsUnsaved();
     };
-    if (presetFiles_ && isDue(*presetFiles_)) save(*presetFiles_);
+    if (isDue(*presetFiles_)) save(*presetFiles_);
     const bool isLeftAlone = configSavingBlocked_ && (isQuitting_ || !wasWritten);
-    if (configFiles_ && mayWriteConfig && !isLeftAlone && isDue(*configFiles_)) save(*configFiles_);
+    if (mayWriteConfig && !isLeftAlone && isDue(*configFiles_)) save(*configFiles_);
     return isOnDisk;
 }

@@ -34,7 +34,6 @@ public:
 
     // --- The configuration tree: on the thread that starts and stops the process ------------------------------------
     bool CreateNfCfg();  // false when an option file is missing or unreadable; the tree is there all the same
-    void CloseNfCfg(bool save);
     void DestroyNfCfg();
     CNfBuilder* GetBuilder() const { return builder_.get(); }
     CVirtualPreset_file* GetOptionFile() const { return optionFile_; }
@@ -68,7 +67,6 @@ private:
 
     bool OpenAndRead(const std::string& name, CVirtualPreset_file*& file);
     void BuildConfigTree(CNfBuilder& config);
-    void DeclareGuiModeOption(CNfBuilder& config);
     void DeclareAudioDevices(CNfBuilder& config);
     void DeclareAboutPage(CNfBuilder& config);
     void NoteIfDamaged(CVirtualPreset_file* file);

@@ -173,6 +173,7 @@ void CNfPbSystemInfo::DeclareNetworkInfo(CNfBuilder& tree, const CNfPbGroupPlace
     add("status_num_remotes");
     if (tree.GetProductInfo().flags & NfProduct::ShowTcpThrottling) add("status_tcp_throttling");
     add("status_remote_port");
+    if (setup.configRemotePort != 0) add("status_config_port");
     if (setup.showCurrentUser) tree.AddParameter(MakePlaceholder(&owner_, "placeholder_current_user"));
     process_.hooks->OnNetworkInfoEnd();
 }

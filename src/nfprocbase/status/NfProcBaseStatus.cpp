@@ -40,6 +40,7 @@ constexpr StatusRow kRows[] = {
     {"status_sonaplex_mac", "SX MAC: %s", Kind::Text},
     {"status_num_remotes", "Remotes: %.0f", Kind::Number},
     {"status_remote_port", "Remote Port: %.0f|Port: %.0f", Kind::Number},
+    {"status_config_port", "Configuration Port: %.0f|Config Port: %.0f|Cfg Port: %.0f", Kind::Number},
     {"status_tcp_throttling", "TCP Pacing: %s", Kind::Text},
     {"status_brenn_logo", "", Kind::Hidden},
     {"status_state", "State: %s", Kind::Text},
@@ -96,6 +97,7 @@ void CNfProcBaseStatus::Start(CNfProcBaseStatus_Interface& process, const std::s
         parameters_.push_back(owned_.back().get());
     }
     FindStatusParameter("status_remote_port")->AddValueTitle(0, MakeTitle("Remote Port: Off"));
+    FindStatusParameter("status_config_port")->AddValueTitle(0, MakeTitle("Configuration Port: Off|Config Port: Off"));
     SetText("status_version", version);
     SetText("status_compile_time", GetBuildTimeText().GetLongestText());
     SetState("On");
@@ -211,6 +213,7 @@ void CNfProcBaseStatus::UpdateLoad() {
 void CNfProcBaseStatus::UpdateRemotes() {
     SetNumber("status_num_remotes", process_->GetRemoteCount());
     SetNumber("status_remote_port", process_->GetRemotePort());
+    SetNumber("status_config_port", process_->GetConfigPort());
     SetText("status_tcp_throttling", IsTcpThrottleEnabled() && HasTcpThrottleEvent() ? "On" : "Off");
 }
 

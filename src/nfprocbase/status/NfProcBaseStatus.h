@@ -21,6 +21,7 @@ public:
     virtual int GetStatusLimitB() = 0;  // ... and alarm
     virtual int GetStatusLimitC() = 0;  // free memory in MB
     virtual int GetRemotePort() = 0;    // the one in use; 0: no remote control
+    virtual int GetConfigPort() = 0;    // likewise, of the configuration
     virtual int GetRemoteCount() = 0;   // connected remote clients
     // Whether sound devices are chosen and started, and whether blocks come.
     virtual bool IsAudioExpected() = 0;

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
 #include "newframeworklib/tree/NfObjectMgr.h"
 #include "newframeworklib/wire/NfItems.h"
@@ -197,9 +197,19 @@ CNfParameter* CNfTcpParamUpdate::ReadParameter(SimpleComm::CPackageReader& reade
     return hasIndex ? tree.GetParameter(static_cast<int>(reader.ReadU32())) : nullptr;
 }
 
-bool CNfTcpParamUpdate::HasValidText(const CNfParameter& parameter, Body body) {
+// What the parameter has at present may come back, valid or not: a new value can make the old one the stored one.
+bool CNfTcpParamUpdate::HasValidValues(const CNfParameter& parameter, Body body) {
     ValueItems items;
-    return !parameter.HoldsText() || !items.Read(body) || !items.text || parameter.Accepts(*items.text);
+    if (!items.Read(body)) return true;
+    const auto isText = [&](const std::optional<std::string>& text) {
+        return !text || *text == parameter.GetValueText() || *text == parameter.GetStoredValueText() ||
+               parameter.Accepts(*text);
+    };
+    const auto isNumber = [&](std::optional<int32_t> value) {
+        return !value || *value == parameter.GetValue() || *value == parameter.GetStoredValue() ||
+               HasChoice(*parameter.GetTopMaster(), *value);
+    };
+    return isText(items.text) && isText(items.storedText) && isNumber(items.value) && isNumber(items.stored);
 }
 
 bool CNfTcpParamUpdate::ApplyPackage(int type, CNfParameter& parameter, Body body, CNfParameterCallback* sender) {

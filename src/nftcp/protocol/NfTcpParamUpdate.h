@@ -37,8 +37,9 @@ public:
     static std::optional<SimpleComm::CPackage> BuildPackage(const CNfTcpChange& change, int level);
     // Packages about a parameter begin with its index. Null when the tree has no such one.
     static CNfParameter* ReadParameter(SimpleComm::CPackageReader& reader, const CNfObjectMgr& tree);
-    // False when the body of a value package holds a text that the parameter's own rule refuses.
-    static bool HasValidText(const CNfParameter& parameter, std::span<const uint8_t> body);
+    // False when the body of a value package holds a new text that the parameter's own rule refuses, or a number that
+    // its list lacks.
+    static bool HasValidValues(const CNfParameter& parameter, std::span<const uint8_t> body);
     // The body is what follows the parameter's index. False when it cannot be read.
     [[nodiscard]] static bool ApplyPackage(int type, CNfParameter& parameter, std::span<const uint8_t> body,
                                            CNfParameterCallback* sender);

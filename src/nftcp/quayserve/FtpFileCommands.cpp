@@ -70,7 +70,9 @@ void CFtpFileCommands::Delete(const std::string& argument) {
     const std::string path = dialogue_.PathOf(argument);
     if (!dialogue_.Require(Permission::Admin, path, FtpEvent::MayDelete)) return;
     if (!VfsExists(Mounts(), path)) return dialogue_.Reply(550, path, "File not found.");
+    const std::string localPath = dialogue_.LocalPathOf(path);
     if (!VfsDeleteFile(Mounts(), path)) return dialogue_.Reply(550, path, "Unable to delete file.");
+    dialogue_.service.Tell(FtpEvent::Deleted, localPath);
     dialogue_.Reply("250 " + Quoted(path) + " deleted successfully.");
     dialogue_.LogAct("deleted " + Quoted(path));
 }
@@ -91,7 +93,10 @@ void CFtpFileCommands::RenameTo(const std::string& argument) {
         return dialogue_.Reply("550 Admin permission denied.");
     }
     dialogue_.service.Tell(FtpEvent::AboutToRename, from, to);
-    if (!VfsRename(Mounts(), renameSource_, path)) return dialogue_.Reply(553, path, "Unable to rename file.");
+    if (!VfsRename(Mounts(), renameSource_, path)) {
+        dialogue_.service.Tell(FtpEvent::Renamed, from, from);
+        return dialogue_.Reply(553, path, "Unable to rename file.");
+    }
     dialogue_.service.Tell(FtpEvent::Renamed, from, to);
     dialogue_.Reply("250 RNTO command successful.");
     dialogue_.LogAct("renamed " + Quoted(renameSource_) + " to " + Quoted(path));

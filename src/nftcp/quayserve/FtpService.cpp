@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/logs/LogMgrClient.h"
+#include "nfcommonlib/net/AddressTexts.h"
 #include "platform/threads/Clock.h"
 
 namespace quayserve {
@@ -44,6 +47,14 @@ bool CFtpService::TakeLogin() {
         if (logins_.compare_exchange_weak(count, count + 1)) return true;
     }
     return false;
+}
+
+void CFtpService::ReportWrongPassword(uint32_t address) {
+    const std::lock_guard guard(rationLock_);
+    if (!ration_.Admit(platform::MonotonicUs())) return;
+    CLogMgrClient log;
+    log.SetLogMgr(GetLogMgr(), "Event");
+    log.Log(kLogWarning, "FTP: %s refused, wrong user name or password", FormatIpAddress(address).c_str());
 }
 
 }  // namespace quayserve

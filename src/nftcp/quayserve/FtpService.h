@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "nfcommonlib/logs/LogRation.h"
 #include "platform/files/File.h"
 #include "quayserve/QuayserveCallback.h"
 #include "quayserve/QuayserveConfig.h"
@@ -33,6 +34,7 @@ public:
     [[nodiscard]] bool TakeLogin();  // false at the limit
     void GiveBackLogin() { --logins_; }
     int GetLoginCount() const { return logins_; }
+    void ReportWrongPassword(uint32_t address);  // to the operator, in the log "Event", which guesses cannot fill
 
     CQuayserveConfig config;
     FtpSettings settings;
@@ -42,6 +44,8 @@ private:
     std::mutex callbackLock_;
     std::vector<CQuayserve_Callback*> callbacks_;
     std::atomic<int> logins_{0};
+    std::mutex rationLock_;
+    CLogRation ration_;  // of reports
 };
 
 }  // namespace quayserve

@@ -142,6 +142,7 @@ void CFtpSession::Pass(const std::string& password) {
     if (dialogue_.userName.empty()) return dialogue_.Reply("503 Bad sequence of commands. Send USER first.");
     const CFtpUser* const user = dialogue_.service.settings.users.CheckPassword(dialogue_.userName, password);
     if (!user) {
+        dialogue_.service.ReportWrongPassword(dialogue_.control.GetSocket().GetPeerAddress().ip);
         isOver_ =
             !dialogue_.patience.thread.WaitForStop(kWrongPasswordPauseMs) || ++wrongPasswords_ >= kMostWrongPasswords;
         return dialogue_.Reply("530 Incorrect password.");

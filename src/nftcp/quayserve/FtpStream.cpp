@@ -12,6 +12,13 @@ namespace {
 
 // Telnet's "interrupt" and "synch", which clients send before ABOR.
 constexpr std::string_view kTelnetBytes = "\xFF\xF4\xF2";
+constexpr size_t kMaxLinesAheadBytes = 4096;  // commands that arrive during a transfer
+
+// Without telnet's bytes and its line end.
+std::string PlainLine(std::string line) {
+    TrimLeft(line, kTelnetBytes);
+    return line.substr(0, line.find_first_of(std::string_view("\r\0", 2)));
+}
 
 }  // namespace
 
@@ -26,13 +33,23 @@ CFtpStream::CFtpStream(platform::CSocket socket, const FtpPatience& patience)
     socket_.SetUrgentDataInline();
 }
 
+template <class IsReady>
+bool CFtpStream::AwaitPeer(IsReady isReady) const {
+    bool isPeerReady = false;
+    patience_.Await(patience_.silenceMs, [&](uint32_t stepMs) {
+        isPeerReady = isReady(stepMs);
+        return isPeerReady || (isInterrupted_ && isInterrupted_());
+    });
+    return isPeerReady;
+}
+
 bool CFtpStream::Send(std::span<const uint8_t> bytes) {
     for (TcpThrottleCursor cursor(bytes); cursor.Next();) {
         const int sent = socket_.Send(cursor.Current());
         if (sent >= 0) {
             cursor.Advance(sent);
         } else if (socket_.GetLastError() != platform::socket_error::kWouldBlock ||
-                   !patience_.Await(patience_.silenceMs, [&](uint32_t ms) { return socket_.WaitWritable(ms); })) {
+                   !AwaitPeer([&](uint32_t ms) { return socket_.WaitWritable(ms); })) {
             hasEnded_ = true;
             return false;
         }
@@ -45,8 +62,7 @@ bool CFtpStream::Send(std::string_view text) {
 }
 
 int CFtpStream::Receive(std::span<uint8_t> buffer) {
-    const bool isReady = patience_.Await(patience_.silenceMs, [&](uint32_t ms) { return socket_.WaitReadable(ms); });
-    return isReady ? socket_.Receive(buffer) : -1;
+    return AwaitPeer([&](uint32_t ms) { return socket_.WaitReadable(ms); }) ? socket_.Receive(buffer) : -1;
 }
 
 std::optional<std::string> CFtpStream::ReadLine(int64_t limitMs) {
@@ -76,9 +92,17 @@ std::optional<std::string> CFtpStream::TakeLine() {
     }
     std::string line = received_.substr(0, std::min(end, kMaxLineLength + 1));
     received_.erase(0, end + 1);
-    if (line.size() > kMaxLineLength) return line;
-    TrimLeft(line, kTelnetBytes);
-    return line.substr(0, line.find_first_of(std::string_view("\r\0", 2)));
+    return line.size() > kMaxLineLength ? line : PlainLine(std::move(line));
+}
+
+bool CFtpStream::TakeAbort() {
+    if (received_.size() < kMaxLinesAheadBytes && socket_.WaitReadable(0)) ReceiveText();
+    for (size_t start = 0, end; (end = received_.find('\n', start)) != std::string::npos; start = end + 1) {
+        if (!EqualNoCase(PlainLine(received_.substr(start, end - start)), "ABOR")) continue;
+        received_.erase(start, end + 1 - start);
+        return true;
+    }
+    return false;
 }
 
 }  // namespace quayserve

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -41,16 +42,23 @@ public:
     // Without its line end. One that is too long comes cut to one character more than is allowed. None after the time,
     // which may be 0, and when the connection has ended.
     std::optional<std::string> ReadLine(int64_t limitMs);
+    // Whether the client has sent ABOR, which is taken out of what has arrived; other lines stay. Does not wait.
+    bool TakeAbort();
     bool HasEnded() const { return hasEnded_; }
 
     const platform::CSocket& GetSocket() const { return socket_; }
+    // Ends a wait for the peer early; sending or receiving has then failed. Asked once a step.
+    void SetInterrupt(std::function<bool()> isInterrupted) { isInterrupted_ = std::move(isInterrupted); }
 
 private:
+    template <class IsReady>
+    bool AwaitPeer(IsReady isReady) const;
     std::optional<std::string> TakeLine();
     void ReceiveText();
 
     platform::CSocket socket_;
     const FtpPatience& patience_;
+    std::function<bool()> isInterrupted_;
     std::string received_;
     bool hasEnded_ = false;
 };

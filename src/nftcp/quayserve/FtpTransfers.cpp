@@ -12,7 +12,6 @@ using platform::CFile;
 constexpr size_t kPieceBytes = 128 << 10;
 constexpr uint64_t kMiB = 1 << 20;
 constexpr uint64_t kBytesBetweenDiskChecks = 16 * kMiB;
-constexpr const char* kTransferAborted = "426 Connection closed; transfer aborted.";
 
 }  // namespace
 
@@ -49,6 +48,8 @@ std::optional<CFtpStream> CFtpTransfers::Open(const std::string& subject) {
     dialogue_.Reply(std::string("150 Opening ") + link_.GetModeName() + " mode data connection for " + subject + ".");
     std::optional<CFtpStream> data = link_.OpenDataConnection();
     if (!data) dialogue_.Reply("425 Can't open data connection.");
+    isAborted_ = false;
+    if (data) data->SetInterrupt([this] { return IsAborted(); });
     return data;
 }
 
@@ -65,23 +66,20 @@ void CFtpTransfers::Retrieve(const std::string& argument) {
     std::optional<CFtpStream> data = Open(Quoted(path));
     if (!data) return;
     dialogue_.LogAct("began downloading " + Quoted(path));
-    const Outcome outcome = Download(file, *data);
+    const bool isComplete = Download(file, *data);
     data.reset();
-    Report(outcome, path, "Download");
+    Report(isComplete, path, "Download");
 }
 
-CFtpTransfers::Outcome CFtpTransfers::Download(CFile& file, CFtpStream& data) {
+bool CFtpTransfers::Download(CFile& file, CFtpStream& data) {
     std::vector<uint8_t> piece(kPieceBytes);
     for (;;) {
         const int64_t count = file.Read(piece);
-        if (count <= 0) return count == 0 ? Outcome::Complete : Outcome::Failed;
+        if (count <= 0) return count == 0;
         const bool isSent =
             dialogue_.patience.IsRunning() && data.Send(std::span(piece).first(static_cast<size_t>(count)));
-        if (const std::optional<std::string> command = dialogue_.control.ReadLine(0)) {
-            if (EqualNoCase(*command, "ABOR")) return Outcome::AbortedByClient;
-            dialogue_.Reply("500 Only command allowed at this time is ABOR.");
-        }
-        if (!isSent) return Outcome::Failed;
+        if (IsAborted() || !isSent) return false;
+        if (dialogue_.control.ReadLine(0)) dialogue_.Reply("500 Only command allowed at this time is ABOR.");
     }
 }
 
@@ -101,27 +99,28 @@ void CFtpTransfers::Store(const std::string& argument, bool appends) {
     std::optional<CFtpStream> data = isReady ? Open(Quoted(path)) : std::nullopt;
     if (!data) {
         if (isOpen && isNew) static_cast<void>(platform::DeleteFile(localPath));
-        return;
+        return dialogue_.service.Tell(FtpEvent::Uploaded, localPath);
     }
 
     dialogue_.LogAct("began uploading " + Quoted(path));
-    const Outcome outcome = file.Truncate(start) && file.Seek(start) ? Upload(*data, file, localPath) : Outcome::Failed;
+    const bool isComplete = file.Truncate(start) && file.Seek(start) && Upload(*data, file, localPath);
     data.reset();
     file.Close();
-    if (outcome == Outcome::Complete) dialogue_.service.Tell(FtpEvent::Uploaded, localPath);
-    Report(outcome, path, "Upload");
+    if (isComplete) dialogue_.service.Tell(FtpEvent::Uploaded, localPath);
+    Report(isComplete, path, "Upload");
 }
 
-CFtpTransfers::Outcome CFtpTransfers::Upload(CFtpStream& data, CFile& file, const std::string& localPath) {
+// Half a file ends like a whole one. What tells is that the client has sent ABOR, or has gone altogether.
+bool CFtpTransfers::Upload(CFtpStream& data, CFile& file, const std::string& localPath) {
     std::vector<uint8_t> piece(kPieceBytes);
     for (uint64_t unchecked = 0;;) {
         const int count = data.Receive(piece);
-        if (count <= 0) return count == 0 ? Outcome::Complete : Outcome::Failed;
-        if (!file.Write(std::span(piece).first(static_cast<size_t>(count)))) return Outcome::Failed;
+        if (IsAborted() || count <= 0) return count == 0 && !isAborted_ && !dialogue_.control.HasEnded();
+        if (!file.Write(std::span(piece).first(static_cast<size_t>(count)))) return false;
         unchecked += static_cast<uint64_t>(count);
         if (unchecked < kBytesBetweenDiskChecks) continue;
         unchecked = 0;
-        if (IsDiskFull(localPath)) return Outcome::Failed;
+        if (IsDiskFull(localPath)) return false;
     }
 }
 
@@ -131,11 +130,18 @@ bool CFtpTransfers::IsDiskFull(const std::string& localPath) const {
     return space && space->freeBytes / kMiB < dialogue_.service.config.minimumFreeMiB;
 }
 
-void CFtpTransfers::Report(Outcome outcome, const std::string& path, const char* direction) {
-    const bool isComplete = outcome == Outcome::Complete;
-    dialogue_.Reply(isComplete ? "226 " + Quoted(path) + " transferred successfully." : kTransferAborted);
-    if (outcome == Outcome::AbortedByClient) dialogue_.Reply("226 ABOR command successful.");
+void CFtpTransfers::Report(bool isComplete, const std::string& path, const char* direction) {
+    if (isComplete) {
+        dialogue_.Reply("226 " + Quoted(path) + " transferred successfully.");
+    } else {
+        ReplyAborted();
+    }
     dialogue_.Log(direction + std::string(isComplete ? " completed." : " aborted."));
+}
+
+void CFtpTransfers::ReplyAborted() {
+    dialogue_.Reply("426 Connection closed; transfer aborted.");
+    if (isAborted_) dialogue_.Reply("226 ABOR command successful.");
 }
 
 // --- Listings ---
@@ -163,9 +169,8 @@ void CFtpTransfers::List(const std::string& argument, bool namesOnly) {
     if (!data) return;
     const bool isSent = data->Send(ToWire(*lines));
     data.reset();
-    dialogue_.Reply(!isSent     ? kTransferAborted
-                    : namesOnly ? "226 NLST command successful."
-                                : "226 LIST command successful.");
+    if (!isSent) return ReplyAborted();
+    dialogue_.Reply(namesOnly ? "226 NLST command successful." : "226 LIST command successful.");
 }
 
 void CFtpTransfers::Status(const std::string& argument) {

@@ -25,12 +25,12 @@ public:
     void Status(const std::string& argument);  // the names, on the control connection
 
 private:
-    enum class Outcome { Complete, Failed, AbortedByClient };
-
     std::optional<CFtpStream> Open(const std::string& subject);
-    Outcome Download(platform::CFile& file, CFtpStream& data);
-    Outcome Upload(CFtpStream& data, platform::CFile& file, const std::string& localPath);
-    void Report(Outcome outcome, const std::string& path, const char* direction);
+    bool IsAborted() { return isAborted_ = isAborted_ || dialogue_.control.TakeAbort(); }
+    bool Download(platform::CFile& file, CFtpStream& data);
+    bool Upload(CFtpStream& data, platform::CFile& file, const std::string& localPath);
+    void Report(bool isComplete, const std::string& path, const char* direction);
+    void ReplyAborted();
     bool IsDiskFull(const std::string& localPath) const;
     std::optional<std::string> FindListing(const std::string& path, bool namesOnly);
     std::string PathToList(const std::string& argument) const;
@@ -38,6 +38,7 @@ private:
     CFtpDialogue& dialogue_;
     CFtpDataLink link_;
     uint64_t restartOffset_ = 0;
+    bool isAborted_ = false;  // the running transfer, by the client
 };
 
 }  // namespace quayserve

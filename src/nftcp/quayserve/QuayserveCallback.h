@@ -12,9 +12,11 @@ enum class FtpEvent : int {
     MayRenameFrom = 13243236,
     MayRenameTo = 13243237,  // second path: the old name
     MayCreateFolder = 13243239,
-    // News. For renaming the paths are the old and the new one.
+    // News. For renaming the paths are the old and the new one; both are the old one when it has failed. An upload that
+    // never began is told as one too: the file, if there is any, is whole.
     AboutToRename = 13243238,
     Renamed = 13243240,
+    Deleted = 13243241,
     Uploaded = 13243242,
     FolderCreated = 13243243,
 };

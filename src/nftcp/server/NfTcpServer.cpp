@@ -60,6 +60,7 @@ bool CNfTcpServer::Init(const CNfTcpServerInitStruct& settings) {
     if (!settings_.objectMgr) return false;
     LogStep("Binding");
     if (!Bind()) return false;
+    LogStep("InitAudioSrvMgr");
     AddStreamService(std::make_unique<CNfTcpVisService>(GetTree()));
     AddStreamService(std::make_unique<CNfTcpAudioSrvMgr>(GetTree(), settings_.log));
     LogStep("StartThread");

@@ -102,9 +102,9 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
     CNfParameter* const parameter = CNfTcpParamUpdate::ReadParameter(reader, tree_);
     if (!parameter) return false;
     const bool isValue = package.type == eNfTcp_ParameterValue;
-    // Clients do not know the rules for texts, such as "four hex digits".
+    // Clients do not know the rules for texts, such as "four hex digits", and their lists may be old.
     const bool isRefusedValue =
-        isValue && (IsReadOut(*parameter) || !CNfTcpParamUpdate::HasValidText(*parameter, reader.GetCurrent()));
+        isValue && (IsReadOut(*parameter) || !CNfTcpParamUpdate::HasValidValues(*parameter, reader.GetCurrent()));
     if (!MaySet(*parameter) || isRefusedValue) {
         if (isValue) updates_.SendValue(*parameter);
         return true;

@@ -4,9 +4,11 @@
 #include <cerrno>
 #include <charconv>
 #include <cstring>
+#include <iterator>
 #include <utility>
 
 #include <fcntl.h>
+#include <link.h>
 #include <sched.h>
 #include <signal.h>
 #include <sys/prctl.h>
@@ -15,6 +17,7 @@
 #include <unistd.h>
 
 #include "platform/files/File.h"
+#include "platform/text/Format.h"
 #include "platform/text/TextCodec.h"
 
 namespace platform {
@@ -67,6 +70,56 @@ uint64_t TakeNumber(std::string_view& text, int base) {
     return number;
 }
 
+// A line is "start-end rights offset device inode   path".
+bool NextMemoryRange(CLineReader& maps, MemoryRange& out, bool& isCode) {
+    constexpr size_t kExecuteRight = 3;
+    std::string_view line;
+    if (!maps.Next(line)) return false;
+    out.start = TakeNumber(line, 16);
+    out.end = TakeNumber(line, 16);
+    isCode = line.size() > kExecuteRight && line[kExecuteRight] == 'x';
+    line.remove_prefix(std::min(line.find('/'), line.size()));
+    out.path[line.copy(out.path, sizeof out.path - 1)] = '\0';
+    return true;
+}
+
+template <class Record>
+bool ReadRecord(std::string_view image, uint64_t at, Record& out) {
+    if (at > image.size() || image.size() - at < sizeof out) return false;
+    std::memcpy(&out, image.data() + at, sizeof out);
+    return true;
+}
+
+// The bytes by which the linker tells one build from another; empty when it has not.
+std::string_view FindBuildId(std::string_view image) {
+    constexpr auto padded = [](uint64_t bytes) { return (bytes + 3) & ~uint64_t{3}; };
+    ElfW(Ehdr) header;
+    if (!image.starts_with(ELFMAG) || !ReadRecord(image, 0, header)) return {};
+    ElfW(Phdr) segment;
+    for (uint64_t i = 0; i < header.e_phnum && ReadRecord(image, header.e_phoff + i * sizeof segment, segment); ++i) {
+        if (segment.p_type != PT_NOTE) continue;
+        ElfW(Nhdr) note;
+        const uint64_t end = segment.p_offset + segment.p_filesz;
+        for (uint64_t at = segment.p_offset; at < end && ReadRecord(image, at, note);) {
+            const uint64_t content = at + sizeof note + padded(note.n_namesz);
+            at = content + padded(note.n_descsz);
+            if (note.n_type == NT_GNU_BUILD_ID && at <= image.size()) return image.substr(content, note.n_descsz);
+        }
+    }
+    return {};
+}
+
+// It stands in the first page. That is read like a file, since memory of a file that was cut off cannot be touched.
+void ReadBuildId(int memory, LoadedModule& module) {
+    char page[4096];
+    const ssize_t got = pread(memory, page, sizeof page, static_cast<off_t>(module.range.start));
+    char* out = module.buildId;
+    for (const char byte : FindBuildId({page, static_cast<size_t>(std::max<ssize_t>(got, 0))})) {
+        if (out + 2 >= std::end(module.buildId)) break;
+        out += FormatBuffer(out, 3, "%02x", static_cast<uint8_t>(byte));
+    }
+}
+
 }  // namespace
 
 bool CSafeFile::Create(const char* nativePath) {
@@ -104,15 +157,36 @@ void WriteErrorOutput(std::string_view text) {
 
 bool FindMemoryRange(uint64_t address, MemoryRange& out) {
     CLineReader maps("/proc/self/maps");
-    for (std::string_view line; maps.Next(line);) {  // "start-end rights offset device inode   path"
-        out.start = TakeNumber(line, 16);
-        out.end = TakeNumber(line, 16);
-        if (address < out.start || address >= out.end) continue;
-        line.remove_prefix(std::min(line.find('/'), line.size()));
-        out.path[line.copy(out.path, sizeof out.path - 1)] = '\0';
-        return true;
+    for (bool isCode = false; NextMemoryRange(maps, out, isCode);) {
+        if (address >= out.start && address < out.end) return true;
     }
     return false;
+}
+
+void VisitLoadedModules(ModuleVisitor visit, void* context) {
+    const int memory = open("/proc/self/mem", O_RDONLY | O_CLOEXEC);
+    CLineReader maps("/proc/self/maps");
+    LoadedModule module;
+    MemoryRange range;
+    bool isCode = false, hasCode = false;
+    const auto finish = [&] {
+        if (!hasCode) return;
+        ReadBuildId(memory, module);
+        visit(module, context);
+    };
+    while (NextMemoryRange(maps, range, isCode)) {
+        if (range.path[0] == '\0') continue;
+        if (std::strcmp(range.path, module.range.path) == 0) {
+            module.range.end = range.end;
+            hasCode = hasCode || isCode;
+            continue;
+        }
+        finish();
+        module = {.range = range};
+        hasCode = isCode;
+    }
+    finish();
+    if (memory >= 0) close(memory);
 }
 
 MemoryUse ReadMemoryUse() {

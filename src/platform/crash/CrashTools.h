@@ -36,6 +36,15 @@ struct MemoryRange {
 };
 bool FindMemoryRange(uint64_t address, MemoryRange& out);
 
+// A file whose code runs in this process: the program itself or one of its libraries.
+struct LoadedModule {
+    MemoryRange range;
+    char buildId[41] = "";  // hexadecimal; finds the symbols of exactly this build. Empty when it has none
+};
+// All of them, by address. A plain function, since others may allocate.
+using ModuleVisitor = void (*)(const LoadedModule& module, void* context);
+void VisitLoadedModules(ModuleVisitor visit, void* context);
+
 struct MemoryUse {
     uint64_t physical = 0, physicalFree = 0;
     uint64_t swap = 0, swapFree = 0;

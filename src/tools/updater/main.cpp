@@ -29,7 +29,19 @@ int Run(std::vector<std::string> arguments) {
     return process.Start(start) ? *process.Wait() : Fail(start.arguments.front() + " cannot be started");
 }
 
-// Through apt, which touches nothing when a library is missing that it cannot fetch. The package restarts the engine.
+constexpr char kPatience[] = "-oDPkg::Lock::Timeout=300";
+
+int RunApt(const std::string& debPath, const std::vector<std::string>& options) {
+    std::vector<std::string> arguments = {
+        "apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove", "--no-install-recommends",
+        kPatience};
+    arguments.insert(arguments.end(), options.begin(), options.end());
+    arguments.push_back(debPath);
+    return Run(std::move(arguments));
+}
+
+// Through apt, which touches nothing when a library is missing. At first it is told of no source of packages, so that a
+// station without internet never waits for newer libraries than it needs. The package restarts the engine.
 int Install() {
     const std::string self = platform::ReadWholeFile(platform::ProgramPath(), update::kMaxFileBytes).value_or("");
     const std::string_view payload = update::GetPayload(self);
@@ -38,12 +50,14 @@ int Install() {
     if (!platform::WriteWholeFile(debPath, payload)) return Fail(debPath + " cannot be written.");
 
     // After an installation that was cut off apt refuses to work, and only dpkg itself can mend that.
-    const std::string patience = "-oDPkg::Lock::Timeout=300";
     Run({"dpkg", "--configure", "--pending"});
-    const int status = Run({"apt-get", "check", patience}) == 0
-                           ? Run({"apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove",
-                                  "--no-install-recommends", patience, debPath})
-                           : Run({"dpkg", "--install", debPath});
+    int status = 0;
+    if (Run({"apt-get", "check", kPatience}) != 0) {
+        status = Run({"dpkg", "--install", debPath});
+    } else {
+        status = RunApt(debPath, {"-oDir::Etc::SourceList=/dev/null", "-oDir::Etc::SourceParts=/dev/null"});
+        if (status != 0) status = RunApt(debPath, {});
+    }
     (void)platform::DeleteFile(debPath);
     return status;
 }

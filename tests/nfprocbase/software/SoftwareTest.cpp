@@ -80,6 +80,21 @@ TEST_F(Software, AWatchdogThatTakesTheUpdateStillFindsThePackage) {
     EXPECT_TRUE(installs == 0 && platform::FileExists("update/received.pak"));
 }
 
+// Here apt knows newer libraries and cannot fetch them.
+TEST_F(Software, AnUpdateThatNeedsNothingNewIsInstalledOffline) {
+    const auto place = [this](const std::string& name, const std::string& content) {
+        std::string error;
+        EXPECT_TRUE(update::StoreIfSigned(signer.Sign(content), keyPath, folder_ + "/" + name, error)) << error;
+    };
+    place("apt-get", "#!/bin/sh\ncase \"$*\" in check*|*SourceList=/dev/null*) exit 0;; esac\nexit 100\n");
+    place("dpkg", "#!/bin/sh\nexit\n");
+    place("package", update::Pack(CSigner::Read(UPDATER_PROGRAM), "deb"));
+    platform::CProcess package;
+    ASSERT_TRUE(package.Start(
+        {.arguments = {folder_ + "/package", "/S"}, .environment = {"PATH=" + folder_ + ":" + std::getenv("PATH")}}));
+    EXPECT_EQ(package.Wait(), 0);
+}
+
 TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {
     CNfPbDevUpload page(host.process, {[] { return "abc"; }, calls.restart, keyPath, UPLOADED_PROGRAM});
     CNfHttp http;

@@ -148,7 +148,8 @@ TEST_F(RemoteServer, WhomTheEngineCallsOnThisMachineNeedsThePassword) {
     }
 }
 
-TEST_F(RemoteServer, NotEvenTheAdministratorSetsAnInvalidTextOrAReadOut) {
+TEST_F(RemoteServer, NotEvenTheAdministratorSetsAnInvalidValueOrAReadOut) {
+    engine["mode"].maxValue = 3;  // the list ends at 1
     engine["note"].isValidText = [](std::string_view text) { return text != "G123"; };
     engine["gain"].Set(NfFlag::ReadOnly);
     engine.Start();
@@ -161,11 +162,18 @@ TEST_F(RemoteServer, NotEvenTheAdministratorSetsAnInvalidTextOrAReadOut) {
     EXPECT_TRUE(WaitUntil([&] { return client["note"].GetValueText() == "3712"; }));
     EXPECT_EQ(engine["note"].GetValueText(), "3712");
 
+    client["note"].SetStoredText("G123");
+    client["note"].SetValueText(nullptr, "3713", NF_CLIENT);
+
     const int gain = engine["gain"].GetValue();
+    client.tree.SendPackage(ValuePackage(client["mode"], 3));
     client.tree.SendPackage(ValuePackage(client["gain"], gain + 1));
     client.tree.SetParameterByName("gain", "1", 1);
     ASSERT_TRUE(client.Sync());
     EXPECT_EQ(engine["gain"].GetValue(), gain);
+    EXPECT_EQ(engine["mode"].GetValue(), 1);
+    EXPECT_TRUE(WaitUntil([&] { return client["note"].GetValueText() == "3712"; }));
+    EXPECT_NE(engine["note"].GetStoredValueText(), "G123");
 }
 
 TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
@@ -186,16 +194,19 @@ TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     client.tree.SetParameterByName("power", "3", 1);
     client["reboot"].TriggerCommand(nullptr);
     client.tree.RequestParameterByName("admin_pw", 2);
-    CNfFileTransferJob job{.fileName = "mine", .data = {1}};
-    ASSERT_TRUE(client.tree.GetFileTransfer()->SendFile("config", job));
-    ASSERT_TRUE(client.Sync() && client.Sync());  // the file's block follows its header's acknowledgement
+    ASSERT_TRUE(client.Sync());
 
     EXPECT_EQ(engine["gain"].GetValue(), 1);
     EXPECT_EQ(engine["power"].GetValue(), 50);
     EXPECT_TRUE(WaitUntil([&] { return client["power"].GetValue() == 50; }));
     EXPECT_THAT(engine.commands.Get(), IsEmpty());
-    EXPECT_THAT(engine.uploads.files.Get(), IsEmpty());
     EXPECT_THAT(client.answers.Get(), testing::Each(testing::Not(testing::HasSubstr("S3CRET"))));
+
+    // Refused at its header, before the engine holds any of it.
+    CNfFileTransferJob job{.fileName = "mine", .data = {1}};
+    ASSERT_TRUE(client.tree.GetFileTransfer()->SendFile("config", job));
+    EXPECT_TRUE(WaitUntil([&] { return client.tree.GetState() != NfTcpLinkState::Connected; }));
+    EXPECT_THAT(engine.uploads.files.Get(), IsEmpty());
 }
 
 TEST_F(RemoteServer, PresetsOpenNoBackDoor) {

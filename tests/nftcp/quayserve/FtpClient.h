@@ -46,8 +46,9 @@ public:
         }
         return 0;
     }
+    void SendLine(const std::string& line) { Send(control_, line + "\r\n"); }
     int Say(const std::string& line) {
-        Send(control_, line + "\r\n");
+        SendLine(line);
         return ReadReply();
     }
     const std::string& GetReply() const { return reply_; }

@@ -3,9 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nftcp/quayserve/FtpClient.h"
 #include "quayserve/Quayserve.h"
 #include "support/TempFolder.h"
+#include "support/WaitUntil.h"
 
 namespace quayserve {
 namespace {
@@ -60,7 +62,8 @@ protected:
 private:
     bool OnFtpEvent(FtpEvent event, const std::string& path, const std::string& secondPath) override {
         const std::lock_guard guard(lock_);
-        if (event == FtpEvent::Uploaded || event == FtpEvent::Renamed) news_ += path + ">" + secondPath + ";";
+        using enum FtpEvent;
+        if (event == Uploaded || event == Renamed || event == Deleted) news_ += path + ">" + secondPath + ";";
         return !path.ends_with(".txt");
     }
 
@@ -85,11 +88,20 @@ TEST_F(FtpServer, FilesGoUpAndDownAndTheOwnerHasASay) {
     EXPECT_TRUE(client.Get("RETR c.mp3") == song + "1234");
     EXPECT_EQ(client.Say("REST 300001"), 350);
     EXPECT_EQ(client.Get("RETR c.mp3"), "234");
+    EXPECT_EQ(client.Say("DELE Jazz"), 550);
+    EXPECT_EQ(TakeNews(), "");
+    // The owner let go of these files for changes that have failed.
+    EXPECT_EQ(client.Say("STOR c.mp3"), 150);
+    EXPECT_EQ(client.ReadReply(), 425);
+    EXPECT_EQ(client.Say("RNFR c.mp3"), 350);
+    EXPECT_EQ(client.Say("RNTO missing/c.mp3"), 553);
+    EXPECT_EQ(TakeNews(), "music/c.mp3>;music/c.mp3>music/c.mp3;");
     EXPECT_EQ(client.Say("RMD Jazz"), 250);
     EXPECT_EQ(client.Get("NLST"), "c.mp3\r\nprivate/\r\n");
     EXPECT_NE(client.Get("LIST -la").find(" 300004 "), std::string::npos);
     for (const char* unknown : {"EPSV", "AUTH TLS", "OPTS UTF8 ON"}) EXPECT_EQ(client.Say(unknown), 500);
     EXPECT_EQ(client.Say("DELE c.mp3"), 250);
+    EXPECT_EQ(TakeNews(), "music/c.mp3>;");
     EXPECT_EQ(client.Say("SIZE c.mp3"), 550);
 }
 
@@ -153,6 +165,25 @@ TEST_F(FtpServer, OnlyThoseWhoMayGetIn) {
     LogIn();
 }
 
+TEST_F(FtpServer, TheOperatorLearnsWhoGuessesPasswordsButNotTheGuess) {
+    CLogMgrConfig logs{.folder = folder_};
+    logs.logs.push_back({.name = "Event"});
+    CLogMgr log;
+    log.Configure(logs);
+    SetGlobalLogMgr(&log);
+    Start();
+    EXPECT_EQ(CFtpTestClient(port_, CFtpTestClient::kLocalhost + 1).LogIn("studio", "sesame"), 530);
+    server_.Stop();
+    SetGlobalLogMgr(nullptr);
+    log.Shutdown();
+    std::string text;
+    for (const auto& file : platform::ListFolder("Event logs")) {
+        text += platform::ReadWholeFile("Event logs/" + file.name).value_or("");
+    }
+    EXPECT_NE(text.find("FTP: 127.0.0.2 refused"), std::string::npos) << text;
+    EXPECT_EQ(text.find("sesame"), std::string::npos) << text;
+}
+
 TEST_F(FtpServer, DataComesFromTheClientAlone) {
     Start();
     CFtpTestClient client = LogIn();
@@ -180,6 +211,31 @@ TEST_F(FtpServer, AStopEndsAStalledUploadWhichIsNoUpload) {
     ASSERT_EQ(client.Say("STOR a"), 150);
     CFtpTestClient::Send(data, "half");
     server_.Stop();
+    EXPECT_EQ(TakeNews(), "");
+}
+
+TEST_F(FtpServer, AbortEndsATransferAtOnceAndHalfAFileIsNoUpload) {
+    ASSERT_TRUE(platform::WriteWholeFile("music/long", std::string(32 << 20, 'x')));  // more than sockets hold
+    Start();
+    CFtpTestClient client = LogIn();
+    for (const char* const command : {"RETR long", "STOR half"}) {
+        const platform::CSocket data = CFtpTestClient::Connect(client.Passive());
+        ASSERT_EQ(client.Say(command), 150);
+        EXPECT_EQ(client.Say("\377\364\377\362ABOR"), 426) << command;  // with telnet's interrupt and synch
+        EXPECT_EQ(client.ReadReply(), 226) << command;
+    }
+    platform::CSocket data = CFtpTestClient::Connect(client.Passive());
+    ASSERT_EQ(client.Say("STOR half"), 150);
+    client.SendLine("ABOR");
+    data.Close();
+    EXPECT_EQ(client.ReadReply(), 426);
+    {
+        CFtpTestClient killed = LogIn();
+        data = CFtpTestClient::Connect(killed.Passive());
+        ASSERT_EQ(killed.Say("STOR half"), 150);
+    }
+    data.Close();
+    EXPECT_TRUE(WaitUntil([&] { return CFtpTestClient(port_).LogIn("studio", kPassword) == 230; }));
     EXPECT_EQ(TakeNews(), "");
 }
 

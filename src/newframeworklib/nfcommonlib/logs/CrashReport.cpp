@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/files/ReadDirectory.h"
 #include "nfcommonlib/system/machine/SystemFacilities.h"
@@ -35,11 +36,22 @@ constexpr int kMostThreadFaults = 8;  // a thread that is started again and agai
 constexpr uint32_t kCppException = 0xE06D7363;
 constexpr int kProcessorType = 8664;
 
+const CFileVersionInfo& GetProgramVersion() {
+    static CNeverDestroyed<CFileVersionInfo> version([] {
+        CFileVersionInfo info;
+        (void)info.Open(platform::ProgramPath());
+        return info;
+    }());
+    return version.Get();
+}
+
 struct Preparation {
     CrashReportSettings settings;
     std::string base;        // of both files, without extension
     std::string nativeBase;  // as the system has it
     std::string program, commandLine, user, systemName, systemVersion;
+    std::string nativeProgram;
+    const CFileVersionInfo& version = GetProgramVersion();
     int processorCount = 0;
     platform::CPreparedProgram restart;
     platform::CPreparedProgram viewer;
@@ -51,6 +63,7 @@ struct Preparation {
           program(platform::ProgramPath()),
           commandLine(JoinCommandLine(platform::CurrentArguments())),
           user(platform::CurrentUserName()),
+          nativeProgram(platform::NativePath(program)),
           processorCount(platform::ProcessorCount()),
           restart(RestartArguments(from)),
           viewer(ViewerArguments(from)) {
@@ -164,6 +177,37 @@ void AddSystem(CReportText& report, const Preparation& prepared, const platform:
     }
 }
 
+void AddVersion(CReportText& report, const CFileVersionInfo& info) {
+    const auto addNumbers = [&report](const char* name, const CFileVersionInfo::Version& version) {
+        report.Add("   %s    %d.%d.%d.%d\r\n", name, version[0], version[1], version[2], version[3]);
+    };
+    report.Add("Version Information:\r\n");
+    report.Add("   Company:    %s\r\n", info.companyName.c_str());
+    report.Add("   Product:    %s\r\n", info.productName.c_str());
+    report.Add("   FileDesc:   %s\r\n", info.fileDescription.c_str());
+    addNumbers("FileVer:", info.fileVersion);
+    addNumbers("ProdVer:", info.productVersion);
+}
+
+// The system's libraries have their version in their file's name, and no more to say.
+void AddModules(CReportText& report, const Preparation& prepared) {
+    struct Context {
+        CReportText& report;
+        const Preparation& prepared;
+        int count = 0;
+    } context{report, prepared};
+    const auto add = [](const platform::LoadedModule& module, void* data) {
+        auto& [report, prepared, count] = *static_cast<Context*>(data);
+        const platform::MemoryRange& range = module.range;
+        report.Add("\r\nModule %d\r\n%s\r\n", ++count, range.path);
+        report.Add("Image Base: 0x%016llx  Image Size: 0x%08llx\r\n", static_cast<unsigned long long>(range.start),
+                   static_cast<unsigned long long>(range.end - range.start));
+        if (module.buildId[0] != '\0') report.Add("Build ID:   %s\r\n", module.buildId);
+        if (prepared.nativeProgram == range.path) AddVersion(report, prepared.version);
+    };
+    platform::VisitLoadedModules(add, &context);
+}
+
 // One crash: its time and the names of its files.
 struct CrashFiles {
     platform::SystemTime time = platform::LastKnownLocalTime();
@@ -207,6 +251,7 @@ bool WriteText(const Preparation& prepared, const CrashFiles& files, const platf
     if (fineText) report.Add("Fine debug text: %s.\r\n", fineText);
     report.Add("Command Line: %s.\r\n", prepared.commandLine.c_str());
     AddSystem(report, prepared, files.time);
+    AddModules(report, prepared);
     report.Add("\r\n===== [end of %s] =====\r\n", "CRASH.TXT");
     return true;
 }

@@ -22,6 +22,10 @@ std::string Quoted(std::string text) {
     return '"' + text + '"';
 }
 
+std::string ReceiverOf(const CNfTcpIncomingFile& file) {
+    return GetOptionString(file.description, "rq");
+}
+
 }  // namespace
 
 bool CNfTcpFileTransfer::Init() {
@@ -88,7 +92,8 @@ bool CNfTcpFileTransfer::HandlePackage(CNfTcpClientInterface&, const SimpleComm:
 }
 
 bool CNfTcpFileTransfer::WantsFile(const CNfTcpIncomingFile& file) {
-    return IsOwn(file) && file.totalBytes <= (tree_.IsMirror() ? kMaxDownloadBytes : kMaxUploadBytes);
+    return IsOwn(file) && file.totalBytes <= (tree_.IsMirror() ? kMaxDownloadBytes : kMaxUploadBytes) &&
+           PeerMayUse(ReceiverOf(file));
 }
 
 bool CNfTcpFileTransfer::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus status) {
@@ -97,7 +102,6 @@ bool CNfTcpFileTransfer::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatu
                            .fileName = GetOptionString(file.description, "fn"),
                            .action = GetOptionString(file.description, "av"),
                            .data = std::move(file.data)};
-    const std::string receiver = GetOptionString(file.description, "rq");
-    if (PeerMayUse(receiver)) tree_.GetFileTransfer()->AcceptPeerFile(receiver, job, tree_.IsMirror());
+    tree_.GetFileTransfer()->AcceptPeerFile(ReceiverOf(file), job, tree_.IsMirror());
     return true;
 }

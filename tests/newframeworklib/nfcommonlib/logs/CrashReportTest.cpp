@@ -123,6 +123,11 @@ TEST_F(CrashReport, NamesThePlaceAndShowsAllThreads) {
                             "Fine debug text: touching nowhere\\.\r\nCommand Line: "),
               ContainsRegex("run by [a-z].*\\.\r\nOperating system:  .*\\.\r\n[0-9]+ processor"),
               ContainsRegex("\n[1-9][0-9]* MBytes physical memory\\.\r\n"),
+              ContainsRegex(
+                  "\nModule 1\r\n/.*/nfcommonlib_tests\r\nImage Base: 0x[0-9a-f]{16}  Image Size: 0x[0-9a-f]+\r\n"
+                  "Build ID:   [0-9a-f]{40}\r\nVersion Information:\r\n(.*\r\n){2}"
+                  "   FileDesc:   Test program\r\n.*\r\n   ProdVer:    4\\.2\\.0\\.0\r\n"),
+              ContainsRegex("\nModule [0-9]+\r\n/.*/libc\\.so\\.6\r\n"),
               HasSubstr("\r\n\r\n===== [end of CRASH.TXT] =====\r\n")));
 
     platform::CProcess debugger;

@@ -156,9 +156,10 @@ TEST(SimpleHTTP, SendsWhatWasAskedForAndReportsHeaders) {
     EXPECT_EQ(options.sReplyLine, "ICY 200 OK");
     EXPECT_EQ(options.vReplyHeaders, (std::vector<std::string>{"icy-br:128", "Content-Length: 5"}));
     peer.Join();
-    EXPECT_EQ(peer.requests[0],
-              "HEAD ?q HTTP/1.0\r\nHost:127.0.0.1\r\nAuthorization: Basic QWxhZGRpbjpvcGVuJTIwc2VzYW1l\r\n"
-              "User-Agent:Test\r\nAccept:*/*\r\nA: b\r\n\r\n");
+    EXPECT_EQ(
+        peer.requests[0],
+        "HEAD ?q HTTP/1.0\r\nHost:127.0.0.1:" + std::to_string(peer.GetPort()) +
+            "\r\nAuthorization: Basic QWxhZGRpbjpvcGVuJTIwc2VzYW1l\r\nUser-Agent:Test\r\nAccept:*/*\r\nA: b\r\n\r\n");
     EXPECT_FALSE(CSimpleHTTP::Request("http://127.0.0.1/a HTTP/1.0\r\nX: y", body, &options));
     EXPECT_EQ(options.sError, "invalid URL");
 }
@@ -179,8 +180,8 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
     EXPECT_TRUE(peer.requests[2].starts_with("GET /b/d?e HTTP/1.0\r\n"));
     EXPECT_NE(peer.requests[2].find("Authorization: Basic dTpw\r\n"), std::string::npos);
     EXPECT_NE(peer.requests[2].find("Cookie: secret\r\n"), std::string::npos);
-    EXPECT_EQ(other.requests[0],
-              "GET /f HTTP/1.0\r\nHost:127.0.0.1\r\nUser-Agent:CSimpleHTTP\r\nAccept:*/*\r\nA: b\r\n\r\n");
+    EXPECT_EQ(other.requests[0], "GET /f HTTP/1.0\r\nHost:127.0.0.1:" + std::to_string(other.GetPort()) +
+                                     "\r\nUser-Agent:CSimpleHTTP\r\nAccept:*/*\r\nA: b\r\n\r\n");
 
     CHttpPeer circle(std::vector(11, CHttpPeer::Text("HTTP/1.0 302 Found\r\nLocation: /\r\n\r\n")));
     EXPECT_FALSE(CSimpleHTTP::Request(circle.Url(), body, &options));

@@ -110,7 +110,8 @@ std::string CHttpGet::MakeRequest(int minorVersion, const std::string& method) c
     std::string request = platform::FormatText("%s %s HTTP/1.%d\r\n", method.c_str(),
                                                useProxy ? url_.c_str() : target_.path.c_str(), minorVersion % 10);
     const auto add = [&request](const std::string& line) { request += line + "\r\n"; };
-    add("Host:" + target_.host);
+    const bool isUsualPort = target_.port == (target_.isSecure ? kHttpsPort : kHttpPort);
+    add("Host:" + target_.host + (isUsualPort ? "" : ":" + std::to_string(target_.port)));
     if (!target_.user.empty()) add("Authorization: " + BasicCredentials(target_.user));
     if (!proxy_.user.empty()) add("Proxy-Authorization: " + BasicCredentials(proxy_.user));
     for (const std::string& line : extraHeaders_) add(line);

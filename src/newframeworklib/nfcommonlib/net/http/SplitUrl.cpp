@@ -29,7 +29,7 @@ UrlParts SplitUrl(std::string_view url) {
         parts.isSecure = EqualNoCase(url.substr(0, schemeEnd), "https");
         url.remove_prefix(schemeEnd + kSchemeEnd.size());
     }
-    parts.port = parts.isSecure ? 443 : 80;
+    parts.port = parts.isSecure ? kHttpsPort : kHttpPort;
     const size_t pathStart = std::min(url.find_first_of("/?"), url.size());
     if (pathStart < url.size()) parts.path = url.substr(pathStart);
     url = url.substr(0, pathStart);
