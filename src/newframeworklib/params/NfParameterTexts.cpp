@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfExpression.h"
@@ -80,8 +82,10 @@ CStringAbbr CNfParameter::GetDisplayText(int option) const {
     }
     if (p.controlType == nftoggle) {
         out.Add(raw != 0 ? "On" : "Off");
-    } else if (p.GetMultistringItemCount() > 0) {
-        if (const int i = p.FindMultistringIndex(raw); i >= 0) out.Variants = p.GetMultistringItem(i)->Variants;
+    } else if (const CNfMultistringList list = p.GetMultistringList(); list && !list->empty()) {
+        // One look at the list: another thread may put a shorter one in its place at any moment.
+        const auto item = std::ranges::find(*list, raw, &CNfParameterMultistringItem::Value1);
+        if (item != list->end()) out.Variants = item->Variants;
     } else if (p.HoldsNumber()) {
         for (const std::string& variant : title.first.Variants) {
             if (const auto place = FindPlaceholder(variant)) out.Add(p.FillTitle(variant, place->begin, raw, {}));

@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 constexpr int kMaxBadFiles = 9;
+constexpr int kMaxNesting = 256;  // what walks through sections inside each other calls itself for each of them
 constexpr const char* kHexDigits = "0123456789ABCDEF";
 
 std::string Text(const char* text) {
@@ -348,6 +349,7 @@ bool CVirtualPreset_file::Parse(std::string_view text) {
         text = end == std::string_view::npos ? std::string_view() : text.substr(end + 1);
         if (line.ends_with('\r')) line.remove_suffix(1);
         if (line.starts_with('[')) {
+            if (std::count(line.begin(), line.end(), ']') > kMaxNesting) return false;
             section = OpenSection(line);
             if (!section) return false;
         } else {

@@ -140,6 +140,31 @@ TEST(Parameter, ChoiceByIdentifierOutlivesItsList) {
     EXPECT_EQ(p.GetValueText(), "card 1");
 }
 
+// A page draws the choice while the engine replaces the list by a shorter one.
+TEST(Parameter, ChoicesMayVanishWhileTheyAreShown) {
+    CNfParameter p(nullptr);
+    p.controlType = nfmultistring;
+    for (int i = 0; i < 50; ++i) p.AddMultistringItem(MakeTitle("Card"), i);
+    p.SetQuiet(49);
+    p.Finalize();
+    const CNfMultistringList all = p.GetMultistringList();
+    const auto first = std::make_shared<const std::vector<CNfParameterMultistringItem>>(1, all->front());
+
+    std::atomic<bool> isOver{false};
+    std::thread engine([&] {
+        while (!isOver) {
+            p.SetMultistringList(first);
+            p.SetMultistringList(all);
+        }
+    });
+    for (int i = 0; i < 200000; ++i) {
+        const std::string shown = p.GetDisplayText().Get(0);
+        EXPECT_TRUE(shown == "Card" || shown == "N/A") << shown;
+    }
+    isOver = true;
+    engine.join();
+}
+
 TEST(Parameter, TitlesWithValues) {
     const struct {
         const char* title;

@@ -98,6 +98,12 @@ TEST_F(VirtualPreset, DamagedTexts) {
         ASSERT_EQ(again.GetText(), written) << damaged;
     }
     EXPECT_GT(readable, 1000);
+
+    // So many sections inside each other would exhaust the stack.
+    std::string nested;
+    while (nested.size() < 1024 * 1024) nested += "[]";
+    CVirtualPreset_file file;
+    EXPECT_FALSE(Read(file, nested));
 }
 
 // No damaged file costs the operator anything: it is put aside, never overwritten.
