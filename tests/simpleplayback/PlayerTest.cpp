@@ -19,7 +19,7 @@ constexpr int32_t kStep = 100000;  // songs are constant, and told apart by how 
 class Player : public CTempFolderTest, private CSimplePlayback_Callback {
 protected:
     Player() { EXPECT_TRUE(platform::MakeFolders("m/A/Station IDs")); }
-    ~Player() override { player_.reset(); }
+    void TearDown() override { player_.reset(); }
 
     static void WriteSong(const std::string& name, int number, double seconds) {
         WriteFlac("m/A/" + name + ".flac", std::vector<int32_t>(static_cast<size_t>(seconds * kRate), number * kStep),

@@ -80,11 +80,11 @@ protected:
 
 class LiveRecv : public CSenderTest, public CLiveRecv {
 protected:
-    LiveRecv() {
-        EXPECT_TRUE(Start(0));
+    void SetUp() override {
+        ASSERT_TRUE(Start(0));
         CSenderTest::port_ = GetPort();
     }
-    ~LiveRecv() override { Stop(); }
+    void TearDown() override { Stop(); }
     void OnBlock(const int32_t* const* channels, const LiveFormat& format) override {
         const std::scoped_lock lock(lock_);
         played_.push_back(channels[1][format.frames - 1] / 256);

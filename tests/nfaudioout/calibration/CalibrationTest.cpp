@@ -12,7 +12,10 @@ constexpr int kRate = 192000, kBlock = 3840;
 
 class MpxCalibration : public testing::Test, protected CMonitorTree {
 protected:
-    ~MpxCalibration() override { platform::SetTickOffsetForTest(0); }
+    ~MpxCalibration() override {
+        tree.StopMaintenanceThread();
+        platform::SetTickOffsetForTest(0);
+    }
 
     void Start() {
         block.Init({.builder = &tree, .sampleRate = kRate, .samples24 = false});

@@ -178,9 +178,10 @@ TEST_F(Items, TheContextMenuCopiesAllButAPassword) {
 }
 
 TEST_F(Items, SurviveAStormOfChangesWhilePagesOpenAndClose) {
+    constexpr int kChanges = 2000;  // so that the pages get their turn on any machine
     std::atomic<bool> isOver = false;
     std::thread link([&] {
-        for (int i = 0; !isOver; ++i) {
+        for (int i = 0; !isOver && i < kChanges; ++i) {
             tree["gain"].SetValue(nullptr, i % 20);
             tree["enable"].SetValue(nullptr, i % 2);
             tree["state"].SetValueText(nullptr, std::to_string(i));

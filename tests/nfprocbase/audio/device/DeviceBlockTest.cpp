@@ -56,7 +56,10 @@ public:
         tree.usesVisualisation = false;
         tree.Finalize();
     }
-    ~CStation() { device().StopDevice(); }
+    ~CStation() {
+        tree.StopMaintenanceThread();
+        device().StopDevice();
+    }
 
     CNfPbAudio& device() { return *list.GetDevices().Find("ASIO"); }
     CNfParameter& operator[](const char* key) { return *tree.FindParameterByName(key); }
