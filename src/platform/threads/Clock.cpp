@@ -96,7 +96,8 @@ int64_t LocalOffsetFileTime() {
 
 int64_t KnownLocalOffsetFileTime() {
     const KnownOffset known = knownOffset;
-    const bool hasTurned = UnixSecondsNow() / 60 >= known.nextMinute;
+    // Audio threads work ahead: what they make now goes on the air within the next second.
+    const bool hasTurned = (UnixSecondsNow() + 1) / 60 >= known.nextMinute;
     return (hasTurned ? known.minutesThen : known.minutes) * 60 * kFileTimePerSecond;
 }
 

@@ -54,8 +54,8 @@ TEST(Clock, KnowsTheLocalOffsetThatWasAskedForLast) {
     const int64_t summer = SystemTimeToFileTime({.year = 2027, .month = 3, .day = 28, .hour = 1});
     SetCalendarOffsetForTest(summer - 30 * kSecond - nowWithoutOffset);
     EXPECT_EQ(LocalOffsetFileTime(), 3600 * kSecond);
-    SetCalendarOffsetForTest(summer - nowWithoutOffset);
-    EXPECT_EQ(KnownLocalOffsetFileTime(), 7200 * kSecond) << "on time, though nobody has asked since";
+    SetCalendarOffsetForTest(summer - kSecond / 2 - nowWithoutOffset);
+    EXPECT_EQ(KnownLocalOffsetFileTime(), 7200 * kSecond) << "for what is on the air after the change";
     unsetenv("TZ");
     SetCalendarOffsetForTest(20 * kSecond);
     EXPECT_EQ(LocalOffsetFileTime(), before);
