@@ -34,6 +34,8 @@ namespace {
 // Results of a start, and exit statuses.
 enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7, kNeedsMetaConfig = 10 };
 
+constexpr char kRunMark[] = "running";  // a file that only an orderly end deletes
+
 std::atomic<CNfProcBase*> theProcBase{nullptr};
 
 }  // namespace
@@ -339,6 +341,10 @@ void CNfProcBase::EnterRunMode() {
     const char* const mode = IsCommandLineTest() ? "command line" : isService ? "service" : "app";
     GetEventLog().Log(kLogInfo, "%s %s starting up as %s", setup_.productName.GetLongestText().c_str(),
                       setup_.version.c_str(), mode);
+
+    const std::string mark = process_.GetFilePath(kRunMark);
+    if (platform::FileExists(mark)) GetEventLog().Log(kLogWarning, "The last run ended without a shutdown");
+    (void)platform::WriteWholeFile(mark, "");
 }
 
 bool CNfProcBase::ProcBaseInit() {
@@ -726,6 +732,7 @@ void CNfProcBase::ProcBaseQuit() {
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
                                          setup_.productName.GetLongestText().c_str(), setup_.version.c_str());
     LogToAll(logs_.GetManager(), kLogInfo, "%s.", end.c_str());
+    if (!isLockLost_) (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
     WakeLogMgr(logs_.GetManager());
     setupDone_ = false;
     DebugPrintf("%s!\n", end.c_str());

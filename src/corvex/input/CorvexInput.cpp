@@ -166,11 +166,13 @@ void CCorvexInput::UpdateStatus() {
     const Layer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
     const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
-    onAirStatus_->SetValueText(nullptr,
-                               layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer]);
-    onAirStatus_->SetColour(nullptr, state == CSilenceRule::kMain     ? kNfNoColour
-                                     : state == CSilenceRule::kSilent ? kSilenceColour
-                                                                      : kStandInColour);
+    const std::string title = layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer];
+    // Also while a stream or song that should stand in has nothing to play.
+    const bool isSilent = layer == kRows && state != CSilenceRule::kMain && state != CSilenceRule::kBackup;
+    onAirStatus_->SetValueText(nullptr, title + (isSilent ? " (silent)" : ""));
+    onAirStatus_->SetColour(nullptr, isSilent                       ? kSilenceColour
+                                     : state == CSilenceRule::kMain ? kNfNoColour
+                                                                    : kStandInColour);
     loudnessStatus_->SetValueFloat(nullptr, meter_.GetLoudnessLufs());
 }
 
@@ -216,7 +218,8 @@ void CCorvexInput::Announce(CSilenceRule::State state, int silentS) {
     stateAlarm_->SetValue(nullptr, state);
     silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     if (state == CSilenceRule::kMain) return notices_.Tell(kLogInfo, "Input restored");
-    const std::string standIn = stateAlarm_->GetCurrentMultistringItem()->Get(0);
+    const std::string standIn =
+        state == CSilenceRule::kSilent ? "No Backup" : stateAlarm_->GetCurrentMultistringItem()->Get(0);
     notices_.Tell(kLogWarning, FormatString("Input silent for %i s: %s", silentS, standIn.c_str()));
 }
 

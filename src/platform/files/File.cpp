@@ -284,11 +284,15 @@ std::vector<FileId> IdsOfLevels(const std::string& nativeFolder) {
     }
 }
 
-bool IsLinkToOneOf(const std::string& nativePath, const std::vector<FileId>& levels) {
+// A file or a folder, but no link back to one of the levels. Pipes and devices could hold up their reader for ever.
+bool IsListed(const std::string& nativePath, const std::vector<FileId>& levels) {
     struct stat info;
-    if (lstat(nativePath.c_str(), &info) != 0 || !S_ISLNK(info.st_mode)) return false;
-    if (stat(nativePath.c_str(), &info) != 0) return false;
-    return std::find(levels.begin(), levels.end(), FileId(info.st_dev, info.st_ino)) != levels.end();
+    if (lstat(nativePath.c_str(), &info) != 0) return false;
+    if (S_ISLNK(info.st_mode)) {
+        if (stat(nativePath.c_str(), &info) != 0) return false;
+        if (std::find(levels.begin(), levels.end(), FileId(info.st_dev, info.st_ino)) != levels.end()) return false;
+    }
+    return S_ISREG(info.st_mode) || S_ISDIR(info.st_mode);
 }
 
 bool MoveToOtherDisk(std::string_view from, std::string_view to, const std::string& nativeFrom) {
@@ -426,7 +430,7 @@ std::vector<FileInfo> ListFolder(std::string_view path) {
     const std::vector<FileId> levels = IdsOfLevels(folder);
     std::vector<FileInfo> out;
     ForEachEntry(folder, [&](const std::string& entry) {
-        if (entry.starts_with(kOwnPrefix) || IsLinkToOneOf(folder + entry, levels)) return true;
+        if (entry.starts_with(kOwnPrefix) || !IsListed(folder + entry, levels)) return true;
         if (auto info = InfoOf(folder + entry)) out.push_back(std::move(*info));
         return true;
     });

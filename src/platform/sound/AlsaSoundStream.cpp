@@ -75,7 +75,7 @@ bool CAlsaSoundStream::Start(const SoundStreamFormat& format, ISoundStreamCallba
     if (error >= 0) error = Configure();
     if (error >= 0) error = StartDevice(format.filledBuffers);
     if (error >= 0) return StartThread(format.priority, [this] { return Run(); });
-    errorText_ = TextFromUtf8(snd_strerror(error));
+    errorText_ = error == -ENOENT ? "no such sound device" : TextFromUtf8(snd_strerror(error));
     return false;
 }
 

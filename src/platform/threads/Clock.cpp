@@ -22,14 +22,30 @@ std::atomic<int64_t> calendarOffset{0};
 
 std::atomic<int64_t> localOffsetSeconds{0};
 
+// What was found last, with what holds from the next full minute on: clocks change then.
+struct KnownOffset {
+    int32_t nextMinute = 0;
+    int16_t minutes = 0, minutesThen = 0;
+};
+std::atomic<KnownOffset> knownOffset{KnownOffset()};
+static_assert(std::atomic<KnownOffset>::is_always_lock_free);
+
+int64_t UnixSecondsNow() {
+    return (FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond;
+}
+
 // Asks the system once a second, since that reads the time zone's file.
 int64_t LocalOffsetSeconds(int64_t unixSeconds) {
     static std::atomic<int64_t> askedAt{-1};
     if (askedAt.load(std::memory_order_acquire) != unixSeconds) {
-        const time_t now = unixSeconds;
-        tm local = {};
+        const time_t now = unixSeconds, nextMinute = (unixSeconds / 60 + 1) * 60;
+        tm local = {}, then = {};
         tzset();
-        if (localtime_r(&now, &local)) localOffsetSeconds.store(local.tm_gmtoff, std::memory_order_relaxed);
+        if (localtime_r(&now, &local) && localtime_r(&nextMinute, &then)) {
+            localOffsetSeconds.store(local.tm_gmtoff, std::memory_order_relaxed);
+            knownOffset = KnownOffset{static_cast<int32_t>(nextMinute / 60), static_cast<int16_t>(local.tm_gmtoff / 60),
+                                      static_cast<int16_t>(then.tm_gmtoff / 60)};
+        }
         askedAt.store(unixSeconds, std::memory_order_release);
     }
     return localOffsetSeconds.load(std::memory_order_relaxed);
@@ -75,11 +91,14 @@ void SetCalendarOffsetForTest(int64_t fileTime) {
 }
 
 int64_t LocalOffsetFileTime() {
-    return LocalOffsetSeconds((FileTimeNow() - kUnixEpochAsFileTime) / kFileTimePerSecond) * kFileTimePerSecond;
+    return LocalOffsetSeconds(UnixSecondsNow()) * kFileTimePerSecond;
 }
 
 int64_t KnownLocalOffsetFileTime() {
-    return localOffsetSeconds.load(std::memory_order_relaxed) * kFileTimePerSecond;
+    const KnownOffset known = knownOffset;
+    // Audio threads work ahead: what they make now goes on the air within the next second.
+    const bool hasTurned = (UnixSecondsNow() + 1) / 60 >= known.nextMinute;
+    return (hasTurned ? known.minutesThen : known.minutes) * 60 * kFileTimePerSecond;
 }
 
 SystemTime UtcTimeNow() {

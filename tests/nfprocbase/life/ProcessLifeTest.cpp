@@ -59,6 +59,7 @@ TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
     next.Terminate(false);
     EXPECT_EQ(next.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "44");
+    EXPECT_EQ(Count(GetLog("Event"), "The last run ended without a shutdown"), 1);
 }
 
 TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {

@@ -69,10 +69,11 @@ TEST_F(File, NewEntriesGoIntoExistingFolders) {
     EXPECT_FALSE(MakeFolders("loop/x"));  // nor into those that nobody can read
 }
 
-TEST_F(File, ListingsAreSortedWithoutRegardToCase) {
+TEST_F(File, ListingsHoldFilesAndFoldersSortedWithoutRegardToCase) {
     for (const char* name : {"l/b.txt", "l/_c", "l/A10", "l/a2", "l/Z", "l/\u00E4", "l/sub/x"}) Put(name);
     std::filesystem::create_directory_symlink(folder_, folder_ + "/l/up");
     std::filesystem::create_symlink("b.txt", folder_ + "/l/link");
+    std::filesystem::create_symlink("/dev/zero", folder_ + "/l/endless");
     const CFileLock lock("l/b.txt");
     EXPECT_THAT(Names("L"), ElementsAre("A10", "a2", "b.txt", "link", "sub", "Z", "_c", "\xE4"));
 }

@@ -43,12 +43,19 @@ TEST(Clock, ConvertsCalendarTimes) {
 
 TEST(Clock, KnowsTheLocalOffsetThatWasAskedForLast) {
     constexpr int64_t kSecond = 10'000'000;
-    const int64_t before = LocalOffsetFileTime();
+    const int64_t before = LocalOffsetFileTime(), nowWithoutOffset = FileTimeNow();
     setenv("TZ", "TST-5:45", 1);
     EXPECT_EQ(KnownLocalOffsetFileTime(), before);
     SetCalendarOffsetForTest(10 * kSecond);  // the zone is looked up once a second
     EXPECT_EQ(LocalOffsetFileTime(), (5 * 60 + 45) * 60 * kSecond);
     EXPECT_EQ(KnownLocalOffsetFileTime(), (5 * 60 + 45) * 60 * kSecond);
+
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    const int64_t summer = SystemTimeToFileTime({.year = 2027, .month = 3, .day = 28, .hour = 1});
+    SetCalendarOffsetForTest(summer - 30 * kSecond - nowWithoutOffset);
+    EXPECT_EQ(LocalOffsetFileTime(), 3600 * kSecond);
+    SetCalendarOffsetForTest(summer - kSecond / 2 - nowWithoutOffset);
+    EXPECT_EQ(KnownLocalOffsetFileTime(), 7200 * kSecond) << "for what is on the air after the change";
     unsetenv("TZ");
     SetCalendarOffsetForTest(20 * kSecond);
     EXPECT_EQ(LocalOffsetFileTime(), before);

@@ -164,7 +164,7 @@ constexpr NfGrayRow kServerOff{NfGray::Equal, "uecp_on_{i}", 0};
 constexpr NfRow kUecpServerRows[] = {
     InPresets(List(kUecpOn, "uecp_on_{i}", "UECP", kTransports, 0, 10000)),
     Gray(Checked(Code(kUecpPort, "uecp_port_dec_{i}", "Network Port|Port"), IsPortText), kServerOff, kNotInternal),
-    Gray(Readout("uecp_status_{i}"), kServerOff, kNotInternal),
+    Gray(Readout("uecp_status_{i}", "", nfnodata), kServerOff, kNotInternal),
 };
 constexpr NfRow kUecpRows[] = {
     InPresets(Toggle(-1, "uecp_internal",

@@ -21,10 +21,10 @@ void Append(RdsString& out, char c) {
     if (out.Length() < kRdsScriptLength) out.Append(c);
 }
 
-// Without control characters, and in capitals when asked.
-void AppendPrintable(RdsString& out, std::string_view text, bool upper) {
+// Without control characters.
+void AppendPrintable(RdsString& out, std::string_view text) {
     for (char c : text) {
-        if (static_cast<unsigned char>(c) >= 32) Append(out, upper ? ToUpper(c) : c);
+        if (static_cast<unsigned char>(c) >= 32) Append(out, c);
     }
 }
 
@@ -188,9 +188,9 @@ private:
         if (end == std::string_view::npos) return;
         cursor_.position += static_cast<int>(end) + 1;
 
-        const bool upper = command == ToUpper(command);
+        const bool capitals = command == ToUpper(command);
         if (ToUpper(command) == 'W') {
-            AppendPrintable(item_.text, kTrackInfoText, upper);
+            AppendPrintable(item_.text, kTrackInfoText);
             return;
         }
         if (!reader_) {
@@ -199,10 +199,10 @@ private:
         }
         const std::string path(rest.substr(1, end - 1));
         if (ToUpper(command) == 'R') {
-            AppendPrintable(item_.text, (*reader_)(path, kRdsScriptLength), upper);
+            AppendPrintable(item_.text, (*reader_)(path, kRdsScriptLength, capitals));
         } else if (++splices_ <= kMaxFileSplices) {
             RdsString spliced(kRdsScriptLength);
-            AppendPrintable(spliced, (*reader_)(path, kRdsScriptLength), upper);
+            AppendPrintable(spliced, (*reader_)(path, kRdsScriptLength, capitals));
             spliced.Append(Rest().substr(0, kRdsScriptLength - spliced.Length()));
             cursor_.text.Assign(spliced.Text());
             cursor_.position = 0;

@@ -3,6 +3,7 @@
 #include "newframeworklib/audio/NfAudioChannel.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "nfguilib/skins/SkinBase.h"
+#include "nfguipages/displays/memories/VoDivDisplaySettings.h"
 
 namespace nfgui {
 
@@ -35,11 +36,15 @@ void CVoDivAnalyser::Redraw(bool present) {
 
 void CVoDivAnalyser::Paint(CBitmapDC& bitmap, const Rect& area) {
     isStale_ = false;
-    if (channel_) {
-        PaintSignal(bitmap);
-    } else {
-        bitmap.FillRect(area, nfdraw::kAlphaMask);
-    }
+    if (channel_) return PaintSignal(bitmap);
+    bitmap.FillRect(area, nfdraw::kAlphaMask);
+    if (!IsLarge() || placement_.settings->GetSelectedSet()) return;
+    // The client has taken all sources away.
+    constexpr std::string_view kReason = "This link is too slow for audio";
+    constexpr Pixel kColour = 0x808080;
+    const CTypeFace& face = GetTitleFace();
+    const Point half = {face.GetTextWidth(kReason) / 2, face.GetLineHeight() / 2};
+    face.DrawLine(bitmap, area.Centre() - half, kReason, kColour, area);
 }
 
 double CVoDivAnalyser::GetSetting(const char* key) const {
