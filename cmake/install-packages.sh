@@ -3,7 +3,7 @@
 # install_packages LIST...: installs the Debian packages of these lists that are still missing. Nothing is ever removed.
 install_packages() {
     local wanted installed missing sudo=()
-    wanted=$(sed 's/#.*//' "$@" | grep . | sort -u)
+    wanted=$(sed 's/ *#.*//' "$@" | grep . | sort -u)
     installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' $wanted 2>/dev/null || true) # fails for unknown ones
     installed=$(sed -n 's/^installed //p' <<<"$installed" | sort -u)
     missing=$(comm -23 <(echo "$wanted") <(echo "$installed") | paste -sd ' ')
