@@ -2,20 +2,21 @@
 
 # install_packages LIST...: installs the Debian packages of these lists that are still missing. Nothing is ever removed.
 install_packages() {
-    local missing=() package sudo=()
-    for package in $(sed 's/#.*//' "$@" | sort -u); do
-        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
-    done
-    [ ${#missing[@]} -gt 0 ] || return 0
-    echo "These Debian packages are needed and will be installed now: ${missing[*]}"
+    local wanted installed missing sudo=()
+    wanted=$(sed 's/ *#.*//' "$@" | grep . | sort -u)
+    installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' $wanted 2>/dev/null || true) # fails for unknown ones
+    installed=$(sed -n 's/^installed //p' <<<"$installed" | sort -u)
+    missing=$(comm -23 <(echo "$wanted") <(echo "$installed") | paste -sd ' ')
+    [ -n "$missing" ] || return 0
+    echo "These Debian packages are needed and will be installed now: $missing"
     if [ "$(id -u)" -ne 0 ]; then
-        if ! command -v sudo >/dev/null; then
-            echo "There is no sudo. As root, run: apt-get install --no-install-recommends ${missing[*]}" >&2
+        echo 'That takes administrator rights, for which sudo may ask.'
+        if ! sudo true; then
+            echo "Without them, run this as root and start again: apt-get install --no-install-recommends $missing" >&2
             return 1
         fi
-        echo 'That takes administrator rights, for which sudo may ask.'
         sudo=(sudo)
     fi
     "${sudo[@]}" apt-get update -q
-    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-remove --no-install-recommends "${missing[@]}"
+    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-remove --no-install-recommends $missing
 }

@@ -101,6 +101,8 @@ CNfPbAudioReport CNfPbAudioASIO::DescribeStart(bool isStarted, const CStringAbbr
         const CNfPbAudioCh& channel = *GetList()->GetChannel(i);
         const int deviceChannel = connections_.GetChannel(i)->asioChannel;
         if (channel.isInput || deviceChannel < 0) continue;
+        // Of several channels on one output only the last is heard.
+        std::erase_if(report.outputs, [&](const auto& output) { return output.deviceChannel == deviceChannel; });
         report.outputs.push_back({deviceChannel, channel.key, channel.title.GetLongestText()});
     }
     std::ranges::stable_sort(report.outputs, {}, &CNfPbAudioReport::Output::deviceChannel);

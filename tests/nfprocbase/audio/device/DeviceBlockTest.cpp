@@ -301,6 +301,15 @@ TEST_F(DeviceBlock, KeepsTheOperatorsChoicesAlsoWithoutTheDevice) {
               "Disabled");
 }
 
+TEST_F(DeviceBlock, ReportsOfTwoChannelsOnOneOutputOnlyTheOneThatIsHeard) {
+    WriteFiles("rate=192000\n", "asio_pgm_out_l=0\nasio_pgm_out_r=1\nasio_mpx_out_1=0\n");
+    CStation station;
+    ASSERT_TRUE(station.device().StartDevice());
+    std::vector<std::string> keys;
+    for (const auto& output : station.device().GetReport().outputs) keys.push_back(output.key);
+    EXPECT_EQ(keys, (std::vector<std::string>{"mpx_out_1", "pgm_out_r"}));
+}
+
 TEST_F(DeviceBlock, SaysWhyItDoesNotStart) {
     struct Case {
         const char *simulated, *settings, *status;
