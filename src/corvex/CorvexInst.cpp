@@ -97,9 +97,10 @@ void CCorvexInst::DeclareOutputPage(CNfBuilder& tree) {
 }
 
 void CCorvexInst::DeclareLocalProcessor(CNfBuilder& tree, const Setup& setup) {
-    AddPresets(tree, kProcessingPresets, setup.homeFolder);
+    CNfPresetManager& presets = AddPresets(tree, kProcessingPresets, setup.homeFolder);
     automation_.OfferPresets(tree.GetContext());
     processor_.Declare(tree, sampleRate_);
+    DescribeFirstPreset(tree, presets);
     road_.DeclareLocalClipper(tree);
     processor_.DeclareStatus(tree);
 }

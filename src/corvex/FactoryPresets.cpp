@@ -1,6 +1,7 @@
 #include "corvex/FactoryPresets.h"
 
 #include "newframeworklib/NfLog.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "platform/files/File.h"
@@ -26,4 +27,14 @@ CNfPresetManager& AddPresets(CNfBuilder& tree, const PresetKind& kind, const std
             NfLog(kLogWarning, "Factory preset \"%s\" cannot be written", path.c_str());
     }
     return manager;
+}
+
+void DescribeFirstPreset(CNfBuilder& tree, CNfPresetManager& presets) {
+    presets.Refresh();
+    const std::string name = tree.FindParameterInCurrentCore("presetname")->GetValueText();
+    for (const CNfPresetEntry& entry : presets.GetEntries()) {
+        if (entry.name != name) continue;
+        tree.FindParameterInCurrentCore("preset_author")->SetQuiet(entry.author);
+        tree.FindParameterInCurrentCore("preset_description")->SetQuiet(entry.description);
+    }
 }

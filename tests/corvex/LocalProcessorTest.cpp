@@ -10,10 +10,11 @@ namespace {
 class LocalProcessor : public CTempFolderTest, public CProcessorTree {
 protected:
     LocalProcessor() {
-        AddPresets(builder, kProcessingPresets, folder_ + "/");
+        CNfPresetManager& presets = AddPresets(builder, kProcessingPresets, folder_ + "/");
         sets_.Create(builder, kRate, false);
         processor_.DeclareSwitch(builder);
         processor_.Declare(builder, kRate);
+        DescribeFirstPreset(builder, presets);
         processor_.DeclareStatus(builder);
         builder.Finalize();
     }
@@ -56,9 +57,12 @@ TEST_F(LocalProcessor, OnlyListenersGetItsPeaksLimited) {
 // A misspelt key or a value out of range would go unnoticed otherwise.
 TEST_F(LocalProcessor, FactoryPresetsAreUnderstoodWhole) {
     ASSERT_EQ(GetCore().GetPresetList().size(), kProcessingPresets.getFactoryFiles().size());
+    const std::string firstDescription = Get("preset_description").GetValueText(),
+                      first = Get("presetname").GetValueText();
     for (const CNfPresetEntry& entry : GetCore().GetPresetList()) {
         SCOPED_TRACE(entry.name);
         EXPECT_TRUE(entry.isFactory && !entry.description.empty());
+        EXPECT_EQ(entry.description == firstDescription, entry.name == first);
         ASSERT_TRUE(GetCore().LoadPreset(entry.name));
         CVirtualPreset_file file;
         file.ConstructFromPath((folder_ + "/presets/" + entry.fileName + ".amx").c_str());

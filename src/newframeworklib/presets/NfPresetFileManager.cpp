@@ -215,7 +215,10 @@ bool CNfPresetFileManager::DeletePreset(const std::string& name, bool factory) {
         if (!FindEntry(name, entry) || (entry.isFactory && !factory)) return false;
         const std::string fileName = entry.fileName + "." + extension;
         files_->DeleteFile(fileName.c_str());
-        if (platform::FileExists(files_->GetFolder() + fileName)) return false;
+        if (platform::FileExists(files_->GetFolder() + fileName)) {
+            NfLog(kLogError, "Preset file \"%s\" cannot be deleted", fileName.c_str());
+            return false;
+        }
         ReadFolder(false);
     }
     Notify(nullptr, CNfPresetManagerCallback::Deleted);

@@ -8,6 +8,7 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/KeyValueVector.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguipages/window/PickSkin.h"
@@ -224,11 +225,13 @@ void CVoDivWindow::PaceDisplays() {
 void CVoDivWindow::OnWheel(const WindowMessage& message) {
     const WheelRecord* const wheel = message.data.As<WheelRecord>();
     if (!wheel || context_->isLocked || GetPhysicalWindow().IsMouseBlocked()) return;
-    if (!options_.wheelAdjust) {
+    CVirtualWindow* const control = GetManager().FindWindowAt(wheel->position);
+    const bool isList = dynamic_cast<CListControl*>(control);  // scrolls, and changes no value
+    if (!options_.wheelAdjust && !isList) {
         if (!parts_->pages.IsOpen(PageKind::Adjust)) parts_->navigation.StepPage(wheel->notches);
-    } else if (CVirtualWindow* const control = GetManager().FindWindowAt(wheel->position)) {
+    } else if (control && !control->IsDisabled()) {
         WheelRecord relative = {wheel->position - control->GetOffset(), wheel->notches};
-        if (!control->IsDisabled()) control->Send({GM_MOUSEWHEEL, message.value, &relative});
+        control->Send({GM_MOUSEWHEEL, message.value, &relative});
     }
 }
 

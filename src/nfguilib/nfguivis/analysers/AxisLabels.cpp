@@ -15,10 +15,11 @@ Rect CAxisLabels::Place(std::string_view text, Point centre, const Rect& room) c
     return box;
 }
 
-void CAxisLabels::Draw(CBitmapDC& target, std::string_view text, Point centre, const Rect& room) const {
+Rect CAxisLabels::Draw(CBitmapDC& target, std::string_view text, Point centre, const Rect& room) const {
     const Rect box = Place(text, centre, room);
     target.FillRect(box, ground_);
     font_.DrawLine(target, box.Origin() + Point{1, 0}, text, colour_, box);
+    return box;
 }
 
 }  // namespace nfgui

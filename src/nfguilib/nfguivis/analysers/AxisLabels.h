@@ -18,7 +18,7 @@ public:
 
     // Around the point, but moved so far that it lies inside the room. Grid lines under it are wiped out.
     Rect Place(std::string_view text, Point centre, const Rect& room) const;
-    void Draw(CBitmapDC& target, std::string_view text, Point centre, const Rect& room) const;
+    Rect Draw(CBitmapDC& target, std::string_view text, Point centre, const Rect& room) const;  // returns that place
 
 private:
     CTypeFace font_;

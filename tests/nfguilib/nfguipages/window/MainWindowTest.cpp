@@ -144,6 +144,11 @@ TEST_F(MainWindow, TabsAndWheelOpenPagesWhichAreRemembered) {
     EXPECT_EQ(GetOpenTitle(), "Service");
     ClickButton("Radio");
     EXPECT_EQ(GetOpenTitle(), "Clipper");
+    ClickButton("Processor");
+    ClickButton("Load Preset");
+    MoveTo(Parts().context.regions.page.Centre() + Point{200, 50});
+    TurnWheel(-1);
+    EXPECT_EQ(GetOpenTitle(), "Load Preset") << "over a list the wheel scrolls that";
     EXPECT_THAT(events, IsEmpty()) << "a window that its owner deletes says nothing";
 
     CNfTitle title = MakeTitle("Client Output");

@@ -78,6 +78,7 @@ TEST(Spectrum, ColumnsHaveBodyCapHoldAndTheColoursOfTheirLayer) {
     CSpectrumV3_Draw draw;
     draw.Setup({7, 6}, std::array{SpectrumLayer{0, 5, plain('a')}, SpectrumLayer{4, 7, plain('b')}}, false);
     draw.GetGridBitmap().Clear('.');
+    draw.KeepLegible({4, 4, 3, 1});
     CBitmapDC bitmap({7, 6});
     draw.DrawColumns(bitmap, {}, std::array{3, 3, 99, 2, 4, 4}, std::array{5, 1, 0, 0, 0, 5});
     std::vector<std::string> rows(6);
@@ -86,7 +87,7 @@ TEST(Spectrum, ColumnsHaveBodyCapHoldAndTheColoursOfTheirLayer) {
                                   "h.C..h.",  //
                                   "h.C.CC.",  //
                                   "CCC.CC.",  //
-                                  "CCaCbb.",  //
+                                  "CCaCFF.",  // a quarter of b is added to the label
                                   "aaaCbb."));
 }
 

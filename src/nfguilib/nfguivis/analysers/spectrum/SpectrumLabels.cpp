@@ -42,7 +42,8 @@ void CSpectrumLabels::Draw(CSpectrumV3& spectrum, const SpectrumV3Label& label) 
     if (label.kind == SpectrumV3Label::kLevel) {
         if (levelPosition_ < 0) return;
         const Point centre{std::min(levelPosition_, 100) * grid.GetWidth() / 100, label.position};
-        return labels_.Draw(grid, LevelText(label.value, spectrum.GetSettings().levelStep), centre, grid.GetRect());
+        const std::string text = LevelText(label.value, spectrum.GetSettings().levelStep);
+        return spectrum.KeepLegible(labels_.Draw(grid, text, centre, grid.GetRect()));
     }
     const std::string text =
         label.text.empty() ? FrequencyText(label.value, spectrum.GetSettings().freqStep) : label.text;
@@ -52,7 +53,7 @@ void CSpectrumLabels::Draw(CSpectrumV3& spectrum, const SpectrumV3Label& label) 
     const bool isFree =
         std::ranges::all_of(taken_, [&](const Rect& other) { return other.Intersection(withGap).IsEmpty(); });
     if (!isFree || !grid.GetRect().Contains(withGap)) return;
-    labels_.Draw(grid, text, centre, grid.GetRect());
+    spectrum.KeepLegible(labels_.Draw(grid, text, centre, grid.GetRect()));
     taken_.push_back(place);
 }
 

@@ -44,6 +44,7 @@ public:
     int FrequencyToColumn(double frequency) const;
     CBitmapDC& GetGridBitmap() { return draw_.GetGridBitmap(); }  // of the plot's size
     CBitmapDC& GetOverlayBitmap() { return overlay_; }            // premultiplied; its left edge is the plot's
+    void KeepLegible(const Rect& label) { draw_.KeepLegible(label); }
 
 private:
     class Analyser;

@@ -24,6 +24,7 @@ SpectrumColours WithoutColour(SpectrumColours colours) {
 void CSpectrumV3_Draw::Setup(Size plot, std::span<const SpectrumLayer> layers, bool monochrome) {
     grid_.Create(plot);
     grid_.Clear(nfdraw::kAlphaMask);
+    labels_.clear();
     layers_.clear();
     for (const SpectrumLayer& layer : layers) {
         const SpectrumColours colours = monochrome ? WithoutColour(layer.colours) : layer.colours;
@@ -49,6 +50,10 @@ void CSpectrumV3_Draw::DrawGridRow(int row, Pixel colour) {
 
 void CSpectrumV3_Draw::DrawGridColumn(int column, Pixel colour, int firstRow) {
     grid_.FillRect({column, firstRow, 1, grid_.GetHeight()}, GridPixel(colour));
+}
+
+void CSpectrumV3_Draw::KeepLegible(const Rect& label) {
+    labels_.push_back(label.Intersection(grid_.GetRect()));
 }
 
 void CSpectrumV3_Draw::MeasureColumns(std::span<const int> levels, std::span<const int> holds) {
@@ -79,6 +84,20 @@ void CSpectrumV3_Draw::DrawColumns(CBitmapDC& target, Point origin, std::span<co
                 const Pixel above = height < holdTops[x] ? hold : ground;
                 const Pixel trace = height < bodyTops[x] ? body : cap;
                 pixels[x] = height < capTops[x] ? trace : above;
+            }
+        }
+    }
+    DimBehindLabels(target, origin);
+}
+
+void CSpectrumV3_Draw::DimBehindLabels(CBitmapDC& target, Point origin) const {
+    for (const Rect& label : labels_) {
+        for (int y = label.y; y < label.Bottom(); ++y) {
+            const Pixel* const grid = grid_.Row(y);
+            Pixel* const pixels = target.Row(origin.y + y) + origin.x;
+            for (int x = label.x; x < label.Right(); ++x) {
+                // A quarter of any trace leaves room for the grey of the labels in each colour.
+                if (pixels[x] != grid[x]) pixels[x] = grid[x] + (pixels[x] >> 2 & 0x3F3F3F);
             }
         }
     }

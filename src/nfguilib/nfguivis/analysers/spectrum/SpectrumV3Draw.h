@@ -31,6 +31,7 @@ public:
     CBitmapDC& GetGridBitmap() { return grid_; }
     void DrawGridRow(int row, Pixel colour = 0);
     void DrawGridColumn(int column, Pixel colour = 0, int firstRow = 0);
+    void KeepLegible(const Rect& label);  // a place in the grid where traces are dimmed
 
     // Heights count from the bottom. Right of the last one only the grid shows. The plot must lie inside the target.
     void DrawColumns(CBitmapDC& target, Point origin, std::span<const int> levels, std::span<const int> holds);
@@ -46,8 +47,10 @@ private:
     };
 
     void MeasureColumns(std::span<const int> levels, std::span<const int> holds);
+    void DimBehindLabels(CBitmapDC& target, Point origin) const;
 
     CBitmapDC grid_;
+    std::vector<Rect> labels_;
     std::vector<DrawLayer> layers_;
     std::vector<Run> runs_;
     std::vector<int> bodyTops_, capTops_, holdTops_;
