@@ -18,6 +18,11 @@ constexpr NfChoiceRow kModes[] = {{"Off", 0}, {"Soft", 10}, {"Hard", 20}, {"Wild
 constexpr NfRow kModeRow = {.key = "mode", .title = "Mode", .control = nfmultistring, .choices = kModes};
 constexpr NfRow kResetRow = {.key = "reset", .title = "Reset", .control = nfcommand};
 
+struct TestedCoupler : CNfMenuItemCoupler {
+    explicit TestedCoupler(CNfParameter& parameter)
+        : CNfMenuItemCoupler(parameter, [](const CNfParameter& member) { return member.key != "closed"; }) {}
+};
+
 class ParameterItems : public CMenuBench, protected CNfParameterCallback {
 protected:
     template <class Item>
@@ -127,7 +132,7 @@ TEST_F(ParameterItems, NoKeyChangesAnInactiveOrReadOnlyParameter) {
     check(Show<CNfMenuItemToggle>({.key = "mute", .title = "Mute", .control = nftoggle, .max = 1}));
     check(Show<CNfMenuItemMultistring>(kModeRow));
     check(Show<CNfMenuItemCommand>(kResetRow));
-    check(Show<CNfMenuItemCoupler>({.key = "tilt", .title = "Tilt", .control = nfcoupler}));
+    check(Show<TestedCoupler>({.key = "tilt", .title = "Tilt", .control = nfcoupler}));
 }
 
 TEST_F(ParameterItems, AToggleFlips) {
@@ -205,14 +210,16 @@ TEST_F(ParameterItems, ThePageThatMadeACommandStaysWhileItAsks) {
 TEST_F(ParameterItems, ACouplerMovesItsGroupsFromWhereTheFocusFoundThem) {
     CNfParameter& highs = Declare({.key = "highs", .value = 98});
     CNfParameter& lows = Declare({.key = "lows", .value = 50});
+    CNfParameter& closed = Declare({.key = "closed", .value = 50});
     CNfParameter& tilt = Declare({.key = "tilt", .title = "Tilt: %.0f", .control = nfcoupler, .min = -4, .max = 4});
     tilt.members = {&highs};
-    tilt.members2 = {&lows};
-    root.Add<CNfMenuItemCoupler>(tilt);
+    tilt.members2 = {&lows, &closed};
+    root.Add<TestedCoupler>(tilt);
     root.Add<CNfSubMenu>(MakeTitle("More"));
     Start();
     Keys("++++++");
     EXPECT_EQ(std::pair(highs.GetValue(), lows.GetValue()), std::pair(100, 46));
+    EXPECT_EQ(closed.GetValue(), 50);
     EXPECT_FLOAT_EQ(screen.GetFocused().barValue, 1);
     Keys("---");
     EXPECT_EQ(std::pair(highs.GetValue(), lows.GetValue()), std::pair(99, 49));
