@@ -35,6 +35,7 @@ constexpr std::string_view kStyle =
     "<style> a { color: #0000FF; } a:link { text-decoration: none; } a:visited { text-decoration: none; } a:hover { "
     "text-decoration: underline; } a:active { text-decoration: underline; }  table { border-collapse: collapse; } "
     "body { font: 14px/1.4 sans-serif; margin: 16px; overflow-wrap: break-word; } "
+    "textarea { max-width: 100%; } pre { overflow-x: auto; } "
     "table[cellspacing] tr:nth-child(even):not([bgcolor]) { background: #F0F2F5; } "
     "</style>\n";
 

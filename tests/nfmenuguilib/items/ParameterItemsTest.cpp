@@ -18,11 +18,6 @@ constexpr NfChoiceRow kModes[] = {{"Off", 0}, {"Soft", 10}, {"Hard", 20}, {"Wild
 constexpr NfRow kModeRow = {.key = "mode", .title = "Mode", .control = nfmultistring, .choices = kModes};
 constexpr NfRow kResetRow = {.key = "reset", .title = "Reset", .control = nfcommand};
 
-struct TestedCoupler : CNfMenuItemCoupler {
-    explicit TestedCoupler(CNfParameter& parameter)
-        : CNfMenuItemCoupler(parameter, [](const CNfParameter& member) { return member.key != "closed"; }) {}
-};
-
 class ParameterItems : public CMenuBench, protected CNfParameterCallback {
 protected:
     template <class Item>
@@ -132,7 +127,7 @@ TEST_F(ParameterItems, NoKeyChangesAnInactiveOrReadOnlyParameter) {
     check(Show<CNfMenuItemToggle>({.key = "mute", .title = "Mute", .control = nftoggle, .max = 1}));
     check(Show<CNfMenuItemMultistring>(kModeRow));
     check(Show<CNfMenuItemCommand>(kResetRow));
-    check(Show<TestedCoupler>({.key = "tilt", .title = "Tilt", .control = nfcoupler}));
+    check(Show<CNfMenuItemCoupler>({.key = "tilt", .title = "Tilt", .control = nfcoupler}));
 }
 
 TEST_F(ParameterItems, AToggleFlips) {
@@ -214,7 +209,7 @@ TEST_F(ParameterItems, ACouplerMovesItsGroupsFromWhereTheFocusFoundThem) {
     CNfParameter& tilt = Declare({.key = "tilt", .title = "Tilt: %.0f", .control = nfcoupler, .min = -4, .max = 4});
     tilt.members = {&highs};
     tilt.members2 = {&lows, &closed};
-    root.Add<TestedCoupler>(tilt);
+    root.Add<CNfMenuItemCoupler>(tilt, [&](const CNfParameter& member) { return &member != &closed; });
     root.Add<CNfSubMenu>(MakeTitle("More"));
     Start();
     Keys("++++++");

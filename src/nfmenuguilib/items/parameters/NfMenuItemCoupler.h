@@ -12,7 +12,10 @@ namespace nfgui {
 // the focus, and leaves alone what the user may not access.
 class CNfMenuItemCoupler : public CNfMenuItemParameter {
 public:
-    CNfMenuItemCoupler(CNfParameter& parameter, std::function<bool(const CNfParameter&)> mayAccess)
+    using AccessTest = std::function<bool(const CNfParameter&)>;
+
+    explicit CNfMenuItemCoupler(
+        CNfParameter& parameter, AccessTest mayAccess = [](const CNfParameter&) { return true; })
         : CNfMenuItemParameter(parameter), mayAccess_(std::move(mayAccess)) {}
 
     bool LeavesOthersOnEnter() const override { return false; }
@@ -29,7 +32,7 @@ private:
         int direction;  // 1 or -1
     };
 
-    const std::function<bool(const CNfParameter&)> mayAccess_;
+    const AccessTest mayAccess_;
     std::vector<Member> members_;  // while it has the focus
 };
 
