@@ -19,10 +19,13 @@ constexpr const char* kStatusKeys[] = {
 };
 constexpr const char* kQuerySeparators = "=&";
 
-constexpr const char* kPageHead = "<!DOCTYPE html><html><head><title>Status Page</title></head>\n";
+constexpr const char* kPageHead =
+    "<!DOCTYPE html><html><head><meta name=\"viewport\" content=\"width=device-width\"><title>Status Page</title>"
+    "</head>\n";
 constexpr const char* kStyle =
     "<style> a { color: #FFFFFF; } a:link { text-decoration: none; } a:visited { text-decoration: none; } a:hover { "
     "text-decoration: underline; } a:active { text-decoration: underline; } body { font-family: sans-serif; } "
+    "@media (max-width: 700px) { td { display: inline-block; margin: 2px; } } "
     "</style>\n";
 constexpr const char* kBody = "<body style=\"background-color:#2a313d; color:white\">\n";
 constexpr const char* kAlarmStyle = " style=\"color:#FFFFFF; background-color:#FF0000\"";

@@ -29,11 +29,13 @@ constexpr const char* kVisitorCookie = "corvex_visitor=1";
 constexpr const char* kSecondTry = "again";  // in the query of a redirect
 constexpr std::string_view kParameterPath = "/parameter", kDirectParameterPath = "/direct_parameter";
 
-constexpr std::string_view kPageHead = "<!DOCTYPE html><html><head><title>";
+constexpr std::string_view kPageHead =
+    "<!DOCTYPE html><html><head><meta name=\"viewport\" content=\"width=device-width\"><title>";
 constexpr std::string_view kStyle =
     "<style> a { color: #0000FF; } a:link { text-decoration: none; } a:visited { text-decoration: none; } a:hover { "
     "text-decoration: underline; } a:active { text-decoration: underline; }  table { border-collapse: collapse; } "
-    "body { font: 14px/1.4 sans-serif; margin: 16px; } "
+    "body { font: 14px/1.4 sans-serif; margin: 16px; overflow-wrap: break-word; } "
+    "textarea { max-width: 100%; } pre { overflow-x: auto; } "
     "table[cellspacing] tr:nth-child(even):not([bgcolor]) { background: #F0F2F5; } "
     "</style>\n";
 

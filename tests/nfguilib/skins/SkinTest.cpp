@@ -131,6 +131,13 @@ TEST_P(EverySkin, APressedCaptionMovesByOnePixel) {
     EXPECT_EQ(captionInk(kPressed), captionInk(0).Moved({1, 1}));
 }
 
+TEST_P(EverySkin, AButtonShowsItsFocus) {
+    const auto draw = [&](uint32_t flags) {
+        return Drawn(*skin_, {.rect = Rect{20, 10, 100, 30}, .elementId = Element::Button, .drawFlags = flags});
+    };
+    for (const uint32_t state : {0u, kOn}) EXPECT_FALSE(SamePixels(draw(state), draw(state | kFocusRing)));
+}
+
 // The drawings in data/skins and the tables of the skins have to agree.
 TEST_P(EverySkin, FramePicturesStretchWithoutASeam) {
     const auto column = [](const CBitmapDC& picture, int x) { return picture.Cropped({x, 0, 1, picture.GetHeight()}); };

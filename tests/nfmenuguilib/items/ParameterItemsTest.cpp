@@ -205,14 +205,16 @@ TEST_F(ParameterItems, ThePageThatMadeACommandStaysWhileItAsks) {
 TEST_F(ParameterItems, ACouplerMovesItsGroupsFromWhereTheFocusFoundThem) {
     CNfParameter& highs = Declare({.key = "highs", .value = 98});
     CNfParameter& lows = Declare({.key = "lows", .value = 50});
+    CNfParameter& closed = Declare({.key = "closed", .value = 50});
     CNfParameter& tilt = Declare({.key = "tilt", .title = "Tilt: %.0f", .control = nfcoupler, .min = -4, .max = 4});
     tilt.members = {&highs};
-    tilt.members2 = {&lows};
-    root.Add<CNfMenuItemCoupler>(tilt);
+    tilt.members2 = {&lows, &closed};
+    root.Add<CNfMenuItemCoupler>(tilt, [&](const CNfParameter& member) { return &member != &closed; });
     root.Add<CNfSubMenu>(MakeTitle("More"));
     Start();
     Keys("++++++");
     EXPECT_EQ(std::pair(highs.GetValue(), lows.GetValue()), std::pair(100, 46));
+    EXPECT_EQ(closed.GetValue(), 50);
     EXPECT_FLOAT_EQ(screen.GetFocused().barValue, 1);
     Keys("---");
     EXPECT_EQ(std::pair(highs.GetValue(), lows.GetValue()), std::pair(99, 49));

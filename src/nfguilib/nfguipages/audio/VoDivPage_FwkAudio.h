@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 
 #include "nfguipages/pages/VoDivPage.h"
 
@@ -13,7 +14,10 @@ class CVoDivDisplayHelp;
 // The page state of its description is a CVoDivPage_FwkAudioState.
 class CVoDivPage_FwkAudio : public CVoDivPage {
 public:
-    explicit CVoDivPage_FwkAudio(CVoDivDisplayHelp* help);  // which may be absent
+    using AccessTest = std::function<bool(const CNfParameter&)>;
+
+    // The help may be absent. What the window's user may not access is left out.
+    CVoDivPage_FwkAudio(CVoDivDisplayHelp* help, AccessTest mayAccess);
     ~CVoDivPage_FwkAudio() override;
 
     void Create(const CVoDivPageCreateParams& params) override;
@@ -33,6 +37,7 @@ private:
     int CountCompanions();
 
     CVoDivDisplayHelp* const help_;
+    const AccessTest mayAccess_;
     std::unique_ptr<CVoDivAudioSetHelper> sources_;
     Companion enable_, follow_, volume_, downmix_;
 };

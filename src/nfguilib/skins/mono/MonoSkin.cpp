@@ -65,7 +65,7 @@ void DrawBox(const CElementJob& job, Pixel fill, Pixel outline) {
 
 void DrawButton(const CElementJob& job) {
     const bool on = job.Has(DrawFlag::kOn);
-    DrawBox(job, on ? kLightGrey : kWhite, on ? kDarkGrey : kWhite);
+    DrawBox(job, on ? kLightGrey : kWhite, job.Has(DrawFlag::kFocusRing) ? kBlack : on ? kDarkGrey : kWhite);
     if (job.request.layoutMode != FrameLayout::NineSlice) {
         const Rect divider{job.rect.x + job.request.layoutExtent, job.rect.y, 1, job.size.height};
         job.target.FillRect(divider.Intersection(job.rect), kBlack);

@@ -12,7 +12,7 @@ void CNfMenuItemCoupler::OnFocusChanged(bool focused) {
     if (!focused) return;
     const auto capture = [this](const std::vector<CNfParameter*>& group, int direction) {
         for (CNfParameter* const member : group) {
-            if (member) members_.push_back({member, member->GetValue(), direction});
+            if (member && mayAccess_(*member)) members_.push_back({member, member->GetValue(), direction});
         }
     };
     capture(coupler.members, 1);

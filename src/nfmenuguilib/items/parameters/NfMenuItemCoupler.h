@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <utility>
 #include <vector>
 
 #include "nfmenuguilib/items/parameters/NfMenuItemParameter.h"
@@ -7,10 +9,14 @@
 namespace nfgui {
 
 // Moves one group of parameters with the knob and another against it. It shows how far they have moved since it got
-// the focus.
+// the focus, and leaves alone what the user may not access.
 class CNfMenuItemCoupler : public CNfMenuItemParameter {
 public:
-    using CNfMenuItemParameter::CNfMenuItemParameter;
+    using AccessTest = std::function<bool(const CNfParameter&)>;
+
+    explicit CNfMenuItemCoupler(
+        CNfParameter& parameter, AccessTest mayAccess = [](const CNfParameter&) { return true; })
+        : CNfMenuItemParameter(parameter), mayAccess_(std::move(mayAccess)) {}
 
     bool LeavesOthersOnEnter() const override { return false; }
     void Paint() override { PaintLine(DescribeBar()); }
@@ -26,6 +32,7 @@ private:
         int direction;  // 1 or -1
     };
 
+    const AccessTest mayAccess_;
     std::vector<Member> members_;  // while it has the focus
 };
 

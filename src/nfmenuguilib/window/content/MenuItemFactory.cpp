@@ -52,7 +52,8 @@ std::unique_ptr<CNfMenuBase> CMenuItemFactory::MakeItem(CNfParameter& parameter)
         case nfcommand:
             return std::make_unique<CNfMenuItemCommand>(parameter);
         case nfcoupler:
-            return std::make_unique<CNfMenuItemCoupler>(parameter);
+            return std::make_unique<CNfMenuItemCoupler>(
+                parameter, [this](const CNfParameter& member) { return MayAccess(window_, member); });
         default:
             return nullptr;
     }
