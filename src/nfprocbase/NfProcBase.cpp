@@ -439,7 +439,9 @@ void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
 std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyMetaConfigParameter() {
     auto button = CreateApplyConfigParameter();
     button->key = "apply_metaconfig";
+    button->title = MakeTitle("Apply Meta Config");
     button->callbackId = NfPbCommand::ApplyMetaConfig;
+    button->confirmMode = 0;
     return button;
 }
 
