@@ -119,7 +119,7 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     deviceAtStart_ = GetCfgString("asio_device", "");
-    // On four processors one of them is the sound card's.
+    // With four cores, core 1 is the audio driver's.
     const bool hasFour = platform::ProcessorCount() == 4;
     CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
     // Engines in consoles often run side by side, and would all crowd onto the same two cores.

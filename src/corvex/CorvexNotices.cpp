@@ -2,15 +2,17 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "platform/text/Console.h"
-#include "platform/threads/Clock.h"
 
 void CCorvexNotices::Open(bool hasConsole) {
     log_.SetLogMgr(GetLogMgr(), "Event");
     hasConsole_ = hasConsole;
 }
 
-void CCorvexNotices::Tell(LogLevel level, const std::string& text) {
-    if (!ration_.Admit(platform::MonotonicUs())) return;
-    log_.Log(level, "%s", text.c_str());
-    if (hasConsole_) (void)platform::WriteConsole(text + "\n", 0);  // a terminal that stands still misses it
+bool CCorvexNotices::Tell(LogLevel level, const std::string& text) {
+    const int64_t nowUs = clock_();
+    if (!ration_.Admit(nowUs)) return false;
+    const std::string line = text + (ration_.IsOpen(nowUs) ? "" : " (the next notice waits for an hour)");
+    log_.Log(level, "%s", line.c_str());
+    if (hasConsole_) (void)platform::WriteConsole(line + "\n", 0);  // a terminal that stands still misses it
+    return true;
 }

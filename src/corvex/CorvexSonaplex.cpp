@@ -223,14 +223,6 @@ std::string CCorvexSonaplex::GetSourceText(int input) const {
     return parts_->isOn ? parts_->receivers.GetChannel(input)->GetSourceText(false) : "";
 }
 
-aoip::CSxRecvNf& CCorvexSonaplex::GetReceivers() {
-    return parts_->receivers;
-}
-
-aoip::CSxSendNf& CCorvexSonaplex::GetSenders() {
-    return parts_->senders;
-}
-
 aoip::CSxRPNf& CCorvexSonaplex::GetRouting() {
     return parts_->routing;
 }

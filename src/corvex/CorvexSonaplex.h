@@ -12,9 +12,7 @@ class CNfPbNetConfig;
 namespace aoip {
 class CSxGPIO;
 class CSxGPIO_Callback;
-class CSxRecvNf;
 class CSxRPNf;
-class CSxSendNf;
 }  // namespace aoip
 
 // The engine's audio over IP: two programme and two composite inputs; the three monitor outputs, the composite and its
@@ -56,8 +54,6 @@ public:
     std::string GetSourceText(int input) const;  // empty while it is switched off
 
     // After Declare.
-    aoip::CSxRecvNf& GetReceivers();
-    aoip::CSxSendNf& GetSenders();
     aoip::CSxRPNf& GetRouting();
     aoip::CSxGPIO& GetGpio();
 

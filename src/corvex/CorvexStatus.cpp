@@ -37,7 +37,8 @@ CNfParameter* CCorvexStatus::DeclareReadout(CNfBuilder& tree, const NfRow& row) 
 }
 
 void CCorvexStatus::Declare(CNfBuilder& tree, bool hasConsole) {
-    notices_.Open(hasConsole);
+    compositeNotices_.Open(hasConsole);
+    deviceNotices_.Open(hasConsole);
     CNfTableDeclarer(tree, this).Declare(NfGroup("status", "Status"));
     power_ = DeclareReadout(tree, ReadoutRow("status_mpx_power", "MPX Power: %.01f dBr|Pwr: %.01f dBr", nffloat, 10));
     alarm_ = DeclareReadout(tree, AlarmRow("alarm_mpx_output", "MPX Output Missing|No MPX"));
@@ -109,7 +110,8 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
     composite_->SetValueText(this, gaps.empty() ? withRate(look.text) : gaps);
     composite_->SetColour(this, isAlarm ? kAlarmColour : isWarning ? kWarningColour : kNfNoColour);
     alarm_->SetValue(this, isAlarm);
-    if (look.notice && std::exchange(toldState_, state) != state) notices_.Tell(look.level, withRate(look.notice));
+    if (!look.notice || toldState_ == state) return;
+    if (compositeNotices_.Tell(look.level, withRate(look.notice))) toldState_ = state;
 }
 
 void CCorvexStatus::ShowDevice(const CNfPbAudioReport& device, bool lacksPriority) {
@@ -129,8 +131,8 @@ void CCorvexStatus::ShowDevice(const CNfPbAudioReport& device, bool lacksPriorit
             AppendFormat(text, "\n    Output %i: %s", output.deviceChannel + 1, output.title.c_str());
         }
     }
-    if (std::exchange(toldDevice_, text) == text) return;
-    notices_.Tell(hasFailed ? kLogError : kLogInfo, "Sound device: " + text);
+    if (toldDevice_ == text) return;
+    if (deviceNotices_.Tell(hasFailed ? kLogError : kLogInfo, "Sound device: " + text)) toldDevice_ = text;
 }
 
 double CCorvexStatus::MeasureRate(int64_t frames, platform::TickMs now) {

@@ -18,6 +18,9 @@ struct NfRow;
 // maintenance timers.
 class CCorvexStatus : private CNfParameterCallback {
 public:
+    explicit CCorvexStatus(CCorvexNotices::Clock clock = platform::MonotonicUs)
+        : compositeNotices_(clock), deviceNotices_(clock) {}
+
     struct Figures {
         bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
         CNfPbAudioReport device;       // the master device, which drives the processing
@@ -62,7 +65,7 @@ private:
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
     std::deque<Moment> moments_;                              // of the last 10 s
 
-    CCorvexNotices notices_;
+    CCorvexNotices compositeNotices_, deviceNotices_;
     Composite toldState_ = Composite::Whole;
     std::string toldDevice_;
 };

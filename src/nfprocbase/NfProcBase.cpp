@@ -282,6 +282,7 @@ bool CNfProcBase::CheckRecoveryMode() {
     if (!IsRecoveryAllowed()) return false;
     if (std::exchange(isRecoveryNext_, false)) return true;
     const Verdict verdict = startTimes_.NoteStart(platform::FileTimeNow());
+    isStartOnTrial_ = true;
     if (verdict == Verdict::Forced) logs_.LogStep("RECOVERY MODE: force_recovery set");
     if (verdict == Verdict::TooRapid) logs_.LogStep("RECOVERY MODE: restarting too rapidly");
     return verdict != Verdict::Normal;
@@ -444,7 +445,9 @@ void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
 std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyMetaConfigParameter() {
     auto button = CreateApplyConfigParameter();
     button->key = "apply_metaconfig";
+    button->title = MakeTitle("Apply Meta Config");
     button->callbackId = NfPbCommand::ApplyMetaConfig;
+    button->confirmMode = 0;
     return button;
 }
 
@@ -537,6 +540,15 @@ void CNfProcBase::OnSlowTick(bool isFirst) {
     (void)config_->FlushConfig(false);  // tries again by itself
     if (!config_->IsSavingDisabled()) upkeep_->OnSlowTick();
     if (isFirst) LogSystemInfo(GetLog());
+    // The calendar alone cannot tell: a computer without a battery begins at the same time after each power failure.
+    uint32_t remainingMs = 0;
+    if (isStartOnTrial_ && IsUptimeAtLeast(1000U * setup_.recoverySeconds, remainingMs)) EndTrial();
+}
+
+// A service that has lasted for a while, or obeys a stop, is healthy, however often somebody restarts it. "Force
+// Recovery Mode" has switched saving off, and its mark in the start times must stay.
+void CNfProcBase::EndTrial() {
+    if (isStartOnTrial_.exchange(false) && builder_ && !config_->IsSavingDisabled()) startTimes_.Forget();
 }
 
 void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
@@ -562,8 +574,8 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             break;
         case NfPbCommand::ForceRecovery:
             if (!IsRecoveryAllowed()) break;
+            DisableStateSaving();  // first, or a start on trial might take the mark away
             startTimes_.ForceRecovery();
-            DisableStateSaving();
             DoRestart();
             break;
         case NfPbCommand::DevUpdate:
@@ -656,9 +668,7 @@ void CNfProcBase::ServiceQuit() {
     recovery_.reset();
     if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
-    // A service that came up and obeys a stop is healthy, however often somebody restarts it. "Force Recovery Mode"
-    // has switched saving off, and its mark in the start times must stay.
-    if (IsRecoveryAllowed() && builder_ && !config_->IsSavingDisabled()) startTimes_.Forget();
+    EndTrial();
     ProcBaseQuit();
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }

@@ -180,6 +180,7 @@ private:
     void RunAsApplication();
     void OnTick(int intervalMs);
     void OnSlowTick(bool isFirst);
+    void EndTrial();
     void EnterSleep();
     void LeaveSleep();
     void SignalShutdown();
@@ -198,8 +199,9 @@ private:
     CNfPbProcess process_;
     bool setupDone_ = false, isSetupGood_ = false;
     bool isInProcessRestart_ = false;
-    bool isLockLost_ = false;      // another copy runs
-    bool isRecoveryNext_ = false;  // this pass has failed, or is the one after it
+    bool isLockLost_ = false;                  // another copy runs
+    bool isRecoveryNext_ = false;              // this pass has failed, or is the one after it
+    std::atomic<bool> isStartOnTrial_{false};  // it counts towards recovery mode
     std::atomic<bool> quitInProgress_{false};
 
     CNfPbLogs logs_{process_};

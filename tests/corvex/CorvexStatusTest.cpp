@@ -4,23 +4,30 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "platform/files/File.h"
+#include "support/TempFolder.h"
 
 namespace {
 
-// Half a day in the life of an engine. Each part lasts so many ticks of the timer.
-TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
-    CNfBuilder tree;
+void BuildTree(CNfBuilder& tree, CCorvexStatus& status) {
     CNfBuilderContext context;
     context.instance = context.core = 0;
     context.instanceTitle = MakeTitle("Corvex");
     context.coreTitle = MakeTitle("io");
     tree.SetContext(context);
-    CCorvexStatus status;
     status.Declare(tree, false);
     status.DeclareSystemInfo(tree);
     status.DeclareIoStatus(tree);
     tree.usesVisualisation = false;
     tree.Finalize();
+}
+
+// Half a day in the life of an engine. Each part lasts so many ticks of the timer.
+TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
+    CNfBuilder tree;
+    CCorvexStatus status;
+    BuildTree(tree, status);
 
     const CNfPbAudioReport whole{"Card", "", 192000, {{0, "mpx_out_1", "MPX"}}};
     const CNfPbAudioReport missing{"Card", "No such device", 0, {}};
@@ -77,6 +84,46 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     figures.device = missing;
     status.Update(figures, now);
     EXPECT_EQ(find("status_device")->GetValueText(), "Card: No such device");
+}
+
+class CorvexStatusLog : public CTempFolderTest {};
+
+TEST_F(CorvexStatusLog, EndsWithWhatHoldsAfterTroubleThatCameAndWent) {
+    static int64_t nowUs;
+    nowUs = 1'000'000;
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+    SetGlobalLogMgr(&logs);
+    CNfBuilder tree;
+    CCorvexStatus status([] { return nowUs; });
+    BuildTree(tree, status);
+
+    CCorvexStatus::Figures figures;
+    const auto runFor = [&](int seconds, int rateHz) {
+        figures.device = {"Card", rateHz ? "" : "Unplugged", rateHz, {{0, "mpx_out_1", "MPX"}}};
+        for (int i = 0; i < seconds; ++i, nowUs += 1'000'000) {
+            if (rateHz) figures.frames += 48000, figures.compositeSamples += 192000;
+            status.Update(figures, static_cast<platform::TickMs>(nowUs / 1000));
+        }
+    };
+    runFor(10, 48000);
+    for (int i = 0; i < 20; ++i) {
+        runFor(10, 0);
+        runFor(10, 192000);
+    }
+    runFor(3600, 192000);
+    logs.Flush();
+    SetGlobalLogMgr(nullptr);
+    std::string text;
+    for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) {
+        text += platform::ReadWholeFile(folder_ + "/Event logs/" + file.name).value_or("");
+    }
+    const auto isLast = [&](const char* line, const char* contrary) {
+        return text.rfind(line) != text.npos && text.rfind(line) > text.rfind(contrary);
+    };
+    EXPECT_TRUE(isLast("The whole composite goes out", "the composite is silent")) << text;
+    EXPECT_TRUE(isLast("Sound device: Card, 192000 Hz", "Sound device: Card: Unplugged")) << text;
+    EXPECT_LT(std::ranges::count(text, '\n'), 45) << "trouble that lasts must not fill the disk";
 }
 
 }  // namespace

@@ -32,8 +32,8 @@ public:
     [[nodiscard]] bool Restart(int blockFrames, int generatorDelay);
     int GetLatency() const { return latency_; }  // from GetInput to GetOutput; 0 without a ring
     int GetBlockFrames() const { return blockFrames_; }
-    // Gives the generator some 40 ms more, for good, at the cost of as much silence. False at the limit. Any thread
-    // but the audio thread.
+    // Gives the generator some 40 ms more, for good. The composite is silent for as long, and the programme repeats
+    // itself. False at the limit. Any thread but the audio thread.
     [[nodiscard]] bool RaiseLatency();
 
     // --- Audio thread, once for each of its blocks, in this order ---

@@ -211,16 +211,18 @@ void CCorvexInput::WatchSilence() {
                         .mainSilentS = mainSilentS,
                         .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
                         .isNetworkOnAir = layerOnAir_ == kNetwork});
-    if (state_.exchange(state) != state) Announce(state, static_cast<int>(mainSilentS));
+    if (state_.exchange(state) != state) {
+        stateAlarm_->SetValue(nullptr, state);
+        silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
+    }
+    if (toldState_ != state && Announce(state, static_cast<int>(mainSilentS))) toldState_ = state;
 }
 
-void CCorvexInput::Announce(CSilenceRule::State state, int silentS) {
-    stateAlarm_->SetValue(nullptr, state);
-    silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
+bool CCorvexInput::Announce(CSilenceRule::State state, int silentS) {
     if (state == CSilenceRule::kMain) return notices_.Tell(kLogInfo, "Input restored");
     const std::string standIn =
         state == CSilenceRule::kSilent ? "No Backup" : stateAlarm_->GetCurrentMultistringItem()->Get(0);
-    notices_.Tell(kLogWarning, FormatString("Input silent for %i s: %s", silentS, standIn.c_str()));
+    return notices_.Tell(kLogWarning, FormatString("Input silent for %i s: %s", silentS, standIn.c_str()));
 }
 
 void CCorvexInput::SetSonaplexText(int channel, const std::string& text) {

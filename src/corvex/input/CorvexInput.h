@@ -58,7 +58,7 @@ private:
     void PlayOverlays(int32_t* const* programme, int frames);
     void WatchStreams() const;
     void WatchSilence();
-    void Announce(CSilenceRule::State state, int silentS);
+    bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
 
     CNfBoundRecord<Values> values_{"CCorvexInput", [this](const Values& values) { Apply(values); }};
@@ -85,6 +85,7 @@ private:
     int32_t ruledSource_ = kInputOff;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
+    CSilenceRule::State toldState_ = CSilenceRule::kMain;
     std::array<std::string, 2> sonaplexTexts_;
 
     // Owned by the tree.

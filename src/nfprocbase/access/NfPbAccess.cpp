@@ -9,12 +9,12 @@
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
+#include "nfprocbase/life/Commands.h"
 #include "nftcp/web/NfHttp.h"
 #include "platform/files/File.h"
 
 namespace {
 
-constexpr int kPasswordId = 92995, kWhitelistId = 92996;  // callback ids, known to clients
 constexpr size_t kLongestLine = 254;
 constexpr size_t kMostLevels = 32;  // bits of a parameter's mask
 constexpr uint32_t kClosedClasses = 3, kHiddenFromWeb = 4;
@@ -129,7 +129,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
         parameter->controlType = nfedit;
         parameter->dataType = nfstring;
         parameter->editStyle = kNfEditPassword;
-        parameter->callbackId = kPasswordId;
+        parameter->callbackId = NfPbCommand::Password;
         parameter->callbackIndex = static_cast<int32_t>(i);
         parameter->userMask = i == 0 ? 0 : 1U << (i - 1);  // a level changes no password but its own
         tree.SetGroupTitle(title, FormatString("nfpb_pwd_%i", static_cast<int>(i)).c_str());
@@ -179,7 +179,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
         entry->controlType = nfedit;
         entry->dataType = nfstring;
         entry->editStyle = 5;
-        entry->callbackId = kWhitelistId;
+        entry->callbackId = NfPbCommand::HttpWhitelist;
         entry->callbackIndex = i;
         entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything
         if (i == 0) entry->SetQuiet(std::string(kLocalhostEntry));
@@ -223,9 +223,9 @@ void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
 
 void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded)) return;
-    if (parameter->callbackId == kPasswordId) {
+    if (parameter->callbackId == NfPbCommand::Password) {
         callback_.OnPasswordChanged(parameter->callbackIndex, parameter->GetValueText());
-    } else if (parameter->callbackId == kWhitelistId) {
+    } else if (parameter->callbackId == NfPbCommand::HttpWhitelist) {
         OnWhitelistEntryChanged(*parameter);
     }
 }

@@ -21,7 +21,6 @@
 namespace {
 
 constexpr int kDefaultFlushDelayMs = 30000;
-constexpr const char* kMasterSection = "NfProcBase_Master";  // of the program's own settings file
 constexpr int32_t kHeaderListPriority = 1000;
 
 constexpr uint32_t kVolatileDelays = 200;  // volatile values may wait this many times as long
@@ -57,6 +56,78 @@ std::string MacText(const MacBytes& mac) {
 
 bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
     return since != 0 && now - since > delayMs && static_cast<int32_t>(now - since) > 0;
+}
+
+NfRow PortRow(const char* key, const char* title, int port) {
+    constexpr int kNumberStyle = 5;
+    return {.key = key, .title = title, .control = nfedit, .max = 65535, .value = port, .editStyle = kNumberStyle};
+}
+
+void DeclareMiscSettings(CNfBuilder& config, CNfParameterCallback* owner, const CNfProcBaseInitStruct& setup) {
+    config.SetGroupTitle(MakeTitle("Misc Settings|Misc"), "misc_settings");
+    const int debugConsole = ReadIniInt(0, kMasterIniSection, "debug_console");
+    const std::span<const NfChoiceRow> guiModes =
+        std::span(kGuiModes).first(setup.allowTouchGui ? std::size(kGuiModes) : kGuiModesWithoutTouch);
+    const struct {
+        bool isShown;
+        NfRow row;
+    } rows[] = {
+        {true,
+         {.key = "use_gui",
+          .title = "App GUI|GUI",
+          .control = nfmultistring,
+          .choices = guiModes,
+          .set = NfFlag::StoreByIdentifier}},
+        {true,
+         {.key = "close_gui",
+          .title = "On close app window|On close app",
+          .control = nfmultistring,
+          .value = 1,
+          .choices = kCloseChoices}},
+        {true,
+         {.key = "post_boot_delay",
+          .title = "Post-boot Delay: %.0f seconds|Post-boot Delay: %.0f secs|Boot Delay: %.0f secs|Boot Delay:\n%.0f "
+                   "secs|Boot Dly: %.0f",
+          .max = 30}},
+        {setup.showFlushDelay,
+         {.key = "flush_delay",
+          .title = "Auto-save after|Auto-save",
+          .control = nfmultistring,
+          .max = INT32_MAX,
+          .value = kDefaultFlushDelayMs,
+          .choices = kFlushDelays}},
+        {setup.showServicePriority,
+         {.key = "svc_realtime_prio",
+          .title = "Service Realtime Priority|Service Realtime Prio|Svc Realtime Prio|Svc r/t prio|Svc r/t\nPrio",
+          .control = nftoggle}},
+        {setup.showDebugConsole,
+         {.key = "debug_console",
+          .title = "Debug Console|Console",
+          .control = nftoggle,
+          .value = debugConsole,
+          .set = NfFlag::NoLoad | NfFlag::NoSave | NfFlag::BreakBefore}},
+        {setup.remotePort != 0 && setup.showRemotePortSetting,
+         PortRow("remote_port", "Remote TCP Port|Remote Port", setup.remotePort)},
+        {setup.configRemotePort != 0,
+         PortRow("config_remote_port", "Configuration TCP Port|Config TCP Port|Config Port|Cfg Port",
+                 setup.configRemotePort)},
+        {setup.remotePort != 0,
+         {.key = "remote_ask_local",
+          .title = "Password Also on This Computer|Local Password|Local PW",
+          .control = nftoggle}},
+        {setup.remotePort != 0,
+         {.key = "remote_max_clients",
+          .title = "Remote Clients: %.0f|Remotes: %.0f",
+          .min = 2,
+          .max = 100,
+          .value = 8}},
+        {setup.httpPort != 0 && setup.showHttpPortSetting, PortRow("http_port", "HTTP Port", setup.httpPort)},
+    };
+    CNfParameter* last = nullptr;
+    for (const auto& [isShown, row] : rows) {
+        if (isShown) last = config.AddParameter(NfMakeParameter(row, owner));
+    }
+    last->Set(NfFlag::BreakAfter);
 }
 
 }  // namespace
@@ -177,101 +248,17 @@ void CNfPbConfig::BuildConfigTree(CNfBuilder& config) {
 }
 
 void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
-    const CNfProcBaseInitStruct& setup = *process_.setup;
     process_.hooks->OnConfigMenuStart(config);
     config.SetGroupTitle({});
-    CNfParameter* last = nullptr;
-    if (setup.showIniBase) {
+    if (process_.setup->showIniBase) {
         auto label = CNfParameter::Create(this);
         label->InitAsLabel("cfg_ini_base");
         const std::string name = TitleText(process_.uniqueName);
         label->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
         label->priority = kHeaderListPriority;
-        last = config.AddParameter(std::move(label));
+        config.AddParameter(std::move(label));
     }
-    if (!setup.showMiscSettings) return;
-    config.SetGroupTitle(MakeTitle("Misc Settings|Misc"), "misc_settings");
-
-    const int debugConsole = ReadIniInt(0, kMasterSection, "debug_console");
-    const std::span<const NfChoiceRow> guiModes =
-        std::span(kGuiModes).first(setup.allowTouchGui ? std::size(kGuiModes) : kGuiModesWithoutTouch);
-    const struct {
-        bool isShown;
-        NfRow row;
-        int editStyle = 0;
-    } rows[] = {
-        {true,
-         {.key = "use_gui",
-          .title = "App GUI|GUI",
-          .control = nfmultistring,
-          .choices = guiModes,
-          .set = NfFlag::StoreByIdentifier}},
-        {true,
-         {.key = "close_gui",
-          .title = "On close app window|On close app",
-          .control = nfmultistring,
-          .value = 1,
-          .choices = kCloseChoices}},
-        {true,
-         {.key = "post_boot_delay",
-          .title = "Post-boot Delay: %.0f seconds|Post-boot Delay: %.0f secs|Boot Delay: %.0f secs|Boot Delay:\n%.0f "
-                   "secs|Boot Dly: %.0f",
-          .max = 30}},
-        {setup.showFlushDelay,
-         {.key = "flush_delay",
-          .title = "Auto-save after|Auto-save",
-          .control = nfmultistring,
-          .max = INT32_MAX,
-          .value = kDefaultFlushDelayMs,
-          .choices = kFlushDelays}},
-        {setup.showServicePriority,
-         {.key = "svc_realtime_prio",
-          .title = "Service Realtime Priority|Service Realtime Prio|Svc Realtime Prio|Svc r/t prio|Svc r/t\nPrio",
-          .control = nftoggle}},
-        {setup.showDebugConsole,
-         {.key = "debug_console",
-          .title = "Debug Console|Console",
-          .control = nftoggle,
-          .value = debugConsole,
-          .set = NfFlag::NoLoad | NfFlag::NoSave | NfFlag::BreakBefore}},
-        {setup.remotePort != 0 && setup.showRemotePortSetting,
-         {.key = "remote_port",
-          .title = "Remote TCP Port|Remote Port",
-          .control = nfedit,
-          .max = 65535,
-          .value = setup.remotePort},
-         5},
-        {setup.configRemotePort != 0,
-         {.key = "config_remote_port",
-          .title = "Configuration TCP Port|Config TCP Port|Config Port|Cfg Port",
-          .control = nfedit,
-          .max = 65535,
-          .value = setup.configRemotePort},
-         5},
-        {setup.remotePort != 0,
-         {.key = "remote_ask_local",
-          .title = "Password Also on This Computer|Local Password|Local PW",
-          .control = nftoggle}},
-        {setup.remotePort != 0,
-         {.key = "remote_max_clients",
-          .title = "Remote Clients: %.0f|Remotes: %.0f",
-          .min = 2,
-          .max = 100,
-          .value = 8}},
-        {setup.httpPort != 0 && setup.showHttpPortSetting,
-         {.key = "http_port", .title = "HTTP Port", .control = nfedit, .max = 65535, .value = setup.httpPort},
-         5},
-    };
-    for (const auto& entry : rows) {
-        if (!entry.isShown) continue;
-        CNfTableDeclarer(config, this)
-            .BeforeAdd([&](CNfParameter& parameter, const NfRow&, int) {
-                parameter.editStyle = entry.editStyle;
-                last = &parameter;
-            })
-            .Declare({&entry.row, 1});
-    }
-    last->Set(NfFlag::BreakAfter);
+    if (process_.setup->showMiscSettings) DeclareMiscSettings(config, this, *process_.setup);
 }
 
 void CNfPbConfig::DeclareAudioDevices(CNfBuilder& config) {
@@ -335,7 +322,7 @@ void CNfPbConfig::NfParameterCallback(CNfParameterCallback* source, CNfParameter
     // The console is opened before any tree exists, so its switch is kept where the program looks first.
     const bool isChange = kind == NfKind::Changed || kind == NfKind::ClientChanged;
     if (isChange && parameter && parameter->key == "debug_console") {
-        WriteIniInt(parameter->GetValue(), kMasterSection, "debug_console");
+        WriteIniInt(parameter->GetValue(), kMasterIniSection, "debug_console");
     }
     owner_.NfParameterCallback(source, parameter, kind, nullptr);
 }

@@ -29,8 +29,6 @@ public:
     // "NAME - Gui.ini", for a product with windows of its own. It lives in memory only if the product says so.
     void OpenGuiSettingsFile(const CNfProductInfo& product);
     CVirtualPreset_file* GetGuiSettingsFile() const { return guiFile_; }
-    CVirtualPresetManager* GetPresetFiles() const { return presetFiles_.get(); }  // of the engine's tree
-    CVirtualPresetManager* GetConfigFiles() const { return configFiles_.get(); }
 
     // --- The configuration tree: on the thread that starts and stops the process ------------------------------------
     bool CreateNfCfg();  // false when an option file is missing or unreadable; the tree is there all the same
@@ -75,7 +73,7 @@ private:
     const CNfPbProcess& process_;
     CNfPbConfigCallback& callback_;
     CNfParameterCallback& owner_;
-    std::unique_ptr<CVirtualPresetManager> presetFiles_, configFiles_;
+    std::unique_ptr<CVirtualPresetManager> presetFiles_, configFiles_;  // of the engine's tree, of this one
     CVirtualPreset_file *optionFile_ = nullptr, *altOptionFile_ = nullptr, *guiFile_ = nullptr;
     std::unique_ptr<CVirtualPreset_file> unsavedGuiFile_;
     std::unique_ptr<CNfBuilder> builder_;

@@ -8,6 +8,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
@@ -77,6 +78,8 @@ bool CNfUDP::Bind(bool isOpenToOthers) {
 }
 
 void CNfUDP::ThreadProc(CSimpleThread& thread) {
+    CLogMgrClient log;
+    log.SetLogMgr(GetLogMgr(), "Event");
     std::vector<uint8_t> buffer(kLargestDatagram);
     while (thread.WaitForStop(kIdleMs)) {
         platform::NetAddress sender;
@@ -89,7 +92,11 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
             for (const std::string& line : lines) ApplyLine(line);
         }
         const bool isWanted = DoesWhitelistNameOthers();
-        if (bytes < 0 && (isWanted != isOpenToOthers_ || !socket_.IsOpen())) Bind(isWanted);
+        const bool wasOpen = socket_.IsOpen();
+        if (bytes >= 0 || (wasOpen && isWanted == isOpenToOthers_)) continue;
+        if (!Bind(isWanted) && wasOpen) {
+            log.Log(kLogError, "UDP port %i is taken on another address: no commands until it is free", port_);
+        }
     }
 }
 

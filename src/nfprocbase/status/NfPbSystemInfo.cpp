@@ -28,14 +28,18 @@ struct CommandRow {
 };
 // They exist to try out what watches over the process.
 constexpr CommandRow kDiagnostics[] = {
-    {"force_crash", 92997, "Force Crash (Be careful what you ask for)|Force Crash"},
-    {"force_timer_stall", 93008, "Force Timer Stall (Be careful what you ask for)|Force Timer Stall"},
-    {"force_thread_stall", 93009, "Force Thread Stall (Be careful what you ask for)|Force Thread Stall"},
-    {"force_http_thread_stall", 93010, "Force HTTP Thread Stall (Be careful what you ask for)|Force HTTP Thread Stall"},
-    {"force_mutex_deadlock", 93011, "Force Mutex Deadlock (Be careful what you ask for)|Force Mutex Deadlock"},
-    {"force_critsec_deadlock", 93012,
+    {"force_crash", NfPbCommand::ForceCrash, "Force Crash (Be careful what you ask for)|Force Crash"},
+    {"force_timer_stall", NfPbCommand::ForceTimerStall,
+     "Force Timer Stall (Be careful what you ask for)|Force Timer Stall"},
+    {"force_thread_stall", NfPbCommand::ForceThreadStall,
+     "Force Thread Stall (Be careful what you ask for)|Force Thread Stall"},
+    {"force_http_thread_stall", NfPbCommand::ForceHttpThreadStall,
+     "Force HTTP Thread Stall (Be careful what you ask for)|Force HTTP Thread Stall"},
+    {"force_mutex_deadlock", NfPbCommand::ForceMutexDeadlock,
+     "Force Mutex Deadlock (Be careful what you ask for)|Force Mutex Deadlock"},
+    {"force_critsec_deadlock", NfPbCommand::ForceCritSecDeadlock,
      "Force Critical Section Deadlock (Be careful what you ask for)|Force CritSec Deadlock"},
-    {"force_crash_gui", 92998, "Force GUI Crash (Be careful what you ask for)|Force GUI Crash"},
+    {"force_crash_gui", NfPbCommand::ForceCrashGui, "Force GUI Crash (Be careful what you ask for)|Force GUI Crash"},
 };
 
 constexpr NfChoiceRow kDisplayTimeouts[] = {
@@ -138,7 +142,8 @@ void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
         command->Set(NfFlag::Visible, isVisible);
         tree.AddParameter(std::move(command));
     };
-    if (platform::FileExists(process_.homeFolder + "dev_update.bat")) add({"dev_update", 93007, "Dev Update"}, true);
+    if (platform::FileExists(process_.homeFolder + "dev_update.bat"))
+        add({"dev_update", NfPbCommand::DevUpdate, "Dev Update"}, true);
     if (process_.setup->recoveryAllowed) {
         add({"force_recovery_mode", NfPbCommand::ForceRecovery, "Force Recovery Mode"}, false);
     }
@@ -229,7 +234,7 @@ std::unique_ptr<CNfParameter> CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilde
     timeout->key = "panel_monitor_power";
     timeout->title = MakeTitle("Display Timeout|Disp Timeout|Disp T/o");
     timeout->controlType = nfmultistring;
-    timeout->callbackId = 92999;
+    timeout->callbackId = NfPbCommand::PanelMonitorPower;
     timeout->minValue = 0;
     timeout->maxValue = INT_MAX;
     for (const NfChoiceRow& choice : kDisplayTimeouts) {

@@ -68,11 +68,103 @@ void set_power_budget(const StGenFlags& flags, const FrameworkGeometry& geometry
     power.output_rate = geometry.decimated.rate * static_cast<float>(factor);
 }
 
+bool is_oversampled(const FrameworkGeometry& geometry) {
+    return geometry.output_factor == 4;
+}
+
+float audible_pilot_level(const ModeSettings& mode) {
+    return mode.mono ? 0 : mode.pilotLevel;
+}
+
 // Factor that brings the input to the rate of a composite; 1 when 2 and 4 don't.
 int composite_oversampling(float rate) {
     if (rate >= kCompositeRate) return 1;
     if (2 * rate >= kCompositeRate) return 2;
     return 4 * rate >= kCompositeRate ? 4 : 1;
+}
+
+ChainSwitches derive_switches(const StGenSettings& s, const StGenFlags& flags, const FrameworkGeometry& geometry) {
+    const ModeSettings& mode = s.chain.mode;
+    const bool composite = flags.compositeActive, alt = flags.altActive;
+    const bool carriers = flags.pilotActive || flags.rdsActive;
+    const bool alt_equalised = alt && mode.altEqFlag;
+    const bool emphasis = flags.demodClip || alt_equalised || flags.levelOutput;
+    const bool long_frames = s.frameOrder > kLongFrames;
+
+    ChainSwitches on;
+    on.input_gain = s.gainA;
+    on.phase_rotator_on = s.chain.rotator.on && s.switchP && long_frames;
+    on.rotator_late_on = s.chain.rotator.on && !s.switchP && long_frames;
+    on.pre_filter_on = s.lowpassOn && s.preFilterWithLowpass;
+
+    on.lowpass_on = on.end_filter_on = s.lowpassOn;
+    on.lowpass_alt1_on = mode.mpxOn;
+    on.lowpass_alt2_on = alt;
+    on.lowpass_copy_on = s.stageMode == 0 ? long_frames : s.stageMode == 1;
+    on.bass_protect_on = s.compositeGate && s.chain.bass.on;
+    on.copy_triggers = on.bass_protect_on || s.chain.multiband().wants_incoming_copy();
+    on.lp_slope_a = s.stageOnA;
+    on.lp_slope_c = s.stageFlagB;
+    on.lp_copy_filter_on = s.lowpassOn && s.chain.lowpass.high_pass_hz > 1 && s.stageFlagA && long_frames;
+    on.lp_copy_filter_direct = s.chain.lowpass_direct;
+
+    on.bs412_on = mode.mpxOn && mode.bs412On;
+    on.bs412_variant = (mode.mpxOn || flags.levelOutput) && emphasis;
+    on.bs412_composite_share = 1 / flags.compositeShare;
+    on.bass_protect_drive = (s.levelTrim + 1) * (composite ? mode.compositeTrim : 1) * s.trimFactor - 1;
+
+    on.side_eq_on = (mode.mpxOn || alt || flags.levelOutput) && emphasis;
+    on.eq_bypass_mode = flags.demodClip;
+    on.eq_mode_b = alt_equalised;
+    on.eq_mode_a = flags.levelOutput;
+    on.eq_hold = s.levelValue;
+    on.eq_sum_on = mode.eqSumOn;
+    on.alt_eq_on = s.levelAuxOn && (s.compositeGate || s.chain.composite.on) && !carriers;
+    on.alt_eq_hold = s.levelAuxValue;
+
+    on.stereo_pre_on = alt && mode.altFlagC;
+    const MultipathSettings& image = s.chain.multipath;
+    on.stereo_pre_copy = image.active && shapes_image(image);
+    on.stereo_pre_nocopy = image.active && image.late && (std::abs(image.rotation) >= 0.01f || on.stereo_pre_copy);
+    on.multipath_pre_on = image.align_on;
+    on.multipath_on = s.compositeGate;
+    on.multipath_gain = s.gainD;
+    on.ms_double_on = alt && mode.altMsFlag;
+    on.ms_sum_diff_on = on.ms_double_on && !mode.altFlagC;
+
+    on.composite_on = s.chain.composite.on;
+    on.composite_mix = 1 - flags.compositeShare;
+    on.composite_pre_gain = s.compositeScale;
+    on.composite_pre_gain_on = mode.mpxOn && is_oversampled(geometry) && carriers && s.compositeScale > 1.01f;
+    on.composite_shaping = geometry.input_factor > 1 || (mode.mpxOn && !on.composite_pre_gain_on) || s.flagZ;
+
+    on.clip_composite_mode = composite;
+    on.clip_composite_on = geometry.input_factor > 1 || mode.mpxOn || mode.altOutput || s.flagZ;
+    on.clip_multicore_on = s.multiCoreOk && s.frameOrder > 8;
+    on.clip_trim_a =
+        mode.mpxOn && mode.testMode && s.compositeGate && (composite || mode.compositeVariant) && !effort_locked(s);
+    on.clip_trim_b = flags.levelOutput || flags.demodClip;
+    on.clip_drive = s.flagX || (alt && s.flagY);
+    if (composite) {
+        on.clip_hold = 1;
+    } else if (mode.mpxOn && carriers) {
+        on.clip_hold = flags.compositeShare * (on.composite_pre_gain_on ? s.compositeScale : 1);
+    } else {
+        on.clip_hold = mode.altLevel;
+    }
+    on.clip_reference = 0.01f * std::hypot(audible_pilot_level(mode), mode.rdsLevel);
+    on.level_module_lock = s.levelLock;
+
+    // One polarity may go further than the other.
+    const bool uneven = (mode.altOutput || (mode.mpxOn && s.gateB)) && mode.altOutputB;
+    if (uneven && !composite) {
+        (mode.altFlag ? on.wr : on.wl) = std::max(1.0f, mode.altHeadroom);
+        on.output_gain = mode.altGain;
+    }
+    on.output_filter_keep_dry =
+        (flags.demodClip && !carriers && !mode.altMonoFlag) || (alt_equalised && !mode.altKeepFlag);
+    on.output_filter_on = on.output_filter_keep_dry || flags.levelOutput;
+    return on;
 }
 
 }  // namespace
@@ -138,95 +230,14 @@ FrameworkGeometry StGen_PlanRates(const StGenSettings& s, const StGenFlags& flag
 void StGen_TransferSettings(const StGenSettings& s, const StGenFlags& flags, const FrameworkGeometry& geometry,
                             BlockSettings& block) {
     const ModeSettings& mode = s.chain.mode;
-    const bool composite = flags.compositeActive, alt = flags.altActive;
-    const bool carriers = flags.pilotActive || flags.rdsActive;
-    const bool alt_equalised = alt && mode.altEqFlag;
-    const bool emphasis = flags.demodClip || alt_equalised || flags.levelOutput;
-    const bool long_frames = s.frameOrder > kLongFrames;
-    const bool oversampled = geometry.output_factor == 4;
-
-    ChainSwitches on;
-    on.input_gain = s.gainA;
-    on.phase_rotator_on = s.chain.rotator.on && s.switchP && long_frames;
-    on.rotator_late_on = s.chain.rotator.on && !s.switchP && long_frames;
-    on.pre_filter_on = s.lowpassOn && s.preFilterWithLowpass;
-
-    on.lowpass_on = on.end_filter_on = s.lowpassOn;
-    on.lowpass_alt1_on = mode.mpxOn;
-    on.lowpass_alt2_on = alt;
-    on.lowpass_copy_on = s.stageMode == 0 ? long_frames : s.stageMode == 1;
-    on.bass_protect_on = s.compositeGate && s.chain.bass.on;
-    on.copy_triggers = on.bass_protect_on || s.chain.multiband().wants_incoming_copy();
-    on.lp_slope_a = s.stageOnA;
-    on.lp_slope_c = s.stageFlagB;
-    on.lp_copy_filter_on = s.lowpassOn && s.chain.lowpass.high_pass_hz > 1 && s.stageFlagA && long_frames;
-    on.lp_copy_filter_direct = s.chain.lowpass_direct;
-
-    on.bs412_on = mode.mpxOn && mode.bs412On;
-    on.bs412_variant = (mode.mpxOn || flags.levelOutput) && emphasis;
-    on.bs412_composite_share = 1 / flags.compositeShare;
-    on.bass_protect_drive = (s.levelTrim + 1) * (composite ? mode.compositeTrim : 1) * s.trimFactor - 1;
-
-    on.side_eq_on = (mode.mpxOn || alt || flags.levelOutput) && emphasis;
-    on.eq_bypass_mode = flags.demodClip;
-    on.eq_mode_b = alt_equalised;
-    on.eq_mode_a = flags.levelOutput;
-    on.eq_hold = s.levelValue;
-    on.eq_sum_on = mode.eqSumOn;
-    on.alt_eq_on = s.levelAuxOn && (s.compositeGate || s.chain.composite.on) && !carriers;
-    on.alt_eq_hold = s.levelAuxValue;
-
-    on.stereo_pre_on = alt && mode.altFlagC;
-    const MultipathSettings& image = s.chain.multipath;
-    on.stereo_pre_copy = image.active && shapes_image(image);
-    on.stereo_pre_nocopy = image.active && image.late && (std::abs(image.rotation) >= 0.01f || on.stereo_pre_copy);
-    on.multipath_pre_on = image.align_on;
-    on.multipath_on = s.compositeGate;
-    on.multipath_gain = s.gainD;
-    on.ms_double_on = alt && mode.altMsFlag;
-    on.ms_sum_diff_on = on.ms_double_on && !mode.altFlagC;
-
-    on.composite_on = s.chain.composite.on;
-    on.composite_mix = 1 - flags.compositeShare;
-    on.composite_pre_gain = s.compositeScale;
-    on.composite_pre_gain_on = mode.mpxOn && oversampled && carriers && s.compositeScale > 1.01f;
-    on.composite_shaping = geometry.input_factor > 1 || (mode.mpxOn && !on.composite_pre_gain_on) || s.flagZ;
-
-    on.clip_composite_mode = composite;
-    on.clip_composite_on = geometry.input_factor > 1 || mode.mpxOn || mode.altOutput || s.flagZ;
-    on.clip_multicore_on = s.multiCoreOk && s.frameOrder > 8;
-    on.clip_trim_a =
-        mode.mpxOn && mode.testMode && s.compositeGate && (composite || mode.compositeVariant) && !effort_locked(s);
-    on.clip_trim_b = flags.levelOutput || flags.demodClip;
-    on.clip_drive = s.flagX || (alt && s.flagY);
-    if (composite) {
-        on.clip_hold = 1;
-    } else if (mode.mpxOn && carriers) {
-        on.clip_hold = flags.compositeShare * (on.composite_pre_gain_on ? s.compositeScale : 1);
-    } else {
-        on.clip_hold = mode.altLevel;
-    }
-    const float pilot_level = mode.mono ? 0 : mode.pilotLevel;
-    on.clip_reference = 0.01f * std::hypot(pilot_level, mode.rdsLevel);
-    on.level_module_lock = s.levelLock;
-
-    // One polarity may go further than the other.
-    const bool uneven = (mode.altOutput || (mode.mpxOn && s.gateB)) && mode.altOutputB;
-    if (uneven && !composite) {
-        (mode.altFlag ? on.wr : on.wl) = std::max(1.0f, mode.altHeadroom);
-        on.output_gain = mode.altGain;
-    }
-    on.output_filter_keep_dry =
-        (flags.demodClip && !carriers && !mode.altMonoFlag) || (alt_equalised && !mode.altKeepFlag);
-    on.output_filter_on = on.output_filter_keep_dry || flags.levelOutput;
-
-    block.switches = on;
+    const bool composite = flags.compositeActive;
+    block.switches = derive_switches(s, flags, geometry);
     block.settings = s.chain;
     block.settings.lowpass.hp_on = mode.hpfOn;
     if (flags.demodClip) block.settings.output.mode = s.chain.side.mode;  // the output filters take that emphasis back
 
-    block.encoder_on = mode.mpxOn && oversampled;
-    block.encoder = {.pilot_level = pilot_level,
+    block.encoder_on = mode.mpxOn && is_oversampled(geometry);
+    block.encoder = {.pilot_level = audible_pilot_level(mode),
                      .rds_level = mode.rdsLevel,
                      .shaping_allowed = geometry.wide,
                      .mask_alt = mode.bandFlagB,

@@ -54,6 +54,7 @@ public:
         setup.httpPort = 0;
         setup.remotePort = GetOptionInt(GetCommandLine(), "recovery_port", 0);
         setup.recoveryAllowed = setup.remotePort != 0;
+        setup.recoverySeconds = GetOptionInt(GetCommandLine(), "trial_seconds", setup.recoverySeconds);
         setup.metaConfigEnabled = HasOption(GetCommandLine(), "with_meta");
         if (HasOption(GetCommandLine(), "hanging_driver")) setup.audioWatchdogStopMs = 500;
         setup.restartDelayMs = 0;

@@ -88,7 +88,7 @@ TEST_F(Recovery, ServiceThatCannotStartAsksForThePasswordAndARestoreHealsIt) {
     EXPECT_EQ(again.tree.FindParameterByName("level")->GetValue(), 0);
 }
 
-TEST_F(Recovery, KilledRunsCountTowardsItAndOrderlyStopsDoNot) {
+TEST_F(Recovery, OnlyRunsThatAreKilledSoonCountTowardsIt) {
     const auto startTimes = [this] { return ReadFile(name_ + " - start_times.log"); };
     int starts = 0;
     for (const bool isKilled : {true, false}) {
@@ -98,6 +98,11 @@ TEST_F(Recovery, KilledRunsCountTowardsItAndOrderlyStopsDoNot) {
         ASSERT_TRUE(service.Wait(kPatienceMs));
         EXPECT_EQ(Count(startTimes(), "\n"), isKilled ? 1 : 0);
     }
+    platform::CProcess& lasting = StartService("trial_seconds=1");
+    ASSERT_TRUE(AwaitStart(++starts));
+    EXPECT_TRUE(Await([&] { return startTimes().empty(); }));
+    lasting.Terminate(true);
+    ASSERT_TRUE(lasting.Wait(kPatienceMs));
 
     platform::CProcess& service = StartService();
     ASSERT_TRUE(AwaitStart(++starts));

@@ -313,24 +313,33 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
         parameter.grayList.AppendConditionsFrom(setup.grayConditions);
         parameters_[parameter.key] = &parameter;
     });
-    const auto declare = [&](const NfRow& row) { declarer.Declare(std::span(&row, 1)); };
-    const auto letAutomatic = [&](const char* key) {
-        CNfParameter& parameter = *Find(key);
-        parameter.controlType = nfmultistring;
-        for (const NfChoiceRow& item : kAutomaticFlag) parameter.AddMultistringItem(MakeTitle(item.titles), item.value);
-    };
+    DeclareMainPage(declarer, setup);
+    DeclareStationId(declarer, setup, psReader, rtReader);
+    DeclareTypeAndFlags(declarer, setup);
+    builder.SetGroupTitle(MakeTitle("Advanced"), "rds_advanced");
+    declarer.Declare(kAdvancedRows);
+    DeclareOtherNetworks(declarer, builder);
+    DeclareFrequencies(declarer, setup);
+    if (!setup.aboutOnMain) {
+        builder.SetGroupTitle(MakeTitle("About"), "about");
+        declarer.Declare(kVersion);
+    }
+    Find(kVersion.key)->SetQuiet(StGen_GetRdsLibraryVersion());
+}
 
+void CRdsParameterSet::DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup) {
+    CNfBuilder& builder = *setup.builder;
     builder.SetGroupTitle(setup.pageTitle);
     builder.SetSectionTitle(MakeTitle("Main"), "rds_main");
-    declare(Always(List(kRdsEnable, "rds_enable", "RDS Mode|Mode",
-                        setup.externalInputs ? std::span<const NfChoiceRow>(kExternalModes) : kModes)));
-    declare(kLevel);
-    if (setup.monoLevel) declare(kMonoLevel);
+    declarer.Declare(Always(List(kRdsEnable, "rds_enable", "RDS Mode|Mode",
+                                 setup.externalInputs ? std::span<const NfChoiceRow>(kExternalModes) : kModes)));
+    declarer.Declare(kLevel);
+    if (setup.monoLevel) declarer.Declare(kMonoLevel);
     declarer.Declare(kPiRows);
-    if (setup.externalInputs) declare(kExternalStatus);
-    if (setup.aboutOnMain) declare(kVersion);
+    if (setup.externalInputs) declarer.Declare(kExternalStatus);
+    if (setup.aboutOnMain) declarer.Declare(kVersion);
     declarer.Declare(kOnAirRows);
-    if (setup.externalInputs) declare(kHint);
+    if (setup.externalInputs) declarer.Declare(kHint);
     declarer.Declare(kAlarmRows);
 
     builder.SetSectionTitle(MakeTitle("UECP"), "rds_uecp");
@@ -340,13 +349,16 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
         builder.MarkNextColumn();
     }
     declarer.Declare(kUecpRows);
+}
 
-    builder.SetGroupTitle(MakeTitle("Station ID|Stn ID|ID"), "station_id");
+void CRdsParameterSet::DeclareStationId(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup,
+                                        CReadMetadataNf& psReader, CReadMetadataNf& rtReader) {
+    setup.builder->SetGroupTitle(MakeTitle("Station ID|Stn ID|ID"), "station_id");
     const auto declareText = [&](std::span<const NfRow> rows, const char* key, const std::string& text,
                                  CReadMetadataNf& reader, ReadMetadataSetup readerSetup) {
         declarer.Declare(rows);
         Find(key)->SetQuiet(text);
-        readerSetup.builder = &builder;
+        readerSetup.builder = setup.builder;
         readerSetup.target = Find(key);
         readerSetup.filesAllowed = setup.metadataFiles;
         readerSetup.grayConditions.AddCondition(NfGray::NotEqual, Find("rds_enable"), 1);
@@ -355,19 +367,31 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
     declareText(kPsRows, "rds_ps", setup.defaultPs, psReader, setup.psReader);
     declareText(kRtRows, "rds_rt", setup.defaultRt, rtReader, setup.rtReader);
     declarer.Declare(kMessageRows);
+}
 
-    builder.SetGroupTitle(MakeTitle("Program Type|Pgm Type|PTY"), "program_type");
+void CRdsParameterSet::DeclareTypeAndFlags(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup) {
+    setup.builder->SetGroupTitle(MakeTitle("Program Type|Pgm Type|PTY"), "program_type");
     declarer.Declare(kPtyRows);
     FillPtyItems(*Find("rds_pty_code"), RdsPtyNames());
 
-    builder.SetGroupTitle(MakeTitle("Flags"), "rds_flags");
+    setup.builder->SetGroupTitle(MakeTitle("Flags"), "rds_flags");
     declarer.Declare(kFlagRows);
-    if (setup.stereoAuto) letAutomatic("rds_stereo");
-    if (setup.musicAuto) letAutomatic("rds_music");
+    for (const auto& [key, isOffered] :
+         {std::pair("rds_stereo", setup.stereoAuto), std::pair("rds_music", setup.musicAuto)}) {
+        if (!isOffered) continue;
+        CNfParameter& flag = *Find(key);
+        flag.controlType = nfmultistring;
+        for (const NfChoiceRow& item : kAutomaticFlag) flag.AddMultistringItem(MakeTitle(item.titles), item.value);
+    }
+    // These stand on a page before their switch.
+    for (const char* key :
+         {"rds_rt", "read_md_file_enable_rt", "read_md_file_name_rt", "read_md_url_rt", "md_template_rt"}) {
+        CNfParameter* const parameter = setup.builder->FindParameterInCurrentCore(key);
+        if (parameter) parameter->AddAutoGrayCondition(NfGray::NotEqual, Find("rds_rt_enable"), 1);
+    }
+}
 
-    builder.SetGroupTitle(MakeTitle("Advanced"), "rds_advanced");
-    declarer.Declare(kAdvancedRows);
-
+void CRdsParameterSet::DeclareOtherNetworks(CNfTableDeclarer& declarer, CNfBuilder& builder) {
     builder.SetGroupTitle(MakeTitle("EON"), "eon");
     declarer.Declare(kEonRows);
     for (int slot = 0; slot < kRdsEonParameterSlots; ++slot) {
@@ -378,7 +402,10 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
         Find(prefix + "_enable")->title.first.SearchReplace("{letter}", letter.c_str());
         FillPtyItems(*Find(prefix + "_pty"), RdsPtyNames());
     }
+}
 
+void CRdsParameterSet::DeclareFrequencies(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup) {
+    CNfBuilder& builder = *setup.builder;
     builder.SetGroupTitle(MakeTitle("Alternative Frequencies|Alternative\nFrequencies|Alt Freq|Alt\nFreq|AF"),
                           "alt_freq");
     builder.SetSectionTitle(MakeTitle("Method A|A"), "method_a");
@@ -391,8 +418,13 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
         frequency.callbackIndex = -1;
         frequency.SetMultistringList(frequencies);
     }
+
     builder.SetSectionTitle(MakeTitle("Method B|B"), "method_b");
-    declare(kUseMethodB);
+    declarer.Declare(kUseMethodB);
+    CNfParameter* const usesMethodB = Find(kUseMethodB.key);
+    for (int i = 0; i < setup.afCount; ++i) {
+        Find("rds_af" + std::to_string(i))->AddAutoGrayCondition(NfGray::Greater, usesMethodB, 0);
+    }
     for (int network = 0; network < kRdsAfParameterNetworks; ++network) {
         if (network % kNetworksInSection == 0) {
             const std::string number = std::to_string(network / kNetworksInSection + 1);
@@ -400,7 +432,7 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
                                     ("method_b_" + number).c_str());
             if (network > 0) {
                 builder.MarkNextParameter();
-                builder.AddParameter(CNfParameter::ConstructLinked(owner, Find(kUseMethodB.key)));
+                builder.AddParameter(CNfParameter::ConstructLinked(owner_, usesMethodB));
             }
         }
         declarer.DeclareItem(kAfNetworkRows, network);
@@ -408,22 +440,6 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
     Find("rds_af_method_b_main_1")->SetQuiet("105.3");
     Find("rds_af_method_b_equal_1")->SetQuiet("104.8 105.9");
     Find("rds_af_method_b_regional_1")->SetQuiet("107.3 107.8");
-
-    if (!setup.aboutOnMain) {
-        builder.SetGroupTitle(MakeTitle("About"), "about");
-        declare(kVersion);
-    }
-    Find(kVersion.key)->SetQuiet(StGen_GetRdsLibraryVersion());
-
-    // Conditions on what comes later on the pages.
-    for (const char* key :
-         {"rds_rt", "read_md_file_enable_rt", "read_md_file_name_rt", "read_md_url_rt", "md_template_rt"}) {
-        CNfParameter* const parameter = builder.FindParameterInCurrentCore(key);
-        if (parameter) parameter->AddAutoGrayCondition(NfGray::NotEqual, Find("rds_rt_enable"), 1);
-    }
-    for (int i = 0; i < setup.afCount; ++i) {
-        Find("rds_af" + std::to_string(i))->AddAutoGrayCondition(NfGray::Greater, Find(kUseMethodB.key), 0);
-    }
 }
 
 CNfParameter* CRdsParameterSet::Find(const std::string& key) const {

@@ -10,6 +10,7 @@
 class CNfBuilder;
 class CNfParameter;
 class CNfParameterCallback;
+class CNfTableDeclarer;
 class CRdsMonitor;
 
 // callbackId of the RDS parameters. Those of UECP servers, other networks and AF networks have their number as
@@ -96,6 +97,13 @@ public:
     void ShowTitle(const std::string& key, const CStringAbbr& title, uint32_t colour = kNfNoColour) const;
 
 private:
+    void DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup);
+    void DeclareStationId(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup, CReadMetadataNf& psReader,
+                          CReadMetadataNf& rtReader);
+    void DeclareTypeAndFlags(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup);
+    void DeclareOtherNetworks(CNfTableDeclarer& declarer, CNfBuilder& builder);
+    void DeclareFrequencies(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup);
+
     CNfParameterCallback* owner_ = nullptr;
     std::unordered_map<std::string, CNfParameter*> parameters_;
 };

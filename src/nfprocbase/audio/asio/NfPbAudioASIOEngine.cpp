@@ -14,7 +14,6 @@ bool CNfPbAudioASIO_Engine::AllocBuffers(int maxFrames, int channels) {
 
 void CNfPbAudioASIO_Engine::OnBlock(const platform::SoundTimeInfo&, int index) {
     callback_.OnBlockStart();
-    lastBlockTick_ = platform::TickCount();
     const int frames = GetPreferredSize();
     ConvertInputs(index, frames);
     ConvertOutputs(index, frames);

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <vector>
 
 #include "nfcommonlib/data/buffers/MemoryBuffer.h"
 #include "nfprocbase/audio/asio/ASIOSampleConversion.h"
 #include "nfprocbase/audio/asio/MultiASIO.h"
-#include "platform/threads/Clock.h"
 
 // What the block converter needs of its device block.
 class CNfPbAudioASIO_EngineCallback {
@@ -47,8 +45,7 @@ public:
 
     // Before InitASIO.
     void Set24BitScale(bool on) { scale_ = on ? ChannelScale::Bits24 : ChannelScale::Bits16; }
-    void SetOversampling(int factor) { oversampling_ = factor; }          // of the fastest channel against the device
-    platform::TickMs GetLastBlockTick() const { return lastBlockTick_; }  // 0 before the first block
+    void SetOversampling(int factor) { oversampling_ = factor; }  // of the fastest channel against the device
 
 private:
     void OnBlock(const platform::SoundTimeInfo& time, int index) override;
@@ -70,5 +67,4 @@ private:
     std::vector<int32_t*> channels_;   // rows of buffers_
     std::vector<int32_t> rampStates_;  // output gain of each channel as it is now
     uint32_t ditherSeed_ = 1;
-    std::atomic<platform::TickMs> lastBlockTick_{0};
 };

@@ -7,7 +7,7 @@
 // Base of the generator's processing modules: the geometry of FFT frames, work memory, and the transforms.
 //
 // Stereo audio is interleaved (left, right), which is also a complex sample left + j right. Lengths "in floats" count
-// single floats of it. A StereoSpectrum has four floats for each of its 2^order / 2 + 1 bins: left real, left
+// single floats of it. A stereo spectrum has four floats for each of its 2^order / 2 + 1 bins: left real, left
 // imaginary, right real, right imaginary.
 //
 // A module is used by one thread at a time; its work memory belongs to that thread and holds nothing between

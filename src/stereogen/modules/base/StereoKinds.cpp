@@ -10,7 +10,7 @@ float* as_floats(std::complex<float>* samples) {
     return reinterpret_cast<float*>(samples);
 }
 
-// A StereoSpectrum without its last bin takes as much room as the samples.
+// A stereo spectrum without its last bin takes as much room as the samples.
 int spectrum_floats(const StGenModule& module) {
     return 2 * module.fft_size;
 }

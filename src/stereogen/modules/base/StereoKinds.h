@@ -10,16 +10,16 @@ enum StereoInput {
     kInputSamples = 0,            // stays
     kInputSamplesToBand = 2,      // becomes the band
     kInputSamplesToRest = 3,      // becomes the rest
-    kInputSpectrum = 4,           // a StereoSpectrum without its last bin; stays
+    kInputSpectrum = 4,           // a stereo spectrum without its last bin; stays
     kInputSpectrumToSamples = 5,  // the same; becomes its samples, unfiltered
-    kInputSamplesToSpectrum = 7,  // becomes its StereoSpectrum without the last bin, unfiltered
+    kInputSamplesToSpectrum = 7,  // becomes its stereo spectrum without the last bin, unfiltered
 };
 
 enum StereoOutput {
     kOutputNone = 1,
     kOutputBand = 2,
     kOutputRest = 3,      // not with kInputSpectrum
-    kOutputSpectrum = 7,  // the unfiltered StereoSpectrum without its last bin; first output only
+    kOutputSpectrum = 7,  // the unfiltered stereo spectrum without its last bin; first output only
 };
 
 // A block of 2^fft_order stereo samples on its way through a filter. Outputs receive count samples; they may be null
@@ -35,7 +35,7 @@ struct StereoFilterBlock {
 };
 
 // The two halves of a stereo filter: fill the spectrum, and after the module has changed it, serve the outputs. Work
-// has room for a StereoSpectrum.
+// has room for a stereo spectrum.
 void begin_stereo_filter(const StGenModule& module, const StereoFilterBlock& block, float* spectrum,
                          std::complex<float>* work);
 void end_stereo_filter(const StGenModule& module, const StereoFilterBlock& block, const float* spectrum,

@@ -81,10 +81,10 @@ public:
     EmphasisFilter4k(bool pre_emphasis, const EmphasisSettings& settings);
     void Reset() override;
 
-    // Brings the response up to date and filters a StereoSpectrum of fft_size points in place.
+    // Brings the response up to date and filters a stereo spectrum of fft_size points in place.
     void apply_response(float* stereo_spectrum, const EqCurve* curve = nullptr);
 
-    // Filters the stereo samples of a block. The spectrum is work memory with room for a StereoSpectrum and holds the
+    // Filters the stereo samples of a block. The spectrum is work memory with room for a stereo spectrum and holds the
     // filtered one afterwards.
     void process_stereo(ScratchSet& scratch, const ChainBlockRecord& record, float* spectrum,
                         const StereoFilterBlock& block, const EqCurve* curve = nullptr);

@@ -19,10 +19,10 @@ public:
     // first, and turns with every call.
     void ShapeFrames(ScratchSet& scratch, float* frames, int count, bool& direction);
 
-    // Filters a StereoSpectrum of fft_size points in place.
+    // Filters a stereo spectrum of fft_size points in place.
     void ApplyBandShape(float* stereo_spectrum) const;
 
-    // Filters stereo samples. The spectrum is work memory with room for a StereoSpectrum and holds the filtered one
+    // Filters stereo samples. The spectrum is work memory with room for a stereo spectrum and holds the filtered one
     // afterwards.
     void ShapeStereo(ScratchSet& scratch, float* spectrum, const StereoFilterBlock& block);
 

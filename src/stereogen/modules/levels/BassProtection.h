@@ -18,7 +18,7 @@ public:
     // Gain of the boost for small signals. May be called at any time.
     static float boost_gain(const BassSettings& settings);
 
-    // 2^fft_order stereo samples, in place. The spectrum is work memory with room for a StereoSpectrum.
+    // 2^fft_order stereo samples, in place. The spectrum is work memory with room for a stereo spectrum.
     void process(const BassSettings& settings, ScratchSet& scratch, const ChainBlockRecord& block, float* spectrum,
                  std::complex<float>* audio);
 

@@ -16,7 +16,7 @@ public:
                   const std::complex<float>* reference, std::complex<float>* out);
 
 private:
-    // One channel's bins within a StereoSpectrum.
+    // One channel's bins within a stereo spectrum.
     float raising_share(const float* bins) const;
     void correct(float* bins, const float* reference_bins) const;
 };

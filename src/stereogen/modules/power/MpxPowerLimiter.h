@@ -21,7 +21,7 @@ public:
     // What limit_block borrows from the block's thread.
     struct Tools {
         ScratchSet& scratch;
-        float* spectrum;  // room for a StereoSpectrum
+        float* spectrum;  // room for a stereo spectrum
         EmphasisFilter4k& pre_emphasis;
         EmphasisFilter4k& de_emphasis;
     };
