@@ -2,7 +2,6 @@
 
 #include "corvex/CorvexStatus.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
 
 namespace {
@@ -10,11 +9,7 @@ namespace {
 // Half a day in the life of an engine. Each part lasts so many ticks of the timer.
 TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     CNfBuilder tree;
-    CNfBuilderContext context;
-    context.instance = context.core = 0;
-    context.instanceTitle = MakeTitle("Corvex");
-    context.coreTitle = MakeTitle("io");
-    tree.SetContext(context);
+    tree.SetContext({.instance = 0, .core = 0});
     CCorvexStatus status;
     status.Declare(tree, false);
     status.DeclareSystemInfo(tree);
