@@ -1,5 +1,7 @@
 #include "corvex/CorvexHwWatchdog.h"
 
+#include <utility>
+
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 
@@ -50,24 +52,18 @@ void CCorvexHwWatchdog::ThreadProc(CSimpleThread& thread) {
                 [&thread] { return thread.IsRunning(); });
     if (!thread.IsRunning()) return;
     host_.StartAudio();
-    if (card_.IsRunning()) EndBypass();
     CAudioSilenceRule rule;
     while (thread.WaitForStop(kPassMs)) {
-        const bool isFine = !host_.IsAudioExpected() || host_.IsAudioRunning();
-        if (rule.NeedsRestart(platform::TickCount(), isFine)) RestartAudio();
-    }
-}
-
-void CCorvexHwWatchdog::EndBypass() {
-    constexpr uint32_t kFirstBlockMs = 5000, kLookMs = 50;
-    const platform::TickMs start = platform::TickCount();
-    while (thread_.WaitForStop(kLookMs)) {
-        if (host_.IsAudioRunning() || platform::TickCount() - start >= kFirstBlockMs) return card_.SetBypass(false);
+        const bool isRunning = host_.IsAudioRunning();
+        if (isRunning && std::exchange(isBypassed_, false)) card_.SetBypass(false);
+        if (rule.NeedsRestart(platform::TickCount(), isRunning || !host_.IsAudioExpected())) RestartAudio();
     }
 }
 
 void CCorvexHwWatchdog::RestartAudio() {
     if (logRation_.Admit(platform::MonotonicUs())) host_.GetLog().Log(kLogWarning, "Restarting audio");
+    isBypassed_ = true;
+    card_.SetBypass(true);
     host_.StopAudio();
     card_.Reset([this] { return thread_.IsRunning(); });
     host_.StartAudio();

@@ -36,11 +36,11 @@ public:
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
-    void EndBypass();
     void RestartAudio();
 
     CNfProcBase& host_;
     CManagementCard card_;
+    bool isBypassed_ = true;  // from each start of audio to the first block; for the thread alone
     CLogRation logRation_;
     CSimpleThread thread_{"CCorvexHwWatchdog::thread", this};
 };

@@ -2,7 +2,6 @@
 
 #include "corvex/CorvexStatus.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "platform/files/File.h"
@@ -11,11 +10,7 @@
 namespace {
 
 void BuildTree(CNfBuilder& tree, CCorvexStatus& status) {
-    CNfBuilderContext context;
-    context.instance = context.core = 0;
-    context.instanceTitle = MakeTitle("Corvex");
-    context.coreTitle = MakeTitle("io");
-    tree.SetContext(context);
+    tree.SetContext({.instance = 0, .core = 0});
     status.Declare(tree, false);
     status.DeclareSystemInfo(tree);
     status.DeclareIoStatus(tree);

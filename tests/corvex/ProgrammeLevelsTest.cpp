@@ -9,7 +9,6 @@
 #include "corvex/CorvexOutput.h"
 #include "corvex/input/InputConditioner.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
 
 namespace {
@@ -22,11 +21,7 @@ int32_t LargestStep(int32_t last, const std::vector<int32_t>& samples) {
 
 TEST(ProgrammeLevels, EachSettingIsHeard) {
     CNfBuilder tree;
-    CNfBuilderContext context;
-    context.instance = context.core = 0;
-    context.instanceTitle = MakeTitle("Corvex");
-    context.coreTitle = MakeTitle("io");
-    tree.SetContext(context);
+    tree.SetContext({.instance = 0, .core = 0});
     CInputConditioner input;
     CCorvexOutput output;
     input.Declare(tree, 48000);

@@ -30,7 +30,8 @@ public:
         std::string fired;
         for (int64_t half = 2 * Seconds(from), end = 2 * Seconds(to); half <= end; ++half) {
             const int64_t utc = half / 2;
-            const CWallClock::Reading reading = clock_.Read(utc, utc >= summer && utc < winter ? 2 * kHour : kHour);
+            const CWallClock::Reading reading =
+                clock_.Read(utc, [=](int64_t at) { return at >= summer && at < winter ? 2 * kHour : kHour; });
             if (trigger_.Evaluate(time, reading))
                 fired += FormatFileTime(reading.now * kFileTimePerSecond).substr(5) + ";";
         }
@@ -77,6 +78,14 @@ TEST(WeeklyTrigger, ForgivesAShortStallButCatchesNothingUp) {
     CBerlinEvent edited;
     edited.Live(At(13, 0, 20), "2027-01-04 12:00:00", "2027-01-04 12:00:05");
     EXPECT_EQ(edited.Live(At(13, 0, 0), "2027-01-04 12:00:06", "2027-01-04 12:01:00"), "") << "to a time just past";
+}
+
+TEST(WeeklyTrigger, TakesNoOtherTimeZoneForSummerTime) {
+    CWallClock clock;
+    CWeeklyTrigger trigger;
+    const int64_t noon = Seconds("2027-01-04 12:00:00");
+    EXPECT_FALSE(trigger.Evaluate(At(13, 30, 0), clock.Read(noon, [](int64_t) { return kHour; })));
+    EXPECT_FALSE(trigger.Evaluate(At(13, 30, 0), clock.Read(noon + 1, [](int64_t) { return 2 * kHour; })));
 }
 
 class Dayparts : public CGpioBench {};

@@ -51,16 +51,22 @@ bool CNfParameterAutoGrayList::Holds(const Condition& condition) const {
     }
 }
 
-bool CNfParameterAutoGrayList::IsHolding() const {
+std::vector<int32_t> CNfParameterAutoGrayList::GetArguments() const {
     std::vector<int32_t> arguments;
+    for (const Condition& condition : conditions_) {
+        if (condition.op != NfGray::LuaArgument) continue;
+        arguments.push_back(condition.source ? condition.source->GetValue() : 0);
+    }
+    return arguments;
+}
+
+bool CNfParameterAutoGrayList::IsHolding() const {
     const std::string* expression = nullptr;
     for (const Condition& condition : conditions_) {
         if (Holds(condition)) return true;
-        if (condition.op != NfGray::LuaArgument) continue;
-        if (!expression) expression = &condition.expression;
-        arguments.push_back(condition.source ? condition.source->GetValue() : 0);
+        if (condition.op == NfGray::LuaArgument && !expression) expression = &condition.expression;
     }
-    return expression && NfExpression::EvaluateCondition(*expression, arguments).value_or(false);
+    return expression && NfExpression::EvaluateCondition(*expression, GetArguments()).value_or(false);
 }
 
 std::string CNfParameterAutoGrayList::DescribeConditions() const {

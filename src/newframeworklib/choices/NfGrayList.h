@@ -35,6 +35,7 @@ public:
     const std::vector<Condition>& GetConditions() const { return conditions_; }
     std::vector<Condition>& GetConditions() { return conditions_; }
 
+    std::vector<int32_t> GetArguments() const;
     bool IsHolding() const;
     // For each condition that holds, a line feed and the title of its source with the value that it has.
     std::string DescribeConditions() const;

@@ -117,7 +117,7 @@ CNfParameterMultistringItem& CNfParameter::GetMultiString(int i, CNfParameterMul
 }
 
 // Numbers go before titles, because value texts must read back even when an item is titled "1".
-std::optional<int32_t> CNfParameter::ChoiceFromText(const std::string& text) const {
+std::optional<int32_t> CNfParameter::ChoiceFromText(const std::string& text, bool isWhole) const {
     if (text.empty()) return std::nullopt;
     const CNfMultistringList list = GetMultistringList();
     const Items& items = ItemsOf(list);
@@ -135,7 +135,7 @@ std::optional<int32_t> CNfParameter::ChoiceFromText(const std::string& text) con
     };
     if (!item) item = findByTitle(-2);                    // a whole variant
     if (!item && number && !byIdentifier) return number;  // the list may come later
-    if (!item) item = findByTitle(-1);                    // the beginning of one
+    if (!item && !isWhole) item = findByTitle(-1);        // the beginning of one
     return item ? std::optional(item->Value1) : std::nullopt;
 }
 

@@ -511,9 +511,12 @@ bool CNfParameter::SetValueText(CNfParameterCallback* sender, const std::string&
 bool CNfParameter::SetChoiceByText(CNfParameterCallback* sender, const std::string& text, int setFlags) {
     if (controlType != nfmultistring || !Has(NfFlag::StoreByIdentifier) || text.empty()) return false;
     if (IsRefused(setFlags)) return false;
+    const int32_t raw = ReadRaw();
     const bool changes = !EqualNoCase(text, ChosenIdentifier());
-    return Apply(sender, setFlags, {changes, false}, [&] {
-        KeepIdentifier(text, ReadRaw());
+    const bool movesStored = (setFlags & NF_KEEP_OLD) && stored_ != raw;
+    return Apply(sender, setFlags, {changes, movesStored}, [&] {
+        KeepIdentifier(text, raw);
+        if (setFlags & NF_KEEP_OLD) stored_ = raw;
         return true;
     });
 }
@@ -532,11 +535,17 @@ bool CNfParameter::Accepts(const std::string& text) const {
 }
 
 void CNfParameter::SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags) {
-    const bool byIdentifier = Has(NfFlag::StoreByIdentifier) && !HoldsText();
-    if (text && Understands(*text)) {
-        SetValueText(sender, *text, setFlags);
-    } else if (HoldsText() || (byIdentifier && !defaultText.empty())) {
-        SetValueText(sender, defaultText, setFlags);
+    if (linkMaster_) return GetTopMaster()->SetFromFile(sender, text, setFlags);
+    const bool isReadable = text && Understands(*text);
+    const std::string& wanted = isReadable ? *text : defaultText;
+    if (!HoldsText() && Has(NfFlag::StoreByIdentifier) && !wanted.empty()) {
+        if (const std::optional<int32_t> raw = RawFromStoredText(wanted)) {
+            SetValue(sender, *raw, setFlags);
+        } else {
+            SetChoiceByText(sender, wanted, setFlags);
+        }
+    } else if (HoldsText() || isReadable) {
+        SetValueText(sender, wanted, setFlags);
     } else {
         SetValue(sender, defaultValue, setFlags);
     }
@@ -545,7 +554,7 @@ void CNfParameter::SetFromFile(CNfParameterCallback* sender, const std::optional
 void CNfParameter::LoadText(const std::string& text) {
     if (HoldsText()) {
         SetQuiet(CutText(text));
-    } else if (const std::optional<int32_t> raw = RawFromText(text)) {
+    } else if (const std::optional<int32_t> raw = RawFromStoredText(text)) {
         WriteRaw(Clamp(*raw));
         if (Has(NfFlag::StoreByIdentifier)) KeepIdentifier(IdentifierOf(ReadRaw()), ReadRaw());
     } else if (Has(NfFlag::StoreByIdentifier) && !text.empty()) {
@@ -559,8 +568,14 @@ void CNfParameter::SettleLoadedValue() {
     EvaluateGray();
 }
 
+// A stored choice that is missing now must not become another whose title begins alike.
+std::optional<int32_t> CNfParameter::RawFromStoredText(const std::string& text) const {
+    const bool isWhole = controlType == nfmultistring && Has(NfFlag::StoreByIdentifier);
+    return isWhole ? ChoiceFromText(text, true) : RawFromText(text);
+}
+
 std::optional<int32_t> CNfParameter::RawFromText(const std::string& text) const {
-    if (controlType == nfmultistring) return ChoiceFromText(text);
+    if (controlType == nfmultistring) return ChoiceFromText(text, false);
     if (controlType == nftoggle && EqualNoCase(text, "On")) return 1;
     if (controlType == nftoggle && EqualNoCase(text, "Off")) return 0;
     const size_t start = text.find_first_not_of(" \t");

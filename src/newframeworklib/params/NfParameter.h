@@ -235,7 +235,8 @@ private:
     bool SetChoiceByText(CNfParameterCallback* sender, const std::string& text, int setFlags);
     // What a text means for a number or choice; none when it means nothing.
     std::optional<int32_t> RawFromText(const std::string& text) const;
-    std::optional<int32_t> ChoiceFromText(const std::string& text) const;
+    std::optional<int32_t> RawFromStoredText(const std::string& text) const;
+    std::optional<int32_t> ChoiceFromText(const std::string& text, bool isWhole) const;
     void LoadText(const std::string& text);  // as SetValueText, but silent
     void SettleLoadedValue();                // the value in use is the stored one, and nothing is modified
     template <class Note>

@@ -37,7 +37,7 @@ void CNfParameter::SetTitle(CNfParameterCallback* sender, const CNfTitle& newTit
 std::string CNfParameter::ShownText(int32_t raw) const {
     if (dataType == nfnodata) return GetOptionText();
     if (!translation.empty()) {
-        if (const std::optional<std::string> text = NfExpression::Translate(translation, raw)) return *text;
+        if (const auto text = NfExpression::Translate(translation, raw, grayList.GetArguments())) return *text;
     }
     const double x = raw / static_cast<double>(scale) + offset;
     const std::string text = ParameterCurveText(x, curve);

@@ -116,9 +116,9 @@ std::optional<bool> EvaluateCondition(const std::string& expression, std::span<c
     return std::nullopt;
 }
 
-std::optional<std::string> Translate(const std::string& expression, int32_t x) {
+std::optional<std::string> Translate(const std::string& expression, int32_t x, std::span<const int32_t> arguments) {
     CInterpreter interpreter;
-    if (interpreter.Run(expression, x, {})) {
+    if (interpreter.Run(expression, x, arguments)) {
         if (const char* const text = lua_tostring(interpreter.Get(), -1)) return text;
     }
     ReportOnce(expression, interpreter.Get());

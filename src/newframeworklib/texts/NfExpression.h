@@ -11,6 +11,6 @@
 namespace NfExpression {
 
 std::optional<bool> EvaluateCondition(const std::string& expression, std::span<const int32_t> arguments);
-std::optional<std::string> Translate(const std::string& expression, int32_t x);
+std::optional<std::string> Translate(const std::string& expression, int32_t x, std::span<const int32_t> arguments);
 
 }  // namespace NfExpression

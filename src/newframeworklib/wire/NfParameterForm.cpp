@@ -240,6 +240,7 @@ public:
             static_cast<Traits&>(p) = traits_;
             p.text_ = p.CutText(text_);
             p.storedText_ = p.CutText(storedText_);
+            p.identifier_.clear();  // of the choice in the old list
         }
         p.SetMultistringList(items_.empty() ? nullptr
                                             : std::make_shared<std::vector<CNfParameterMultistringItem>>(items_));

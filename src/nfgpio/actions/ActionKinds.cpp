@@ -3,10 +3,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/threads/Clock.h"
 
 namespace nfgpio {
 namespace {
@@ -130,10 +127,7 @@ CStringAbbr CNfGpiAction_Preset::GetChoice(int index) const {
 void CNfGpiAction_Preset::Execute(int choice, const std::string& key, ExecuteFlags) {
     CNfCoreDescriptor* const core = core_;
     if (!core || choice == 0 || key.empty() || core->LoadPreset(key)) return;
-    if (!failures_.Admit(platform::MonotonicUs())) return;
-    CLogMgrClient log;
-    log.SetLogMgr(GetLogMgr(), "Event");
-    log.Log(kLogWarning, "%s: \"%s\" cannot be loaded", title_.GetLongestText().c_str(), key.c_str());
+    failures_.Warn("%s: \"%s\" cannot be loaded", title_.GetLongestText().c_str(), key.c_str());
 }
 
 // --- Task ---

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "newframeworklib/presets/NfPresetManager.h"
-#include "nfcommonlib/logs/LogRation.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfgpio/actions/NfGpiAction.h"
 #include "nfgpio/tasks/NfTaskMgr.h"
 
@@ -53,7 +53,7 @@ private:
     CNfObjectServer& tree_;
     const int instance_, coreNumber_;
     std::atomic<CNfCoreDescriptor*> core_{nullptr};  // while it is bound to one that has presets
-    CLogRation failures_;                            // of the worker: a contact that chatters must not fill the disk
+    CEventWarnings failures_;                        // a contact that chatters must not fill the disk
 };
 
 // Queues a task script.

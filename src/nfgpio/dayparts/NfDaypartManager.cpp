@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/base/GpioWorker.h"
 #include "nfgpio/base/NamedRows.h"
+#include "platform/system/TimeZones.h"
 
 namespace nfgpio {
 namespace {
@@ -64,9 +65,9 @@ void CNfDaypartManager::Stop() {
 }
 
 void CNfDaypartManager::OnTimer() {
-    // In this order: when summer time ends between the two, the clock seems a second late and not an hour early.
-    const int64_t utcSeconds = platform::FileTimeNow() / kFileTimePerSecond;
-    const CWallClock::Reading clock = clock_.Read(utcSeconds, platform::LocalOffsetFileTime() / kFileTimePerSecond);
+    const CWallClock::Reading clock = clock_.Read(platform::FileTimeNow() / kFileTimePerSecond, [](int64_t utcSeconds) {
+        return platform::GetTimeZoneOffsetAt(utcSeconds * kFileTimePerSecond) / kFileTimePerSecond;
+    });
     timeText_->SetText(FormatTime(clock.now));
     FireDueEvents(clock);
     ShowEnabledEvents();

@@ -20,10 +20,12 @@ std::optional<LocalSeconds> WeeklyTime::FindBetween(LocalSeconds from, LocalSeco
     return std::nullopt;
 }
 
-CWallClock::Reading CWallClock::Read(int64_t utcSeconds, int64_t zoneSeconds) {
+CWallClock::Reading CWallClock::Read(int64_t utcSeconds, const ZoneRule& zoneAt) {
+    const int64_t zoneSeconds = zoneAt(utcSeconds);
     Reading reading{.now = utcSeconds + zoneSeconds};
     const int64_t shift = zoneSeconds - zoneSeconds_;
-    if (utcSeconds_ && std::abs(utcSeconds - *utcSeconds_) <= kWindowS && std::abs(shift) <= kLargestSummerShiftS) {
+    if (shift != 0 && std::abs(shift) <= kLargestSummerShiftS && utcSeconds_ &&
+        std::abs(utcSeconds - *utcSeconds_) <= kWindowS && zoneAt(*utcSeconds_) == zoneSeconds_) {
         const LocalSeconds before = *utcSeconds_ + zoneSeconds_;
         if (shift > 0) reading.skippedFrom = before + 1;
         if (shift < 0) {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 namespace nfgpio {
@@ -17,7 +18,7 @@ struct WeeklyTime {
     std::optional<LocalSeconds> FindBetween(LocalSeconds from, LocalSeconds to) const;
 };
 
-// Follows the local clock, and tells the changes of summer time from a clock that somebody has set.
+// Follows the local clock, and tells the changes of summer time from a clock or time zone that somebody has set.
 class CWallClock {
 public:
     struct Reading {
@@ -26,7 +27,10 @@ public:
         bool isRepeated = false;                  // it has ended, and the clock has shown this time before
     };
 
-    Reading Read(int64_t utcSeconds, int64_t zoneSeconds);
+    // What the time zone that is set now adds to a time in UTC, in seconds.
+    using ZoneRule = std::function<int64_t(int64_t utcSeconds)>;
+
+    Reading Read(int64_t utcSeconds, const ZoneRule& zoneAt);
 
 private:
     std::optional<int64_t> utcSeconds_;

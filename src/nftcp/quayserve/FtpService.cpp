@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "platform/threads/Clock.h"
 
@@ -50,11 +48,7 @@ bool CFtpService::TakeLogin() {
 }
 
 void CFtpService::ReportWrongPassword(uint32_t address) {
-    const std::lock_guard guard(rationLock_);
-    if (!ration_.Admit(platform::MonotonicUs())) return;
-    CLogMgrClient log;
-    log.SetLogMgr(GetLogMgr(), "Event");
-    log.Log(kLogWarning, "FTP: %s refused, wrong user name or password", FormatIpAddress(address).c_str());
+    refusals_.Warn("FTP: %s refused, wrong user name or password", FormatIpAddress(address).c_str());
 }
 
 }  // namespace quayserve

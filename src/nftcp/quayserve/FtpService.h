@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "nfcommonlib/logs/LogRation.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "platform/files/File.h"
 #include "quayserve/QuayserveCallback.h"
 #include "quayserve/QuayserveConfig.h"
@@ -44,8 +44,7 @@ private:
     std::mutex callbackLock_;
     std::vector<CQuayserve_Callback*> callbacks_;
     std::atomic<int> logins_{0};
-    std::mutex rationLock_;
-    CLogRation ration_;  // of reports
+    CEventWarnings refusals_;
 };
 
 }  // namespace quayserve

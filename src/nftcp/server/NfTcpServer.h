@@ -25,7 +25,7 @@ struct CNfTcpServerInitStruct : CNfTcpLoginRules {
     int portCount = 100;                   // tried one after the other
     bool isLocalOnly = false;              // listens on 127.0.0.1 alone
     int maxConnections = 8;                // one of them is kept for 127.0.0.1; 0: no limit
-    bool hasOwnTimeout = false;            // for a send that gets nowhere; else three minutes
+    bool hasOwnTimeout = false;            // for a send that gets nowhere; else 30 s
     int timeoutMs = 0;
     uint32_t minClientVersion = 0;
     // The pause before the snapshot, which lets the machine come to rest for the benchmark. With 0 the whole handshake

@@ -26,7 +26,6 @@ namespace {
 
 constexpr int kMaxPayloadBeforeLogin = 1024;
 constexpr int kMaxUnpackedBytes = 16 << 20;
-constexpr uint32_t kSocketTimeoutMs = 180000;
 constexpr uint32_t kGuessDelayMs = 1000;    // makes trying passwords slow
 constexpr uint32_t kRefusalLingerMs = 500;  // for the refusal to leave before the socket is shut
 constexpr uint32_t kSnapshotPauseMs = 10;
@@ -74,7 +73,7 @@ CNfTcpSrvConn::CNfTcpSrvConn(std::unique_ptr<SimpleComm::CClient> client, CNfTcp
     log_.Log(kLogInfo, "NfTcp New Connection from %s ***", GetHost().c_str());
 
     const CNfTcpServerInitStruct& settings = server_.GetSettings();
-    GetClient()->SetTimeout(settings.hasOwnTimeout ? static_cast<uint32_t>(settings.timeoutMs) : kSocketTimeoutMs);
+    if (settings.hasOwnTimeout) GetClient()->SetTimeout(static_cast<uint32_t>(settings.timeoutMs));
     GetClient()->SetNagle(false);
     GetClient()->SetMaxPayload(kMaxPayloadBeforeLogin);
 

@@ -9,6 +9,7 @@
 #include <set>
 #include <sstream>
 
+#include <time.h>
 #include <unistd.h>
 
 namespace platform {
@@ -66,6 +67,14 @@ std::string GetTimeZoneName(const std::string& root) {
     const size_t at = target.find(kBeforeName);
     const std::string name = at == std::string::npos ? "UTC" : target.substr(at + kBeforeName.size());
     return name == "Etc/UTC" ? "UTC" : name;
+}
+
+int64_t GetTimeZoneOffsetAt(int64_t fileTime) {
+    constexpr int64_t kFileTimePerSecond = 10'000'000, kUnixEpochAsFileTime = 116'444'736'000'000'000;
+    const time_t moment = (fileTime - kUnixEpochAsFileTime) / kFileTimePerSecond;
+    tm local = {};
+    tzset();
+    return localtime_r(&moment, &local) ? local.tm_gmtoff * kFileTimePerSecond : 0;
 }
 
 bool IsHardwareClockLocal(const std::string& root) {

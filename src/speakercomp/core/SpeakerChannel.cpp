@@ -8,7 +8,7 @@
 namespace speakercomp {
 namespace {
 
-constexpr int kMaxDelaySamples = 16384;
+constexpr int kMaxDelaySamples = 65536;  // 320 ms, from the earliest channel to the latest, at 192 kHz
 constexpr int kBassLookahead = 192, kProtectionLookahead = 25;  // samples
 constexpr int kFastReleaseShift = 6, kSlowReleaseShift = 8;
 constexpr int kReleaseStateShift = 13;  // from the limiter's state to a gain

@@ -65,6 +65,21 @@ TEST_F(Appliance, CardsFollowTheEngineFromItsStartToItsEnd) {
     EXPECT_EQ(Count(GetLog("Daughterboard"), "EROR"), 0) << GetLog("Daughterboard");
 }
 
+TEST_F(Appliance, RelayCarriesTheProgrammeWhileTheSoundCardIsAway) {
+    CSimulatedCard management(folder_ + "/management", {"--card", "QM468"});
+    ASSERT_TRUE(platform::SetSerialDevice("COM1", management.GetPort()));
+    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nin0=missing.wav\n"));
+    Configure("qm468_enable=1\n");
+    platform::CProcess& engine = Run();
+    ASSERT_TRUE(management.AwaitLine("command x")) << "audio and card are restarted after 15 s";
+    EXPECT_THAT(management.GetLines("command b"), testing::Each("command b 01"));
+    EXPECT_THAT(management.GetLines("command b"), testing::SizeIs(3));
+
+    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\n"));
+    EXPECT_TRUE(management.AwaitLine("command b 00", 3));
+    Stop(engine);
+}
+
 TEST_F(Appliance, TrimsOutlastARestartAndReachTheAudio) {
     ASSERT_TRUE(
         platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nin0=sine 1000 -20\nin1=sine 1000 -20\n"));

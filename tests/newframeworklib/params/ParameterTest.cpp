@@ -138,6 +138,11 @@ TEST(Parameter, ChoiceByIdentifierOutlivesItsList) {
     EXPECT_EQ(p.GetValue(), 9);
     p.SetValue(nullptr, 1);
     EXPECT_EQ(p.GetValueText(), "card 1");
+
+    EXPECT_TRUE(p.SetValueText(nullptr, "card 3", NF_KEEP_OLD));
+    EXPECT_EQ(p.GetStoredValueText(), "card 1");
+    p.SetFromFile(nullptr, "card");
+    EXPECT_EQ(p.GetValueText(), "card") << "another one that begins alike is no substitute";
 }
 
 // A page draws the choice while the engine replaces the list by a shorter one.
@@ -272,6 +277,8 @@ TEST(Parameter, GreyConditions) {
     EXPECT_TRUE(byExpression.IsGrayed());
     on.SetValue(nullptr, 1);
     EXPECT_FALSE(byExpression.IsGrayed());
+    byExpression.translation = "x .. ' of ' .. a[1]";
+    EXPECT_EQ(byExpression.GetDisplayText().Get(0), "0 of 5");
     for (const char* const bad :
          {"while true do end", "(function() while true do end end)()", "os.exit(1)", "a[1", "('x'):rep(1e9)"}) {
         CNfParameter p(nullptr);

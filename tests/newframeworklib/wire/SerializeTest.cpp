@@ -417,6 +417,13 @@ TEST(Serialize, DescriptorsOfParametersThatExist) {
     EXPECT_EQ(mirror.GetParameter(2)->maxValue, 500);  // the link too
     EXPECT_THAT(mirror.owner.Take(), ElementsAre("6:gain", "6:gain_link"));
 
+    CNfParameter& mode = *engine.GetParameter(1);
+    const std::vector<CNfParameterMultistringItem> others = {{MakeTitle("Fine"), 0, "fine"}};
+    mode.UpdateMultiStringListTo(&others, nullptr);
+    const Bytes modeBytes = Describe(mode);
+    ASSERT_TRUE(NfReadParameter(modeBytes.data(), Size(modeBytes), *mirror.GetParameter(1), nullptr));
+    EXPECT_EQ(mirror.GetParameter(1)->GetValueText(), "fine") << "the same number means another choice";
+
     CNfParameter& mirrored = *mirror.GetParameter(0);
     mirrored.maxValue = 1000;
     mirrored.key = "other";

@@ -23,6 +23,8 @@ class Monitoring : public CLinkTest {
 protected:
     Monitoring() {
         SetOf(engine.tree, kInput).SetDelay(0);
+        // No limit, since a client may have to stall for minutes while a sanitizer slows the others.
+        engine.settings.hasOwnTimeout = true;
         engine.Start();
     }
 

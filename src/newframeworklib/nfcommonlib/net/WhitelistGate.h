@@ -1,11 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <mutex>
 #include <string>
 #include <utility>
 
-#include "nfcommonlib/logs/LogRation.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 
 // The check of every input that is open to the network and knows no passwords: senders on the process's whitelist get
 // in, and with an empty list only this machine does. A refusal is logged in "Event" with the setting that would let the
@@ -18,6 +17,5 @@ public:
 
 private:
     const std::string inputName_;
-    std::mutex mutex_;
-    CLogRation ration_;
+    CEventWarnings refusals_;
 };

@@ -43,8 +43,12 @@ CClient::CClient(platform::CSocket socket, std::string host, int port, HeaderFor
       parser_(form),
       checkFirstData_(origin == Origin::Accepted) {
     socket_.SetKeepAlive(true);
-    platform::SetAcknowledgeLimit(socket_, kTimeoutMs);
     SetTimeout(kTimeoutMs);
+}
+
+void CClient::SetTimeout(uint32_t ms) {
+    socket_.SetTimeouts(ms, ms);
+    platform::SetAcknowledgeLimit(socket_, ms);
 }
 
 std::unique_ptr<CClient> CClient::Connect(const std::string& host, int port, HeaderForm form, std::string* error,

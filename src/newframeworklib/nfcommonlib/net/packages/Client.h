@@ -32,7 +32,7 @@ public:
     [[nodiscard]] bool SendPackages(std::span<CPackage* const> packages);  // with one call of the system
 
     void SetNagle(bool on) { socket_.SetNoDelay(!on); }
-    void SetTimeout(uint32_t ms) { socket_.SetTimeouts(ms, ms); }    // of a send that gets nowhere; 30 s unless changed
+    void SetTimeout(uint32_t ms);  // of a send that gets nowhere; 30 s unless changed, 0 is no limit
     void SetMaxPayload(int bytes) { parser_.SetMaxPayload(bytes); }  // of packages received; longer ones end the stream
     void Shutdown() { socket_.Shutdown(); }                          // ends both directions, also of blocked calls
 
