@@ -26,18 +26,17 @@ Size FitKeepingAspect(Rect& box, Size picture, float scale) {
 
 void CStretchIcon::Build(const Rect& box, const CBitmapDC& source, const StretchIconOptions& options) {
     CBitmapDC picture = source.Cropped(options.from.IsEmpty() ? source.GetRect() : options.from);
-    box_ = drawn_ = box;
+    box_ = box;
     if (picture.IsEmpty()) return bitmap_.Create(box.GetSize());
 
     const Size size = options.keepAspect ? FitKeepingAspect(box_, picture.GetSize(), options.scale) : box.GetSize();
     const int marginX = (box_.width - size.width) / 2, marginY = (box_.height - size.height) / 2;
-    drawn_ = box_.Shrunk({marginX, marginY, marginX, marginY});
 
     picture.ScaleAlphaAll(std::min(options.level, kFullLevel));
     picture.PremultiplyAlpha();
     bitmap_.Create(box_.GetSize());
     // A scale above 1 may make the picture larger than the box, which then shows its middle.
-    CBitmapDC scaled(drawn_.GetSize());
+    CBitmapDC scaled(box_.Shrunk({marginX, marginY, marginX, marginY}).GetSize());
     Resize(picture, scaled, {}, {});
     bitmap_.CopyRect(scaled, {std::max(-marginX, 0), std::max(-marginY, 0)},
                      {std::max(marginX, 0), std::max(marginY, 0)});

@@ -21,7 +21,6 @@ public:
 
     const CBitmapDC& GetBitmap() const { return bitmap_; }  // of the box's size, premultiplied
     const Rect& GetBox() const { return box_; }
-    const Rect& GetDrawnRect() const { return drawn_; }  // the part of the box that the picture fills
 
     // The scaling alone. An area without width and height means the whole bitmap. Nothing is drawn into less than
     // 2 x 2 pixels.
@@ -31,7 +30,6 @@ public:
 private:
     CBitmapDC bitmap_;
     Rect box_;
-    Rect drawn_;
 };
 
 }  // namespace nfdraw

@@ -27,11 +27,8 @@ struct CFlacDump::Encoder {
             file.Truncate(dump.fileBytes_);
             return false;
         }
-        const int64_t growth = std::max<int64_t>(static_cast<int64_t>(file.GetPosition()) - dump.fileBytes_, 0);
-        dump.fileBytes_ += growth;
-        dump.allBytes_ += growth;
+        dump.fileBytes_ = std::max(dump.fileBytes_, static_cast<int64_t>(file.GetPosition()));
         dump.fileFrames_ += frames;
-        dump.allFrames_ += frames;
         return true;
     }
 

@@ -12,11 +12,9 @@ public:
     CFlacDump();
     ~CFlacDump() override;
 
-    // Of what has been encoded into the current file, and into all files since the dump was made.
+    // Of what has been encoded into the current file.
     int64_t GetTotal() override { return fileFrames_; }
     int64_t GetFileBytes() const { return fileBytes_; }
-    int64_t GetAllFrames() const { return allFrames_; }
-    int64_t GetAllBytes() const { return allBytes_; }
 
     bool HasRoom() override { return limitBytes_ == 0 || fileBytes_ < limitBytes_; }
     int Open(const std::string& fileName, int channels, int sampleRate) override;
@@ -33,5 +31,5 @@ private:
 
     std::unique_ptr<Encoder> encoder_;
     int64_t limitBytes_ = 0;
-    int64_t fileFrames_ = 0, fileBytes_ = 0, allFrames_ = 0, allBytes_ = 0;
+    int64_t fileFrames_ = 0, fileBytes_ = 0;
 };

@@ -14,9 +14,10 @@ struct CFlacReader::Decoder {
         if (stream) FLAC__stream_decoder_delete(stream);
     }
 
+    // Once: who has opened the file counts on its channels, and somebody may write a new one in its place.
     static void OnMetadata(const FLAC__StreamDecoder*, const FLAC__StreamMetadata* metadata, void* decoder) {
-        if (metadata->type != FLAC__METADATA_TYPE_STREAMINFO) return;
         CFlacReader& reader = *static_cast<Decoder*>(decoder)->reader;
+        if (metadata->type != FLAC__METADATA_TYPE_STREAMINFO || reader.channels_ > 0) return;
         const FLAC__StreamMetadata_StreamInfo& info = metadata->data.stream_info;
         reader.channels_ = static_cast<int>(info.channels);
         reader.sampleRate_ = static_cast<int>(info.sample_rate);

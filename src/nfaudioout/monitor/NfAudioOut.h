@@ -37,7 +37,6 @@ public:
 
     int GetChannelCount() const { return config_.channelGroups * config_.channelCount; }
     CNfParameter* GetVolumeParameter() const;
-    speakercomp::CSpeakerCompNf* GetSpeakers() const { return speakers_.get(); }  // null without local processing
 
     // --- The device's thread ---
     void GetBlock(int32_t* const* buffers, int bufferCount, int frames);

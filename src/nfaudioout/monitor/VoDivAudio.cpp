@@ -11,7 +11,6 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfaudioout/monitor/VoDivAudioTitleDisplay.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/threads/Clock.h"
 
 namespace {
 
@@ -173,7 +172,6 @@ void CVoDivAudio::RefreshDeviceList() {
         device.index = i;
         GetDeviceInfo(i, *device.title.SinglePtr(), device.name);
     }
-    deviceListTime_ = platform::TickCount();
 }
 
 void CVoDivAudio::SelectDevice(int index) {

@@ -49,8 +49,7 @@ public:
 
     const CVoDivAudioDeviceList& GetDeviceList() const { return devices_; }
     CVoDivAudioDeviceList& GetSourceList() { return sourceLists_; }
-    uint32_t GetDeviceListTime() const { return deviceListTime_; }  // tick count of its last refresh
-    CStringAbbr GetSourceTitle() const;                             // empty without a set
+    CStringAbbr GetSourceTitle() const;  // empty without a set
 
     // Null where the subclass has none.
     CNfParameter* GetEnableParameter() const { return enable_; }
@@ -114,7 +113,6 @@ private:
 
     CVoDivAudioSetup setup_;
     CVoDivAudioDeviceList devices_, sourceLists_;
-    uint32_t deviceListTime_ = 0;
 
     std::vector<std::unique_ptr<CNfParameter>> ownParameters_;  // those that stand in no tree
     CNfParameter *enable_ = nullptr, *refresh_ = nullptr, *allowDownmix_ = nullptr, *downmix_ = nullptr;

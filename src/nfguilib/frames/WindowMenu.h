@@ -8,7 +8,6 @@ namespace nfgui {
 class CWindowMenu : public CWindowMessageCallback {
 public:
     void Show(CVirtualWindowManager& manager, Point onScreen);  // for the manager's window
-    CPopupMenu& GetPopup() { return popup_; }
 
     bool OnControlNotify(CControlNotify& notify) override;
 

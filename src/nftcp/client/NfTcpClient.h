@@ -52,7 +52,6 @@ public:
     NfTcpLinkError GetErrorCode() const { return status_.GetError(); }
     std::string GetErrorText() const { return status_.GetErrorText(); }
     const CNfTcpConnectInfo& GetConnectInfo() const { return info_; }
-    CVirtualPreset_section* GetSettingsSection() const { return settingsSection_; }
     int GetMeterAckThreshold() const { return meterAckThreshold_; }
 
     // The answers go to the callback. A step adds the number in the text to the raw value of a slider.

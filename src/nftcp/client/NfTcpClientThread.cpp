@@ -253,6 +253,7 @@ bool CNfTcpClientThread::OnBenchmarkResult(const CPackage& package) {
     status_.UpdateStatusLine(Line::ReceiveRate, "Current Receive Rate: Done");
 
     if (!status_.Advance(NfTcpLinkState::Handshaking, NfTcpLinkState::Connected)) return false;
+    sessionStartUs_ = platform::MonotonicUs();
     timers_[ClockTimer].Trigger();
     status_.GetCallback().OnConnected(client_);
     return true;
@@ -295,8 +296,8 @@ void CNfTcpClientThread::OnTimer(CUtilityTimer* timer) {
         case RateTimer:
             return client_.statistics_.ShowRates();
         case TotalsTimer: {
-            const platform::TickMs sessionStart = lastHandshakeActivity_;
-            return client_.statistics_.ShowTotals(platform::TickCount() - sessionStart);
+            const int64_t startUs = sessionStartUs_;
+            return client_.statistics_.ShowTotals(startUs != 0 ? (platform::MonotonicUs() - startUs) / 1000 : 0);
         }
         default:
             return ShowDownloadRate();

@@ -47,6 +47,7 @@ private:
     CNfTcpClient& client_;
     CNfTcpClientStatus& status_;
     std::atomic<platform::TickMs> lastHandshakeActivity_{0};
+    std::atomic<int64_t> sessionStartUs_{0};  // 0 until it is connected
     bool hasServerInfo_ = false;
     CAverager downloadRate_;
     std::array<CUtilityTimer, 4> timers_;

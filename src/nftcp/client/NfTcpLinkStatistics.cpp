@@ -80,7 +80,7 @@ void CNfTcpLinkStatistics::ShowRates() {
     Show(SendRate, sent_.thisSecond.exchange(0) / kBytesPerKilobit);
 }
 
-void CNfTcpLinkStatistics::ShowTotals(uint32_t sessionMs) {
+void CNfTcpLinkStatistics::ShowTotals(int64_t sessionMs) {
     Show(ReceivedKb, received_.total / 1024);
     Show(SentKb, sent_.total / 1024);
     const auto seconds = static_cast<int>(sessionMs / 1000), hundredths = static_cast<int>(sessionMs / 10 % 100);

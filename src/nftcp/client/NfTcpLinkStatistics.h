@@ -22,7 +22,7 @@ public:
     void ShowPing(int ms);
     void ShowBenchmark(const std::string& bandwidth, const std::string& audioFormat);
     void ShowRates();  // once a second
-    void ShowTotals(uint32_t sessionMs);
+    void ShowTotals(int64_t sessionMs);
 
     static std::string GetBandwidthText(int bytesPerSecond);
 

@@ -126,6 +126,71 @@ std::string SetParameter(CNfParameter& parameter, const std::string& value, bool
     return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>";
 }
 
+// The range of a slider, and what else has names for its values.
+void AppendValues(std::string& page, const CNfParameter& parameter, const std::string& address) {
+    if (parameter.HoldsNumber() && parameter.controlType == nfslider) {
+        const double scale = parameter.scale, offset = parameter.offset;
+        AppendFormat(page, "Range: %.02f to %.02f<br><br>", parameter.minValue / scale + offset,
+                     parameter.maxValue / scale + offset);
+    }
+    if (parameter.HoldsNumber() && parameter.controlType == nfmultistring) {
+        for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
+            const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
+            if (!item) break;
+            const bool isRed = item->grayed && !parameter.IsGrayed();
+            const std::string value = parameter.Has(NfFlag::StoreByIdentifier) ? UrlEncode(item->GetIdentifier())
+                                                                               : std::to_string(item->Value1);
+            page += isRed ? "<font color=\"red\">" : "";
+            page += "Value " + std::to_string(item->Value1) + " (" + HtmlText(item->GetByLength(kItemTitleWidth)) +
+                    "):" + (isRed ? "</font>" : "") + " " + HtmlLinkTo(address + "=" + value) + "<br>";
+        }
+        page += "<br>";
+    }
+    if (parameter.dataType == nfint && parameter.controlType == nfalarm && parameter.GetMultistringItemCount() > 0) {
+        for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
+            const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
+            if (!item) break;
+            page +=
+                "Value " + std::to_string(item->Value1) + ": " + HtmlText(item->GetByLength(kItemTitleWidth)) + "<br>";
+        }
+        page += "<br>";
+    }
+}
+
+void AppendChangeLinks(std::string& page, const CNfParameter& parameter, const std::string& address) {
+    const auto link = [&page](const char* label, const std::string& to) { page += Line(label, HtmlLinkTo(to)); };
+    // A link would show a password, or set its asterisks.
+    const std::string value = UrlEncode(GetWebValueText(parameter));
+    switch (parameter.controlType) {
+        case nftoggle:
+            link("Clear Link: ", address + "=0");
+            link("Set Link: ", address + "=1");
+            link("Toggle Link: ", address + "+=1");
+            break;
+        case nfmultistring:
+        case nftext:
+            break;
+        case nfcommand: {
+            link("Execute Link: ", address + "=");
+            const std::string payload = parameter.GetOptionText();
+            if (!payload.empty()) link("Execute with Payload Link: ", address + "=" + UrlEncode(payload));
+            break;
+        }
+        default:
+            if (IsPasswordParameter(parameter)) break;
+            link("Set Value Link: ", address + "=" + value);
+            link("Set Value (Query with Parameter): ", address + "?set=" + value);
+    }
+    if (parameter.controlType == nfslider) {
+        page += "<br>";
+        link("Decrement Value Link: ", address + "-=1");
+        link("Increment Value Link: ", address + "+=1");
+        page += "<br>";
+        link("Set unless already higher: ", address + "<=" + value);
+        link("Set unless already lower: ", address + ">=" + value);
+    }
+}
+
 }  // namespace
 
 void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::string& hostPrefix, std::string path,
@@ -186,34 +251,7 @@ std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNf
     }
     page += "<br><br>";
 
-    if (parameter.HoldsNumber() && parameter.controlType == nfslider) {
-        const double scale = parameter.scale, offset = parameter.offset;
-        AppendFormat(page, "Range: %.02f to %.02f<br><br>", parameter.minValue / scale + offset,
-                     parameter.maxValue / scale + offset);
-    }
-    if (parameter.HoldsNumber() && parameter.controlType == nfmultistring) {
-        for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
-            const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
-            if (!item) break;
-            const bool isRed = item->grayed && !parameter.IsGrayed();
-            const std::string value = parameter.Has(NfFlag::StoreByIdentifier) ? UrlEncode(item->GetIdentifier())
-                                                                               : std::to_string(item->Value1);
-            page += isRed ? "<font color=\"red\">" : "";
-            page += "Value " + std::to_string(item->Value1) + " (" + HtmlText(item->GetByLength(kItemTitleWidth)) +
-                    "):" + (isRed ? "</font>" : "") + " " + HtmlLinkTo(address + "=" + value) + "<br>";
-        }
-        page += "<br>";
-    }
-    if (parameter.dataType == nfint && parameter.controlType == nfalarm && parameter.GetMultistringItemCount() > 0) {
-        for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
-            const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
-            if (!item) break;
-            page +=
-                "Value " + std::to_string(item->Value1) + ": " + HtmlText(item->GetByLength(kItemTitleWidth)) + "<br>";
-        }
-        page += "<br>";
-    }
-
+    AppendValues(page, parameter, address);
     const CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
     page += Line("Instance: ", HtmlText(TitleOr(tree.GetInstanceTitle(parameter.instance), "N/A")));
     page += Line("Core: ", HtmlText(TitleOr(core ? &core->title : nullptr, "N/A")));
@@ -221,38 +259,8 @@ std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNf
     if (parameter.IsGrayed()) page += "</font>";
     page += "<br>";
 
-    const auto link = [&page](const char* label, const std::string& to) { page += Line(label, HtmlLinkTo(to)); };
     if (parameter.controlType != nfcommand) AppendGetValueLinks(page, hostPrefix, parameter);
-    // A link would show a password, or set its asterisks.
-    const std::string value = UrlEncode(GetWebValueText(parameter));
-    switch (parameter.controlType) {
-        case nftoggle:
-            link("Clear Link: ", address + "=0");
-            link("Set Link: ", address + "=1");
-            link("Toggle Link: ", address + "+=1");
-            break;
-        case nfmultistring:
-        case nftext:
-            break;
-        case nfcommand: {
-            link("Execute Link: ", address + "=");
-            const std::string payload = parameter.GetOptionText();
-            if (!payload.empty()) link("Execute with Payload Link: ", address + "=" + UrlEncode(payload));
-            break;
-        }
-        default:
-            if (IsPasswordParameter(parameter)) break;
-            link("Set Value Link: ", address + "=" + value);
-            link("Set Value (Query with Parameter): ", address + "?set=" + value);
-    }
-    if (parameter.controlType == nfslider) {
-        page += "<br>";
-        link("Decrement Value Link: ", address + "-=1");
-        link("Increment Value Link: ", address + "+=1");
-        page += "<br>";
-        link("Set unless already higher: ", address + "<=" + value);
-        link("Set unless already lower: ", address + ">=" + value);
-    }
+    AppendChangeLinks(page, parameter, address);
     page += "<br>";
     AppendReloadLinks(page, hostPrefix, parameter);
     AppendPageFooter(page);

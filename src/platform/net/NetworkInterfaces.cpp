@@ -17,6 +17,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "platform/files/FactFile.h"
 #include "platform/files/File.h"
 #include "platform/text/ErrorNumbers.h"
 
@@ -29,11 +30,6 @@ namespace fs = std::filesystem;
 constexpr int kFirstKindWithoutHardware = 256;
 constexpr int kAddressSetByHand = 3;
 
-std::string ReadFact(const fs::path& file) {
-    std::string text = ReadWholeFile(file.native()).value_or("");
-    return text.substr(0, text.find('\n'));
-}
-
 // "bridge", "vlan", "wlan" and so on; empty for plain network cards.
 std::string ReadDeviceType(const fs::path& folder) {
     const std::string text = ReadWholeFile((folder / "uevent").native()).value_or("");
@@ -44,7 +40,7 @@ std::string ReadDeviceType(const fs::path& folder) {
 
 std::string KindOf(const fs::path& folder) {
     std::error_code error;
-    const std::string tunFlags = ReadFact(folder / "tun_flags");
+    const std::string tunFlags = ReadFact((folder / "tun_flags").native());
     if (!tunFlags.empty()) return (std::strtol(tunFlags.c_str(), nullptr, 16) & IFF_TAP) != 0 ? "TAP" : "Tunnel";
     std::string type = ReadDeviceType(folder);
     if (type == "wlan" || fs::exists(folder / "phy80211", error)) return "Wireless";

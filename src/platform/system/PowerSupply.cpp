@@ -2,18 +2,14 @@
 
 #include <cstdlib>
 
+#include "platform/files/FactFile.h"
 #include "platform/files/File.h"
 
 namespace platform {
 namespace {
 
-std::string ReadLine(const std::string& path) {
-    const std::string text = ReadWholeFile(path).value_or("");
-    return text.substr(0, text.find('\n'));
-}
-
 std::optional<int> ReadNumber(const std::string& path) {
-    const std::string text = ReadLine(path);
+    const std::string text = ReadFact(path);
     return text.empty() ? std::nullopt : std::optional(std::atoi(text.c_str()));
 }
 
@@ -34,8 +30,8 @@ std::optional<PowerSupply> ReadPowerSupply(const std::string& folder) {
     PowerSupply power;
     for (const FileInfo& entry : ListFolder(folder)) {
         const std::string supply = folder + "/" + entry.name + "/";
-        if (ReadLine(supply + "type") != "Battery" || ReadLine(supply + "scope") == "Device") continue;
-        const std::string status = ReadLine(supply + "status");
+        if (ReadFact(supply + "type") != "Battery" || ReadFact(supply + "scope") == "Device") continue;
+        const std::string status = ReadFact(supply + "status");
         if (status == "Discharging") power.isOnMains = false;
         if (power.battery) continue;
         power.battery = {.isCharging = status == "Charging",

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "platform/files/FactFile.h"
 #include "platform/files/File.h"
 
 namespace platform {
@@ -10,13 +11,8 @@ namespace {
 constexpr int kMostOfAKind = 32;  // on one chip; their numbers have gaps
 constexpr double kPerDegree = 1000;
 
-std::string ReadLine(const std::string& path) {
-    const std::string text = ReadWholeFile(path).value_or("");
-    return text.substr(0, text.find('\n'));
-}
-
 std::optional<double> ReadNumber(const std::string& path, double unit) {
-    const std::string text = ReadLine(path);
+    const std::string text = ReadFact(path);
     return text.empty() ? std::nullopt : std::optional(std::atof(text.c_str()) / unit);
 }
 
@@ -25,8 +21,8 @@ void AddSensors(const std::string& chip, Sensor::Kind kind, const std::string& p
         const std::string channel = prefix + std::to_string(number);
         Sensor sensor{.kind = kind, .path = chip + channel + "_input"};
         if (!sensor.Read()) continue;
-        sensor.name = ReadLine(chip + channel + "_label");
-        if (sensor.name.empty()) sensor.name = ReadLine(chip + "name") + " " + std::to_string(number);
+        sensor.name = ReadFact(chip + channel + "_label");
+        if (sensor.name.empty()) sensor.name = ReadFact(chip + "name") + " " + std::to_string(number);
         const auto critical = ReadNumber(chip + channel + "_crit", kPerDegree);
         if (critical > 0) sensor.critical = critical;  // chips that were never set up say 0
         sensors.push_back(sensor);

@@ -157,6 +157,11 @@ TEST_F(SoundFiles, FlacComesOutAsItWentIn) {
     player.Advance(3);
     const int32_t* const right = player.GetChannel(1);
     EXPECT_EQ(std::vector<int32_t>(right, right + 3), (std::vector<int32_t>{samples[19999], samples[1], samples[3]}));
+
+    // Somebody writes a file with more channels in its place: it ends, within the buffers that the player has.
+    WriteFlac("a.flac", std::vector<int32_t>(8 * 10000, 1000), 8, 24, 44100);
+    player.Advance(20000);
+    EXPECT_EQ(player.GetChannel(1)[19999], 0);
 }
 
 TEST_F(SoundFiles, OtherRatesAreConvertedWithoutASeam) {

@@ -21,14 +21,9 @@ public:
     void Assign(const CIpWhitelist& other);  // its entries
     void SetEntries(std::vector<IpAddressAndMask> entries);
     std::vector<IpAddressAndMask> GetEntries() const;
-    bool HasEntries() const;  // that can match anything
 
     // The answer for a list that holds nothing which can match; refused unless set.
     void SetAllowWhenEmpty(bool allow) { allowWhenEmpty_ = allow; }
-
-    // While set, every list of the process allows every address.
-    static void SetAllowAll(bool allow);
-    static bool IsAllowAll();
 
 private:
     mutable CSimpleMutex mutex_{"CIpWhitelist::ip_whitelist_mutex"};

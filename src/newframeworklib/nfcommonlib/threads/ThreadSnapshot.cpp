@@ -60,7 +60,7 @@ void ThreadSnapshotEnd() {
 }
 
 void CListProcessThreadSnapshot::Begin(const char* name) {
-    mutex_.Lock(name);
+    mutex_.Lock("Begin");  // not the name, which the freeze watchdog may read when it is gone
     name_ = name;
     // Without a list every thread would count as new.
     isValid_ = ListProcessThreads(platform::CurrentProcessId(), before_);

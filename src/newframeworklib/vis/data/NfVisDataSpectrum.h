@@ -23,7 +23,6 @@ public:
     void AddColourScheme(const NfColourScheme& scheme) { schemes_.push_back(scheme); }
 
     const NfColourScheme* GetColourScheme(int i) const;  // the first out of range; null when there is none
-    CNfParameter* GetSourceParameter() { return GetParameters()->FindByName("dataspectrum_source"); }
 
     // CNfVis
     int GetKind() override { return eNfVis_DataSpectrum; }

@@ -26,7 +26,7 @@ struct Counts {
     std::atomic<int> sendErrors{0};
 };
 
-// Sends back what it gets.
+// Sends back what it gets, and may leave then.
 class CEchoConnection : public CClientThread {
 public:
     CEchoConnection(std::unique_ptr<CClient> client, Counts& counts)
@@ -42,14 +42,13 @@ protected:
     }
     void OnDisconnected() override { ++counts_.disconnected; }
     bool HandlePackage(CPackage& package) override {
-        if (package.type == kLeave) return false;
         for (int i = 0; package.type == kFlood && i < 16; ++i) {
             CPackage large(kFlood, 1 << 20);
             large.Append(std::vector<uint8_t>(1 << 20));
             large.SetHandOver(true);
             sendPackage(large);
         }
-        return sendPackage(package);
+        return sendPackage(package) && package.type != kLeave;
     }
 
 private:
@@ -123,12 +122,21 @@ TEST_F(PackageServer, ClosesClientsAboveTheLimit) {
     CRawPeer third(port);
     EXPECT_TRUE(third.IsClosedByPeer());
     first.Send({"\0\3", 2});
+    EXPECT_EQ(first.Receive(2).size(), 2);
     EXPECT_TRUE(first.IsClosedByPeer());
     CRawPeer fourth(port);
     EXPECT_TRUE(Echoes(fourth));
     server->primeKill();
     EXPECT_TRUE(second.IsClosedByPeer());
     EXPECT_GE(counts.sendErrors, 2);
+}
+
+TEST_F(PackageServer, AnswersBeforeItLeaves) {
+    for (int i = 0; i < 20; ++i) {
+        CRawPeer peer(server->GetPort());
+        peer.Send({"\3\3why", 5});
+        ASSERT_EQ(peer.Receive(5), std::string_view("\3\3why", 5));
+    }
 }
 
 class CCaller : public CClientThread {

@@ -9,6 +9,7 @@
 #include "nfcommonlib/net/packages/TransportErrors.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
+#include "platform/threads/Clock.h"
 
 namespace SimpleComm {
 namespace {
@@ -17,6 +18,7 @@ constexpr uint32_t kCallerWaitMs = 50;
 constexpr uint32_t kPackageWaitMs = 100;
 constexpr uint32_t kQueueWaitMs = 100;
 constexpr uint32_t kBatchBytes = 32768;
+constexpr uint32_t kLastWordsMs = 2000, kLastWordsPollMs = 5;
 constexpr int kSendFreezeLimitMs = 40000;
 constexpr int kSendFreezeGraceMs = 80000;
 
@@ -125,7 +127,14 @@ void CClientThread::Receive(CSimpleThread& thread) {
     CClient& client = *client_;
     while (thread.IsRunning()) {
         const std::unique_ptr<CPackage> package = client.ReceivePackage(kPackageWaitMs);
-        if (package ? !HandlePackage(*package) : client.IsEndOfStream()) return;
+        if (!package && client.IsEndOfStream()) return;
+        if (!package || HandlePackage(*package)) continue;
+        // The peer is still told why.
+        const platform::TickMs start = platform::TickCount();
+        while (queuedPackages_ > 0 && platform::TickCount() - start < kLastWordsMs) {
+            if (!thread.WaitForStop(kLastWordsPollMs)) break;
+        }
+        return;
     }
 }
 
