@@ -10,6 +10,8 @@ namespace {
 constexpr uint32_t kLocalhost = 0x7F000001;
 constexpr IpAddressAndMask kNoEntry = {0, 0xFFFFFFFF};
 
+std::atomic<bool> allowAll{false};
+
 bool IsRealEntry(const IpAddressAndMask& entry) {
     return entry.address != 0;
 }
@@ -17,7 +19,7 @@ bool IsRealEntry(const IpAddressAndMask& entry) {
 }  // namespace
 
 bool CIpWhitelist::IsAllowed(uint32_t address) const {
-    if (address == kLocalhost) return true;
+    if (address == kLocalhost || allowAll) return true;
     const std::vector<IpAddressAndMask> entries = GetEntries();
     const auto matches = [address](const IpAddressAndMask& entry) {
         return IsRealEntry(entry) && (entry.address & entry.mask) == (address & entry.mask);
@@ -38,6 +40,14 @@ void CIpWhitelist::SetEntries(std::vector<IpAddressAndMask> entries) {
 std::vector<IpAddressAndMask> CIpWhitelist::GetEntries() const {
     const CGrabSimpleMutex guard(&mutex_, "GetEntries");
     return entries_;
+}
+
+void CIpWhitelist::SetAllowAll(bool allow) {
+    allowAll = allow;
+}
+
+bool CIpWhitelist::IsAllowAll() {
+    return allowAll;
 }
 
 IpAddressAndMask IpWhitelistEntryFromText(std::string_view text) {

@@ -25,6 +25,10 @@ public:
     // The answer for a list that holds nothing which can match; refused unless set.
     void SetAllowWhenEmpty(bool allow) { allowWhenEmpty_ = allow; }
 
+    // While set, every list of the process allows every address.
+    static void SetAllowAll(bool allow);
+    static bool IsAllowAll();
+
 private:
     mutable CSimpleMutex mutex_{"CIpWhitelist::ip_whitelist_mutex"};
     std::vector<IpAddressAndMask> entries_;
