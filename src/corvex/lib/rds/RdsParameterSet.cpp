@@ -164,7 +164,7 @@ constexpr NfGrayRow kServerOff{NfGray::Equal, "uecp_on_{i}", 0};
 constexpr NfRow kUecpServerRows[] = {
     InPresets(List(kUecpOn, "uecp_on_{i}", "UECP", kTransports, 0, 10000)),
     Gray(Checked(Code(kUecpPort, "uecp_port_dec_{i}", "Network Port|Port"), IsPortText), kServerOff, kNotInternal),
-    Gray(Readout("uecp_status_{i}"), kServerOff, kNotInternal),
+    Gray(Readout("uecp_status_{i}", "", nfnodata), kServerOff, kNotInternal),
 };
 constexpr NfRow kUecpRows[] = {
     InPresets(Toggle(-1, "uecp_internal",
@@ -279,7 +279,7 @@ constexpr NfRow kEonSlotRows[] = {
     Toggle(kRdsEonSlot, "rds_eon_{n}_14b_burst", "14B burst"),
     NewColumn(Entry(kRdsEonSlot, "rds_eon_{n}_ps", "PS", 8)),
     Code(kRdsEonAfList, "rds_eon_{n}_af", "AF List", kListLength),
-    Gray(Readout("rds_eon_{n}_af_status", "AF Status"), kNotInternal),
+    Gray(Readout("rds_eon_{n}_af_status", "AF Status", nfnodata), kNotInternal),
 };
 
 // Alternative frequencies.
