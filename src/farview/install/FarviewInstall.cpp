@@ -132,6 +132,7 @@ CGlMessageBoxParams CFarviewInstall::MakeQuestion(const std::optional<std::strin
     box.buttons = {{"Cmd Line Help", kShowHelp}, {"Just Run", kJustRun}};
     if (isSilentUnlessDowngrade_) box.buttons = {{"Cancel", kResultCancel}};
     box.AddButton(verb, kInstall);
+    box.defaultButton = static_cast<int>(box.buttons.size()) - 1;
     return box;
 }
 
