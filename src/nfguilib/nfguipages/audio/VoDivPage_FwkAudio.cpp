@@ -25,10 +25,11 @@ void CVoDivPage_FwkAudio::Create(const CVoDivPageCreateParams& params) {
     auto& state = dynamic_cast<CVoDivPage_FwkAudioState&>(*GetBuilder().GetParams().pageState);
     state.SelectFromParameter();  // it may have changed while no page was open
     sources_ = std::make_unique<CVoDivAudioSetHelper>(state, GetManager(), GetSettings(), help_);
-    enable_.parameter = state.GetCompanions().enable;
+    const auto allowed = [this](CNfParameter* each) { return each && GetHost().MayAccess(*each) ? each : nullptr; };
+    enable_.parameter = allowed(state.GetCompanions().enable);
     follow_.parameter = state.GetFollow();
-    volume_.parameter = state.GetCompanions().volume;
-    downmix_.parameter = state.GetCompanions().downmix;
+    volume_.parameter = allowed(state.GetCompanions().volume);
+    downmix_.parameter = allowed(state.GetCompanions().downmix);
 }
 
 int CVoDivPage_FwkAudio::CountCompanions() {

@@ -70,6 +70,7 @@ public:
     virtual void OnItemWheel(CVoDivItem& item, int steps) = 0;
     virtual bool OnBeforeCommand(CNfParameter& /*command*/) { return true; }  // false: it is not run
     virtual CVoDivHelpSource* GetHelpSource() { return nullptr; }
+    virtual bool MayAccess(const CNfParameter& /*parameter*/) const { return true; }  // the window's user
 };
 
 class CNfPageBuilderCallback {

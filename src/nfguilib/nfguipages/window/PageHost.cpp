@@ -77,6 +77,10 @@ CVoDivHelpSource* CPageHost::GetHelpSource() {
     return parts_.context.help;
 }
 
+bool CPageHost::MayAccess(const CNfParameter& parameter) const {
+    return parts_.context.MayAccess(parameter);
+}
+
 void CPageHost::OnBuilderProgress(CVoDivPageBuilder& /*builder*/) {
     parts_.displays.GetArea().RefreshDisplays();
 }

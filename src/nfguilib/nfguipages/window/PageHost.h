@@ -24,6 +24,7 @@ public:
     void OnItemWheel(CVoDivItem& item, int steps) override;
     bool OnBeforeCommand(CNfParameter& command) override;
     CVoDivHelpSource* GetHelpSource() override;
+    bool MayAccess(const CNfParameter& parameter) const override;
 
     void OnBuilderProgress(CVoDivPageBuilder& builder) override;
 

@@ -62,6 +62,10 @@ TEST_F(FrameworkAudio, FollowsTheListThatIsListenedToUnlessItIsLocked) {
 
     page->Move({8, 8, 800, 120});
     EXPECT_EQ(ItemOf("level").GetRect().x, ItemOf("fwk_audio_enable").GetRect().x);
+    const int count = page->GetItemCount();
+    closedParameter = &engine["level"];
+    Open(Describe({.kind = PageKind::FrameworkAudio, .pageState = &state}));
+    EXPECT_EQ(page->GetItemCount(), count - 1) << "without the volume";
     page.reset();
     state.Rebuild();
     EXPECT_EQ(state.GetFollow()->GetValue(), 1);

@@ -131,6 +131,11 @@ TEST_F(Items, ACouplerMovesItsListsAgainstEachOtherAndSpringsBack) {
         EXPECT_EQ(bar.GetValue(), 0);
     }
     EXPECT_THAT(ItemOf("band0").GetMainControl()->GetToolTipText(), EndsWith("Backup setting: 20"));
+
+    closedParameter = &tree["band1"];
+    Drag(CentreOf("tilt"), CentreOf("tilt") + Point{bar.GetSize().width / 4, 0});
+    EXPECT_EQ(tree["band0"].GetValue(), 35);
+    EXPECT_EQ(tree["band1"].GetValue(), 10) << "the user may not change it";
 }
 
 TEST_F(Items, AnEditBoxWritesOnlyWhatWasTyped) {

@@ -138,12 +138,15 @@ private:
         startPosition_ = raw;
         members_.clear();
         const CNfParameter& coupler = *GetParameter().GetTopMaster();
-        for (CNfParameter* const member : coupler.members) {
-            if (member) members_.push_back({member, member->GetValue(), 1});
-        }
-        for (CNfParameter* const member : coupler.members2) {
-            if (member) members_.push_back({member, member->GetValue(), -1});
-        }
+        const CVoDivItemCallback* const callback = GetParams().callback;
+        const auto capture = [&](const std::vector<CNfParameter*>& group, int direction) {
+            for (CNfParameter* const member : group) {
+                if (!member || (callback && !callback->MayAccess(*member))) continue;
+                members_.push_back({member, member->GetValue(), direction});
+            }
+        };
+        capture(coupler.members, 1);
+        capture(coupler.members2, -1);
     }
 
     void OnPress(int32_t raw) override {
