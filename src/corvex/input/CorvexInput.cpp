@@ -166,10 +166,10 @@ void CCorvexInput::UpdateStatus() {
     const Layer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
     const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
-    const std::string title = layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer];
     // Also while a stream or song that should stand in has nothing to play.
     const bool isSilent = layer == kRows && state != CSilenceRule::kMain && state != CSilenceRule::kBackup;
-    onAirStatus_->SetValueText(nullptr, title + (isSilent ? " (silent)" : ""));
+    onAirStatus_->SetValueText(nullptr,
+                               layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer]);
     onAirStatus_->SetColour(nullptr, isSilent                       ? kSilenceColour
                                      : state == CSilenceRule::kMain ? kNfNoColour
                                                                     : kStandInColour);

@@ -6,6 +6,8 @@
 #include <errno.h>
 #include <time.h>
 
+#include "platform/system/TimeZones.h"
+
 namespace platform {
 namespace {
 
@@ -38,14 +40,14 @@ int64_t UnixSecondsNow() {
 int64_t LocalOffsetSeconds(int64_t unixSeconds) {
     static std::atomic<int64_t> askedAt{-1};
     if (askedAt.load(std::memory_order_acquire) != unixSeconds) {
-        const time_t now = unixSeconds, nextMinute = (unixSeconds / 60 + 1) * 60;
-        tm local = {}, then = {};
-        tzset();
-        if (localtime_r(&now, &local) && localtime_r(&nextMinute, &then)) {
-            localOffsetSeconds.store(local.tm_gmtoff, std::memory_order_relaxed);
-            knownOffset = KnownOffset{static_cast<int32_t>(nextMinute / 60), static_cast<int16_t>(local.tm_gmtoff / 60),
-                                      static_cast<int16_t>(then.tm_gmtoff / 60)};
-        }
+        const int64_t nextMinute = unixSeconds / 60 + 1;
+        const auto ask = [](int64_t moment) {
+            return GetTimeZoneOffsetAt(kUnixEpochAsFileTime + moment * kFileTimePerSecond) / kFileTimePerSecond;
+        };
+        const int64_t now = ask(unixSeconds), then = ask(nextMinute * 60);
+        localOffsetSeconds.store(now, std::memory_order_relaxed);
+        knownOffset = KnownOffset{static_cast<int32_t>(nextMinute), static_cast<int16_t>(now / 60),
+                                  static_cast<int16_t>(then / 60)};
         askedAt.store(unixSeconds, std::memory_order_release);
     }
     return localOffsetSeconds.load(std::memory_order_relaxed);

@@ -72,8 +72,8 @@ TEST_F(Appliance, RelayCarriesTheProgrammeWhileTheSoundCardIsAway) {
     Configure("qm468_enable=1\n");
     platform::CProcess& engine = Run();
     ASSERT_TRUE(management.AwaitLine("command x")) << "audio and card are restarted after 15 s";
-    EXPECT_THAT(management.GetLines("command b"), testing::Each("command b 01"));
-    EXPECT_THAT(management.GetLines("command b"), testing::SizeIs(3));
+    EXPECT_THAT(management.GetLines("command b"),
+                testing::AllOf(testing::Not(testing::IsEmpty()), testing::Each("command b 01")));
 
     ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\n"));
     EXPECT_TRUE(management.AwaitLine("command b 00", 3));

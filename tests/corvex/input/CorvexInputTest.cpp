@@ -144,7 +144,6 @@ TEST_F(Input, StandInsAreTriedInTheirOrder) {
     EXPECT_EQ(Run(1, 0, kBackupLevel), "P");
     Set("input_auto_internal", 0);
     EXPECT_EQ(Run(11, 0, 0).back(), '-');
-    EXPECT_EQ(OnAir(), "Input 1 (silent)");
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B") << "anything is better than silence";
 }
 

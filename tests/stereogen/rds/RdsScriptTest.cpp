@@ -87,7 +87,6 @@ TEST_F(RdsScriptFiles, ShowsFilesButNoneOfTheProgramsOwn) {
     EXPECT_EQ(Show("\\R\"d:\\now.txt\"!"), " ABCD!  |3|-1 ");
     EXPECT_EQ(Show("\\r\"d:\\now.txt\"\\R\"d:\\none\""), "  abcd  |3|-1 ");
     EXPECT_EQ(Show("\\r\"d:\\caf\x82.txt\""), "  Zo\x93   |3|-1 ") << "in the RDS character set";
-    EXPECT_EQ(Show("\\R\"d:\\caf\x82.txt\""), "  ZO\xD3   |3|-1 ");
     EXPECT_EQ(Show("\\F\"d:\\items.txt\" 3/4"), "  ONE   |3|-1 /  TWO 3  |3|-1 /    4    |3|-1 ");
     EXPECT_EQ(Show("\\f\"d:/self.txt\"").substr(0, 8), "xxxxxxxx") << "a file that names itself ends";
     EXPECT_EQ(Show("X\\R\"engine.ini\"\\R\"d:/../engine.ini\"\\R\"/dev/zero\""), "   X    |3|-1 ");

@@ -244,7 +244,7 @@ void CGlisseoNfMeters::DeclareGrids() {
              .cells = {{0, 0, 1, 1}, {0, 1, 1, rows}}},
             kEnhancerGroup, kEnhancerGroup);
     const auto split = static_cast<int>(init_.meterScaleC * 100);
-    add({.minRatio = init_.meterScaleB, .cells = {{0, 0, split, 1}, {split, 0, 100, 1}}}, kInputGroup, kAgcGroup);
+    add({.minRatio = init_.meterScaleB, .cells = {{0, 0, split - 1, 14}, {split, 0, 100, 15}}}, kInputGroup, kAgcGroup);
 }
 
 // --- Vis thread ---

@@ -7,8 +7,10 @@
 #include "platform/threads/Clock.h"
 
 void CEventWarnings::Warn(const char* format, ...) {
-    const std::scoped_lock lock(mutex_);
-    if (!ration_.Admit(platform::MonotonicUs())) return;
+    {
+        const std::scoped_lock lock(mutex_);
+        if (!ration_.Admit(platform::MonotonicUs())) return;
+    }
     CLogMgrClient log;
     log.SetLogMgr(GetLogMgr(), "Event");
     va_list arguments;

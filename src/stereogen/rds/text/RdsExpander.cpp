@@ -21,10 +21,10 @@ void Append(RdsString& out, char c) {
     if (out.Length() < kRdsScriptLength) out.Append(c);
 }
 
-// Without control characters.
-void AppendPrintable(RdsString& out, std::string_view text) {
+// Without control characters, and in capitals when asked.
+void AppendPrintable(RdsString& out, std::string_view text, bool upper) {
     for (char c : text) {
-        if (static_cast<unsigned char>(c) >= 32) Append(out, c);
+        if (static_cast<unsigned char>(c) >= 32) Append(out, upper ? ToUpper(c) : c);
     }
 }
 
@@ -188,9 +188,9 @@ private:
         if (end == std::string_view::npos) return;
         cursor_.position += static_cast<int>(end) + 1;
 
-        const bool capitals = command == ToUpper(command);
+        const bool upper = command == ToUpper(command);
         if (ToUpper(command) == 'W') {
-            AppendPrintable(item_.text, kTrackInfoText);
+            AppendPrintable(item_.text, kTrackInfoText, upper);
             return;
         }
         if (!reader_) {
@@ -199,10 +199,10 @@ private:
         }
         const std::string path(rest.substr(1, end - 1));
         if (ToUpper(command) == 'R') {
-            AppendPrintable(item_.text, (*reader_)(path, kRdsScriptLength, capitals));
+            AppendPrintable(item_.text, (*reader_)(path, kRdsScriptLength), upper);
         } else if (++splices_ <= kMaxFileSplices) {
             RdsString spliced(kRdsScriptLength);
-            AppendPrintable(spliced, (*reader_)(path, kRdsScriptLength, capitals));
+            AppendPrintable(spliced, (*reader_)(path, kRdsScriptLength), upper);
             spliced.Append(Rest().substr(0, kRdsScriptLength - spliced.Length()));
             cursor_.text.Assign(spliced.Text());
             cursor_.position = 0;

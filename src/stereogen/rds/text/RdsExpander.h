@@ -40,7 +40,7 @@ struct RdsScriptItem {
 };
 
 // At most maxBytes of a text file; empty when it cannot be read.
-using RdsFileReader = std::function<std::string(const std::string& path, int maxBytes, bool capitals)>;
+using RdsFileReader = std::function<std::string(const std::string& path, int maxBytes)>;
 
 enum class RdsExpandResult { Done, NeedsFile };
 

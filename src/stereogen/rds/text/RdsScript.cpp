@@ -6,21 +6,6 @@
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/text/RdsCharset.h"
 
-namespace {
-
-char LatinCapital(char c) {
-    const auto code = static_cast<uint8_t>(c);
-    const bool isSmall = (code >= 'a' && code <= 'z') || (code >= 0xE0 && code < 0xFF && code != 0xF7);
-    return isSmall ? static_cast<char>(code - 0x20) : c;
-}
-char RdsCapital(char c) {
-    const auto latin = static_cast<char>(RdsRdsToLatin(static_cast<uint8_t>(c)));
-    const char capital = LatinCapital(latin);
-    return capital == latin ? c : static_cast<char>(RdsLatinToRds(static_cast<uint8_t>(capital)));
-}
-
-}  // namespace
-
 RDS::RDS(bool collectTags) : collectTags_(collectTags) {
     Restart();
     // Without its thread a script goes on and reads no files.
@@ -81,7 +66,7 @@ RDS::Next RDS::NextItem(const platform::SystemTime& localTime, bool isLatin) {
             request_.Set();
             return Next::Busy;
         }
-        const RdsFileReader noFiles = [](const std::string&, int, bool) { return std::string(); };
+        const RdsFileReader noFiles = [](const std::string&, int) { return std::string(); };
         RdsExpandItem(cursor_, item_, localTime_, collectTags_, &noFiles);
     }
     FinishItem();
@@ -118,13 +103,9 @@ void RDS::RunDecodeThread() {
 }
 
 void RDS::ExpandWithFiles() {
-    const RdsFileReader reader = [this](const std::string& path, int maxBytes, bool capitals) {
-        std::string text = platform::ReadForeignFile(isLatin_ ? path : RdsTextToLatin(path), maxBytes).value_or("");
-        if (!isLatin_) text = Utf8TextToRds(text);
-        if (capitals) {
-            for (char& c : text) c = isLatin_ ? LatinCapital(c) : RdsCapital(c);
-        }
-        return text;
+    const RdsFileReader reader = [this](const std::string& path, int maxBytes) {
+        if (isLatin_) return platform::ReadForeignFile(path, maxBytes).value_or("");
+        return Utf8TextToRds(platform::ReadForeignFile(RdsTextToLatin(path), maxBytes).value_or(""));
     };
     RdsExpandItem(cursor_, item_, localTime_, collectTags_, &reader);
 }

@@ -40,7 +40,7 @@ void CVoDivAnalyser::Paint(CBitmapDC& bitmap, const Rect& area) {
     bitmap.FillRect(area, nfdraw::kAlphaMask);
     if (!IsLarge() || placement_.settings->GetSelectedSet()) return;
     // The client has taken all sources away.
-    constexpr std::string_view kReason = "This link is too slow for audio";
+    constexpr std::string_view kReason = "No audio: streaming is off, or this link is too slow";
     constexpr Pixel kColour = 0x808080;
     const CTypeFace& face = GetTitleFace();
     const Point half = {face.GetTextWidth(kReason) / 2, face.GetLineHeight() / 2};
