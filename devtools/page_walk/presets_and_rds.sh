@@ -42,7 +42,10 @@ tab 3 && click 950 538 && click 950 643
 check "the level is Expert" eventually value_is proc/preset_adjustment_level 2
 picture expert
 
-click 584 396 && click 340 546 && click 340 620 && click 375 440
+# Clicks that a busy machine delivers all at once still meet the page before.
+switch_rds_on() { click 584 396 && click 340 546 && click 340 620 && sleep 0.5 && value_is rds/rds_enable 1; }
+check "RDS is on" eventually switch_rds_on
+click 375 440
 click 640 643 && click 640 690
 type_into 250 588 "KÖLN FM"
 type_into 700 588 "Grüße aus Köln"

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "nfaudioout/files/PlanarSamples.h"
+#include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "simpleplayback/PlaybackConverter.h"
@@ -12,7 +13,7 @@ namespace {
 
 constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
-constexpr int kScanFreezeLimitMs = 30000, kScanFreezeGraceMs = 180000;
+constexpr int kScanFreezeLimitMs = 30000;
 
 bool IsSingle(PlaybackMode mode) {
     return mode == PlaybackMode::SingleFolder || mode == PlaybackMode::SingleFile;
@@ -34,7 +35,8 @@ CSimplePlayback::CSimplePlayback(const PlaybackConfig& config, CSimplePlayback_C
 void CSimplePlayback::StartThread() {
     if (thread_.IsActive()) return;
     thread_.SetPriority(config_.threadPriority);
-    thread_.SetFreezeLimits(kScanFreezeLimitMs, kScanFreezeGraceMs);
+    // A network drive may hold it up for good. The station's programme goes on all the same.
+    thread_.SetFreezeLimits(kScanFreezeLimitMs, kFreezeOnlyReported);
     thread_.Start();
 }
 

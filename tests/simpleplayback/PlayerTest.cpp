@@ -2,10 +2,16 @@
 #include <numbers>
 #include <random>
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "nfaudioout/SoundFixtures.h"
 #include "nfaudioout/files/WavRecorder.h"
+#include "nfcommonlib/logs/FreezeTerminate.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/threads/Clock.h"
 #include "simpleplayback/SimplePlayback.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
@@ -63,10 +69,13 @@ protected:
     std::vector<int32_t> left_, right_;
     std::vector<int> songs_;
     std::atomic<int> timesPlayed_{0};
+    std::atomic<bool> isHeldUp_{false};
 
 private:
     void OnFolderChanged(const std::string&) override {}
-    void OnFileChanged(const std::string&) override {}
+    void OnFileChanged(const std::string&) override {
+        while (isHeldUp_) platform::SleepMs(1);
+    }
     void OnPlayedOnce() override { ++timesPlayed_; }
     void OnFolderListChanged(const std::vector<std::string>&) override {}
     void OnAvailabilityChanged(bool) override {}
@@ -123,6 +132,29 @@ TEST_F(Player, ADamagedFileDoesNotHoldUpTheRandomChoice) {
     ASSERT_TRUE(platform::WriteWholeFile("m/A/3.mp3", "no music"));
     Make(PlaybackMode::RandomizeFolder).StartThread();
     EXPECT_GE(Hear(5).size(), 5u);
+}
+
+// As a file on a network drive does that is gone. The watchdog would end the process with its third report.
+TEST_F(Player, AHangIsReportedAndEndsNothing) {
+    WriteSong("1", 1, 1);
+    isHeldUp_ = true;
+    Make(PlaybackMode::RepeatFolder).StartThread();
+
+    static std::atomic<int> reports{0};
+    SetDebugPrintCallback([](const char* text, int) {
+        if (std::string_view(text).find("thread CSimplePlayback::thread") != std::string_view::npos) ++reports;
+    });
+    CFreezeTerminate watchdog;
+    watchdog.Start({});
+    EXPECT_TRUE(WaitUntil([&, aheadMs = platform::TickMs{0}]() mutable {
+        platform::SetTickOffsetForTest(aheadMs += 60'000);
+        watchdog.Wake();
+        return reports > 8;
+    }));
+    watchdog.Stop();
+    platform::SetTickOffsetForTest(0);
+    SetDebugPrintCallback(nullptr);
+    isHeldUp_ = false;
 }
 
 TEST_F(Player, StationIdsFollowEverySecondLongSong) {

@@ -8,6 +8,7 @@
 #include "nfaudioout/files/SilenceCheck.h"
 #include "nfaudioout/mpeg/MpegStream.h"
 #include "nfcommonlib/data/buffers/Fifo.h"
+#include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 namespace {
@@ -15,7 +16,7 @@ namespace {
 constexpr int kMaxFrameSamples = 1152, kSampleBytes = 2;
 constexpr uint32_t kRoomWaitMs = 20;
 constexpr int kLowestPriority = -2;
-constexpr int kScanFreezeLimitMs = 30000, kScanFreezeGraceMs = 180000;
+constexpr int kScanFreezeLimitMs = 30000;
 
 // From the decoder's fixed point to 16 bits, with triangular dither and noise shaping.
 class CDither {
@@ -50,7 +51,8 @@ public:
     explicit CMP3Decoder(int fifoBytes) : fifo_(fifoBytes) {
         fifo_.CreateLock();  // both sides empty it
         lengthThread_.SetPriority(kLowestPriority);
-        lengthThread_.SetFreezeLimits(kScanFreezeLimitMs, kScanFreezeGraceMs);
+        lengthThread_.SetFreezeLimits(kScanFreezeLimitMs, kFreezeOnlyReported);
+        decodeThread_.SetFreezeLimits(0, kFreezeOnlyReported);
     }
     ~CMP3Decoder() override { Stop(); }
 

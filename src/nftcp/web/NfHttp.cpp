@@ -16,6 +16,7 @@
 #include "nftcp/web/pages/ObjectListPages.h"
 #include "nftcp/web/pages/PresetPages.h"
 #include "platform/net/OwnNames.h"
+#include "platform/net/Socket.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -24,6 +25,7 @@ constexpr int kPortsTried = 20;
 constexpr int kLocalThreads = 8;
 constexpr uint32_t kLocalhost = 0x7F000001;
 constexpr size_t kLongestHost = 255;
+constexpr uint32_t kOwnNamesKeptMs = 3000;
 constexpr int64_t kMostSkippedBytes = 1 << 20;
 constexpr const char* kVisitorCookie = "corvex_visitor=1";
 constexpr const char* kSecondTry = "again";  // in the query of a redirect
@@ -167,13 +169,24 @@ bool CNfHttp::IsParameterVisible(const CNfParameter& parameter) const {
 }
 
 // A foreign page can bring a name of its own to lead here, and the browser would then let it read and change anything.
-bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) const {
+bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) {
     std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
     if (host.ends_with('.')) host.pop_back();
     const bool isAddress = host.find_first_not_of("0123456789.") == host.npos || host.starts_with('[');  // or no name
-    if (isAddress || host == "localhost" || EqualNoCase(host, productInfo_.hostName)) return true;
-    const std::vector<std::string> names = platform::ListOwnNames(productInfo_.hostName);
-    return std::ranges::find(names, host) != names.end();
+    return isAddress || host == "localhost" || EqualNoCase(host, productInfo_.hostName) || IsOwnName(host);
+}
+
+// The computer may have been renamed since the start. Its old name stays good, for bookmarks.
+bool CNfHttp::IsOwnName(const std::string& host) {
+    const std::lock_guard guard(ownNamesLock_);
+    const auto isListed = [&] { return std::ranges::find(ownNames_, host) != ownNames_.end(); };
+    const platform::TickMs now = platform::TickCount();
+    if (ownNames_.empty() || (!isListed() && now - ownNamesTick_ >= kOwnNamesKeptMs)) {
+        ownNames_ = platform::ListOwnNames(productInfo_.hostName);
+        std::ranges::move(platform::ListOwnNames(platform::HostName()), std::back_inserter(ownNames_));
+        ownNamesTick_ = now;
+    }
+    return isListed();
 }
 
 bool CNfHttp::MayChange(const CWebConnection& connection) const {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -116,7 +117,8 @@ private:
     void CreateOwnPages();
     void OnWebRequest(CWebConnection& connection) override;
     bool IsListed(uint32_t address) const override { return !options_.whitelistOn || IsAllowed(address); }
-    bool IsCalledByOwnName(const CWebConnection& connection) const;
+    bool IsCalledByOwnName(const CWebConnection& connection);
+    bool IsOwnName(const std::string& host);  // in lower case
     void HandleRequest(CWebConnection& connection, bool isListed);
     bool HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix);
     bool HandleDownload(CWebConnection& connection);
@@ -149,6 +151,9 @@ private:
     std::vector<CNfHttpDownload> addedDownloads_;
     CNfHttpOptions options_;      // does not change while the server runs
     CNfProductInfo productInfo_;  // likewise
+    std::mutex ownNamesLock_;
+    std::vector<std::string> ownNames_;  // of this computer, as they were at the tick
+    uint32_t ownNamesTick_ = 0;
     std::vector<uint8_t> favicon_;
     std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others
     CWebServer server_;                                            // the last member: its threads use the others

@@ -10,6 +10,7 @@
 #include "nfaudioout/files/WavReader.h"
 #include "nfaudioout/mpeg/MP3Decoder.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
+#include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
@@ -67,7 +68,9 @@ class CSPDecodeReader final : public CSimplePlaybackDecoder, private CSimpleThre
 public:
     using OpenReader = std::unique_ptr<CSoundFileReader>(const std::string& path);
 
-    explicit CSPDecodeReader(OpenReader& openReader) : openReader_(openReader) {}
+    explicit CSPDecodeReader(OpenReader& openReader) : openReader_(openReader) {
+        thread_.SetFreezeLimits(0, kFreezeOnlyReported);
+    }
     ~CSPDecodeReader() override { thread_.Stop(); }
     bool IsDecoding() const override { return isDecoding_; }
     int GetAvailable() const override { return fifo_.GetFill() / kSampleBytes; }

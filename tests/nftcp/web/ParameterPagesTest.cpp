@@ -89,12 +89,13 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 403) << headers;
         EXPECT_EQ(Ask("/parameter/CVX/io/gain%3f", headers).body, "9") << headers;
     }
-    const char* const own[] = {
+    const std::string own[] = {
         "Host: studio-1:7380\r\nReferer: http://studio-1:7380/listparams\r\nSec-Fetch-Site: same-origin\r\n",
         "Host: Studio-1.local.\r\n",
+        "Host: " + platform::HostName() + "\r\n",  // renamed since the tree was told its name
         "Host: 192.168.1.5:7380\r\nOrigin: http://192.168.1.5:7380\r\n",
     };
-    for (const char* const headers : own) {
+    for (const std::string& headers : own) {
         tree_.gain->SetValue(nullptr, 9);
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 200) << headers;
         EXPECT_EQ(tree_.gain->GetValue(), 1) << headers;

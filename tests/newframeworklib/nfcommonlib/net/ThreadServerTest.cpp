@@ -18,7 +18,7 @@ int64_t MsSince(steady_clock::time_point start) {
     return std::chrono::duration_cast<std::chrono::milliseconds>(steady_clock::now() - start).count();
 }
 
-enum PackageType { kEcho = 1, kFlood = 2, kLeave = 3 };
+enum PackageType { kEcho = 1, kFlood = 2, kLeave = 3, kUnsendable = 4 };
 
 struct Counts {
     std::atomic<int> connected{0};
@@ -48,6 +48,7 @@ protected:
             large.SetHandOver(true);
             sendPackage(large);
         }
+        if (package.type == kUnsendable) package.type = -1;
         return sendPackage(package) && package.type != kLeave;
     }
 
@@ -129,6 +130,24 @@ TEST_F(PackageServer, ClosesClientsAboveTheLimit) {
     server->primeKill();
     EXPECT_TRUE(second.IsClosedByPeer());
     EXPECT_GE(counts.sendErrors, 2);
+}
+
+TEST_F(PackageServer, TellsOfSendErrorsButNotOfPeersThatHangUp) {
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 10; ++i) {
+        CRawPeer peer(server->GetPort());
+        peer.Send({"\0\2", 2});
+        EXPECT_EQ(peer.Receive(1).size(), 1);  // of 16 MB
+    }
+    EXPECT_TRUE(WaitUntil([&] { return counts.connected == 10 && counts.disconnected == 10; }));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+
+    testing::internal::CaptureStderr();
+    CRawPeer peer(server->GetPort());
+    peer.Send({"\0\4", 2});
+    EXPECT_TRUE(peer.IsClosedByPeer());
+    Stop();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Client 127.0.0.1 send thread error: sendPackage failed\n");
 }
 
 TEST_F(PackageServer, AnswersBeforeItLeaves) {

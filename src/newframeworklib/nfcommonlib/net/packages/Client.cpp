@@ -143,4 +143,8 @@ std::string CClient::GetLastError() const {
     return lastError_ != 0 ? platform::ErrorText(lastError_) : "";
 }
 
+bool CClient::HasPeerHungUp() const {
+    return lastError_ == platform::socket_error::kReset || lastError_ == platform::socket_error::kAborted;
+}
+
 }  // namespace SimpleComm

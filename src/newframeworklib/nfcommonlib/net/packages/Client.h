@@ -40,6 +40,7 @@ public:
     int GetPort() const { return port_; }
     bool WasAccepted() const { return origin_ == Origin::Accepted; }
     std::string GetLastError() const;
+    bool HasPeerHungUp() const;                          // the last error was only that
     bool IsEndOfStream() const { return endOfStream_; }  // closed, failed or refused
     uint32_t TakeReceivedBytes() { return receivedBytes_.exchange(0); }
 

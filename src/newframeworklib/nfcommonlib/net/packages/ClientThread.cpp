@@ -191,7 +191,9 @@ void CClientThread::RunSendThread(CSimpleThread& thread) {
     } catch (const std::exception& exception) {
         // A connection that is being ended cannot send.
         if (!thread.IsRunning()) return;
-        PrintTransportError("Client %s send thread error: %s\n", host_.c_str(), exception.what());
+        if (!client_.load()->HasPeerHungUp()) {
+            PrintTransportError("Client %s send thread error: %s\n", host_.c_str(), exception.what());
+        }
         DebugPrintf("CClientThread %s send thread error: %s\n%s\n", host_.c_str(), exception.what(),
                     client_.load()->GetLastError().c_str());
         receiveThread_.RequestStop();
