@@ -66,7 +66,9 @@ void ExpandScript(Source& source, RdsTextSlot& slot) {
     RdsScriptCursor cursor;
     RdsScriptItem item;
     cursor.text.Assign(std::string_view(source.Script()).substr(0, kRdsScriptLength));
-    const RdsFileReader reader = [&](const std::string&, int, bool) { return source.Script().substr(0, kRdsScriptLength); };
+    const RdsFileReader reader = [&](const std::string&, int, bool) {
+        return source.Script().substr(0, kRdsScriptLength);
+    };
     const platform::SystemTime time = {.year = 2026, .hour = source.Below(24), .minute = source.Below(60)};
     // Files can make a script endless.
     for (int items = 0; !cursor.IsAtEnd() && items < 20; ++items) {

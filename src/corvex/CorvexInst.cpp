@@ -47,7 +47,7 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     context.coreTitle = MakeTitle("Input/Output|I/O", "io");
     tree.SetContext(context);  // a new instance begins with its first core
     DeclareInputOutput(tree, setup);
-    EnterNextCore(tree, MakeTitle("Local Processor|Local Proc", "proc"));
+    EnterNextCore(tree, MakeTitle("Local Processor|Local Proc|Proc", "proc"));
     DeclareLocalProcessor(tree, setup);
     EnterNextCore(tree, MakeTitle("RDS", "rds"));
     road_.DeclareRds(tree, setup.webPort, mpxInputs_[0]);

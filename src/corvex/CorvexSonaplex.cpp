@@ -26,15 +26,15 @@ struct ChannelRow {
 
 constexpr ChannelRow kInputs[] = {{"sx_in1", "Input 1|In 1"},
                                   {"sx_in2", "Input 2|In 2"},
-                                  {"sx_mpx_in1", "MPX Input 1|MPX In 1", aoip::kStreamMpx},
-                                  {"sx_mpx_in2", "MPX Input 2|MPX In 2", aoip::kStreamMpx}};
+                                  {"sx_mpx_in1", "MPX Input 1|MPX In 1|MPX 1", aoip::kStreamMpx},
+                                  {"sx_mpx_in2", "MPX Input 2|MPX In 2|MPX 2", aoip::kStreamMpx}};
 
 enum Output : int { kSpeaker, kHeadphone, kAux, kDecoded, kComposite };
 constexpr ChannelRow kOutputs[] = {{"spk_out", "Speaker Output|Speaker Out|Spk Out"},
                                    {"hp_out", "Headphone Output|Headphone Out|HP Out"},
                                    {"aux_out", "Aux Output|Aux Out"},
-                                   {"mpx1_dec_out", "MPX1 Decoded|MPX1 Dec"},
-                                   {"mpx1_out", "MPX1 Output|MPX1 Out", aoip::kStreamMpx}};
+                                   {"mpx1_dec_out", "MPX1 Decoded|MPX1 Dec|M1 Dec"},
+                                   {"mpx1_out", "MPX1 Output|MPX1 Out|M1 Out", aoip::kStreamMpx}};
 
 constexpr NfRow kSwitchedOffNote =
     aoip::LabelRow("sx_switched_off", "cathelp_sonaplex-main",
@@ -91,7 +91,7 @@ void CCorvexSonaplex::Declare(CNfBuilder& tree, const Setup& setup) {
     my.saveSettings = setup.saveSettings;
     my.AddChannels(tree, setup);
     my.InitManagers(tree, setup.sampleRate);
-    tree.SetGroupTitle(MakeTitle("Overview"), "sonaplex_main");
+    tree.SetGroupTitle(MakeTitle("Overview|All"), "sonaplex_main");
     if (!setup.isOn) CNfTableDeclarer(tree, nullptr).Declare(kSwitchedOffNote);
     my.receivers.CreateOverview();
     my.senders.CreateOverview();

@@ -224,7 +224,8 @@ constexpr NfRow kLoudnessReadout =
     Readout("loudness.band[{i}].peq.current_level", "Current: %+.01f dB|Now: %+.01f dB", 100000);
 constexpr NfRow kEqBand[] = {
     With(kNewColumn, Slider("eq[{ch}].peq[{i}].frequency",
-                            "{name} PEQ Center Frequency {n}: %.0f Hz|Frequency {n}: %.0f Hz|F{n}: %.0f Hz",
+                            "{name} PEQ Center Frequency {n}: %.0f Hz|{name} PEQ Frequency {n}: %.0f Hz|"
+                            "Frequency {n}: %.0f Hz|F{n}: %.0f Hz",
                             NfField<&FilterBlock::bands, &PeakingBand::frequency>, kBandHz, 0, 255)),
     Slider("eq[{ch}].peq[{i}].bandwidth",
            "{name} PEQ Bandwidth {n}: %.02f oct|Bandwidth {n}: %.02f oct|W{n}: %.02f oct",

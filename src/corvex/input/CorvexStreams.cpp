@@ -16,7 +16,7 @@ void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& inp
         .hasGiveUp = true,
         .hasStatus = false,
         .runTask = runTask};
-    tree.SetGroupTitle(MakeTitle("Primary Stream Receiver|Primary Stream|Pri Stream"), "stream");
+    tree.SetGroupTitle(MakeTitle("Primary Stream Receiver|Primary Stream|Pri Stream|Strm 1"), "stream");
     primary_.block.BuildParameters(config);
 
     config.keySuffix = "_s2";
@@ -25,7 +25,7 @@ void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& inp
     config.silenceDefaultMs = 5000;
     config.hasStandby = true;
     config.hasGiveUp = false;
-    tree.SetGroupTitle(MakeTitle("Secondary Stream Receiver|Secondary Stream|Sec Stream"), "stream_s2");
+    tree.SetGroupTitle(MakeTitle("Secondary Stream Receiver|Secondary Stream|Sec Stream|Strm 2"), "stream_s2");
     secondary_.block.BuildParameters(config);
     input.JoinStreams(primary_, secondary_);
 }

@@ -120,9 +120,8 @@ CFarviewInstall::Next CFarviewInstall::InstallIfNeeded() {
 }
 
 CGlMessageBoxParams CFarviewInstall::MakeQuestion(const std::optional<std::string>& installed) const {
-    const char* const verb = !installed                                  ? "Install"
-                             : CompareVersions(*installed, kVersion) > 0 ? "Downgrade"
-                                                                         : "Upgrade";
+    const bool isDowngrade = installed && CompareVersions(*installed, kVersion) > 0;
+    const char* const verb = !installed ? "Install" : isDowngrade ? "Downgrade" : "Upgrade";
     CGlMessageBoxParams box;
     box.caption = name_;
     box.rect.width = CDPI::Scaled(kQuestionWidth);
@@ -132,6 +131,7 @@ CGlMessageBoxParams CFarviewInstall::MakeQuestion(const std::optional<std::strin
     box.buttons = {{"Cmd Line Help", kShowHelp}, {"Just Run", kJustRun}};
     if (isSilentUnlessDowngrade_) box.buttons = {{"Cancel", kResultCancel}};
     box.AddButton(verb, kInstall);
+    if (!isDowngrade) box.defaultButton = static_cast<int>(box.buttons.size()) - 1;
     return box;
 }
 

@@ -4,6 +4,7 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/keyboard/OnScreenKeyboard.h"
 #include "nfguilib/controls/menus/DropList.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
@@ -282,7 +283,8 @@ bool CFarviewMain::CheckControlMode() {
 // --- Connecting ------------------------------------------------------------------------------------------------------
 
 void CFarviewMain::Connect(const CConnectionItem& item) {
-    if (isConnecting_ || session_ || !CheckControlMode() || item.host.empty()) return;
+    if (isConnecting_ || session_ || !CheckControlMode()) return;
+    if (item.host.empty()) return Get(Item::Host).GetEditBox()->FocusAndSelectAll();
     target_ = item;
     connector_.Connect(item);
     SetConnecting(true);

@@ -61,7 +61,7 @@ constexpr NfRow kTestMode = {.key = "mpx_test_mode",
                              .field = NfField<&Settings::testMode>,
                              .choices = kTestModes};
 constexpr NfRow kSineFrequency = {.key = "fm_out_sine_freq_adj",
-                                  .title = "Sine Frequency: %f Hz|Sine Freq: %f Hz|Sine: %f Hz",
+                                  .title = "Sine Frequency: %f Hz|Sine Freq: %f Hz|Sine: %f Hz|%f Hz",
                                   .min = -1254,
                                   .max = 5000,
                                   .curve = kSineCurve,

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/text/StringHelpers.h"
+
 namespace nfgui {
 namespace {
 
@@ -20,6 +22,21 @@ bool IsWordCharacter(char character) {
            code == '\'' || code == kCent || (code >= kFirstAccented && code != kTimes && code != kDivide);
 }
 
+// The words between which a line may end: a number keeps its unit beside it, as in "Power: 2.4 dBr".
+std::vector<std::string_view> SplitForWrapping(std::string_view text) {
+    constexpr size_t kLongestUnit = 4;
+    std::vector<std::string_view> pieces;
+    for (const std::string_view word : SplitIntoWords(text)) {
+        const bool followsNumber = !pieces.empty() && !pieces.back().empty() && IsDigit(pieces.back().back());
+        if (followsNumber && !word.empty() && !IsDigit(word.front()) && word.size() <= kLongestUnit) {
+            pieces.back() = {pieces.back().data(), word.data() + word.size()};
+        } else {
+            pieces.push_back(word);
+        }
+    }
+    return pieces;
+}
+
 // Lays the words of one text into lines; false when a word is too wide or the lines run out.
 bool WrapWords(const CTextRuler& ruler, std::string_view text, Size room, std::string& wrapped) {
     const Size space = ruler.Measure(" ");
@@ -27,7 +44,7 @@ bool WrapWords(const CTextRuler& ruler, std::string_view text, Size room, std::s
     bool fits = true;
     int line = 0, lineWidth = 0;
     wrapped.clear();
-    for (const std::string_view word : SplitIntoWords(text)) {
+    for (const std::string_view word : SplitForWrapping(text)) {
         const int width = ruler.Measure(word).width;
         if (width > room.width) fits = false;
         if (lineWidth == 0) {

@@ -88,8 +88,8 @@ bool CNfTcpClientThread::OnConnected() {
     return true;
 }
 
-void CNfTcpClientThread::OnConnectFailed(const std::string&) {
-    status_.Fail(NfTcpLinkError::NoConnection, "Connection Failed");
+void CNfTcpClientThread::OnConnectFailed(const std::string& error) {
+    status_.Fail(NfTcpLinkError::NoConnection, "Connection Failed\n" + error);
 }
 
 void CNfTcpClientThread::OnDisconnected() {

@@ -19,6 +19,7 @@ namespace {
 // Coverage is blended without regard to the screen's gamma, which makes light text on a dark ground look thin.
 constexpr double kCoverageExponent = 0.8;
 constexpr int kEmPerEmboldening = 14;
+constexpr int kLargestUnsmoothedEm = 11;  // in pixels; larger letters are hairlines without smoothing
 
 // FreeType and all fonts, under one lock. Never destroyed, since static objects may draw until the very end.
 struct FontLibrary {
@@ -73,12 +74,10 @@ public:
     bool IsOpen() const { return face_ != nullptr; }
 
     Glyph Render(char32_t character, int subpixels) const {
-        const bool smoothed = face_ && request_.smoothed && FT_IS_SCALABLE(face_);
-        if (!face_ || !RenderIntoSlot(character, smoothed, subpixels))
-            return {.advance = request_.cellHeight / 2 * kSubpixels};
+        if (!face_ || !RenderIntoSlot(character, subpixels)) return {.advance = request_.cellHeight / 2 * kSubpixels};
         const FT_GlyphSlotRec& slot = *face_->glyph;
         const int exactAdvance = static_cast<int>(slot.linearHoriAdvance * kSubpixels >> 16);
-        return {.advance = smoothed ? exactAdvance : RoundedPixels(slot.advance.x) * kSubpixels,
+        return {.advance = isSmoothed_ ? exactAdvance : RoundedPixels(slot.advance.x) * kSubpixels,
                 .ink = {slot.bitmap_left, ascent_ - slot.bitmap_top, static_cast<int>(slot.bitmap.width),
                         static_cast<int>(slot.bitmap.rows)},
                 .coverage = CoverageOf(slot.bitmap)};
@@ -87,14 +86,14 @@ public:
 private:
     // Smoothed glyphs come from the outline, fitted to the pixel rows only: the bitmaps that a face carries for small
     // sizes are jagged, and serve the others.
-    bool RenderIntoSlot(char32_t character, bool smoothed, int subpixels) const {
-        const FT_Int32 mode = smoothed ? FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
+    bool RenderIntoSlot(char32_t character, int subpixels) const {
+        const FT_Int32 mode = isSmoothed_ ? FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO;
         if (FT_Load_Char(face_, character, mode) != 0) return false;
         if (face_->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return true;
         FT_Outline& outline = face_->glyph->outline;
         if (embolden_) FT_Outline_EmboldenXY(&outline, face_->size->metrics.x_ppem * kSubpixels / kEmPerEmboldening, 0);
         FT_Outline_Translate(&outline, subpixels, 0);
-        return FT_Render_Glyph(face_->glyph, smoothed ? FT_RENDER_MODE_LIGHT : FT_RENDER_MODE_MONO) == 0;
+        return FT_Render_Glyph(face_->glyph, isSmoothed_ ? FT_RENDER_MODE_LIGHT : FT_RENDER_MODE_MONO) == 0;
     }
 
     // FreeType sizes a face by its em square, which is smaller than the cell.
@@ -106,6 +105,7 @@ private:
         const long emAcross =
             request_.averageWidth > 0 ? long{request_.averageWidth} * face_->units_per_EM / metrics->xAvgCharWidth : em;
         ascent_ = static_cast<int>(std::lround(request_.cellHeight * metrics->usWinAscent / cellUnits));
+        isSmoothed_ = request_.smoothed || em > kLargestUnsmoothedEm;
         return FT_Set_Pixel_Sizes(face_, static_cast<FT_UInt>(emAcross), static_cast<FT_UInt>(em)) == 0;
     }
 
@@ -118,6 +118,7 @@ private:
     const FontRequest& request_;
     FT_Face face_ = nullptr;
     int ascent_ = 0;
+    bool isSmoothed_ = false;
     bool embolden_ = false;
 };
 

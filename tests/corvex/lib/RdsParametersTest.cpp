@@ -18,7 +18,11 @@ protected:
 
     void Set(const char* key, const std::string& text) { engine.Set(kRds, key, text); }
     std::string Text(const char* key) { return engine.Get(kRds, key).GetValueText(); }
-    std::string Title(const char* key) { return engine.Get(kRds, key).GetTitle().first.Get(0); }
+    std::string Title(const char* key) {
+        CStringAbbr shown;
+        engine.Get(kRds, key).GetTitleWithValue(shown);
+        return shown.Get(0);
+    }
 
     // For station automation, with the operator's settings when it is gone.
     void OpenServer() {

@@ -155,6 +155,11 @@ TEST_F(DrawText, WrapsTheLongestLengthThatHasRoom) {
         EXPECT_EQ(CDrawText::FitText(params_, params_.typeFace, {width, test.lines * 13}, wrapped), test.fits);
         EXPECT_EQ(wrapped, test.wrapped);
     }
+    params_.text = "MPX Power: 2.4 dBr";
+    std::string wrapped;
+    EXPECT_TRUE(CDrawText::FitText(params_, params_.typeFace,
+                                   {CDrawText::GetTextSize(params_, "MPX Power: 2.4").width + 1, 26}, wrapped));
+    EXPECT_EQ(wrapped, "MPX Power:\n2.4 dBr");
     EXPECT_EQ(CDrawText::SplitWords("a  b "), (std::vector<std::string_view>{"a", "", "b"}));
 }
 

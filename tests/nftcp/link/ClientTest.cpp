@@ -6,6 +6,7 @@
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nftcp/client/NfTcpSnapshotReader.h"
 #include "nftcp/protocol/NfTcpBackupRequest.h"
+#include "platform/text/ErrorNumbers.h"
 
 namespace {
 
@@ -89,7 +90,8 @@ TEST_F(RemoteClient, TellsWhyItDidNotGetIn) {
     EXPECT_EQ(client.tree.GetErrorText(), "Timeout during handshaking");
 
     EXPECT_EQ(client.Connect({.port = 1}), NfTcpLinkState::Failed);
-    EXPECT_EQ(client.tree.GetErrorText(), "Connection Failed");
+    EXPECT_EQ(client.tree.GetErrorText(),
+              "Connection Failed\n" + platform::ErrorText(platform::socket_error::kRefused));
 }
 
 TEST_F(RemoteClient, ConnectsAgainAfterACutAtAnyStep) {

@@ -210,6 +210,7 @@ TEST_F(FtpServer, AStopEndsAStalledUploadWhichIsNoUpload) {
     platform::CSocket data = CFtpTestClient::Connect(client.Passive());
     ASSERT_EQ(client.Say("STOR a"), 150);
     CFtpTestClient::Send(data, "half");
+    ASSERT_TRUE(WaitUntil([] { return platform::ReadWholeFile("music/a") == "half"; })) << "else it never began";
     server_.Stop();
     EXPECT_EQ(TakeNews(), "");
 }

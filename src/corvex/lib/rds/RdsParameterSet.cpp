@@ -278,7 +278,7 @@ constexpr NfRow kEonSlotRows[] = {
     Toggle(kRdsEonSlot, "rds_eon_{n}_14b_burst", "14B burst"),
     NewColumn(Entry(kRdsEonSlot, "rds_eon_{n}_ps", "PS", 8)),
     Code(kRdsEonAfList, "rds_eon_{n}_af", "AF List", kListLength),
-    Gray(Readout("rds_eon_{n}_af_status", "AF Status"), kNotInternal),
+    Gray(Readout("rds_eon_{n}_af_status", "AF Status", nfnodata), kNotInternal),
 };
 
 // Alternative frequencies.

@@ -1,7 +1,6 @@
 #include "nfguipages/audio/VoDivPage_FwkAudio.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "nfguilib/layout/SpaceEvenly.h"
 #include "nfguilib/layout/SplitRect.h"
@@ -18,8 +17,7 @@ constexpr double kSharePerCompanion = 0.2;  // of the strip; the volume gets the
 
 }  // namespace
 
-CVoDivPage_FwkAudio::CVoDivPage_FwkAudio(CVoDivDisplayHelp* help, AccessTest mayAccess)
-    : help_(help), mayAccess_(std::move(mayAccess)) {}
+CVoDivPage_FwkAudio::CVoDivPage_FwkAudio(CVoDivDisplayHelp* help) : help_(help) {}
 CVoDivPage_FwkAudio::~CVoDivPage_FwkAudio() = default;
 
 void CVoDivPage_FwkAudio::Create(const CVoDivPageCreateParams& params) {
@@ -27,11 +25,10 @@ void CVoDivPage_FwkAudio::Create(const CVoDivPageCreateParams& params) {
     auto& state = dynamic_cast<CVoDivPage_FwkAudioState&>(*GetBuilder().GetParams().pageState);
     state.SelectFromParameter();  // it may have changed while no page was open
     sources_ = std::make_unique<CVoDivAudioSetHelper>(state, GetManager(), GetSettings(), help_);
-    const auto allowed = [this](CNfParameter* each) { return each && mayAccess_(*each) ? each : nullptr; };
-    enable_.parameter = allowed(state.GetCompanions().enable);
+    enable_.parameter = state.GetCompanions().enable;
     follow_.parameter = state.GetFollow();
-    volume_.parameter = allowed(state.GetCompanions().volume);
-    downmix_.parameter = allowed(state.GetCompanions().downmix);
+    volume_.parameter = state.GetCompanions().volume;
+    downmix_.parameter = state.GetCompanions().downmix;
 }
 
 int CVoDivPage_FwkAudio::CountCompanions() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 
 #include "nfguipages/pages/VoDivPage.h"
 
@@ -14,10 +13,7 @@ class CVoDivDisplayHelp;
 // The page state of its description is a CVoDivPage_FwkAudioState.
 class CVoDivPage_FwkAudio : public CVoDivPage {
 public:
-    using AccessTest = std::function<bool(const CNfParameter&)>;
-
-    // The help may be absent. What the window's user may not access is left out.
-    CVoDivPage_FwkAudio(CVoDivDisplayHelp* help, AccessTest mayAccess);
+    explicit CVoDivPage_FwkAudio(CVoDivDisplayHelp* help);  // which may be absent
     ~CVoDivPage_FwkAudio() override;
 
     void Create(const CVoDivPageCreateParams& params) override;
@@ -37,7 +33,6 @@ private:
     int CountCompanions();
 
     CVoDivDisplayHelp* const help_;
-    const AccessTest mayAccess_;
     std::unique_ptr<CVoDivAudioSetHelper> sources_;
     Companion enable_, follow_, volume_, downmix_;
 };

@@ -28,9 +28,7 @@ std::unique_ptr<CVoDivPage> CPageHost::MakePage(PageKind kind) {
             return std::make_unique<CVoDivPage_AudioMon>([this](int output) { return parts_.audio.GetPost(output); },
                                                          parts_.context.GetTree(), parts_.context.displayHelp);
         case PageKind::FrameworkAudio:
-            return std::make_unique<CVoDivPage_FwkAudio>(
-                parts_.context.displayHelp,
-                [this](const CNfParameter& parameter) { return parts_.context.MayAccess(parameter); });
+            return std::make_unique<CVoDivPage_FwkAudio>(parts_.context.displayHelp);
         case PageKind::FileRecorder:
             return std::make_unique<CVoDivPage_FileRec>(parts_.context.displayHelp);
         case PageKind::Password:

@@ -126,13 +126,10 @@ void CVoDivWindow::SetBatteryState(int percent, bool charging, bool onMains) {
 
 // --- Painting --------------------------------------------------------------------------------------------------------
 
-void CVoDivWindow::Paint() {
-    if (parts_) CMainWindowGL::Paint();
-}
-
+// The window is on the screen before it has its parts.
 void CVoDivWindow::PaintBackground() {
     CMainWindowGL::PaintBackground();
-    LayoutWindowRegions(*parts_, GetClientRect());
+    if (parts_) LayoutWindowRegions(*parts_, GetClientRect());
 }
 
 void CVoDivWindow::Layout(const Rect& /*area*/, bool first) {

@@ -46,7 +46,6 @@ public:
     bool OnWindowMessage(const WindowMessage& message) override;
 
 protected:
-    void Paint() override;
     void PaintBackground() override;
     void Layout(const Rect& area, bool first) override;
 

@@ -32,14 +32,10 @@ void DeclareMonitor(CNfBuilder& builder) {
 class FrameworkAudio : public CPageBench {
 protected:
     ~FrameworkAudio() override { page.reset(); }
-    std::unique_ptr<CVoDivPage> MakePage(PageKind) override {
-        return std::make_unique<CVoDivPage_FwkAudio>(
-            nullptr, [this](const CNfParameter& parameter) { return &parameter != closed; });
-    }
+    std::unique_ptr<CVoDivPage> MakePage(PageKind) override { return std::make_unique<CVoDivPage_FwkAudio>(nullptr); }
 
     CSampleTree engine{DeclareMonitor};
     CNfParameter& source = engine["fwk_audio_sel"];
-    const CNfParameter* closed = nullptr;  // to the window's user
     CVirtualPreset_file file;
     CVoDivPage_FwkAudioState state{engine.builder, source, &file, 0};
 };
@@ -66,10 +62,6 @@ TEST_F(FrameworkAudio, FollowsTheListThatIsListenedToUnlessItIsLocked) {
 
     page->Move({8, 8, 800, 120});
     EXPECT_EQ(ItemOf("level").GetRect().x, ItemOf("fwk_audio_enable").GetRect().x);
-    const int count = page->GetItemCount();
-    closed = &engine["level"];
-    Open(Describe({.kind = PageKind::FrameworkAudio, .pageState = &state}));
-    EXPECT_EQ(page->GetItemCount(), count - 1) << "without the volume";
     page.reset();
     state.Rebuild();
     EXPECT_EQ(state.GetFollow()->GetValue(), 1);

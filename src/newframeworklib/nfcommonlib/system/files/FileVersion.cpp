@@ -46,18 +46,35 @@ private:
     std::string_view bytes_;
 };
 
-// The note of the system's own programs: "name=text", each with a zero.
-std::vector<Texts> ReadNote(const CView& file) {
-    constexpr uint64_t kSectionTable = 0x28, kEntrySize = 0x3A, kCount = 0x3C, kNameSection = 0x3E;
-    const uint64_t table = file.Get64(kSectionTable), entrySize = file.Get16(kEntrySize);
-    const auto section = [&](uint64_t i) { return file.From(table + i * entrySize); };
-    const auto content = [&](const CView& header) { return file.Part(header.Get64(0x18), header.Get64(0x20)); };
-    const CView names = content(section(file.Get16(kNameSection)));
-    for (uint64_t i = 0; i < file.Get16(kCount); ++i) {
-        if (names.From(section(i).Get32(0)).Text() != ".note.corvex.version") continue;
-        const CView note = content(section(i));
-        constexpr uint64_t kHeaderBytes = 12;
-        const CView texts = note.Part(kHeaderBytes + note.Get32(0), note.Get32(4));
+std::string ReadPart(platform::CFile& file, uint64_t at, uint64_t size) {
+    constexpr uint64_t kMostBytes = 1 << 20;
+    std::string out(std::min(size, kMostBytes), '\0');
+    const int64_t got = file.Seek(at) ? file.Read({reinterpret_cast<uint8_t*>(out.data()), out.size()}) : 0;
+    out.resize(static_cast<size_t>(std::max<int64_t>(got, 0)));
+    return out;
+}
+
+// The note of the system's own programs: "name=text", each with a zero. Empty for files of Windows. Every program reads
+// its own at each start, so the rest of the file stays on the disk.
+std::optional<std::vector<Texts>> ReadNote(const std::string& path) {
+    constexpr uint64_t kHeaderBytes = 64, kSectionTable = 0x28, kEntrySize = 0x3A, kCount = 0x3C, kNameSection = 0x3E;
+    platform::CFile file;
+    if (!file.Open(path, platform::CFile::Mode::Read)) return std::vector<Texts>();
+    const std::string start = ReadPart(file, 0, kHeaderBytes);
+    if (!start.starts_with("\177ELF")) return {};
+
+    const CView header(start);
+    const uint64_t entrySize = header.Get16(kEntrySize), count = header.Get16(kCount);
+    const std::string table = ReadPart(file, header.Get64(kSectionTable), count * entrySize);
+    const auto section = [&](uint64_t i) { return CView(table).From(i * entrySize); };
+    const auto read = [&](const CView& entry) { return ReadPart(file, entry.Get64(0x18), entry.Get64(0x20)); };
+    const std::string names = read(section(header.Get16(kNameSection)));
+    for (uint64_t i = 0; i < count; ++i) {
+        if (CView(names).From(section(i).Get32(0)).Text() != ".note.corvex.version") continue;
+        const std::string content = read(section(i));
+        const CView note(content);
+        constexpr uint64_t kNoteHeaderBytes = 12;
+        const CView texts = note.Part(kNoteHeaderBytes + note.Get32(0), note.Get32(4));
         Texts out;
         for (uint64_t at = 0; at < texts.Size();) {
             const std::string_view text = texts.From(at).Text();
@@ -65,9 +82,9 @@ std::vector<Texts> ReadNote(const CView& file) {
             if (nameEnd != text.npos) out.emplace(ToLowerString(text.substr(0, nameEnd)), text.substr(nameEnd + 1));
             at += text.size() + 1;
         }
-        return {out};
+        return std::vector<Texts>{out};
     }
-    return {};
+    return std::vector<Texts>();
 }
 
 // The place in the file of an address in the loaded program.
@@ -165,11 +182,6 @@ std::vector<Texts> ReadVersionResource(const CView& file) {
     return out;
 }
 
-std::vector<Texts> ReadLanguages(const std::string& content) {
-    const bool isOwn = content.starts_with("\177ELF");
-    return isOwn ? ReadNote(CView(content)) : ReadVersionResource(CView(content));
-}
-
 // Takes the number before the first dot off the text.
 long TakeVersionPart(std::string_view& text) {
     const std::string part(text.substr(0, text.find('.')));
@@ -191,7 +203,8 @@ CFileVersionInfo::Version VersionAt(const CView& data, uint64_t at) {
 }  // namespace
 
 bool CGetFileVersion::Load(const std::string& file) {
-    languages_ = ReadLanguages(platform::ReadWholeFile(file).value_or(""));
+    const std::optional<std::vector<Texts>> own = ReadNote(file);
+    languages_ = own ? *own : ReadVersionResource(CView(platform::ReadWholeFile(file).value_or("")));
     return !languages_.empty();
 }
 
@@ -213,8 +226,10 @@ int CompareVersions(std::string_view a, std::string_view b) {
 
 bool CFileVersionInfo::Open(const std::string& file) {
     *this = {.fileName = file};
-    const std::string content = platform::ReadWholeFile(fileName).value_or("");
-    if (const std::vector<Texts> languages = ReadLanguages(content); !languages.empty()) texts = languages.front();
+    const std::optional<std::vector<Texts>> own = ReadNote(fileName);
+    const std::string content = own ? "" : platform::ReadWholeFile(fileName).value_or("");
+    const std::vector<Texts> languages = own ? *own : ReadVersionResource(CView(content));
+    if (!languages.empty()) texts = languages.front();
     companyName = QueryString("CompanyName");
     productName = QueryString("ProductName");
     fileDescription = QueryString("FileDescription");
