@@ -452,14 +452,13 @@ std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyMetaConfigParameter() {
 }
 
 std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyConfigParameter() {
-    constexpr int kAskFirst = 2;
     auto button = CNfParameter::Create(this);
     button->key = "apply_config";
     button->title = MakeTitle("Apply Config");
     button->controlType = nfcommand;
     button->dataType = nfnodata;
     button->callbackId = NfPbCommand::ApplyConfig;
-    button->confirmMode = kAskFirst;
+    button->confirmMode = kNfConfirmAlways;
     button->confirmText = "The engine restarts with these settings.\nAudio stops for a moment.";
     return button;
 }

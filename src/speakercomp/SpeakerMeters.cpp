@@ -17,10 +17,6 @@ enum Id : int { kInputId = 644501, kBassLimiterId = 644510, kProtectionId = 6445
 constexpr int kBarGradients[] = {0, 3};
 constexpr float kReductionDecay = 0.975F;
 
-void AddConstant(CNfMeterSourceDesc& meter, int kind, int value) {
-    meter.AddDataItemSource(kind << 16 | static_cast<uint16_t>(value));
-}
-
 }  // namespace
 
 struct CSpeakerMeters::Group {
@@ -51,34 +47,23 @@ void CSpeakerMeters::Declare(const SpeakerCompInit& init, std::function<Data()> 
 }
 
 void CSpeakerMeters::DeclareGroup(const Group& group, const CStringAbbr& title, int count) {
-    const auto add = [&](int type, const std::string& name, int id) -> CNfMeterSourceDesc& {
-        CNfMeterSourceCallback* const source = this;
-        auto owned = std::make_unique<CNfMeterSourceDesc>(source);
-        CNfMeterSourceDesc& meter = *owned;
-        meters_->AddMeterItem(std::move(owned));
-        meter.type = type;
-        meter.name = group.name + name;
-        meter.groupId = group.id;
-        meter.id = id;
-        return meter;
-    };
-
-    CNfMeterSourceDesc& scale = add(kNfMeterScale, "_range", group.id);
+    const std::string name = group.name;
+    CNfMeterSourceDesc& scale = meters_->AddMeter(this, kNfMeterScale, name + "_range", group.id, group.id);
     const int topCentiDb = group.isReduction ? 0 : 1200;
-    AddConstant(scale, kNfMeterScaleOffset, topCentiDb);
-    AddConstant(scale, kNfMeterScaleTop, topCentiDb);
-    AddConstant(scale, kNfMeterScaleBottom, group.isReduction ? -1240 : -5400);
-    AddConstant(scale, kNfMeterScaleSpan, group.isReduction ? 1240 : 6200);
+    scale.AddConstant(kNfMeterScaleOffset, topCentiDb);
+    scale.AddConstant(kNfMeterScaleTop, topCentiDb);
+    scale.AddConstant(kNfMeterScaleBottom, group.isReduction ? -1240 : -5400);
+    scale.AddConstant(kNfMeterScaleSpan, group.isReduction ? 1240 : 6200);
 
     for (int c = 0; c < count; ++c) {
-        CNfMeterSourceDesc& meter =
-            add(group.isReduction ? kNfMeterInvertedBar : kNfMeterBar, std::to_string(c), group.id + 1 + c);
-        meter.groupName = group.name;
+        CNfMeterSourceDesc& meter = meters_->AddMeter(this, group.isReduction ? kNfMeterInvertedBar : kNfMeterBar,
+                                                      name + std::to_string(c), group.id, group.id + 1 + c);
+        meter.groupName = name;
         meter.title = title;
         for (int layer = 0; layer < 2 && group.bars[layer]; ++layer) {
             const uint16_t* const level = &(record_.*group.bars[layer])[c];
             meter.AddDataItemSource(kNfMeterLevel + layer, level)->decay = group.isReduction ? kReductionDecay : 0;
-            AddConstant(meter, kNfMeterGradient + layer, kBarGradients[layer]);
+            meter.AddConstant(kNfMeterGradient + layer, kBarGradients[layer]);
         }
     }
 }

@@ -38,7 +38,6 @@ void CSxRecvChannelNf::Stop() {
 // --- Page ---
 
 void CSxRecvChannelNf::CreateControls() {
-    constexpr int kLongTextStyle = 8;
     constexpr int kLongestSdp = 4096;  // two streams with their clocks and filters pass 1000 characters
     const CChannelPage page = OpenPage();
     std::unique_ptr<CNfParameter> group = CNfParameter::Create(this);
@@ -48,7 +47,7 @@ void CSxRecvChannelNf::CreateControls() {
     const RecvLineOptions options{kind, 0, isCompactLoss, isCompactMargins};
     CreateStatistics(page, RecvStatisticsLines({.hasSecondary = settings_.hasSecondaryStreams}, options).size());
 
-    CreateChannelEdit(page, kLongTextStyle, kLongestSdp);
+    CreateChannelEdit(page, kNfEditLongNumbers, kLongestSdp);
     CreatePicker(page);
     upload_.Init(page, key + keySuffix, [this](const std::string& text) { edit_->SetValueText(this, text); });
     CreateTake(page);

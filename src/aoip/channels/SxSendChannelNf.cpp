@@ -57,7 +57,7 @@ void CSxSendChannelNf::Stop() {
 // --- Page ---
 
 void CSxSendChannelNf::CreateControls() {
-    constexpr int kAddressStyle = 5, kLongestText = 256, kLongestSdp = 2048, kSilenceTenthsDb = -1440;
+    constexpr int kLongestText = 256, kLongestSdp = 2048, kSilenceTenthsDb = -1440;
     const CChannelPage page = OpenPage();
     CreateStatistics(page, SendStatisticsLines({}, lineOptions_).size());
     if (hasLevelReadout) {
@@ -67,7 +67,7 @@ void CSxSendChannelNf::CreateControls() {
         readout.value = kSilenceTenthsDb;
         levelReadout_ = page.Add(readout);
     }
-    CreateChannelEdit(page, kAddressStyle, kLongestText);
+    CreateChannelEdit(page, kNfEditNumber, kLongestText);
     CreateTake(page);
     name_ = page.Add(TextRow("_psnm_edit", "Name", kNameLength, "sx_send_name"));
     label_ = page.Add(TextRow("_label_edit", "Label", kLabelLength, "sx_send_name"));

@@ -20,31 +20,13 @@ uint16_t MeterOfFactor(float factor, float topDb, float spanDb) {
     return static_cast<uint16_t>(kBottom * std::clamp((topDb - db) / spanDb, 0.0F, 1.0F));
 }
 
-// A constant of a meter description.
-constexpr int32_t Item(int kind, int value) {
-    return static_cast<int32_t>(static_cast<uint32_t>(kind) << 16 | static_cast<uint16_t>(value));
-}
-constexpr int32_t InHundredths(int kind, float db) {
-    return Item(kind, static_cast<int>(100 * db));
-}
-
-std::unique_ptr<CNfMeterSourceDesc> Describe(CNfMeterSourceCallback* source, const std::string& name, int id) {
-    auto meter = std::make_unique<CNfMeterSourceDesc>(source);
-    meter->name = name;
-    meter->id = meter->groupId = id;
-    return meter;
-}
-
-std::unique_ptr<CNfMeterSourceDesc> DescribeScale(CNfMeterSourceCallback* source, const char* name, int id, float topDb,
-                                                  float spanDb) {
-    auto scale = Describe(source, name, id);
-    scale->type = kNfMeterScale;
-    for (const int32_t item : {InHundredths(kNfMeterScaleOffset, topDb), InHundredths(kNfMeterScaleTop, topDb),
-                               InHundredths(kNfMeterScaleBottom, topDb - spanDb),
-                               InHundredths(kNfMeterScaleSpan, spanDb), InHundredths(kNfMeterScaleStep, 3)}) {
-        scale->AddDataItemSource(item);
-    }
-    return scale;
+void AddScaleItems(CNfMeterSourceDesc& scale, float topDb, float spanDb) {
+    const auto add = [&](int kind, float db) { scale.AddConstant(kind, static_cast<int>(100 * db)); };
+    add(kNfMeterScaleOffset, topDb);
+    add(kNfMeterScaleTop, topDb);
+    add(kNfMeterScaleBottom, topDb - spanDb);
+    add(kNfMeterScaleSpan, spanDb);
+    add(kNfMeterScaleStep, 3);
 }
 
 }  // namespace
@@ -79,26 +61,27 @@ CClipMeters::CClipMeters() {
 void CClipMeters::Define(CNfVisMeters& meters, int firstId) {
     constexpr int kBassGradient = 5, kReductionGradient = 29, kBassBackground = 28;
     firstId_ = firstId;
-    meters.AddMeterItem(DescribeScale(this, "clip_in_out", firstId, kTopBassDb, kBassSpanDb));
+    const auto add = [&](int type, const std::string& name, int group) -> CNfMeterSourceDesc& {
+        return meters.AddMeter(this, type, name, firstId + group, firstId + group);
+    };
+    AddScaleItems(add(kNfMeterScale, "clip_in_out", 0), kTopBassDb, kBassSpanDb);
     for (size_t i = 0; i < 2; ++i) {
-        auto meter = Describe(this, FormatString("clip_bass_level_%zu", i), firstId + 1);
-        meter->title = MakeTitle("Bass|B");
-        meter->sizeShare = 50;
-        meter->AddDataItemSource(kNfMeterLevel, &current_.bassHigh[i]);
-        meter->AddDataItemSource(kNfMeterLevel + 1, &current_.bassLow[i]);
-        meter->AddDataItemSource(Item(kNfMeterGradient, 0));
-        meter->AddDataItemSource(Item(kNfMeterGradient + 1, kBassGradient));
-        meter->AddDataItemSource(Item(kNfMeterBackground, kBassBackground));
-        meters.AddMeterItem(std::move(meter));
+        CNfMeterSourceDesc& meter = add(kNfMeterInvertedBar, FormatString("clip_bass_level_%zu", i), 1);
+        meter.title = MakeTitle("Bass|B");
+        meter.sizeShare = 50;
+        meter.AddDataItemSource(kNfMeterLevel, &current_.bassHigh[i]);
+        meter.AddDataItemSource(kNfMeterLevel + 1, &current_.bassLow[i]);
+        meter.AddConstant(kNfMeterGradient, 0);
+        meter.AddConstant(kNfMeterGradient + 1, kBassGradient);
+        meter.AddConstant(kNfMeterBackground, kBassBackground);
     }
-    meters.AddMeterItem(DescribeScale(this, "clip_reduction", firstId + 2, 0, kReductionSpanDb));
+    AddScaleItems(add(kNfMeterScale, "clip_reduction", 2), 0, kReductionSpanDb);
     for (size_t i = 0; i < 2; ++i) {
-        auto meter = Describe(this, FormatString("clip_reduction_%zu", i), firstId + 3);
-        meter->title = MakeTitle("Clip|C");
-        meter->sizeShare = 50;
-        meter->AddDataItemSource(kNfMeterLevel, &current_.reduction[i]);
-        meter->AddDataItemSource(Item(kNfMeterGradient, kReductionGradient));
-        meters.AddMeterItem(std::move(meter));
+        CNfMeterSourceDesc& meter = add(kNfMeterInvertedBar, FormatString("clip_reduction_%zu", i), 3);
+        meter.title = MakeTitle("Clip|C");
+        meter.sizeShare = 50;
+        meter.AddDataItemSource(kNfMeterLevel, &current_.reduction[i]);
+        meter.AddConstant(kNfMeterGradient, kReductionGradient);
     }
 }
 

@@ -95,6 +95,21 @@ struct CNfParameterPlace {
     CNfShared<uint32_t> exclusionBits = 0;  // bit i: not shown at adjustment level i; set by the builder
 };
 
+// Edit styles: which keys a text field offers first, and whether it has several lines.
+constexpr int32_t kNfEditUrl = 1;
+constexpr int32_t kNfEditPassword = 2;  // hidden wherever values are shown, logged or stored
+constexpr int32_t kNfEditLocation = 3;  // a path or URL
+constexpr int32_t kNfEditPath = 4;
+constexpr int32_t kNfEditNumber = 5;  // also an IP address, or codes in hex
+constexpr int32_t kNfEditCapitals = 6;
+constexpr int32_t kNfEditLongText = 7;
+constexpr int32_t kNfEditLongNumbers = 8;
+
+// Confirm modes: which changes the operator is asked about first.
+constexpr int32_t kNfConfirmAlways = 2;
+constexpr int32_t kNfConfirmOn = 3;
+constexpr int32_t kNfConfirmOff = 4;
+
 // What a parameter is. Fill the fields in directly while declaring it. From Finalize on other threads read them:
 // numbers may still be changed, texts and lists only through the operations of CNfParameter.
 struct CNfParameterTraits {
@@ -120,10 +135,10 @@ struct CNfParameterTraits {
     CNfShared<uint32_t> colour = kNfNoColour;
     std::string optionText;              // blank-separated words and name=value pairs
     std::string translation;             // expression that gives the display text
-    CNfShared<int32_t> confirmMode = 0;  // 0 none, 2 always ask, 3 when switching on, 4 when switching off
+    CNfShared<int32_t> confirmMode = 0;  // 0: never asks
     std::string confirmText;             // "\n" separates lines
     CNfShared<int32_t> confirmIcon = 0;
-    CNfShared<int32_t> editStyle = 0;                 // 2 password, 5 address or number, 7 and 8 long text
+    CNfShared<int32_t> editStyle = 0;
     CNfShared<int32_t> maxTextLength = 256;           // bytes
     bool (*isValidText)(std::string_view) = nullptr;  // for Accepts; null: any text
     CNfShared<int32_t> priority = -1;                 // 0 and more: "Minimal" page; 1000 and more: header list
@@ -136,5 +151,3 @@ struct CNfParameterTraits {
     CNfShared<uint32_t> accessBits = 0;  // bit 0 factory calibration, 1 a further closed class, 2 not on web pages
     CNfShared<uint32_t> userMask = ~0U;  // bit n-1: custom level n may change it
 };
-
-constexpr int32_t kNfEditPassword = 2;

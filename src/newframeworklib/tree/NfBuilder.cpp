@@ -22,7 +22,7 @@
 namespace {
 
 constexpr uint32_t kPresetCheckIntervalMs = 2000;
-constexpr int32_t kDescriptionBytes = 4096, kLongTextStyle = 7;
+constexpr int32_t kDescriptionBytes = 4096;
 
 uint32_t NonZeroTick() {
     return std::max(platform::TickCount(), 1U);
@@ -187,7 +187,7 @@ void CNfBuilder::AddAboutPresetGroup(bool levels, int initialLevel,
         parameter->dataType = nfstring;
         parameter->SetQuiet(std::string(text));
         if (parameter->key == "preset_description") {
-            parameter->editStyle = kLongTextStyle;
+            parameter->editStyle = kNfEditLongText;
             parameter->maxTextLength = kDescriptionBytes;
         }
         AddParameter(std::move(parameter));

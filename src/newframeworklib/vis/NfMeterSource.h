@@ -61,10 +61,9 @@ private:
 
 // Declares one meter, scale or text:
 //
-//     auto meter = std::make_unique<CNfMeterSourceDesc>(this);
-//     meter->name = "input0";
-//     meter->AddDataItemSource(kNfMeterLevel, &levels_[0]);
-//     visMeters.AddMeterItem(std::move(meter));
+//     CNfMeterSourceDesc& meter = visMeters.AddMeter(this, kNfMeterBar, "input0", kInputGroup, kFirstInput);
+//     meter.AddDataItemSource(kNfMeterLevel, &levels_[0]);
+//     meter.AddConstant(kNfMeterGradient, kGreen);
 class CNfMeterSourceDesc : public NfMeterTraits {
 public:
     explicit CNfMeterSourceDesc(CNfMeterSourceCallback* source) : source_(source) {}
@@ -74,6 +73,9 @@ public:
     // The items live as long as the description.
     CNfMeterDataItemSource* AddDataItemSource(int32_t code);  // a constant: kind in the high half, value in the low one
     CNfMeterDataItemSource* AddDataItemSource(int kind, CNfMeterDataItemSource::Variable variable);
+    CNfMeterDataItemSource* AddConstant(int kind, int value) {
+        return AddDataItemSource(kind << 16 | static_cast<uint16_t>(value));
+    }
     std::deque<CNfMeterDataItemSource>& GetItems() { return items_; }
     const std::deque<CNfMeterDataItemSource>& GetItems() const { return items_; }
     CNfMeterSourceCallback* GetSource() const { return source_; }

@@ -31,6 +31,8 @@ public:
     ~CNfVisMeters() override;
 
     // Before the tree is finalised.
+    CNfMeterSourceDesc& AddMeter(CNfMeterSourceCallback* source, int type, const std::string& name, int groupId,
+                                 int id);  // for the caller to complete
     void AddMeterItem(std::unique_ptr<CNfMeterSourceDesc> description);
     void AddLayoutGrid(const CNfMeterLayoutGrid& grid);
     bool fastSet = false;    // refreshed every 10 ms

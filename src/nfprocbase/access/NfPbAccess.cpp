@@ -178,7 +178,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
         entry->title = MakeTitle(FormatString("IP %i", i + 1).c_str());
         entry->controlType = nfedit;
         entry->dataType = nfstring;
-        entry->editStyle = 5;
+        entry->editStyle = kNfEditNumber;
         entry->callbackId = NfPbCommand::HttpWhitelist;
         entry->callbackIndex = i;
         entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything

@@ -51,12 +51,11 @@ CNfPbRemoteBackup::CNfPbRemoteBackup(const CNfPbProcess& process, CNfTcpServer& 
 }
 
 void CNfPbRemoteBackup::Init(CNfBuilder& tree) {
-    constexpr int kAskFirst = 2;
     CNfTableDeclarer(tree, this)
         .BeforeAdd([](CNfParameter& parameter, const NfRow& row, int) {
             parameter.userMask = 0;
             if (row.id != kRestore) return;
-            parameter.confirmMode = kAskFirst;
+            parameter.confirmMode = kNfConfirmAlways;
             parameter.confirmText = "All settings are replaced.\nAudio stops for a moment.";
         })
         .Declare(kRows);

@@ -59,8 +59,7 @@ bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
 }
 
 NfRow PortRow(const char* key, const char* title, int port) {
-    constexpr int kNumberStyle = 5;
-    return {.key = key, .title = title, .control = nfedit, .max = 65535, .value = port, .editStyle = kNumberStyle};
+    return {.key = key, .title = title, .control = nfedit, .max = 65535, .value = port, .editStyle = kNfEditNumber};
 }
 
 void DeclareMiscSettings(CNfBuilder& config, CNfParameterCallback* owner, const CNfProcBaseInitStruct& setup) {

@@ -11,7 +11,6 @@ namespace {
 
 constexpr int kNoticeRefreshes = 5;
 constexpr int kUnknownSpeedMbits = 100;  // of virtual adapters, which have a link and tell no speed
-constexpr int kAddressEdit = 5, kAskFirst = 2;
 constexpr CNfFlagSet kNotKept = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset;
 
 // 0 for all but four plain numbers.
@@ -47,14 +46,18 @@ void CNfPbNetConfig::Init(CNfBuilder& tree) {
         parameter->Set(kNotKept);
         if (row.control == nfedit) parameter->AddAutoGrayCondition(NfGray::NotEqual, dhcp_, 0);
         if (row.control == nfcommand) {
-            parameter->confirmMode = kAskFirst;
+            parameter->confirmMode = kNfConfirmAlways;
             parameter->confirmText = "Apply the network settings?";
         }
         return tree.AddParameter(std::move(parameter));
     };
     const auto addEdit = [&](const char* key, const char* title, CNfFlagSet flags = {}) {
-        return add(
-            {.key = key, .title = title, .control = nfedit, .type = nfstring, .set = flags, .editStyle = kAddressEdit});
+        return add({.key = key,
+                    .title = title,
+                    .control = nfedit,
+                    .type = nfstring,
+                    .set = flags,
+                    .editStyle = kNfEditNumber});
     };
     link_ = add(NfLabel("_link", "Link: No link"));
     dhcp_ = add({.key = "_dhcp", .title = "DHCP", .control = nftoggle});

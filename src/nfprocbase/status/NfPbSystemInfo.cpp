@@ -19,7 +19,6 @@ namespace {
 
 constexpr uint32_t kErrorColour = 0xFF4040;
 constexpr uint32_t kHiddenFromWeb = 4;  // access bit
-constexpr int kAskFirst = 2;
 
 struct CommandRow {
     const char* key;
@@ -136,7 +135,7 @@ void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
         command->title = MakeTitle(row.title);
         command->controlType = nfcommand;
         command->callbackId = row.callbackId;
-        command->confirmMode = kAskFirst;
+        command->confirmMode = kNfConfirmAlways;
         command->userMask = 0;
         command->accessBits = kHiddenFromWeb;
         command->Set(NfFlag::Visible, isVisible);

@@ -111,11 +111,11 @@ void CNfProcBaseTimeDate::BuildTimeZonePage(CNfBuilder& tree) {
     zone_ = tree.AddParameter(std::move(zone));
     if (!record_.applyZoneWithRestart) return;
 
-    constexpr int kAskFirst = 2, kWarningIcon = 1002;
+    constexpr int kWarningIcon = 1002;
     auto apply = NfMakeParameter(
         {.key = "pbtime_apply_timezone", .title = "Apply Time Zone|Apply TZ", .control = nfcommand, .type = nfnodata},
         this);
-    apply->confirmMode = kAskFirst;
+    apply->confirmMode = kNfConfirmAlways;
     apply->confirmText = "The system will be OFF THE AIR\nfor a couple of minutes.";
     apply->confirmIcon = kWarningIcon;
     apply->userMask = 0;

@@ -171,7 +171,7 @@ TEST_F(ParameterItems, ACommandAsksFirstAndLeadsBackOutOfASharedMenu) {
     Keys("R");
     EXPECT_EQ(commands, 1);
 
-    reset.confirmMode = 2;
+    reset.confirmMode = kNfConfirmAlways;
     reset.confirmText = "All is lost.\n\n  Really. ";
     CNfSubMenu& shortcuts = root.Add<CNfSubMenu>(MakeTitle("Shortcuts"));
     shortcuts.SetShared();
@@ -195,7 +195,7 @@ TEST_F(ParameterItems, ThePageThatMadeACommandStaysWhileItAsks) {
         CNfParameter& command;
     };
     CNfParameter& reset = Show<CNfMenuItemCommand>(kResetRow);
-    reset.confirmMode = 2;
+    reset.confirmMode = kNfConfirmAlways;
     root.Add<Page>(reset);
     Keys("DRRDDR");
     EXPECT_EQ(commands, 1);

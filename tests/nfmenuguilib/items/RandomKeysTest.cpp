@@ -14,7 +14,7 @@ namespace {
 class MenuRandomKeys : public CDisplayBench {
 protected:
     MenuRandomKeys() {
-        command.confirmMode = 2;
+        command.confirmMode = kNfConfirmAlways;
         coupler.members = {&gain};
         Fill(shared);
     }

@@ -60,11 +60,10 @@ void CSxChNfBase::CreateChannelEdit(const CChannelPage& page, int editStyle, int
 }
 
 void CSxChNfBase::CreateTake(const CChannelPage& page) {
-    constexpr int kAlwaysAsk = 2;
     std::unique_ptr<CNfParameter> take = page.Make(CommandRow("_take", "Take", kTakeId, "sx_take"));
     std::unique_ptr<CNfParameter> clear = page.Make(CommandRow("_take_or_clear", "Take Or Clear", kTakeOrClearId));
     take->optionText = clear->optionText = "channel_number";
-    take->confirmMode = manager_.confirmsTake ? kAlwaysAsk : 0;
+    take->confirmMode = manager_.confirmsTake ? kNfConfirmAlways : 0;
     take->confirmText = manager_.takeConfirmText;
     clear->Set(NfFlag::Visible, false);
     page.Add(std::move(take));

@@ -60,15 +60,11 @@ enum Gradient : int {
     kSpeechBackground = 22,
 };
 
-CNfMeterDataItemSource& AddConstant(CNfMeterSourceDesc& meter, int kind, int value) {
-    return *meter.AddDataItemSource(kind << 16 | static_cast<uint16_t>(value));
-}
-
 // One of the bars that are drawn over each other.
 CNfMeterDataItemSource& AddBar(CNfMeterSourceDesc& meter, int layer, CNfMeterDataItemSource::Variable level,
                                Gradient gradient, int link = 0) {
     CNfMeterDataItemSource& bar = *meter.AddDataItemSource(kNfMeterLevel + layer, level);
-    AddConstant(meter, kNfMeterGradient + layer, gradient).link = link;
+    meter.AddConstant(kNfMeterGradient + layer, gradient)->link = link;
     return bar;
 }
 
@@ -122,14 +118,7 @@ void CGlisseoNfMeters::Init(CNfVisMeters& meters, const CStringAbbr& title) {
 
 CNfMeterSourceDesc& CGlisseoNfMeters::Add(int type, const std::string& name, int group, int id,
                                           const CStringAbbr& title) {
-    CNfMeterSourceCallback* const source = this;
-    auto owned = std::make_unique<CNfMeterSourceDesc>(source);
-    CNfMeterSourceDesc& meter = *owned;
-    meters_->AddMeterItem(std::move(owned));
-    meter.type = type;
-    meter.name = name;
-    meter.groupId = group;
-    meter.id = id;
+    CNfMeterSourceDesc& meter = meters_->AddMeter(this, type, name, group, id);
     meter.title = title;
     return meter;
 }
@@ -141,10 +130,10 @@ void CGlisseoNfMeters::AddScale(const char* name, int group, int id, const Scale
     if (stage)
         meter.AddDataItemSource(kNfMeterScaleOffset, &stage->range);
     else
-        AddConstant(meter, kNfMeterScaleOffset, scale.top);
-    AddConstant(meter, kNfMeterScaleTop, scale.top);
-    AddConstant(meter, kNfMeterScaleBottom, scale.bottom);
-    AddConstant(meter, kNfMeterScaleSpan, scale.span);
+        meter.AddConstant(kNfMeterScaleOffset, scale.top);
+    meter.AddConstant(kNfMeterScaleTop, scale.top);
+    meter.AddConstant(kNfMeterScaleBottom, scale.bottom);
+    meter.AddConstant(kNfMeterScaleSpan, scale.span);
 }
 
 void CGlisseoNfMeters::DeclareLevels(const char* name, int group, int scaleId, int firstId, const CStringAbbr& title,

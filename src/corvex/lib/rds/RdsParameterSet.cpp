@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int kCodeStyle = 5, kScriptStyle = 6;
 constexpr int kAnyNumber = std::numeric_limits<int>::max();
 constexpr int kListLength = 1024, kAfNetworkLength = 1440;
 
@@ -58,7 +57,7 @@ constexpr NfRow Entry(int id, const char* key, const char* title, int maxText = 
 // A number or list of codes.
 constexpr NfRow Code(int id, const char* key, const char* title, int maxText = 256, const char* text = "") {
     NfRow row = Entry(id, key, title, maxText, text);
-    row.editStyle = kCodeStyle;
+    row.editStyle = kNfEditNumber;
     return row;
 }
 constexpr NfRow Checked(NfRow row, bool (*isValidText)(std::string_view)) {
@@ -70,7 +69,7 @@ constexpr NfRow HexCode(int id, const char* key, const char* title, int maxText 
 }
 constexpr NfRow Script(int id, const char* key, const char* title) {
     NfRow row = Entry(id, key, title);
-    row.editStyle = kScriptStyle;
+    row.editStyle = kNfEditCapitals;
     return row;
 }
 constexpr NfRow Readout(const char* key, const char* title = "", int type = nfstring) {

@@ -19,7 +19,6 @@ enum Source : int { kEditBox, kLocation };
 constexpr int kLongestPage = 1024, kPageTimeoutMs = 5000;
 constexpr size_t kLongestLine = 255;
 constexpr int kShortestPeriodMs = 10, kLongestTimerMs = 500;
-constexpr int kLocationStyle = 3;
 constexpr std::string_view kPlaceOfTitle = "%title%";
 
 bool IsUrl(const std::string& location) {
@@ -54,7 +53,7 @@ void CReadMetadataNf::Init(const ReadMetadataSetup& setup) {
          .text = setup.defaultLocation.c_str(),
          .set = NfFlag::xPreset,
          .gray = {{NfGray::NotEqual, sourceKey.c_str(), kLocation}},
-         .editStyle = kLocationStyle},
+         .editStyle = kNfEditLocation},
         {.key = templateKey.c_str(),
          .title = "Template",
          .control = nfedit,

@@ -17,7 +17,7 @@ bool IsPassword(const CNfParameter& parameter) {
 }
 
 bool IsLongText(const CNfParameter& parameter) {
-    return parameter.editStyle == 7 || parameter.editStyle == 8;
+    return parameter.editStyle == kNfEditLongText || parameter.editStyle == kNfEditLongNumbers;
 }
 
 CStringAbbr TitleOf(const CNfParameter& parameter) {

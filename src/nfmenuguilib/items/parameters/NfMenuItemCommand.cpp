@@ -5,18 +5,13 @@
 #include "nfmenuguilib/tree/NfMenu.h"
 
 namespace nfgui {
-namespace {
-
-constexpr int kAlwaysAsk = 2;  // a parameter's confirmMode
-
-}  // namespace
 
 CNfMenuItemCommand::CNfMenuItemCommand(CNfParameter& parameter) : CNfMenuItemParameter(parameter) {
     SetShared();
 }
 
 bool CNfMenuItemCommand::IsSubMenu() {
-    return MayChange() && GetParameter().confirmMode == kAlwaysAsk;
+    return MayChange() && GetParameter().confirmMode == kNfConfirmAlways;
 }
 
 CStringAbbr CNfMenuItemCommand::GetTitle() const {

@@ -110,7 +110,7 @@ TEST_F(Items, ACommandRunsUnlessItsPageWentDuringTheQuestion) {
     int runs = 0;
     CGuiParameterWatch watch([&](CNfParameter&, int kind) { runs += kind == NfKind::Command; });
     watch.Watch(&tree["restart"]);
-    tree["restart"].confirmMode = 2;
+    tree["restart"].confirmMode = kNfConfirmAlways;
     Open(Describe("input"));
     AnswerBox(true);
     Click(CentreOf("restart"));

@@ -74,7 +74,7 @@ TEST_F(MonitorPower, ADarkPanelLocksAndTheEngineWakesIt) {
 // Else the touch that wakes the panel could answer it, and so could anybody in front of the lock.
 TEST_F(MonitorPower, ADarkPanelTakesItsQuestionsBack) {
     Parameter("security_password").SetText("admin");
-    Parameter("restart").confirmMode = 2;
+    Parameter("restart").confirmMode = kNfConfirmAlways;
     params.frontPanel = params.isRectGiven = params.startUnlocked = true;
     Open();
     int restarts = 0;

@@ -406,8 +406,12 @@ TEST_F(MainWindow, PasswordPageSetsAndClearsAndForgetsWhatWasTyped) {
 
 TEST_F(MainWindow, ALockedPanelOpensOnlyToAPassword) {
     static constexpr NfRow kRows[] = {
-        {.key = "security_password_a", .control = nfedit, .type = nfstring, .editStyle = 2},
-        {.key = "security_password_b", .control = nfedit, .type = nfstring, .text = "guest", .editStyle = 2},
+        {.key = "security_password_a", .control = nfedit, .type = nfstring, .editStyle = kNfEditPassword},
+        {.key = "security_password_b",
+         .control = nfedit,
+         .type = nfstring,
+         .text = "guest",
+         .editStyle = kNfEditPassword},
     };
     Mirror(Declaring(kRows));
     params.frontPanel = params.isRectGiven = true;

@@ -85,7 +85,7 @@ private:
 
     void Switch(bool on) {
         const int mode = GetParameter().confirmMode;
-        const bool asks = mode == kConfirmAlways || mode == (on ? kConfirmOn : kConfirmOff);
+        const bool asks = mode == kNfConfirmAlways || mode == (on ? kNfConfirmOn : kNfConfirmOff);
         if ((!asks || ConfirmChange()) && SetValue(on)) Update();
     }
 };

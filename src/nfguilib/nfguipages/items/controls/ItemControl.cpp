@@ -141,7 +141,7 @@ bool CItemControl::ConfirmChange() {
 }
 
 void CItemControl::ExecuteCommand() {
-    if (GetParameter().confirmMode == kConfirmAlways && !ConfirmChange()) return;
+    if (GetParameter().confirmMode == kNfConfirmAlways && !ConfirmChange()) return;
     const Watched item(&item_);
     CVoDivItemCallback* const callback = GetParams().callback;
     if (callback && !callback->OnBeforeCommand(GetParameter())) return;

@@ -15,9 +15,6 @@ std::unique_ptr<CItemControl> MakeChoiceControl(CVoDivItem& item);
 std::unique_ptr<CItemControl> MakeEditControl(CVoDivItem& item);
 std::unique_ptr<CItemControl> MakeTextControl(CVoDivItem& item);  // also for a heading
 
-// The values of the parameter's `confirmMode`.
-enum ConfirmMode { kConfirmAlways = 2, kConfirmOn = 3, kConfirmOff = 4 };
-
 enum CopyCommand { kCopyValue = 49034930, kCopyTitle, kCopyPath, kCopyPathWithValue };
 
 }  // namespace nfgui

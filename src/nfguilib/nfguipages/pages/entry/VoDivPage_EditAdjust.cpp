@@ -15,22 +15,19 @@ constexpr int kLabelTypeFace = 5;
 constexpr int kLabelCharacters = 12;
 constexpr double kKeyboardAspect = 1.75;
 
-// The values of a parameter's `editStyle`.
-enum EditStyle { kUrl = 1, kPassword, kPath = 4, kNumber, kCapitals, kLongText, kLongNumbers };
-
 }  // namespace
 
 void SetKeyboardOptionsForParameter(const CNfParameter& parameter, COnScreenKeyboardParams& params) {
     const int style = parameter.editStyle;
-    if (parameter.Has(NfFlag::LowerCaseEntry) || style == kUrl || style == kPassword)
+    if (parameter.Has(NfFlag::LowerCaseEntry) || style == kNfEditUrl || style == kNfEditPassword)
         params.initialShift = OskShift::Small;
-    if (style == kCapitals) params.initialShift = OskShift::Capitals;
-    if (parameter.Has(NfFlag::DigitsFirst) || style == kNumber || style == kLongNumbers) {
+    if (style == kNfEditCapitals) params.initialShift = OskShift::Capitals;
+    if (parameter.Has(NfFlag::DigitsFirst) || style == kNfEditNumber || style == kNfEditLongNumbers) {
         params.initialPage = OskPage::Numbers;
     }
-    params.colonForApostrophe = style == kUrl || style == kPath;
-    params.backslashForSemicolon = style == kPath;
-    params.multiLine = style == kLongText || style == kLongNumbers;
+    params.colonForApostrophe = style == kNfEditUrl || style == kNfEditPath;
+    params.backslashForSemicolon = style == kNfEditPath;
+    params.multiLine = style == kNfEditLongText || style == kNfEditLongNumbers;
 }
 
 bool CVoDivPage_EditAdjust::Serves(const CNfParameter* parameter) {

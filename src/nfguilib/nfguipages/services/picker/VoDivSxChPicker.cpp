@@ -31,7 +31,7 @@ CVoDivSxChPicker::CVoDivSxChPicker(CNfObjectServer& tree, const CNfParameter& pl
 CVoDivSxChPicker::~CVoDivSxChPicker() = default;
 
 bool CVoDivSxChPicker::TakeNeedsConfirmation() const {
-    return !take_ || take_->confirmMode == kConfirmAlways;
+    return !take_ || take_->confirmMode == kNfConfirmAlways;
 }
 
 CSxChPickerParams CVoDivSxChPicker::MakePickerParams() {
