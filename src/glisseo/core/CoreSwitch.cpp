@@ -102,6 +102,7 @@ void CCoreSwitch::Crossfade(int32_t* const* out, int samples) {
     }
     fadePosition_ += samples;
     if (fadePosition_ < kFadeSamples) return;
+    GetActive().AwaitEvents();  // or those of both cores would count as the active one's
     metered_ = active_ = 1 - active_;
     if (options_.seamlessManager) CSeamlessMgr::Release(*options_.seamlessManager);
     state_ = kSteady;

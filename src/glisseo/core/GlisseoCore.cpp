@@ -107,6 +107,10 @@ void CGlisseoCore::CopyGainStates(CGlisseoCore& other) {
     chain_->CopyGainStates(*other.chain_);
 }
 
+void CGlisseoCore::AwaitEvents() {
+    chain_->WaitForStage2();
+}
+
 void CGlisseoCore::MeasureOutputPeaks(const int32_t* const* out, int samples) {
     chain_->GetMeters().MeasureOutput(out, samples);
 }

@@ -51,6 +51,7 @@ public:
     void Process(const int32_t* const* in, int32_t* const* out, int samples);  // in and out may be the same
     void Reset();  // forgets the audio, and takes the settings applied last at once
     void CopyGainStates(CGlisseoCore& other);
+    void AwaitEvents();  // until the last block raises no more of them
     void MeasureOutputPeaks(const int32_t* const* out, int samples);
     void CollectMeters(int samples);
     CTwoBandLimiter& GetTwoBandLimiter();

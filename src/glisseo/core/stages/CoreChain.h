@@ -41,6 +41,7 @@ public:
     void Process(const int32_t* const* in, int32_t* const* out, int count, bool speech);
     void CollectMeters(int latencyBlocks);
     void FinishBlock(int count);
+    void WaitForStage2();  // the block's second half may still be at work on a thread of its own
 
 private:
     void Configure(const GlisseoSettings& settings, const GlisseoMode& mode);
@@ -48,7 +49,6 @@ private:
     void Stage1(const int32_t* const* in, CoreBlock& block);
     void Stage2(const CoreBlock& block, int32_t* const* out);
     void SwapWithThread(int32_t* const* out);
-    void WaitForStage2();
 
     CCoreContext context_;
     std::array<CWidebandStage, kWidebandStages> wideband_;
