@@ -1,5 +1,6 @@
-# Every folder of src/ is one static library. It is included by its own name ("platform/files/File.h") through a folder
-# that holds nothing but a link to it, so a library sees the headers of what it links and of nothing else.
+# Every folder of src/ is one static library, or holds one for each of its folders, as tools/ does. A library is included
+# by its folder's name ("platform/files/File.h"). The compiler would find the headers of all of them, so the test
+# "Includes" sees to it that a library uses only those that it links.
 
 # All sources below the present folder, less those of sub-folders that are listed in ARG_EXCLUDE.
 macro(corvex_find_sources)
@@ -9,24 +10,30 @@ macro(corvex_find_sources)
     endforeach()
 endmacro()
 
-# corvex_library(NAME [LINKS libraries...] [PRIVATE_LINKS libraries...] [EXCLUDE sub-folders that are libraries of their own]
+# corvex_library(NAME [LINKS libraries...] [PRIVATE_LINKS libraries...] [EXCLUDE sub-folders of programs]
 #                [FLOORS sub-folders...])
 # FLOORS lists the sub-folders from the bottom up, "a+b" for two on one floor and "." for the files of the folder itself.
-# A test then sees to it that no file includes one of a higher floor.
+# No file may include one of a higher floor; the test "Includes" checks that too.
 function(corvex_library name)
     cmake_parse_arguments(ARG "" "" "LINKS;PRIVATE_LINKS;EXCLUDE;FLOORS" ${ARGN})
     corvex_find_sources()
     add_library(${name} STATIC ${sources})
-    set(include_root ${CMAKE_BINARY_DIR}/include/${name})
-    file(MAKE_DIRECTORY ${include_root})
-    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${include_root}/${name} SYMBOLIC)
+    cmake_path(GET CMAKE_CURRENT_SOURCE_DIR PARENT_PATH include_root)
     target_include_directories(${name} PUBLIC ${include_root})
     target_link_libraries(${name} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE_LINKS})
-    if(ARG_FLOORS AND CORVEX_TESTS)
-        add_test(NAME Floors.${name} COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/check_floors.py
-            ${name} ${CMAKE_CURRENT_SOURCE_DIR} "${ARG_EXCLUDE}" ${ARG_FLOORS})
-        set_tests_properties(Floors.${name} PROPERTIES LABELS floors)
-    endif()
+    list(JOIN ARG_LINKS " " links)
+    list(JOIN ARG_PRIVATE_LINKS " " private_links)
+    list(JOIN ARG_EXCLUDE " " excluded)
+    list(JOIN ARG_FLOORS " " floors)
+    set_property(GLOBAL APPEND_STRING PROPERTY CORVEX_LIBRARIES
+        "${CMAKE_CURRENT_SOURCE_DIR}|${links}|${private_links}|${excluded}|${floors}\n")
+endfunction()
+
+# The test that libraries include only what they link, and lower floors nothing of the higher ones.
+function(corvex_check_includes)
+    get_property(libraries GLOBAL PROPERTY CORVEX_LIBRARIES)
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/libraries.txt CONTENT "${libraries}" @ONLY)
+    add_test(NAME Includes COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/check_includes.py ${CMAKE_BINARY_DIR}/libraries.txt)
 endfunction()
 
 # corvex_embed(TARGET FUNCTION FILES files...): carries files, given or generated, inside the target. Its code declares

@@ -9,7 +9,7 @@
 #include "corvex/appliance/CorvexCalibration.h"
 #include "corvex/appliance/CorvexHwMonitor.h"
 #include "nfprocbase/NfProcBase.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "platform/threads/Event.h"
 
 inline constexpr char kCorvexVersion[] = CORVEX_VERSION;  // of the top CMakeLists.txt

@@ -6,8 +6,8 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
-#include "nftcp/web/Html.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/Html.h"
+#include "nftcpweb/NfHttp.h"
 
 namespace {
 

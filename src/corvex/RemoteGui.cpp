@@ -6,7 +6,7 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "platform/files/File.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/logs/NfPbLogs.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "platform/system/UserAccounts.h"
 
 CNfProductInfo CNfPbPages::MakeProductInfo(const CNfPbProcess& process) {

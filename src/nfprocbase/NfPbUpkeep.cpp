@@ -4,7 +4,7 @@
 #include "nfcommonlib/system/machine/NetworkAdapters.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nftcp/server/NfTcpServer.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 
 namespace {
 

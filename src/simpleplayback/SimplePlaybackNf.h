@@ -10,7 +10,7 @@
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
 #include "nfcommonlib/text/StringAbbr.h"
-#include "nftcp/web/NfHttpRequest.h"
+#include "nftcpweb/NfHttpRequest.h"
 #include "quayserve/QuayserveCallback.h"
 #include "simpleplayback/SimplePlayback.h"
 

@@ -4,7 +4,7 @@
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/tree/NfHoldings.h"
 #include "nfdraw/BitmapDC.h"
-#include "nftcp/web/Favicon.h"
+#include "nftcpweb/Favicon.h"
 
 TEST(CorvexPictures, ReachTheTreeAndMakeAFavicon) {
     CNfModelHoldings tree;

@@ -13,7 +13,7 @@
 #include "nfgpio/NfCommonGPIO.h"
 #include "nfgpio/actions/ActionKinds.h"
 #include "nfgpio/actions/NfGpiActionList.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "support/TempFolder.h"
 
 // A small engine with the GPIO block, whose worker is stepped by hand. It notes what is done to it.

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "GpioBench.h"
-#include "nftcp/web/WebTools.h"
+#include "nftcpweb/WebTools.h"
 #include "support/WaitUntil.h"
 
 using testing::HasSubstr;

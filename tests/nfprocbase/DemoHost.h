@@ -14,7 +14,7 @@
 #include "nfprocbase/status/NfPbHttpStatus.h"
 #include "nfprocbase/status/NfPbSystemInfo.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "platform/net/Socket.h"
 
 // A small engine without sound: the blocks of the process host that an operator sees, put together as the host does.

@@ -1,8 +1,8 @@
 #include "aoip/routing/SondexWebSrv.h"
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/web/Html.h"
-#include "nftcp/web/WebConnection.h"
+#include "nftcpweb/Html.h"
+#include "nftcpweb/WebConnection.h"
 #include "platform/threads/Clock.h"
 
 namespace aoip {

@@ -2,7 +2,7 @@
 
 #include "aoip/sxrp/SxRPQuery.h"
 #include "aoip/wire/StreamAddress.h"
-#include "nftcp/web/WebServer.h"
+#include "nftcpweb/WebServer.h"
 
 namespace aoip {
 

@@ -6,7 +6,7 @@
 #include "corvex/input/CorvexInput.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "platform/files/ForeignFile.h"
 
 namespace {

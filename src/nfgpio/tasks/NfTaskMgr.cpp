@@ -7,7 +7,7 @@
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/tasks/TaskPage.h"
 #include "nfgpio/tasks/TaskRun.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 
 namespace nfgpio {
 namespace {

@@ -5,9 +5,9 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TextForms.h"
 #include "nfgpio/tasks/NfTaskMgr.h"
-#include "nftcp/web/Html.h"
-#include "nftcp/web/NfHttp.h"
-#include "nftcp/web/pages/PageParts.h"
+#include "nftcpweb/Html.h"
+#include "nftcpweb/NfHttp.h"
+#include "nftcpweb/pages/PageParts.h"
 #include "platform/system/Secrets.h"
 
 namespace nfgpio {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "nftcp/web/NfHttpRequest.h"
+#include "nftcpweb/NfHttpRequest.h"
 
 namespace nfgpio {
 

@@ -11,7 +11,7 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/web/ParameterTexts.h"
+#include "nftcpweb/ParameterTexts.h"
 #include "platform/threads/Clock.h"
 
 namespace nfgpio {

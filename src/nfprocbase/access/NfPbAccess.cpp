@@ -10,7 +10,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/life/Commands.h"
-#include "nftcp/web/NfHttp.h"
+#include "nftcpweb/NfHttp.h"
 #include "platform/files/File.h"
 
 namespace {

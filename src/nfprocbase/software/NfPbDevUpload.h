@@ -6,7 +6,7 @@
 #include <string>
 
 #include "nfprocbase/life/NfPbUpkeepCalls.h"
-#include "nftcp/web/NfHttpRequest.h"
+#include "nftcpweb/NfHttpRequest.h"
 #include "platform/files/File.h"
 #include "update/ProgramFile.h"
 #include "update/Signature.h"

@@ -7,9 +7,9 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"
-#include "nftcp/web/Html.h"
-#include "nftcp/web/NfHttp.h"
-#include "nftcp/web/ParameterTexts.h"
+#include "nftcpweb/Html.h"
+#include "nftcpweb/NfHttp.h"
+#include "nftcpweb/ParameterTexts.h"
 
 namespace {
 

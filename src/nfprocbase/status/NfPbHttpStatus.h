@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "newframeworklib/tree/NfProductInfo.h"
-#include "nftcp/web/NfHttpRequest.h"
+#include "nftcpweb/NfHttpRequest.h"
 
 class CNfHttp;
 class CNfObjectMgr;

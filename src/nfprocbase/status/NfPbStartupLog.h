@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "nftcp/web/NfHttpRequest.h"
+#include "nftcpweb/NfHttpRequest.h"
 
 // "/startup_log": the steps of the last starts, as plain text.
 class CNfPbStartupLog : public CNfHttpCustomHandler {

@@ -9,7 +9,7 @@
 #include "nfcommonlib/system/machine/NetworkAdapters.h"
 #include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/web/pages/DevTweak.h"
+#include "nftcpweb/pages/DevTweak.h"
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
 #include "platform/system/SystemControl.h"

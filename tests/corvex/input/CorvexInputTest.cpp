@@ -1,5 +1,5 @@
-#include "../lib/processor/ProcessorBench.h"
 #include "corvex/input/CorvexInput.h"
+#include "corvexlib/processor/ProcessorBench.h"
 #include "support/AllocationCounter.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "../lib/processor/ProcessorBench.h"
+#include "corvexlib/processor/ProcessorBench.h"
 #include "nfaudioout/SoundFixtures.h"
 #include "simpleplayback/SimplePlaybackNf.h"
 #include "support/TempFolder.h"

@@ -1,6 +1,6 @@
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "nfguilib/nfguipages/fixture/SampleTree.h"
+#include "nfguipages/fixture/SampleTree.h"
 #include "nfmenuguilib/fixture/MenuBench.h"
 #include "nfmenuguilib/items/NfMenuItemSelector.h"
 #include "nfmenuguilib/items/NfSubMenu_FwkAudio.h"

@@ -2,7 +2,7 @@
 
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfguilib/nfguipages/fixture/SampleTree.h"
+#include "nfguipages/fixture/SampleTree.h"
 #include "nfmenuguilib/display/NfMenuDisplay.h"
 #include "nfmenuguilib/fixture/MenuBench.h"
 #include "nfmenuguilib/items/parameters/NfMenuItemMultistring.h"

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "../../nftcp/web/WebTools.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfprocbase/UpkeepBench.h"
 #include "nfprocbase/software/NfPbDevUpload.h"
 #include "nfprocbase/software/NfPbFirmwareUpdater.h"
 #include "nfprocbase/software/NfPbRemoteUpdater.h"
+#include "nftcpweb/WebTools.h"
 #include "support/SignedFiles.h"
 
 using testing::HasSubstr;

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "../../nftcp/web/WebTools.h"
 #include "nfprocbase/status/NfDevUtils.h"
+#include "nftcpweb/WebTools.h"
 #include "support/TempFolder.h"
 
 using testing::AllOf;

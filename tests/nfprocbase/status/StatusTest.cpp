@@ -5,8 +5,8 @@
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfprocbase/DemoHost.h"
 #include "nfprocbase/backup/NfPbDownloadLogs.h"
-#include "nftcp/web/WebTools.h"
-#include "nftcp/web/pages/DevTweak.h"
+#include "nftcpweb/WebTools.h"
+#include "nftcpweb/pages/DevTweak.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
 

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "newframeworklib/nfcommonlib/net/RawPeer.h"
+#include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/uecp/UecpElements.h"
 #include "stereogen/rds/uecp/UecpLineReader.h"

@@ -1,0 +1,70 @@
+#include "nftcpweb/Html.h"
+
+#include <algorithm>
+
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
+
+namespace {
+
+// Control characters and the bytes that Windows-1252 leaves free have no place in a page.
+bool IsShowable(unsigned char c) {
+    constexpr std::string_view kFree = "\x81\x8D\x8F\x90\x9D";
+    return (c >= 0x20 && c != 0x7F && kFree.find(static_cast<char>(c)) == kFree.npos) || c == '\n' || c == '\t';
+}
+
+}  // namespace
+
+std::string HtmlText(std::string_view text) {
+    std::string out;
+    out.reserve(text.size() + text.size() / 8);
+    for (const char c : text) {
+        switch (c) {
+            case '<':
+                out += "&#60;";
+                break;
+            case '>':
+                out += "&#62;";
+                break;
+            case '&':
+                out += "&amp;";
+                break;
+            case '"':
+                out += "&#34;";
+                break;
+            case '\'':
+                out += "&#39;";
+                break;
+            case '\xB5':
+                out += "&micro;";
+                break;
+            default:
+                out += IsShowable(static_cast<unsigned char>(c)) ? c : '?';
+        }
+    }
+    return out;
+}
+
+std::string HtmlLinkTo(std::string_view address, std::string_view text) {
+    return HtmlLink(HtmlText(address), HtmlText(text));
+}
+
+std::string HtmlLinkTo(std::string_view address) {
+    return HtmlLinkTo(address, address);
+}
+
+std::string UrlPath(std::string_view path) {
+    std::string out;
+    for (size_t start = 0; start <= path.size();) {
+        const size_t end = std::min(path.find('/', start), path.size());
+        out += UrlEncode(path.substr(start, end - start));
+        if (end < path.size()) out += '/';
+        start = end + 1;
+    }
+    return out;
+}
+
+std::string TextFromWeb(const std::string& bytes) {
+    const bool isAscii = std::all_of(bytes.begin(), bytes.end(), [](char c) { return (c & 0x80) == 0; });
+    return isAscii || !platform::IsValidUtf8(bytes) ? bytes : platform::TextFromUtf8(bytes);
+}

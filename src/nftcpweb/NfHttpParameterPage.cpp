@@ -1,0 +1,358 @@
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+
+#include "newframeworklib/params/NfLocks.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/TypedTexts.h"
+#include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "nftcpweb/Html.h"
+#include "nftcpweb/NfHttp.h"
+#include "nftcpweb/ParameterTexts.h"
+#include "nftcpweb/WebConnection.h"
+#include "nftcpweb/pages/PageParts.h"
+#include "nftcpweb/pages/PresetPages.h"
+
+namespace {
+
+constexpr int kItemTitleWidth = 20;
+
+std::string Line(const char* label, const std::string& markup) {
+    return label + markup + "<br>";
+}
+
+std::string AddressOf(const std::string& hostPrefix, const CNfParameter& parameter) {
+    return hostPrefix + "/parameter" + UrlPath(parameter.GetLookupName());
+}
+
+// The value of "set=" in a query. It ends the query, so a value that was typed with a bare "&" stays whole.
+std::optional<std::string> FindSetValue(const std::string& query) {
+    const std::string lower = "&" + ToLowerString(query);
+    const size_t found = lower.find("&set=");
+    if (found == lower.npos) return std::nullopt;
+    std::string value = StripQuotes(std::string_view(query).substr(found + 4));
+    std::replace(value.begin(), value.end(), '+', ' ');
+    return TextFromWeb(UrlDecode(value));
+}
+
+// A title and its variants for developers.
+std::string DescribeTitle(const char* label, const CStringAbbr& title) {
+    std::string out = FormatString("%s: (internal \"%s\")\n", label, title.Identifier.c_str());
+    for (size_t i = 0; i < title.Variants.size(); ++i) {
+        std::string variant = title.Variants[i];
+        SearchReplace(variant, "\n", "<br>");
+        AppendFormat(out, "%i: \"%s\"\n", static_cast<int>(i), variant.c_str());
+    }
+    return out + "\n";
+}
+
+// What is asked of a parameter, from the address alone:
+//
+//     /CVX/io/gain          show it              /CVX/io/gain=5     set it, also with "?set=5"
+//     /CVX/io/gain%3f       its value as text    /CVX/io/gain+=5    "-=" likewise, "<=" and ">=" only raise or lower it
+struct ParameterRequest {
+    enum class Operation { Show, Read, Set, Add, Raise, Lower };
+
+    ParameterRequest(std::string path, const std::string& query) : name(std::move(path)) {
+        const size_t equals = name.find('=');
+        if (std::optional<std::string> value = FindSetValue(query)) {
+            operation = Operation::Set;
+            argument = std::move(*value);
+            name.resize(std::min(equals, name.size()));
+        } else if (equals != name.npos) {
+            hasPathValue = true;
+            ParseOperator(equals);
+        } else if (const size_t mark = name.rfind('?'); mark != name.npos || EqualNoCase(query.substr(0, 3), "get")) {
+            operation = Operation::Read;
+            if (mark != name.npos) argument = name.substr(mark + 1);
+            name.resize(std::min(mark, name.size()));
+        }
+    }
+
+    bool IsDelta() const { return operation > Operation::Set; }
+    bool IsChange() const { return operation >= Operation::Set; }
+
+    std::string name;
+    std::string argument;  // the value, or what to read
+    Operation operation = Operation::Show;
+    bool hasPathValue = false;
+
+private:
+    void ParseOperator(size_t equals) {
+        argument = TextFromWeb(name.substr(equals + 1));
+        const char before = equals >= 2 ? name[equals - 1] : '\0';
+        operation = Operation::Set;
+        if (before == '+' || before == '-') operation = Operation::Add;
+        if (before == '-') argument.insert(0, 1, '-');
+        if (before == '<') operation = Operation::Raise;
+        if (before == '>') operation = Operation::Lower;
+        name.resize(IsDelta() ? equals - 1 : equals);
+    }
+};
+
+// The new raw value after a step, or within a limit. Steps are raw units, limits are values as the pages show them.
+int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& request) {
+    using Operation = ParameterRequest::Operation;
+    const bool isScaled = parameter.dataType == nffloat && request.operation != Operation::Add;
+    const double number = std::strtod(request.argument.c_str(), nullptr);
+    const double raw = isScaled ? std::round((number - parameter.offset) * parameter.scale) : std::trunc(number);
+    const int64_t current = parameter.GetValue();
+    const int64_t argument =
+        std::isfinite(raw) ? static_cast<int64_t>(std::clamp<double>(raw, INT32_MIN, INT32_MAX)) : 0;
+    const int64_t value = request.operation == Operation::Add     ? current + argument
+                          : request.operation == Operation::Raise ? std::max(current, argument)
+                                                                  : std::min(current, argument);
+    if (parameter.controlType == nftoggle) return static_cast<int32_t>(value % 2);
+    const int64_t a = parameter.minValue, b = parameter.maxValue;
+    return static_cast<int32_t>(std::clamp(value, std::min(a, b), std::max(a, b)));
+}
+
+std::string SetParameter(CNfParameter& parameter, const std::string& value, bool isDirect, const std::string& shown) {
+    const std::string name = HtmlText(parameter.GetLookupName());
+    if (parameter.controlType == nfcommand) {
+        parameter.TriggerCommand(nullptr, value.c_str());
+        return "Success: " + name + " triggered" + (value.empty() ? "" : " (Payload: \"" + HtmlText(value) + "\")");
+    }
+    // What the engine itself shows is no setting.
+    const bool isReadout = parameter.controlType == nfalarm || (parameter.controlType == nftext && !isDirect);
+    if (isReadout || !parameter.IsEditable()) return shown + " - not changed: it is read-only";
+    if (!parameter.Accepts(value)) return shown + " - not changed: \"" + HtmlText(value) + "\" is none of its values";
+    parameter.SetValueText(nullptr, value, NF_CLIENT);
+    return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>";
+}
+
+// The range of a slider, and what else has names for its values.
+void AppendValues(std::string& page, const CNfParameter& parameter, const std::string& address) {
+    if (parameter.HoldsNumber() && parameter.controlType == nfslider) {
+        const double scale = parameter.scale, offset = parameter.offset;
+        AppendFormat(page, "Range: %.02f to %.02f<br><br>", parameter.minValue / scale + offset,
+                     parameter.maxValue / scale + offset);
+    }
+    if (parameter.HoldsNumber() && parameter.controlType == nfmultistring) {
+        for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
+            const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
+            if (!item) break;
+            const bool isRed = item->grayed && !parameter.IsGrayed();
+            const std::string value = parameter.Has(NfFlag::StoreByIdentifier) ? UrlEncode(item->GetIdentifier())
+                                                                               : std::to_string(item->Value1);
+            page += isRed ? "<font color=\"red\">" : "";
+            page += "Value " + std::to_string(item->Value1) + " (" + HtmlText(item->GetByLength(kItemTitleWidth)) +
+                    "):" + (isRed ? "</font>" : "") + " " + HtmlLinkTo(address + "=" + value) + "<br>";
+        }
+        page += "<br>";
+    }
+    if (parameter.dataType == nfint && parameter.controlType == nfalarm && parameter.GetMultistringItemCount() > 0) {
+        for (int i = 0; i < parameter.GetMultistringItemCount(); ++i) {
+            const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
+            if (!item) break;
+            page +=
+                "Value " + std::to_string(item->Value1) + ": " + HtmlText(item->GetByLength(kItemTitleWidth)) + "<br>";
+        }
+        page += "<br>";
+    }
+}
+
+void AppendChangeLinks(std::string& page, const CNfParameter& parameter, const std::string& address) {
+    const auto link = [&page](const char* label, const std::string& to) { page += Line(label, HtmlLinkTo(to)); };
+    // A link would show a password, or set its asterisks.
+    const std::string value = UrlEncode(GetWebValueText(parameter));
+    switch (parameter.controlType) {
+        case nftoggle:
+            link("Clear Link: ", address + "=0");
+            link("Set Link: ", address + "=1");
+            link("Toggle Link: ", address + "+=1");
+            break;
+        case nfmultistring:
+        case nftext:
+            break;
+        case nfcommand: {
+            link("Execute Link: ", address + "=");
+            const std::string payload = parameter.GetOptionText();
+            if (!payload.empty()) link("Execute with Payload Link: ", address + "=" + UrlEncode(payload));
+            break;
+        }
+        default:
+            if (IsPasswordParameter(parameter)) break;
+            link("Set Value Link: ", address + "=" + value);
+            link("Set Value (Query with Parameter): ", address + "?set=" + value);
+    }
+    if (parameter.controlType == nfslider) {
+        page += "<br>";
+        link("Decrement Value Link: ", address + "-=1");
+        link("Increment Value Link: ", address + "+=1");
+        page += "<br>";
+        link("Set unless already higher: ", address + "<=" + value);
+        link("Set unless already lower: ", address + ">=" + value);
+    }
+}
+
+}  // namespace
+
+void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::string& hostPrefix, std::string path,
+                                     bool isDirect) {
+    using Operation = ParameterRequest::Operation;
+    if (options_.shimCallback) options_.shimCallback->NfHttp_ShimPath(*this, path, hostPrefix);
+    const std::string query = connection.GetRequest().query.value_or("");
+    const ParameterRequest request(path, query);
+
+    CNfParameter* const found = options_.objectMgr->FindParameterByLookupName(request.name.c_str());
+    if (!found || !IsParameterVisible(*found)) {
+        return connection.SendError(404, "Parameter \"" + request.name + "\" Does Not Exist");
+    }
+    CNfParameter& parameter = *found;
+    if (parameter.IsProtected()) return connection.SendMemory("text/plain", "Protected");
+    if (request.operation == Operation::Read) {
+        return connection.SendMemory(
+            "text/plain", request.argument == "info" ? BuildParameterInfo(parameter) : GetWebValueText(parameter));
+    }
+    if (request.IsDelta() && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
+        return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
+    }
+    if (request.IsChange() && !MayChange(connection)) return RefuseChange(connection);
+    if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
+        return HandlePresetRequest(connection, hostPrefix, parameter,
+                                   request.hasPathValue ? std::optional(request.argument) : std::nullopt);
+    }
+
+    const std::string name = HtmlText(parameter.GetLookupName());
+    const auto state = [&] { return name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>"; };
+    std::string result = parameter.controlType == nfcommand ? name : state();
+    if (request.operation == Operation::Set) {
+        result = SetParameter(parameter, request.argument, isDirect, result);
+    } else if (request.IsDelta() && parameter.IsEditable() && IsPlainNumber(request.argument)) {
+        parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_CLIENT);
+        result = "Success: " + state();
+    }
+    connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, result), kNoForeignFrame);
+}
+
+std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter,
+                                        const std::string& resultLine) const {
+    CNfObjectServer& tree = *options_.objectMgr;
+    const std::string address = AddressOf(hostPrefix, parameter);
+    CStringAbbr title;
+    parameter.GetTitleWithoutValue(title);
+
+    std::string page;
+    AppendPageHeader(page, title.GetLongestText() + " parameter");
+    if (parameter.IsGrayed()) page += "<font color=\"gray\">";
+    page += resultLine;
+    if (parameter.KeepsBackup()) {
+        page += " (Backup: \"" + HtmlText(GetWebValueText(parameter, WhichValue::Backup)) + "\")";
+    }
+    page += "<br><br><b>" + HtmlText(GetWebTitleWithValue(parameter).GetLongestText()) + "</b>";
+    if (parameter.KeepsBackup()) {
+        page += " (Backup: " + HtmlText(GetWebTitleWithValue(parameter, WhichValue::Backup).GetLongestText()) + ")";
+    }
+    page += "<br><br>";
+
+    AppendValues(page, parameter, address);
+    const CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
+    page += Line("Instance: ", HtmlText(TitleOr(tree.GetInstanceTitle(parameter.instance), "N/A")));
+    page += Line("Core: ", HtmlText(TitleOr(core ? &core->title : nullptr, "N/A")));
+    page += Line("Category: ", HtmlText(tree.GetMenuLocation(&parameter)));
+    if (parameter.IsGrayed()) page += "</font>";
+    page += "<br>";
+
+    if (parameter.controlType != nfcommand) AppendGetValueLinks(page, hostPrefix, parameter);
+    AppendChangeLinks(page, parameter, address);
+    page += "<br>";
+    AppendReloadLinks(page, hostPrefix, parameter);
+    AppendPageFooter(page);
+    return page;
+}
+
+void CNfHttp::AppendGetValueLinks(std::string& page, const std::string& hostPrefix,
+                                  const CNfParameter& parameter) const {
+    const std::string address = AddressOf(hostPrefix, parameter);
+    page += Line("Get Value Link: ", HtmlLinkTo(address + "%3f"));
+    page += Line("Get Value Link (Query): ", HtmlLinkTo(address + "?get"));
+}
+
+void CNfHttp::AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const {
+    page += Line("Reload: ", HtmlLinkTo(AddressOf(hostPrefix, parameter)));
+    page += Line("List Parameters: ", HtmlLinkTo(hostPrefix + "/listparams"));
+}
+
+// For developers, in the words of the code.
+std::string CNfHttp::BuildParameterInfo(const CNfParameter& parameter) const {
+    CNfObjectServer& tree = *options_.objectMgr;
+    const CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
+    const CNfTitle* const instance = tree.GetInstanceTitle(parameter.instance);
+    const auto line = [](const char* name, const std::string& value) { return name + ("=" + value) + "\n"; };
+    const std::string value = GetWebValueText(parameter);
+    const std::string backup = GetWebValueText(parameter, WhichValue::Backup);
+
+    std::string out = line("p->owner_name.c_str()", parameter.key) + line("p->GetPath()", parameter.GetPath());
+    out += core ? line("pCD->core_title.internal_text.c_str()", core->GetName()) : "pCD==NULL\n";
+    out += instance ? line("pInstanceName->internal_text.c_str()", instance->first.GetIdentifier())
+                    : "pInstanceName==NULL\n";
+    out += core && core->manager && parameter.IsPresetParameter()
+               ? "Part of " + core->manager->sectionName + " preset\n"
+               : std::string("Not part of preset\n");
+    out += "\n" + DescribeTitle("Title", parameter.GetTitle().first);
+    out += DescribeTitle("Category", parameter.groupTitle.first);
+    out += line("p->GetControlType_String().c_str()", parameter.GetControlTypeName());
+    out += line("p->GetDataType_String().c_str()", parameter.GetDataTypeName());
+    out += line("p->GetData()", std::to_string(parameter.GetValue()));
+    out += line("p->GetBackupData()", std::to_string(parameter.GetStoredValue()));
+    out += line("p->GetString().c_str()", value) + line("p->GetBackupString().c_str()", backup);
+    return out + line("p->GetSize()", std::to_string(parameter.GetSize()));
+}
+
+// --- Presets ---------------------------------------------------------------------------------------------------------
+
+void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string& hostPrefix, CNfParameter& presetName,
+                                  const std::optional<std::string>& loadName) {
+    CNfCoreDescriptor* const core = options_.objectMgr->FindCoreDescriptor(presetName.instance, presetName.core);
+    std::string result;
+    if (loadName) {
+        const std::string name = HtmlText(*loadName);
+        result = core && core->LoadPreset(*loadName) ? "<p>Preset \"" + name + "\" loaded successfully</p>"
+                                                     : "<p>Error loading \"" + name + "\"</p>";
+    }
+    if (!FindOption("=&", connection.GetRequest().query.value_or(""), "plain_list", nullptr)) {
+        return connection.SendMemory("text/html", BuildPresetSelectionPage(hostPrefix, presetName, result),
+                                     kNoForeignFrame);
+    }
+    std::string list = "Current Preset: \"" + presetName.GetValueText() + "\"\n";
+    for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
+        list += "\"" + preset.name + "\"," + UrlEncode(preset.name) + "\n";
+    }
+    connection.SendMemory("text/plain", list);
+}
+
+std::string CNfHttp::BuildPresetSelectionPage(const std::string& hostPrefix, const CNfParameter& presetName,
+                                              const std::string& resultLine) const {
+    CNfObjectServer& tree = *options_.objectMgr;
+    const CNfCoreDescriptor* const core = tree.FindCoreDescriptor(presetName.instance, presetName.core);
+    const std::string address = AddressOf(hostPrefix, presetName);
+
+    std::string page;
+    AppendPageHeader(page, "Preset Selection");
+    page += "<p>" + Line("Instance: ", HtmlText(TitleOr(tree.GetInstanceTitle(presetName.instance), "")));
+    page += Line("Core: ", HtmlText(TitleOr(core ? &core->title : nullptr, "")));
+    if (core && core->manager) {
+        page += "Type: " + HtmlText(core->manager->title.GetLongestText()) + " - " +
+                HtmlLinkTo(hostPrefix + CPresetPages::GetPath(*core->manager), "Manage");
+    }
+    page += "</p>" + resultLine;
+    page += "<p>Current Preset: <b>" + HtmlText(presetName.GetValueText()) + "</b><br></p>";
+    AppendTableStart(page);
+    page += "<tr>\n<td>Name</td>\n<td>Type</td>\n</tr>\n";
+    for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
+        page += "<tr>\n<td>" + HtmlLinkTo(address + "=" + UrlEncode(preset.name), preset.name) + "</td>\n" +
+                KindCell(preset) + "</tr>\n";
+    }
+    page += "</table><p>" + Line("Plain List Link: ", HtmlLinkTo(address + "?plain_list"));
+    AppendGetValueLinks(page, hostPrefix, presetName);
+    AppendReloadLinks(page, hostPrefix, presetName);
+    page += "</p>";
+    AppendPageFooter(page);
+    return page;
+}

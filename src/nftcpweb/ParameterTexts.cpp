@@ -1,0 +1,24 @@
+#include "nftcpweb/ParameterTexts.h"
+
+#include "newframeworklib/params/NfParameter.h"
+
+bool IsPasswordParameter(const CNfParameter& parameter) {
+    return parameter.GetTopMaster()->editStyle == kNfEditPassword;
+}
+
+std::string GetWebValueText(const CNfParameter& parameter, WhichValue which) {
+    if (parameter.IsProtected()) return {};
+    const std::string text = which == WhichValue::Backup ? parameter.GetStoredValueText() : parameter.GetValueText();
+    return IsPasswordParameter(parameter) ? std::string(text.size(), '*') : text;
+}
+
+CStringAbbr GetWebTitleWithValue(const CNfParameter& parameter, WhichValue which) {
+    CStringAbbr text;
+    if (IsPasswordParameter(parameter)) {
+        parameter.GetTitleWithoutValue(text);
+        text.AppendToAll(": " + GetWebValueText(parameter, which));
+    } else {
+        parameter.GetTitleWithValue(text, static_cast<int>(which));
+    }
+    return text;
+}

@@ -1,0 +1,294 @@
+#include <atomic>
+#include <thread>
+
+#include "EngineBench.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/net/RawPeer.h"
+#include "stereogen/base/StGenLastError.h"
+#include "stereogen/clip/ChainBlockBench.h"
+#include "stereogen/clip/Clip.h"
+#include "support/TempFolder.h"
+
+namespace {
+
+using Core = CEngineBench::Core;
+constexpr Core kIo = CEngineBench::kIo, kLocal = CEngineBench::kLocalProcessor, kRds = CEngineBench::kRds;
+
+TEST(GeneratorParameters, EachReachesItsField) {
+    struct Case {
+        Core core;
+        const char* key;
+        const char* text;
+        std::function<double(const StGenSettings&)> read;
+        double expected;
+    };
+    const auto clip = [](auto member) {
+        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.clip.*member); };
+    };
+    const auto mode = [](auto member) {
+        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.mode.*member); };
+    };
+    const auto multipath = [](auto member) {
+        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.multipath.*member); };
+    };
+    const auto side = [](const StGenSettings& s) { return s.chain.side.mode; };
+    using Clip = GeneratorClipSettings;
+    using Mode = ModeSettings;
+    using Multipath = MultipathSettings;
+
+    const Case cases[] = {
+        {kIo, "clip_demodulated_peaks", "0", mode(&Mode::demodClipOn), 0},
+        {kIo, "clip_demodulated_peaks", "75", mode(&Mode::demodClipOn), 1},
+        {kIo, "clip_demodulated_peaks", "75", side, 1},
+        {kIo, "clip_demodulated_peaks", "50", side, 0},
+        {kIo, "allow_quadrature", "50", clip(&Clip::quadrature_limit), 0.5},
+        {kIo, "allow_quadrature", "50", clip(&Clip::composite_rotation), 1},
+        {kIo, "allow_quadrature", "0", clip(&Clip::composite_rotation), 0},
+        {kIo, "phase_correction", "20", multipath(&Multipath::max_offset), 20},
+        {kIo, "phase_correction", "20", multipath(&Multipath::align_allowed), 1},
+        {kIo, "phase_correction", "20", multipath(&Multipath::align_on), 1},
+        {kIo, "phase_correction", "19", multipath(&Multipath::align_on), 0},
+        {kIo, "rf_mask_on", "1", clip(&Clip::chain_end_limiter), 1},
+        {kIo, "hpf", "3", mode(&Mode::hpfOn), 1},
+        {kIo, "hpf", "3", mode(&Mode::shapingOn), 0},
+        {kIo, "fm_out_test_mode", "0", mode(&Mode::testMode), 0},
+        {kIo, "pilot_level", "8.5", mode(&Mode::pilotLevel), 8.5},
+        {kIo, "pilot_level", "8.5", mode(&Mode::inputFlag2), 1},
+        {kIo, "pilot_level", "0", mode(&Mode::inputFlag2), 0},
+        {kIo, "stereo_mode", "1", mode(&Mode::mono), 1},
+        {kRds, "rds_enable", "1", mode(&Mode::rdsOn), 1},
+        {kRds, "rds_level_mono", "6.1", mode(&Mode::rdsLevel), 6.1},  // the programme is still mono
+        {kIo, "stereo_mode", "0", mode(&Mode::mono), 0},
+        {kRds, "rds_level", "3.2", mode(&Mode::rdsLevel), 3.2},
+        {kIo, "adbp_on", "0", clip(&Clip::multiband_pass), 0},
+        {kIo, "bass_protect_thresh", "-6", clip(&Clip::bass_factor_min), 0.501},
+        {kIo, "bass_clip_thresh", "3", clip(&Clip::bass_factor_max), 1},
+        {kIo, "bass_punch_thresh", "3", clip(&Clip::bass_lift_limit), 1.413},
+        {kIo, "bass_punch_duration", "100", clip(&Clip::bass_lookahead_time), 0.1},
+        {kIo, "bass_shape_strength_new", "25", clip(&Clip::harmonic_strength), 0.25},
+        {kIo, "bass_shape_freq_code", "100", clip(&Clip::harmonic_corner_hz), 100},
+        {kIo, "sparkling_highs", "0", clip(&Clip::mask_emphasis_on), 0},
+        {kIo, "sparkling_dirty", "1", clip(&Clip::tonality_depth), 0},
+        {kIo, "prioritize_mids", "1", clip(&Clip::blend_previous), 1},
+        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[45]; }, 0},
+        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[46]; }, 1.8},
+        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[63]; }, 10},
+    };
+    CEngineBench engine;
+    for (const Case& c : cases) {
+        engine.Set(c.core, c.key, c.text);
+        engine.Play(0.01);
+        EXPECT_NEAR(c.read(engine.GetSettings()), c.expected, 0.001) << c.key << " " << c.text;
+    }
+}
+
+TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
+    CEngineBench engine;
+    engine.Set(kIo, "trevo_hf_edge", "100");
+    engine.Set(kIo, "bass_protect_thresh", "-2");
+    const GeneratorClipSettings settings = engine.GetSettings().chain.clip;
+    ChainBlockBench block;
+    block.NextBlock(ChainBlockBench::Sine(1000, 0.5), ChainBlockBench::Sine(400, 0.5));
+    const auto memory = std::make_unique<ClipMemory>();
+    const auto clip = std::make_unique<Clip>(settings);
+    clip->blend = 0.0985F;  // pilot 9 %, RDS 4 %
+    clip->multicore_process({block.record, *memory, &block.encoder}, block.rows.data());
+
+    const ClipCoreSettings& arrived = clip->engine(1).settings;
+    EXPECT_NEAR(arrived.bass_factor_min, 0.716, 0.001);
+    EXPECT_NEAR(arrived.bass_factor_max, 0.803, 0.001);
+    EXPECT_NEAR(arrived.bass_lift_limit, 0.902, 0.001);
+    EXPECT_NEAR(arrived.bass_lookahead_time, 0.037, 0.001);
+    EXPECT_NEAR(arrived.harmonic_strength, 0.5, 0.001);
+    EXPECT_NEAR(arrived.harmonic_corner_hz, 160, 2);  // the nearest step of its slider
+    EXPECT_NEAR(clip->curve()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
+    EXPECT_EQ(clip->curve()[clip->engine(0).format().bin(1000)], 0);
+}
+
+TEST(GeneratorParameters, ActOnTheComposite) {
+    struct Case {
+        Core core;
+        const char* key;
+        const char* text;
+        double hz, percent;
+    };
+    const Case cases[] = {
+        {kIo, "clip_demodulated_peaks", "0", 10000, 1},
+        {kIo, "clip_demodulated_peaks", "50", 10000, 3.296},
+        {kIo, "pilot_level", "8", 19000, 8},
+        {kIo, "stereo_mode", "1", 19000, 0},
+        {kIo, "stereo_mode", "0", 28000, 1.648},
+    };
+    CEngineBench engine;
+    for (const Case& c : cases) {
+        engine.Set(c.core, c.key, c.text);
+        engine.Play(0.8, 10000, 0.02);
+        EXPECT_NEAR(engine.Line(c.hz), c.percent, 0.01) << c.key << " " << c.text;
+    }
+}
+
+// Two operators, the housekeeping of the tree and the sound at once.
+TEST(GeneratorParameters, ChangeWhileTheGeneratorPlays) {
+    constexpr const char* kIoKeys[] = {"pilot_level", "allow_quadrature", "hpf", "bass_clip_thresh", "trevo_hf_edge"};
+    constexpr const char* kRdsKeys[] = {"rds_ps", "rds_rt", "rds_level", "rds_eon_1_pi", "rds_ta"};
+    CEngineBench engine;
+    engine.Set(kRds, "rds_enable", "1");
+    std::atomic<bool> isDone{false};
+    const auto operate = [&](Core core, std::span<const char* const> keys) {
+        for (int i = 0; !isDone; ++i) {
+            engine.Set(core, keys[static_cast<size_t>(i) % keys.size()], std::to_string(i % 7));
+            if (core == kIo) engine.params.UpdateStatus(i % 20 > 10, platform::TickCount());
+        }
+    };
+    std::thread first(operate, kIo, std::span(kIoKeys)), second(operate, kRds, std::span(kRdsKeys));
+    engine.Play(2, 1000, 0.1);
+    isDone = true;
+    first.join();
+    second.join();
+    for (const int32_t sample : engine.composite) ASSERT_LT(std::abs(sample), 0.3 * 8126464);
+    engine.params.UpdateStatus(false, 1);
+    engine.Set(kIo, "pilot_level", "9");
+    engine.Play(1);
+    EXPECT_NEAR(engine.Line(19000), 9, 0.01);
+}
+
+// The second set is that of the local processor.
+TEST(GeneratorParameters, OnlyTheClipperSetInEffectActs) {
+    CEngineBench engine;
+    const auto ceiling = [&] { return engine.GetSettings().chain.clip.bass_factor_min; };
+    engine.Set(kIo, "bass_protect_thresh", "-3");
+    engine.Set(kLocal, "bass_protect_thresh", "-6");
+    EXPECT_NEAR(ceiling(), 0.708, 0.001);
+    engine.params.UpdateStatus(true, 1);
+    EXPECT_NEAR(ceiling(), 0.501, 0.001);
+
+    // A change in the other one has no effect, and its labels say so.
+    CNfParameter& label = engine.Get(kIo, "bass_clip_status_1");
+    EXPECT_EQ(label.GetTitle().first.GetShortest(), "Not in effect");
+    const auto countRed = [&](platform::TickMs later) {
+        int count = 0;
+        const platform::TickMs start = platform::TickCount() + later;
+        for (platform::TickMs time = start; time < start + 1000; time += 50) {
+            engine.params.UpdateStatus(true, time);
+            count += label.GetColour() == 0xFF4040;
+        }
+        return count;
+    };
+    EXPECT_EQ(countRed(0), 0);
+    engine.Set(kIo, "bass_protect_thresh", "0");
+    EXPECT_NEAR(ceiling(), 0.501, 0.001);
+    EXPECT_EQ(countRed(0), 10) << "half the time";
+    EXPECT_EQ(countRed(5001), 0);
+    engine.params.UpdateStatus(false, 1);
+    EXPECT_EQ(ceiling(), 1);
+    EXPECT_TRUE(label.GetTitle().first.IsEmpty());
+}
+
+TEST(GeneratorParameters, ClipMetersFollowTheSoundAndTheBassProtection) {
+    const StGenClipLevels levels{.bassLow = {0.5F, 1}, .bassHigh = {1, 2}, .reduction = {1, 0.1F}};
+    const Corvex_Trevo_ClipMeters meters = ClipMetersOfLevels(levels, true);
+    EXPECT_NEAR(meters.bassLow[0], 64000 * (6 + 6.02) / 14, 20);
+    EXPECT_NEAR(meters.bassHigh[0], 64000 * 6 / 14.0, 20);
+    EXPECT_EQ(meters.bassHigh[1], 0);
+    EXPECT_EQ(meters.reduction[0], 0);
+    EXPECT_EQ(meters.reduction[1], 64000);
+    EXPECT_EQ(ClipMetersOfLevels(levels, false).bassLow[1], 64000);
+
+    CCorvex_Trevo_MeterDelay delay;
+    delay.SetSize(200);
+    Corvex_Trevo_ClipMeters read;
+    delay.Push({.timeStamp = 1000, .reduction = {100, 0}});
+    delay.Push({.timeStamp = 1050, .reduction = {200, 0}});
+    ASSERT_TRUE(delay.GetDelayed(read, 1025, 1));
+    EXPECT_EQ(read.reduction[0], 150);
+
+    CEngineBench engine;
+    CNfVisClientMeters client;
+    const auto countShown = [&] {
+        engine.builder.StopVis();  // the test ticks by itself
+        for (uint32_t i = 0; i < 2; ++i) engine.meters->OnVisTick(engine.builder.GetSyncedTickCount());
+        engine.meters->GetMeterData(&client, engine.builder.GetSyncedTickCount());
+        return client.data.order.size();
+    };
+    EXPECT_EQ(countShown(), 6);
+    engine.Set(kIo, "adbp_on", "0");
+    EXPECT_EQ(countShown(), 3);
+}
+
+struct Collector : CCorvex_TrevoClipCallback {
+    void OnComposite(CCorvex_Trevo*, const std::complex<float>* frames, const float*, float rate, int count) override {
+        EXPECT_EQ(rate, 192000);
+        for (int i = 0; i < count; ++i) composite.push_back(CompositeToInt24(frames[i].real()));
+    }
+    std::vector<int32_t> composite;
+};
+
+TEST(Generator, DeliversTheSameCompositeFromItsOwnThreads) {
+    std::vector<int32_t> left(1024), right(1024), expected, out(4096);
+    const int32_t* const programme[] = {left.data(), right.data()};
+    int32_t* const outputs[] = {out.data(), nullptr};
+    Collector collector;
+    CCorvex_Trevo alone, threaded;
+    ASSERT_TRUE(alone.Setup({.sampleRate = 48000, .workerThreads = 0}));
+    ASSERT_TRUE(threaded.Setup({.sampleRate = 48000, .workerThreads = 2, .outputCallback = &collector}));
+    for (int block = 0; block < 60; ++block) {
+        for (size_t i = 0; i < left.size(); ++i) left[i] = static_cast<int32_t>((block * 1024 + i) * 7919 % 2000000);
+        const int count = alone.ProcessBlock(nullptr, programme, outputs, 1024);
+        expected.insert(expected.end(), out.begin(), out.begin() + count);
+        EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0);
+    }
+    threaded.Close();
+    ASSERT_GE(collector.composite.size(), expected.size());
+    collector.composite.resize(expected.size());
+    EXPECT_EQ(collector.composite, expected);
+    EXPECT_EQ(threaded.ProcessBlock(nullptr, programme, outputs, 1024), 0) << "after the end";
+}
+
+TEST(Generator, HasALinkOnlyWhenAskedAndForAWholeComposite) {
+    for (const auto& [mode, codecOn] : {std::pair{0, true}, {0, false}, {1, true}}) {
+        CCorvex_Trevo generator;
+        ASSERT_TRUE(generator.Setup({.sampleRate = 48000, .workerThreads = 0, .mode = mode, .codecOn = codecOn}));
+        EXPECT_EQ(generator.GetLink() != nullptr, mode == 0 && codecOn);
+    }
+}
+
+using GeneratorReports = CTempFolderTest;
+
+TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Pellux"}}, .programName = "Corvex", .folder = folder_});
+    logs.StopThread();
+    SetGlobalLogMgr(&logs);
+    auto engine = std::make_unique<CEngineBench>();
+    CNfParameter shown(nullptr);
+    engine->generator.SetStatsParameter(&shown);
+    StGenSetLastError("A port is taken");
+    const int64_t start = platform::MonotonicUs();
+    engine->Play(0.1);
+    const double percent = 100e-6 * static_cast<double>(platform::MonotonicUs() - start) / 0.1;
+    double average = 0;
+    EXPECT_TRUE(WaitUntil(
+        [&] { return std::sscanf(shown.GetTitle().first.Get(3).c_str(), "%*f/%lf/", &average) == 1 && average > 0; }));
+    EXPECT_LT(average, percent + 0.1);
+
+    const auto readLog = [&] {
+        logs.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder(folder_ + "/Pellux logs")) {
+            text += platform::ReadWholeFile(folder_ + "/Pellux logs/" + file.name).value_or("");
+        }
+        return text;
+    };
+    EXPECT_TRUE(WaitUntil([&] { return readLog().find("EROR A port is taken") != std::string::npos; })) << readLog();
+    engine.reset();
+    SetGlobalLogMgr(nullptr);
+    logs.Shutdown();
+}
+
+TEST(Generator, CompositeSamplesStayIn24Bits) {
+    const std::pair<float, int32_t> cases[] = {
+        {1, 8126464}, {-0.09F, -731382}, {4e27F, 8388607}, {-2, -8388608}, {std::nanf(""), 0}};
+    for (const auto& [value, sample] : cases) EXPECT_EQ(CompositeToInt24(value), sample);
+}
+
+}  // namespace

@@ -1,0 +1,57 @@
+#include "corvexlib/rds/ReadMetadataNf.h"
+#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/net/RawPeer.h"
+#include "support/TempFolder.h"
+
+namespace {
+
+using ReadMetadata = CTempFolderTest;
+
+TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
+    struct Case {
+        const char *pattern, *content, *text;
+    };
+    const Case cases[] = {
+        {"Now\\: %title%", "AC/DC: Back", "Now\\: AC\\/DC\\: Back"},
+        {"Now\\: %title%!", "AC/DC: Back", "Now\\: AC\\/DC\\: Back!"},  // at once, not with the next title
+        {"%title%",
+         "\xEF\xBB\xBF"
+         "Caf\xC3\xA9\r\nsecond line",
+         "Caf\xE9"},
+        {"%title%", "\\R\"secret\"", "\\\\R\"secret\""},
+        {"", "5s:One/5s:Two", "5s:One/5s:Two"},
+        {"", "One \\R\"secret\"", "One "},  // a script from outside opens no files
+    };
+    ASSERT_TRUE(platform::MakeFolders("c:\\automation"));
+    const std::string file = "c:\\automation\\now_playing.txt";
+    CNfBuilder builder;
+    CReadMetadataNf reader;
+    CNfParameter* const target = builder.AddParameter(NfMakeParameter({.key = "target", .type = nfstring}));
+    reader.Init(
+        {.builder = &builder, .target = target, .sourceOnByDefault = true, .withTemplate = true, .filePeriod = 10});
+    builder.usesVisualisation = false;
+    builder.Finalize();
+    for (const Case& c : cases) {
+        ASSERT_TRUE(platform::WriteWholeFile(file, c.content));
+        builder.FindParameterByName("md_template")->SetValueText(nullptr, c.pattern);
+        EXPECT_TRUE(WaitUntil([&] { return target->GetValueText() == c.text; })) << target->GetValueText();
+    }
+
+    // Written twice within one tick of the file system's clock.
+    const std::string next = "c:\\automation\\next.txt";
+    ASSERT_TRUE(platform::WriteWholeFile(next, "The whole title") &&
+                platform::SetFileTimes(next, platform::GetFileInfo(file)->writeTime) &&
+                platform::RenameFile(next, file, true));
+    EXPECT_TRUE(WaitUntil([&] { return target->GetValueText() == "The whole title"; })) << target->GetValueText();
+
+    builder.FindParameterByName("read_md_file_enable")->SetValue(nullptr, 0);
+    target->SetValueText(nullptr, "typed");
+    ASSERT_TRUE(platform::WriteWholeFile(file, "another"));
+    platform::SleepMs(50);
+    EXPECT_EQ(target->GetValueText(), "typed");
+    reader.Stop();
+}
+
+}  // namespace
