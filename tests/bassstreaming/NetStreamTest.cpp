@@ -18,7 +18,7 @@ struct Heard {
 };
 
 Heard Listen(const std::string& url, uint32_t bindAddress = 0) {
-    CNetStream stream({url, "Test", bindAddress});
+    CNetStream stream({CWebAddress::FromSetting(url), "Test", bindAddress});
     Heard heard;
     EXPECT_TRUE(WaitUntil(
         [&] {
@@ -116,7 +116,7 @@ TEST(NetStream, EndsWhereverTheServerStalls) {
     for (const std::string& reply : {std::string(), kOk, kOk + "\r\n" + ReadTone("tone.mp3")}) {
         server.Answer("GET /", reply, CStreamServer::kStall);
         const int requests = server.GetRequestCount();
-        const CNetStream stream({server.Url("/"), "Test"});
+        const CNetStream stream({CWebAddress::FromSetting(server.Url("/")), "Test"});
         const auto state = reply.size() > kOk.size() ? CNetStream::State::Open : CNetStream::State::Connecting;
         EXPECT_TRUE(
             WaitUntil([&] { return server.GetRequestCount() > requests && stream.GetState() == state; }, 60000));
@@ -150,13 +150,16 @@ TEST(TestHttpStream, AsksEachKindOfServerInItsOwnWay) {
         {"/a?b", refusal, "/a.xspf?b", "<playlist>Stream Title: K\xC3\xB6ln\n", true, "K\xF6ln (XSPF)", ""},
         {"/a", refusal, "/a.xspf", "<playlist>", false, "", "Stream Unavailable (XSPF)"},
         {"/", kOk + "\r\n", "/7.html", "<body>3,1,9,32,3,128,A, B</body>", true, "128 kbps (SC 1.x)", ""},
-        {"/", kOk + "\r\n", "/7.html", "<body>0,0,9,32,0,0,</body>", false, "", "Stream Down (SC 1.x)"}};
+        {"/", kOk + "\r\n", "/7.html", "<body>0,0,9,32,0,0,</body>", false, "", "Stream Down (SC 1.x)"},
+        {"/", "", "/7.html", "<body>3,1,9,32,3,128,A, B</body>", true, "128 kbps (SC 1.x)", ""},
+        {"/;a.mp3", "ICY 404 No\r\n\r\n", "/7.html", "<body>3,1,9,32,3,96,A</body>", true, "96 kbps (SC 1.x)", ""},
+        {"/", "", "/other", "", false, "", "Error connection closed before the reply"}};
     for (const Case& c : cases) {
         CStreamServer server;
         server.Answer("HEAD " + c.path, c.head);
         server.Answer("GET " + c.page, kOk + "\r\n" + c.pageText);
         CTestHttpStream test;
-        EXPECT_EQ(test.Test(server.Url(c.path), 0), c.isUsable) << c.name << c.status;
+        EXPECT_EQ(test.Test(CWebAddress::FromSetting(server.Url(c.path)), 0), c.isUsable) << c.name << c.status;
         EXPECT_EQ(test.name, c.name);
         EXPECT_EQ(test.status, c.status);
     }
@@ -172,6 +175,20 @@ TEST(UrlRanking, PutsTheFastestLiveAddressFirstAndKeepsTheOrderOtherwise) {
                         {"e", "", kUsable, 9}}),
               (Urls{"e", "c", "d", "b", "a"}));
     EXPECT_EQ(RankUrls({{"a", "", kFailed, 9}, {"b", "", kFailed, 1}}), (Urls{"a", "b"}));
+}
+
+// The stream has begun to connect by then, and a new order would make it connect once more.
+TEST(UrlRanking, ATestThatEndsAfterTheCallChangesNothing) {
+    CStreamServer server;
+    server.Answer("HEAD /a", "", CStreamServer::kStall);
+    CUrlRanking ranking;
+    ranking.Reset(server.Url("/a"), "");
+    ranking.SetActive(true);
+    ranking.Start("Test");
+    ASSERT_TRUE(WaitUntil([&] { return server.GetRequestCount() == 1; }));
+    ranking.SetActive(false);
+    ranking.Stop();
+    EXPECT_EQ(ranking.GetRankedList(), "");
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "nfaudioout/SoundFixtures.h"
 #include "nfaudioout/files/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
+#include "nfcommonlib/net/http/WebAddress.h"
 #include "nftcp/client/NfTcpClient.h"
 #include "stereogen/rds/RdsReceiver.h"
 #include "support/Signals.h"
@@ -68,7 +69,9 @@ protected:
         const size_t start = output_.find("http://"), end = output_.find("/status", start);
         CSimpleHTTP_Options options;
         options.iMaxSize = 65536;
-        EXPECT_TRUE(CSimpleHTTP::Request(output_.substr(start, end - start) + path, page, &options)) << options.sError;
+        EXPECT_TRUE(
+            CSimpleHTTP::Request(CWebAddress::FromSetting(output_.substr(start, end - start) + path), page, &options))
+            << options.sError;
         return page;
     }
 };
@@ -339,7 +342,7 @@ TEST_F(EngineProcess, ReadsItsOwnSampleTitles) {
     platform::CProcess& engine = Run();
     const std::string address = GetPage(engine, "/parameter/CVX/rds/read_md_url_rt?get");
     std::string title;
-    EXPECT_TRUE(CSimpleHTTP::Request(address, title)) << address;
+    EXPECT_TRUE(CSimpleHTTP::Request(CWebAddress::FromSetting(address), title)) << address;
     EXPECT_NE(title, "");
     Stop(engine);
 }

@@ -18,7 +18,7 @@ constexpr size_t kLongestPlaylistBytes = 65536, kMetadataUnitBytes = 16;
 }  // namespace
 
 CStreamDownload::CStreamDownload(CSimpleThread& thread, const StreamRequest& request, TitleHandler onTitle)
-    : thread_(thread), url_(request.url), onTitle_(std::move(onTitle)), http_(kReceiveRingBytes) {
+    : thread_(thread), address_(request.address), onTitle_(std::move(onTitle)), http_(kReceiveRingBytes) {
     http_.SetWakeEvent(&thread.GetStopEvent());
     http_.SetBindAddress(request.bindAddress);
     http_.AddHeader("User-Agent: " + request.userAgent);
@@ -27,20 +27,22 @@ CStreamDownload::CStreamDownload(CSimpleThread& thread, const StreamRequest& req
 }
 
 bool CStreamDownload::Open() {
-    std::string url = url_;
-    for (int depth = 0; depth <= kMostNestedPlaylists && !url.empty(); ++depth) {
-        if (!Request(url)) return false;
-        if (!IsPlaylist(url)) return true;
+    CWebAddress address = address_;
+    for (int depth = 0; depth <= kMostNestedPlaylists; ++depth) {
+        if (!Request(address)) return false;
+        if (!IsPlaylist(address)) return true;
         const std::string playlist = ReadText(kLongestPlaylistBytes);
         const bool isSegmented = playlist.find("#EXT-X-") != std::string::npos;  // HLS: its entries last seconds
-        url = isSegmented ? "" : FindPlaylistEntry(playlist);
+        const std::string entry = isSegmented ? "" : FindPlaylistEntry(playlist);
+        if (entry.empty()) break;
+        address = http_.NamedByReply(entry);
     }
     error_ = "No stream in the playlist";
     return false;
 }
 
-bool CStreamDownload::Request(const std::string& url) {
-    http_.Connect(url, 0, "GET");
+bool CStreamDownload::Request(const CWebAddress& address) {
+    http_.Connect(address, 0, "GET");
     if (!RunUntil([this] { return http_.GetStatus() == CHttpGet::Status::Body; })) return false;
     headers_ = ReadStreamHeaders(http_.GetHeaders());
     bytesToMetadata_ = headers_.metadataInterval;
@@ -48,10 +50,10 @@ bool CStreamDownload::Request(const std::string& url) {
 }
 
 // Web servers often do not know the types of playlists, and stream servers may answer any name with audio.
-bool CStreamDownload::IsPlaylist(const std::string& url) const {
+bool CStreamDownload::IsPlaylist(const CWebAddress& address) const {
     const std::string& type = headers_.contentType;
     if (FindNoCase(type, "mpegurl") >= 0 || FindNoCase(type, "pls") >= 0) return true;
-    const std::string path = ToLowerString(CutAtChar(url, '?'));
+    const std::string path = ToLowerString(CutAtChar(address.GetParts().path, '?'));
     return !type.starts_with("audio/") && (path.ends_with(".m3u") || path.ends_with(".pls"));
 }
 

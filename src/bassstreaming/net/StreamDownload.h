@@ -13,7 +13,8 @@ class CSimpleThread;
 namespace bassstreaming {
 
 struct StreamRequest {
-    std::string url, userAgent;
+    CWebAddress address;
+    std::string userAgent;
     uint32_t bindAddress = 0;
 };
 
@@ -34,15 +35,15 @@ public:
     const std::string& GetError() const { return error_; }  // empty after an orderly end
 
 private:
-    bool Request(const std::string& url);
-    bool IsPlaylist(const std::string& url) const;
+    bool Request(const CWebAddress& address);
+    bool IsPlaylist(const CWebAddress& address) const;
     std::string ReadText(size_t maxBytes);
     bool ReadMetadata();
     int ReadRaw(std::span<uint8_t> buffer);
     bool RunUntil(const std::function<bool()>& isDone);
 
     CSimpleThread& thread_;
-    const std::string url_;
+    const CWebAddress address_;
     const TitleHandler onTitle_;
     CHttpGet http_;
     StreamHeaders headers_;

@@ -6,7 +6,7 @@
 
 #include "bassstreaming/net/StreamTags.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
-#include "nfcommonlib/net/http/SplitUrl.h"
+#include "nfcommonlib/net/http/WebAddress.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace bassstreaming {
@@ -33,7 +33,7 @@ CSimpleHTTP_Options CTestHttpStream::MakeOptions() const {
     return options;
 }
 
-bool CTestHttpStream::Test(const std::string& url, uint32_t bindAddress) {
+bool CTestHttpStream::Test(const CWebAddress& address, uint32_t bindAddress) {
     bindAddress_ = bindAddress;
     refusesHead = false;
     bitrateKbps = 0;
@@ -41,13 +41,17 @@ bool CTestHttpStream::Test(const std::string& url, uint32_t bindAddress) {
     contentType = "N/A";
 
     CSimpleHTTP_Options head = MakeOptions();
-    head.bHead = true;
-    if (std::string body; !CSimpleHTTP::Request(url, body, &head)) {
+    head.bHead = head.bKeepReplyLine = true;
+    if (std::string body; !CSimpleHTTP::Request(address, body, &head)) {
+        // SHOUTcast 1.x hangs up at a HEAD request, or answers in its own protocol.
+        if (head.sReplyLine.empty() || head.sReplyLine.starts_with("ICY")) {
+            if (const auto isUp = ProbeShoutcast1(address)) return *isUp;
+        }
         if (head.iReplyCode != kBadRequest && head.iReplyCode != kNotImplemented) {
             status = "Error " + CleanServerText(head.sError);
             return false;
         }
-        if (const auto isUp = ProbeXspf(TrimmedCopy(url))) return *isUp;
+        if (const auto isUp = ProbeXspf(address)) return *isUp;
         refusesHead = true;
         name = "Server does not support HEAD";
         status = CleanServerText(head.sError);
@@ -63,20 +67,21 @@ bool CTestHttpStream::Test(const std::string& url, uint32_t bindAddress) {
     server = headers.server;
     if (!name.empty()) return true;
     if (head.vReplyHeaders.empty()) {
-        if (const auto isUp = ProbeShoutcast1(TrimmedCopy(url))) return *isUp;
+        if (const auto isUp = ProbeShoutcast1(address)) return *isUp;
     }
     status = "Not an audio stream";
     return false;
 }
 
 // The page is one line: listeners, status, peak, maximum, unique listeners, bit rate, title.
-std::optional<bool> CTestHttpStream::ProbeShoutcast1(const std::string& url) {
+std::optional<bool> CTestHttpStream::ProbeShoutcast1(const CWebAddress& address) {
     constexpr size_t kStatusField = 1, kBitrateField = 5;
-    if (SplitUrl(url).path != "/") return std::nullopt;
+    const std::string& path = address.GetParts().path;
+    if (path != "/" && !path.starts_with("/;")) return std::nullopt;  // its own form for players: "/;stream.mp3"
     CSimpleHTTP_Options options = MakeOptions();
     options.sUserAgent = "Lynx";  // players get the stream in place of the page
     std::string page;
-    if (!CSimpleHTTP::Request(url + (url.ends_with('/') ? "7.html" : "/7.html"), page, &options)) return std::nullopt;
+    if (!CSimpleHTTP::Request(address.WithPath("/7.html"), page, &options)) return std::nullopt;
 
     std::vector<std::string> fields;
     SplitCommaList(TextAfter(page, "<body>").value_or(""), fields);
@@ -91,13 +96,12 @@ std::optional<bool> CTestHttpStream::ProbeShoutcast1(const std::string& url) {
     return true;
 }
 
-std::optional<bool> CTestHttpStream::ProbeXspf(const std::string& url) {
-    const std::string path = SplitUrl(url).path;
+std::optional<bool> CTestHttpStream::ProbeXspf(const CWebAddress& address) {
+    std::string path = address.GetParts().path, page;
     if (!path.starts_with('/') || path == "/") return std::nullopt;
-    std::string pageUrl = url, page;
-    pageUrl.insert(std::min(url.find('?'), url.size()), ".xspf");
+    path.insert(std::min(path.find('?'), path.size()), ".xspf");
     CSimpleHTTP_Options options = MakeOptions();
-    if (!CSimpleHTTP::Request(pageUrl, page, &options)) return std::nullopt;
+    if (!CSimpleHTTP::Request(address.WithPath(path), page, &options)) return std::nullopt;
 
     bitrateKbps = LeadingNumber(TextAfter(page, "Bitrate: ").value_or(""));
     if (const auto rest = TextAfter(page, "Stream Title: ")) {

@@ -5,6 +5,7 @@
 #include <string>
 
 class CSimpleThread;
+class CWebAddress;
 struct CSimpleHTTP_Options;
 
 namespace bassstreaming {
@@ -16,7 +17,7 @@ public:
     virtual ~CTestHttpStream() = default;
 
     // True when the stream is usable, or the server has only refused HEAD. The fields tell the details.
-    [[nodiscard]] bool Test(const std::string& url, uint32_t bindAddress);
+    [[nodiscard]] bool Test(const CWebAddress& address, uint32_t bindAddress);
 
     std::string userAgent;            // empty: that of the HTTP client
     CSimpleThread* thread = nullptr;  // that runs the test: it ends early when this is asked to stop
@@ -31,8 +32,8 @@ public:
 private:
     CSimpleHTTP_Options MakeOptions() const;
     // Whether the stream is up; none when the page does not tell.
-    std::optional<bool> ProbeShoutcast1(const std::string& url);
-    std::optional<bool> ProbeXspf(const std::string& url);
+    std::optional<bool> ProbeShoutcast1(const CWebAddress& address);
+    std::optional<bool> ProbeXspf(const CWebAddress& address);
 
     uint32_t bindAddress_ = 0;
 };

@@ -5,6 +5,7 @@
 
 #include "bassstreaming/net/StreamUrls.h"
 #include "bassstreaming/net/TestHttpStream.h"
+#include "nfcommonlib/net/http/WebAddress.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace bassstreaming {
@@ -71,7 +72,8 @@ void CUrlRanking::TestNext() {
     lock.unlock();
     UrlTestResult result = Test(url, number, bindText);
     lock.lock();
-    if (resetCount != resetCount_) return;
+    // When the stream was called meanwhile, a new order of its addresses would only make it connect once more.
+    if (resetCount != resetCount_ || !isActive_) return;
 
     results_[next_] = std::move(result);
     if (++next_ < results_.size()) return;
@@ -97,7 +99,7 @@ UrlTestResult CUrlRanking::Test(const std::string& url, int number, const std::s
     test.userAgent = userAgent_;
     test.thread = &thread_;
     const platform::TickMs start = platform::TickCount();
-    const bool isUsable = test.Test(url, ResolveBindAddress(bindText));
+    const bool isUsable = test.Test(CWebAddress::FromSetting(url), ResolveBindAddress(bindText));
     const auto timeMs = static_cast<int>(platform::TickCount() - start);
 
     if (!isUsable) return {url, test.status, UrlTestResult::kFailed, timeMs};

@@ -214,7 +214,8 @@ void CBassStreamRecv::TryUrl(const std::string& url) {
 
     const uint32_t bindAddress = ResolveBindAddress(bindText);
     if (bindAddress == kUnusableBindAddress) return FailAttempt("binding");
-    std::optional<CNetStream> stream(std::in_place, StreamRequest{url, settings_.userAgent, bindAddress});
+    std::optional<CNetStream> stream(std::in_place,
+                                     StreamRequest{CWebAddress::FromSetting(url), settings_.userAgent, bindAddress});
     const std::optional<std::string> error = AwaitOpen(*stream);
     if (!error) return Play(*stream);
     stream.reset();

@@ -6,6 +6,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
+#include "nfcommonlib/net/http/WebAddress.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/ForeignFile.h"
@@ -96,6 +97,10 @@ void CReadMetadataNf::OnTimer(CUtilityTimer*) {
     const bool isUrl = IsUrl(location);
     const platform::TickMs now = platform::TickCount();
     const int period = isUrl ? setup_.urlPeriod : setup_.filePeriod;
+    if (!hasPolled_ && !isUrl && !setup_.filesAllowed && !location.empty()) {
+        warnings_.Warn("%s names no web address (http:// or https://), so no text comes from it",
+                       location_->GetLookupName().c_str());
+    }
     if (!hasPolled_ || now - lastPoll_ >= static_cast<platform::TickMs>(period)) {
         hasPolled_ = true;
         lastPoll_ = now;
@@ -114,7 +119,7 @@ bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) const {
     options.sUserAgent = userAgent_;
     options.iMaxSize = kLongestPage;
     options.iTimeoutMs = kPageTimeoutMs;
-    return CSimpleHTTP::Request(url, line, &options);
+    return CSimpleHTTP::Request(CWebAddress::FromSetting(url), line, &options);
 }
 
 // True when the file has changed since it was last read.

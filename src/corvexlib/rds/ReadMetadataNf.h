@@ -7,6 +7,7 @@
 #include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
 #include "platform/threads/Clock.h"
 
@@ -48,6 +49,7 @@ private:
     ReadMetadataSetup setup_;
     std::string userAgent_;
     CNfParameter *source_ = nullptr, *location_ = nullptr, *template_ = nullptr;
+    CEventWarnings warnings_;
     CUtilityTimer timer_;
     std::atomic<bool> startsAfresh_{true};  // the source was changed
 

@@ -95,6 +95,14 @@ NetworkInterface ReadInterface(const ifaddrs& entry) {
     return out;
 }
 
+using AddressList = std::unique_ptr<ifaddrs, void (*)(ifaddrs*)>;
+
+// Null when the system gives none, and errno says why.
+AddressList ReadAddressList() {
+    ifaddrs* first = nullptr;
+    return {getifaddrs(&first) == 0 ? first : nullptr, freeifaddrs};
+}
+
 std::string AddressText(const sockaddr& address) {
     char text[INET_ADDRSTRLEN] = "";
     inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in&>(address).sin_addr, text, sizeof text);
@@ -104,12 +112,12 @@ std::string AddressText(const sockaddr& address) {
 }  // namespace
 
 std::optional<std::vector<NetworkInterface>> ListNetworkInterfaces() {
-    ifaddrs* first = nullptr;
-    if (getifaddrs(&first) != 0) {
+    const AddressList list = ReadAddressList();
+    const ifaddrs* const first = list.get();
+    if (!first) {
         SetLastError(ErrorFromErrno(errno));
         return {};
     }
-    const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> list(first, freeifaddrs);
     std::vector<NetworkInterface> out;
     for (const ifaddrs* entry = first; entry; entry = entry->ifa_next) {
         if (entry->ifa_addr && entry->ifa_addr->sa_family == AF_PACKET) out.push_back(ReadInterface(*entry));
@@ -122,6 +130,17 @@ std::optional<std::vector<NetworkInterface>> ListNetworkInterfaces() {
         if (owner != out.end()) owner->ipv4.push_back(AddressText(*entry->ifa_addr));
     }
     return out;
+}
+
+bool IsOwnAddress(uint32_t ip) {
+    constexpr uint32_t kThisHost = 0, kLoopback = 127;  // the first of the four parts; 0.0.0.0 leads here as well
+    if (ip >> 24 == kThisHost || ip >> 24 == kLoopback) return true;
+    const AddressList list = ReadAddressList();
+    for (const ifaddrs* entry = list.get(); entry; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET) continue;
+        if (reinterpret_cast<const sockaddr_in*>(entry->ifa_addr)->sin_addr.s_addr == htonl(ip)) return true;
+    }
+    return false;
 }
 
 }  // namespace platform

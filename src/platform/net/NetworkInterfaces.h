@@ -21,4 +21,8 @@ struct NetworkInterface {
 // In the system's order; none when the system gives no list.
 std::optional<std::vector<NetworkInterface>> ListNetworkInterfaces();
 
+// Whether a connection to this IPv4 address, in host order, would end on this machine. Asked for every connection, so
+// that an address which came or went meanwhile counts.
+bool IsOwnAddress(uint32_t ip);
+
 }  // namespace platform

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 #include "RawPeer.h"
 #include "TestCertificate.h"
@@ -32,6 +33,7 @@ public:
     std::string Url(const std::string& path = "/", const std::string& host = "127.0.0.1") const {
         return "http://" + host + ":" + std::to_string(GetPort()) + path;
     }
+    CWebAddress Address() const { return CWebAddress::FromSetting(Url()); }
 
     std::vector<std::string> requests;
 
@@ -114,7 +116,7 @@ TEST(SimpleHTTP, GivesTheBodyOrTheReason) {
         for (int i = 0; i < 2; ++i) {
             CSimpleHTTP_Options options;
             std::string body;
-            EXPECT_EQ(CSimpleHTTP::Request(peer.Url(), body, &options), *c.error == '\0') << c.reply;
+            EXPECT_EQ(CSimpleHTTP::Request(peer.Address(), body, &options), *c.error == '\0') << c.reply;
             EXPECT_EQ(body, c.body);
             EXPECT_EQ(options.sError, c.error);
         }
@@ -130,16 +132,16 @@ TEST(SimpleHTTP, LimitsTheWholeRequest) {
                     CHttpPeer::Text("HTTP/1.0 200 OK\r\n" + std::string(20000, 'x'))});
     CSimpleHTTP_Options options;
     std::string body;
-    EXPECT_FALSE(CSimpleHTTP::Request(peer.Url(), body, &options));
+    EXPECT_FALSE(CSimpleHTTP::Request(peer.Address(), body, &options));
     EXPECT_EQ(options.sError, "CSimpleHTTP_Options::iMaxSize Length Exceeded!");
     options.iMaxSize = 1 << 20;
     options.iTimeoutMs = 50;
     for (int i = 0; i < 2; ++i) {
-        EXPECT_FALSE(CSimpleHTTP::Request(peer.Url(), body, &options));
+        EXPECT_FALSE(CSimpleHTTP::Request(peer.Address(), body, &options));
         EXPECT_EQ(options.sError, "- timed out");
     }
     options.iTimeoutMs = 0;
-    EXPECT_FALSE(CSimpleHTTP::Request(peer.Url(), body, &options));
+    EXPECT_FALSE(CSimpleHTTP::Request(peer.Address(), body, &options));
     EXPECT_EQ(options.sError, "reply line too long");
 }
 
@@ -150,8 +152,9 @@ TEST(SimpleHTTP, SendsWhatWasAskedForAndReportsHeaders) {
     options.sUserAgent = "Test";
     options.vHeaders = {"A: b", "Bad: x\r\nInjected: y"};
     std::string body;
-    EXPECT_TRUE(CSimpleHTTP::Request(" http://Aladdin:open%20sesame@127.0.0.1:" + std::to_string(peer.GetPort()) + "?q",
-                                     body, &options));
+    EXPECT_TRUE(CSimpleHTTP::Request(
+        CWebAddress::FromSetting(" http://Aladdin:open%20sesame@127.0.0.1:" + std::to_string(peer.GetPort()) + "?q"),
+        body, &options));
     EXPECT_EQ(options.iReplyCode, 200);
     EXPECT_EQ(options.sReplyLine, "ICY 200 OK");
     EXPECT_EQ(options.vReplyHeaders, (std::vector<std::string>{"icy-br:128", "Content-Length: 5"}));
@@ -160,7 +163,7 @@ TEST(SimpleHTTP, SendsWhatWasAskedForAndReportsHeaders) {
         peer.requests[0],
         "HEAD ?q HTTP/1.0\r\nHost:127.0.0.1:" + std::to_string(peer.GetPort()) +
             "\r\nAuthorization: Basic QWxhZGRpbjpvcGVuJTIwc2VzYW1l\r\nUser-Agent:Test\r\nAccept:*/*\r\nA: b\r\n\r\n");
-    EXPECT_FALSE(CSimpleHTTP::Request("http://127.0.0.1/a HTTP/1.0\r\nX: y", body, &options));
+    EXPECT_FALSE(CSimpleHTTP::Request(CWebAddress::FromSetting("http://127.0.0.1/a HTTP/1.0\r\nX: y"), body, &options));
     EXPECT_EQ(options.sError, "invalid URL");
 }
 
@@ -172,7 +175,8 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
     CSimpleHTTP_Options options;
     options.vHeaders = {"Cookie: secret", "A: b"};
     std::string body;
-    EXPECT_TRUE(CSimpleHTTP::Request("u:p@127.0.0.1:" + std::to_string(peer.GetPort()) + "/a", body, &options))
+    EXPECT_TRUE(CSimpleHTTP::Request(CWebAddress::FromSetting("u:p@127.0.0.1:" + std::to_string(peer.GetPort()) + "/a"),
+                                     body, &options))
         << options.sError;
     EXPECT_EQ(body, "there");
     peer.Join();
@@ -181,11 +185,44 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
     EXPECT_NE(peer.requests[2].find("Authorization: Basic dTpw\r\n"), std::string::npos);
     EXPECT_NE(peer.requests[2].find("Cookie: secret\r\n"), std::string::npos);
     EXPECT_EQ(other.requests[0], "GET /f HTTP/1.0\r\nHost:127.0.0.1:" + std::to_string(other.GetPort()) +
-                                     "\r\nUser-Agent:CSimpleHTTP\r\nAccept:*/*\r\nA: b\r\n\r\n");
+                                     "\r\nReferer: " + peer.Url() +
+                                     "\r\nSec-Fetch-Site: cross-site\r\nUser-Agent:CSimpleHTTP\r\nAccept:*/*"
+                                     "\r\nA: b\r\n\r\n");
 
     CHttpPeer circle(std::vector(11, CHttpPeer::Text("HTTP/1.0 302 Found\r\nLocation: /\r\n\r\n")));
-    EXPECT_FALSE(CSimpleHTTP::Request(circle.Url(), body, &options));
+    EXPECT_FALSE(CSimpleHTTP::Request(circle.Address(), body, &options));
     EXPECT_EQ(options.sError, "too many redirects");
+}
+
+// A stream server could else have the engine call its own web pages, to which this machine is a trusted caller.
+TEST(SimpleHTTP, ServersElsewhereCannotSendItHere) {
+    CHttpPeer peer({CHttpPeer::Text("HTTP/1.0 200 OK\r\n\r\nlocal")});
+    const CWebAddress elsewhere = CWebAddress::FromSetting("http://radio.example/live");
+    CSimpleHTTP_Options options;
+    std::string body;
+    for (const std::string host : {"127.0.0.1", "127.9.9.9", "localhost", "0.0.0.0", "2130706433", "127.1"}) {
+        const CWebAddress named = elsewhere.Named(peer.Url("/parameter/Sys/x=1", host), false);
+        const CWebAddress further = named.Named("/by/a/local/server", true);
+        for (const CWebAddress& address : {named, further, further.WithPath("/7.html")}) {
+            EXPECT_FALSE(CSimpleHTTP::Request(address, body, &options));
+            EXPECT_EQ(options.sError, "another server's reply leads to this machine") << address.GetUrl();
+        }
+    }
+    const CWebAddress here = CWebAddress::FromSetting("http://127.0.0.1:1/");
+    EXPECT_TRUE(CSimpleHTTP::Request(here.Named(peer.Url(), true), body, &options)) << options.sError;
+}
+
+// What came may be half a title.
+TEST(SimpleHTTP, AConnectionThatIsResetGivesNoWholeReply) {
+    CHttpPeer peer({[](CRawPeer& client) {
+        client.Send("HTTP/1.0 200 OK\r\n\r\nnow pl");
+        const linger reset = {.l_onoff = 1, .l_linger = 0};
+        setsockopt(client.socket.GetDescriptor(), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+    }});
+    CSimpleHTTP_Options options;
+    std::string body;
+    EXPECT_FALSE(CSimpleHTTP::Request(peer.Address(), body, &options));
+    EXPECT_EQ(options.sError, "connection closed before the end of the reply");
 }
 
 TEST(SimpleHTTP, EndsWhenItsThreadIsStopped) {
@@ -194,7 +231,7 @@ TEST(SimpleHTTP, EndsWhenItsThreadIsStopped) {
         void ThreadProc(CSimpleThread& thread) override {
             options.thread = &thread;
             std::string body;
-            EXPECT_FALSE(CSimpleHTTP::Request(url, body, &options));
+            EXPECT_FALSE(CSimpleHTTP::Request(CWebAddress::FromSetting(url), body, &options));
         }
         std::string url;
         CSimpleHTTP_Options options;
@@ -211,7 +248,7 @@ TEST(SimpleHTTP, EndsWhenItsThreadIsStopped) {
 TEST(HttpGet, SendsTheWholeUrlToAProxy) {
     CHttpPeer proxy({CHttpPeer::Text("HTTP/1.0 200 OK\r\n\r\nbody")});
     CHttpGet client(4096, "http://u:p@127.0.0.1:" + std::to_string(proxy.GetPort()));
-    client.Connect("http://far.example/x", 1, "GET");
+    client.Connect(CWebAddress::FromSetting("http://far.example/x"), 1, "GET");
     EXPECT_TRUE(WaitUntil([&] { return client.Run() != CHttpGet::Result::Busy; }));
     EXPECT_EQ(client.GetAvailable(), 4);
     proxy.Join();
@@ -254,7 +291,7 @@ TEST_F(SecureHttp, TrustsOnlyTheCertificateOfTheHost) {
         std::string body;
         const std::string url =
             std::string("https://") + c.host + ":" + std::to_string(listener.GetLocalAddress().port);
-        EXPECT_EQ(CSimpleHTTP::Request(url, body, &options), *c.error == '\0');
+        EXPECT_EQ(CSimpleHTTP::Request(CWebAddress::FromSetting(url), body, &options), *c.error == '\0');
         EXPECT_EQ(options.sError, c.error);
         EXPECT_EQ(body.size(), *c.error == '\0' ? content.size() : 0);
         server.join();

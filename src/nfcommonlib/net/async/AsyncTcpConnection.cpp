@@ -9,6 +9,7 @@
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/async/AsyncDns.h"
 #include "nfcommonlib/net/async/TlsSession.h"
+#include "platform/net/NetworkInterfaces.h"
 #include "platform/threads/Event.h"
 
 namespace {
@@ -143,6 +144,9 @@ void CAsyncTcpConnection::Resolve() {
     if (result == CAsyncDns::Result::Failed) {
         return Fail("resolving hostname", platform::socket_error::kHostNotFound);
     }
+    if (refusesThisMachine_ && platform::IsOwnAddress(remote_.ip)) {
+        return Fail("another server's reply leads to this machine", platform::socket_error::kAccess);
+    }
     state_ = State::Connecting;
     if (!socket_.Connect(remote_) && socket_.GetLastError() != platform::socket_error::kWouldBlock) {
         Fail("connecting to host", socket_.GetLastError());
@@ -216,7 +220,7 @@ int CAsyncTcpConnection::ReceiveWaiting(int limit) {
             received < 0 && (tls_ ? tls_->WouldBlock() : socket_.GetLastError() == platform::socket_error::kWouldBlock);
         if (wouldBlock) break;
         if (received <= 0) {
-            errorNumber_ = received < 0 ? socket_.GetLastError() : 0;
+            errorNumber_ = received == 0 ? 0 : tls_ ? platform::socket_error::kAborted : socket_.GetLastError();
             CloseSocket();
             state_ = State::Closed;
             break;

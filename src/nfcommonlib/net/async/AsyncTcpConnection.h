@@ -35,6 +35,8 @@ public:
     void SetThrottle(bool on) { throttle_ = on; }                      // on unless changed
     void SetBindAddress(uint32_t address) { bindAddress_ = address; }  // to connect from, host order; 0 is any
     void SetTls(bool on) { useTls_ = on; }                             // for the next Connect
+    // For an address that somebody on another machine has named: it must not lead back here, by whatever name.
+    void SetRefusesThisMachine(bool on) { refusesThisMachine_ = on; }
     // The event is set, or stays ready, whenever Run has something to do. It must outlive the connection.
     void SetWakeEvent(platform::CEvent* event);
 
@@ -68,7 +70,8 @@ public:
 
     State GetState() const { return state_; }
     const char* GetErrorText() const { return errorText_; }
-    int GetErrorNumber() const { return errorNumber_; }  // of the system, for the last failure
+    // Of the system, for the last failure; also for a connection that was closed otherwise than by an orderly end.
+    int GetErrorNumber() const { return errorNumber_; }
     platform::NetAddress GetRemoteAddress() const { return remote_; }
 
     // Hands the socket over, blocking again. What is in the rings is lost.
@@ -101,6 +104,7 @@ private:
     int errorNumber_ = 0;
     bool throttle_ = true;
     bool useTls_ = false;
+    bool refusesThisMachine_ = false;
     uint8_t halfLineEnd_ = 0;  // ended the last line with nothing behind it yet; its other half may still arrive
     platform::CEvent* wakeEvent_ = nullptr;
     unsigned attachedInterest_ = 0;  // what the socket wakes the event for

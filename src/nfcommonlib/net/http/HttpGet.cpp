@@ -7,6 +7,7 @@
 
 #include "nfcommonlib/text/Base64.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/net/NetworkInterfaces.h"
 #include "platform/text/Format.h"
 
 namespace {
@@ -51,18 +52,6 @@ int CodeOf(const std::string& replyLine) {
     return code;
 }
 
-// A redirect may name only the path, or a place beside the present one.
-std::string ResolveLocation(const UrlParts& base, std::string_view location) {
-    const size_t schemeEnd = location.find("://");
-    if (schemeEnd != std::string_view::npos && schemeEnd < location.find_first_of("/?")) return std::string(location);
-    const std::string scheme = base.isSecure ? "https:" : "http:";
-    if (location.starts_with("//")) return scheme + std::string(location);
-    const std::string server = scheme + "//" + base.host + ":" + std::to_string(base.port);
-    if (location.starts_with('/')) return server + std::string(location);
-    const std::string path = base.path.substr(0, base.path.find('?'));
-    return server + path.substr(0, path.rfind('/') + 1) + std::string(location);
-}
-
 }  // namespace
 
 CHttpGet::CHttpGet(int receiveRingBytes, std::string_view proxyUrl)
@@ -74,46 +63,54 @@ void CHttpGet::AddHeader(std::string_view line) {
     if (line.find_first_of("\r\n") == std::string_view::npos) extraHeaders_.emplace_back(line);
 }
 
-void CHttpGet::Connect(std::string_view url, int minorVersion, const std::string& method) {
+void CHttpGet::Connect(const CWebAddress& address, int minorVersion, const std::string& method) {
     redirects_ = 0;
-    target_ = {};
-    Open(TrimmedCopy(url), minorVersion, method);
+    Open(address, minorVersion, method);
 }
 
-void CHttpGet::Open(std::string_view url, int minorVersion, const std::string& method) {
+void CHttpGet::Open(const CWebAddress& address, int minorVersion, const std::string& method) {
     connection_.reset();
     replyLine_.clear();
     headers_.clear();
     headerBytes_ = 0;
     errorText_.clear();
     body_.Reset();
-    url_ = url;
+    isServerHere_ = false;
+    address_ = address;
     method_ = method;
-    target_ = SplitUrl(url);
-    if (target_.host.empty() || target_.port == 0 || !IsCleanUrl(url)) return Fail("invalid URL");
+    const UrlParts& target = address_.GetParts();
+    if (target.host.empty() || target.port == 0 || !IsCleanUrl(address_.GetUrl())) return Fail("invalid URL");
     const bool useProxy = !proxy_.host.empty();
-    if (useProxy && target_.isSecure) return Fail("no https through a proxy");
+    if (useProxy && target.isSecure) return Fail("no https through a proxy");
 
     const std::string request = MakeRequest(minorVersion, method);
     connection_ = std::make_unique<CAsyncTcpConnection>(CAsyncTcpConnection::RingSizes{
         .sendBytes = static_cast<int>(request.size()) + 4, .receiveBytes = receiveRingBytes_});
     connection_->SetBindAddress(bindAddress_);
     connection_->SetWakeEvent(wakeEvent_);
-    connection_->SetTls(target_.isSecure);
-    const UrlParts& server = useProxy ? proxy_ : target_;
+    connection_->SetTls(target.isSecure);
+    // A proxy looks names up by itself; there the "Referer" alone protects us.
+    connection_->SetRefusesThisMachine(address_.IsFromElsewhere() && !useProxy);
+    const UrlParts& server = useProxy ? proxy_ : target;
     connection_->Connect(server.host, server.port);
     state_ = connection_->SendString(request) ? State::StatusLine : State::Error;
 }
 
 std::string CHttpGet::MakeRequest(int minorVersion, const std::string& method) const {
-    const bool useProxy = !proxy_.host.empty();
-    std::string request = platform::FormatText("%s %s HTTP/1.%d\r\n", method.c_str(),
-                                               useProxy ? url_.c_str() : target_.path.c_str(), minorVersion % 10);
+    const UrlParts& target = address_.GetParts();
+    const std::string& resource = proxy_.host.empty() ? target.path : address_.GetUrl();
+    std::string request =
+        platform::FormatText("%s %s HTTP/1.%d\r\n", method.c_str(), resource.c_str(), minorVersion % 10);
     const auto add = [&request](const std::string& line) { request += line + "\r\n"; };
-    const bool isUsualPort = target_.port == (target_.isSecure ? kHttpsPort : kHttpPort);
-    add("Host:" + target_.host + (isUsualPort ? "" : ":" + std::to_string(target_.port)));
-    if (!target_.user.empty()) add("Authorization: " + BasicCredentials(target_.user));
+    add("Host:" + target.GetHostAndPort());
+    if (!target.user.empty()) add("Authorization: " + BasicCredentials(target.user));
     if (!proxy_.user.empty()) add("Proxy-Authorization: " + BasicCredentials(proxy_.user));
+    if (!address_.GetReferer().empty()) {
+        // As browsers say it. The web pages of engines and of other devices then take no orders from that server, which
+        // may well have the same address as they: another port of this machine, or the end of a tunnel.
+        add("Referer: " + address_.GetReferer());
+        add("Sec-Fetch-Site: cross-site");
+    }
     for (const std::string& line : extraHeaders_) add(line);
     add("");
     return request;
@@ -143,7 +140,7 @@ void CHttpGet::FinishClosed() {
     if (connection_->GetState() != ConnectionState::Closed) return;
     if (state_ != State::Body) return Fail("connection closed before the reply");
     const bool isAllRead = connection_->GetAvailable() == 0;
-    if (remaining_ < 0 && !isChunked_) {
+    if (remaining_ < 0 && !isChunked_ && connection_->GetErrorNumber() == 0) {
         if (isAllRead) state_ = State::Complete;
     } else if (isAllRead || body_.GetFree() > 0) {
         Fail("connection closed before the end of the reply");
@@ -183,6 +180,7 @@ bool CHttpGet::Step() {
 
 void CHttpGet::ReadStatusLine(const std::string& line) {
     replyLine_ = line;
+    isServerHere_ = proxy_.host.empty() && platform::IsOwnAddress(connection_->GetRemoteAddress().ip);
     const int code = CodeOf(line);
     if (code == 200 || code == 206) {
         state_ = State::Headers;
@@ -208,18 +206,18 @@ void CHttpGet::ReadHeader(const std::string& line) {
 
 void CHttpGet::Redirect(std::string_view location) {
     if (++redirects_ > kMaxRedirects) return Fail("too many redirects");
-    const UrlParts previous = target_;
-    std::string url = ResolveLocation(previous, location);
-    const UrlParts next = SplitUrl(url);
-    if (!next.IsSameServer(previous)) {
+    const CWebAddress next = NamedByReply(location);
+    if (!next.GetParts().IsSameServer(address_.GetParts())) {
         std::erase_if(extraHeaders_, [](const std::string& line) {
             return std::any_of(kPersonalHeaders.begin(), kPersonalHeaders.end(),
                                [&line](std::string_view name) { return StartsWithNoCase(line, name); });
         });
-    } else if (next.user.empty() && !previous.user.empty()) {
-        url.insert(url.find("://") + 3, previous.user + "@");
     }
-    Open(url, 0, "GET");
+    Open(next, 0, "GET");
+}
+
+CWebAddress CHttpGet::NamedByReply(std::string_view location) const {
+    return address_.Named(location, isServerHere_);
 }
 
 void CHttpGet::BeginBody() {

@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
-#include "nfcommonlib/net/http/SplitUrl.h"
+#include "nfcommonlib/net/http/WebAddress.h"
 
 // Fetches one HTTP or HTTPS resource without blocking, following redirects: call Run until it no longer says Busy and
-// take the body as it comes. For one polling thread.
+// take the body as it comes. A server on another machine cannot send it to this one. For one polling thread.
 class CHttpGet {
 public:
     enum class Result { Error, Busy, Complete };
@@ -24,7 +24,7 @@ public:
     void SetWakeEvent(platform::CEvent* event) { wakeEvent_ = event; }  // see CAsyncTcpConnection
     void AddHeader(std::string_view line);                              // one that holds a line end is ignored
 
-    void Connect(std::string_view url, int minorVersion, const std::string& method);
+    void Connect(const CWebAddress& address, int minorVersion, const std::string& method);
 
     // Complete once all of the body was handed out or waits in GetAvailable.
     Result Run();
@@ -35,13 +35,16 @@ public:
     const std::vector<std::string>& GetHeaders() const { return headers_; }
     const std::string& GetErrorText() const { return errorText_; }
 
+    // What the present reply names, such as an entry of a playlist.
+    CWebAddress NamedByReply(std::string_view location) const;
+
     int GetAvailable() const { return body_.GetUsed(); }
     int GetBytes(std::span<uint8_t> buffer);
 
 private:
     enum class State { Error, StatusLine, RedirectHeaders, Headers, Body, Complete };
 
-    void Open(std::string_view url, int minorVersion, const std::string& method);
+    void Open(const CWebAddress& address, int minorVersion, const std::string& method);
     std::string MakeRequest(int minorVersion, const std::string& method) const;
     void Fail(std::string text);
     bool Step();  // false when more has to arrive
@@ -60,11 +63,11 @@ private:
     const UrlParts proxy_;
     std::vector<std::string> extraHeaders_;
 
-    std::string url_;
-    UrlParts target_;
+    CWebAddress address_;
     std::string method_;
     int redirects_ = 0;
     std::unique_ptr<CAsyncTcpConnection> connection_;
+    bool isServerHere_ = false;  // the present reply came from this machine
     State state_ = State::Error;
     std::string replyLine_;
     std::vector<std::string> headers_;

@@ -22,9 +22,9 @@ bool TakeBody(CHttpGet& client, int maxBytes, std::string& body) {
 }
 
 // The reason when the request failed, else an empty text.
-std::string Fetch(CHttpGet& client, CNetWait& wait, const std::string& url, const CSimpleHTTP_Options& options,
+std::string Fetch(CHttpGet& client, CNetWait& wait, const CWebAddress& address, const CSimpleHTTP_Options& options,
                   std::string& body) {
-    client.Connect(url, 0, options.bHead ? "HEAD" : "GET");
+    client.Connect(address, 0, options.bHead ? "HEAD" : "GET");
     const platform::TickMs start = platform::TickCount();
     for (;;) {
         const CHttpGet::Result result = client.Run();
@@ -48,7 +48,7 @@ void PrintReply(const CHttpGet& client, const std::string& error) {
 
 }  // namespace
 
-bool CSimpleHTTP::Request(const std::string& url, std::string& body, CSimpleHTTP_Options* options) {
+bool CSimpleHTTP::Request(const CWebAddress& address, std::string& body, CSimpleHTTP_Options* options) {
     CSimpleHTTP_Options defaults;
     CSimpleHTTP_Options& used = options ? *options : defaults;
     body.clear();
@@ -60,7 +60,7 @@ bool CSimpleHTTP::Request(const std::string& url, std::string& body, CSimpleHTTP
     client.AddHeader("Accept:*/*");
     for (const std::string& line : used.vHeaders) client.AddHeader(line);
 
-    const std::string error = Fetch(client, wait, url, used, body);
+    const std::string error = Fetch(client, wait, address, used, body);
     used.iReplyCode = client.GetReplyCode();
     if (used.bKeepReplyLine) used.sReplyLine = client.GetReplyLine();
     if (used.bKeepHeaders) used.vReplyHeaders = client.GetHeaders();

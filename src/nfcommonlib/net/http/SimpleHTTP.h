@@ -5,6 +5,7 @@
 #include <vector>
 
 class CSimpleThread;
+class CWebAddress;
 
 struct CSimpleHTTP_Options {
     std::string sError;   // why the last request failed
@@ -28,6 +29,6 @@ class CSimpleHTTP {
 public:
     // Fetches a resource as text and blocks the calling thread meanwhile: not for audio threads. When it fails, the
     // body holds what was received until then.
-    [[nodiscard]] static bool Request(const std::string& url, std::string& body,
+    [[nodiscard]] static bool Request(const CWebAddress& address, std::string& body,
                                       CSimpleHTTP_Options* options = nullptr);
 };

@@ -21,6 +21,10 @@ bool UrlParts::IsSameServer(const UrlParts& other) const {
     return isSecure == other.isSecure && port == other.port && EqualNoCase(host, other.host);
 }
 
+std::string UrlParts::GetHostAndPort() const {
+    return port == (isSecure ? kHttpsPort : kHttpPort) ? host : host + ":" + std::to_string(port);
+}
+
 UrlParts SplitUrl(std::string_view url) {
     UrlParts parts;
     // A query may hold another address.

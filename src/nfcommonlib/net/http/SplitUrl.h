@@ -14,6 +14,7 @@ struct UrlParts {
     std::string path = "/";
 
     bool IsSameServer(const UrlParts& other) const;
+    std::string GetHostAndPort() const;  // "host:8000", or "host" with the usual port
 };
 
 UrlParts SplitUrl(std::string_view url);
