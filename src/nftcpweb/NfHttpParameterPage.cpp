@@ -4,11 +4,12 @@
 #include <memory>
 
 #include "newframeworklib/params/NfLocks.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
@@ -114,15 +115,14 @@ int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& reques
 
 std::string SetParameter(CNfParameter& parameter, const std::string& value, bool isDirect, const std::string& shown) {
     const std::string name = HtmlText(parameter.GetLookupName());
+    const NfOrderResult result = NfSetByScript(parameter, value, isDirect);
     if (parameter.controlType == nfcommand) {
-        parameter.TriggerCommand(nullptr, value.c_str());
         return "Success: " + name + " triggered" + (value.empty() ? "" : " (Payload: \"" + HtmlText(value) + "\")");
     }
-    // What the engine itself shows is no setting.
-    const bool isReadout = parameter.controlType == nfalarm || (parameter.controlType == nftext && !isDirect);
-    if (isReadout || !parameter.IsEditable()) return shown + " - not changed: it is read-only";
-    if (!parameter.Accepts(value)) return shown + " - not changed: \"" + HtmlText(value) + "\" is none of its values";
-    parameter.SetValueText(nullptr, value, NF_CLIENT);
+    if (result == NfOrderResult::ReadOnly) return shown + " - not changed: it is read-only";
+    if (result != NfOrderResult::Done) {
+        return shown + " - not changed: \"" + HtmlText(value) + "\" is none of its values";
+    }
     return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>";
 }
 

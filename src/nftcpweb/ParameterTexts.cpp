@@ -1,10 +1,6 @@
 #include "nftcpweb/ParameterTexts.h"
 
-#include "newframeworklib/params/NfParameter.h"
-
-bool IsPasswordParameter(const CNfParameter& parameter) {
-    return parameter.GetTopMaster()->editStyle == kNfEditPassword;
-}
+#include "newframeworklib/params/NfParameterKinds.h"
 
 std::string GetWebValueText(const CNfParameter& parameter, WhichValue which) {
     if (parameter.IsProtected()) return {};

@@ -20,9 +20,18 @@ inline bool HasChoice(const CNfParameter& parameter, int32_t raw) {
     return false;
 }
 
+// What the engine tells, and nobody may say in its place.
+inline bool IsReadOut(const CNfParameter& parameter) {
+    return !parameter.IsEditable() || parameter.controlType == nfalarm;
+}
+
 // Commands without a login may reach it: those of the UDP port and of task scripts.
 inline bool IsOpenToScripts(const CNfParameter& parameter) {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
            !parameter.Has(NfFlag::Internal) && !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) &&
            !parameter.IsProtected();
+}
+
+inline bool IsPasswordParameter(const CNfParameter& parameter) {
+    return parameter.GetTopMaster()->editStyle == kNfEditPassword;
 }

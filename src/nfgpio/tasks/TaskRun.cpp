@@ -4,14 +4,13 @@
 #include <charconv>
 #include <vector>
 
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcpweb/ParameterTexts.h"
 #include "platform/threads/Clock.h"
 
 namespace nfgpio {
@@ -56,9 +55,8 @@ Fault ReadSteps(const std::string& script, std::vector<std::string>& steps) {
     return {};
 }
 
-Fault Load(CNfCoreDescriptor* core, std::string_view preset) {
-    if (core && core->LoadPreset(std::string(preset))) return {};
-    return "cannot load the preset " + Quoted(preset);
+std::string NoPreset(std::string_view name) {
+    return "cannot load the preset " + Quoted(name);
 }
 
 }  // namespace
@@ -97,27 +95,25 @@ Fault CTaskRun::RunStep(std::string_view step) {
     return "unknown step " + Quoted(word);
 }
 
-// What is hidden from the web does not exist here either.
 CNfParameter* CTaskRun::FindParameter(const std::string& name) const {
-    CNfParameter* const found = with_.tree.FindParameterBySecondKey(name.c_str());
-    return found && IsOpenToScripts(*found) ? found : nullptr;
+    return NfFindForScript(with_.tree, name, NfCaller::Proven);
 }
 
 Fault CTaskRun::Set(std::string_view arguments) {
     const std::string name = TakeWord(arguments), value(arguments);
     CNfParameter* const parameter = FindParameter(name);
     if (!parameter) return "no parameter " + Quoted(name);
-    if (EqualNoCase(parameter->key, "presetname")) {
-        return Load(with_.tree.FindCoreDescriptor(parameter->instance, parameter->core), value);
+    if (IsPasswordParameter(*parameter)) return Quoted(name) + " cannot be set";
+    switch (NfSetOrLoadByScript(with_.tree, *parameter, value)) {
+        case NfOrderResult::Done:
+            break;
+        case NfOrderResult::ReadOnly:
+            return Quoted(name) + " cannot be set";
+        case NfOrderResult::NoSuchValue:
+            return Quoted(value) + " is no value of " + Quoted(name);
+        case NfOrderResult::NoSuchPreset:
+            return NoPreset(value);
     }
-    if (parameter->controlType == nfcommand) {
-        parameter->TriggerCommand(nullptr, value.c_str());
-        return {};
-    }
-    const bool isReadout = parameter->controlType == nfalarm || parameter->controlType == nftext;
-    if (isReadout || IsPasswordParameter(*parameter)) return Quoted(name) + " cannot be set";
-    if (!parameter->Accepts(value)) return Quoted(value) + " is no value of " + Quoted(name);
-    parameter->SetValueText(nullptr, value, NF_CLIENT);
     return {};
 }
 
@@ -134,7 +130,10 @@ Fault CTaskRun::LoadPreset(std::string_view arguments) {
     for (int instance = 0; instance < with_.tree.GetInstanceCount(); ++instance) {
         for (int number = 0; number < with_.tree.GetCoreCount(instance); ++number) {
             CNfCoreDescriptor* const core = with_.tree.FindCoreDescriptor(instance, number);
-            if (core && core->HasPresets() && EqualNoCase(core->GetName(), key)) return Load(core, arguments);
+            if (core && core->HasPresets() && EqualNoCase(core->GetName(), key)) {
+                if (core->LoadPreset(std::string(arguments))) return {};
+                return NoPreset(arguments);
+            }
         }
     }
     return Quoted(key) + " has no presets";

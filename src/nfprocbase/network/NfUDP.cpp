@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <sstream>
 #include <vector>
 
-#include "newframeworklib/params/NfParameterKinds.h"
+#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/IpWhitelist.h"
@@ -19,6 +19,17 @@ constexpr uint32_t kLoopback = 0x7F000001;
 constexpr size_t kLargestDatagram = 32768;
 constexpr uint32_t kIdleMs = 500;
 
+// Datagrams from outside that claim to come from here never get this far: the system drops them.
+NfCaller CallerAt(uint32_t address) {
+    return address == kLoopback ? NfCaller::Proven : NfCaller::Forgeable;
+}
+
+// Quotes count only around the whole value.
+std::string TakeValue(std::string value) {
+    const bool isQuoted = value.size() >= 2 && value.front() == '"' && value.back() == '"';
+    return isQuoted ? value.substr(1, value.size() - 2) : value;
+}
+
 struct Command {
     std::string path, value;
     char operation = '=';
@@ -28,7 +39,7 @@ Command Parse(const std::string& line) {
     const size_t equals = line.find('=');
     if (equals == line.npos) return {line, line};
     const bool isStep = equals >= 2 && std::string_view("+-<>").find(line[equals - 1]) != std::string_view::npos;
-    return {line.substr(0, equals - isStep), line.substr(equals + 1), isStep ? line[equals - 1] : '='};
+    return {line.substr(0, equals - isStep), TakeValue(line.substr(equals + 1)), isStep ? line[equals - 1] : '='};
 }
 
 void Step(CNfParameter& parameter, const Command& command) {
@@ -85,11 +96,11 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
         platform::NetAddress sender;
         const int bytes = socket_.IsOpen() ? socket_.ReceiveFrom(buffer, &sender) : -1;
         if (bytes > 0 && gate_.Admit(sender.ip)) {
-            std::string text(buffer.begin(), buffer.begin() + bytes);
-            SearchReplace(text, "\r\n", "\n");
-            std::vector<std::string> lines;
-            SplitString(text, lines, '\n', true, false);
-            for (const std::string& line : lines) ApplyLine(line);
+            std::istringstream lines(std::string(buffer.begin(), buffer.begin() + bytes));
+            for (std::string line; std::getline(lines, line);) {
+                if (line.ends_with('\r')) line.pop_back();
+                ApplyLine(TrimmedCopy(line), CallerAt(sender.ip));
+            }
         }
         const bool isWanted = DoesWhitelistNameOthers();
         const bool wasOpen = socket_.IsOpen();
@@ -100,19 +111,19 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
     }
 }
 
-void CNfUDP::ApplyLine(const std::string& line) {
+void CNfUDP::ApplyLine(const std::string& line, NfCaller caller) {
     const Command command = Parse(line);
-    CNfParameter* const parameter = tree_->FindParameterBySecondKey(command.path.c_str());
-    if (!parameter || !IsOpenToScripts(*parameter)) return;
+    CNfParameter* const parameter = NfFindForScript(*tree_, command.path, caller);
+    if (!parameter) {
+        if (const CNfParameter* const closed = NfFindForScript(*tree_, command.path, NfCaller::Proven)) {
+            refusals_.Warn("UDP command port: %s can be set from this machine only", closed->GetLookupName().c_str());
+        }
+        return;
+    }
     DebugPrintf("received packet... '%s'\n", parameter->GetPath().c_str());  // the value may be a password
     if (command.operation != '=') {
         Step(*parameter, command);
-    } else if (parameter->key == "presetname") {
-        CNfCoreDescriptor* const core = tree_->FindCoreDescriptor(parameter->instance, parameter->core);
-        if (core) core->LoadPreset(command.value);
-    } else if (parameter->controlType == nfcommand) {
-        parameter->TriggerCommand(nullptr, command.value.c_str());
-    } else {
-        parameter->SetValueText(nullptr, command.value, NF_CLIENT);
+    } else if (NfSetOrLoadByScript(*tree_, *parameter, command.value) != NfOrderResult::Done) {
+        DebugPrintf("not a setting, or none of its values\n");
     }
 }

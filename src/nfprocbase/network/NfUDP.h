@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "newframeworklib/tree/NfScriptAccess.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/net/Socket.h"
@@ -17,7 +19,7 @@ class CNfObjectServer;
 //     path<=5   path>=5            raises it to at least, lowers it to at most
 //
 // The address of a sender is easily forged, so the port listens on 127.0.0.1 alone until the operator's whitelist names
-// another machine.
+// another machine, and what is the administrator's alone is set only from here.
 class CNfUDP final : private CSimpleThreadHandler {
 public:
     static constexpr int kDefaultPort = 7380;
@@ -31,7 +33,7 @@ public:
     void Stop() { thread_.Stop(); }
     int GetPort() const { return port_; }
 
-    void ApplyLine(const std::string& line);
+    void ApplyLine(const std::string& line, NfCaller caller);
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
@@ -42,5 +44,6 @@ private:
     platform::CSocket socket_;
     bool isOpenToOthers_ = false;
     CWhitelistGate gate_{"UDP command port"};
+    CEventWarnings refusals_;
     CSimpleThread thread_{"CNfUDP::thread", this};
 };

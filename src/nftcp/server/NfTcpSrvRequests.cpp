@@ -5,7 +5,7 @@
 #include <optional>
 #include <set>
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/wire/NfItems.h"
@@ -56,11 +56,6 @@ CNfParameterList PresetParametersAmong(const CNfParameterList& named, const CNfC
         if (wanted.contains(parameter)) list.Add(parameter);
     }
     return list;
-}
-
-// What the engine tells, and no client may say in its place.
-bool IsReadOut(const CNfParameter& parameter) {
-    return !parameter.IsEditable() || parameter.controlType == nfalarm;
 }
 
 }  // namespace

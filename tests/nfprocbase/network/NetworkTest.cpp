@@ -58,13 +58,21 @@ TEST_F(NetConfig, OnlyUsableAddressesReachTheSystem) {
 class UdpPort : public CUpkeepTest {
 protected:
     UdpPort() {
-        constexpr NfRow kRows[] = {{.key = "gain", .value = 10},
-                                   {.key = "mute", .control = nftoggle},
-                                   {.key = "text", .control = nfedit, .type = nfstring, .maxText = 5},
-                                   {.key = "hidden", .set = NfFlag::WebHidden},
-                                   {.key = "factory"}};
+        constexpr NfRow kRows[] = {
+            {.key = "gain", .value = 10},
+            {.key = "mute", .control = nftoggle},
+            {.key = "text", .control = nfedit, .type = nfstring, .maxText = 5},
+            {.key = "hidden", .set = NfFlag::WebHidden},
+            {.key = "factory"},
+            {.key = "alarm", .control = nfalarm, .max = 1},
+            {.key = "code", .control = nfedit, .type = nfstring, .text = "1234"},
+            {.key = "clock"},
+            {.key = "password", .control = nfedit, .type = nfstring, .editStyle = kNfEditPassword}};
         CNfTableDeclarer(tree, nullptr).Declare(kRows);
         tree.FindParameterInCurrentCore("factory")->accessBits = 1;
+        tree.FindParameterInCurrentCore("code")->isValidText = [](std::string_view text) { return text.size() == 4; };
+        tree.FindParameterInCurrentCore("clock")->userMask = 0;
+        tree.FindParameterInCurrentCore("password")->userMask = 1;  // its level may change it
         EXPECT_TRUE(udp.Init(tree, 0));
         tree.Finalize();
     }
@@ -93,10 +101,17 @@ TEST_F(UdpPort, LinesSetAndStep) {
                                     {"mute-=1", "mute", "0"},
                                     {"text=a=b-cdef", "text", "a=b-c"},
                                     {"text+=1", "text", "a=b-c"},
+                                    {"text=7\" EP", "text", "7\" EP"},
+                                    {"text=\" a \"", "text", " a "},
+                                    {"gain=loud", "gain", "100"},
+                                    {"alarm=1", "alarm", "0"},
+                                    {"code=XYZ", "code", "1234"},
+                                    {"clock=1", "clock", "1"},
+                                    {"password=new", "password", "new"},
                                     {"hidden=1", "hidden", "0"},
                                     {"factory=1", "factory", "0"}};
     for (const auto& [line, key, value] : cases) {
-        udp.ApplyLine(line);
+        udp.ApplyLine(line, NfCaller::Proven);
         EXPECT_EQ(Get(key).GetValueText(), value) << line;
     }
 }
@@ -105,16 +120,20 @@ TEST_F(UdpPort, HearsOtherMachinesOnlyFromTheWhitelist) {
     constexpr uint32_t kHere = 0x7F000001, kListed = 0x7F000002, kStranger = 0x7F000003;
     udp.Start();
     Send(kListed, kHere, "mute=1");
-    Send(kHere, kHere, "gain=1\r\ngain+=2\r\ngain+=4");
+    Send(kHere, kHere, "gain=1\r\ntext=7\"\r\ngain+=2\ngain+=4");
     ASSERT_TRUE(WaitUntil([&] { return Get("gain").GetValue() == 7; }));
+    EXPECT_EQ(Get("text").GetValueText(), "7\"");
 
     GetIpWhitelist().SetEntries({{kListed, ~0U}});
     EXPECT_TRUE(WaitUntil([&] {
         Send(kStranger, kListed, "mute=1");
-        Send(kListed, kListed, "gain=50");
+        Send(kListed, kListed, "clock=1\npassword=new\npassword+=1\ngain=50");
         return Get("gain").GetValue() == 50;
     }));
     EXPECT_EQ(Get("mute").GetValue(), 0);
+    // Anybody can write a listed address on a datagram.
+    EXPECT_EQ(Get("clock").GetValue(), 0);
+    EXPECT_EQ(Get("password").GetValueText(), "");
 }
 
 }  // namespace

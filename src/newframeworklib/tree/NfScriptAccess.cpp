@@ -1,0 +1,42 @@
+#include "newframeworklib/tree/NfScriptAccess.h"
+
+#include "newframeworklib/params/NfParameterKinds.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/text/StringHelpers.h"
+
+namespace {
+
+bool IsForAdministratorAlone(const CNfParameter& parameter) {
+    constexpr int kMostLevels = 32;
+    for (int level = 1; level <= kMostLevels; ++level) {
+        if (parameter.MayChange(level)) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, NfCaller caller) {
+    CNfParameter* const found = tree.FindParameterBySecondKey(name.c_str());
+    if (!found || !IsOpenToScripts(*found)) return nullptr;
+    const bool needsProof = IsForAdministratorAlone(*found) || IsPasswordParameter(*found);
+    return needsProof && caller != NfCaller::Proven ? nullptr : found;
+}
+
+NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect) {
+    if (parameter.controlType == nfcommand) {
+        parameter.TriggerCommand(nullptr, value.c_str());
+        return NfOrderResult::Done;
+    }
+    if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
+    if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
+    parameter.SetValueText(nullptr, value, NF_CLIENT);
+    return NfOrderResult::Done;
+}
+
+NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter, const std::string& value) {
+    if (!EqualNoCase(parameter.key, "presetname")) return NfSetByScript(parameter, value);
+    CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
+    return core && core->LoadPreset(value) ? NfOrderResult::Done : NfOrderResult::NoSuchPreset;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+class CNfObjectServer;
+class CNfParameter;
+
+// What programs may do that have not logged in: senders to the UDP port, task scripts, callers of the web pages.
+// Whoever adds another such road finds and sets parameters through these operations, and it is as closed as the others.
+
+// A whitelist proves who opens a connection, since he has to answer from that address. On a single datagram anybody can
+// write a listed address.
+enum class NfCaller { Proven, Forgeable };
+
+// Null for what does not exist for this caller. A forgeable one reaches nothing that is the administrator's alone, such
+// as addresses and the clock, and no password.
+CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, NfCaller caller);
+
+enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
+
+// Runs a command, or sets a value that the parameter can have. What the engine itself shows is no setting; with
+// isDirect its texts are, for a script that fills one.
+[[nodiscard]] NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect = false);
+// The same, but the name of a preset loads that preset.
+[[nodiscard]] NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter,
+                                                const std::string& value);
