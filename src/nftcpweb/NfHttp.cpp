@@ -27,8 +27,8 @@ constexpr uint32_t kLocalhost = 0x7F000001;
 constexpr size_t kLongestHost = 255;
 constexpr uint32_t kOwnNamesKeptMs = 3000;
 constexpr int64_t kMostSkippedBytes = 1 << 20;
+constexpr const char* kForeignChange = "Changes are not accepted from pages of other sites";
 constexpr const char* kVisitorCookie = "corvex_visitor=1";
-constexpr const char* kSecondTry = "again";  // in the query of a redirect
 constexpr std::string_view kParameterPath = "/parameter", kDirectParameterPath = "/direct_parameter";
 
 constexpr std::string_view kPageHead =
@@ -173,7 +173,23 @@ bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) {
     std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
     if (host.ends_with('.')) host.pop_back();
     const bool isAddress = host.find_first_not_of("0123456789.") == host.npos || host.starts_with('[');  // or no name
-    return isAddress || host == "localhost" || EqualNoCase(host, productInfo_.hostName) || IsOwnName(host);
+    return isAddress || host == "localhost" || EqualNoCase(host, productInfo_.hostName) || IsFurtherName(host) ||
+           IsOwnName(host);
+}
+
+void CNfHttp::SetFurtherNames(const std::string& names) {
+    std::string text = names;
+    std::ranges::replace(text, ',', ' ');
+    std::vector<std::string> further;
+    SplitString(text, further, ' ', false, false);
+    std::ranges::transform(further, further.begin(), HostNameOf);
+    const std::lock_guard guard(ownNamesLock_);
+    furtherNames_ = std::move(further);
+}
+
+bool CNfHttp::IsFurtherName(const std::string& host) const {
+    const std::lock_guard guard(ownNamesLock_);
+    return std::ranges::find(furtherNames_, host) != furtherNames_.end();
 }
 
 // The computer may have been renamed since the start. Its old name stays good, for bookmarks.
@@ -194,16 +210,16 @@ bool CNfHttp::MayChange(const CWebConnection& connection) const {
 }
 
 // Browsers tell where a link or form stood; scripts tell nothing. A page can also have the browser hide where it was,
-// but then the browser keeps back our cookie.
+// but then the browser keeps back our cookie. Behind a proxy the browser knows us by the proxy's name.
 CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
     const std::string host = HostNameOf(connection.GetHeader("Host").value_or(""));
     const std::string relation = connection.GetHeader("Sec-Fetch-Site").value_or("");
     if (EqualNoCase(relation, "cross-site")) return Sender::Foreign;
     bool isTold = !relation.empty();
-    for (const char* const name : {"Origin", "Referer"}) {
-        const std::string site = connection.GetHeader(name).value_or("");
+    for (const char* const header : {"Origin", "Referer"}) {
+        const std::string site = connection.GetHeader(header).value_or(""), name = HostNameOf(site);
         if (site.empty()) continue;
-        if (HostNameOf(site) != host) return Sender::Foreign;
+        if (name != host && !IsFurtherName(name)) return Sender::Foreign;
         isTold = true;
     }
     const bool isBrowser = connection.GetHeader("User-Agent").value_or("").starts_with("Mozilla/5.0 (") &&
@@ -223,7 +239,7 @@ void CNfHttp::RefuseChange(CWebConnection& connection) const {
             UrlPath(request.rawPath) + "?" + kSecondTry + (query.empty() ? "" : "&" + query),
             FormatString("Set-Cookie: %s; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict\r\n", kVisitorCookie));
     }
-    connection.SendError(403, "Changes are not accepted from pages of other sites");
+    connection.SendError(403, kForeignChange);
 }
 
 void CNfHttp::SendRefusal(CWebConnection& connection) const {
@@ -258,9 +274,10 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     }
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
     if (!isListed) return SendRefusal(connection);
-    if ((request.method == "POST" || request.method == "PUT") && request.contentLength < 0) {
-        return connection.SendError(411, "The length of the body is missing");
-    }
+    const bool isPosted = request.method == "POST" || request.method == "PUT";
+    if (isPosted && request.contentLength < 0) return connection.SendError(411, "The length of the body is missing");
+    // A plain address may only be looked at, so there each page asks by itself when it is told to change something.
+    if (isPosted && !MayChange(connection)) return connection.SendError(403, kForeignChange);
     if (isPath("/favicon.ico")) {
         return connection.SendMemory("image/x-icon", {reinterpret_cast<const char*>(favicon_.data()), favicon_.size()});
     }

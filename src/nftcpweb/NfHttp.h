@@ -81,6 +81,9 @@ public:
     // Any time, any thread. A handler is entered once; Remove returns when no request is inside it any more.
     void RegisterCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Add(handler); }
     void RemoveCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Remove(handler); }
+    // Under which this machine is also called: DNS aliases, a proxy. Blanks or commas between them. Any time, any
+    // thread.
+    void SetFurtherNames(const std::string& names);
     void AddDownload(const CNfHttpDownload& download) { addedDownloads_.push_back(download); }  // before Init
 
     bool IsParameterVisible(const CNfParameter& parameter) const;
@@ -112,13 +115,15 @@ public:
 
 private:
     enum class Filter { All, Alarms };
-    enum class Sender { Own, Foreign, Hidden };  // hidden: a browser does not say which page sent it
+    enum class Sender { Own, Foreign, Hidden };         // hidden: a browser does not say which page sent it
+    static constexpr const char* kSecondTry = "again";  // in the query of a redirect
 
     void CreateOwnPages();
     void OnWebRequest(CWebConnection& connection) override;
     bool IsListed(uint32_t address) const override { return !options_.whitelistOn || IsAllowed(address); }
     bool IsCalledByOwnName(const CWebConnection& connection);
-    bool IsOwnName(const std::string& host);  // in lower case
+    bool IsOwnName(const std::string& host);            // in lower case
+    bool IsFurtherName(const std::string& host) const;  // likewise
     void HandleRequest(CWebConnection& connection, bool isListed);
     bool HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix);
     bool HandleDownload(CWebConnection& connection);
@@ -151,8 +156,9 @@ private:
     std::vector<CNfHttpDownload> addedDownloads_;
     CNfHttpOptions options_;      // does not change while the server runs
     CNfProductInfo productInfo_;  // likewise
-    std::mutex ownNamesLock_;
-    std::vector<std::string> ownNames_;  // of this computer, as they were at the tick
+    mutable std::mutex ownNamesLock_;
+    std::vector<std::string> furtherNames_;  // that the operator has added, in lower case
+    std::vector<std::string> ownNames_;      // of this computer, as they were at the tick
     uint32_t ownNamesTick_ = 0;
     std::vector<uint8_t> favicon_;
     std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others

@@ -214,6 +214,11 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
     }
     if (request.IsChange() && !MayChange(connection)) return RefuseChange(connection);
+    // What follows a "?" is no part of the value. The operator would not notice that of a password a part is missing.
+    if (request.hasPathValue && IsPasswordParameter(parameter) && connection.GetRequest().query &&
+        query != kSecondTry) {
+        return connection.SendError(400, "Not changed: a password with \"?\" in it goes behind \"?set=\"");
+    }
     if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
         return HandlePresetRequest(connection, hostPrefix, parameter,
                                    request.hasPathValue ? std::optional(request.argument) : std::nullopt);

@@ -114,6 +114,38 @@ TEST_F(ParameterPages, ForeignNamesLearnNothing) {
     EXPECT_EQ(tree_.gain->GetValue(), 9);
 }
 
+// A DNS alias, and a proxy that passes its own name on or tells it only as the page's.
+TEST_F(ParameterPages, FurtherNamesAreOurs) {
+    const std::string asked[] = {
+        "Host: fm.radio.example:7380\r\n",
+        "Host: Proxy\r\nOrigin: https://proxy\r\n",
+        "Host: 127.0.0.1:7380\r\nReferer: https://proxy/parameter\r\n",
+    };
+    for (const char* const names : {"", "FM.radio.example,  proxy"}) {
+        http_.SetFurtherNames(names);
+        for (const std::string& headers : asked) {
+            EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, *names == '\0' ? 403 : 200) << headers;
+        }
+    }
+    EXPECT_EQ(Ask("/parameter/CVX/io/gain=2", "Host: other.radio.example\r\n").status, 403);
+}
+
+TEST_F(ParameterPages, APasswordIsTakenWholeOrNotAtAll) {
+    const std::string address = "/parameter/CVX/io/security_password";
+    for (const char* const end : {"=open?sesame", "=open?", "=open?again&sesame"}) {
+        const WebAnswer answer = Ask(address + end);
+        EXPECT_EQ(answer.status, 400);
+        EXPECT_NE(answer.body.find("?set="), std::string::npos) << answer.body;
+    }
+    EXPECT_EQ(tree_.password->GetValueText(), "sesame7");
+    const std::pair<const char*, const char*> cases[] = {
+        {"?set=a?b&c=d%23%25%2B", "a?b&c=d#%+"}, {"=plain", "plain"}, {"=plain2?again", "plain2"}};
+    for (const auto& [end, password] : cases) {
+        EXPECT_EQ(Ask(address + end).status, 200);
+        EXPECT_EQ(tree_.password->GetValueText(), password);
+    }
+}
+
 TEST_F(ParameterPages, WhatCannotBeSetIsNoSuccess) {
     const std::string before = tree_.GetState();
     for (const std::string change : {"source=3", "level=8,5", "level=1e1", "level+=0,5", "silence=1"}) {

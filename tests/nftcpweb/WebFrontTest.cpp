@@ -131,6 +131,9 @@ TEST_F(WebFront, CustomHandlersReadPostedForms) {
         EXPECT_EQ(answer.body, c.answer);
     }
     EXPECT_EQ(Exchange(http_.GetPort(), "POST /mine HTTP/1.1\r\nHost: studio-1\r\n" + multipart + "\r\n").status, 411);
+    // Whether or not the handler asks who sends the form.
+    const std::string foreign = "POST /mine HTTP/1.1\r\nHost: studio-1\r\nOrigin: http://evil.example\r\n";
+    EXPECT_EQ(Exchange(http_.GetPort(), foreign + "Content-Length: 1\r\n\r\nx").status, 403);
     http_.RemoveCustomHandler(&handler);
     EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 404);
 }

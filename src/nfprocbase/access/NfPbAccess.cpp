@@ -172,6 +172,13 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
     addLabel("ip_mask_label",
              "Format: IP/mask or wildcard|Fmt: IP/mask or wildcard|IP/mask or wildcard|IP/mask or wild", false);
     addLabel("ip_mask_label2", "Ex: 192.168.*.*", false);
+    auto names = CNfParameter::Create(this);
+    names->key = "http_names";
+    names->title = MakeTitle("Further Names|Names");
+    names->controlType = nfedit;
+    names->dataType = nfstring;
+    names->userMask = 0;  // a stranger's name would let his pages read and change everything
+    names_ = tree.AddParameter(std::move(names));
     for (int i = 0; i < size; ++i) {
         auto entry = CNfParameter::Create(this);
         entry->key = FormatString("http_whitelist_%i", i);
@@ -221,12 +228,19 @@ void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
     callback_.OnWhitelistChanged(changed);
 }
 
+void CNfPbAccess::OnNamesChanged() {
+    const CGrabSimpleMutex guard(&whitelistLock_, "OnNamesChanged");
+    if (http_) http_->SetFurtherNames(names_->GetValueText());
+}
+
 void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded)) return;
     if (parameter->callbackId == NfPbCommand::Password) {
         callback_.OnPasswordChanged(parameter->callbackIndex, parameter->GetValueText());
     } else if (parameter->callbackId == NfPbCommand::HttpWhitelist) {
         OnWhitelistEntryChanged(*parameter);
+    } else if (parameter == names_) {
+        OnNamesChanged();
     }
 }
 

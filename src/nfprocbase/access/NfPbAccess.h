@@ -61,12 +61,14 @@ private:
     };
 
     void OnWhitelistEntryChanged(const CNfParameter& parameter);
+    void OnNamesChanged();
 
     const CNfPbProcess& process_;
     CNfPbAccessCallback& callback_;
     std::vector<Level> levels_;             // custom ones; the first is level 1
     std::vector<CNfParameter*> passwords_;  // owned by the tree
     CNfParameter* portLabel_ = nullptr;     // likewise
+    CNfParameter* names_ = nullptr;         // likewise
 
     CSimpleMutex whitelistLock_{"CNfPbAccess::whitelist"};
     std::vector<IpAddressAndMask> whitelist_;

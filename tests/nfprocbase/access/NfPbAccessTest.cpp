@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "nfprocbase/DemoHost.h"
+#include "nftcpweb/WebTools.h"
 #include "support/TempFolder.h"
 
 namespace {
@@ -73,6 +74,14 @@ TEST_F(NfPbAccess, WhitelistFollowsItsEntries) {
     Find("http_whitelist_3").SetValueText(nullptr, "10.0.0.300");
     EXPECT_FALSE(admits("10.1.2.3"));
     EXPECT_EQ(Find("http_port_label").GetValue(), host_.http.GetPort());
+
+    const auto isAnsweredAs = [this](const std::string& name) {
+        return Get(host_.http.GetPort(), "/ip", "Host: " + name + "\r\n").status == 200;
+    };
+    EXPECT_FALSE(isAnsweredAs("fm.radio.example"));
+    EXPECT_FALSE(Find("http_names").MayChange(1));
+    Find("http_names").SetValueText(nullptr, "fm.radio.example");
+    EXPECT_TRUE(isAnsweredAs("fm.radio.example"));
 }
 
 }  // namespace
