@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/groups/NfProxyParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/machine/SystemFacilities.h"
@@ -83,6 +83,9 @@ void CNfPbPages::CreateHttp(int port) {
 void CNfPbPages::ApplyAccessFiles(CNfBuilder& tree) {
     access.ApplyLevelAccessFiles(tree);
     if (http_) access.ApplyHttpAccessFile(tree);
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        if (CNfParameter* const parameter = tree.GetParameter(i)) NfNarrowToSource(*parameter);
+    }
 }
 
 void CNfPbPages::InitHttp(CNfBuilder& tree) {

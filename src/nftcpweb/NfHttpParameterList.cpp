@@ -1,5 +1,5 @@
 #include "newframeworklib/params/NfLocks.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/tree/NfTreeSettings.h"

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "newframeworklib/params/NfLocks.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"

@@ -10,6 +10,5 @@ class CNfParameter;
 
 enum class WhichValue : int { Current = 0, Backup = 1 };
 
-bool IsPasswordParameter(const CNfParameter& parameter);
 std::string GetWebValueText(const CNfParameter& parameter, WhichValue which = WhichValue::Current);
 CStringAbbr GetWebTitleWithValue(const CNfParameter& parameter, WhichValue which = WhichValue::Current);

@@ -1,5 +1,6 @@
 #include "snmplink/AgentSetup.h"
 
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -75,6 +76,7 @@ CNfParameter* CAgentSetup::Declare(CNfBuilder& tree, const NfRow& row, int numbe
     const auto finish = [&declared](CNfParameter& parameter, const NfRow& of, int) {
         parameter.Set(NfFlag::xPreset | NfFlag::NoModified);
         if (of.isValidText != snmp::IsPlainText) parameter.userMask = 0;  // they open the machine to the network
+        if (of.isValidText == snmp::IsCommunity) NfMarkSecret(parameter, NfSecret::Word);
         declared = &parameter;
     };
     CNfTableDeclarer(tree, this).BeforeAdd(finish).DeclareItem({&row, 1}, number);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 
 // Questions that several blocks ask about the parameters of others.
 
@@ -24,5 +24,9 @@ inline bool HasChoice(const CNfParameter& parameter, int32_t raw) {
 inline bool IsOpenToScripts(const CNfParameter& parameter) {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
            !parameter.Has(NfFlag::Internal) && !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) &&
-           !parameter.IsProtected();
+           !parameter.IsProtected() && parameter.MayChange(kNfNoLogin);
+}
+
+inline bool IsPasswordParameter(const CNfParameter& parameter) {
+    return NfGetSecret(parameter) == NfSecret::Password;
 }

@@ -4,14 +4,12 @@
 #include <charconv>
 #include <vector>
 
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcpweb/ParameterTexts.h"
 #include "platform/threads/Clock.h"
 
 namespace nfgpio {
