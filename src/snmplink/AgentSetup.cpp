@@ -7,6 +7,7 @@
 #include "nfcommonlib/text/TextForms.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/files/ForeignFile.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/SystemControl.h"
 #include "snmplink/EventLog.h"
@@ -175,6 +176,10 @@ bool CAgentSetup::WriteOwnFile(const std::string& text) const {
     if (platform::ReadWholeFile(file_) == text) return false;
     std::string folder;
     SplitPath(file_, &folder, nullptr);
+    if (!platform::IsOpenToOthers(folder)) {  // whoever names the file must not replace one of the engine's own
+        Warn("SNMP: " + file_ + " is not written: it must lie on a drive of the settings folder");
+        return false;
+    }
     const bool isWritten = (folder.empty() || platform::MakeFolders(folder)) && platform::MakePrivateFile(file_) &&
                            platform::WriteWholeFile(file_, text);
     if (!isWritten) Warn("SNMP: " + file_ + " cannot be written");
