@@ -103,6 +103,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     options.logFolder = process_.GetLogFolder();
     options.dumpFolder = process_.GetDumpFolder();
     options.devTweak = true;
+    options.getAdminPassword = [this] { return access.GetAdminPassword(); };
     options.dataSources.emplace_back([product = setup.productName.GetLongestText()] {
         std::string table;
         if (CNfPbAudioASIO_List::Get().HasData()) CNfPbAudioASIO_List::Get().AppendData(product, table);
@@ -151,8 +152,8 @@ void CNfPbPages::LogUptime(int milestone) {
                       status.FindStatusParameter("status_cpu")->GetValue(), static_cast<unsigned>(GetFreeMemoryMB()));
 }
 
-void CNfPbPages::OnPasswordChanged(int level, const std::string& password) {
-    remote_.SetPassword(level, password);
+void CNfPbPages::OnPasswordChanged(int level, const std::string& password, const CNfParameterCallback* sender) {
+    remote_.SetPassword(level, password, sender);
 }
 
 int CNfPbPages::GetRemotePort() {

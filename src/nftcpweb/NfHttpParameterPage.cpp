@@ -214,6 +214,9 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
     }
     if (request.IsChange() && !MayChange(connection)) return RefuseChange(connection);
+    if (request.IsChange() && !parameter.MayChange(kNfNoLogin) && !IsAdministrator(connection)) {
+        return AskForPassword(connection);
+    }
     if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
         return HandlePresetRequest(connection, hostPrefix, parameter,
                                    request.hasPathValue ? std::optional(request.argument) : std::nullopt);
