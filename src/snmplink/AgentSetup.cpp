@@ -40,6 +40,7 @@ constexpr NfRow Edit(const char* key, const char* title, bool (*isValid)(std::st
 constexpr NfRow kEnable = {
     .key = "snmp_enable", .title = "SNMP Enable|Enable", .control = nftoggle, .gray = {kWhileTesting}};
 constexpr NfRow kLocation = Edit("snmp_syslocation", "Location|Loc", snmp::IsPlainText, "SysLocation");
+constexpr const char* kLocationLink = "snmp_syslocation_link";
 constexpr NfRow kContact = Edit("snmp_syscontact", "Contact|Cont", snmp::IsPlainText, "SysContact");
 constexpr NfRow kReadOnly = Edit("snmp_community_ro{n}", "R/O {n}", snmp::IsCommunity);
 constexpr NfRow kReadWrite = Edit("snmp_community_rw{n}", "R/W {n}", snmp::IsCommunity);
@@ -84,23 +85,31 @@ CNfParameter* CAgentSetup::Declare(CNfBuilder& tree, const NfRow& row, int numbe
     return declared;
 }
 
+CNfParameter* CAgentSetup::DeclareLocation(CNfBuilder& tree) {
+    NfRow row = kLocation;
+    row.gray = {};  // it names the unit to everybody, whether SNMP is on or not
+    return location_ = Declare(tree, row);
+}
+
 void CAgentSetup::DeclareEnable(CNfBuilder& tree) {
     enable_ = Declare(tree, kEnable);
 }
 
 void CAgentSetup::DeclareInfo(CNfBuilder& tree, CNfParameter* location, bool hasPlaceholder) {
     Declare(tree, Heading("snmp_info_title", "Info"));
-    if (location) {
-        location_ = location;
-        CNfParameter* const link = AddLink(tree, *location, kLocation.key, kLocation.title);
+    const bool isOnOtherPage = location || location_;
+    if (isOnOtherPage) {
+        const char* const key = location ? kLocation.key : kLocationLink;
+        if (location) location_ = location;
+        CNfParameter* const link = AddLink(tree, *location_, key, kLocation.title);
         link->AddAutoGrayCondition(NfGray::NotEqual, enable_, 0);
         link->AddAutoGrayCondition(NfGray::NotEqual, tree.FindParameterInCurrentCore(kWhileTesting.source), 0);
     } else {
         location_ = Declare(tree, kLocation);
-        if (hasPlaceholder) {  // by which GUIs and the status page find it
-            AddLink(tree, *location_, "placeholder_system_location_string", "System Location|System Loc|Sys Loc|Loc")
-                ->Set(NfFlag::Visible, false);
-        }
+    }
+    if (!location && hasPlaceholder) {  // by which GUIs and the status page find it
+        AddLink(tree, *location_, "placeholder_system_location_string", "System Location|System Loc|Sys Loc|Loc")
+            ->Set(NfFlag::Visible, false);
     }
     contact_ = Declare(tree, kContact);
 }
