@@ -201,6 +201,13 @@ void CCorvex::DeclareUpkeep(CNfBuilder& tree) {
     upkeep.DeclareNetwork(tree);
 }
 
+// What the unit is called everywhere, where an operator looks first.
+void CCorvex::OnSystemInfoBegin(int /*itemsPerColumn*/) {
+    if (!instance_) return;
+    CNfParameter* const location = instance_->GetMonitoring().DeclareLocation(*GetBuilder());
+    GetBuilder()->splitter.Add(location);
+}
+
 void CCorvex::OnSystemInfoAfterRam() {
     hwMonitor_.Declare(*GetBuilder(), platform::ListSensors());
 }

@@ -33,6 +33,7 @@ public:
 
     void OnProductInfo(CNfProductInfo& info) override;
     bool OnInitFramework(CNfBuilder& tree, std::string& errorText) override;
+    void OnSystemInfoBegin(int itemsPerColumn) override;
     void OnSystemInfoAfterRam() override;
     void OnSystemInfoEnd() override;
     void OnSystemInfoAfterBuildTime() override;

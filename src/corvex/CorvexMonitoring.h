@@ -17,6 +17,7 @@ public:
 
     static void OfferMib(CNfHttpOptions& options);
 
+    CNfParameter* DeclareLocation(CNfBuilder& tree) { return link_.DeclareLocation(tree); }  // before the next
     // Two pages of the current core; behind all cores that have presets.
     void Declare(CNfBuilder& tree, CNfProcBaseStatus& status, CNfHttp* http, const std::string& agentSettingsFile);
     void WatchAlarms() { alarms_.Start(); }  // all are declared, and the settings are not loaded yet

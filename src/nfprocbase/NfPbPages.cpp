@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/groups/NfProxyParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/machine/SystemFacilities.h"
@@ -83,6 +83,9 @@ void CNfPbPages::CreateHttp(int port) {
 void CNfPbPages::ApplyAccessFiles(CNfBuilder& tree) {
     access.ApplyLevelAccessFiles(tree);
     if (http_) access.ApplyHttpAccessFile(tree);
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        if (CNfParameter* const parameter = tree.GetParameter(i)) NfNarrowToSource(*parameter);
+    }
 }
 
 void CNfPbPages::InitHttp(CNfBuilder& tree) {
@@ -100,6 +103,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     options.logFolder = process_.GetLogFolder();
     options.dumpFolder = process_.GetDumpFolder();
     options.devTweak = true;
+    options.getAdminPassword = [this] { return access.GetAdminPassword(); };
     options.dataSources.emplace_back([product = setup.productName.GetLongestText()] {
         std::string table;
         if (CNfPbAudioASIO_List::Get().HasData()) CNfPbAudioASIO_List::Get().AppendData(product, table);
@@ -148,8 +152,8 @@ void CNfPbPages::LogUptime(int milestone) {
                       status.FindStatusParameter("status_cpu")->GetValue(), static_cast<unsigned>(GetFreeMemoryMB()));
 }
 
-void CNfPbPages::OnPasswordChanged(int level, const std::string& password) {
-    remote_.SetPassword(level, password);
+void CNfPbPages::OnPasswordChanged(int level, const std::string& password, const CNfParameterCallback* sender) {
+    remote_.SetPassword(level, password, sender);
 }
 
 int CNfPbPages::GetRemotePort() {

@@ -44,7 +44,7 @@ public:
     CNfPbSystemInfo systemInfo;
 
 private:
-    void OnPasswordChanged(int level, const std::string& password) override;
+    void OnPasswordChanged(int level, const std::string& password, const CNfParameterCallback* sender) override;
     void OnWhitelistChanged(const CIpWhitelist& list) override;
     int GetStatusLimitA() override;
     int GetStatusLimitB() override;

@@ -8,10 +8,11 @@
 
 namespace {
 
-void AddPasswordKeys(const CNfBuilder& tree, std::vector<std::string>& keys) {
+void AddSecrets(const CNfBuilder& tree, BackupSecrets& secrets) {
     for (int i = 0; i < tree.GetParameterCount(); ++i) {
         const CNfParameter* const parameter = tree.GetParameter(i);
-        if (parameter && parameter->editStyle == kNfEditPassword) keys.push_back(parameter->key);
+        const NfSecret secret = parameter ? NfGetSecret(*parameter) : NfSecret::None;
+        if (secret != NfSecret::None) secrets.push_back({parameter->key, secret});
     }
 }
 
@@ -57,7 +58,7 @@ void CNfPbUpkeep::DeclareNetwork(CNfBuilder& tree) {
 
 void CNfPbUpkeep::Start(CNfBuilder& tree, CNfBuilder& configTree, CNfHttp* http) {
     for (const CNfBuilder* const each : {&tree, &configTree}) {
-        AddPasswordKeys(*each, backup_.GetStore().sources.passwordKeys);
+        AddSecrets(*each, backup_.GetStore().sources.secrets);
     }
     if (http) http->RegisterCustomHandler(&devUpload_);
     udp_.Start();

@@ -359,6 +359,7 @@ bool CNfProcBase::ProcBaseInit() {
     logs_.LogStep("PBI: StartTimers");
     if (UsesUtilityTimers()) timers_.StartUtilityTimers();
     OnStartTimers(*builder_);
+    if (GetCfgInt("remote_ask_local", 0) != 0) pages_->access.DemandPassword();
     upkeep_->Start(*builder_, *config_->GetBuilder(), GetHttp());
     remote_->Start(*builder_, *config_, pages_->access.GetPasswords());
     pages_->InitHttp(*builder_);
@@ -420,16 +421,10 @@ bool CNfProcBase::BuildTree() {
 
 void CNfProcBase::CreateUpkeep() {
     constexpr int kRestartDelayMs = 500;
-    const CNfPbDevUpload::Setup devUpload{.getAdminPassword =
-                                              [this] {
-                                                  const std::vector<std::string> passwords = GetAccess().GetPasswords();
-                                                  return passwords.empty() ? "" : passwords.front();
-                                              },
-                                          .restartSoon =
-                                              [this] {
-                                                  startTimes_.Forget();
-                                                  ScheduleExeRestart(kRestartDelayMs);
-                                              }};
+    const CNfPbDevUpload::Setup devUpload{.restartSoon = [this] {
+        startTimes_.Forget();
+        ScheduleExeRestart(kRestartDelayMs);
+    }};
     upkeep_ = std::make_unique<CNfPbUpkeep>(process_, remote_->GetServer(), upkeepCalls_, devUpload);
     GetSystemInfo().declareLogDownload = [this](CNfBuilder& tree) { upkeep_->DeclareLogDownload(tree); };
     GetSystemInfo().updateMediumPath = CNfPbUserSaveConfig::GetUserMedia().path;

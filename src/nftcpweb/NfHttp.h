@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -46,8 +47,9 @@ struct CNfHttpOptions {
     int32_t remoteControlPort = 0;      // for the link that starts the remote GUI; 0: no link
     std::string logFolder, dumpFolder;  // each ends with a separator; empty: not served
     std::vector<CNfHttpDataSource> dataSources;
-    bool isLocalOnly = false;  // listens on 127.0.0.1 alone
-    bool devTweak = false;     // offers "/devtweak"
+    bool isLocalOnly = false;                       // listens on 127.0.0.1 alone
+    bool devTweak = false;                          // offers "/devtweak"
+    std::function<std::string()> getAdminPassword;  // any thread; null: there is none
 };
 
 // One field of a posted form.
@@ -110,6 +112,8 @@ public:
     // True when the request comes from a page of this unit, from a script or from the operator's own address line, and
     // is more than a look at the headers.
     bool MayChange(const CWebConnection& connection) const;
+    // True when it brings the administrator's password; while there is none, when it comes from this machine.
+    bool IsAdministrator(const CWebConnection& connection);
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 
@@ -130,6 +134,7 @@ private:
     void SendRefusal(CWebConnection& connection) const;
     Sender FindSender(const CWebConnection& connection) const;
     void RefuseChange(CWebConnection& connection) const;
+    void AskForPassword(CWebConnection& connection) const;
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;
@@ -160,6 +165,7 @@ private:
     std::vector<std::string> furtherNames_;  // that the operator has added, in lower case
     std::vector<std::string> ownNames_;      // of this computer, as they were at the tick
     uint32_t ownNamesTick_ = 0;
+    std::mutex guessLock_;
     std::vector<uint8_t> favicon_;
     std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others
     CWebServer server_;                                            // the last member: its threads use the others

@@ -219,6 +219,9 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
         query != kSecondTry) {
         return connection.SendError(400, "Not changed: a password with \"?\" in it goes behind \"?set=\"");
     }
+    if (request.IsChange() && !parameter.MayChange(kNfNoLogin) && !IsAdministrator(connection)) {
+        return AskForPassword(connection);
+    }
     if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
         return HandlePresetRequest(connection, hostPrefix, parameter,
                                    request.hasPathValue ? std::optional(request.argument) : std::nullopt);

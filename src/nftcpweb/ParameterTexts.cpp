@@ -3,9 +3,10 @@
 #include "newframeworklib/params/NfParameterKinds.h"
 
 std::string GetWebValueText(const CNfParameter& parameter, WhichValue which) {
-    if (parameter.IsProtected()) return {};
-    const std::string text = which == WhichValue::Backup ? parameter.GetStoredValueText() : parameter.GetValueText();
-    return IsPasswordParameter(parameter) ? std::string(text.size(), '*') : text;
+    const std::string text = which == WhichValue::Backup ? parameter.GetPublishedStoredText(kNfNoLogin)
+                                                         : parameter.GetPublishedText(kNfNoLogin);
+    if (text.empty() || !IsPasswordParameter(parameter)) return text;
+    return std::string(parameter.GetValueText().size(), '*');
 }
 
 CStringAbbr GetWebTitleWithValue(const CNfParameter& parameter, WhichValue which) {

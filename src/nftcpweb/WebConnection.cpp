@@ -15,6 +15,7 @@ constexpr StatusText kStatusTexts[] = {
     {200, "OK"},
     {307, "Temporary Redirect"},
     {400, "Bad Request"},
+    {401, "Unauthorized"},
     {403, "Forbidden"},
     {404, "Not Found"},
     {405, "Method Not Allowed"},
@@ -83,9 +84,9 @@ void CWebConnection::SendRedirect(std::string_view address, std::string_view ext
     SendHeaders(307, "text/plain", 0, "Location: " + std::string(address) + "\r\n" + std::string(extraHeaders));
 }
 
-void CWebConnection::SendError(int status, std::string_view text) {
+void CWebConnection::SendError(int status, std::string_view text, std::string_view extraHeaders) {
     std::string body = FormatString("Error %i: %s\n", status, WebStatusText(status));
     body += text;
-    SendHeaders(status, "text/plain", body.size(), {});
+    SendHeaders(status, "text/plain", body.size(), extraHeaders);
     if (!GetRequest().IsHead()) Write(body);
 }

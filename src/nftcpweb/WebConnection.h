@@ -43,7 +43,8 @@ public:
     void SendStreamHeaders(std::string_view contentType);
     // With the content type of its extension. False, and nothing sent, when there is no such file.
     [[nodiscard]] virtual bool SendFile(const std::string& path) = 0;
-    void SendError(int status, std::string_view text);  // the text is shown, never interpreted
+    // The text is shown, never interpreted.
+    void SendError(int status, std::string_view text, std::string_view extraHeaders = {});
     void SendRedirect(std::string_view address, std::string_view extraHeaders);
 
 private:

@@ -1,11 +1,13 @@
 #include "snmplink/AgentSetup.h"
 
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TextForms.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/files/ForeignFile.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/SystemControl.h"
 #include "snmplink/EventLog.h"
@@ -38,6 +40,7 @@ constexpr NfRow Edit(const char* key, const char* title, bool (*isValid)(std::st
 constexpr NfRow kEnable = {
     .key = "snmp_enable", .title = "SNMP Enable|Enable", .control = nftoggle, .gray = {kWhileTesting}};
 constexpr NfRow kLocation = Edit("snmp_syslocation", "Location|Loc", snmp::IsPlainText, "SysLocation");
+constexpr const char* kLocationLink = "snmp_syslocation_link";
 constexpr NfRow kContact = Edit("snmp_syscontact", "Contact|Cont", snmp::IsPlainText, "SysContact");
 constexpr NfRow kReadOnly = Edit("snmp_community_ro{n}", "R/O {n}", snmp::IsCommunity);
 constexpr NfRow kReadWrite = Edit("snmp_community_rw{n}", "R/W {n}", snmp::IsCommunity);
@@ -75,10 +78,17 @@ CNfParameter* CAgentSetup::Declare(CNfBuilder& tree, const NfRow& row, int numbe
     const auto finish = [&declared](CNfParameter& parameter, const NfRow& of, int) {
         parameter.Set(NfFlag::xPreset | NfFlag::NoModified);
         if (of.isValidText != snmp::IsPlainText) parameter.userMask = 0;  // they open the machine to the network
+        if (of.isValidText == snmp::IsCommunity) NfMarkSecret(parameter, NfSecret::Word);
         declared = &parameter;
     };
     CNfTableDeclarer(tree, this).BeforeAdd(finish).DeclareItem({&row, 1}, number);
     return declared;
+}
+
+CNfParameter* CAgentSetup::DeclareLocation(CNfBuilder& tree) {
+    NfRow row = kLocation;
+    row.gray = {};  // it names the unit to everybody, whether SNMP is on or not
+    return location_ = Declare(tree, row);
 }
 
 void CAgentSetup::DeclareEnable(CNfBuilder& tree) {
@@ -87,17 +97,19 @@ void CAgentSetup::DeclareEnable(CNfBuilder& tree) {
 
 void CAgentSetup::DeclareInfo(CNfBuilder& tree, CNfParameter* location, bool hasPlaceholder) {
     Declare(tree, Heading("snmp_info_title", "Info"));
-    if (location) {
-        location_ = location;
-        CNfParameter* const link = AddLink(tree, *location, kLocation.key, kLocation.title);
+    const bool isOnOtherPage = location || location_;
+    if (isOnOtherPage) {
+        const char* const key = location ? kLocation.key : kLocationLink;
+        if (location) location_ = location;
+        CNfParameter* const link = AddLink(tree, *location_, key, kLocation.title);
         link->AddAutoGrayCondition(NfGray::NotEqual, enable_, 0);
         link->AddAutoGrayCondition(NfGray::NotEqual, tree.FindParameterInCurrentCore(kWhileTesting.source), 0);
     } else {
         location_ = Declare(tree, kLocation);
-        if (hasPlaceholder) {  // by which GUIs and the status page find it
-            AddLink(tree, *location_, "placeholder_system_location_string", "System Location|System Loc|Sys Loc|Loc")
-                ->Set(NfFlag::Visible, false);
-        }
+    }
+    if (!location && hasPlaceholder) {  // by which GUIs and the status page find it
+        AddLink(tree, *location_, "placeholder_system_location_string", "System Location|System Loc|Sys Loc|Loc")
+            ->Set(NfFlag::Visible, false);
     }
     contact_ = Declare(tree, kContact);
 }
@@ -173,6 +185,10 @@ bool CAgentSetup::WriteOwnFile(const std::string& text) const {
     if (platform::ReadWholeFile(file_) == text) return false;
     std::string folder;
     SplitPath(file_, &folder, nullptr);
+    if (!platform::IsOpenToOthers(folder)) {  // whoever names the file must not replace one of the engine's own
+        Warn("SNMP: " + file_ + " is not written: it must lie on a drive of the settings folder");
+        return false;
+    }
     const bool isWritten = (folder.empty() || platform::MakeFolders(folder)) && platform::MakePrivateFile(file_) &&
                            platform::WriteWholeFile(file_, text);
     if (!isWritten) Warn("SNMP: " + file_ + " cannot be written");

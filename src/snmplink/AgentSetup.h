@@ -20,6 +20,7 @@ public:
     ~CAgentSetup() override { Stop(); }
 
     // --- While the tree is declared, in this order; "snmp_test_mode" stands in the current core ---
+    CNfParameter* DeclareLocation(CNfBuilder& tree);  // only to have it on another page, before that of SNMP
     void DeclareEnable(CNfBuilder& tree);
     void DeclareInfo(CNfBuilder& tree, CNfParameter* location, bool hasPlaceholder);  // null: a location of its own
     void DeclareAccess(CNfBuilder& tree);

@@ -68,6 +68,7 @@ bool CMibwright::Init(const CMibwrightInitStruct& setup) {
 void CMibwright::DeclareParameters(CNfBuilder& tree) {
     tree.SetGroupTitle(setup_.groupTitle);
     testMode_ = tree.AddParameter(NfMakeParameter(kTestMode, this));
+    testMode_->userMask = 0;  // it keeps alarms from the station's monitoring
     if (setup_.withSettings) agentSetup_.DeclareEnable(tree);
     status_ = tree.AddParameter(NfMakeParameter(NfLabel("snmp_agent_connection", "")));
     if (setup_.withSettings) agentSetup_.DeclareInfo(tree, setup_.location, setup_.hasLocationPlaceholder);

@@ -36,6 +36,8 @@ public:
     CMibwright();
     ~CMibwright() override;
 
+    // On the page that is being declared, and on that of SNMP again.
+    CNfParameter* DeclareLocation(CNfBuilder& tree) { return agentSetup_.DeclareLocation(tree); }
     // Declares a page. False, and a line in the log, without a settings file or when the port is taken.
     [[nodiscard]] bool Init(const CMibwrightInitStruct& setup);
     int GetPort() const { return feed_.GetPort(); }

@@ -129,7 +129,6 @@ TEST(StreamTexts, TitlesAndAddresses) {
     EXPECT_EQ(TitleFromIcyMetadata("StreamTitle='cut"), std::nullopt);
     EXPECT_EQ(TitleFromComments({"artist=A"}), std::nullopt);
     EXPECT_EQ(SplitUrlList(" a:8000/b  https://c "), (std::vector<std::string>{"http://a:8000/b", "https://c"}));
-    EXPECT_EQ(MaskUrl("https://me:s@c/r@t@host/a"), "https://***@host/a");
     for (const char* const text : {"eth0", "10.0.0.*", "02:00:00:12:34:56"}) {
         EXPECT_EQ(ResolveBindAddress(text), kUnusableBindAddress) << text;
     }

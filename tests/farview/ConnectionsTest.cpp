@@ -4,6 +4,7 @@
 #include "farview/launcher/ConnectionAddress.h"
 #include "farview/launcher/ConnectionStore.h"
 #include "platform/files/File.h"
+#include "platform/system/Secrets.h"
 
 namespace farview {
 namespace {
@@ -88,6 +89,22 @@ TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
     ASSERT_TRUE(others.Save({}));
     setenv("HOME", home.c_str(), 1);
     EXPECT_EQ(CConnectionStore(program).items.at(0).password, "Hilltop");
+}
+
+TEST_F(ConnectionFile, WithoutAKeyPasswordsStayAsTheyWere) {
+    program.options = "ini_file=list.ini";
+    const std::string file = program.homeFolder + "list.ini";
+    ASSERT_TRUE(platform::WriteWholeFile(file,
+                                         "[ItemList][Item0]\nHost=a\nPassword=Hilltop\n"
+                                         "[ItemList][Item1]\nHost=b\nPassword=sealed1:abcd\n"));
+    CConnectionStore store(program);
+    ASSERT_TRUE(platform::ProtectText("makes the key"));
+    ASSERT_TRUE(platform::WriteWholeFile(platform::InstallationKeyPath(), "damaged"));
+    store.items.push_back({.host = "c", .password = "Lakeside"});
+    EXPECT_FALSE(store.Save({}));
+    EXPECT_TRUE(store.LacksKey());
+    EXPECT_THAT(*platform::ReadWholeFile(file),
+                AllOf(HasSubstr("Password=Hilltop"), HasSubstr("Password=sealed1:abcd"), Not(HasSubstr("Lakeside"))));
 }
 
 }  // namespace

@@ -146,7 +146,7 @@ private:
     int GetSampleRate() override { return 48000; }
     void StopForUpdate() override {}
 
-    void OnPasswordChanged(int level, const std::string& password) override {
+    void OnPasswordChanged(int level, const std::string& password, const CNfParameterCallback*) override {
         passwords.resize(std::max(passwords.size(), static_cast<size_t>(level) + 1));
         passwords[static_cast<size_t>(level)] = password;
     }

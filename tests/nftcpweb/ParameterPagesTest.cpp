@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "newframeworklib/TestTools.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -17,6 +18,7 @@ protected:
         CNfHttpOptions options;
         options.port = 0;
         options.objectMgr = &tree_.builder;
+        options.getAdminPassword = [] { return "abc"; };
         EXPECT_TRUE(http_.Init(options));
     }
 
@@ -100,6 +102,19 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 200) << headers;
         EXPECT_EQ(tree_.gain->GetValue(), 1) << headers;
     }
+}
+
+TEST_F(ParameterPages, AskForThePasswordWhereOneIsDemanded) {
+    NfDemandLogin(*tree_.password, true);
+    const std::string change = "/parameter/CVX/io/security_password=new";
+    const WebAnswer refusal = Ask(change);
+    EXPECT_EQ(refusal.status, 401);
+    EXPECT_NE(refusal.headers.find("WWW-Authenticate: Basic"), std::string::npos);
+    EXPECT_EQ(Ask(change, "Authorization: Basic OmFiZA==\r\n").status, 401);
+    EXPECT_EQ(tree_.password->GetValueText(), "sesame7");
+    EXPECT_EQ(Ask("/parameter/CVX/io/gain=1").status, 200);
+    EXPECT_EQ(Ask(change, "Authorization: Basic OmFiYw==\r\n").status, 200);
+    EXPECT_EQ(tree_.password->GetValueText(), "new");
 }
 
 // The name of a foreign site that has been made to lead here.

@@ -29,7 +29,7 @@ protected:
         silence_ = tree_.AddParameter(NfMakeParameter({.key = "silence", .control = nfalarm, .max = 1}));
         preset_ = tree_.AddParameter(NfMakeParameter({.key = "preset", .type = nfstring, .text = "Day"}));
         EXPECT_TRUE(link_.Init(
-            {.builder = &tree_, .agentSettingsFile = "snmp/own.conf", .published = {preset_, silence_}, .port = 0}));
+            {.builder = &tree_, .agentSettingsFile = "d:/snmp/own.conf", .published = {preset_, silence_}, .port = 0}));
         tree_.usesVisualisation = false;
         tree_.Finalize();
         EXPECT_TRUE(http_.Init({.port = 0, .objectMgr = &tree_}));
@@ -58,7 +58,7 @@ protected:
         return WaitUntil([&] { return Find("snmp_agent_connection").GetTitle().first.GetLongestText() == status; });
     }
     static bool FileBecomes(const std::string& text) {
-        return WaitUntil([&] { return platform::ReadWholeFile("snmp/own.conf") == text; });
+        return WaitUntil([&] { return platform::ReadWholeFile("d:/snmp/own.conf") == text; });
     }
     std::string Page(const std::string& rest) { return Get(http_.GetPort(), "/snmp" + rest).body; }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -60,7 +61,10 @@ public:
         std::unique_ptr<CNfParameter> parameter = NfMakeParameter(row, owner_, i);
         parameter->key += config_.keySuffix;
         // An address or a task reaches beyond the processor, and may hold a password.
-        if (row.control == nfedit) parameter->userMask = 0;
+        if (row.control == nfedit) {
+            parameter->userMask = 0;
+            NfMarkSecret(*parameter, NfSecret::Login);
+        }
         return parameter;
     }
     CNfParameter* Add(std::unique_ptr<CNfParameter> parameter) const {

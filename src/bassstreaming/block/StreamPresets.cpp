@@ -1,8 +1,8 @@
 #include "bassstreaming/block/StreamPresets.h"
 
-#include "bassstreaming/net/StreamUrls.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
+#include "nfcommonlib/net/MaskLogins.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
@@ -34,7 +34,7 @@ std::string CStreamPresets::GetRecord(int index) const {
 void CStreamPresets::ShowTitle(int index) const {
     const std::string record = GetRecord(index), title = GetOptionString(record, "title");
     CStringAbbr shown;
-    shown.Add(EscapeForTitle(title.empty() ? MaskUrl(GetOptionString(record, "url")) : title));
+    shown.Add(EscapeForTitle(title.empty() ? MaskLogins(GetOptionString(record, "url")) : title));
     parameters_.presets[index]->SetTitle(nullptr, shown);
 }
 

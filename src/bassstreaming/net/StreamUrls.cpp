@@ -15,14 +15,6 @@ std::vector<std::string> SplitUrlList(std::string_view text) {
     return urls;
 }
 
-// Up to the last "@", since a password may hold any character, also one that makes the address unusable.
-std::string MaskUrl(std::string_view url) {
-    const size_t userEnd = url.rfind('@'), schemeEnd = url.find("://");
-    if (userEnd == std::string_view::npos) return std::string(url);
-    const size_t userStart = schemeEnd < userEnd ? schemeEnd + 3 : 0;
-    return std::string(url.substr(0, userStart)) + "***" + std::string(url.substr(userEnd));
-}
-
 std::string FindPlaylistEntry(std::string_view playlist) {
     std::vector<std::string> lines;
     SplitString(playlist, lines, '\n', false, false);

@@ -10,9 +10,6 @@ namespace bassstreaming {
 // Addresses with blanks between them; one without a scheme gets "http://".
 std::vector<std::string> SplitUrlList(std::string_view text);
 
-// For logs and status texts: "http://***@host/path" in place of user name and password.
-std::string MaskUrl(std::string_view url);
-
 // The first http or https address of an M3U or PLS playlist; empty when there is none.
 std::string FindPlaylistEntry(std::string_view playlist);
 

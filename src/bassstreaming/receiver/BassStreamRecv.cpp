@@ -6,6 +6,7 @@
 #include "bassstreaming/decoding/NetStream.h"
 #include "bassstreaming/net/StreamUrls.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/net/MaskLogins.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 
@@ -201,7 +202,7 @@ void CBassStreamRecv::TakeOrders() {
 void CBassStreamRecv::TryUrl(const std::string& url) {
     state_ = StreamStatus::Connecting;
     ++reconnects_;
-    shownUrl_ = MaskUrl(url);
+    shownUrl_ = MaskLogins(url);
     std::string bindText;
     ChangeConnection([&](Connection& connection) {
         connection.url = shownUrl_;

@@ -17,6 +17,7 @@ constexpr float kStartDelayS = 3;
 constexpr char kUploadText[] =
     "Upload music through FTP port 7321|Upload music through\nFTP port 7321|Upload through FTP port 7321|"
     "Upload through\nFTP port 7321|FTP port 7321";
+constexpr char kOutsideText[] = "Link the library into drive_d for uploads|Link library into drive_d";
 constexpr char kNoPasswordText[] =
     "Set an FTP password to upload music|Set an FTP password\nto upload music|Upload needs a password";
 
@@ -28,8 +29,7 @@ bool CCorvexInternalPlayback::IsValidPassword(std::string_view password) {
 }
 
 bool CCorvexInternalPlayback::HasServer() const {
-    return !setup_.libraryFolder.empty() && setup_.ftpPassword.size() >= kShortestPassword &&
-           IsValidPassword(setup_.ftpPassword);
+    return isOpen_ && setup_.ftpPassword.size() >= kShortestPassword && IsValidPassword(setup_.ftpPassword);
 }
 
 void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup& setup) {
@@ -37,8 +37,12 @@ void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup
     setup_.libraryFolder = BackslashesToSlashes(TrimmedCopy(setup.libraryFolder));
     if (!setup_.libraryFolder.empty()) {
         tree.SetGroupTitle(MakeTitle("Internal Playback|Playback"), "playback");
-        (void)platform::MakeFolders(setup_.libraryFolder);  // without it the library is empty, and says so
-        platform::OpenFolderToForeignTexts(setup_.libraryFolder);
+        // Whoever sets the folder must not get at the engine's own files. Music anywhere else plays all the same.
+        isOpen_ = platform::IsOpenToOthers(setup_.libraryFolder);
+        if (isOpen_) {
+            (void)platform::MakeFolders(setup_.libraryFolder);  // without it the library is empty, and says so
+            platform::OpenFolderToForeignTexts(setup_.libraryFolder);
+        }
         input_.JoinPlayback(*this);
     }
     block_.Init(tree, {.owner = this,
@@ -47,7 +51,9 @@ void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup
                        .maxBlockFrames = kMaxBlockFrames,
                        .root = setup_.libraryFolder,
                        .wideSamples = true,
-                       .displayText = HasServer() ? kUploadText : kNoPasswordText,
+                       .displayText = HasServer() ? kUploadText
+                                      : isOpen_   ? kNoPasswordText
+                                                  : kOutsideText,
                        .stationIdMode = true,
                        .pageTitle = "Internal Playback Log",
                        .startDelayS = kStartDelayS});
@@ -113,9 +119,20 @@ std::string CCorvexInternalPlayback::StartServing(CNfHttp* http) {
     if (setup_.libraryFolder.empty()) return "";
     http_ = http;
     if (http_) http_->RegisterCustomHandler(&block_);
-    if (!HasServer()) return setup_.ftpPassword.empty() ? "" : "No FTP server: its password needs 8 characters or more";
+    if (setup_.ftpPassword.empty()) return "";
+    if (!isOpen_)
+        return "No FTP server: the music library must lie on a drive of the settings folder, or be linked there";
+    if (!HasServer()) return "No FTP server: its password needs 8 characters or more";
     server_.AddCallback(this);
     return server_.Start(MakeServerConfig()) ? "" : "No FTP server: " + server_.GetError();
+}
+
+// A folder on the way may have been replaced by a link since the start.
+bool CCorvexInternalPlayback::OnFtpEvent(quayserve::FtpEvent event, const std::string& path,
+                                         const std::string& secondPath) {
+    const bool isInLibrary = path.starts_with(setup_.libraryFolder);
+    return (!isInLibrary || platform::IsOpenToOthers(setup_.libraryFolder)) &&
+           block_.HandleFileServerEvent(event, path, secondPath);
 }
 
 void CCorvexInternalPlayback::RequestStop() {

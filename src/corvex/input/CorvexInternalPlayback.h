@@ -42,12 +42,11 @@ private:
     quayserve::CQuayserveConfig MakeServerConfig() const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;
     void OnAddParametersAfterEnable(CNfBuilder& tree) override;
-    bool OnFtpEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath) override {
-        return block_.HandleFileServerEvent(event, path, secondPath);
-    }
+    bool OnFtpEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath) override;
 
     CCorvexInput& input_;
     Setup setup_;
+    bool isOpen_ = false;  // the library lies where others may read and write
     CNfHttp* http_ = nullptr;
     CNfParameter *enabled_ = nullptr, *isAutomatic_ = nullptr;  // owned by the tree
     CSimplePlaybackNf block_;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
@@ -72,7 +72,8 @@ void CReadMetadataNf::Init(const ReadMetadataSetup& setup) {
         })
         .Declare(std::span(rows).first(setup.withTemplate ? 3 : 2));
     // The engine fetches it as this machine, to which its web pages deny nothing: only the administrator may name it.
-    setup.builder->FindParameterInCurrentCore(locationKey.c_str())->userMask = 0;
+    location_->userMask = 0;
+    NfMarkSecret(*location_, NfSecret::Login);
     setup.target->AddAutoGrayCondition(NfGray::NotEqual, source_, kEditBox);
 
     // A slow web server must not hold up other timers.

@@ -30,7 +30,7 @@ void Refuse(const Program& program, const std::string& url) {
 std::optional<std::string> AskForPassword(const Program& program, const EngineUrl& url) {
     const std::string file = program.GetUrlPasswordFile();
     const std::string engine = FormatString("%s:%i", url.host.c_str(), url.port ? url.port : GetVariant().defaultPort);
-    const std::string stored = ReadProfileString(file, engine, "pw", "");
+    std::string stored = ReadProfileString(file, engine, "pw", "");
 
     CGlMessageBoxParams box;
     box.caption = program.displayName;
@@ -41,8 +41,11 @@ std::optional<std::string> AskForPassword(const Program& program, const EngineUr
     if (RunGlMessageBox(box) != kResultOk) return std::nullopt;
 
     const bool wasInTheClear = !stored.empty() && stored == box.editText;
-    if ((box.editResult != box.editText || wasInTheClear) && platform::MakePrivateFile(file)) {
-        WriteProfileString(file, engine, "pw", ProtectPassword(box.editResult).c_str());
+    if (box.editResult == box.editText && !wasInTheClear) return box.editResult;
+    if (!StorePassword(stored, box.editResult)) {
+        GlMessageBox(DescribeMissingKey(), program.displayName.c_str(), kBoxError);
+    } else if (platform::MakePrivateFile(file)) {
+        WriteProfileString(file, engine, "pw", stored.c_str());
     }
     return box.editResult;
 }

@@ -19,8 +19,9 @@ struct CConnectionItem {
     AudioMode audioMode = AudioMode::Automatic;
     ConnectionMode connectionMode = ConnectionMode::Outbound;
     CStringAbbr product;  // as the engine called itself last time
-    // Stored by another user who shares the list. It cannot be read here, but must be there when he comes back.
-    std::string foreignPassword;
+    // As the list has it. It stays when it cannot be read here, since another user who shares the list may have stored
+    // it.
+    std::string storedPassword;
 
     bool SameTarget(const CConnectionItem& other) const;  // in all that the operator enters
     std::string GetAddressText() const;                   // "studio:7300", "<10.0.0.*:7373>"

@@ -33,18 +33,20 @@ CConnectionItem ReadItem(CVirtualPreset_section& section, const TextKeys& keys) 
                             .password = password.value_or(""),
                             .audioMode = static_cast<AudioMode>(choice("AudioMode", 3)),
                             .connectionMode = static_cast<ConnectionMode>(choice("ConnectionMode", 1)),
-                            .foreignPassword = password ? "" : text(keys.password)};
+                            .storedPassword = text(keys.password)};
     item.product.SerializeInFromString(text("Product"));
     return item;
 }
 
-void WriteItem(CVirtualPreset_section& section, const TextKeys& keys, const CConnectionItem& item) {
+// False when the password could not be encrypted.
+bool WriteItem(CVirtualPreset_section& section, const TextKeys& keys, CConnectionItem& item) {
+    const bool isWhole = StorePassword(item.storedPassword, item.password);
     Item::SetValue(section.FindOrAddItem(keys.host), item.host);
     Item::SetValue(section.FindOrAddItem(keys.name), item.name);
-    Item::SetValue(section.FindOrAddItem(keys.password),
-                   item.password.empty() ? item.foreignPassword : ProtectPassword(item.password));
+    Item::SetValue(section.FindOrAddItem(keys.password), item.storedPassword);
     Item::SetInt(section.FindOrAddItem("AudioMode"), static_cast<int>(item.audioMode));
     Item::SetInt(section.FindOrAddItem("ConnectionMode"), static_cast<int>(item.connectionMode));
+    return isWhole;
 }
 
 template <class Value>
@@ -115,12 +117,13 @@ UiState CConnectionStore::RestoreUiState() {
 bool CConnectionStore::Save(const UiState& state) {
     const platform::CFileLock lock(lockPath_);
     ReloadSettings();
+    hasSavedPasswords_ = true;
     if (items != stored_ || hasClearPassword_ || !text_.HasSection("ItemList")) SaveItemList();
     SaveUiState(state);
     if (!(IsFileMode() ? text_.Save() : SaveToRegistry())) return false;
     stored_ = items;
     hasClearPassword_ = false;
-    return !IsFileMode() || windowFile_.Save();
+    return (!IsFileMode() || windowFile_.Save()) && hasSavedPasswords_;
 }
 
 bool CConnectionStore::SaveToRegistry() {
@@ -136,17 +139,22 @@ bool CConnectionStore::SaveToRegistry() {
 void CConnectionStore::SaveItemList() {
     CVirtualPreset_section& list = *text_.FindOrAddSection("ItemList");
     list.RemoveAll();
-    for (int i = 0; const CConnectionItem& item : items) {
+    int i = 0;
+    for (CConnectionItem& item : items) {
         CVirtualPreset_section& entry = *list.FindOrAddSection(FormatString("Item%i", i++).c_str());
-        WriteItem(entry, kEntryKeys, item);
+        hasSavedPasswords_ &= WriteItem(entry, kEntryKeys, item);
         Item::SetValue(entry.FindOrAddItem("Product"), item.product.SerializeOutAsString());
     }
 }
 
+// The controls know nothing of a stored password. It goes with its engine.
 void CConnectionStore::SaveUiState(const UiState& state) {
     CVirtualPreset_section& main = *GetWindowSettings().FindOrAddSection("Main");
     Item::SetInt(main.FindOrAddItem("TouchMode2"), state.controlMode);
-    WriteItem(main, kFieldKeys, state.fields);
+    const CConnectionItem before = ReadItem(main, kFieldKeys);
+    CConnectionItem fields = state.fields;
+    fields.storedPassword = before.host == fields.host ? before.storedPassword : "";
+    hasSavedPasswords_ &= WriteItem(main, kFieldKeys, fields);
 }
 
 }  // namespace farview

@@ -29,8 +29,9 @@ public:
     UiState RestoreUiState();
     CVirtualPreset_file& GetWindowSettings() { return IsFileMode() ? windowFile_ : text_; }
 
-    bool ReloadSettings();  // true when `items` has changed
-    [[nodiscard]] bool Save(const UiState& state);
+    bool ReloadSettings();                                 // true when `items` has changed
+    [[nodiscard]] bool Save(const UiState& state);         // false when not all of it could be saved
+    bool LacksKey() const { return !hasSavedPasswords_; }  // then because passwords could not be encrypted
     int GetReloadIntervalMs() const { return IsFileMode() ? 10000 : 125; }
 
 private:
@@ -47,7 +48,7 @@ private:
     CVirtualPreset_file text_, windowFile_;
     std::optional<uint32_t> revision_;  // of the registry's text as last read or written
     ConnectionList stored_;             // likewise
-    bool hasClearPassword_ = false;
+    bool hasClearPassword_ = false, hasSavedPasswords_ = true;
 };
 
 }  // namespace farview

@@ -1,5 +1,6 @@
 #include "farview/launcher/FarviewMain.h"
 
+#include "farview/base/StoredPassword.h"
 #include "farview/base/Variant.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -358,7 +359,10 @@ void CFarviewMain::Save() {
     const bool isSaved = store_.Save({controlMode_, fields});
     list_.ShowAndSelect(selected);
     DebugPrintf("%s\n", isSaved ? "Saved!" : "Saving failed!");
-    SetStatusText(isSaved ? std::string("Version ") + kVersion : "The connections could not be saved");
+    if (!isSaved && store_.LacksKey()) DebugPrintf("%s\n", DescribeMissingKey().c_str());
+    SetStatusText(isSaved             ? std::string("Version ") + kVersion
+                  : store_.LacksKey() ? "The passwords could not be saved"
+                                      : "The connections could not be saved");
 }
 
 void CFarviewMain::ReloadSettings() {

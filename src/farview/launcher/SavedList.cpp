@@ -67,9 +67,9 @@ void CSavedList::AddItem(const CConnectionItem& item) {
 void CSavedList::UpdateSelected(const CConnectionItem& item) {
     const int index = GetList().GetSelectedIndex();
     if (!IsEntry(index) || item.host.empty()) return;
-    const std::string foreignPassword = items_[index].foreignPassword;
+    const std::string storedPassword = items_[index].storedPassword;
     items_[index] = item;
-    if (item.password.empty()) items_[index].foreignPassword = foreignPassword;
+    items_[index].storedPassword = storedPassword;
     ShowEdit(index);
 }
 

@@ -50,3 +50,14 @@ void CNfProxyParameter::NfParameterCallback(CNfParameterCallback*, CNfParameter*
         SetProtected(source_->IsProtected());  // it shows the same value
     }
 }
+
+void NfNarrowToSource(CNfParameter& parameter) {
+    const auto next = [](CNfParameter& twin) {
+        const auto* const proxy = dynamic_cast<const CNfProxyParameter*>(&twin);
+        return proxy ? proxy->GetSource() : twin.GetLinkMaster();
+    };
+    for (CNfParameter* source = next(parameter); source; source = next(*source)) {
+        parameter.userMask &= source->userMask;
+        parameter.accessBits |= source->accessBits;
+    }
+}

@@ -19,3 +19,6 @@ private:
 
     CNfParameter* const source_;
 };
+
+// Closes a proxy or link to everybody to whom the parameter behind it is closed. After the masks were set for good.
+void NfNarrowToSource(CNfParameter& parameter);

@@ -12,7 +12,6 @@
 #include "newframeworklib/params/NfParameterTree.h"
 #include "newframeworklib/params/TypedTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/system/Secrets.h"
 
 namespace {
 
@@ -40,18 +39,6 @@ T LoadBound(void* variable) {
 template <class T>
 void StoreBound(void* variable, T value) {
     std::atomic_ref<T>(*static_cast<T*>(variable)).store(value, std::memory_order_relaxed);
-}
-
-// What a client gets in place of a password that is not its own: it can see that one is set, and match nothing with it.
-const std::string& UnknownPassword() {
-    static const std::string text = [] {
-        uint8_t bytes[16];
-        platform::RandomBytes(bytes);
-        std::string out;
-        for (const uint8_t byte : bytes) AppendFormat(out, "%02x", byte);
-        return out;
-    }();
-    return text;
 }
 
 CNfParameterTraits TraitsOf(const CNfParameter& parameter) {
@@ -382,26 +369,6 @@ bool CNfParameter::KeepsBackup() const {
     return IsPresetParameter() && !Has(NfFlag::NoStored);
 }
 
-std::string CNfParameter::GetPublishedText(int level) const {
-    const CNfParameter& p = *GetTopMaster();
-    if (IsProtected() || EqualNoCase(p.key, "pp_password") || EqualNoCase(p.key, "pp_unlock")) return {};
-    const std::string text = GetValueText();
-    const bool isForeignPassword = p.editStyle == kNfEditPassword && level != 0 && p.callbackIndex != level;
-    return isForeignPassword && !text.empty() ? UnknownPassword() : text;
-}
-
-std::string CNfParameter::GetPublishedStoredText(int level) const {
-    if (GetTopMaster()->editStyle == kNfEditPassword) return GetPublishedText(level);
-    return IsProtected() ? std::string() : GetStoredValueText();
-}
-
-int32_t CNfParameter::GetPublishedValue(int) const {
-    return IsProtected() ? minValue.load() : GetValue();
-}
-int32_t CNfParameter::GetPublishedStored(int) const {
-    return IsProtected() ? minValue.load() : GetStoredValue();
-}
-
 // --- Changing --------------------------------------------------------------------------------------------------------
 
 void CNfParameter::Notify(CNfParameterCallback* sender, int kind, void* data) {
@@ -651,12 +618,6 @@ void CNfParameter::SetProtected(bool on, CNfParameterCallback* sender) {
 
 bool CNfParameter::IsEditable() const {
     return !Has(NfFlag::ReadOnly) && !restricted_;
-}
-
-bool CNfParameter::MayChange(int level) const {
-    if (level == 0) return true;
-    if (linkMaster_ && !linkMaster_->MayChange(level)) return false;
-    return level > 0 && level <= 32 && (userMask >> (level - 1) & 1) != 0;
 }
 
 bool CNfParameter::IsAlarmActive() const {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 
 // Questions that several blocks ask about the parameters of others.
 
@@ -29,7 +29,11 @@ inline bool IsReadOut(const CNfParameter& parameter) {
 inline bool IsOpenToScripts(const CNfParameter& parameter) {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&
            !parameter.Has(NfFlag::Internal) && !parameter.Has(NfFlag::ReadOnly) && parameter.MatchesLevelMask(0) &&
-           !parameter.IsProtected();
+           !parameter.IsProtected() && parameter.MayChange(kNfNoLogin);
+}
+
+inline bool IsPasswordParameter(const CNfParameter& parameter) {
+    return NfGetSecret(parameter) == NfSecret::Password;
 }
 
 inline bool IsPasswordParameter(const CNfParameter& parameter) {

@@ -86,6 +86,8 @@ void CNfParameter::CopyFromMaster() {
     if (priority >= 0) next.priority = priority;
     next.grayList = grayList;  // they add to the master's
     next.flags = Mix(flags, next.flags, kOwnFlagsOfLink.GetFlags()) | kAlways.GetFlags();
+    next.userMask &= userMask;
+    next.accessBits |= accessBits;
     next.flags2 = Mix(flags2, next.flags2, kOwnFlagsOfLink.GetFlags2()) | kAlways.GetFlags2();
     static_cast<CNfParameterTraits&>(*this) = next;
 }

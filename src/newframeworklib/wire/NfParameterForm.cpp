@@ -4,8 +4,8 @@
 #include <span>
 
 #include "newframeworklib/params/NfLocks.h"
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterTree.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfObjectMgr.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
@@ -28,6 +28,7 @@ struct Field {
     CNfShared<T> Record::*field;
     int type = kSerializeInt32;
     bool always = false;
+    uint32_t unsentBits = 0;
 };
 
 constexpr Field<Place, int32_t> kPlaceInts[] = {
@@ -60,7 +61,7 @@ constexpr Field<Traits, int32_t> kTraitInts[] = {
 };
 constexpr Field<Traits, uint32_t> kTraitWords[] = {
     {NfParamTag::Flags, &Traits::flags, kSerializeInt32, true},
-    {NfParamTag::Flags2, &Traits::flags2},
+    {NfParamTag::Flags2, &Traits::flags2, kSerializeInt32, false, kNfUnsentFlags2},
     {NfParamTag::Colour, &Traits::colour},
     {NfParamTag::AccessBits, &Traits::accessBits},
     {NfParamTag::UserMask, &Traits::userMask},
@@ -101,7 +102,8 @@ const Traits kDefaultTraits;
 template <class Record, class T, size_t N>
 void AddNumbers(CSerialize& out, const Record& record, const Record& defaults, const Field<Record, T> (&fields)[N]) {
     for (const auto& field : fields) {
-        const T value = record.*field.field;
+        T value = record.*field.field;
+        if constexpr (std::is_same_v<T, uint32_t>) value &= ~field.unsentBits;
         if (!field.always && value == (defaults.*field.field).load()) continue;
         if constexpr (std::is_same_v<T, float>) {
             const uint32_t bits = std::bit_cast<uint32_t>(value);

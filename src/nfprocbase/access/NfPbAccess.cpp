@@ -4,7 +4,7 @@
 #include <functional>
 #include <optional>
 
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -117,6 +117,7 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
 
 void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
     passwords_.clear();
+    keys_.clear();
     if (process_.setup->remotePort == 0) return;
     const CStringAbbr admin = levels_.empty()
                                   ? MakeTitle("Password|Pass-\nword|Pass|PW")
@@ -134,6 +135,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
         parameter->userMask = i == 0 ? 0 : 1U << (i - 1);  // a level changes no password but its own
         tree.SetGroupTitle(title, FormatString("nfpb_pwd_%i", static_cast<int>(i)).c_str());
         passwords_.push_back(tree.AddParameter(std::move(parameter)));
+        keys_.push_back(passwords_.back());
     }
     tree.groupTitle.first.Identifier.clear();
 }
@@ -142,6 +144,20 @@ std::vector<std::string> CNfPbAccess::GetPasswords() const {
     std::vector<std::string> out;
     for (const CNfParameter* const parameter : passwords_) out.push_back(parameter->GetValueText());
     return out;
+}
+
+std::string CNfPbAccess::GetAdminPassword() const {
+    return passwords_.empty() ? "" : passwords_.front()->GetValueText();
+}
+
+void CNfPbAccess::DemandPassword() {
+    isPasswordDemanded_ = true;
+    GuardKeys();
+}
+
+void CNfPbAccess::GuardKeys() {
+    const bool isGuarded = isPasswordDemanded_ && !GetAdminPassword().empty();
+    for (CNfParameter* const key : keys_) NfDemandLogin(*key, isGuarded);
 }
 
 // --- Web pages -------------------------------------------------------------------------------------------------------
@@ -191,7 +207,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
         entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything
         if (i == 0) entry->SetQuiet(std::string(kLocalhostEntry));
         entry->Set(NfFlag::BreakBefore, i % 4 == 0);
-        tree.AddParameter(std::move(entry));
+        keys_.push_back(tree.AddParameter(std::move(entry)));
     }
 }
 
@@ -233,10 +249,11 @@ void CNfPbAccess::OnNamesChanged() {
     if (http_) http_->SetFurtherNames(names_->GetValueText());
 }
 
-void CNfPbAccess::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+void CNfPbAccess::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
     if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded)) return;
     if (parameter->callbackId == NfPbCommand::Password) {
-        callback_.OnPasswordChanged(parameter->callbackIndex, parameter->GetValueText());
+        GuardKeys();
+        callback_.OnPasswordChanged(parameter->callbackIndex, parameter->GetValueText(), source);
     } else if (parameter->callbackId == NfPbCommand::HttpWhitelist) {
         OnWhitelistEntryChanged(*parameter);
     } else if (parameter == names_) {

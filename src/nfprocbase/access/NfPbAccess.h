@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -18,8 +19,10 @@ struct CNfProductInfo;
 class CNfPbAccessCallback {
 public:
     virtual ~CNfPbAccessCallback() = default;
-    // From any thread. Level 0 is the administrator; the text goes to the remote-control server and nowhere else.
-    virtual void OnPasswordChanged(int /*level*/, const std::string& /*password*/) {}
+    // From any thread. Level 0 is the administrator; the text goes to the remote-control server and nowhere else. The
+    // sender is null when no remote client has changed it.
+    virtual void OnPasswordChanged(int /*level*/, const std::string& /*password*/,
+                                   const CNfParameterCallback* /*sender*/) {}
     // The web pages and the process-wide list have it already.
     virtual void OnWhitelistChanged(const CIpWhitelist& /*list*/) {}
 };
@@ -49,6 +52,10 @@ public:
     void ForgetHttp();  // before the web server is deleted
 
     std::vector<std::string> GetPasswords() const;  // by level
+    std::string GetAdminPassword() const;           // empty when there is none
+    // From now on, while the administrator has a password, it is asked for wherever somebody changes a password or the
+    // whitelist. Roads that ask for none are closed to that.
+    void DemandPassword();
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfPbAccess"; }
@@ -62,6 +69,7 @@ private:
 
     void OnWhitelistEntryChanged(const CNfParameter& parameter);
     void OnNamesChanged();
+    void GuardKeys();
 
     const CNfPbProcess& process_;
     CNfPbAccessCallback& callback_;
@@ -69,6 +77,8 @@ private:
     std::vector<CNfParameter*> passwords_;  // owned by the tree
     CNfParameter* portLabel_ = nullptr;     // likewise
     CNfParameter* names_ = nullptr;         // likewise
+    std::vector<CNfParameter*> keys_;       // likewise: the passwords and the whitelist
+    std::atomic<bool> isPasswordDemanded_{false};
 
     CSimpleMutex whitelistLock_{"CNfPbAccess::whitelist"};
     std::vector<IpAddressAndMask> whitelist_;

@@ -33,6 +33,21 @@ bool IsSafeName(std::string_view name) {
     return framed.find("//") == framed.npos && framed.find("/./") == framed.npos && framed.find("/../") == framed.npos;
 }
 
+constexpr std::string_view kAfterUniqueName = " - ";
+
+// That of the engine that made the backup, which its settings files tell. Empty when they do not agree on one.
+std::string FindUniqueName(const std::vector<ZipItemInfo>& items, const std::string& ownName) {
+    std::set<std::string> found;
+    for (const ZipItemInfo& item : items) {
+        const size_t end = item.name.rfind(kAfterUniqueName);
+        if (end == item.name.npos || item.name.find('/') != item.name.npos) continue;
+        const std::string name = item.name.substr(0, end);
+        if (GetBackupKind(item.name, name) == BackupKind::Settings) found.insert(ToLowerString(name));
+    }
+    if (found.contains(ToLowerString(ownName))) return ownName;
+    return found.size() == 1 ? *found.begin() : "";
+}
+
 // The table of contents. Nothing is unpacked before all of it has passed.
 const char* ReadItems(const ZipHandle& zip, const std::string& uniqueName, std::vector<ZipItemInfo>& items) {
     ZipItemInfo whole;
@@ -40,7 +55,6 @@ const char* ReadItems(const ZipHandle& zip, const std::string& uniqueName, std::
     if (whole.number > kMaxEntries) return "Contents too large";
     std::set<std::string> names;
     size_t totalBytes = 0;
-    bool hasSettings = false;
     for (int i = 0; i < whole.number; ++i) {
         ZipItemInfo& item = items.emplace_back();
         if (ZipReaderGetItem(zip, i, item) != ZipResult::Ok) return "Corrupt File";
@@ -49,9 +63,17 @@ const char* ReadItems(const ZipHandle& zip, const std::string& uniqueName, std::
         const size_t bytes = static_cast<uint32_t>(item.uncompressedSize);
         totalBytes += bytes;
         if (bytes > kMaxBackupEntryBytes || totalBytes > kMaxBackupBytes) return "Contents too large";
-        hasSettings = hasSettings || GetBackupKind(item.name, uniqueName) == BackupKind::Settings;
     }
-    return hasSettings ? nullptr : "Invalid File";
+    const std::string theirName = FindUniqueName(items, uniqueName);
+    if (theirName.empty()) return "Invalid File";
+    for (ZipItemInfo& item : items) {
+        const bool isNamed = EqualNoCase(item.name.substr(0, theirName.size()), theirName) &&
+                             item.name.substr(theirName.size()).starts_with(kAfterUniqueName);
+        if (!isNamed || theirName == uniqueName) continue;
+        item.name.replace(0, theirName.size(), uniqueName);
+        if (!names.insert(ToLowerString(item.name)).second) return "Invalid File";
+    }
+    return nullptr;
 }
 
 }  // namespace
@@ -68,6 +90,11 @@ BackupKind GetBackupKind(const std::string& name, const std::string& uniqueName)
         }
     }
     return BackupKind::Other;
+}
+
+std::string GetBackupFilePart(const std::string& name) {
+    const size_t end = name.find('/') == name.npos ? name.rfind(kAfterUniqueName) : name.npos;
+    return end == name.npos ? name : name.substr(end + kAfterUniqueName.size());
 }
 
 std::vector<std::string> ListBackupNames(const std::string& homeFolder, const std::string& uniqueName) {

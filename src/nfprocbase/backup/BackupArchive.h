@@ -22,11 +22,15 @@ enum class BackupKind { Settings, Preset, Task, Access, FrontPanel, Other };  //
 // By name alone, so that it also works in recovery mode, which has neither trees nor preset managers.
 BackupKind GetBackupKind(const std::string& name, const std::string& uniqueName);
 
+// "Processing.ini" of "Corvex - Processing.ini": what follows the name of the engine.
+std::string GetBackupFilePart(const std::string& name);
+
 // Settings, presets, tasks and access files.
 std::vector<std::string> ListBackupNames(const std::string& homeFolder, const std::string& uniqueName);
 
 // All entries of an archive from outside, or none and the reason for the operator: "Invalid File", "Contents too
-// large", "Corrupt File". No name that comes back can lead out of a folder.
+// large", "Corrupt File". No name that comes back can lead out of a folder. Files of an engine that has another name
+// come back under this one's.
 std::optional<BackupFiles> UnpackBackup(std::string_view archive, const std::string& uniqueName, std::string& error);
 
 const BackupFile* FindBackupFile(const BackupFiles& files, std::string_view name);

@@ -5,17 +5,26 @@
 #include <string_view>
 #include <vector>
 
+#include "newframeworklib/params/NfRights.h"
 #include "nfprocbase/backup/BackupArchive.h"
 
-// The passwords of a set of settings files. In the files they are bound to this machine; in a backup they travel apart,
-// under a pass phrase, or not at all.
+// Which items of settings files hold a secret, by their keys (patterns).
+struct BackupSecret {
+    std::string key;
+    NfSecret kind;
+};
+using BackupSecrets = std::vector<BackupSecret>;
+
+// The passwords of a set of settings files and presets, with community words and the logins within addresses. In the
+// files most are bound to this machine; in a backup they travel apart, under a pass phrase, or not at all.
 class CBackupPasswords {
 public:
-    // Takes them out of the file's text. One that is protected shows by its form; empty and old clear ones by their
-    // keys.
-    void TakeFrom(BackupFile& settings, const std::vector<std::string>& passwordKeys);
+    explicit CBackupPasswords(const BackupSecrets& secrets) : secrets_(secrets) {}
 
-    // Puts in those of this file for which it has no value.
+    // Takes them out of the file's text. Of an address "http://***@host/" stays.
+    void TakeFrom(BackupFile& settings);
+
+    // Puts in those of this file for which it has no value, and completes the addresses that are still the same.
     void GiveTo(BackupFile& settings) const;
 
     // AES-256-GCM with a key by scrypt: salt (16 bytes), nonce (12), text, tag (16).
@@ -27,7 +36,12 @@ private:
     struct Entry {
         std::vector<std::string> place;  // file, sections from the outside in, key
         std::string value;               // clear; or as stored, where this machine cannot read it
+        NfSecret kind = NfSecret::Password;
         bool isClear = true;
     };
+
+    NfSecret KindOf(const std::string& key) const;
+
+    const BackupSecrets& secrets_;
     std::vector<Entry> entries_;
 };

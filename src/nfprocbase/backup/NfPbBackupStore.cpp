@@ -4,7 +4,6 @@
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfPbProcess.h"
-#include "nfprocbase/backup/BackupPasswords.h"
 #include "nfprocbase/backup/FileExchange.h"
 #include "platform/files/File.h"
 
@@ -29,6 +28,12 @@ BackupKind CNfPbBackupStore::KindOf(const std::string& name) const {
     return GetBackupKind(name, process_.uniqueName);
 }
 
+// An I/O preset has the addresses of the streams.
+bool CNfPbBackupStore::MayHoldPasswords(const std::string& name) const {
+    const BackupKind kind = KindOf(name);
+    return kind == BackupKind::Settings || kind == BackupKind::Preset;
+}
+
 // --- Backup ----------------------------------------------------------------------------------------------------------
 
 std::optional<std::string> CNfPbBackupStore::CreateBackup(const std::string& label, const std::string& passPhrase) {
@@ -47,7 +52,7 @@ std::optional<std::string> CNfPbBackupStore::CreateBackup(const std::string& lab
 
 BackupFiles CNfPbBackupStore::CollectFiles(const std::string& passPhrase) const {
     BackupFiles files;
-    CBackupPasswords passwords;
+    CBackupPasswords passwords(sources.secrets);
     for (const std::string& name : ListBackupNames(process_.homeFolder, process_.uniqueName)) {
         auto content = platform::ReadWholeFile(process_.homeFolder + name, kMaxBackupEntryBytes);
         if (!content) {
@@ -55,7 +60,7 @@ BackupFiles CNfPbBackupStore::CollectFiles(const std::string& passPhrase) const 
             continue;
         }
         files.push_back({name, std::move(*content)});
-        if (KindOf(name) == BackupKind::Settings) passwords.TakeFrom(files.back(), sources.passwordKeys);
+        if (MayHoldPasswords(name)) passwords.TakeFrom(files.back());
     }
     if (sources.getFrontPanelSettings) {
         int number = 0;
@@ -119,16 +124,16 @@ CNfPbBackupStore::Outcome CNfPbBackupStore::ReadBackup(std::string_view archive,
 
 // Those of the backup where the phrase opens them, else the present ones. False for a wrong phrase.
 bool CNfPbBackupStore::FillInPasswords(BackupFiles& files, const std::string& passPhrase) const {
-    CBackupPasswords passwords;
+    CBackupPasswords passwords(sources.secrets);
     for (const BackupFile& file : files) {
-        if (KindOf(file.name) != BackupKind::Settings) continue;
+        if (!MayHoldPasswords(file.name)) continue;
         BackupFile present{file.name, platform::ReadWholeFile(process_.homeFolder + file.name).value_or("")};
-        passwords.TakeFrom(present, sources.passwordKeys);
+        passwords.TakeFrom(present);
     }
     const BackupFile* const sealed = FindBackupFile(files, kPasswordsName);
     const bool isPhraseGood = !sealed || passPhrase.empty() || passwords.Unseal(sealed->content, passPhrase);
     for (BackupFile& file : files) {
-        if (KindOf(file.name) == BackupKind::Settings) passwords.GiveTo(file);
+        if (MayHoldPasswords(file.name)) passwords.GiveTo(file);
     }
     return isPhraseGood;
 }

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "nfprocbase/backup/BackupArchive.h"
+#include "nfprocbase/backup/BackupPasswords.h"
 #include "nfprocbase/life/NfPbUpkeepCalls.h"
 
 struct CNfPbProcess;
@@ -15,8 +15,11 @@ struct CNfPbProcess;
 // The configuration as one ZIP archive, and back. Any thread; one backup or restore at a time.
 class CNfPbBackupStore {
 public:
-    struct Sources {                                                                     // set before the first use
-        std::vector<std::string> passwordKeys = {"security_password*", "ftp_password"};  // patterns
+    struct Sources {  // set before the first use
+        // For recovery mode, which has no tree that could tell.
+        BackupSecrets secrets = {{"security_password*", NfSecret::Password}, {"ftp_password", NfSecret::Password},
+                                 {"snmp_community_*", NfSecret::Word},       {"snmp_trapcomm_*", NfSecret::Word},
+                                 {"strm_recv_url*", NfSecret::Login},        {"read_md_url*", NfSecret::Login}};
         std::vector<CNfPbRemoteBackup_ExternalZipData*> providers;
         std::function<std::vector<std::string>()> getFrontPanelSettings;  // may be empty, like the next
         std::function<std::string()> getIpConfig;
@@ -48,6 +51,7 @@ private:
     std::optional<BackupFiles> Unpack(std::string_view archive, Outcome& outcome) const;
     bool FillInPasswords(BackupFiles& files, const std::string& passPhrase) const;
     BackupKind KindOf(const std::string& name) const;
+    bool MayHoldPasswords(const std::string& name) const;
 
     const CNfPbProcess& process_;
     const CNfPbUpkeepCalls& calls_;

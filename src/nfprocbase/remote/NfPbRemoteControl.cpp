@@ -72,9 +72,9 @@ bool CNfPbRemoteControl::Open(CNfTcpServer& server, const CNfTcpServerInitStruct
     return false;
 }
 
-void CNfPbRemoteControl::SetPassword(int level, const std::string& password) {
-    server_.SetPassword(level, password);
-    if (level == 0) configServer_.SetPassword(level, password);
+void CNfPbRemoteControl::SetPassword(int level, const std::string& password, const CNfParameterCallback* sender) {
+    server_.SetPassword(level, password, sender);
+    if (level == 0) configServer_.SetPassword(level, password, sender);
 }
 
 void CNfPbRemoteControl::PrimeKill() {

@@ -27,7 +27,7 @@ public:
     // Blocks add their package handlers and file callbacks before Start. A server that does not run has port 0.
     CNfTcpServer& GetServer() { return server_; }
     CNfTcpServer& GetConfigServer() { return configServer_; }
-    void SetPassword(int level, const std::string& password);              // any thread
+    void SetPassword(int level, const std::string& password, const CNfParameterCallback* sender);  // any thread
     const std::vector<std::string>& GetFaults() const { return faults_; }  // ports that could not be opened
 
 private:

@@ -4,33 +4,18 @@
 
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/system/files/FileVersion.h"
-#include "nfcommonlib/text/Base64.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/start/StartSteps.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
-#include "nftcpweb/WebConnection.h"
 #include "platform/system/SystemControl.h"
-#include "platform/threads/Clock.h"
 #include "update/Package.h"
 
 namespace {
 
 constexpr std::string_view kPath = "/dev_upload";
-constexpr uint32_t kGuessDelayMs = 1000;
-
-// Of "Basic" and then "name:password" in base64. The name does not count.
-std::string ReadPassword(std::string authorization) {
-    constexpr std::string_view kScheme = "Basic ";
-    if (!authorization.starts_with(kScheme)) return "";
-    SearchReplace(authorization, "+", "*");  // the alphabet of our own decoder
-    SearchReplace(authorization, "/", "-");
-    const std::vector<uint8_t> bytes = DecodeBase64(std::string_view(authorization).substr(kScheme.size()), '=');
-    const std::string pair(bytes.begin(), bytes.end());
-    return TextFromWeb(pair.substr(pair.find(':') + 1));
-}
 
 }  // namespace
 
@@ -42,7 +27,7 @@ bool CNfPbDevUpload::NfHttp_HandleRequest(CNfHttpRequest& request) {
         request.body = "Invalid Request";
         return true;
     }
-    const std::scoped_lock lock(oneAtATime_);  // which also makes those who guess wait in one line
+    const std::scoped_lock lock(oneAtATime_);
     const std::string path = process_.homeFolder + "update/nfpb_dev_upload_http.tmp";
     Refusal refusal = CheckSender(request);
     if (!refusal) refusal = HandleUpload(request, path);
@@ -56,11 +41,7 @@ bool CNfPbDevUpload::NfHttp_HandleRequest(CNfHttpRequest& request) {
 }
 
 CNfPbDevUpload::Refusal CNfPbDevUpload::CheckSender(const CNfHttpRequest& request) const {
-    const std::string password = setup_.getAdminPassword();
-    const bool isAdministrator = password.empty() ? request.connection->GetRequest().clientAddress == "127.0.0.1"
-                                                  : ReadPassword(request.GetHeader("Authorization")) == password;
-    if (isAdministrator && request.MayChange()) return std::nullopt;
-    platform::SleepMs(kGuessDelayMs);
+    if (request.MayChange() && request.front->IsAdministrator(*request.connection)) return std::nullopt;
     return update::Refusal{"Access denied", 403};
 }
 

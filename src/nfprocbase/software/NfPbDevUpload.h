@@ -21,7 +21,6 @@ struct CNfPbProcess;
 class CNfPbDevUpload final : public CNfHttpCustomHandler {
 public:
     struct Setup {
-        std::function<std::string()> getAdminPassword;
         std::function<void()> restartSoon;  // when the answer has left
         std::string keyPath = update::GetInstalledKeyPath();
         std::string programPath = platform::ProgramPath();

@@ -125,6 +125,7 @@ void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
     signal->title = MakeTitle("Shutdown Signal");
     signal->controlType = nftoggle;
     signal->accessBits = kHiddenFromWeb;
+    signal->userMask = 0;
     signal->Set(NfFlag::NoLoad | NfFlag::NoSave);
     signal->Set(NfFlag::Visible, false);
     shutdownSignal_ = tree.AddParameter(std::move(signal));

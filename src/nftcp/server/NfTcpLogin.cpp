@@ -1,6 +1,7 @@
 #include "nftcp/server/NfTcpLogin.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "nftcp/protocol/NfTcpAuth.h"
 
@@ -9,12 +10,12 @@ void CNfTcpLogin::SetRules(const CNfTcpLoginRules& rules) {
     rules_ = rules;
 }
 
-void CNfTcpLogin::SetPassword(int level, const std::string& text) {
-    if (level < 0) return;
+bool CNfTcpLogin::SetPassword(int level, const std::string& text) {
+    if (level < 0) return false;
     const auto position = static_cast<size_t>(level);
     const std::lock_guard guard(lock_);
     rules_.passwords.resize(std::max(rules_.passwords.size(), position + 1));
-    rules_.passwords[position] = text;
+    return std::exchange(rules_.passwords[position], text) != text;
 }
 
 bool CNfTcpLogin::IsPasswordSet() const {
@@ -22,10 +23,14 @@ bool CNfTcpLogin::IsPasswordSet() const {
     return HasAdminPassword() || rules_.blankPasswordAllowed;
 }
 
+bool CNfTcpLogin::IsOpen(bool isLocal) const {
+    const std::lock_guard guard(lock_);
+    return (isLocal && TrustsLocal()) || (!HasAdminPassword() && rules_.blankPasswordAllowed);
+}
+
 CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const {
     const std::lock_guard guard(lock_);
-    const bool trustsLocal = rules_.trustLocalConnections && !(rules_.asksLocalForPassword && HasAdminPassword());
-    if (isLocal && trustsLocal) return rules_.administratorLevel;
+    if (isLocal && TrustsLocal()) return rules_.administratorLevel;
     if (!HasAdminPassword())
         return rules_.blankPasswordAllowed ? Verdict(rules_.administratorLevel) : NfTcpRefusal::BlankPassword;
     if (answer.empty() || answer.front() != kNfTcpAuthForm) return NfTcpRefusal::ClientTooOld;

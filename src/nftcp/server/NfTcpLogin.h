@@ -24,13 +24,17 @@ public:
     using Verdict = std::variant<int, NfTcpRefusal>;  // the access level, or why there is none
 
     void SetRules(const CNfTcpLoginRules& rules);
-    void SetPassword(int level, const std::string& text);
-    bool IsPasswordSet() const;  // somebody can log in from outside
+    bool SetPassword(int level, const std::string& text);  // true when that was a change
+    bool IsPasswordSet() const;                            // somebody can log in from outside
+    bool IsOpen(bool isLocal) const;                       // lets such a caller in as administrator unasked
 
     // The answer is the payload of the client's eNfTcp_Auth.
     Verdict Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const;
 
 private:
+    bool TrustsLocal() const {
+        return rules_.trustLocalConnections && !(rules_.asksLocalForPassword && HasAdminPassword());
+    }
     bool HasAdminPassword() const { return !rules_.passwords.empty() && !rules_.passwords.front().empty(); }
 
     mutable std::mutex lock_;

@@ -7,6 +7,7 @@
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/server/NfTcpSrvConn.h"
+#include "nftcp/server/NfTcpSrvUpdates.h"
 #include "nftcp/server/audio/NfTcpAudioSrvMgr.h"
 #include "nftcp/server/vis/NfTcpVisService.h"
 
@@ -123,6 +124,19 @@ void CNfTcpServer::DropLateLogins() {
     const CGrabSimpleMutex guard(&lock_, "DropLateLogins");
     for (CNfTcpSrvConn* const connection : connections_) {
         if (!connection->IsLoggedIn() && connection->GetAgeMs() > kLoginLimitMs) connection->Drop();
+    }
+}
+
+// Also whoever is logging in at this moment: the old password may have been found good already.
+void CNfTcpServer::SetPassword(int level, const std::string& text, const CNfParameterCallback* sender) {
+    const CGrabSimpleMutex guard(&lock_, "SetPassword");
+    if (!login_.SetPassword(level, text)) return;
+    const auto* const updates = dynamic_cast<const CNfTcpSrvUpdates*>(sender);
+    const int accessLevel = level == 0 ? settings_.administratorLevel : level;
+    for (CNfTcpSrvConn* const connection : connections_) {
+        const bool isConcerned = !connection->IsLoggedIn() || connection->GetAccessLevel() == accessLevel;
+        const bool hasChangedIt = updates && &updates->GetConnection() == connection;
+        if (isConcerned && !hasChangedIt && !login_.IsOpen(connection->IsLocal())) connection->Drop();
     }
 }
 

@@ -14,6 +14,7 @@
 
 class CLogMgrClient;
 class CNfObjectServer;
+class CNfParameterCallback;
 namespace SimpleComm {
 class CClient;
 }
@@ -47,7 +48,8 @@ public:
 
     int GetPort() const { return port_; }  // 0 when it does not run
     int GetRemoteConnectionCount();        // of clients that have logged in, without front panels
-    void SetPassword(int level, const std::string& text) { login_.SetPassword(level, text); }
+    // A new one ends the links that the old one had let in, but for that of the client that has sent it.
+    void SetPassword(int level, const std::string& text, const CNfParameterCallback* sender = nullptr);
     bool IsPasswordSet() const { return login_.IsPasswordSet(); }
     // For the connections that are made from now on. The handler must outlive them.
     void AddPackageHandler(CNfTcpPackageHandler* handler);

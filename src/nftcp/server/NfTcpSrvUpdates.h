@@ -26,6 +26,7 @@ public:
     CNfTcpSrvUpdates(CNfTcpSrvConn& connection, CNfObjectServer& tree);
     ~CNfTcpSrvUpdates() override;
     [[nodiscard]] bool Start();
+    const CNfTcpSrvConn& GetConnection() const { return connection_; }
 
     // Titles and aux bytes, which change many times a second in readouts, are sent only while the client shows the
     // parameter.

@@ -37,20 +37,40 @@ bool IsBelow(const fs::path& file, const fs::path& folder) {
 std::mutex furtherFolderLock;
 std::string furtherFolder;
 
-// The file is given by its real path. A drive that is a link may lead to a folder that holds the home folder.
-bool LiesOnDrive(const fs::path& file) {
+std::optional<fs::path> RealHomeFolder() {
     std::error_code error;
     const fs::path home = fs::canonical(NativePath(HomeFolder()), error);
-    if (error) return false;
+    return error ? std::nullopt : std::optional(home);
+}
+
+std::vector<fs::path> ListDrives(const fs::path& home) {
     std::vector<fs::path> drives;
     for (char letter = 'a'; letter <= 'z'; ++letter) drives.push_back(home / (std::string("drive_") + letter));
+    return drives;
+}
+
+// Where a drive or link leads. It may be to a folder that holds the home folder, whose other parts stay closed then.
+// The path is a real one.
+bool IsOpenedBy(const fs::path& opening, const fs::path& path, const fs::path& home) {
+    std::error_code error;
+    const fs::path folder = fs::weakly_canonical(opening, error);  // a drive is made when it is first used
+    return IsBelow(path, folder) && !(IsBelow(home, folder) && IsBelow(path, home));
+}
+
+// The file is given by its real path.
+bool LiesOnDrive(const fs::path& file) {
+    const std::optional<fs::path> home = RealHomeFolder();
+    if (!home) return false;
+    std::vector<fs::path> drives = ListDrives(*home);
     const std::lock_guard guard(furtherFolderLock);
     drives.push_back(furtherFolder);
-    for (const fs::path& given : drives) {
-        const fs::path drive = fs::canonical(given, error);
-        if (IsBelow(file, drive) && !(IsBelow(home, drive) && IsBelow(file, home))) return true;
-    }
-    return false;
+    return std::ranges::any_of(drives, [&](const fs::path& drive) { return IsOpenedBy(drive, file, *home); });
+}
+
+// Others may be able to write where a drive leads, so a link counts only with its maker.
+bool IsLinkOf(const fs::path& entry, uid_t owner) {
+    struct stat info;
+    return lstat(entry.c_str(), &info) == 0 && S_ISLNK(info.st_mode) && (info.st_uid == owner || info.st_uid == 0);
 }
 
 }  // namespace
@@ -84,6 +104,21 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
 void OpenFolderToForeignTexts(std::string_view folder) {
     const std::lock_guard guard(furtherFolderLock);
     furtherFolder = NativePath(folder);
+}
+
+bool IsOpenToOthers(std::string_view folder) {
+    const std::optional<fs::path> home = RealHomeFolder();
+    std::error_code error;
+    const fs::path wanted = fs::weakly_canonical(NativePath(folder), error);
+    struct stat info;
+    if (!home || error || IsBelow(*home, wanted) || stat(home->c_str(), &info) != 0) return false;
+    for (const fs::path& drive : ListDrives(*home)) {
+        if (IsOpenedBy(drive, wanted, *home)) return true;
+        for (fs::directory_iterator entry(drive, error), end; !error && entry != end; entry.increment(error)) {
+            if (IsLinkOf(entry->path(), info.st_uid) && IsOpenedBy(entry->path(), wanted, *home)) return true;
+        }
+    }
+    return false;
 }
 
 bool IsPlainEntryBelow(std::string_view path, std::string_view folder) {

@@ -11,8 +11,12 @@ namespace platform {
 // regular files count, so nobody waits for a pipe; and only those on the drives of the home folder ("d:\now.txt"),
 // wherever links inside them may lead. An operator opens another folder by making a drive a link to it.
 std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxBytes);
-// One more folder that counts like a drive: one that the configuration names.
+// One more folder that counts like a drive: one that the configuration names, and that is open to others.
 void OpenFolderToForeignTexts(std::string_view folder);
+
+// Whether a folder that a setting names may be served to others or written for them. It lies on a drive of the home
+// folder, or in a folder that the home folder's owner or root has linked into a drive. It need not exist yet.
+bool IsOpenToOthers(std::string_view folder);
 
 // For serving a folder to others. True when the path, with all links followed, stays in the folder and names a regular
 // file, a folder, or nothing yet.

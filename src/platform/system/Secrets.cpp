@@ -26,10 +26,6 @@ bool IsReady() {
 
 using Key = std::array<uint8_t, crypto_secretbox_KEYBYTES>;
 
-std::string KeyFile() {
-    return NativePath(UserDataFolder() + "/corvex/installation.key");
-}
-
 bool ReadKey(const std::string& path, Key& key) {
     const int fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (fd < 0) return false;
@@ -56,7 +52,7 @@ void MakeKeyFile(const std::string& path) {
 
 // A key that is damaged is left alone: making another one would lose every stored password for good.
 bool GetKey(Key& key) {
-    const std::string path = KeyFile();
+    const std::string path = NativePath(InstallationKeyPath());
     if (access(path.c_str(), F_OK) != 0) MakeKeyFile(path);
     if (ReadKey(path, key)) return true;
     SetLastError(kErrorAccessDenied);
@@ -106,6 +102,10 @@ std::optional<std::string> UnprotectText(std::string_view stored) {
                                    size - crypto_secretbox_NONCEBYTES, box.data(), key.data());
     WipeMemory(key);
     return result == 0 ? std::optional(secret) : std::nullopt;
+}
+
+std::string InstallationKeyPath() {
+    return UserDataFolder() + "/corvex/installation.key";
 }
 
 bool IsProtectedText(std::string_view stored) {

@@ -19,5 +19,6 @@ void WipeMemory(std::span<uint8_t> buffer);
 std::optional<std::string> ProtectText(std::string_view secret);
 std::optional<std::string> UnprotectText(std::string_view stored);  // none when damaged or from another installation
 bool IsProtectedText(std::string_view stored);
+std::string InstallationKeyPath();  // for messages
 
 }  // namespace platform

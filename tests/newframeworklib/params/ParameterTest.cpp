@@ -6,10 +6,12 @@
 
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/groups/NfProxyParameter.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -346,6 +348,69 @@ TEST(Parameter, ProxyFollowsInBothDirections) {
     EXPECT_FALSE(proxy.SetValue(nullptr, 5, NF_CLIENT));
     source.SetProtected(false);
     EXPECT_EQ(proxy.GetPublishedValue(0), 60);
+}
+
+// By the level that asks. Level 1 may change the parameter, level 2 may not.
+TEST(Parameter, ShowsItsSecretsToThoseWhoMayChangeIt) {
+    constexpr const char* kAddress = "http://me:s3cret@host/";
+    const struct {
+        NfSecret secret;
+        const char *administrator, *level1, *level2, *noLogin;
+    } cases[] = {{NfSecret::None, kAddress, kAddress, kAddress, kAddress},
+                 {NfSecret::Login, kAddress, kAddress, "http://***@host/", kAddress},
+                 {NfSecret::Word, kAddress, kAddress, "***", kAddress}};
+    const auto check = [](const CNfParameter& shown, const auto& expected) {
+        const std::pair<int, const char*> views[] = {
+            {0, expected.administrator}, {1, expected.level1}, {2, expected.level2}, {kNfNoLogin, expected.noLogin}};
+        for (const auto& [level, view] : views) {
+            EXPECT_EQ(shown.GetPublishedText(level), view) << level;
+            EXPECT_EQ(shown.GetPublishedStoredText(level), view) << level;
+        }
+    };
+    for (const auto& c : cases) {
+        CNfParameter text(nullptr);
+        text.controlType = nfedit;
+        text.dataType = nfstring;
+        text.SetQuiet(std::string(kAddress));
+        text.userMask = 1;
+        NfMarkSecret(text, c.secret);
+        text.Finalize();
+        const std::unique_ptr<CNfParameter> link = CNfParameter::ConstructLinked(nullptr, &text);
+        link->Finalize();
+        check(text, c);
+        check(*link, c);
+
+        // A password's owner is the level that it opens, and the others only see that there is one.
+        text.editStyle = kNfEditPassword;
+        text.callbackIndex = 2;
+        for (const int level : {0, 2}) EXPECT_EQ(link->GetPublishedText(level), kAddress);
+        for (const int level : {1, kNfNoLogin}) {
+            EXPECT_THAT(link->GetPublishedText(level), AllOf(Not(HasSubstr("s3cret")), Not("")));
+        }
+    }
+}
+
+TEST(Parameter, WhatIsClosedIsClosedThroughItsTwinsToo) {
+    CNfParameter source(nullptr);
+    source.key = "bypass";
+    source.Finalize();
+    CNfProxyParameter proxy(nullptr, &source);
+    proxy.Finalize();
+    const std::unique_ptr<CNfParameter> link = CNfParameter::ConstructLinked(nullptr, &proxy);
+    link->Finalize();
+    source.userMask = 2;
+    source.accessBits = 4;
+    for (CNfParameter* const twin : {link.get(), static_cast<CNfParameter*>(&proxy)}) {
+        NfNarrowToSource(*twin);
+        EXPECT_TRUE(twin->MayChange(0) && twin->MayChange(2) && twin->MatchesLevelMask(4));
+        EXPECT_FALSE(twin->MayChange(1) || twin->MatchesLevelMask(0));
+    }
+    NfDemandLogin(proxy, true);
+    EXPECT_FALSE(link->MayChange(kNfNoLogin));
+    // What is closed in one place only stays so when its master changes.
+    link->userMask = 0;
+    proxy.SetTitle(nullptr, MakeTitle("Through"));
+    EXPECT_FALSE(link->MayChange(2));
 }
 
 // A listener can be destroyed right after it was removed, whatever other threads are doing.

@@ -224,11 +224,6 @@ TEST_F(Builder, PasswordsAndTheSecondFile) {
     CNfBuilder again;
     declare(again);
     EXPECT_EQ(again.FindParameterByName("password")->GetValueText(), "s3cret");
-    // Only the own level sees its password, others see that there is one.
-    password->callbackIndex = 2;
-    EXPECT_EQ(password->GetPublishedText(0), "s3cret");
-    EXPECT_EQ(password->GetPublishedText(2), "s3cret");
-    EXPECT_THAT(password->GetPublishedText(1), AllOf(Not("s3cret"), Not("")));
 }
 
 // Parameters may be members of something that lives longer than the tree, or shorter.

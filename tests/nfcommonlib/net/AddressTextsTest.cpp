@@ -2,6 +2,7 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/net/MaskLogins.h"
 
 namespace {
 
@@ -31,6 +32,16 @@ TEST(AddressTexts, ReadsAddressesAndMasks) {
     EXPECT_EQ(ParseIpAddressPort("192.168.100.100:8080", port), 0xC0A86464);
     EXPECT_EQ(port, 8080);
     EXPECT_EQ(FormatIpAddress(0xC0A8014D), "192.168.1.77");
+}
+
+TEST(AddressTexts, MasksUserNamesAndPasswords) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"https://me:s@c/r@t@host/a", "https://***@host/a"},
+        {"http://host:8000/mp3", "http://host:8000/mp3"},
+        {"me:secret@host/a", "***@host/a"},
+        {"http://me:sec ret@a/ b:1 https://you:s@c/x http://d/", "http://***@a/ b:1 https://***@c/x http://d/"},
+        {"", ""}};
+    for (const auto& [text, masked] : cases) EXPECT_EQ(MaskLogins(text), masked);
 }
 
 TEST(AddressTexts, ReadsMacAddresses) {

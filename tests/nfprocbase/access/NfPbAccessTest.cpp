@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "newframeworklib/params/NfRights.h"
 #include "nfprocbase/DemoHost.h"
 #include "nftcpweb/WebTools.h"
 #include "support/TempFolder.h"
@@ -47,6 +48,20 @@ TEST_F(NfPbAccess, LevelsHavePasswordsAndAccessFilesOfTheirOwn) {
     Find("security_password_intern").SetValueText(nullptr, "tea");
     EXPECT_EQ(host_.passwords, (std::vector<std::string>{"", "", "tea"}));
     EXPECT_EQ(host_.access.GetPasswords(), host_.passwords);
+}
+
+TEST_F(NfPbAccess, ADemandedPasswordGuardsTheWaysIn) {
+    host_.Start(0);
+    host_.access.DemandPassword();
+    const auto areOpen = [this] {
+        return Find("security_password").MayChange(kNfNoLogin) && Find("http_whitelist_3").MayChange(kNfNoLogin);
+    };
+    EXPECT_TRUE(areOpen()) << "else nobody could ever set one";
+    Find("security_password").SetValueText(nullptr, "tea");
+    EXPECT_FALSE(Find("security_password").MayChange(kNfNoLogin) || Find("http_whitelist_3").MayChange(kNfNoLogin));
+    EXPECT_TRUE(Find("input_gain_db").MayChange(kNfNoLogin));
+    Find("security_password").SetValueText(nullptr, "");
+    EXPECT_TRUE(areOpen());
 }
 
 TEST_F(NfPbAccess, HttpFileHidesParameters) {

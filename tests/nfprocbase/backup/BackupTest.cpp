@@ -88,6 +88,44 @@ TEST_F(Backup, BringsEverythingBackAndPasswordsOnlyWithTheirPhrase) {
     }
 }
 
+TEST_F(Backup, LoginsInAddressesAndCommunitiesArePasswordsToo) {
+    static constexpr char kPreset[] = "io_presets/Night.amx";
+    const auto setUp = [](const std::string& address, const std::string& community) {
+        Write(kSettings, "[io]\nstrm_recv_url=" + address + "\nname=me@home\n[sys]\nsnmp_community_rw1=" + community);
+        Write(kPreset, "[Corvex_io_preset]\nstrm_recv_url=" + address + "\n");
+    };
+    const auto describe = [] {
+        return ReadProfileString(kSettings, "io", "strm_recv_url", "") + " " +
+               ReadProfileString(kSettings, "sys", "snmp_community_rw1", "") + " " +
+               ReadProfileString(kPreset, "Corvex_io_preset", "strm_recv_url", "");
+    };
+    const struct {
+        const char *present, *atRestore, *after;
+    } cases[] = {{"http://me:now@a/", "phrase", "http://me:then@a/ then http://me:then@a/"},
+                 {"http://me:now@a/", "", "http://me:now@a/ now http://me:now@a/"},
+                 // A password goes to no other server.
+                 {"http://me:now@b/", "", "http://***@a/ now http://***@a/"}};
+    for (const auto& [present, atRestore, after] : cases) {
+        setUp("http://me:then@a/", "then");
+        const std::string archive = store.CreateBackup("", "phrase").value();
+        const BackupFiles files = Unzip(archive);
+        for (const BackupFile& file : files) EXPECT_THAT(file.content, Not(HasSubstr("then")));
+        EXPECT_THAT(FindBackupFile(files, kSettings)->content, HasSubstr("me@home"));
+        setUp(present, "now");
+        EXPECT_TRUE(store.ReadBackup(archive, {.passPhrase = atRestore}).isGood);
+        EXPECT_EQ(describe(), after);
+    }
+}
+
+TEST_F(Backup, OfAnEngineWithAnotherNameIsTakenUnderTheOwnOne) {
+    SetUpStation("old", "sesame");
+    BackupFiles files = Unzip(store.CreateBackup("", "phrase").value());
+    for (BackupFile& file : files) SearchReplace(file.name, "Corvex - ", "Studio - 2 - ");
+    SetUpStation("new", "changed");
+    EXPECT_TRUE(store.ReadBackup(Zip(files), {.passPhrase = "phrase"}).isGood);
+    EXPECT_EQ(DescribeStation(), "old old old sesame");
+}
+
 TEST_F(Backup, TakesAnEmptyFileAndBringsItBack) {
     const char* const name = "Corvex - custom_guest_access.txt";
     SetUpStation("old", "sesame");
@@ -123,7 +161,7 @@ TEST_F(Backup, HostileArchivesChangeNoFile) {
     const std::pair<std::string, const char*> cases[] = {
         {"", "Invalid File"},
         {"PK but nothing else", "Invalid File"},
-        {Zip({{"Other - Processing.ini", "[a]\n"}}), "Invalid File"},
+        {Zip({{"One - Processing.ini", "[a]\n"}, {"Other - Processing.ini", "[a]\n"}}), "Invalid File"},
         {withName("../escaped.amx"), "Invalid File"},
         {withName("presets\\..\\..\\x.amx"), "Invalid File"},
         {withName("/presets/x.amx"), "Invalid File"},

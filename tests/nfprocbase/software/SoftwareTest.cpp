@@ -96,9 +96,9 @@ TEST_F(Software, AnUpdateThatNeedsNothingNewIsInstalledOffline) {
 }
 
 TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {
-    CNfPbDevUpload page(host.process, {[] { return "abc"; }, calls.restart, keyPath, UPLOADED_PROGRAM});
+    CNfPbDevUpload page(host.process, {calls.restart, keyPath, UPLOADED_PROGRAM});
     CNfHttp http;
-    ASSERT_TRUE(http.Init({.port = 0}));
+    ASSERT_TRUE(http.Init({.port = 0, .getAdminPassword = [] { return "abc"; }}));
     http.RegisterCustomHandler(&page);
     const auto post = [&](const std::string& headers, const std::string& file) {
         const std::string body =

@@ -6,6 +6,7 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
+#include "newframeworklib/wire/NfTags.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nftcp/protocol/NfTcpAuth.h"
 #include "nftcp/server/NfTcpSrvConn.h"
@@ -207,6 +208,39 @@ TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     ASSERT_TRUE(client.tree.GetFileTransfer()->SendFile("config", job));
     EXPECT_TRUE(WaitUntil([&] { return client.tree.GetState() != NfTcpLinkState::Connected; }));
     EXPECT_THAT(engine.uploads.files.Get(), IsEmpty());
+}
+
+TEST_F(RemoteServer, ANewPasswordEndsTheLinksOfTheOldOne) {
+    struct CEngineOwner : CNfParameterCallback {
+        void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) override {
+            if (kind == NfKind::ClientChanged) server->SetPassword(0, parameter->GetValueText(), source);
+        }
+        CNfTcpServer* server = nullptr;
+    } owner;
+    owner.server = &engine.server;
+    engine["note"].AddCallback(&owner);
+    engine.settings.trustLocalConnections = true;
+    engine.Start();
+    CRawPeer changer(Port(), kOtherMachine), other(Port(), kOtherMachine + 1), level(Port(), kOtherMachine + 2),
+        panel(Port());
+    for (CRawPeer* const peer : {&changer, &other, &panel}) ASSERT_FALSE(peer->LogIn().empty());
+    ASSERT_FALSE(level.LogIn(kOperatorPassword).empty());
+    CSerialize value;
+    value.AddInteger(NfParamTag::Flags, kSerializeUInt8, 0x80);
+    value.AddString(NfParamTag::Text, "4711");
+    const auto index = static_cast<uint32_t>(engine["note"].index.load());
+    ASSERT_TRUE(changer.Send(NfTcpPackage(eNfTcp_ParameterValue, {index}, value.GetWritten())));
+    EXPECT_TRUE(changer.Sync());
+    EXPECT_FALSE(other.Sync());
+    EXPECT_TRUE(level.Sync());
+    EXPECT_TRUE(panel.Sync()) << "was not asked for one";
+    EXPECT_TRUE(CRawPeer(Port(), kOtherMachine).LogIn().empty());
+    EXPECT_FALSE(CRawPeer(Port(), kOtherMachine).LogIn("4711").empty());
+
+    engine.server.SetPassword(2, "new");
+    EXPECT_FALSE(level.Sync());
+    EXPECT_TRUE(changer.Sync());
+    engine["note"].RemoveCallback(&owner);
 }
 
 TEST_F(RemoteServer, PresetsOpenNoBackDoor) {

@@ -47,6 +47,7 @@ void CNfRevCon::Init(CNfBuilder& tree, int index) {
     host_ = tree.AddParameter(NfMakeParameter(kHost, this, index));
     enable_ = tree.AddParameter(NfMakeParameter(kEnable, this, index));
     lacksPassword_ = tree.AddParameter(NfMakeParameter(kPasswordState, this, index));
+    for (CNfParameter* const parameter : {host_, enable_}) parameter->userMask = 0;  // it makes the engine call others
     host_->AddAutoGrayCondition(NfGray::NotEqual, enable_, 0);
     host_->AddAutoGrayCondition(NfGray::NotEqual, lacksPassword_, 0);
     enable_->AddAutoGrayCondition(NfGray::NotEqual, lacksPassword_, 0);
