@@ -119,17 +119,17 @@ TEST(UecpElements, ChangeWhatIsSent) {
         {"PI of another data set", {1, 9, 3, 0xC2, 3}, 5, [&](auto& b) { return service(b).pi == 0xFFFF; }},
         {"PI cut short", {1, 0, 0, 0xC2}, 0, [&](auto& b) { return service(b).pi == 0xFFFF; }},
         {"PS",
-         {2, 0, 0, 'A', ':', 'B', ' ', ' ', ' ', ' ', ' ', 7},
+         {2, 0, 0, 'A', 'C', '/', 'D', 'C', ':', ' ', ' ', 7},
          11,
-         [&](auto& b) { return CurrentText(b, false) == "A:B     "; }},
+         [&](auto& b) { return CurrentText(b, false) == "AC/DC:  "; }},
         {"TA and TP", {3, 0, 0, 3}, 4, [&](auto& b) { return service(b).ta && service(b).tp; }},
         {"TA elsewhere", {3, 0, 5, 1}, 4, [&](auto& b) { return network(b, 5).ta && !service(b).ta; }},
         {"DI", {4, 0, 0, 0x0B}, 4, [&](auto& b) { return service(b).stereo && !service(b).compressed; }},
         {"PTY too large", {7, 0, 0, 32}, 4, [&](auto& b) { return service(b).pty == 0; }},
         {"RT",
-         {0x0A, 0, 0, 5, 2, 'a', ':', 'b', 'c'},
+         {0x0A, 0, 0, 5, 2, 'a', '/', 'b', 'c'},
          9,
-         [&](auto& b) { return b.rds.encoder->rtEnabled && CurrentText(b, true) == "a:bc"; }},
+         [&](auto& b) { return b.rds.encoder->rtEnabled && CurrentText(b, true) == "a/bc"; }},
         {"RT off", {0x0A, 0, 0, 0}, 4, [&](auto& b) { return !b.rds.encoder->rtEnabled; }},
         {"RT too long", {0x0A, 0, 0, 9, 2, 'a'}, 0, [&](auto& b) { return CurrentText(b, true) == "  "; }},
         {"AF",
@@ -234,6 +234,23 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
     bench.Take(60);
     EXPECT_EQ(tags(), "0000 0000");
     EXPECT_THAT(CurrentText(bench, false), testing::AnyOf("Hello Wo", "ello Wor", "llo Worl", "lo World"));
+}
+
+TEST(UecpTextCommands, TakeUtf8AndLeaveRdsCodesAlone) {
+    RdsTestBench bench;
+    StGen_SetRdsGroupOption(bench.rds, false);
+    UecpTextCommands commands;
+    const auto textAfter = [&](const std::string& line) {
+        commands.Apply(bench.rds, line);
+        return CurrentText(bench, line.starts_with("TEXT"));
+    };
+    EXPECT_EQ(textAfter("TEXT=A$AP Rocky"),
+              "A\xAB"
+              "AP Rocky");
+    EXPECT_EQ(textAfter("TEXT=Beyonc\xC3\xA9 - 7/11"), "Beyonc\x82 - 7/11");
+    EXPECT_EQ(textAfter("TEXT=Beyonc\x82 5$"), "Beyonc\x82 5$") << "not UTF-8, so RDS codes already";
+    EXPECT_EQ(textAfter("PS=\xC5\xA0kr\xC3\xA9\xC3\xA9\xC3\xA9\xC3\xA9\xC3\xA9X"), "\xCCkr\x82\x82\x82\x82\x82")
+        << "cut to eight characters, not bytes";
 }
 
 TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
