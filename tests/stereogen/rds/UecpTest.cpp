@@ -279,6 +279,35 @@ TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
     EXPECT_EQ(link.slots[2].messageCount, 0U);
 }
 
+TEST_F(UecpServerTest, AWebPageIsNotHeard) {
+    for (const bool textMode : {true, false}) {
+        link.slots[2].textMode = textMode;
+        Start(UecpTransport::Tcp, textMode);
+        platform::CSocket automation = Connect();
+        const Bytes frame = Frame({7, 0, 0, 5});
+        uint8_t byte;
+        const std::string evil = textMode ? "\r\nPTY=5\r\n" : std::string(frame.begin(), frame.end());
+        for (const std::string& begin : {std::string("POST / HTTP/1.1\r\n"), "GET /" + std::string(9000, 'x'),
+                                         std::string("\x16\x03\x01\2\0\1\0", 7)}) {
+            platform::CSocket page = Connect();
+            Send(page, begin + evil);
+            EXPECT_LE(page.Receive({&byte, 1}), 0);
+        }
+        EXPECT_FALSE(automation.WaitReadable(0)) << "it is still connected";
+        platform::CSocket early = Connect();  // pushes the automation out, as any silent client does
+        EXPECT_LE(automation.Receive({&byte, 1}), 0);
+        Send(early, "POST / HTTP/1.1\r\n" + evil);
+        EXPECT_LE(early.Receive({&byte, 1}), 0);
+        automation = Connect();
+        const Bytes good = Frame({7, 0, 0, 6});
+        Send(automation, textMode ? "PTY=6\r\n" : std::string(good.begin(), good.end()));
+        EXPECT_TRUE(WaitUntil([&] { return Pty() == 6; }));
+        EXPECT_EQ(link.slots[2].messageCount, 1U);
+        StGen_SetPty(bench.rds, 0);
+        StGen_UecpClose(server);
+    }
+}
+
 TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     Start(UecpTransport::Tcp, true);
     platform::CSocket client = Connect();
