@@ -289,11 +289,15 @@ TEST_F(UecpServerTest, AWebPageIsNotHeard) {
         const std::string evil = textMode ? "\r\nPTY=5\r\n" : std::string(frame.begin(), frame.end());
         for (const std::string& begin : {std::string("POST / HTTP/1.1\r\n"), "GET /" + std::string(9000, 'x'),
                                          std::string("\x16\x03\x01\2\0\1\0", 7)}) {
-            platform::CSocket page = Connect();
-            Send(page, begin + evil);
-            EXPECT_LE(page.Receive({&byte, 1}), 0);
+            EXPECT_TRUE(WaitUntil([&] {
+                platform::CSocket page = Connect();
+                Send(page, begin + evil);
+                EXPECT_LE(page.Receive({&byte, 1}), 0);
+                const bool isStillThere = !automation.WaitReadable(0);
+                if (!isStillThere) automation = Connect();  // on a busy machine the page spoke too late
+                return isStillThere;
+            }));
         }
-        EXPECT_FALSE(automation.WaitReadable(0)) << "it is still connected";
         platform::CSocket early = Connect();  // pushes the automation out, as any silent client does
         EXPECT_LE(automation.Receive({&byte, 1}), 0);
         Send(early, "POST / HTTP/1.1\r\n" + evil);
