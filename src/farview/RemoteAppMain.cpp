@@ -102,6 +102,7 @@ void SetUpProcess(const Program& program) {
 int RunWindows(const Program& program, CScreen& screen, const std::function<int()>& run) {
     SetUpProcess(program);
     if (!screen.Open()) return 1;
+    CTcpConsole::ListenLocallyOnly();
     CTcpConsoleGlobal console;
     console.Start(kConsolePort, "TcpTestMain");
     const bool isIdle = HasOption(program.options, "idle");

@@ -9,8 +9,8 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "nftcpweb/StrangerSeats.h"
 #include "nftcpweb/WebConnection.h"
+#include "nftcpweb/WebStrangers.h"
 #include "platform/files/File.h"
 #include "platform/net/Socket.h"
 #include "platform/threads/Event.h"
@@ -21,7 +21,7 @@ namespace {
 // A client that has connected keeps a thread until its request is complete, and browsers open connections ahead. So
 // there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
-constexpr int kThreads = 128 + CStrangerSeats::kSeats;
+constexpr int kThreads = 128 + CWebStrangers::kSeats;
 constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
 
 std::string TextOf(const char* text) {
@@ -76,7 +76,7 @@ private:
 // What the library's callbacks share.
 struct Site {
     CWebRequestHandler* handler = nullptr;
-    CStrangerSeats strangers;
+    CWebStrangers strangers;
 };
 
 Site& SiteOf(const mg_connection* connection) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 namespace quayserve {
@@ -121,6 +122,8 @@ int64_t CFtpSession::GetTimeForCommandMs() const {
 }
 
 void CFtpSession::Execute(const std::string& line) {
+    isOver_ = IsWebBrowser(line);
+    if (isOver_) return;
     if (line.size() > kMaxLineLength) return dialogue_.Reply("500 Command line too long.");
     const std::string word = line.substr(0, line.find(' '));
     const std::string argument = FromWire(line.substr(std::min(word.size() + 1, line.size())));

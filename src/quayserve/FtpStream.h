@@ -42,6 +42,7 @@ public:
     // Without its line end. One that is too long comes cut to one character more than is allowed. None after the time,
     // which may be 0, and when the connection has ended.
     std::optional<std::string> ReadLine(int64_t limitMs);
+    std::optional<std::string> TakeLine();  // of what has arrived, without looking for more
     // Whether the client has sent ABOR, which is taken out of what has arrived; other lines stay. Does not wait.
     bool TakeAbort();
     bool HasEnded() const { return hasEnded_; }
@@ -53,7 +54,6 @@ public:
 private:
     template <class IsReady>
     bool AwaitPeer(IsReady isReady) const;
-    std::optional<std::string> TakeLine();
     void ReceiveText();
 
     platform::CSocket socket_;

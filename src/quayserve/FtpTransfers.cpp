@@ -79,7 +79,8 @@ bool CFtpTransfers::Download(CFile& file, CFtpStream& data) {
         const bool isSent =
             dialogue_.patience.IsRunning() && data.Send(std::span(piece).first(static_cast<size_t>(count)));
         if (IsAborted() || !isSent) return false;
-        if (dialogue_.control.ReadLine(0)) dialogue_.Reply("500 Only command allowed at this time is ABOR.");
+        // Reading on here could find the ABOR, whose first bytes come alone when they are urgent.
+        if (dialogue_.control.TakeLine()) dialogue_.Reply("500 Only command allowed at this time is ABOR.");
     }
 }
 

@@ -99,7 +99,7 @@ TEST_F(Channels, TheDescriptionOfAnOutputCanBeUploadedToAnInput) {
     EXPECT_EQ(station.in.GetStreamAddress().group, 0U);
     station.Press("in_take");
     EXPECT_EQ(station.in.GetStreamAddress().group, 0xEFC00015);
-    EXPECT_EQ(station.in.GetSourceText(false), "out @ Host Name (21)");
+    EXPECT_EQ(station.in.GetSourceText(false), "Output @ Host Name (21)");
 }
 
 TEST_F(Channels, AFaultySdpStopsTheChannelAndSaysWhy) {
@@ -108,6 +108,11 @@ TEST_F(Channels, AFaultySdpStopsTheChannelAndSaysWhy) {
     station.Press("in_take");
     EXPECT_EQ(station["in_ch_edit"].GetValueText(), "Error: Incomplete SDP");
     EXPECT_EQ(station.in.GetStreamAddress().group, 0U);
+
+    std::string sdp = kSdp;
+    while (sdp.size() < 4096) sdp += "\\na=x-note:whoever wrote this wrote much";
+    station.Press("in_take", sdp.c_str());
+    EXPECT_THAT(station["in_ch_edit"].GetValueText(), testing::StartsWith("Error: SDP too long"));
 }
 
 TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {

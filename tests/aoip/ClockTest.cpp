@@ -93,9 +93,9 @@ protected:
         return bytes;
     }
     void Sync(int clock, int logInterval = -3) { slave.HandleDatagram(Message(0, clock, logInterval), {.port = 319}); }
-    void Appear(int clock, int priority, int logInterval = -3) {
+    void Appear(int clock, int priority, int logInterval = -3, int logAnnounceInterval = 0) {
         Sync(clock, logInterval);
-        std::vector<uint8_t> announce = Message(11, clock, 0, 76);  // with a TLV
+        std::vector<uint8_t> announce = Message(11, clock, logAnnounceInterval, 76);  // with a TLV
         announce[47] = static_cast<uint8_t>(priority);
         announce[60] = static_cast<uint8_t>(clock);
         slave.HandleDatagram(announce, {.port = 320});
@@ -130,6 +130,16 @@ TEST_F(Ptp, FollowsTheBestFastClockAndTheNextWhenThatIsGone) {
     slave.SetDomain(1);
     Appear(1, 1);
     EXPECT_EQ(Master(), 0);
+}
+
+TEST_F(Ptp, AClockThatNamesNoIntervalOrAnAbsurdOneIsForgottenLikeOthers) {
+    for (const auto& [sync, announce] : {std::pair(127, 127), {30, 30}, {-128, -128}, {-3, 127}}) {
+        Appear(1, 1, sync, announce);
+        EXPECT_EQ(Master(), 1);
+        Pass(6000);
+        slave.Retake(false, kPrimary);
+        EXPECT_EQ(Master(), 0) << sync << " " << announce;
+    }
 }
 
 TEST_F(Ptp, AFollowUpCountsFromItsOwnSync) {

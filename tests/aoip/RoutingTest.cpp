@@ -410,16 +410,24 @@ private:
     const platform::CSocket taken_ = ListenAnywhere();
 };
 
-TEST_F(RoutingServer, OnItsFallbackPortItKeepsTwoPlacesForThisMachine) {
+TEST_F(RoutingServer, OnItsFallbackPortItHasRoomForThoseItKnows) {
     Start(1000000);
+    constexpr uint32_t kController = 0x7F000009;
+    const std::string served = "SET SXCLK_PRIO:0\r\n", refused = "Too many connections.\r\n";
     std::list<CCaller> callers;
     const auto call = [&](uint32_t from) { return callers.emplace_back(port, from, "SET\n").HearUntil("\r\n"); };
-    for (int i = 0; i < 8; ++i) EXPECT_EQ(call(kStranger), "SET SXCLK_PRIO:0\r\n");
-    EXPECT_EQ(call(kStranger), "Too many connections.\r\n");
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(call(kLocalhost), "SET SXCLK_PRIO:0\r\n");
-    EXPECT_EQ(call(kLocalhost), "Too many connections.\r\n");
-    callers.pop_front();
-    EXPECT_TRUE(WaitUntil([&] { return call(kStranger).starts_with("SET"); }, 100));
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(call(kStranger), served);
+    EXPECT_EQ(call(kStranger), refused);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(call(kLocalhost), served);
+
+    GetIpWhitelist().SetEntries({{kController, ~0U}});
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(call(kController), served) << i;
+    EXPECT_EQ(callers.front().HearUntil("\r\n"), refused) << "the first stranger has made room";
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(call(kStranger + 1), served) << "of the four that one address has left";
+    EXPECT_EQ(call(kStranger + 1), refused) << "else the two would drive each other out for ever";
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(call(kLocalhost), served) << i;
+    EXPECT_EQ(call(kLocalhost), refused) << "no stranger is left";
+    GetIpWhitelist().SetEntries({});
     EXPECT_TRUE(WaitUntil(
         [&] { return (*station)["sxrp_status"].GetTitle().first.GetLongestText().ends_with("not available)"); }));
 }
@@ -473,6 +481,8 @@ TEST(DevicePage, NamesTheDeviceAndSendsBrowsersOn) {
         return CCaller(server.GetPort(), kLocalhost, FormatString("GET %s HTTP/1.1\r\nHost: rack:80\r\n\r\n", path))
             .HearUntil("");
     };
+    std::list<CCaller> silent;
+    for (int i = 0; i < 12; ++i) silent.emplace_back(server.GetPort(), kStranger, "GET");
     EXPECT_THAT(get("/"),
                 testing::AllOf(HasSubstr("<hostName>&#60;b&#62;</hostName>"), HasSubstr("url=http://rack:7381\"")));
     EXPECT_THAT(get("/QDM_ICON.PNG"), testing::EndsWith("\r\n\r\nPNG"));

@@ -4,6 +4,7 @@
 #include <string>
 
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 #include "platform/net/Socket.h"
 
@@ -47,6 +48,11 @@ public:
         return 0;
     }
     void SendLine(const std::string& line) { Send(control_, line + "\r\n"); }
+    // As classic clients do: telnet's interrupt is urgent, so that the server reads it apart from what follows.
+    void SendAbort() {
+        EXPECT_EQ(send(control_.GetDescriptor(), "\377\364\377", 3, MSG_OOB), 3);
+        SendLine("\362ABOR");
+    }
     int Say(const std::string& line) {
         SendLine(line);
         return ReadReply();

@@ -1,5 +1,6 @@
 #include <filesystem>
 #include <random>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -222,8 +223,22 @@ TEST_F(FtpServer, AbortEndsATransferAtOnceAndHalfAFileIsNoUpload) {
     for (const char* const command : {"RETR long", "STOR half"}) {
         const platform::CSocket data = CFtpTestClient::Connect(client.Passive());
         ASSERT_EQ(client.Say(command), 150);
-        EXPECT_EQ(client.Say("\377\364\377\362ABOR"), 426) << command;  // with telnet's interrupt and synch
+        client.SendAbort();
+        EXPECT_EQ(client.ReadReply(), 426) << command;
         EXPECT_EQ(client.ReadReply(), 226) << command;
+    }
+    {
+        std::filesystem::resize_file(platform::NativePath("music/long"),
+                                     uintmax_t{1} << 40);  // sparse: nobody waits for its end
+        platform::CSocket data = CFtpTestClient::Connect(client.Passive());
+        ASSERT_EQ(client.Say("RETR long"), 150);
+        const std::jthread reader([&data] {
+            std::vector<uint8_t> piece(1 << 16);
+            while (data.Receive(piece) > 0) continue;
+        });
+        client.SendAbort();
+        EXPECT_EQ(client.ReadReply(), 426) << "while the client keeps on reading";
+        EXPECT_EQ(client.ReadReply(), 226);
     }
     platform::CSocket data = CFtpTestClient::Connect(client.Passive());
     ASSERT_EQ(client.Say("STOR half"), 150);

@@ -125,6 +125,24 @@ TEST_F(KwlHost, FiveSendersAreHeardButNoSixthAndNoStranger) {
     EXPECT_EQ(left, 5 * 256);
 }
 
+TEST_F(KwlHost, AWebPageInASendersBrowserIsNotHeard) {
+    const Bytes audio = Audio(std::vector<int>(1000, 1));
+    const std::string_view post = "POST / HTTP/1.1\r\n\r\n";
+    // As an HTTP request, and as anything else that would be skipped until the page's own bytes come.
+    for (const Bytes& beginning : {Bytes(post.begin(), post.end()), Message(4711)}) {
+        platform::CSocket page = Connect();
+        page.Send(beginning + audio);
+        std::array<uint8_t, 8> nothing{};
+        EXPECT_LE(page.Receive(nothing), 0);
+        int32_t left = 0, right = 0;
+        EXPECT_EQ(host_.MixSet(&left, &right, 1), 0);
+    }
+    platform::CSocket sender = Connect();
+    Send(sender, Message(73007) + Message(4711) + audio);  // of a newer type
+    int32_t left = 0, right = 0;
+    EXPECT_EQ(host_.MixSet(&left, &right, 1), 1);
+}
+
 TEST_F(KwlHost, ReportsWhatTheAudioThreadHasPlayedEvenInOneLongBlock) {
     constexpr int kFrames = 10000, kQuarter = 524286;
     platform::CSocket sender = Connect();

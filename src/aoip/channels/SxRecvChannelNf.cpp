@@ -38,7 +38,6 @@ void CSxRecvChannelNf::Stop() {
 // --- Page ---
 
 void CSxRecvChannelNf::CreateControls() {
-    constexpr int kLongestSdp = 4096;  // two streams with their clocks and filters pass 1000 characters
     const CChannelPage page = OpenPage();
     std::unique_ptr<CNfParameter> group = CNfParameter::Create(this);
     group->InitAsReadOnlyInt((key + "_cur_recv_ip").c_str());

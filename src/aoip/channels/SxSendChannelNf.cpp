@@ -57,7 +57,7 @@ void CSxSendChannelNf::Stop() {
 // --- Page ---
 
 void CSxSendChannelNf::CreateControls() {
-    constexpr int kLongestText = 256, kLongestSdp = 2048, kSilenceTenthsDb = -1440;
+    constexpr int kLongestText = 256, kLongestOwnSdp = 2048, kSilenceTenthsDb = -1440;
     const CChannelPage page = OpenPage();
     CreateStatistics(page, SendStatisticsLines({}, lineOptions_).size());
     if (hasLevelReadout) {
@@ -85,7 +85,7 @@ void CSxSendChannelNf::CreateControls() {
                             .type = nfstring,
                             .set = kNotKept,
                             .clear = NfFlag::Visible,
-                            .maxText = kLongestSdp});
+                            .maxText = kLongestOwnSdp});
     if (settings_.hasDevelopmentOptions)
         impairments_.Declare(page.GetTree(), key, *sender_, settings_.hasSecondaryStreams);
     if (settings_.hasAlarmParameters)

@@ -56,7 +56,7 @@ public:
     bool IsInput() const override { return false; }
     int GetPayloadType(Stream stream) const override { return sender_->GetPayloadType(stream); }
     void SetEmphasis(int microseconds) override;
-    std::string GetLabel() const override { return GetTextOrIdentifier(*label_, kLabelLength); }
+    std::string GetLabel() const override { return GetTextOrTitle(*label_, kLabelLength); }
     void SetLabel(const std::string& label) override { label_->SetText(label.substr(0, kLabelLength)); }
     uint32_t GetDestAddress(Stream stream) const override { return sender_->GetDestination(stream).ip; }
     int GetDestPort(Stream stream) const override { return sender_->GetDestination(stream).port; }

@@ -26,7 +26,8 @@ bool CSxPtpClock::IsExpired(platform::TickMs now) const {
 }
 
 void CPtpClockList::Hear(const CSxPtpKey& key, const PtpMessage& message, uint32_t sourceIp, platform::TickMs now) {
-    if (message.type == PtpMessage::kSync) Track(key, message.logInterval, now);
+    const int logInterval = PtpUsableLogInterval(message.logInterval);
+    if (message.type == PtpMessage::kSync) Track(key, logInterval, now);
     const auto tracker = trackers_.find(key);
     const bool isAnnounce = message.type == PtpMessage::kAnnounce && tracker != trackers_.end();
     auto clock = std::ranges::find(clocks_, key, &CSxPtpClock::key);
@@ -39,10 +40,10 @@ void CPtpClockList::Hear(const CSxPtpKey& key, const PtpMessage& message, uint32
     clock->lastMessage = now;
     if (isAnnounce) {
         mayChangeRank |= std::exchange(clock->quality, message.quality) != message.quality;
-        clock->logAnnounceInterval = message.logInterval;
+        clock->logAnnounceInterval = logInterval;
         clock->lastAnnounce = now;
     } else if (message.type == PtpMessage::kSync) {
-        mayChangeRank |= std::exchange(clock->logSyncInterval, message.logInterval) != message.logInterval;
+        mayChangeRank |= std::exchange(clock->logSyncInterval, logInterval) != logInterval;
     }
     if (mayChangeRank) Rank();
 }

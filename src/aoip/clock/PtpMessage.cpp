@@ -53,6 +53,11 @@ std::array<uint8_t, 44> WriteDelayRequest(const PtpMessage& message) {
     return bytes;
 }
 
+int PtpUsableLogInterval(int logInterval) {
+    constexpr int kShortest = -15, kLongest = 4;
+    return logInterval >= kShortest && logInterval <= kLongest ? logInterval : 0;
+}
+
 int64_t PtpIntervalMs(int logInterval) {
     const int shift = std::min(std::abs(logInterval), kLargestLogInterval);
     return logInterval < 0 ? 1000 >> shift : int64_t{1000} << shift;

@@ -40,6 +40,9 @@ struct PtpMessage {
 std::optional<PtpMessage> ReadPtpMessage(Bytes datagram);  // none when it is too short for its type
 std::array<uint8_t, 44> WriteDelayRequest(const PtpMessage& message);
 
+// What a clock says of the time between its messages. Some name none, which is 127; what no clock would use counts as
+// that, and a second is assumed.
+int PtpUsableLogInterval(int logInterval);
 int64_t PtpIntervalMs(int logInterval);
 std::string PtpIntervalText(int logInterval);  // in seconds: "1/8", "2"
 std::string PtpIdentityText(uint64_t identity);

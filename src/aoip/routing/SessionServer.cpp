@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/net/StrangerSeats.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 namespace aoip {
@@ -64,8 +66,7 @@ void CSessionServer::Accept() {
     }
     const bool isOwnAddress = peer.ip == listener_.GetLocalAddress().ip;
     const bool isLocal = peer.ip == kLocalhost || isOwnAddress;
-    const size_t strangers = std::ranges::count(clients_, false, &Client::isLocal);
-    if (clients_.size() >= kMaxSessions || (!isLocal && strangers >= kMaxSessions - kKeptForDaemons)) {
+    if (!MakeRoomFor(peer.ip, isLocal)) {
         CTextLink refused(thread_.GetStopEvent());
         refused.Adopt(std::move(socket));
         refused.Send(kRefusal);
@@ -74,6 +75,29 @@ void CSessionServer::Accept() {
     }
     const CSxRP_session::Setup setup{engine_, gpio_, *this, peer.ip, isOwnAddress};
     clients_.emplace_back(thread_.GetStopEvent(), setup, isLocal).link.Adopt(std::move(socket));
+}
+
+// Who is on the whitelist, or on this machine, may take a stranger's place. Strangers stay for long, too: monitors that
+// only read. So among themselves only an address gives one up that keeps more than the newcomer's has even then.
+bool CSessionServer::MakeRoomFor(uint32_t address, bool isLocal) {
+    const size_t remote = std::ranges::count(clients_, false, &Client::isLocal);
+    if (clients_.size() < kMaxSessions && (isLocal || remote < kMaxSessions - kKeptForDaemons)) return true;
+
+    const auto isKnown = [](uint32_t caller, bool local) { return local || GetIpWhitelist().IsAllowed(caller); };
+    std::vector<std::list<Client>::iterator> strangers;
+    std::vector<uint32_t> addresses;
+    for (auto client = clients_.begin(); client != clients_.end(); ++client) {
+        if (isKnown(client->address, client->isLocal)) continue;
+        strangers.push_back(client);
+        addresses.push_back(client->address);
+    }
+    if (strangers.empty()) return false;
+    const size_t leaving = ChooseWhoLeaves(addresses, addresses.size() - 1).front();
+    const auto placesOf = [&](uint32_t caller) { return std::ranges::count(addresses, caller); };
+    if (!isKnown(address, isLocal) && placesOf(address) + 1 >= placesOf(addresses[leaving])) return false;
+    strangers[leaving]->link.Send(kRefusal);
+    clients_.erase(strangers[leaving]);
+    return true;
 }
 
 void CSessionServer::BroadcastBegin() {

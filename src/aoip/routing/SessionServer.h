@@ -13,7 +13,7 @@ namespace aoip {
 class CSessionServer final : private CSxRP_broadcast {
 public:
     static constexpr size_t kMaxSessions = 10;
-    static constexpr size_t kKeptForDaemons = 2;  // or idle callers could take the engine off the network
+    static constexpr size_t kKeptForDaemons = 2;  // or other machines could take the engine off the network
 
     // The listener does not block.
     CSessionServer(platform::CSocket& listener, CSimpleThread& thread, CSxRP_callback& engine, CSxGPIO* gpio);
@@ -24,14 +24,16 @@ public:
 private:
     struct Client {
         Client(platform::CEvent& wake, const CSxRP_session::Setup& setup, bool local)
-            : link(wake), session(setup), isLocal(local) {}
+            : link(wake), session(setup), address(setup.peer), isLocal(local) {}
         CTextLink link;
         CSxRP_session session;
+        const uint32_t address;
         const bool isLocal;
     };
 
     bool ServeClients(TickMs now);  // true when any has said something
     void Accept();
+    bool MakeRoomFor(uint32_t address, bool isLocal);
     void BroadcastBegin() override;
     void BroadcastEnd() override;
 

@@ -4,6 +4,7 @@
 
 #include "aoip/sxrp/HelpReply.h"
 #include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
@@ -20,13 +21,12 @@ CSxRP_session::CSxRP_session(const Setup& setup)
 
 bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
     client_.now = now;
+    if (!bytes.empty() && !std::exchange(hasSpoken_, true) && IsWebBrowser(bytes)) return false;
     input_.Append(bytes);
     while (std::optional<std::string> line = input_.TakeLine()) {
         if (line->ends_with('\r')) line->pop_back();
         if (!isDaemon_) ApplyBackspaces(*line);  // they pass on what other devices say
         console_.Write(WithoutControls(*line) + "\n");
-        // Any web page can make a browser on this machine post lines to this port.
-        if (firstLines_.empty() && line->find(" HTTP/") != line->npos) return false;
         RecogniseDaemon(*line);
         if (!Dispatch(*line)) Send("ERROR 1000 bad command\n");
         EchoOutput();

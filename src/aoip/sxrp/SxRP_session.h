@@ -74,7 +74,7 @@ private:
     size_t echoedBytes_ = 0;  // of the output, which the console has seen
     CLineBuffer input_{"\n", kLongestLine};
     Tokens firstLines_;
-    bool isDaemon_ = false, usesMeters_ = false;
+    bool hasSpoken_ = false, isDaemon_ = false, usesMeters_ = false;
 };
 
 }  // namespace aoip

@@ -13,6 +13,9 @@ namespace aoip {
 inline constexpr char kSdpPrefix[] = "AES67: ";  // begins the first line of a description that a channel keeps
 inline constexpr char kSdpSeparator = '\xA7';    // between its lines where they are stored as one
 
+// Of the fields that keep a description. One that fills them may have lost its end.
+inline constexpr size_t kLongestSdp = 4096;  // two streams with their clocks and filters pass 1000 characters
+
 struct SxSdpInfo {
     std::vector<std::string> lines;  // the prefix with the session name, then the description
     PerStream<SxStreamAddress> streams;
@@ -35,6 +38,8 @@ public:
     const std::string& GetErrorText() const { return error_; }
 
 private:
+    bool Fail(const char* error);
+
     bool isSdp_ = false;
     std::string error_;
 };

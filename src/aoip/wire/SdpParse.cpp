@@ -12,6 +12,7 @@ using Texts = std::vector<std::string>;
 using Error = const char*;  // null: none
 
 constexpr int kLowestRate = 32000, kHighestRate = 384000;
+constexpr char kTooLong[] = "SDP too long, only 4095 characters fit";
 
 struct MediaSection {
     std::string line, connection, rtpmap, mid;
@@ -198,19 +199,23 @@ std::string UnfoldSdp(std::string oneLine) {
 bool CSxSDP_Parse::Parse(std::string_view text, SxSdpInfo& info, bool separated) {
     info = {};
     error_.clear();
+    isSdp_ = true;
+    if (!separated && text.size() >= kLongestSdp) return Fail(kTooLong);
     Texts lines = Split(text, separated ? kSdpSeparator : '\n');
     Session session = ReadSession(lines);
     isSdp_ = !session.media.empty();
     if (!isSdp_) return true;
-    if (const Error error = ReadStreams(session, info)) {
-        error_ = error;
-        return false;
-    }
+    if (const Error error = ReadStreams(session, info)) return Fail(error);
     if (lines.front().starts_with(TrimmedCopy(kSdpPrefix))) lines.erase(lines.begin());
     lines.insert(lines.begin(), kSdpPrefix + session.name);
     info.lines = std::move(lines);
     info.sessionName = session.name;
-    return true;
+    return separated || UnfoldSdp(info.JoinLines()).size() < kLongestSdp || Fail(kTooLong);
+}
+
+bool CSxSDP_Parse::Fail(const char* error) {
+    error_ = error;
+    return false;
 }
 
 }  // namespace aoip

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
@@ -24,7 +25,10 @@ constexpr uint32_t kIdleWaitMs = 500;
 constexpr uint32_t kActiveWaitMs = 10;
 constexpr int kActiveMs = 1000;
 constexpr uint32_t kNoDescriptorsPauseMs = 100;
+constexpr uint32_t kAllAddresses = 0, kLocalhost = 0x7F000001;
 constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n\0", 45);  // with its zero
+
+std::atomic<uint32_t> bindAddress{kAllAddresses};
 
 struct ConsoleList {
     ConsoleList() { mutex.SetMonitored(false); }
@@ -79,13 +83,17 @@ CTcpConsole::~CTcpConsole() {
     Close();
 }
 
+void CTcpConsole::ListenLocallyOnly() {
+    bindAddress = kLocalhost;
+}
+
 void CTcpConsole::Start(CTcpConsoleSettings& settings) {
     Close();
     settings_ = settings;
     if (!settings.nameFromPath.empty()) settings_.name = StripExtension(GetFileNamePart(settings.nameFromPath));
     int port = 0;
     for (int i = 0; i < kPortsTried && port == 0; ++i) {
-        if (listener_.Listen(settings.basePort + i)) port = listener_.GetPort();
+        if (listener_.Listen(settings.basePort + i, bindAddress)) port = listener_.GetPort();
     }
     settings.basePort = port;
     if (port == 0) return;
@@ -206,8 +214,9 @@ bool CTcpConsole::ServeClients(std::string_view output) {
         if (!output.empty()) static_cast<void>(client->SendString(output));
         client->Run();
         std::array<uint8_t, kInputPerPass> ignored;
-        client->Receive(ignored);
+        const int length = std::max(client->Receive(ignored), 0);
         isMoreToDo |= client->GetAvailable() > 0;
+        if (IsWebBrowser(std::span(ignored).first(static_cast<size_t>(length)))) client->Close(true);
     }
     for (const auto& client : refused_) client->Run();
     const auto hasEnded = [](const auto& client) { return HasEnded(*client); };

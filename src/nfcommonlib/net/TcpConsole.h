@@ -30,6 +30,9 @@ public:
     CTcpConsole();
     ~CTcpConsole() override;
 
+    // For a program that serves nobody else: its consoles that start from now on listen on 127.0.0.1 alone.
+    static void ListenLocallyOnly();
+
     // Takes the first free port from the base port on; the console stays silent when there is none.
     void Start(CTcpConsoleSettings& settings);
     void Close();

@@ -5,6 +5,12 @@
 
 #include "nftcp/protocol/NfTcpAuth.h"
 
+namespace {
+
+constexpr platform::TickMs kPauseMs = 1000;  // after a wrong guess
+
+}  // namespace
+
 void CNfTcpLogin::SetRules(const CNfTcpLoginRules& rules) {
     const std::lock_guard guard(lock_);
     rules_ = rules;
@@ -46,4 +52,15 @@ CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::s
         }
     }
     return NfTcpRefusal::WrongPassword;
+}
+
+std::optional<CNfTcpLogin::Verdict> CNfTcpLogin::CheckInTurn(const std::string& host, bool isLocal, uint32_t challenge,
+                                                             std::span<const uint8_t> answer) {
+    const std::lock_guard guard(turnLock_);
+    const platform::TickMs now = platform::TickCount();
+    std::erase_if(wrongGuesses_, [now](const auto& guess) { return now - guess.second >= kPauseMs; });
+    if (wrongGuesses_.contains(host)) return std::nullopt;
+    const Verdict verdict = Check(isLocal, challenge, answer);
+    if (verdict == Verdict(NfTcpRefusal::WrongPassword)) wrongGuesses_[host] = now;
+    return verdict;
 }

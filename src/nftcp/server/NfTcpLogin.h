@@ -1,13 +1,16 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <string>
 #include <variant>
 #include <vector>
 
 #include "nftcp/protocol/NfTcpProtocol.h"
+#include "platform/threads/Clock.h"
 
 struct CNfTcpLoginRules {
     // Entry 0 is the administrator's, entry n that of access level n. An empty one of a level matches nothing.
@@ -30,6 +33,10 @@ public:
 
     // The answer is the payload of the client's eNfTcp_Auth.
     Verdict Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const;
+    // The same for a caller from this address. None while it has to wait: whoever guesses wrong there closes it for a
+    // second, or many connections could try passwords fast.
+    std::optional<Verdict> CheckInTurn(const std::string& host, bool isLocal, uint32_t challenge,
+                                       std::span<const uint8_t> answer);
 
 private:
     bool TrustsLocal() const {
@@ -39,4 +46,7 @@ private:
 
     mutable std::mutex lock_;
     CNfTcpLoginRules rules_;
+
+    std::mutex turnLock_;
+    std::map<std::string, platform::TickMs> wrongGuesses_;  // when, by the address
 };

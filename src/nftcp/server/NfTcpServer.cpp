@@ -1,9 +1,11 @@
 #include "nftcp/server/NfTcpServer.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/StrangerSeats.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/server/NfTcpSrvConn.h"
@@ -13,9 +15,10 @@
 
 namespace {
 
-// Callers that stay silent must not keep the places from those who have a password.
 constexpr uint32_t kLoginLimitMs = 15000;
-constexpr int kMaxLoginsPerAddress = 3;  // under way at a time; also bounds the rate of guesses
+// Places of those who have not logged in yet: more operators than a router will have behind it at once.
+constexpr size_t kStrangerSeats = 32;
+constexpr int kMostEnding = 32;  // connections that were ended and are not gone yet
 
 }  // namespace
 
@@ -24,8 +27,10 @@ public:
     explicit Listener(CNfTcpServer& server) : CThreadServer(server), server_(server) { SetUseSendThread(true); }
 
     bool connectionAccepted(std::unique_ptr<SimpleComm::CClient> client) override {
-        const bool hasRoom = CNfTcpSrvConn::IsLocalCaller(*client) || server_.HasRoomFor(client->GetHost());
-        return hasRoom && CThreadServer::connectionAccepted(std::move(client));
+        if (!server_.HasRoomFor(CNfTcpSrvConn::IsLocalCaller(*client))) return false;
+        const bool isTaken = CThreadServer::connectionAccepted(std::move(client));
+        server_.DropSurplusStrangers();
+        return isTaken;
     }
 
 private:
@@ -80,7 +85,8 @@ bool CNfTcpServer::Bind() {
         if (!listener->Bind(settings_.basePort + i, address)) continue;
         LogStep("Listen");
         if (!listener->Listen()) continue;  // another program has bound the port at the same moment
-        listener->SetMaxConnections(settings_.maxConnections);
+        if (settings_.maxConnections != 0)
+            listener->SetMaxConnections(settings_.maxConnections + static_cast<int>(kStrangerSeats) + kMostEnding);
         listener_ = std::move(listener);
         return true;
     }
@@ -111,13 +117,38 @@ bool CNfTcpServer::connectionAccepted(std::unique_ptr<SimpleComm::CClient> clien
     return listener_ && listener_->connectionAccepted(std::move(client));
 }
 
-bool CNfTcpServer::HasRoomFor(const std::string& host) {
+bool CNfTcpServer::HasRoomFor(bool isLocal) {
     const CGrabSimpleMutex guard(&lock_, "HasRoomFor");
-    const auto outside = std::ranges::count_if(connections_, [](const auto* other) { return !other->IsLocal(); });
-    const auto loggingIn = std::ranges::count_if(
-        connections_, [&host](const auto* other) { return other->GetHost() == host && !other->IsLoggedIn(); });
-    const bool takesLastPlace = settings_.maxConnections > 1 && outside >= settings_.maxConnections - 1;
-    return !takesLastPlace && loggingIn < kMaxLoginsPerAddress;
+    return CountFreePlaces(isLocal) > 0;
+}
+
+bool CNfTcpServer::TakePlace(CNfTcpSrvConn& connection, int accessLevel) {
+    const CGrabSimpleMutex guard(&lock_, "TakePlace");
+    if (CountFreePlaces(connection.IsLocal()) <= 0) return false;
+    connection.SetLoggedIn(accessLevel);
+    return true;
+}
+
+// Strangers take none. The lock is held.
+int CNfTcpServer::CountFreePlaces(bool isLocal) const {
+    if (settings_.maxConnections == 0) return INT_MAX;
+    const auto taken = std::ranges::count_if(connections_, [isLocal](const auto* connection) {
+        return connection->IsLoggedIn() && (isLocal || !connection->IsLocal());
+    });
+    const bool keepsOne = !isLocal && settings_.maxConnections > 1;
+    return settings_.maxConnections - keepsOne - static_cast<int>(taken);
+}
+
+void CNfTcpServer::DropSurplusStrangers() {
+    const CGrabSimpleMutex guard(&lock_, "DropSurplusStrangers");
+    std::vector<CNfTcpSrvConn*> strangers;
+    std::vector<uint32_t> addresses;
+    for (CNfTcpSrvConn* const connection : connections_) {
+        if (connection->IsLoggedIn() || connection->IsEnding()) continue;
+        strangers.push_back(connection);
+        addresses.push_back(ParseIpAddressMask(connection->GetHost()));
+    }
+    for (const size_t leaving : ChooseWhoLeaves(addresses, kStrangerSeats)) strangers[leaving]->Drop();
 }
 
 void CNfTcpServer::DropLateLogins() {

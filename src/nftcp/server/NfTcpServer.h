@@ -25,7 +25,7 @@ struct CNfTcpServerInitStruct : CNfTcpLoginRules {
     int basePort = 6000;                   // 0 lets the system choose
     int portCount = 100;                   // tried one after the other
     bool isLocalOnly = false;              // listens on 127.0.0.1 alone
-    int maxConnections = 8;                // one of them is kept for 127.0.0.1; 0: no limit
+    int maxConnections = 8;                // logged in; one of them is kept for 127.0.0.1; 0: no limit
     bool hasOwnTimeout = false;            // for a send that gets nowhere; else 30 s
     int timeoutMs = 0;
     uint32_t minClientVersion = 0;
@@ -66,17 +66,20 @@ public:
     // For its connections.
     const CNfTcpServerInitStruct& GetSettings() const { return settings_; }
     CNfObjectServer& GetTree() const { return *settings_.objectMgr; }
-    const CNfTcpLogin& GetLogin() const { return login_; }
+    CNfTcpLogin& GetLogin() { return login_; }
     CNfTcpFrontPanel& GetFrontPanel() { return frontPanel_; }
     const CNfTcpStreamServices& GetStreamServices() const { return streamServices_; }
     void AddConnection(CNfTcpSrvConn& connection);
     void RemoveConnection(CNfTcpSrvConn& connection);
+    [[nodiscard]] bool TakePlace(CNfTcpSrvConn& connection, int accessLevel);  // among those who have logged in
 
 private:
     class Listener;
 
     bool Bind();
-    bool HasRoomFor(const std::string& host);
+    bool HasRoomFor(bool isLocal);
+    int CountFreePlaces(bool isLocal) const;
+    void DropSurplusStrangers();
     void DropLateLogins();
     bool AskFrontPanel(NfTcpFrontPanelCode code);
     void LogStep(const char* step) const;

@@ -26,7 +26,8 @@ namespace {
 
 constexpr int kMaxPayloadBeforeLogin = 1024;
 constexpr int kMaxUnpackedBytes = 16 << 20;
-constexpr uint32_t kGuessDelayMs = 1000;    // makes trying passwords slow
+constexpr uint32_t kGuessDelayMs = 1000;
+constexpr uint32_t kTurnPollMs = 50;
 constexpr uint32_t kRefusalLingerMs = 500;  // for the refusal to leave before the socket is shut
 constexpr uint32_t kSnapshotPauseMs = 10;
 
@@ -216,10 +217,15 @@ bool CNfTcpSrvConn::OnHandshakeRequest(const CPackage& package) {
 
 bool CNfTcpSrvConn::OnLogin(const CPackage& package) {
     pingMs_ = static_cast<int>(platform::TickCount() - sentAt_);
-    const CNfTcpLogin::Verdict verdict = server_.GetLogin().Check(IsLocal(), challenge_, package.GetPayload());
-    if (const auto* const refusal = std::get_if<NfTcpRefusal>(&verdict)) return Refuse(*refusal);
-    accessLevel_ = std::get<int>(verdict);
-    state_ = State::Measuring;
+    std::optional<CNfTcpLogin::Verdict> verdict;
+    while (!(verdict = server_.GetLogin().CheckInTurn(GetHost(), IsLocal(), challenge_, package.GetPayload()))) {
+        if (!Pause(kTurnPollMs)) return false;
+    }
+    if (const auto* const refusal = std::get_if<NfTcpRefusal>(&*verdict)) return Refuse(*refusal);
+    if (!server_.TakePlace(*this, std::get<int>(*verdict))) {
+        Log(kLogWarning, "has the password, but too many others are connected.");
+        return false;
+    }
     GetClient()->SetMaxPayload(SimpleComm::kMaxCompactValue);
     return SendServerInfo() && SendHandshake();
 }

@@ -37,9 +37,14 @@ public:
     // --- Any thread ------------------------------------------------------------------------------------------------
     bool IsLocal() const { return isLocal_; }
     bool IsLoggedIn() const { return state_ >= State::Measuring; }
+    bool IsEnding() const { return areStreamsAborted_ || IsFinished(); }
     bool IsFrontPanel() const { return isFrontPanel_ && IsLoggedIn(); }
     uint32_t GetAgeMs() const { return platform::TickCount() - createdAt_; }
-    void Drop();  // ends it without waiting
+    void Drop();                         // ends it without waiting
+    void SetLoggedIn(int accessLevel) {  // by the server, which has a place for it
+        accessLevel_ = accessLevel;
+        state_ = State::Measuring;
+    }
 
     // For payloads that are compressed where the link is. None when that fails, which drops the connection.
     std::optional<CNfTcpCompression::Bytes> PackPayload(std::span<const uint8_t> data);

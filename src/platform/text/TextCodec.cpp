@@ -92,6 +92,12 @@ bool IsValidUtf8(std::string_view bytes) {
     return true;
 }
 
+std::u32string Utf32FromUtf8(std::string_view utf8) {
+    std::u32string out;
+    for (size_t position = 0; position < utf8.size();) out += NextUtf8(utf8, position);
+    return out;
+}
+
 std::u16string Utf16FromText(std::string_view text) {
     std::u16string out;
     out.reserve(text.size());

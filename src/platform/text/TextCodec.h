@@ -12,6 +12,7 @@ std::string Utf8FromText(std::string_view text);
 // Characters without a place in Windows-1252 and invalid sequences become '?'.
 std::string TextFromUtf8(std::string_view utf8);
 bool IsValidUtf8(std::string_view bytes);
+std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an invalid sequence is 0xFFFFFFFF
 
 std::u16string Utf16FromText(std::string_view text);
 std::string TextFromUtf16(std::u16string_view utf16);

@@ -48,9 +48,9 @@ bool CKWLhostConn::HandlePackage(SimpleComm::CPackage& package) {
             Describe();
             break;
         default:
-            break;
+            return isSender_;
     }
-    return true;
+    return isSender_ = true;
 }
 
 void CKWLhostConn::Describe() {

@@ -66,6 +66,27 @@ TEST(RemoteLogin, WhoGetsIn) {
     }
 }
 
+TEST(RemoteLogin, AWrongGuessClosesItsAddressForASecondHoweverManyConnectionsItHas) {
+    platform::StopTicksForTest(true);
+    CNfTcpLogin login;
+    login.SetRules({{"a"}, false});
+    const auto tryFrom = [&login](const char* host, const char* password) {
+        CNfTcpAuth auth;
+        auth.ComputeDigest(password, 7);
+        Bytes answer = {1};
+        answer.insert(answer.end(), auth.GetDigest().begin(), auth.GetDigest().end());
+        return login.CheckInTurn(host, false, 7, answer);
+    };
+    using Verdict = CNfTcpLogin::Verdict;
+    EXPECT_EQ(tryFrom("10.0.0.1", "b"), Verdict(NfTcpRefusal::WrongPassword));
+    EXPECT_EQ(tryFrom("10.0.0.1", "a"), std::nullopt);
+    EXPECT_EQ(tryFrom("10.0.0.2", "a"), Verdict(0));
+    platform::SetTickOffsetForTest(1000);
+    EXPECT_EQ(tryFrom("10.0.0.1", "a"), Verdict(0));
+    platform::SetTickOffsetForTest(0);
+    platform::StopTicksForTest(false);
+}
+
 TEST(RemoteBenchmark, FillersGrowUntilTheLinkIsKnown) {
     CNfTcpBenchmark fast;
     EXPECT_EQ(fast.Measure(300 << 10, 1200).nextBytes, 512 << 10);
@@ -120,10 +141,10 @@ TEST_F(RemoteServer, AStrangerChangesNothingAndLearnsNothing) {
 
 TEST_F(RemoteServer, SilentCallersDoNotKeepOthersOut) {
     engine.Start();
-    std::list<CRawPeer> silent;
-    for (int i = 0; i < 3; ++i) ASSERT_TRUE(IsAdmitted(silent.emplace_back(Port(), kOtherMachine)));
-    EXPECT_THAT(CRawPeer(Port(), kOtherMachine).ReceiveToEnd(), IsEmpty());  // one address gets three
-    for (uint32_t i = 1; i <= 4; ++i) ASSERT_TRUE(IsAdmitted(silent.emplace_back(Port(), kOtherMachine + i)));
+    std::list<CRawPeer> silent, operators;
+    for (uint32_t i = 0; i < 48; ++i) silent.emplace_back(Port(), kOtherMachine + i % 4);
+    for (int i = 0; i < 7; ++i) operators.emplace_back(Port(), kOtherMachine);  // at once, behind one router
+    for (CRawPeer& peer : operators) EXPECT_FALSE(peer.LogIn().empty());
     EXPECT_THAT(CRawPeer(Port(), kOtherMachine + 9).ReceiveToEnd(), IsEmpty());  // the last place is this machine's
     CRawPeer local(Port());
     EXPECT_FALSE(local.LogIn().empty());
@@ -132,6 +153,7 @@ TEST_F(RemoteServer, SilentCallersDoNotKeepOthersOut) {
     platform::SetTickOffsetForTest(16000);
     for (CRawPeer& peer : silent) EXPECT_THAT(peer.ReceiveToEnd(), IsEmpty());
     EXPECT_TRUE(local.Sync());
+    operators.clear();
     EXPECT_TRUE(WaitUntil([&] { return !CRawPeer(Port(), kOtherMachine).LogIn().empty(); }));
 }
 

@@ -119,17 +119,17 @@ TEST(UecpElements, ChangeWhatIsSent) {
         {"PI of another data set", {1, 9, 3, 0xC2, 3}, 5, [&](auto& b) { return service(b).pi == 0xFFFF; }},
         {"PI cut short", {1, 0, 0, 0xC2}, 0, [&](auto& b) { return service(b).pi == 0xFFFF; }},
         {"PS",
-         {2, 0, 0, 'A', ':', 'B', ' ', ' ', ' ', ' ', ' ', 7},
+         {2, 0, 0, 'A', 'C', '/', 'D', 'C', ':', ' ', ' ', 7},
          11,
-         [&](auto& b) { return CurrentText(b, false) == "A:B     "; }},
+         [&](auto& b) { return CurrentText(b, false) == "AC/DC:  "; }},
         {"TA and TP", {3, 0, 0, 3}, 4, [&](auto& b) { return service(b).ta && service(b).tp; }},
         {"TA elsewhere", {3, 0, 5, 1}, 4, [&](auto& b) { return network(b, 5).ta && !service(b).ta; }},
         {"DI", {4, 0, 0, 0x0B}, 4, [&](auto& b) { return service(b).stereo && !service(b).compressed; }},
         {"PTY too large", {7, 0, 0, 32}, 4, [&](auto& b) { return service(b).pty == 0; }},
         {"RT",
-         {0x0A, 0, 0, 5, 2, 'a', ':', 'b', 'c'},
+         {0x0A, 0, 0, 5, 2, 'a', '/', 'b', 'c'},
          9,
-         [&](auto& b) { return b.rds.encoder->rtEnabled && CurrentText(b, true) == "a:bc"; }},
+         [&](auto& b) { return b.rds.encoder->rtEnabled && CurrentText(b, true) == "a/bc"; }},
         {"RT off", {0x0A, 0, 0, 0}, 4, [&](auto& b) { return !b.rds.encoder->rtEnabled; }},
         {"RT too long", {0x0A, 0, 0, 9, 2, 'a'}, 0, [&](auto& b) { return CurrentText(b, true) == "  "; }},
         {"AF",
@@ -236,6 +236,23 @@ TEST(UecpTextCommands, ChangeWhatIsSent) {
     EXPECT_THAT(CurrentText(bench, false), testing::AnyOf("Hello Wo", "ello Wor", "llo Worl", "lo World"));
 }
 
+TEST(UecpTextCommands, TakeUtf8AndLeaveRdsCodesAlone) {
+    RdsTestBench bench;
+    StGen_SetRdsGroupOption(bench.rds, false);
+    UecpTextCommands commands;
+    const auto textAfter = [&](const std::string& line) {
+        commands.Apply(bench.rds, line);
+        return CurrentText(bench, line.starts_with("TEXT"));
+    };
+    EXPECT_EQ(textAfter("TEXT=A$AP Rocky"),
+              "A\xAB"
+              "AP Rocky");
+    EXPECT_EQ(textAfter("TEXT=Beyonc\xC3\xA9 - 7/11"), "Beyonc\x82 - 7/11");
+    EXPECT_EQ(textAfter("TEXT=Beyonc\x82 5$"), "Beyonc\x82 5$") << "not UTF-8, so RDS codes already";
+    EXPECT_EQ(textAfter("PS=\xC5\xA0kr\xC3\xA9\xC3\xA9\xC3\xA9\xC3\xA9\xC3\xA9X"), "\xCCkr\x82\x82\x82\x82\x82")
+        << "cut to eight characters, not bytes";
+}
+
 TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
     link.useStoredOnDrop = true;
     StGen_SetPi(bench.rds, 0x1000);
@@ -260,6 +277,39 @@ TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
     StGen_UecpClose(server);
     EXPECT_FALSE(link.slots[2].connected);
     EXPECT_EQ(link.slots[2].messageCount, 0U);
+}
+
+TEST_F(UecpServerTest, AWebPageIsNotHeard) {
+    for (const bool textMode : {true, false}) {
+        link.slots[2].textMode = textMode;
+        Start(UecpTransport::Tcp, textMode);
+        platform::CSocket automation = Connect();
+        const Bytes frame = Frame({7, 0, 0, 5});
+        uint8_t byte;
+        const std::string evil = textMode ? "\r\nPTY=5\r\n" : std::string(frame.begin(), frame.end());
+        for (const std::string& begin : {std::string("POST / HTTP/1.1\r\n"), "GET /" + std::string(9000, 'x'),
+                                         std::string("\x16\x03\x01\2\0\1\0", 7)}) {
+            EXPECT_TRUE(WaitUntil([&] {
+                platform::CSocket page = Connect();
+                Send(page, begin + evil);
+                EXPECT_LE(page.Receive({&byte, 1}), 0);
+                const bool isStillThere = !automation.WaitReadable(0);
+                if (!isStillThere) automation = Connect();  // on a busy machine the page spoke too late
+                return isStillThere;
+            }));
+        }
+        platform::CSocket early = Connect();  // pushes the automation out, as any silent client does
+        EXPECT_LE(automation.Receive({&byte, 1}), 0);
+        Send(early, "POST / HTTP/1.1\r\n" + evil);
+        EXPECT_LE(early.Receive({&byte, 1}), 0);
+        automation = Connect();
+        const Bytes good = Frame({7, 0, 0, 6});
+        Send(automation, textMode ? "PTY=6\r\n" : std::string(good.begin(), good.end()));
+        EXPECT_TRUE(WaitUntil([&] { return Pty() == 6; }));
+        EXPECT_EQ(link.slots[2].messageCount, 1U);
+        StGen_SetPty(bench.rds, 0);
+        StGen_UecpClose(server);
+    }
 }
 
 TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {

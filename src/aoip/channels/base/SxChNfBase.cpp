@@ -14,9 +14,9 @@ void CSxChNfBase::InitBase(const SxManagerSettings& settings) {
     ConfigureGainAndPeak();
 }
 
-std::string CSxChNfBase::GetTextOrIdentifier(const CNfParameter& edit, size_t length) const {
+std::string CSxChNfBase::GetTextOrTitle(const CNfParameter& edit, size_t length) const {
     const std::string text = edit.GetValueText();
-    return (text.empty() ? title.first.GetIdentifier() : text).substr(0, length);
+    return (text.empty() ? title.first.GetByLength(static_cast<int>(length)) : text).substr(0, length);
 }
 
 bool CSxChNfBase::SetGainDb(float db) {

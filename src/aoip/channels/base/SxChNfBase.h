@@ -43,7 +43,7 @@ public:
 
     int GetStreamKind() const override { return kind; }
     int GetSampleRate() const override { return sampleRate_; }
-    std::string GetName() const override { return GetTextOrIdentifier(*name_, kNameLength); }
+    std::string GetName() const override { return GetTextOrTitle(*name_, kNameLength); }
     void SetName(const std::string& name) override { name_->SetText(name.substr(0, kNameLength)); }
     bool SetGainDb(float db) override;
 
@@ -54,7 +54,7 @@ protected:
     void InitBase(const SxManagerSettings& settings);
     std::string GetLogName() const { return title.first.GetIdentifier() + keySuffix; }
     const CStringAbbr& GetShortTitle() const { return title.second.IsEmpty() ? title.first : title.second; }
-    std::string GetTextOrIdentifier(const CNfParameter& edit, size_t length) const;
+    std::string GetTextOrTitle(const CNfParameter& edit, size_t length) const;
 
     // The parts of a page, in this order.
     CChannelPage OpenPage();

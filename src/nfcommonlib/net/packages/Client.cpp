@@ -1,11 +1,11 @@
 #include "nfcommonlib/net/packages/Client.h"
 
 #include <array>
-#include <string_view>
 #include <utility>
 #include <vector>
 
 #include "nfcommonlib/net/TcpThrottle.h"
+#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
 #include "nfcommonlib/net/async/NetWait.h"
 #include "platform/net/StreamOptions.h"
@@ -21,12 +21,6 @@ constexpr int kBacklog = 10;
 constexpr uint32_t kTimeoutMs = 30000;
 constexpr uint32_t kConnectLimitMs = 20000;
 constexpr uint32_t kConnectPollMs = 100;
-
-// A web browser that was pointed at a package port.
-bool IsHttpRequest(std::span<const uint8_t> data) {
-    const std::string text(data.begin(), data.end());
-    return text.size() > 10 && text.starts_with("GET ") && text.find("HTTP/1.1") != std::string::npos;
-}
 
 void SetText(std::string* text, int error) {
     if (text) *text = platform::ErrorText(error);
@@ -102,7 +96,7 @@ std::unique_ptr<CPackage> CClient::ReceivePackage(uint32_t waitMs) {
     if (count < 0) lastError_ = socket_.GetLastError();
     if (count <= 0) return EndStream();
     const std::span<const uint8_t> data(buffer.data(), static_cast<size_t>(count));
-    if (std::exchange(checkFirstData_, false) && IsHttpRequest(data)) return EndStream();
+    if (std::exchange(checkFirstData_, false) && IsWebBrowser(data)) return EndStream();
     receivedBytes_ += static_cast<uint32_t>(count);
     parser_.Feed(data);
     auto package = parser_.Pop();

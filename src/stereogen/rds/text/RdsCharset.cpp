@@ -1,66 +1,88 @@
 #include "stereogen/rds/text/RdsCharset.h"
 
-#include <array>
+#include <algorithm>
+#include <optional>
 
 #include "platform/text/TextCodec.h"
 
 namespace {
 
-using Table = std::array<uint8_t, 256>;
+constexpr uint8_t kUpperHalf = 0x80;
 
-// Windows-1252 codes from 80 on, by their RDS code.
-constexpr std::array<uint8_t, 128> kUpperHalf = {
-    0x45, 0x20, 0x27, 0x20, 0x22, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20,  // 80
-    0x20, 0x27, 0x27, 0x22, 0x22, 0x20, 0x2d, 0x2d, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20, 0x20,  // 90
-    0x20, 0x20, 0x20, 0xaa, 0x24, 0x20, 0x20, 0xbf, 0x20, 0xa2, 0xa0, 0x20, 0x20, 0x20, 0x20, 0x20,  // a0
-    0xbb, 0xb4, 0xb2, 0xb3, 0x27, 0xb8, 0x20, 0x20, 0x20, 0xb1, 0xb0, 0x20, 0xbc, 0xbd, 0xbe, 0xb9,  // b0
-    0xc1, 0xc0, 0xd0, 0xe0, 0xd1, 0xe1, 0xe2, 0x8b, 0xc3, 0xc2, 0xd2, 0xd3, 0xc5, 0xc4, 0xd4, 0xd5,  // c0
-    0xce, 0x8a, 0xc7, 0xc6, 0xd6, 0xe6, 0xd7, 0x20, 0xe7, 0xc9, 0xc8, 0xd8, 0xd9, 0xe5, 0xe8, 0x8d,  // d0
-    0x81, 0x80, 0x90, 0xf0, 0x91, 0xf1, 0xf2, 0x9b, 0x83, 0x82, 0x92, 0x93, 0x85, 0x84, 0x94, 0x95,  // e0
-    0xef, 0x9a, 0x87, 0x86, 0x96, 0xf6, 0x97, 0xba, 0xf7, 0x89, 0x88, 0x98, 0x99, 0xf5, 0xf8, 0x20,  // f0
-};
+// The codes of the upper half. Those below are ASCII, with another sign in place of the dollar.
+constexpr std::u32string_view kCharacters =
+    U"áàéèíìóòúùÑÇŞß¡Ĳ"   // 80
+    U"âäêëîïôöûüñçşğıĳ"   // 90
+    U"ªα©‰Ğěňőπ€£$←↑→↓"   // a0
+    U"º¹²³±İńűµ¿÷°¼½¾§"   // b0
+    U"ÁÀÉÈÍÌÓÒÚÙŘČŠŽÐĿ"   // c0
+    U"ÂÄÊËÎÏÔÖÛÜřčšžđŀ"   // d0
+    U"ÃÅÆŒŷÝÕØÞŊŔĆŚŹŦð"   // e0
+    U"ãåæœŵýõøþŋŕćśźŧ ";  // f0
 
-constexpr Table MakeLatinToRds() {
-    Table table{};
-    for (int i = 0; i < 128; ++i) table[i] = static_cast<uint8_t>(i);
-    for (int i = 0; i < 128; ++i) table[128 + i] = kUpperHalf[i];
-    table['$'] = 0xab;
-    table['`'] = '\'';
-    table[0x7f] = ' ';
-    return table;
+// How those without a place in Windows-1252 are shown. A dot stands for all others.
+constexpr std::string_view kPlainForms =
+    "............S..I"
+    "............sgii"
+    ".a..Genop...    "
+    ".....Inu........"
+    "..........RC...L"
+    "..........rc..dl"
+    "....y....NRCSZT."
+    "....w....nrcszt ";
+
+// Signs that are sent as plain ones: a receiver may lack the better code, or there is none.
+constexpr std::u32string_view kSigns = U"¤`´‘’‚“”„–—€", kPlainSigns = U"$'''''\"\"\"--E";
+
+static_assert(kCharacters.size() == 128 && kPlainForms.size() == 128 && kSigns.size() == kPlainSigns.size());
+
+std::optional<uint8_t> FindCode(char32_t character) {
+    if (const size_t sign = kSigns.find(character); sign != kSigns.npos) return static_cast<uint8_t>(kPlainSigns[sign]);
+    if (character < 0x7F && character != '$') return static_cast<uint8_t>(character);
+    const size_t place = kCharacters.find(character);
+    return place == kCharacters.npos ? std::nullopt : std::optional(static_cast<uint8_t>(kUpperHalf + place));
 }
 
-constexpr Table MakeRdsToLatin(const Table& latinToRds) {
-    Table table{};
-    table.fill(' ');
-    for (int i = 0; i < 256; ++i) {
-        // Lone accents, the euro sign and typographic quotes and dashes are sent as plain characters, and stay those.
-        const bool isSubstitute = i == '`' || i == 0xb4 || (i >= 0x80 && i < 0xa0);
-        if (latinToRds[i] != ' ' && !isSubstitute) table[latinToRds[i]] = static_cast<uint8_t>(i);
+std::string LatinTextToRds(std::string text) {
+    std::ranges::transform(text, text.begin(), [](char c) { return RdsLatinToRds(static_cast<uint8_t>(c)); });
+    return text;
+}
+
+std::string UnicodeTextToRds(std::string_view utf8) {
+    std::string converted = LatinTextToRds(platform::TextFromUtf8(utf8));  // with a byte for each character
+    const std::u32string characters = platform::Utf32FromUtf8(utf8);
+    for (size_t i = 0; i < converted.size(); ++i) {
+        if (const auto code = FindCode(characters[i])) converted[i] = static_cast<char>(*code);
     }
-    return table;
+    return converted;
 }
-
-constexpr Table kLatinToRds = MakeLatinToRds();
-constexpr Table kRdsToLatin = MakeRdsToLatin(kLatinToRds);
 
 }  // namespace
 
 uint8_t RdsLatinToRds(uint8_t character) {
-    return kLatinToRds[character];
+    return FindCode(platform::UnicodeOfTextByte(character)).value_or(' ');
 }
+
 uint8_t RdsRdsToLatin(uint8_t code) {
-    return kRdsToLatin[code];
+    if (code == '$') return 0xA4;
+    if (code == '`' || code == 0x7F) return ' ';
+    if (code < kUpperHalf) return code;
+    const size_t place = code - kUpperHalf;
+    if (kPlainForms[place] != '.') return static_cast<uint8_t>(kPlainForms[place]);
+    return static_cast<uint8_t>(
+        platform::TextFromUtf16(std::u16string(1, static_cast<char16_t>(kCharacters[place]))).front());
 }
 
 std::string Utf8TextToRds(std::string_view text) {
-    std::string converted = platform::IsValidUtf8(text) ? platform::TextFromUtf8(text) : std::string(text);
-    for (char& c : converted) c = static_cast<char>(RdsLatinToRds(static_cast<uint8_t>(c)));
-    return converted;
+    return platform::IsValidUtf8(text) ? UnicodeTextToRds(text) : LatinTextToRds(std::string(text));
 }
 
 std::string RdsTextToLatin(std::string_view text) {
     std::string converted(text);
-    for (char& c : converted) c = static_cast<char>(RdsRdsToLatin(static_cast<uint8_t>(c)));
+    std::ranges::transform(text, converted.begin(), [](char c) { return RdsRdsToLatin(static_cast<uint8_t>(c)); });
     return converted;
+}
+
+std::string AutomationTextToRds(std::string_view text) {
+    return platform::IsValidUtf8(text) ? UnicodeTextToRds(text) : std::string(text);
 }

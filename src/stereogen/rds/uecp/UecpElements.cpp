@@ -13,8 +13,6 @@ namespace {
 
 constexpr RdsCaller kCaller = RdsCaller::Uecp;
 
-// A slash in a text goes on splitting it into pages.
-constexpr std::string_view kEscaped = ":<>\\|";
 constexpr int kMaxRadioText = 64;
 
 enum ElementCode : uint8_t {
@@ -91,7 +89,7 @@ int Word(std::span<const uint8_t> element, size_t offset) {
 // Up to a zero byte, as text for a script.
 std::string TextOf(std::span<const uint8_t> bytes) {
     const std::string text(bytes.begin(), std::find(bytes.begin(), bytes.end(), 0));
-    return RdsEscapeText(text, kEscaped);
+    return RdsEscapeText(text, kRdsScriptCharacters);
 }
 
 void ApplyAfList(RdsGenerator& rds, std::span<const uint8_t> element) {

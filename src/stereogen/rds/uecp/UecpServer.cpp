@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "stereogen/rds/uecp/UecpElements.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr uint32_t kRetryMs = 5000;
 constexpr uint32_t kUnendedLineMs = 200;  // for clients that send no line ends
+constexpr uint32_t kFirstBytesMs = 200;   // browsers speak at once
 constexpr size_t kChunkBytes = 65536;     // a whole datagram
 
 bool Matches(const std::array<UecpLinkState::Address, kUecpAddresses>& own, int sent) {
@@ -108,12 +110,24 @@ void UecpServer::AcceptClient() {
     platform::NetAddress peer;
     platform::CSocket newest = portSocket_.Accept(&peer);
     if (!newest.IsOpen() || (link_.mayConnect && !link_.mayConnect(peer.ip))) return;
+    newest.SetBlocking(false);
+    std::array<uint8_t, 4096> buffer;
+    const bool hasSpoken = newest.WaitReadable(kFirstBytesMs);
+    const int received = hasSpoken ? newest.Receive(buffer) : 0;
+    const std::span firstBytes = std::span(buffer).first(static_cast<size_t>(std::max(received, 0)));
+    if ((hasSpoken && firstBytes.empty()) || IsWebBrowser(firstBytes)) return;
+    ReplaceClient(std::move(newest));
+    hasClientSpoken_ = hasSpoken;
+    TakeBytes(firstBytes);
+}
+
+void UecpServer::ReplaceClient(platform::CSocket newest) {
+    if (client_.IsOpen()) ReceiveFromClient();
     EndLine();  // of the client before it
     if (client_.IsOpen()) {
         wake_.Detach(client_);
         client_.Close();
     }
-    newest.SetBlocking(false);
     newest.SetKeepAlive(true);
     client_ = std::move(newest);
     frames_.Reset();
@@ -125,7 +139,10 @@ void UecpServer::ReceiveFromClient() {
     uint8_t buffer[4096];
     const int received = client_.Receive(buffer);
     if (received > 0) {
-        TakeBytes({buffer, static_cast<size_t>(received)});
+        const std::span bytes(buffer, static_cast<size_t>(received));
+        // Browsers open some connections before they need them.
+        if (!std::exchange(hasClientSpoken_, true) && IsWebBrowser(bytes)) return EndClient();
+        TakeBytes(bytes);
     } else if (received == 0 || client_.GetLastError() != platform::socket_error::kWouldBlock) {
         EndLine();
         EndClient();

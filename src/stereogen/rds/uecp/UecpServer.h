@@ -19,7 +19,7 @@ struct UecpLinkState;
 enum class UecpTransport { Tcp, Udp };
 
 // Takes RDS data from station automation on one port, as binary UECP frames or as command lines. It never answers. One
-// TCP client is served at a time, and the newest replaces the one before it.
+// TCP client is served at a time, and the newest replaces the one before it, unless it is a web page.
 class UecpServer {
 public:
     static constexpr uint32_t kAllProcessors = 0xFFFFFFFF;
@@ -37,6 +37,7 @@ private:
     void Run();
     bool OpenPort();
     void AcceptClient();
+    void ReplaceClient(platform::CSocket newest);
     void ReceiveFromClient();
     void ReceiveDatagrams();
     void EndClient();
@@ -60,6 +61,7 @@ private:
     platform::CEvent wake_;  // socket traffic signals it too
     platform::CSocket portSocket_;
     platform::CSocket client_;
+    bool hasClientSpoken_ = false;
     UecpFrameReader frames_;
     UecpLineReader lines_;
     UecpTextCommands commands_;

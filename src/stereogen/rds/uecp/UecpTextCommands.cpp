@@ -8,6 +8,7 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "stereogen/rds/text/RdsCharset.h"
 #include "stereogen/rds/text/RdsExpander.h"
 
 namespace {
@@ -114,7 +115,8 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
                EqualNoCase(line.substr(0, length), candidate.text);
     });
     if (keyword == std::end(kKeywords)) return;
-    const std::string_view argument = line.substr(keyword->text.size() + 1);
+    const std::string text = AutomationTextToRds(line.substr(keyword->text.size() + 1));
+    const std::string_view argument = text;
     const bool flag = !argument.empty() && argument[0] & 1;
 
     switch (keyword->command) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -9,12 +8,11 @@
 #include "platform/net/Socket.h"
 
 // The web server's library gives every connection a thread until its request is complete. Clients outside the whitelist
-// only ever get a refusal, so they share a few threads of their own: when one more comes, the one that has sat longest
-// is cut off. However many of them keep silent, the operator does not wait, and the newest still learns why it is
-// refused. Any thread.
-class CStrangerSeats {
+// only ever get a refusal, so they share a few threads of their own (nfcommonlib/net/StrangerSeats.h). However many of
+// them keep silent, the operator does not wait, and the newest still learns why it is refused. Any thread.
+class CWebStrangers {
 public:
-    static constexpr size_t kSeats = 8;
+    static constexpr int kSeats = 8;
 
     // For every new connection. The library tells no address before the request is complete, so this looks at the
     // sockets themselves.

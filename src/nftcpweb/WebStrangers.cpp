@@ -1,9 +1,11 @@
-#include "nftcpweb/StrangerSeats.h"
+#include "nftcpweb/WebStrangers.h"
 
 #include <algorithm>
 #include <iterator>
 
-void CStrangerSeats::MakeRoom(int port, const std::function<bool(uint32_t address)>& isListed) {
+#include "nfcommonlib/net/StrangerSeats.h"
+
+void CWebStrangers::MakeRoom(int port, const std::function<bool(uint32_t address)>& isListed) {
     using platform::CSocket;
     const std::scoped_lock lock(mutex_);
     std::vector<CSocket> strangers = CSocket::ListAccepted(static_cast<uint16_t>(port));
@@ -15,8 +17,10 @@ void CStrangerSeats::MakeRoom(int port, const std::function<bool(uint32_t addres
     for (const platform::NetAddress& peer : peers) {
         if (std::ranges::count(seated_, peer) == 0) seated_.push_back(peer);
     }
-    // One that was cut off stays the oldest until the library has closed it.
-    for (size_t i = 0; i + kSeats < seated_.size(); ++i) {
-        strangers[static_cast<size_t>(std::ranges::find(peers, seated_[i]) - peers.begin())].Shutdown();
+    std::vector<uint32_t> addresses;
+    std::ranges::transform(seated_, std::back_inserter(addresses), &platform::NetAddress::ip);
+    // One that was cut off keeps its seat until the library has closed it, and is chosen again till then.
+    for (const size_t leaving : ChooseWhoLeaves(addresses, kSeats)) {
+        strangers[static_cast<size_t>(std::ranges::find(peers, seated_[leaving]) - peers.begin())].Shutdown();
     }
 }
