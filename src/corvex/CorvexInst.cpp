@@ -37,9 +37,9 @@ void CCorvexInst::SetChannels(CNfPbAudioList& list) {
 
 // --- Tree ---
 
-bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText) {
+void CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup) {
     sampleRate_ = setup.sampleRate;
-    if (!road_.SetUp(sampleRate_, setup.pinsThreads, errorText)) return false;
+    road_.SetUp(sampleRate_, setup.pinsThreads);
 
     CNfBuilderContext context = tree.GetContext();
     context.instance++;
@@ -57,7 +57,6 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     automation_.OfferPresets(monitors_.GetHeadphoneContext());
     if (setup.hasNetworkInputs) DeclareNetworkInputs(tree);
     monitors_.RefreshSources();  // behind all that creates audio sets
-    return true;
 }
 
 void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
@@ -219,6 +218,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,
                     .lacksPriority = platform::WasPriorityRefused(),
+                    .hasGenerator = road_.HasGenerator(),
                     .isRateWrong = foreignRate_ != 0,
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),

@@ -53,7 +53,7 @@ public:
         bool hasNetworkInputs = false;
         std::function<void()> saveSettings;  // at once; from any thread
     };
-    bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
+    void OnInitFramework(CNfBuilder& tree, const Setup& setup);
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
