@@ -124,7 +124,7 @@ void CCorvexInst::StartThreads() {
 // --- Audio thread ---
 
 void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
-    frames_ += frames;
+    if (device_->HasStarted()) frames_ += frames;  // the dry run before a start is no programme
     if (isStopping_ || !road_.BeginBlock(frames)) return SilenceOutputs(rows, frames);
 
     int32_t* const* const programme = road_.GetInput();
