@@ -8,6 +8,7 @@
 
 #include "corvex/CorvexAudioSets.h"
 #include "corvex/CorvexAutomation.h"
+#include "corvex/CorvexLoudness.h"
 #include "corvex/CorvexMonitoring.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexSonaplex.h"
@@ -128,6 +129,7 @@ private:
     CMonitorOutputs monitors_;
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
+    CCorvexLoudness loudness_;
     CCorvexStatus status_;
     CFrontLeds leds_;
     CCorvexAutomation automation_{sonaplex_};
