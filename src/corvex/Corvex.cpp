@@ -117,7 +117,7 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
     CRemoteView::DescribeProduct(info);
 }
 
-bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
+bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& /*errorText*/) {
     deviceAtStart_ = GetCfgString("asio_device", "");
     // With four cores, core 1 is the audio driver's.
     const bool hasFour = platform::ProcessorCount() == 4;
@@ -138,7 +138,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
                                    .saveSettings = [this] { (void)SaveState(); }};
     // First, since it names the monitors' audio sets, and the section in which GUIs keep their displays.
     tree.NeedLists(0, MakeTitle("Corvex", "corvex"));
-    if (instance_ && !instance_->OnInitFramework(tree, setup, errorText)) return false;
+    if (instance_) instance_->OnInitFramework(tree, setup);
     DeclareSystem(tree);
     if (instance_) instance_->GetAutomation().Declare(tree, GetHttp(), GetHomeFolder());
     AddProductPictures(tree);

@@ -37,9 +37,9 @@ void CCorvexInst::SetChannels(CNfPbAudioList& list) {
 
 // --- Tree ---
 
-bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText) {
+void CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup) {
     sampleRate_ = setup.sampleRate;
-    if (!road_.SetUp(sampleRate_, setup.pinsThreads, errorText)) return false;
+    road_.SetUp(sampleRate_, setup.pinsThreads);
 
     CNfBuilderContext context = tree.GetContext();
     context.instance++;
@@ -57,7 +57,6 @@ bool CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup, std::str
     automation_.OfferPresets(monitors_.GetHeadphoneContext());
     if (setup.hasNetworkInputs) DeclareNetworkInputs(tree);
     monitors_.RefreshSources();  // behind all that creates audio sets
-    return true;
 }
 
 void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
@@ -74,6 +73,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
     road_.DeclareGenerator(tree);
     DeclareOutputPage(tree);
+    loudness_.Declare(tree, sampleRate_);
     status_.Declare(tree, setup.hasConsole);
     // Remote displays put their preset pages here, and so open on the input's page.
     CNfTableDeclarer(tree, nullptr).Declare(NfLabel("page_placeholder_preset", "", NfFlag::WebHidden));
@@ -125,7 +125,7 @@ void CCorvexInst::StartThreads() {
 // --- Audio thread ---
 
 void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
-    frames_ += frames;
+    if (device_->HasStarted()) frames_ += frames;  // the dry run before a start is no programme
     if (isStopping_ || !road_.BeginBlock(frames)) return SilenceOutputs(rows, frames);
 
     int32_t* const* const programme = road_.GetInput();
@@ -157,7 +157,9 @@ void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* ring, int fram
         sources[row] = mpxInputs_[i].Decode(input_.Uses(row), composite, frames);
     }
     input_.Select(sources, ring, frames);
+    loudness_.WatchSource(ring, frames);
     input_.InputStage(ring, frames);
+    loudness_.MeasureInput(ring, frames);
 }
 
 void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int frames) {
@@ -167,6 +169,7 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
         for (int32_t* const row : {composite, pilot}) std::fill_n(row, samples, 0);
     }
     gapEdges_.Soften(composite, samples);
+    loudness_.MeasureComposite(composite, frames);
     output_.ProcessComposite(composite, samples);
     sca_.Process(ring + COutputRing::kExternal1, composite, samples);  // behind the level, which makes room for it
     int32_t* const* const processed = processedLimiter_.Process(ring, frames);
@@ -215,10 +218,12 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     FollowSettings(now);
     const CNfPbAudioReport device = device_->GetReport();
     input_.UpdateStatus();
+    loudness_.UpdateStatus(road_.GetPreEmphasisUs(), now);
     monitors_.UpdateStatus(device, sonaplex_.TakesMonitors());
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,
                     .lacksPriority = platform::WasPriorityRefused(),
+                    .hasGenerator = road_.HasGenerator(),
                     .isRateWrong = foreignRate_ != 0,
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),
@@ -250,6 +255,7 @@ void CCorvexInst::OnSecond() {
 std::vector<CNfParameter*> CCorvexInst::GetMainStatusItems() const {
     std::vector<CNfParameter*> items = status_.GetMainItems();
     items.insert(items.begin(), input_.GetStatusItem());
+    for (CNfParameter* const item : loudness_.GetMainItems()) items.push_back(item);
     return items;
 }
 

@@ -8,6 +8,7 @@
 
 #include "corvex/CorvexAudioSets.h"
 #include "corvex/CorvexAutomation.h"
+#include "corvex/CorvexLoudness.h"
 #include "corvex/CorvexMonitoring.h"
 #include "corvex/CorvexOutput.h"
 #include "corvex/CorvexSonaplex.h"
@@ -53,7 +54,7 @@ public:
         bool hasNetworkInputs = false;
         std::function<void()> saveSettings;  // at once; from any thread
     };
-    bool OnInitFramework(CNfBuilder& tree, const Setup& setup, std::string& errorText);
+    void OnInitFramework(CNfBuilder& tree, const Setup& setup);
     CMonitorOutputs& GetMonitors() { return monitors_; }
     CCorvexInternalPlayback& GetPlayback() { return playback_; }
     CCorvexSonaplex& GetSonaplex() { return sonaplex_; }
@@ -128,6 +129,7 @@ private:
     CMonitorOutputs monitors_;
     CCorvexAudioSets audioSets_;
     CCorvexSonaplex sonaplex_;
+    CCorvexLoudness loudness_;
     CCorvexStatus status_;
     CFrontLeds leds_;
     CCorvexAutomation automation_{sonaplex_};

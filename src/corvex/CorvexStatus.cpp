@@ -75,6 +75,7 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, platform::
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
 
+    if (!figures.hasGenerator) return Composite::NoGenerator;
     if (figures.isRateWrong) return Composite::WrongRate;
     if (!hasProgramme_) return now - programmeTime_ >= kAlarmDelayMs ? Composite::NoAudio : Composite::Resting;
     if (now - compositeTime_ >= kAlarmDelayMs) return Composite::GeneratorStopped;
@@ -93,6 +94,10 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
     static constexpr Look kLooks[] = {
         {Composite::Whole, kLogInfo, "OK", "The whole composite goes out"},
         {Composite::Resting, kLogInfo, "Off", nullptr},
+        {Composite::NoGenerator, kLogError, "No generator",
+         "The stereo generator could not be started, there is no composite. A restart helps once memory and threads "
+         "are "
+         "free"},
         {Composite::NoAudio, kLogError, "Off", "No audio comes from the sound device, the composite is silent"},
         {Composite::GeneratorStopped, kLogError, "Off", "The stereo generator has stopped, the composite is silent"},
         {Composite::WrongRate, kLogError, "Wrong rate (%i Hz)",

@@ -25,6 +25,7 @@ public:
         bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
         CNfPbAudioReport device;       // the master device, which drives the processing
         bool lacksPriority = false;    // the system has refused it to threads, so others may hold up the audio
+        bool hasGenerator = true;      // it could be made at the start
         bool isRateWrong = false;      // the device's rate is not the one that the generator was set up for
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
@@ -42,7 +43,7 @@ public:
     std::vector<CNfParameter*> GetMainItems() const { return {device_, latency_, composite_, power_}; }
 
 private:
-    enum class Composite { Whole, Resting, NoAudio, GeneratorStopped, WrongRate, MonoOnly, NoOutput };
+    enum class Composite { Whole, Resting, NoGenerator, NoAudio, GeneratorStopped, WrongRate, MonoOnly, NoOutput };
     struct Moment {
         int64_t frames;
         platform::TickMs time;

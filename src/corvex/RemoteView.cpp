@@ -52,6 +52,7 @@ constexpr DefaultDisplay kDefaultDisplays[] = {
     // Input.
     {3, 0, "oscilloscope", kInput},
     {3, 1, "rta", kInput},
+    {3, 2, "loudness"},
     // History.
     {4, 0, "input_loudness"},
     {4, 1, "mpx_power"},

@@ -241,15 +241,15 @@ void CCorvex_Trevo::OnLogMessage(uint32_t kind, const char* text) {
     log_.Log(index < std::size(kLogLevels) ? kLogLevels[index] : kLogDebug, "%.*s", kLongestLogText, line.c_str());
 }
 
-// Failed checks are counted, of other errors the latest is known.
+// Failed checks are counted, of other errors the latest is known. It may be the text of a failed check.
 void CCorvex_Trevo::LogErrors() {
-    bool hasFailedCheck = false;
+    const std::string error = StGenLastError();
+    bool isNew = std::exchange(loggedError_, error) != error;
     StGenTakeFailedAsserts([&](const std::string& line) {
-        hasFailedCheck = true;
+        isNew = isNew && line.find(error) == line.npos;
         failedChecksLog_.Log(kLogWarning, "%s", line.c_str());
     });
-    const std::string error = StGenLastError();
-    if (std::exchange(loggedError_, error) != error && !hasFailedCheck) log_.Log(kLogError, "%s", error.c_str());
+    if (isNew) log_.Log(kLogError, "%s", error.c_str());
 }
 
 void CCorvex_Trevo::UpdateStats(int frames) {

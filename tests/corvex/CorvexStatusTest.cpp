@@ -52,6 +52,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         {"on the air again", 40, shaky, kComposite, 1, 0, "Late (1), Dropouts (2)"},
         {"generator stopped", 20, whole, kProgramme, 1, 9, "Off"},
         {"healed", 4, whole, kComposite, 1, 0, "Late (1)"},
+        {"no generator", 4, whole, kProgramme, 1, 4, "No generator"},
     };
     CCorvexStatus::Figures figures;
     platform::TickMs now = 0xFFFFF000;
@@ -61,6 +62,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         figures.isAudioExpected = part.flow != kAsleep;
         figures.isRateWrong = part.device.rateHz == 176400;
         figures.lateBlocks = part.lateBlocks;
+        figures.hasGenerator = part.composite != std::string("No generator");
         int alarms = 0;
         for (int tick = 0; tick < part.ticks; ++tick, now += 250) {
             if (part.flow >= kProgramme) figures.frames += 12000;

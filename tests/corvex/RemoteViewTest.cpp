@@ -172,7 +172,7 @@ TEST_F(RemoteView, EverythingHasItsPlace) {
     for (const CNfVisList_DefaultConfig& entry : defaults) CheckDefault(entry, *tree.GetAudioList(0), faults);
     for (const std::string& fault : faults) ADD_FAILURE() << fault;
 
-    EXPECT_EQ(defaults.size(), 13U) << "the engine leaves out entries whose vis object it does not find";
+    EXPECT_EQ(defaults.size(), 14U) << "the engine leaves out entries whose vis object it does not find";
     EXPECT_THAT(header, testing::IsSupersetOf(
                             {"status_input", "status_composite", "status_mpx_power", "headphone_volume_header_link"}));
 }

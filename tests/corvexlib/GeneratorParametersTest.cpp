@@ -4,6 +4,7 @@
 #include "EngineBench.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
+#include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/clip/ChainBlockBench.h"
 #include "stereogen/clip/Clip.h"
@@ -262,7 +263,8 @@ TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
     auto engine = std::make_unique<CEngineBench>();
     CNfParameter shown(nullptr);
     engine->generator.SetStatsParameter(&shown);
-    StGenSetLastError("A port is taken");
+    StGenAssert(false, "one block is lost");  // as a processing thread reports its fault
+    StGenFaultFilter("Framework", {});
     const int64_t start = platform::MonotonicUs();
     engine->Play(0.1);
     const double percent = 100e-6 * static_cast<double>(platform::MonotonicUs() - start) / 0.1;
@@ -279,7 +281,8 @@ TEST_F(GeneratorReports, HowLongItTakesAndWhatFailed) {
         }
         return text;
     };
-    EXPECT_TRUE(WaitUntil([&] { return readLog().find("EROR A port is taken") != std::string::npos; })) << readLog();
+    EXPECT_TRUE(WaitUntil([&] { return readLog().find("EROR Framework (Exception 0xe06d7363") != std::string::npos; }))
+        << readLog();
     engine.reset();
     SetGlobalLogMgr(nullptr);
     logs.Shutdown();

@@ -19,6 +19,8 @@ constexpr int kThreadFreezeMs = 20000;
 constexpr uint32_t kThreadWaitMs = 250;
 constexpr uint32_t kLongestDeviceWaitMs = 1000;
 
+constexpr int kDelayWithoutGenerator = 2048;  // frames; the other stages of the road still need their time
+
 constexpr size_t kLateWindowSeconds = 10;
 constexpr int kLateBlocksToAct = 3;
 
@@ -35,7 +37,7 @@ CCompositeRoad::~CCompositeRoad() {
 
 // --- Tree ---
 
-bool CCompositeRoad::SetUp(int sampleRate, bool pinsThreads, std::string& errorText) {
+void CCompositeRoad::SetUp(int sampleRate, bool pinsThreads) {
     sampleRate_ = sampleRate;
     log_.SetLogMgr(GetLogMgr(), "Event");
     Corvex_Trevo_Setup setup{.sampleRate = sampleRate,
@@ -49,12 +51,8 @@ bool CCompositeRoad::SetUp(int sampleRate, bool pinsThreads, std::string& errorT
         setup.affinityOn = true;
         setup.affinityMask = 1;
     }
-    if (!generator_.Setup(setup)) {
-        errorText = "Stereo generator: no memory or no threads for it";
-        return false;
-    }
+    hasGenerator_ = generator_.Setup(setup);
     feed_.Init(sampleRate);
-    return true;
 }
 
 void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
@@ -95,13 +93,13 @@ void CCompositeRoad::CommitInput() {
 }
 
 void CCompositeRoad::AwaitNextBlock() {
-    (void)ring_.AwaitNextBlock(kLongestDeviceWaitMs);
+    if (hasGenerator_) (void)ring_.AwaitNextBlock(kLongestDeviceWaitMs);
 }
 
 // --- Latency ---
 
 void CCompositeRoad::Restart(int blockFrames) {
-    if (!ring_.Restart(blockFrames, generator_.GetDelay())) {
+    if (!ring_.Restart(blockFrames, hasGenerator_ ? generator_.GetDelay() : kDelayWithoutGenerator)) {
         log_.Log(kLogError, "No audio: blocks of %i frames", blockFrames);
     }
     TellGeneratorLatency();
@@ -163,7 +161,7 @@ void CCompositeRoad::UpdateStatus(bool localProcessorInUse, platform::TickMs now
 }
 
 void CCompositeRoad::OnSecond() {
-    WatchLateness();
+    if (hasGenerator_) WatchLateness();
 }
 
 // --- The end ---

@@ -26,7 +26,7 @@ public:
     ~CCompositeRoad() override;
 
     // --- While the tree is built, in this order; each Declare fills the builder's current core ---
-    [[nodiscard]] bool SetUp(int sampleRate, bool pinsThreads, std::string& errorText);
+    void SetUp(int sampleRate, bool pinsThreads);
     void DeclareGenerator(CNfBuilder& tree);  // meters, the group "FM" and the first clipper set
     void DeclareLocalClipper(CNfBuilder& tree) { generatorParams_.DeclareLocal(tree); }  // the second set
     void DeclareRds(CNfBuilder& tree, int webPort, CRdsMonitor& externalDecoder);
@@ -49,6 +49,9 @@ public:
     void UpdateStatus(bool localProcessorInUse, platform::TickMs now);
     void OnSecond();
 
+    // False when there was no memory or no threads for it. The programme comes out all the same, the composite is
+    // silence.
+    bool HasGenerator() const { return hasGenerator_; }
     int GetLatencyFrames() const;  // from GetInput until the sound card plays the composite
     int64_t GetCompositeSamples() const { return compositeSamples_; }  // that the generator has delivered
     int GetPreEmphasisUs() const { return generatorParams_.GetProgramme().preEmphasisUs; }
@@ -66,6 +69,7 @@ private:
     void TellGeneratorLatency();
 
     int sampleRate_ = 48000;
+    bool hasGenerator_ = false;
     CLogMgrClient log_;
     CCorvex_Trevo generator_;
     CTrevoParamsNf generatorParams_{generator_};

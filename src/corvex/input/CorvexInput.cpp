@@ -173,6 +173,7 @@ void CCorvexInput::UpdateStatus() {
     onAirStatus_->SetColour(nullptr, isSilent                       ? kSilenceColour
                                      : state == CSilenceRule::kMain ? kNfNoColour
                                                                     : kStandInColour);
+    meter_.ForgetLostInput();
     loudnessStatus_->SetValueFloat(nullptr, meter_.GetLoudnessLufs());
 }
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
 constexpr double kFullScaleEnergy = 0x1p46;
 constexpr double kLeastLevelDb = -144;
+constexpr int kLostAfterTicks = 4;
 
 }  // namespace
 
@@ -27,6 +29,12 @@ void CInputMeter::Process(const int32_t* const* programme, int frames) {
         energy_[c] += sum;
     }
     frames_ += frames;
+}
+
+void CInputMeter::ForgetLostInput() {
+    const int64_t samples = loudness_.GetSampleCount();
+    restTicks_ = std::exchange(measuredSamples_, samples) == samples ? restTicks_ + 1 : 0;
+    if (restTicks_ == kLostAfterTicks) loudness_.Reset();
 }
 
 std::array<float, 2> CInputMeter::TakeLevelsDb() {

@@ -1,7 +1,6 @@
 #include "glisseo/loudness/Itu1770Channel.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "platform/signal/TargetClones.h"
 
@@ -55,7 +54,7 @@ void CLoudnessPeakHolds::ResetWindows() {
 }
 
 CItu1770_Channel::CItu1770_Channel(const Itu1770Settings& settings, const LoudnessRunFlags& runFlags)
-    : settings_(settings), runFlags_(runFlags), inputShift_(settings.samples24 ? 0 : 8) {
+    : settings_(settings), runFlags_(runFlags), inputShift_(settings.samples24 ? 0 : 8), overs_(settings) {
     weighting_.SetSampleRate(settings.sampleRate);
     if (settings.truePeak) truePeak_.Init(settings.oversampling, settings.interpolationOrder);
     holds_.Init(settings);
@@ -95,20 +94,11 @@ int32_t CItu1770_Channel::Process(const int32_t* samples, int count, platform::T
     return settings_.truePeak ? truePeak : samplePeak;
 }
 
-// Counts samples above the threshold that follow each other, across blocks too.
 bool CItu1770_Channel::FindOver(const int32_t* samples, int count, int32_t peak) {
-    const int64_t threshold = int64_t{settings_.overThreshold} << 8;
-    if (peak <= threshold || settings_.overCount <= 0 || noOver) {
-        oversInARow_ = 0;
-        return false;
-    }
-    bool found = false;
-    for (int i = 0; i < count; ++i) {
-        const bool isAbove = std::abs(int64_t{samples[i]} << inputShift_) > threshold;
-        oversInARow_ = isAbove ? oversInARow_ + 1 : 0;
-        found = found || oversInARow_ >= settings_.overCount;
-    }
-    return found;
+    const bool isPossible = peak > int64_t{settings_.overThreshold} << 8 && settings_.overCount > 0 && !noOver;
+    if (isPossible) return overs_.Find(samples, count);
+    overs_.Reset();
+    return false;
 }
 
 void CItu1770_Channel::FeedWindows(uint64_t energy, int count) {

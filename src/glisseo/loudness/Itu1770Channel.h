@@ -6,6 +6,7 @@
 
 #include "glisseo/loudness/Itu1770Settings.h"
 #include "glisseo/loudness/KWeighting.h"
+#include "glisseo/loudness/OverDetector.h"
 #include "glisseo/loudness/TruePeak.h"
 #include "nfcommonlib/audio/PeakHoldWindows.h"
 #include "nfcommonlib/audio/rates/Averager.h"
@@ -58,7 +59,7 @@ private:
     CKWeighting weighting_;
     CTruePeak truePeak_;
     CLoudnessPeakHolds holds_;
-    int oversInARow_ = 0;
+    COverDetector overs_;
 
     // Windows are made of slots as long as the first block. Blocks of another length are shared out among them.
     std::array<CAverager, kLoudnessWindows> windows_;

@@ -32,7 +32,9 @@ void LogSystem(CLogMgrClient& log) {
 
 void LogDiskInfo(CLogMgrClient& log) {
     std::vector<DiskDriveInfo> disks;
-    if (!ListDiskDrives(disks)) return;
+    SetAccessViolationLog(&log);
+    (void)ListDiskDrives(disks);
+    SetAccessViolationLog(nullptr);
     for (const DiskDriveInfo& disk : disks) {
         if (!disk.displayName.empty()) log.Log(kLogInfo, "Disk...: %s", disk.displayName.c_str());
     }

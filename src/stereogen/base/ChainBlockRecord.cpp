@@ -12,12 +12,7 @@ bool ChainBlockRecord::configure(int order, int total, int overlap, float ratio,
     overlap_count = ring_offset = overlap;
     overlap_ratio = ratio;
     sample_rate = rate;
-    refresh(wide);
-    return true;
-}
-
-void ChainBlockRecord::refresh(bool wide) {
-    hop = block_total - overlap_count;
-    overlap_flag = block_total / 2 < overlap_count;
-    if (window_masks) window_masks->update(*this, wide);
+    hop = total - overlap;
+    overlap_flag = total / 2 < overlap;
+    return !window_masks || window_masks->update(*this, wide);
 }

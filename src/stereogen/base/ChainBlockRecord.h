@@ -20,7 +20,7 @@ struct ChainBlockRecord {
     int hop = 0;                          // block_total - overlap_count
     BlockTurn turn;                       // for visits to what is Remembered
 
-    // False when the frame is longer than the window masks allow; the geometry then stays as it was.
+    // False when the frame is longer than the window masks allow; the geometry then stays as it was. Also when the pool
+    // had no memory for making them: try again.
     [[nodiscard]] bool configure(int order, int total, int overlap, float ratio, float rate, bool wide);
-    void refresh(bool wide);  // after total or overlap were changed
 };

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "stereogen/base/StGenAffinity.h"
+#include "stereogen/base/StGenLastError.h"
 #include "stereogen/chain/FrameworkBlock.h"
 
 namespace {
@@ -50,8 +51,11 @@ void RdsSyncThread::Loop() {
     uint64_t affinity = 0;
     for (state_.wait(kDone); state_ == kWork; state_.wait(kDone)) {
         KeepAffinity(affinity, job_.affinity);
-        synchroniser_.PushWithoutData(job_.reserve, job_.modulator_rate);
-        synchroniser_.Process(samples_, job_.rate, job_.modulator_rate);
+        // A fault costs one piece. The thread must go on, or the one that hands over blocks would wait for ever.
+        (void)StGenGuardThread("RdsSyncThread", [this] {
+            synchroniser_.PushWithoutData(job_.reserve, job_.modulator_rate);
+            synchroniser_.Process(samples_, job_.rate, job_.modulator_rate);
+        });
         PassOn(kDone);
     }
 }

@@ -38,7 +38,7 @@ Frame faster(const Frame& frame, int factor) {
 void configure(ChainBlockRecord& record, const Frame& frame, int order, bool wide) {
     const float ratio = 2.0f * static_cast<float>(frame.overlap) / static_cast<float>(frame.length);
     if (!record.configure(order, frame.length, frame.overlap, ratio, frame.rate, wide)) {
-        throw std::length_error("frame too long");
+        throw std::length_error("frame too long, or no memory for its windows");
     }
 }
 

@@ -1,5 +1,6 @@
 #include "stereogen/rds/RdsModulator.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <numeric>
@@ -13,6 +14,12 @@ constexpr int kLowSubcarrierHz = 31250;
 constexpr int kCyclesPerBit = 16;
 constexpr int kMaxTableLength = 192000;
 constexpr uint32_t kRingSamples = 262144;
+constexpr double kLeastMeetingDistance = 0.003;  // about 1 degree
+
+double CyclesApart(double phase, double other) {
+    const double apart = phase - other;
+    return std::abs(apart - std::round(apart));
+}
 
 }  // namespace
 
@@ -43,6 +50,10 @@ void RdsModulator::SetRate(double rate) {
         }
     }
 
+    // The table's phases lie evenly on the circle, so one of them is always as near as half their distance.
+    meetingDistance_ = kLeastMeetingDistance;
+    if (!table_.empty()) meetingDistance_ = std::max(meetingDistance_, 0.51 / static_cast<double>(table_.size()));
+
     // A bit is one sine period, positive half first.
     const double samplesPerBit = std::round(kCyclesPerBit * rate / reference);
     symbolShape_.resize(std::max<size_t>(1, static_cast<size_t>(samplesPerBit)));
@@ -63,18 +74,37 @@ RdsSample RdsModulator::ComputeSample(double phase) const {
             .phase = static_cast<float>(phase)};
 }
 
+const RdsSample* RdsModulator::PeekExternal() const {
+    const uint32_t read = ringRead_.load(std::memory_order_relaxed);
+    return read == ringWritten_.load(std::memory_order_acquire) ? nullptr : &ring_[read % kRingSamples];
+}
+
+bool RdsModulator::MeetsOwnPhase(const RdsSample& external) const {
+    return lastPhase_ < 0 || CyclesApart(lastPhase_ + phaseIncrement_, external.phase) <= meetingDistance_;
+}
+
+size_t RdsModulator::FindTablePosition(double phase) const {
+    const auto nearest =
+        std::ranges::min_element(table_, {}, [&](const TableEntry& e) { return CyclesApart(e.sample.phase, phase); });
+    return static_cast<size_t>(nearest - table_.begin());
+}
+
 RdsSample RdsModulator::NextSample(bool externalSource) {
     RdsSample sample;
-    const uint32_t read = ringRead_.load(std::memory_order_relaxed);
-    if (read != ringWritten_.load(std::memory_order_acquire)) {
-        sample = ring_[read % kRingSamples];
-        ringRead_.store(read + 1, std::memory_order_release);
+    const RdsSample* const external = PeekExternal();
+    isExternal_ = external && (isExternal_ || MeetsOwnPhase(*external));
+    if (isExternal_) {
+        sample = *external;
+        ringRead_.store(ringRead_.load(std::memory_order_relaxed) + 1, std::memory_order_release);
         phase_ = sample.phase;
         followsExternal_ = true;
         lastPhase_ = sample.phase;
         return sample;
     }
-    followsExternal_ = followsExternal_ && externalSource;
+    if (followsExternal_ && !externalSource) {
+        followsExternal_ = false;
+        if (!table_.empty()) tablePosition_ = FindTablePosition(phase_);
+    }
     if (!followsExternal_ && !table_.empty()) {
         if (++tablePosition_ == table_.size()) tablePosition_ = 0;
         const TableEntry& entry = table_[tablePosition_];

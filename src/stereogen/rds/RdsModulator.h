@@ -25,7 +25,8 @@ public:
     explicit RdsModulator(BitSource nextBit);
 
     // externalSource: samples come from the ring; before the first and when it runs dry, the carriers go on without
-    // data.
+    // data. Receivers hear a jump of the pilot as a tick. So the ring's carriers take over in the moment at which they
+    // meet our own, some milliseconds after the first sample has been pushed, and ours go on where the ring ends.
     RdsSample NextSample(bool externalSource);
 
     // Not while another thread takes samples.
@@ -52,6 +53,9 @@ private:
     };
 
     RdsSample ComputeSample(double phase) const;
+    const RdsSample* PeekExternal() const;
+    bool MeetsOwnPhase(const RdsSample& external) const;
+    size_t FindTablePosition(double phase) const;
     void CountCycles(int cycles);
     void StartBit();
 
@@ -63,9 +67,11 @@ private:
     double rate_ = 0;
     int reference_ = 0;
     bool subcarrierAtReference_ = false;
-    double phase_ = 0;  // cycles; used without a table and after external samples
-    bool followsExternal_ = false;
-    double phaseIncrement_ = 0;  // cycles a sample
+    double phase_ = 0;              // cycles; used without a table and after external samples
+    bool isExternal_ = false;       // the last sample came from the ring
+    bool followsExternal_ = false;  // and all since the last that did bridge a gap of it
+    double meetingDistance_ = 0;    // cycles between phases that count as equal
+    double phaseIncrement_ = 0;     // cycles a sample
 
     // One exact repeat period of the carriers; empty when the rate has none that is short enough.
     std::vector<TableEntry> table_;

@@ -228,6 +228,8 @@ TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
     Condition(3.5, 1000, -23);
     input_.UpdateStatus();
     EXPECT_NEAR(Get("status_input_loudness").GetFloatValue(), -23, 0.11);
+    for (int tick = 0; tick < 4; ++tick) input_.UpdateStatus();
+    EXPECT_EQ(Get("status_input_loudness").GetFloatValue(), -144) << "no block for a second";
     input_.OnSecond();
 
     const auto play = [this](int seconds, double rightFactor) {

@@ -395,6 +395,29 @@ TEST_F(Processor, MetersShowTheStagesInUse) {
               "Processor - Reference Settings (M)");
 }
 
+TEST_F(Processor, FiguresShownAreWhatHappens) {
+    Bench bench(FourBands);
+    for (const char* key : {"inagc_ratio[0]", "mbagc_ratio", "wb1.enable"}) bench.Set(key, 0);
+    const double quiet = bench.Play(3, 1200, -80);
+    bench.Set("ng_range", 25);
+    const double reduction = quiet - bench.Play(3, 1200, -80);
+    EXPECT_NEAR(reduction, 12, 0.7);
+    EXPECT_NEAR(bench.Get("ng_range").GetDisplayValue(), reduction, 0.7);
+    const auto meters = bench.ReadMeters();
+    const auto bar = std::ranges::find(meters.at("mb2").items, kNfMeterLevel, &CNfMeterDataItem::kind);
+    EXPECT_NEAR(bar->value / 1792.0, reduction, 0.7);
+
+    for (const auto& [key, value] : {std::pair("wb1.enable", 1), {"wb1.ratio", 100}, {"wb1.maxgr", 100}})
+        bench.Set(key, value);
+    const auto hold = [&](int target) {
+        bench.Set("wb1.threshold", target);
+        return bench.Play(3, 1200, -10);
+    };
+    const double low = hold(0), lowShown = bench.Get("wb1.threshold").GetDisplayValue();
+    const double high = hold(20), highShown = bench.Get("wb1.threshold").GetDisplayValue();
+    EXPECT_NEAR(high - low, highShown - lowShown, 0.2);
+}
+
 TEST_F(Processor, ItsInsideCanBeListenedTo) {
     const struct {
         const char* title;

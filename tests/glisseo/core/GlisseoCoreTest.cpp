@@ -163,27 +163,30 @@ TEST(GlisseoCore, ChangesOnTheAirLeaveNoClickAndNoGapAndAllocateNothing) {
         {"filter type", [](CoreSetup& s) { s.settings.peqMode[0] = kEqHighPass; }},
         {"ratios", [](CoreSetup& s) { s.settings.inagcRatio = s.settings.mbagcRatio = 100; }},
     };
-    constexpr int kPhase = 75 * kBlock;  // samples: settle, change, change back
+    constexpr int kPhase = 80 * kBlock;  // samples: settle, change, change back
     for (const Change& change : kChanges) {
-        CoreSetup before, after;
-        change.make(after);
-        const auto core = before.Start();
-        int done = 0;
-        long allocations = 0;
-        const std::vector<int32_t> tone = Tone(3.0 * kPhase / kRate, 210.6, -6);
-        const Rows out = RunInBlocks({tone, tone}, 2, 64, [&](auto in, auto to, int count) {
-            if (done == kPhase) core->ApplySettings(after.settings, after.mode);
-            if (done == 2 * kPhase) core->ApplySettings(before.settings, before.mode);
-            allocations -= AllocationCount();
-            core->Process(in, to, count);
-            allocations += AllocationCount();
-            done += count;
-        });
-        const std::span heard = std::span(out[0]).subspan(kPhase - kBlock);
-        EXPECT_LT(RoughnessOf(heard), 0.005) << change.name;
-        for (size_t at = 0; at + kBlock <= heard.size(); at += kBlock)
-            ASSERT_GT(PeakOf(heard.subspan(at, kBlock)), 0.03 * kFullScale) << change.name << " at " << at;
-        EXPECT_EQ(allocations, 0) << change.name;
+        for (const int block : {64, 2048}) {
+            SCOPED_TRACE(std::string(change.name) + " in blocks of " + std::to_string(block));
+            CoreSetup before, after;
+            change.make(after);
+            const auto core = before.Start();
+            int done = 0;
+            long allocations = 0;
+            const std::vector<int32_t> tone = Tone(3.0 * kPhase / kRate, 210.6, -6);
+            const Rows out = RunInBlocks({tone, tone}, 2, block, [&](auto in, auto to, int count) {
+                if (done == kPhase) core->ApplySettings(after.settings, after.mode);
+                if (done == 2 * kPhase) core->ApplySettings(before.settings, before.mode);
+                allocations -= AllocationCount();
+                core->Process(in, to, count);
+                allocations += AllocationCount();
+                done += count;
+            });
+            const std::span heard = std::span(out[0]).subspan(kPhase - kBlock);
+            EXPECT_LT(RoughnessOf(heard), 0.005);
+            for (size_t at = 0; at + kBlock <= heard.size(); at += kBlock)
+                ASSERT_GT(PeakOf(heard.subspan(at, kBlock)), 0.03 * kFullScale) << at;
+            EXPECT_EQ(allocations, 0);
+        }
     }
 }
 

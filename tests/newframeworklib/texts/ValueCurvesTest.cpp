@@ -28,8 +28,8 @@ TEST(ValueCurves, KnownPoints) {
 
 // What a curve shows leads back to a raw value that shows the same, to the smallest one that does.
 TEST(ValueCurves, DisplayValuesLeadBack) {
-    for (const int curve : {0,  1,  2,  3,  5,  6,  8,  14, 16, 25, 27, 30, 36, 37, 42, 44,    45,
-                            47, 50, 52, 58, 60, 64, 65, 66, 71, 79, 84, 86, 87, 92, 94, 900001}) {
+    for (const int curve : {0,  1,  2,  3,  5,  6,  8,  14, 16, 25, 27, 30, 31, 36, 37, 42, 44,
+                            45, 47, 50, 52, 58, 60, 64, 65, 66, 71, 79, 84, 86, 87, 92, 94, 900001}) {
         for (const int x : {1, 37, 50, 99}) {
             const double display = ParameterCurveToDisplay(x, curve);
             const int raw = ParameterCurveToRaw(display, curve);

@@ -47,7 +47,7 @@ constexpr NfRow kNoiseReductionRows[] = {
     Control(kBasicNoiseReduction, "na", 20,
             {.key = "basic_ng_range",
              .title = "Noise Reduction Amount: %.0f dB|NR Amount: %.0f dB|NR: %.0f dB",
-             .curve = UpTo24Db}),
+             .curve = UpTo48Db}),
     Control(kBasicNoiseReduction, "nb", -50,
             {.key = "basic_ng_thresh",
              .title = "Noise Reduction Threshold: %.0f dB|NR Threshold: %.0f dB|NR Thresh: %.0f dB|NR Thr: %.0f dB",
@@ -110,7 +110,7 @@ constexpr NfRow kBassCompressionRows[] = {
              .title = "Bass Compression Threshold: %.02f dB|Bass Compression\nThreshold: %.02f dB|"
                       "Bass Compression Thresh: %.02f dB|Bass Comp Thresh: %.02f dB|Bass Comp\nThresh: %.02f dB|"
                       "Bass Comp Thr: %.02f dB|B Comp Thr: %.02f dB|BC Thr: %.02f dB|BC Thr: %.01f dB|BC Thr: %.01f",
-             .curve = From18DbBelow,
+             .curve = From24DbBelow,
              .gray = {WhileOff("basic_bass_comp_mask")}}),
 };
 

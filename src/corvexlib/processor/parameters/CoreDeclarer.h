@@ -24,6 +24,8 @@ enum : int {
     From18DbBelow = 14,
     Negated = 16,
     From36DbBelow = 25,
+    From24DbBelow = 27,
+    UpTo48Db = 31,
     PlusMinus18Db = 37,
     Octaves = 42,
     Hertz = 45,

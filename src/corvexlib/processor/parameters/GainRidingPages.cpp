@@ -39,7 +39,7 @@ constexpr NfRow kWidebandRows[] = {
     Slider("atk", "a", kAttack, NfField<&Wb::atk>),
     Slider("rel", "r", kRelease, NfField<&Wb::rel>),
     Slider("progressive", "p", "Progressive Rel: %.0f|Prog Rel: %.0f", NfField<&Wb::progressive>, 0, kRowEnd),
-    Slider("threshold", "t", kTarget, NfField<&Wb::threshold>, From18DbBelow),
+    Slider("threshold", "t", kTarget, NfField<&Wb::threshold>, From24DbBelow),
     Slider("gating_threshold", "g", kGateThreshold, NfField<&Wb::gatingThreshold>, 0, {}, kGateRange),
     Slider("freeze_threshold", "f", kFreeze, NfField<&Wb::freezeThreshold>, 0, kRowEnd, kGateRange),
 };

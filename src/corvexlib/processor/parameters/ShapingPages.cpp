@@ -15,7 +15,7 @@ constexpr NfGrayRow kExpandersOff = WhileOff("ng_range");
 constexpr NfRow kExpanderLevelRows[] = {
     NfSection("gnf_exp_levels", "Exp Levels|Levels"),
     Slider("ng_range", "ny", "Maximum Gain Reduction: %.0f dB|Max Gain Reduction: %.0f dB|Max G/R: %.0f dB",
-           CoreSetting<&S::ngRange>, UpTo24Db, kRowEnd),
+           CoreSetting<&S::ngRange>, UpTo48Db, kRowEnd),
     Coupler("ngthresh_coupler", kTargetCoupled, "ng_threshold", kRowEnd),
     PerBand(Slider("ng_threshold[{i}]", "nt{i}", "B{n} Threshold: %.0f dBFS|B{n} Thr: %.0f dBFS",
                    CoreSetting<&S::ngThreshold>, 0, kRowEnd, kGateRange, kExpandersOff)),

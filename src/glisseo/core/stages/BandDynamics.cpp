@@ -198,15 +198,14 @@ void CBandDynamics::SoftClip(const CoreBlock& block) {
     for (int c = 0; c < context_.GetChannels(); ++c) softClipper_.Process(block.bands[band_][c], block.count);
 }
 
-// Of the channel that is turned down least.
+// Of the channel that is turned down least. An expander takes away twice the distance to its threshold.
 uint16_t CBandDynamics::GetExpanderWord() const {
     if (context_.settings.ngRange == 0) return 0;
     const int channels = context_.GetChannels();
     int32_t level = 1;
     for (int c = 0; c < channels; ++c)
         if (c != kLfeChannel || channels < kSurroundChannels) level = std::max(level, channels_[c].expander.GetLevel());
-    const double ratio = static_cast<double>(channels_.front().expander.GetThreshold()) / level;
-    return CCoreContext::ClampU16(TruncateToInt32(CCoreContext::SafeLog10(ratio) * 51200));
+    return CCoreContext::ClampU16(2 * ReductionWord(level, channels_.front().expander.GetThreshold()));
 }
 
 void CBandDynamics::FillMeters(glisseoMeterDataTag& record) {

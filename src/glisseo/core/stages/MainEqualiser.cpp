@@ -10,6 +10,7 @@ namespace {
 constexpr int kFftOrder = 10;  // the blocks of the phase-linear crossover
 
 constexpr float kGlideSamples = 1024;  // time constant
+constexpr int kGlidePiece = 16;        // samples that are played with one shape; a longer step would click
 
 FftEqBand GetBand(const GlisseoSettings& settings, int index) {
     const bool isFlat = settings.peqBypass || (settings.peqLevel[index] == kFlatEqLevel &&
@@ -21,7 +22,8 @@ FftEqBand GetBand(const GlisseoSettings& settings, int index) {
             .enabled = !isFlat};
 }
 
-FftEqBand Approach(const FftEqBand& from, const FftEqBand& to, float share) {
+FftEqBand Approach(const FftEqBand& from, const FftEqBand& to, int samples) {
+    const float share = 1 - std::exp(-static_cast<float>(samples) / kGlideSamples);
     const float decibels = to.gainDb - from.gainDb, octaves = std::log2(to.frequency / from.frequency),
                 width = to.bandwidth - from.bandwidth;
     if (std::max({std::abs(decibels), std::abs(octaves), std::abs(width)}) < 0.005f) return to;
@@ -30,6 +32,10 @@ FftEqBand Approach(const FftEqBand& from, const FftEqBand& to, float share) {
             .bandwidth = from.bandwidth + width * share,
             .kind = to.kind,
             .enabled = from.enabled || to.enabled};
+}
+
+void Shape(CParametricEQ& filter, const FftEqBand& band, int rate) {
+    filter.Design(band.kind, band.gainDb, band.frequency, rate, band.bandwidth);
 }
 
 }  // namespace
@@ -64,9 +70,9 @@ void CMainEqualiser::Design(int index, const FftEqBand& band) {
     const int rate = context_.format.sampleRate;
     Section& section = sections_[index];
     section.present = band;
-    preview_.sections[index].Design(band.kind, band.gainDb, band.frequency, rate, band.bandwidth);
+    Shape(preview_.sections[index], band, rate);
     for (CParametricEQ& channel : section.channels) {
-        channel.Design(band.kind, band.gainDb, band.frequency, rate, band.bandwidth);
+        Shape(channel, band, rate);
         if (section.ringing == 0) channel.Reset();
     }
     if (band.enabled && !context_.init.voiceOver) section.ringing = rate;
@@ -81,15 +87,30 @@ int CMainEqualiser::OnXover(const CXover_CallbackRecord& record) {
         return 0;
     }
     for (Section& section : sections_)
-        if (section.ringing > 0) section.channels[record.channel].ProcessFloat(record.samples, record.count);
+        if (section.ringing > 0) ProcessChannel(section, record.channel, record.samples, record.count);
     return 0;
+}
+
+// Each channel glides from the shape that the block began with to the one that FinishBlock gives them all.
+void CMainEqualiser::ProcessChannel(Section& section, int channel, float* samples, int count) const {
+    CParametricEQ& filter = section.channels[channel];
+    for (FftEqBand band = section.present; band != section.wanted && count > kGlidePiece;) {
+        filter.ProcessFloat(samples, kGlidePiece);
+        samples += kGlidePiece;
+        count -= kGlidePiece;
+        band = Approach(band, section.wanted, kGlidePiece);
+        Shape(filter, band, context_.format.sampleRate);
+    }
+    filter.ProcessFloat(samples, count);
 }
 
 void CMainEqualiser::FinishBlock(int count) {
     for (int i = 0; i < kMainEqSections; ++i) {
         Section& section = sections_[i];
+        // A flat section was skipped. It must hold the signal before it leaves 0 dB, so it begins with the next block.
+        const bool isWaking = section.ringing == 0 && section.wanted.enabled && !context_.init.voiceOver;
         if (section.present != section.wanted)
-            Design(i, Approach(section.present, section.wanted, 1 - std::exp(-count / kGlideSamples)));
+            Design(i, Approach(section.present, section.wanted, isWaking ? 0 : count));
         if (!section.present.enabled) section.ringing = std::max(section.ringing - count, 0);
     }
     preview_.Run(count, *this);

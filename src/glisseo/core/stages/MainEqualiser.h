@@ -18,7 +18,7 @@ public:
 
     // Designs the linear-phase filter, which takes too long for the audio thread.
     void Prepare(const GlisseoSettings& settings, const GlisseoMode& mode);
-    void Configure();  // the recursive sections glide to their new shape, block by block
+    void Configure();  // the recursive sections glide to their new shape
     void Settle();     // or take it at once
 
     void SetPreview(bool on) { preview_.SetEnabled(on); }  // any thread
@@ -34,6 +34,7 @@ private:
     };
 
     void Design(int index, const FftEqBand& band);
+    void ProcessChannel(Section& section, int channel, float* samples, int count) const;
     void OnPeqPreview(const float* samples, int count, int sampleRate) override;
 
     const CCoreContext& context_;

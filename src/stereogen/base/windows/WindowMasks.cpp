@@ -94,11 +94,11 @@ WindowMasks::WindowMasks(Kind kind, int longest) : capacity(longest) {
     }
 }
 
-void WindowMasks::update(const ChainBlockRecord& geometry, bool wide) {
+bool WindowMasks::update(const ChainBlockRecord& geometry, bool wide) {
     const int n = geometry.block_total;
     const int overlap = geometry.overlap_count;
     const Geometry wanted{n, overlap, geometry.ring_offset, geometry.fft_order, wide};
-    if (wanted == built_for_) return;
+    if (wanted == built_for_) return true;
 
     const BigBuffer shape_buffer(*geometry.pool, "WindowMasks::window_shape", 0);
     const BigBuffer smooth_buffer(*geometry.pool, "WindowMasks::window_shape_smooth", 6);
@@ -106,7 +106,7 @@ void WindowMasks::update(const ChainBlockRecord& geometry, bool wide) {
     const BigBuffer crossfade_buffer(*geometry.pool, "WindowMasks::crossfade", 18);
     float* const shape = shape_buffer.get();
     float* const smooth = smooth_buffer.get();
-    if (!shape || !smooth || !gain_buffer.get() || !crossfade_buffer.get()) return;  // the next block tries again
+    if (!shape || !smooth || !gain_buffer.get() || !crossfade_buffer.get()) return false;
     built_for_ = wanted;
 
     const Floors floors = floors_of(geometry.fft_order);
@@ -145,9 +145,10 @@ void WindowMasks::update(const ChainBlockRecord& geometry, bool wide) {
         }
     }
     window_sum = std::accumulate(window, window + n, 0.0f);
-    if (!window_pairs) return;
+    if (!window_pairs) return true;
     for (float* array : {window_edged, inv_window_edged}) fade_half_ends(array, n, geometry.fft_order, wide, 1);
     normalise_overlap(geometry, offset);
+    return true;
 }
 
 void WindowMasks::normalise_overlap(const ChainBlockRecord& geometry, float offset) {

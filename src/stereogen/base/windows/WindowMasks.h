@@ -15,8 +15,9 @@ struct WindowMasks {
 
     WindowMasks(Kind kind, int capacity);
 
-    // Runs on the thread that owns the record's pool and borrows memory there.
-    void update(const ChainBlockRecord& geometry, bool wide);
+    // Runs on the thread that owns the record's pool and borrows memory there. False when there was none; the masks are
+    // then those of the geometry before.
+    [[nodiscard]] bool update(const ChainBlockRecord& geometry, bool wide);
 
     float* inv_window_pairs = nullptr;    // 1 / window with floor, each value twice (left, right)
     float* window_floor_pairs = nullptr;  // its reciprocal, twice

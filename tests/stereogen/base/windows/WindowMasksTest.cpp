@@ -91,6 +91,11 @@ TEST(WindowMasks, RebuildsOnlyForANewGeometry) {
     EXPECT_NEAR(masks.window_edged[31], 1, 1e-3);
     EXPECT_EQ(masks.window_edged[64], masks.window[64]);
 
+    ASSERT_TRUE(pool.claimbigf("somebody else", 0, 6));
+    EXPECT_FALSE(record.configure(12, 4096, 1024, 1, 38400, true)) << "no memory for new masks";
+    pool.releasebigf("somebody else", 0, 6);
+    EXPECT_TRUE(record.configure(12, 4096, 1024, 1, 38400, true));
+
     EXPECT_FALSE(record.configure(13, 8192, 4096, 1, 38400, false)) << "longer than the arrays";
     EXPECT_EQ(record.block_total, 4096);
 }

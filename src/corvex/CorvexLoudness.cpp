@@ -1,0 +1,173 @@
+#include "corvex/CorvexLoudness.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "corvex/StatusRows.h"
+#include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/vis/NfVisMeters.h"
+
+namespace {
+
+// The windows of the meters, and the peak hold that never falls.
+enum Window : int { kShortTerm = 0, kIntegrated = 1, kMomentary = 9, kHighestPeak = -4 };
+constexpr int32_t kNeverFalls = 16384;
+
+constexpr int kReadoutScale = 10;
+constexpr float kNothingDb = -144, kNoRangeLu = -1;  // what readouts hold before there is anything to show
+constexpr platform::TickMs kOverShownMs = 2000;
+constexpr uint32_t kOverColour = 0xFFA0A0;
+
+constexpr NfRow Readout(const char* key, const char* title, const char* whenNothing, float nothing = kNothingDb) {
+    NfRow row = ReadoutRow(key, title, nffloat, kReadoutScale);
+    row.value = static_cast<int>(nothing * kReadoutScale);
+    row.atValue = {whenNothing, row.value};
+    return row;
+}
+
+struct PointRows {
+    NfRow integrated, range, truePeak;
+};
+constexpr PointRows kInputRows = {
+    Readout("loudness_in", "Input Integrated: %.01f LUFS|In: %.01f LUFS", "Input Integrated: --|In: --"),
+    Readout("loudness_in_range", "Input Loudness Range: %.01f LU|In LRA: %.01f LU",
+            "Input Loudness Range: --|In LRA: --", kNoRangeLu),
+    Readout("loudness_in_peak", "Input True Peak: %.01f dBTP|In TP: %.01f dB", "Input True Peak: --|In TP: --")};
+constexpr PointRows kCompositeRows = {
+    Readout("loudness_mpx", "Composite Integrated: %.01f LUFS|MPX: %.01f LUFS", "Composite Integrated: --|MPX: --"),
+    Readout("loudness_mpx_range", "Composite Loudness Range: %.01f LU|MPX LRA: %.01f",
+            "Composite Loudness Range: --|MPX LRA: --", kNoRangeLu),
+    Readout("loudness_mpx_peak", "Composite True Peak: %.01f dBTP|MPX TP: %.01f",
+            "Composite True Peak: --|MPX TP: --")};
+
+// The displays. Bars show the last 0.4 and 3 s, a line the time since the reset.
+constexpr int kFirstMeterId = 544701;
+constexpr int kTopLufs = 0, kBottomLufs = -48, kLabelStep = 6;
+constexpr int kFullBar = 64000;
+enum Gradient : uint16_t { kAmber = 0, kRed = 3, kWhite = 31 };
+
+Itu1770Settings MeterSettings(int sampleRate) {
+    Itu1770Settings settings{.truePeak = true, .sampleRate = sampleRate, .channels = 2, .samples24 = true};
+    settings.windowMs = {};
+    settings.windowMs[kShortTerm] = 3000;
+    settings.windowMs[kIntegrated] = Itu1770Settings::kGated;
+    settings.windowMs[kMomentary] = 400;
+    settings.peakDecay.back() = kNeverFalls;
+    settings.ringLength = 2;  // only the newest record is read
+    return settings;
+}
+
+uint16_t BarOf(float lufs) {
+    return static_cast<uint16_t>(kFullBar * std::clamp((lufs - kBottomLufs) / (kTopLufs - kBottomLufs), 0.0F, 1.0F));
+}
+
+}  // namespace
+
+// --- Tree ---
+
+void CCorvexLoudness::Declare(CNfBuilder& tree, int sampleRate) {
+    CNfTableDeclarer declarer(tree, this);
+    const auto add = [&](const NfRow& row) {
+        declarer.Declare(row);
+        return tree.FindParameterInCurrentCore(row.key);
+    };
+    const auto open = [&](Point& point, const PointRows& rows) {
+        point.meter.Init(MeterSettings(sampleRate));
+        tree.MarkNextColumn();
+        point.integrated = add(rows.integrated);
+        point.range = add(rows.range);
+        point.truePeak = add(rows.truePeak);
+    };
+    declarer.Declare(NfGroup("loudness", "Loudness|Loud"));
+    open(input_, kInputRows);
+    over_ = add(ReadoutRow("loudness_over", "Input Level: %s|Level: %s", nfstring));
+    open(composite_, kCompositeRows);
+    declarer.Declare(
+        {.key = "loudness_reset", .title = "Reset Loudness|Reset", .control = nfcommand, .type = nfnodata});
+    decoder_.Reset(CMpxDecoder::kDecimation * sampleRate);
+    DeclareMeters(tree);
+}
+
+void CCorvexLoudness::DeclareMeters(CNfBuilder& tree) {
+    auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Loudness|Loud", "loudness"));
+    meters->categoryTitle = MakeTitle("Meters", "meters");
+    int group = kFirstMeterId;
+    const auto declare = [&](Point& point, const std::string& name, const char* title) {
+        ++group;
+        CNfMeterSourceDesc& scale = meters->AddMeter(this, kNfMeterScale, name + "_range", group, group);
+        for (const auto& [kind, lufs] : {std::pair{kNfMeterScaleOffset, kTopLufs},
+                                         {kNfMeterScaleTop, kTopLufs},
+                                         {kNfMeterScaleBottom, kBottomLufs},
+                                         {kNfMeterScaleSpan, kTopLufs - kBottomLufs},
+                                         {kNfMeterScaleStep, kLabelStep}})
+            scale.AddConstant(kind, 100 * lufs);
+        for (const auto& [window, level] : {std::pair{"_m", &point.momentary}, {"_s", &point.shortTerm}}) {
+            CNfMeterSourceDesc& bar = meters->AddMeter(this, kNfMeterBar, name + window, group, group);
+            bar.title = MakeTitle(title);
+            bar.AddDataItemSource(kNfMeterLevel, level);
+            bar.AddDataItemSource(kNfMeterGradient, &point.gradient);
+            bar.AddDataItemSource(kNfMeterPeakLine, &point.line);
+            bar.AddConstant(kNfMeterPeakGradient, kWhite);
+        }
+    };
+    declare(input_, "input", "Input|In");
+    declare(composite_, "mpx", "Composite|MPX");
+    tree.AddVis(std::move(meters));
+}
+
+std::vector<CNfParameter*> CCorvexLoudness::GetMainItems() const {
+    return {input_.integrated,     input_.range,     input_.truePeak,    over_,
+            composite_.integrated, composite_.range, composite_.truePeak};
+}
+
+void CCorvexLoudness::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    if (!parameter || kind != NfKind::Command) return;
+    input_.meter.Reset();
+    composite_.meter.Reset();
+}
+
+// --- Audio thread ---
+
+void CCorvexLoudness::WatchSource(const int32_t* const* source, int frames) {
+    for (int c = 0; c < std::ssize(overs_); ++c) {
+        if (overs_[c].Find(source[c], frames)) CItu1770::SetOver(&input_.meter, c, true);
+    }
+}
+
+void CCorvexLoudness::MeasureComposite(const int32_t* composite, int frames) {
+    decoder_.SetDeEmphasis(preEmphasisUs_);
+    const int decoded = decoder_.Process(composite, CMpxDecoder::kDecimation * frames, decoded_[0], decoded_[1]);
+    composite_.meter.Process(decoded_.Get(), 2, decoded);
+}
+
+// --- Readouts ---
+
+void CCorvexLoudness::UpdateStatus(int preEmphasisUs, platform::TickMs now) {
+    preEmphasisUs_ = preEmphasisUs;
+    const uint32_t over = input_.meter.GetOverStamp();
+    isOver_ = over != 0 && now - over < kOverShownMs;
+    over_->SetValueText(this, isOver_ ? "Over" : "OK");
+    over_->SetColour(this, isOver_ ? kOverColour : kNfNoColour);
+    for (Point* const point : {&input_, &composite_}) {
+        const int64_t samples = point->meter.GetSampleCount();
+        point->isFed = std::exchange(point->samples, samples) != samples;
+        Itu1770MeterData newest;
+        point->meter.Read(newest);
+        const EbuLraResult& range = newest.loudnessRange;
+        point->integrated->SetValueFloat(this, point->meter.GetValue(kIntegrated));
+        point->range->SetValueFloat(this, range.valid ? range.range : kNoRangeLu);
+        point->truePeak->SetValueFloat(this, std::max(point->meter.GetValue(kHighestPeak), kNothingDb));
+    }
+}
+
+void CCorvexLoudness::OnMeterRefresh(CNfVisMeters*, int phase) {
+    if (phase != 0) return;
+    for (Point* const point : {&input_, &composite_}) {
+        point->momentary = point->isFed ? BarOf(point->meter.GetValue(kMomentary)) : 0;
+        point->shortTerm = point->isFed ? BarOf(point->meter.GetValue(kShortTerm)) : 0;
+        point->line = BarOf(point->meter.GetValue(kIntegrated));
+    }
+    input_.gradient = isOver_ ? kRed : kAmber;
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+#include "corvex/BlockLimits.h"
+#include "glisseo/loudness/Itu1770.h"
+#include "glisseo/loudness/OverDetector.h"
+#include "glisseo/mixing/ChannelRows.h"
+#include "newframeworklib/audio/decoding/MpxDecoder.h"
+#include "newframeworklib/params/NfParameterCallback.h"
+#include "newframeworklib/vis/NfMeterSource.h"
+#include "platform/threads/Clock.h"
+
+class CNfBuilder;
+class CNfParameter;
+
+// How loud the programme is where it comes in and where listeners get it, since an operator has last reset the meters;
+// and whether the input clips.
+class CCorvexLoudness : private CNfParameterCallback, private CNfMeterSourceCallback {
+public:
+    void Declare(CNfBuilder& tree, int sampleRate);  // a page, and meters for the displays
+    std::vector<CNfParameter*> GetMainItems() const;
+
+    // --- Audio thread ---
+    void WatchSource(const int32_t* const* source, int frames);  // before any gain, which would hide the clipping
+    void MeasureInput(const int32_t* const* programme, int frames) { input_.meter.Process(programme, 2, frames); }
+    void MeasureComposite(const int32_t* composite, int frames);  // four samples for each, before any level control
+
+    void UpdateStatus(int preEmphasisUs, platform::TickMs now);  // every 250 ms, on a maintenance timer
+
+private:
+    // A place where loudness is measured.
+    struct Point {
+        CItu1770 meter;
+        CNfParameter *integrated = nullptr, *range = nullptr, *truePeak = nullptr;  // of the tree
+        std::atomic<bool> isFed{false};
+        int64_t samples = 0;  // of the timer, which looks whether there are more
+
+        // Of the vis thread.
+        uint16_t momentary = 0, shortTerm = 0, line = 0, gradient = 0;
+    };
+
+    void DeclareMeters(CNfBuilder& tree);
+
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CCorvexLoudness"; }
+    void OnMeterRefresh(CNfVisMeters* meters, int phase) override;
+
+    Point input_, composite_;
+    CNfParameter* over_ = nullptr;  // of the tree
+    std::atomic<bool> isOver_{false};
+    std::atomic<int> preEmphasisUs_{0};
+
+    // Of the audio thread.
+    std::array<COverDetector, 2> overs_;
+    CMpxDecoder decoder_;
+    CChannelRows decoded_{2, kMaxBlockFrames};
+};
