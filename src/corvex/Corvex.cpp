@@ -315,9 +315,10 @@ void CCorvex::OnProcBaseInitDone() {
     ShowStartFaults(instance_ ? instance_->GetPlayback().StartServing(GetHttp()) : "");
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest()) {
-        platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",
-                                                   GetRemoteControl().GetServer().GetPort(),
-                                                   GetRemoteControl().GetConfigServer().GetPort()));
+        platform::WriteConsole(
+            FormatString("Remote control: port %i, configuration: port %i\n", GetRemoteControl().GetServer().GetPort(),
+                         GetRemoteControl().GetConfigServer().GetPort()),
+            platform::ConsoleStream::Output);
     }
     if (IsStartedByService() || IsCommandLineTest())
         LaunchRemoteGui(GetCommandLine(), GetRemoteControl().GetServer().GetPort(), GetEventLog());
@@ -325,10 +326,10 @@ void CCorvex::OnProcBaseInitDone() {
     if (webPort == 0) return;
     if (instance_) instance_->SetWebPort(webPort);
     if (IsCommandLineTest()) {
-        platform::WriteStandardOutput(
-            FormatString("Status page: http://localhost:%i/status?refresh=15\n"
-                         "All settings: http://localhost:%i/parameter\n",
-                         webPort, webPort));
+        platform::WriteConsole(FormatString("Status page: http://localhost:%i/status?refresh=15\n"
+                                            "All settings: http://localhost:%i/parameter\n",
+                                            webPort, webPort),
+                               platform::ConsoleStream::Output);
     }
 }
 

@@ -147,7 +147,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
     if (result > 0 && IsRecoveryAllowed() && !isLockLost_) {
         const std::string text = FormatString("RECOVERY MODE: EntryPointInternal returned %i", result);
         GetLog().Log(kLogDebug, "%s", text.c_str());
-        platform::WriteStandardOutput(text + "\n");
+        platform::WriteConsole(text + "\n", platform::ConsoleStream::Output);
         isRecoveryNext_ = true;
         if (config_) AbandonStart();
         result = EntryPointInternal();
@@ -718,7 +718,7 @@ void CNfProcBase::ProcBaseQuit() {
     if (builder_) builder_->Stop();
     if (!SaveState()) {
         // The logs lie on the same disk.
-        (void)platform::WriteConsole("The last changes of the settings are lost: the disk takes nothing.\n", 1000);
+        platform::WriteConsole("The last changes of the settings are lost: the disk takes nothing.\n");
     }
     log.Log(kLogDebug, "Save State completed");
     OnStateSaved();

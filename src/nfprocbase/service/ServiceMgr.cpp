@@ -24,9 +24,8 @@ constexpr uint32_t kHaltPollMs = 250;
 constexpr uint32_t kChildPollMs = 250;
 constexpr uint32_t kServeMs = 100;
 constexpr uint32_t kRestartDelayMs = 2000, kStopLimitMs = 30000;  // as the unit has them
-constexpr uint32_t kConsoleWaitMs = 1000;
-constexpr char kSupervisorOption[] = "supervisor";  // process id
-constexpr char kElevatedOption[] = "-elevated";     // the rights have been asked for already
+constexpr char kSupervisorOption[] = "supervisor";                // process id
+constexpr char kElevatedOption[] = "-elevated";                   // the rights have been asked for already
 
 std::atomic<CServiceMgr*> theServiceMgr{nullptr};
 
@@ -127,10 +126,9 @@ int CServiceMgr::Supervise(const std::vector<std::string>& arguments) {
         platform::CProcess child;
         const int status = child.Start(start) ? AwaitEnd(child) : kFailed;
         if (stop_ || status == 0) return status;
-        // A terminal that stands still must not hold up the next start.
         const std::string text =
             FormatString("%s ended with status %i and is started again.\n", description_.name.c_str(), status);
-        (void)platform::WriteConsole(text, kConsoleWaitMs);
+        platform::WriteConsole(text);
         wake_.Wait(kRestartDelayMs);
         if (stop_) return 0;
     }
