@@ -6,6 +6,7 @@
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -198,6 +199,7 @@ bool CNfProcBase::CheckNotRunning(bool isInstalling) {
 int CNfProcBase::RunPass() {
     const auto hasOption = [this](const char* name) { return HasOption(process_.commandLine, name); };
     ResetState();
+    InvalidateAdapterList();
     logs_.LogStep("EPI: CallSetupProcBase");
     if (!CallSetupProcBase()) return kSetupFailed;
     if (hasOption("identify")) {
