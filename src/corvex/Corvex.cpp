@@ -94,6 +94,7 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
                                                                           .is24Bit = true,
                                                                           .offersClockSource = true});
     CCorvexHwWatchdog::TuneDevice(*device);  // its status lines are declared before its first start
+                                                                          .lowestOwnRate = kLowestCompositeRateHz,
     list.AddDevice(std::move(device));
     if (instance_) instance_->SetChannels(list);
 }
