@@ -15,6 +15,9 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/ServerThreadSettings.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+#include "nfcommonlib/timers/MultimediaTimer.h"
 #include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
@@ -120,12 +123,10 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     deviceAtStart_ = GetCfgString("asio_device", "");
-    // With four cores, core 1 is the audio driver's.
-    const bool hasFour = platform::ProcessorCount() == 4;
-    CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
-    // Engines in consoles often run side by side, and would all crowd onto the same two cores.
+    // Engines in consoles often run side by side, and would all crowd onto the same cores.
     const bool pinsThreads = platform::ProcessorCount() >= 4 && !IsCommandLineTest();
     const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
+    if (pinsThreads && platform::ProcessorCount() == 4) ShareFourProcessors();
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
@@ -148,6 +149,23 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
 }
 
 // The clock of the sound card counts. Many follow that of the studio, whatever is chosen here.
+// Core 1 is the audio driver's, 2 and 3 belong to the generator's workers, and everything else stays on core 0.
+void CCorvex::ShareFourProcessors() {
+    constexpr uint64_t kDriverMask = 2, kOthersMask = 1;
+    constexpr int kDriverPriority = 7, kTimerPriority = 6, kIdlePriority = -15;
+    const bool isRealtime = platform::IsRealtimeProcess();
+    CNfPbAudioASIO::SetThreadTuning(isRealtime ? kDriverPriority : 0, kDriverMask);
+    SetDefaultThreadAffinity(kOthersMask);
+    CSimpleThreadManager::Get().ApplyDefaultAffinity();
+    CTimerManager& timers = CTimerManager::Get();
+    timers.SetDefaultAffinity(kOthersMask);
+    timers.ApplyDefaultAffinity();
+    if (!isRealtime) return;
+    timers.SetThreadPriorityCode(kTimerPriority);
+    serverThreadSettings.networkPriority = serverThreadSettings.transportPriority = kIdlePriority;
+    serverThreadSettings.compression = false;
+}
+
 int CCorvex::FindProgrammeRate() {
     int rate = GetCfgInt("asio_samplerate", 48000);
     for (CNfPbAudioList* const list : GetAudioLists()) {

@@ -68,6 +68,7 @@ public:
 
 private:
     int FindProgrammeRate();
+    static void ShareFourProcessors();
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
     void ShowStartFaults(const std::string& ftpFault);
