@@ -23,6 +23,7 @@
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/time/NfProcBaseTimeDate.h"
+#include "platform/system/Process.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
@@ -93,11 +94,11 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     AddCorvexChannels(list);
     auto device = std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
                                                                           .keyPrefix = "asio",
+                                                                          .lowestOwnRate = kLowestCompositeRateHz,
                                                                           .isMaster = true,
                                                                           .is24Bit = true,
                                                                           .offersClockSource = true});
     CCorvexHwWatchdog::TuneDevice(*device);  // its status lines are declared before its first start
-                                                                          .lowestOwnRate = kLowestCompositeRateHz,
     list.AddDevice(std::move(device));
     if (instance_) instance_->SetChannels(list);
 }
@@ -125,8 +126,8 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     deviceAtStart_ = GetCfgString("asio_device", "");
     // Engines in consoles often run side by side, and would all crowd onto the same cores.
     const bool pinsThreads = platform::ProcessorCount() >= 4 && !IsCommandLineTest();
-    const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
     if (pinsThreads && platform::ProcessorCount() == 4) ShareFourProcessors();
+    const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
@@ -148,7 +149,6 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& errorText) {
     return true;
 }
 
-// The clock of the sound card counts. Many follow that of the studio, whatever is chosen here.
 // Core 1 is the audio driver's, 2 and 3 belong to the generator's workers, and everything else stays on core 0.
 void CCorvex::ShareFourProcessors() {
     constexpr uint64_t kDriverMask = 2, kOthersMask = 1;
@@ -166,6 +166,7 @@ void CCorvex::ShareFourProcessors() {
     serverThreadSettings.compression = false;
 }
 
+// The clock of the sound card counts. Many follow that of the studio, whatever is chosen here.
 int CCorvex::FindProgrammeRate() {
     int rate = GetCfgInt("asio_samplerate", 48000);
     for (CNfPbAudioList* const list : GetAudioLists()) {
@@ -350,6 +351,13 @@ void CCorvex::OnProcBaseInitDone() {
                                             webPort, webPort),
                                platform::ConsoleStream::Output);
     }
+}
+
+// As at the end of main, which is not reached.
+void CCorvex::OnStopOverdue(int exitStatus) {
+    CNfProcBase::OnStopOverdue(exitStatus);
+    if (exitStatus == ServiceStatus::kRestart && IsCommandLineTest())
+        platform::StartThisProgramAgain(overruledOptions_);
 }
 
 // --- Audio ---

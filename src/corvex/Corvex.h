@@ -58,6 +58,7 @@ public:
     void OnDeviceRestart(CNfPbAudio& device) override;
 
     void OnPowerOff() override;
+    void OnStopOverdue(int exitStatus) override;
     void OnFreezeTerminate() override { hwWatchdog_.GetCard().BypassNow(); }
     void OnBeforeQuit() override;
     void OnPrimeKill() override;
@@ -67,8 +68,8 @@ public:
     const std::vector<std::string>& GetOverruledOptions() const { return overruledOptions_; }
 
 private:
-    int FindProgrammeRate();
     static void ShareFourProcessors();
+    int FindProgrammeRate();
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
     void ShowStartFaults(const std::string& ftpFault);

@@ -674,6 +674,11 @@ void CNfProcBase::ServiceQuit() {
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }
 
+void CNfProcBase::OnStopOverdue(int /*exitStatus*/) {
+    freezeGuard_.LeaveHungStop();
+    (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
+}
+
 void CNfProcBase::AbandonStart() {
     isRecoveryNext_ = IsRecoveryAllowed();
     DisableStateSaving();  // half a tree would overwrite the settings of the whole one
