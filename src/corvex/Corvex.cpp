@@ -15,11 +15,15 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/ServerThreadSettings.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+#include "nfcommonlib/timers/MultimediaTimer.h"
 #include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/time/NfProcBaseTimeDate.h"
+#include "platform/system/Process.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
@@ -90,6 +94,7 @@ void CCorvex::OnAudioListCreated(CNfPbAudioList& list, int /*instance*/) {
     AddCorvexChannels(list);
     auto device = std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
                                                                           .keyPrefix = "asio",
+                                                                          .lowestOwnRate = kLowestCompositeRateHz,
                                                                           .isMaster = true,
                                                                           .is24Bit = true,
                                                                           .offersClockSource = true});
@@ -119,11 +124,9 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& /*errorText*/) {
     deviceAtStart_ = GetCfgString("asio_device", "");
-    // With four cores, core 1 is the audio driver's.
-    const bool hasFour = platform::ProcessorCount() == 4;
-    CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
-    // Engines in consoles often run side by side, and would all crowd onto the same two cores.
+    // Engines in consoles often run side by side, and would all crowd onto the same cores.
     const bool pinsThreads = platform::ProcessorCount() >= 4 && !IsCommandLineTest();
+    if (pinsThreads && platform::ProcessorCount() == 4) ShareFourProcessors();
     const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
@@ -144,6 +147,23 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& /*errorText*/) {
     AddProductPictures(tree);
     remoteView_.Declare(tree);
     return true;
+}
+
+// Core 1 is the audio driver's, 2 and 3 belong to the generator's workers, and everything else stays on core 0.
+void CCorvex::ShareFourProcessors() {
+    constexpr uint64_t kDriverMask = 2, kOthersMask = 1;
+    constexpr int kDriverPriority = 7, kTimerPriority = 6, kIdlePriority = -15;
+    const bool isRealtime = platform::IsRealtimeProcess();
+    CNfPbAudioASIO::SetThreadTuning(isRealtime ? kDriverPriority : 0, kDriverMask);
+    SetDefaultThreadAffinity(kOthersMask);
+    CSimpleThreadManager::Get().ApplyDefaultAffinity();
+    CTimerManager& timers = CTimerManager::Get();
+    timers.SetDefaultAffinity(kOthersMask);
+    timers.ApplyDefaultAffinity();
+    if (!isRealtime) return;
+    timers.SetThreadPriorityCode(kTimerPriority);
+    serverThreadSettings.networkPriority = serverThreadSettings.transportPriority = kIdlePriority;
+    serverThreadSettings.compression = false;
 }
 
 // The clock of the sound card counts. Many follow that of the studio, whatever is chosen here.
@@ -322,9 +342,10 @@ void CCorvex::OnProcBaseInitDone() {
     ShowStartFaults(instance_ ? instance_->GetPlayback().StartServing(GetHttp()) : "");
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest()) {
-        platform::WriteStandardOutput(FormatString("Remote control: port %i, configuration: port %i\n",
-                                                   GetRemoteControl().GetServer().GetPort(),
-                                                   GetRemoteControl().GetConfigServer().GetPort()));
+        platform::WriteConsole(
+            FormatString("Remote control: port %i, configuration: port %i\n", GetRemoteControl().GetServer().GetPort(),
+                         GetRemoteControl().GetConfigServer().GetPort()),
+            platform::ConsoleStream::Output);
     }
     if (IsStartedByService() || IsCommandLineTest())
         LaunchRemoteGui(GetCommandLine(), GetRemoteControl().GetServer().GetPort(), GetEventLog());
@@ -332,11 +353,18 @@ void CCorvex::OnProcBaseInitDone() {
     if (webPort == 0) return;
     if (instance_) instance_->SetWebPort(webPort);
     if (IsCommandLineTest()) {
-        platform::WriteStandardOutput(
-            FormatString("Status page: http://localhost:%i/status?refresh=15\n"
-                         "All settings: http://localhost:%i/parameter\n",
-                         webPort, webPort));
+        platform::WriteConsole(FormatString("Status page: http://localhost:%i/status?refresh=15\n"
+                                            "All settings: http://localhost:%i/parameter\n",
+                                            webPort, webPort),
+                               platform::ConsoleStream::Output);
     }
+}
+
+// As at the end of main, which is not reached.
+void CCorvex::OnStopOverdue(int exitStatus) {
+    CNfProcBase::OnStopOverdue(exitStatus);
+    if (exitStatus == ServiceStatus::kRestart && IsCommandLineTest())
+        platform::StartThisProgramAgain(overruledOptions_);
 }
 
 // --- Audio ---

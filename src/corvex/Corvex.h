@@ -59,6 +59,7 @@ public:
     void OnDeviceRestart(CNfPbAudio& device) override;
 
     void OnPowerOff() override;
+    void OnStopOverdue(int exitStatus) override;
     void OnFreezeTerminate() override { hwWatchdog_.GetCard().BypassNow(); }
     void OnBeforeQuit() override;
     void OnPrimeKill() override;
@@ -68,6 +69,7 @@ public:
     const std::vector<std::string>& GetOverruledOptions() const { return overruledOptions_; }
 
 private:
+    static void ShareFourProcessors();
     int FindProgrammeRate();
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();

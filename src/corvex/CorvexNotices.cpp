@@ -13,6 +13,6 @@ bool CCorvexNotices::Tell(LogLevel level, const std::string& text) {
     if (!ration_.Admit(nowUs)) return false;
     const std::string line = text + (ration_.IsOpen(nowUs) ? "" : " (the next notice waits for an hour)");
     log_.Log(level, "%s", line.c_str());
-    if (hasConsole_) (void)platform::WriteConsole(line + "\n", 0);  // a terminal that stands still misses it
+    if (hasConsole_) platform::WriteConsole(line + "\n");
     return true;
 }

@@ -34,7 +34,7 @@ constexpr int kConsolePort = 3200;
 constexpr int kCrashReportsKept = 8;
 
 void PrintError(const std::string& text) {
-    (void)!platform::WriteConsole(text + "\n", platform::kForever);
+    platform::WriteStandardError(text + "\n");
 }
 
 // The desktop with the toolkit on it, opened when it is first needed: a silent installation does without.

@@ -151,4 +151,12 @@ const Glyph& Font::Render(unsigned char code, size_t phase) const {
     return *known;
 }
 
+const Glyph& Font::GetForeignGlyph(char32_t character, int subpixels) const {
+    const size_t phase = static_cast<size_t>(subpixels) * kPhases / kSubpixels;
+    const std::lock_guard lock(FontLibrary::Get().mutex);
+    const auto [entry, isNew] = foreign_.try_emplace({character, phase});
+    if (isNew) entry->second = OpenFace().Render(character, static_cast<int>(phase * kSubpixels / kPhases));
+    return entry->second;
+}
+
 }  // namespace platform

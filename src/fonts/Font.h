@@ -5,8 +5,10 @@
 #include <compare>
 #include <cstdint>
 #include <forward_list>
+#include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/graphics/Geometry.h"
@@ -53,6 +55,8 @@ public:
         const Glyph* const glyph = known_[phase][code].load(std::memory_order_acquire);
         return glyph ? *glyph : Render(code, phase);
     }
+    // Of any other character; takes a lock.
+    const Glyph& GetForeignGlyph(char32_t character, int subpixels = 0) const;
 
 private:
     class Face;
@@ -66,6 +70,7 @@ private:
     mutable std::unique_ptr<Face> face_;
     mutable std::forward_list<Glyph> glyphs_;
     mutable std::array<std::array<std::atomic<const Glyph*>, 256>, kPhases> known_{};
+    mutable std::map<std::pair<char32_t, size_t>, Glyph> foreign_;  // by character and phase
 };
 
 }  // namespace platform

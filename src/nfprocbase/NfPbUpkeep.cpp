@@ -41,11 +41,16 @@ CNfParameter* CNfPbUpkeep::DeclareUpdate(CNfBuilder& tree, const CNfPbRemoteUpda
 
 void CNfPbUpkeep::DeclareNetwork(CNfBuilder& tree) {
     tree.SetGroupTitle(MakeTitle("IP Configuration|IP Config|IP"), "net_main");
-    networks_.emplace_back("net_main", GetPrimaryFriendlyName()).Init(tree);
+    networks_.emplace_back("net_main", GetPrimaryFriendlyName).Init(tree);
     if (!process_.hostInfo.audioAdapter.empty()) {
         tree.SetGroupTitle(MakeTitle("Sonaplex IP Configuration|Sonaplex IP|Sx IP"), "net_sx");
-        networks_.emplace_back("net_sx", process_.hostInfo.audioAdapter).Init(tree);
+        const auto getAdapter = [] {
+            const auto adapter = SelectAoipAdapter();
+            return adapter ? adapter->friendlyName : "";
+        };
+        networks_.emplace_back("net_sx", getAdapter).Init(tree);
     }
+    ChooseAudioNetwork();
     backup_.GetStore().sources.getIpConfig = [this] {
         std::string text;
         for (const CNfPbNetConfig& network : networks_) text += network.GetConfigText();
@@ -65,7 +70,15 @@ void CNfPbUpkeep::Start(CNfBuilder& tree, CNfBuilder& configTree, CNfHttp* http)
 }
 
 void CNfPbUpkeep::RefreshNetworks() {
+    (void)EnsureAdapterListLoaded();  // finds the main one when it comes up late
     for (CNfPbNetConfig& network : networks_) network.Refresh();
+    ChooseAudioNetwork();
+}
+
+void CNfPbUpkeep::ChooseAudioNetwork() {
+    const bool isWanted =
+        !networks_.empty() && (networks_.back().GetAddress() != 0 || !ReadSonaplexMacSetting().empty());
+    if (isWanted) hasAudioNetwork_ = true;
 }
 
 void CNfPbUpkeep::OnSlowTick() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <list>
 #include <string>
@@ -29,8 +30,9 @@ public:
     void DeclareLogDownload(CNfBuilder& tree) { logs_.Init(tree); }
     [[nodiscard]] bool DeclareUdpPort(CNfBuilder& tree) { return udp_.Init(tree); }  // false when it is taken
 
-    // After DeclareNetwork: the adapter for audio over IP, which is the main one unless there is a second.
-    CNfPbNetConfig& GetAudioNetwork() { return networks_.back(); }
+    // After DeclareNetwork: the adapter for audio over IP. A second one takes it over from the main one as soon as it
+    // has an address, or at once when the settings name it, and keeps it.
+    CNfPbNetConfig& GetAudioNetwork() { return hasAudioNetwork_ ? networks_.back() : networks_.front(); }
 
     // --- For the host ------------------------------------------------------------------------------------------------
     void Start(CNfBuilder& tree, CNfBuilder& configTree, CNfHttp* http);  // both trees are complete
@@ -40,10 +42,13 @@ public:
     void Stop();  // the remote server has stopped
 
 private:
+    void ChooseAudioNetwork();
+
     const CNfPbProcess& process_;
     const int64_t startUs_;
     bool takesBackups_ = false;
     std::list<CNfPbNetConfig> networks_;
+    std::atomic<bool> hasAudioNetwork_{false};
     CNfPbDownloadLogs logs_{process_};
     CNfPbRemoteBackup_Consoles consoles_;
     CNfPbRemoteBackup backup_;

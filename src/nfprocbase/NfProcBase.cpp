@@ -6,6 +6,7 @@
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/system/machine/NetworkAdapters.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -147,7 +148,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
     if (result > 0 && IsRecoveryAllowed() && !isLockLost_) {
         const std::string text = FormatString("RECOVERY MODE: EntryPointInternal returned %i", result);
         GetLog().Log(kLogDebug, "%s", text.c_str());
-        platform::WriteStandardOutput(text + "\n");
+        platform::WriteConsole(text + "\n", platform::ConsoleStream::Output);
         isRecoveryNext_ = true;
         if (config_) AbandonStart();
         result = EntryPointInternal();
@@ -198,6 +199,7 @@ bool CNfProcBase::CheckNotRunning(bool isInstalling) {
 int CNfProcBase::RunPass() {
     const auto hasOption = [this](const char* name) { return HasOption(process_.commandLine, name); };
     ResetState();
+    InvalidateAdapterList();
     logs_.LogStep("EPI: CallSetupProcBase");
     if (!CallSetupProcBase()) return kSetupFailed;
     if (hasOption("identify")) {
@@ -667,6 +669,11 @@ void CNfProcBase::ServiceQuit() {
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }
 
+void CNfProcBase::OnStopOverdue(int /*exitStatus*/) {
+    freezeGuard_.LeaveHungStop();
+    (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
+}
+
 void CNfProcBase::AbandonStart() {
     isRecoveryNext_ = IsRecoveryAllowed();
     DisableStateSaving();  // half a tree would overwrite the settings of the whole one
@@ -713,7 +720,7 @@ void CNfProcBase::ProcBaseQuit() {
     if (builder_) builder_->Stop();
     if (!SaveState()) {
         // The logs lie on the same disk.
-        (void)platform::WriteConsole("The last changes of the settings are lost: the disk takes nothing.\n", 1000);
+        platform::WriteConsole("The last changes of the settings are lost: the disk takes nothing.\n");
     }
     log.Log(kLogDebug, "Save State completed");
     OnStateSaved();

@@ -18,7 +18,15 @@ bool IsShowable(unsigned char c) {
 std::string HtmlText(std::string_view text) {
     std::string out;
     out.reserve(text.size() + text.size() / 8);
-    for (const char c : text) {
+    for (size_t position = 0; position < text.size();) {
+        const char c = text[position];
+        const size_t start = position;
+        const char32_t character = platform::NextCharacter(text, position);
+        if (position > start + 1) {  // a letter of a file's name that the page's character set lacks
+            const bool isCharacter = character < 0xD800 || character > 0xDFFF;
+            out += isCharacter && character > 0x9F ? FormatString("&#%u;", static_cast<unsigned>(character)) : "?";
+            continue;
+        }
         switch (c) {
             case '<':
                 out += "&#60;";

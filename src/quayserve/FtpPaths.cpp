@@ -21,14 +21,16 @@ std::string ConvertNames(std::string_view text, std::string (*convert)(std::stri
 
 std::string FromWire(std::string_view bytes) {
     return ConvertNames(bytes, [](std::string_view name) {
-        const std::string text = platform::TextFromUtf8(name);
-        return platform::Utf8FromText(text) == name && !platform::IsValidUtf8(text) ? text : std::string(name);
+        return platform::IsValidUtf8(name) ? platform::TextFromName(name) : std::string(name);
     });
 }
 
 std::string ToWire(std::string_view text) {
     return ConvertNames(text, [](std::string_view name) {
-        return platform::IsValidUtf8(name) ? std::string(name) : platform::Utf8FromText(name);
+        // Older versions stored a name that Windows-1252 lacks letters for byte by byte, each as a letter.
+        const std::string native = platform::Utf8FromText(name), stored = platform::TextFromUtf8(native);
+        const bool isStoredByByte = platform::IsValidUtf8(stored) && platform::Utf8FromText(stored) == native;
+        return isStoredByByte ? stored : native;
     });
 }
 

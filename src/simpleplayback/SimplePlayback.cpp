@@ -252,8 +252,11 @@ bool CSimplePlayback::OpenDecoder(const std::string& path) {
                                         .trimSilence = IsTrimEnabled(),
                                         .channelLimit = config_.channels};
     const std::lock_guard guard(decoderLock_);
-    if (!released_.Contains(path)) decoder_ = CreateDecoderFor(request);
-    return decoder_ && decoder_->Open(request);
+    if (released_.Contains(path)) return false;
+    decoder_ = CreateDecoderFor(request);
+    if (decoder_ && decoder_->Open(request)) return true;
+    if (unplayable_.insert(path).second) log_.Log(kLogWarning, "Internal playback passes over %s", path.c_str());
+    return false;
 }
 
 bool CSimplePlayback::Decode(const Entry& entry) {

@@ -6,9 +6,11 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
+#include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "simpleplayback/PlaybackOutput.h"
 #include "simpleplayback/decoders/SimplePlaybackDecoder.h"
@@ -116,6 +118,8 @@ private:
     CPlaybackLibrary library_;
     std::optional<std::vector<std::string>> toldFolders_;
     std::string toldFile_;
+    std::set<std::string> unplayable_;  // and in the log
+    CLogMgrClient log_;
     int64_t songsPlayed_ = 0, songsAtStationId_ = 0;
 
     std::atomic<int> folderCount_{0}, currentFolder_{0};

@@ -10,6 +10,7 @@
 #include "nfcommonlib/data/encodings/Crc32Skip.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -300,9 +301,9 @@ bool CSimplePlaybackNf::HandleFileServerEvent(quayserve::FtpEvent event, const s
 bool CSimplePlaybackNf::NfHttp_HandleRequest(CNfHttpRequest& request) {
     if (!EqualNoCase(request.path, config_.pagePath)) return false;
     const std::vector<std::string> lines = player_ ? player_->GetHistory() : std::vector<std::string>();
-    request.contentType = "text/plain";
+    request.contentType = "text/plain; charset=utf-8";  // names have letters of any script
     request.body = lines.empty() ? "No files played yet" : FormatString("Last %zu files played:\n\n", lines.size());
-    for (const std::string& line : lines) request.body += line + "\n";
+    for (const std::string& line : lines) request.body += platform::Utf8FromText(line) + "\n";
     return true;
 }
 

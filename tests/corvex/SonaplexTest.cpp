@@ -40,7 +40,7 @@ protected:
     }
     std::string Shown(const char* key) { return tree.FindParameterByName(key)->GetTitle().first.GetLongestText(); }
 
-    CNfPbNetConfig adapter{"net_main", "lo",
+    CNfPbNetConfig adapter{"net_main", [] { return "lo"; },
                            [](const std::string&) { return platform::AdapterState{.address = kLoopback}; }};
     CCorvexSonaplex sonaplex;
     CNfBuilder tree;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <list>
 #include <string>
@@ -27,6 +28,8 @@ protected:
     platform::CProcess& Start(const std::string& program, std::vector<std::string> options) {
         options.insert(options.begin(), program);
         options.push_back("ini_base=" + folder_ + "/" + name_);
+        const auto limitsStop = [](const std::string& option) { return option.starts_with("stop_limit="); };
+        if (std::ranges::none_of(options, limitsStop)) options.push_back("stop_limit=120000");  // for a busy machine
         platform::CProcess& process = started_.emplace_back();
         EXPECT_TRUE(
             process.Start({.arguments = options, .environment = {"XDG_DATA_HOME=" + folder_}, .captureOutput = true}));

@@ -115,6 +115,12 @@ TEST_F(FtpServer, NamesComeBackAsTheyWereSent) {
     EXPECT_TRUE(TakeNews().ends_with("/S\xF6ng>;"));
     EXPECT_EQ(client.Get("NLST " + cyrillic), latin + "\r\n");
     EXPECT_NE(client.Get("NLST").find(cyrillic + "/"), std::string::npos);
+    EXPECT_TRUE(std::filesystem::exists(folder_ + "/music/" + cyrillic + "/" + latin));
+
+    // As older versions stored it: each byte as a letter.
+    ASSERT_TRUE(platform::WriteWholeFile("music/" + cyrillic + cyrillic + ".mp3", "old"));
+    EXPECT_NE(client.Get("NLST").find(cyrillic + cyrillic + ".mp3"), std::string::npos);
+    EXPECT_EQ(client.Get("RETR " + cyrillic + cyrillic + ".mp3"), "old");
 }
 
 TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {

@@ -1,3 +1,4 @@
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -107,6 +108,30 @@ TEST_F(Player, MonoAtAnotherRateKeepsPitchAndLength) {
     double largest = 0;
     for (size_t i = 1000; i < 47000; ++i) largest = std::max(largest, std::abs(left_[i] - sine(i, 48000)));
     EXPECT_LT(largest, 400);
+}
+
+// Most programs write 24 bits that way.
+TEST_F(Player, PlaysExtensibleWaveFiles) {
+    const auto number = [](uint32_t value, int bytes) {
+        std::string text;
+        for (int i = 0; i < bytes; ++i) text += static_cast<char>(value >> (8 * i));
+        return text;
+    };
+    const auto write = [&](const char* path, uint32_t tag, uint32_t bytes, const std::string& sample) {
+        std::string samples;
+        for (int i = 0; i < 3200; ++i) samples += sample;
+        const auto size = static_cast<uint32_t>(samples.size());
+        const std::string file = "RIFF" + number(size + 60, 4) + "WAVEfmt " + number(40, 4) + number(0xFFFE, 2) +
+                                 number(1, 2) + number(32000, 4) + number(32000 * bytes, 4) + number(bytes, 2) +
+                                 number(8 * bytes, 2) + number(22, 2) + number(8 * bytes, 2) + number(4, 4) +
+                                 number(tag, 2) + std::string("\0\0\0\0\x10\0\x80\0\0\xAA\0\x38\x9B\x71", 14) + "data" +
+                                 number(size, 4) + samples;
+        ASSERT_TRUE(platform::WriteWholeFile(path, file));
+    };
+    write("m/a.wav", 1, 3, number(kStep, 3));
+    write("m/b.wav", 3, 4, number(std::bit_cast<uint32_t>(2 * kStep / 8388608.0f), 4));
+    PlayOnce(PlaybackMode::SingleFolder, 32000);
+    EXPECT_EQ(songs_, (std::vector<int>{1, 2}));
 }
 
 TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {

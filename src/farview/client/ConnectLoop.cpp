@@ -39,7 +39,7 @@ bool WaitForCall(CNfTcpClient& client, int port) {
         return true;
     }
     DebugPrintf("Connection error\n");
-    (void)!platform::WriteConsole(FormatString("Connection error on port %i\n", port), 0);
+    platform::WriteConsole(FormatString("Connection error on port %i\n", port));
     Pause(kListenFailurePauseMs);
     return false;
 }

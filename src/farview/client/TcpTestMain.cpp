@@ -169,8 +169,7 @@ void TcpTestMain::OnGuiWindowEvent(int number, const VoDivWindowEvent& event) {
 // Whoever has started a front panel starts it again.
 void TcpTestMain::OnConnectionLost() {
     if (isFrontPanel_ && !outcome_) {  // nothing else would tell why it has ended
-        (void)!platform::WriteConsole("The link to the engine is lost. " + session_->GetClient().GetErrorText() + "\n",
-                                      0);
+        platform::WriteConsole("The link to the engine is lost. " + session_->GetClient().GetErrorText() + "\n");
     }
     Finish(!retrySeconds_ && !isFrontPanel_ ? Outcome::Restart : Outcome::End);
 }

@@ -47,7 +47,10 @@ public:
     void Put(const int32_t* const* rows, int frames);  // the producer; a longer block than the maximum is cut
     void Get(int32_t* const* rows, int frames);        // the player
 
-    Report GetReport() const { return {mode_, framesIn_, framesOut_, overruns_, underruns_}; }
+    // An output that rests does not ask for blocks, and would keep its last mode.
+    Report GetReport() const {
+        return {framesIn_ == 0 ? Mode::None : mode_.load(), framesIn_, framesOut_, overruns_, underruns_};
+    }
     void GetResamplerTexts(CStringAbbr& status, CStringAbbr& ratio);
 
 private:

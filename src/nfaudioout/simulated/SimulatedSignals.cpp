@@ -90,7 +90,7 @@ void CSimulatedSignals::ReportFullDisk(const Recording& recording) {
     const std::string text =
         "Simulated Audio: the recording \"" + recording.path + "\" has ended, the disk takes no more\n";
     log_.Log(kLogError, "%s", text.c_str());
-    (void)platform::WriteConsole(text, 0);
+    platform::WriteConsole(text);
 }
 
 bool CSimulatedSignals::HasRecordingFailed() {

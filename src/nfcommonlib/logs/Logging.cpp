@@ -39,7 +39,7 @@ void CLogging::DeleteFile() {
 void CLogging::Echo(const char* format, va_list arguments) const {
     if (!echoStdout && !echoDebug) return;
     const std::string line = platform::FormatTextV(format, arguments) + "\n";
-    if (echoStdout) platform::WriteStandardOutput(line);
+    if (echoStdout) platform::WriteConsole(line, platform::ConsoleStream::Output);
     if (echoDebug) DebugPrintf("%s", line.c_str());
 }
 

@@ -156,7 +156,7 @@ void CTcpConsole::Printv(const char* format, va_list arguments) {
 
 void CTcpConsole::Write(std::string_view text) {
     if (text.empty() || port_ == 0) return;
-    if (settings_.echoStdout) platform::WriteStandardOutput(text);
+    if (settings_.echoStdout) platform::WriteConsole(text, platform::ConsoleStream::Output);
     WriteRaw(text);
 }
 

@@ -8,6 +8,9 @@
 // What programs with a window do with the console of DebugPrintf.h. For the thread that starts and ends the program.
 
 bool OpenDebugConsole(const char* title, int x, int y);
+
+// --- Idle: no shipped program uses the rest; DebugPrintf does what they need ---
+
 void SetDebugConsoleCloseDelay(int seconds);  // time to read the last lines
 void DestroyDebugConsole();
 

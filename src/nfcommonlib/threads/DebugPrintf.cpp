@@ -1,10 +1,10 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 
 #include <atomic>
-#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <utility>
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugConsole.h"
@@ -16,49 +16,16 @@
 #include "platform/text/Format.h"
 #include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
-#include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
 
 namespace {
 
 constexpr size_t kTextSize = 1024;
 constexpr size_t kMaxQueuedTexts = 1000;
-constexpr uint32_t kConsoleWaitMs = 100;
-constexpr std::chrono::milliseconds kQueueWait{50};
 
-// Writes to the console and tells how many texts it refused before.
-class CConsoleWriter {
-public:
-    // Waits that long for a console that hangs, and afterwards not again until it goes on.
-    void Write(const std::string& text, uint32_t timeoutMs) {
-        const std::lock_guard guard(mutex_);
-        if (lostCount_ > 0) {
-            // The text before may have been cut.
-            const std::string notice = platform::FormatText("\n## %i texts lost\n", lostCount_);
-            if (!platform::WriteConsole(notice, timeoutMs == platform::kForever ? platform::kForever : 0)) {
-                ++lostCount_;
-                return;
-            }
-            lostCount_ = 0;
-        }
-        if (!platform::WriteConsole(text, timeoutMs)) ++lostCount_;
-    }
-
-    void AddLost(int count) {
-        const std::lock_guard guard(mutex_);
-        lostCount_ += count;
-    }
-
-private:
-    std::mutex mutex_;
-    int lostCount_ = 0;
-};
-
-// Hands texts to a thread that writes them, in the order in which they came.
+// Hands texts to a thread that writes them, in the order in which they came, so that printing never waits.
 class CConsoleQueue {
 public:
-    explicit CConsoleQueue(CConsoleWriter& writer) : writer_(writer) {}
-
     bool Start() {
         if (thread_.IsJoinable()) return true;  // of an earlier console
         const bool started = thread_.Start("Console", [this] { Run(); });
@@ -67,11 +34,8 @@ public:
     }
 
     void Add(const std::string& text) {
-        std::unique_lock lock(mutex_);
-        const auto hasRoom = [this] { return texts_.size() < kMaxQueuedTexts; };
-        // Only the first one waits for a console that hangs.
-        if (!hasRoom() && !isStalled_) isStalled_ = !room_.wait_for(lock, kQueueWait, hasRoom);
-        if (!hasRoom()) {
+        const std::lock_guard guard(mutex_);
+        if (texts_.size() == kMaxQueuedTexts) {
             ++lostCount_;
             return;
         }
@@ -84,25 +48,21 @@ private:
         for (;;) {
             std::unique_lock lock(mutex_);
             filled_.wait(lock, [this] { return !texts_.empty(); });
-            const std::string text = std::move(texts_.front());
+            std::string text = std::move(texts_.front());
             texts_.pop_front();
-            const int lostCount = std::exchange(lostCount_, 0);
-            isStalled_ = false;
+            if (texts_.empty() && lostCount_ > 0) {
+                text += platform::FormatText("## %i texts lost\n", std::exchange(lostCount_, 0));
+            }
             lock.unlock();
-            room_.notify_all();
-            if (lostCount > 0) writer_.AddLost(lostCount);
-            writer_.Write(text, platform::kForever);
+            platform::WriteConsole(text);
         }
     }
 
-    CConsoleWriter& writer_;
     platform::CThread thread_;
     std::mutex mutex_;
     std::condition_variable filled_;
-    std::condition_variable room_;
     std::deque<std::string> texts_;
     int lostCount_ = 0;
-    bool isStalled_ = false;
 };
 
 // Text files of the system end their lines with CR LF.
@@ -136,8 +96,7 @@ struct Outputs {
     std::atomic<bool> isThreaded{false};
     std::atomic<int> closeDelayTenths{0};
     CPrintFile file;
-    CConsoleWriter console;
-    CConsoleQueue queue{console};
+    CConsoleQueue queue;
     std::mutex creationMutex;
 };
 
@@ -158,8 +117,8 @@ void Print(Outputs& outputs, const std::string& text) {
         outputs.queue.Add(text);
         return;
     }
-    if (outputs.hasConsole) outputs.console.Write(text, kConsoleWaitMs);
-    if (outputs.toStdout) platform::WriteStandardOutput(text);
+    if (outputs.hasConsole) platform::WriteConsole(text);
+    if (outputs.toStdout) platform::WriteConsole(text, platform::ConsoleStream::Output);
 }
 
 std::string ConsoleTitle(const char* name, bool threaded) {
@@ -265,7 +224,7 @@ void StopConsoleLogFile() {
 }
 
 void DebugConsoleWrite(std::string_view text) {
-    if (HasDebugConsole()) GetOutputs().console.Write(std::string(text), kConsoleWaitMs);
+    if (HasDebugConsole()) platform::WriteConsole(text);
 }
 
 void DebugConsoleWriteWide(std::u16string_view text) {

@@ -22,8 +22,8 @@ void SetDebugPrintStdout(bool on);
 void SetDebugPrintFile(const std::string& path);
 
 // The console of the process. Position and size count only where the system opens a window for it. With the threaded
-// form a thread of its own writes, standard output then stays silent, and a console that hangs costs lines (which are
-// counted and reported) but never stops a printing thread for long. A second call keeps the first console.
+// form a thread of its own writes, and standard output then stays silent. A second call keeps the first console. What a
+// reader costs who hangs, platform/text/Console.h tells.
 bool CreateDebugConsole(const char* name, int x, int y, int cx, int cy);
 bool CreateThreadedDebugConsole(const char* name, int x, int y, int cx, int cy);
 bool HasDebugConsole();

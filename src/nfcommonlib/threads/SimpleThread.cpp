@@ -279,6 +279,15 @@ bool CSimpleThreadManager::GetExternalThreads(std::vector<ThreadListEntry>& out)
     return true;
 }
 
+std::vector<std::string> CSimpleThreadManager::GetNamesOfStopping() {
+    const std::lock_guard guard(mutex_);
+    std::vector<std::string> names;
+    for (const CSimpleThread* const thread : threads_) {
+        if (thread->IsStopping()) names.push_back(thread->GetName());
+    }
+    return names;
+}
+
 std::vector<std::string> CSimpleThreadManager::GetStatusLines() {
     const std::lock_guard guard(mutex_);
     const auto activeCount =

@@ -167,6 +167,7 @@ public:
     void PrimeKill();
     // Threads of the process that are no active CSimpleThread.
     [[nodiscard]] bool GetExternalThreads(std::vector<ThreadListEntry>& out);
+    std::vector<std::string> GetNamesOfStopping();  // somebody waits for their end
     // "Threads: 12 (9 active)", then one line for each thread without a sign of life for two seconds.
     std::vector<std::string> GetStatusLines();
 

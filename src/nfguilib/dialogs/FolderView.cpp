@@ -69,7 +69,7 @@ void CFolderView::OpenNearest(std::string_view path) {
 
 std::string CFolderView::Resolve(std::string_view path) const {
     const std::string native = platform::NativePath(IsAbsolute(path) ? std::string(path) : folder_ + std::string(path));
-    return platform::TextFromUtf8(std::filesystem::absolute(native).lexically_normal().string());
+    return platform::TextFromName(std::filesystem::absolute(native).lexically_normal().string());
 }
 
 void CFolderView::List() {

@@ -8,6 +8,7 @@
 #include "fonts/Font.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -74,19 +75,25 @@ FontQuality QualityOf(const KindRow& row) {
     return row.fixedQuality.value_or(useClearType ? FontQuality::ClearType : FontQuality::Antialiased);
 }
 
-// Calls visit(character, x) for the characters of a line, with x in subpixels, and returns the width in pixels. A line
+// Calls visit(get glyph, x) for the characters of a line, with x in subpixels, and returns the width in pixels. A line
 // feed shows as a space, and other control characters not at all.
 template <class Visit>
 int LayOutLine(const platform::Font& font, std::string_view line, Visit visit) {
     int64_t x = 0;
-    for (char character : line) {
-        if (character == '\n') character = ' ';
+    for (size_t position = 0; position < line.size();) {
+        const size_t start = position;
+        const char32_t code = platform::NextCharacter(line, position);
+        const char character = line[start] == '\n' ? ' ' : line[start];
+        const auto getGlyph = [&](int subpixels) -> const platform::Glyph& {
+            const bool isForeign = position > start + 1;  // in the name of a file
+            return isForeign ? font.GetForeignGlyph(code, subpixels) : font.GetGlyph(character, subpixels);
+        };
         if (character == '\t') {
             const int tabWidth = std::max(kTabStopCharacters * font.GetGlyph('x').advance, 1);
             x += tabWidth - x % tabWidth;
         } else if (static_cast<unsigned char>(character) >= ' ') {
-            visit(character, x);
-            x += font.GetGlyph(character).advance;
+            visit(getGlyph, x);
+            x += getGlyph(0).advance;
         }
     }
     return static_cast<int>((x + kSubpixels / 2) / kSubpixels);
@@ -141,15 +148,14 @@ int CTypeFace::GetLineHeight() const {
 }
 
 int CTypeFace::GetTextWidth(std::string_view line) const {
-    return LayOutLine(GetFont(), line, [](char, int64_t) {});
+    return LayOutLine(GetFont(), line, [](const auto&, int64_t) {});
 }
 
 void CTypeFace::DrawLine(CBitmapDC& target, Point at, std::string_view line, Pixel colour, const Rect& clip) const {
     const Rect visible = clip.Intersection(target.GetRect());
-    const platform::Font& font = GetFont();
-    LayOutLine(font, line, [&](char character, int64_t x) {
+    LayOutLine(GetFont(), line, [&](const auto& getGlyph, int64_t x) {
         const Point cell{at.x + static_cast<int>(x / kSubpixels), at.y};
-        DrawGlyph(target, font.GetGlyph(character, static_cast<int>(x % kSubpixels)), cell, colour, visible);
+        DrawGlyph(target, getGlyph(static_cast<int>(x % kSubpixels)), cell, colour, visible);
     });
 }
 

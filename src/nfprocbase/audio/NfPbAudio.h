@@ -21,6 +21,9 @@ struct CNfPbAudioSetup {
     std::string keyPrefix;                        // begins the keys of its parameters: "asio"
     int lowestRate = 44100, highestRate = 48000;  // Hz, of those that the operator may choose
     bool allows44100Family = true;
+    // A device that is chosen anew, and runs at this rate or a higher one by itself, keeps it; a slower one is set to
+    // the operator's. 0: the operator decides.
+    int lowestOwnRate = 0;
     bool isMaster = false;       // drives the processing
     bool is24Bit = false;        // full scale of the channel buffers is 2^23, else 2^15
     bool offersDisabled = true;  // the operator may do without a device

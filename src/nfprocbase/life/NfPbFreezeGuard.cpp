@@ -2,6 +2,7 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseHooks.h"
 #include "nfprocbase/life/NfPbPower.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr int kForcedEndStatus = 692;    // 180 for whoever started the process
 constexpr uint32_t kSaveLimitMs = 3000;  // what hangs may have locked the tree
 constexpr uint32_t kFlushLimitMs = 1000;
+constexpr uint32_t kLastSaveLimitMs = 600, kLastWordsLimitMs = 300;  // of a stop that hangs
 
 }  // namespace
 
@@ -49,6 +51,21 @@ void CNfPbFreezeGuard::ForceTerminate(const char* reason) {
     RunWithin(kSaveLimitMs, saveState_);
     RunWithin(kFlushLimitMs, [this] { logs_.Flush(); });
     platform::EndProcess(kForcedEndStatus);
+}
+
+void CNfPbFreezeGuard::LeaveHungStop() {
+    RunWithin(kLastSaveLimitMs, [this] {
+        secureHardware_();
+        process_.hooks->OnFreezeTerminate();
+        saveState_();
+    });
+    RunWithin(kLastWordsLimitMs, [this] {
+        std::string names;
+        for (const std::string& name : CSimpleThreadManager::Get().GetNamesOfStopping()) names += " " + name;
+        logs_.startup.Log(kLogWarning, "The end is not waited for any longer; what hangs:%s",
+                          names.empty() ? " unknown" : names.c_str());
+        logs_.Flush();
+    });
 }
 
 void CNfPbFreezeGuard::OnTerminate() {

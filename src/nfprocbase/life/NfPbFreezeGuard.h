@@ -24,6 +24,7 @@ public:
     void Start();          // the freeze watchdog
     void EndAllThreads();  // asks every thread of the process to end, and goes on watching
     [[noreturn]] void ForceTerminate(const char* reason);
+    void LeaveHungStop();  // says what hangs, and saves; takes less than a second
 
 private:
     void OnTerminate() override;

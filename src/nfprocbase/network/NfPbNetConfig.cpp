@@ -69,7 +69,7 @@ void CNfPbNetConfig::Init(CNfBuilder& tree) {
 }
 
 void CNfPbNetConfig::Refresh() {
-    const platform::AdapterState state = read_(adapter_);
+    const platform::AdapterState state = read_(getAdapter_());
     linkMbits_ = !state.hasLink ? 0 : state.speedMbits > 0 ? state.speedMbits : kUnknownSpeedMbits;
     if (noticeRefreshes_ > 0) {
         --noticeRefreshes_;
@@ -91,7 +91,7 @@ std::string CNfPbNetConfig::GetAddressText() const {
 }
 
 std::string CNfPbNetConfig::GetConfigText() const {
-    return Describe(prefix_, read_(adapter_));
+    return Describe(prefix_, read_(getAdapter_()));
 }
 
 void CNfPbNetConfig::ApplyConfigText(const std::string& lines) {
@@ -115,7 +115,7 @@ void CNfPbNetConfig::NfParameterCallback(CNfParameterCallback*, CNfParameter* pa
 
 void CNfPbNetConfig::Apply(platform::NetworkSettings settings) {
     if (settings.isDhcp) settings = {.isDhcp = true};
-    settings.adapter = adapter_;
+    settings.adapter = getAdapter_();
     if (!settings.isDhcp && !IsUsable(settings)) return ShowNotice("Invalid address");
     if (!platform::ApplyNetwork(settings)) ShowNotice("Not available");
 }

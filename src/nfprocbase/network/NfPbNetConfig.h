@@ -11,14 +11,16 @@
 
 class CNfBuilder;
 
-// The address settings of one network adapter. The system keeps them, so none is saved with the settings.
+// The address settings of one network adapter. The system keeps them, so none is saved with the settings. Which adapter
+// it is may change while the network comes up.
 class CNfPbNetConfig final : private CNfParameterCallback {
 public:
     using ReadState = std::function<platform::AdapterState(const std::string& adapter)>;
 
-    // The prefix begins the keys: "net_main", "net_sx".
-    CNfPbNetConfig(std::string prefix, std::string adapter, ReadState read = platform::ReadAdapterState)
-        : prefix_(std::move(prefix)), adapter_(std::move(adapter)), read_(std::move(read)) {}
+    // The prefix begins the keys: "net_main", "net_sx". The adapter is asked for on any thread.
+    CNfPbNetConfig(std::string prefix, std::function<std::string()> getAdapter,
+                   ReadState read = platform::ReadAdapterState)
+        : prefix_(std::move(prefix)), getAdapter_(std::move(getAdapter)), read_(std::move(read)) {}
 
     void Init(CNfBuilder& tree);  // on the present page
     void Refresh();               // every two seconds, from one thread
@@ -47,7 +49,8 @@ private:
     void Apply(platform::NetworkSettings settings);
     void ShowNotice(const char* text);
 
-    const std::string prefix_, adapter_;
+    const std::string prefix_;
+    const std::function<std::string()> getAdapter_;
     const ReadState read_;
     CNfParameter *link_ = nullptr, *dhcp_ = nullptr, *addressEdit_ = nullptr, *netmask_ = nullptr, *gateway_ = nullptr;
     CNfParameter* apply_ = nullptr;

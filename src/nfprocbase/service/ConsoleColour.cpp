@@ -5,10 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kConsoleWaitMs = 1000;
-
 void SetColour(const char* code) {
-    if (platform::HasColourTerminal()) (void)platform::WriteConsole(code, kConsoleWaitMs);
+    if (platform::HasColourTerminal()) platform::WriteConsole(code);
 }
 
 }  // namespace

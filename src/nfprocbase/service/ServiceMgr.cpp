@@ -8,6 +8,7 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/service/ServiceUnit.h"
+#include "nfprocbase/service/StopLimit.h"
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
 #include "platform/system/MessageWindow.h"
@@ -24,7 +25,8 @@ constexpr uint32_t kHaltPollMs = 250;
 constexpr uint32_t kChildPollMs = 250;
 constexpr uint32_t kServeMs = 100;
 constexpr uint32_t kRestartDelayMs = 2000, kStopLimitMs = 30000;  // as the unit has them
-constexpr uint32_t kConsoleWaitMs = 1000;
+constexpr int kUsualStopLimitMs = 4700;
+constexpr char kStopLimitOption[] = "stop_limit";   // ms, for machines that are much slower than a station's
 constexpr char kSupervisorOption[] = "supervisor";  // process id
 constexpr char kElevatedOption[] = "-elevated";     // the rights have been asked for already
 
@@ -92,16 +94,22 @@ int CServiceMgr::RunService(const std::vector<std::string>& arguments, bool isCo
     platform::WatchStopRequests(stop_, wake_);
     if (!CanRunService()) return kFailed;
     const int supervisor = GetOptionInt(JoinCommandLine(arguments), kSupervisorOption, 0);
+    stopLimitMs_ = static_cast<uint32_t>(GetOptionInt(JoinCommandLine(arguments), kStopLimitOption, kUsualStopLimitMs));
     if (supervisor != 0) platform::EndWithParent(static_cast<uint32_t>(supervisor));
     if (!isCommandLineTest && supervisor == 0 && !platform::IsStartedByServiceManager()) return Supervise(arguments);
 
     isService_ = true;
-    if (const int result = EntryPoint(); result != 0) {
+    if (const int result = Begin(); result != 0) {
         ServiceQuit();
         return result;
     }
     platform::NotifyServiceManager("READY=1");
     return Wait();
+}
+
+int CServiceMgr::Begin() {
+    const CStartLimit limit(stopLimitMs_, stop_);
+    return EntryPoint();
 }
 
 int CServiceMgr::Wait() {
@@ -113,7 +121,11 @@ int CServiceMgr::Wait() {
         }
     }
     platform::NotifyServiceManager("STOPPING=1");
+    const int status = stop_ ? 0 : ServiceStatus::kRestart;
+    std::optional<CStopLimit> limit;  // whoever halts this process needs it afterwards
+    if (haltProcessId_ == 0) limit.emplace(stopLimitMs_, status, [this, status] { OnStopOverdue(status); });
     ServiceQuit();
+    if (limit) limit->DropLastWords();
     while (!stop_ && haltProcessId_ != 0 && platform::IsProcessRunning(haltProcessId_)) wake_.Wait(kHaltPollMs);
     return stop_ ? 0 : ServiceStatus::kRestart;
 }
@@ -127,10 +139,9 @@ int CServiceMgr::Supervise(const std::vector<std::string>& arguments) {
         platform::CProcess child;
         const int status = child.Start(start) ? AwaitEnd(child) : kFailed;
         if (stop_ || status == 0) return status;
-        // A terminal that stands still must not hold up the next start.
         const std::string text =
             FormatString("%s ended with status %i and is started again.\n", description_.name.c_str(), status);
-        (void)platform::WriteConsole(text, kConsoleWaitMs);
+        platform::WriteConsole(text);
         wake_.Wait(kRestartDelayMs);
         if (stop_) return 0;
     }

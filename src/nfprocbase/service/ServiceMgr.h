@@ -41,6 +41,8 @@ public:
     virtual bool CanRunService() { return true; }
     virtual int EntryPoint() = 0;  // starts everything and returns; 0 when it runs
     virtual void ServiceQuit() = 0;
+    // ServiceQuit hangs, and the process ends with this status in a second. On another thread.
+    virtual void OnStopOverdue(int /*exitStatus*/) {}
     virtual int OnServicePowerEvent(int /*event*/) { return 0; }
 
     void SetDescription(const ServiceDescription& description) { description_ = description; }
@@ -63,6 +65,7 @@ private:
     int RunService(const std::vector<std::string>& arguments, bool isCommandLineTest);
     int Supervise(const std::vector<std::string>& arguments);
     int AwaitEnd(platform::CProcess& child) const;
+    int Begin();
     int Wait();
     int Install(bool start);
     int Uninstall();
@@ -75,5 +78,6 @@ private:
     std::atomic<bool> isService_{false};
     std::atomic<bool> stop_{false}, restart_{false};
     std::atomic<uint32_t> haltProcessId_{0};
+    uint32_t stopLimitMs_ = 0;
     platform::CEvent wake_;
 };

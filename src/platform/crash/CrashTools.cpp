@@ -17,6 +17,7 @@
 #include <unistd.h>
 
 #include "platform/files/File.h"
+#include "platform/text/Console.h"
 #include "platform/text/Format.h"
 #include "platform/text/TextCodec.h"
 
@@ -24,6 +25,7 @@ namespace platform {
 namespace {
 
 constexpr unsigned kFirstOwnDescriptor = 3;
+constexpr uint32_t kConsoleWaitMs = 100;
 constexpr uint64_t kAddressSpaceBytes = uint64_t{1} << 47;
 
 // Lines of a system file. What is longer than the buffer is cut.
@@ -152,7 +154,7 @@ void CSafeFile::Close() {
 }
 
 void WriteErrorOutput(std::string_view text) {
-    (void)!write(STDERR_FILENO, text.data(), text.size());
+    (void)WriteConsoleBytes(text, ConsoleStream::Error, kConsoleWaitMs);  // the restart must not wait for a reader
 }
 
 bool FindMemoryRange(uint64_t address, MemoryRange& out) {

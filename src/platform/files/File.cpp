@@ -76,15 +76,22 @@ bool ForEachEntry(const std::string& nativeFolder, Visitor visit) {
     return true;
 }
 
-// The entry of the folder that the text names without regard to case. Characters that texts cannot hold were listed
-// as "?", and are found by that again. With several candidates the first in name order counts.
+// The entry of the folder that the text names without regard to case. With several candidates the first in name order
+// counts. When there is none, an entry that older settings or programs mean: with "?" for a letter that Windows-1252
+// lacks, or in another code than UTF-8, or as older versions stored such names from the network.
 std::string FindEntry(const std::string& nativeFolder, std::string_view name) {
-    std::string found;
+    const std::string wanted = Utf8FromText(name);
+    std::string found, other;
     ForEachEntry(nativeFolder, [&](const std::string& entry) {
-        if (CompareNames(TextFromUtf8(entry), name) == 0 && (found.empty() || entry < found)) found = entry;
+        const std::string plain = TextFromUtf8(entry);
+        if (CompareNames(TextFromName(entry), name) == 0) {
+            if (found.empty() || entry < found) found = entry;
+        } else if (CompareNames(plain, name) == 0 || CompareNames(entry, name) == 0 || plain == wanted) {
+            if (other.empty() || entry < other) other = entry;
+        }
         return true;
     });
-    return found;
+    return found.empty() ? other : found;
 }
 
 std::string NativeHome() {
@@ -161,7 +168,7 @@ std::optional<FileInfo> InfoOf(const std::string& nativePath, int fd = AT_FDCWD)
     }
     const auto timeOf = [](const statx_timestamp& time) { return FileTimeFrom(time.tv_sec, time.tv_nsec); };
     FileInfo out;
-    out.name = TextFromUtf8(SplitNative(nativePath).second);
+    out.name = TextFromName(SplitNative(nativePath).second);
     out.isFolder = S_ISDIR(info.stx_mode);
     out.isReadOnly = (info.stx_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0;
     out.size = out.isFolder ? 0 : info.stx_size;
@@ -311,7 +318,7 @@ void SetHomeFolder(const std::string& folder) {
 }
 
 std::string HomeFolder() {
-    return TextFromUtf8(NativeHome());
+    return TextFromName(NativeHome());
 }
 
 std::string NativePath(std::string_view path) {
@@ -524,14 +531,14 @@ std::string ProgramPath() {
     std::string path = fs::read_symlink("/proc/self/exe", error).native();
     constexpr std::string_view kReplacedMark = " (deleted)";  // after an update while the program runs
     if (path.ends_with(kReplacedMark)) path.resize(path.size() - kReplacedMark.size());
-    return TextFromUtf8(path);
+    return TextFromName(path);
 }
 
 std::string TempFolder() {
     std::error_code error;
     std::string path = fs::temp_directory_path(error).native();
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
-    return path.empty() ? "/tmp" : TextFromUtf8(path);
+    return path.empty() ? "/tmp" : TextFromName(path);
 }
 
 std::string UserDataFolder() {
@@ -540,9 +547,9 @@ std::string UserDataFolder() {
         return std::string(value ? value : "");
     };
     const std::string state = valueOf("STATE_DIRECTORY");  // of a service; several are separated by colons
-    if (!state.empty()) return TextFromUtf8(state.substr(0, state.find(':')));
+    if (!state.empty()) return TextFromName(state.substr(0, state.find(':')));
     const std::string data = valueOf("XDG_DATA_HOME");
-    return TextFromUtf8(data.starts_with('/') ? data : valueOf("HOME") + "/.local/share");
+    return TextFromName(data.starts_with('/') ? data : valueOf("HOME") + "/.local/share");
 }
 
 CFileLock::CFileLock(std::string_view path) {

@@ -83,7 +83,7 @@ struct CFolderWatch::State {
     void Report(FolderChangeKind kind, const std::string& nativeName, unsigned kinds) {
         if ((kinds & filter) == 0) return;
         const std::scoped_lock lock(mutex);
-        changes.push_back({kind, TextFromUtf8(nativeName)});
+        changes.push_back({kind, TextFromName(nativeName)});
         hasNews = true;
     }
 

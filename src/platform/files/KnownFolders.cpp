@@ -12,8 +12,8 @@ namespace {
 std::string FindDesktop(const std::string& user) {
     constexpr std::string_view kKey = "\nXDG_DESKTOP_DIR=\"", kHome = "$HOME";
     const char* const config = std::getenv("XDG_CONFIG_HOME");
-    const std::string path = (config && *config ? TextFromUtf8(config) : user + "/.config") + "/user-dirs.dirs";
-    const std::string lines = "\n" + TextFromUtf8(ReadWholeFile(path).value_or(""));
+    const std::string path = (config && *config ? TextFromName(config) : user + "/.config") + "/user-dirs.dirs";
+    const std::string lines = "\n" + TextFromName(ReadWholeFile(path).value_or(""));
     const size_t key = lines.find(kKey);
     if (key == lines.npos) return user + "/Desktop";
     const size_t begin = key + kKey.size();
@@ -27,7 +27,7 @@ std::string FindDesktop(const std::string& user) {
 
 KnownFolders GetKnownFolders() {
     const char* const home = std::getenv("HOME");
-    const std::string user = home ? TextFromUtf8(home) : "";
+    const std::string user = home ? TextFromName(home) : "";
     return {.localData = UserDataFolder(),
             .roamingData = UserDataFolder(),
             .commonData = "/var/lib",

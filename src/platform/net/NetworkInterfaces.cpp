@@ -62,6 +62,17 @@ std::string Describe(const std::string& name) {
     return error ? out : out + " (" + driver + ')';
 }
 
+std::vector<std::string> ReadLower(const std::string& name) {
+    constexpr std::string_view kPrefix = "lower_";
+    std::error_code error;
+    std::vector<std::string> out;
+    for (const fs::directory_entry& entry : fs::directory_iterator("/sys/class/net/" + name, error)) {
+        const std::string file = entry.path().filename().native();
+        if (file.starts_with(kPrefix)) out.push_back(file.substr(kPrefix.size()));
+    }
+    return out;
+}
+
 std::vector<uint8_t> ReadPermanentAddress(const std::string& name) {
     constexpr size_t kMaxBytes = 32;
     alignas(ethtool_perm_addr) uint8_t buffer[sizeof(ethtool_perm_addr) + kMaxBytes] = {};
@@ -81,7 +92,8 @@ std::vector<uint8_t> ReadPermanentAddress(const std::string& name) {
 }
 
 NetworkInterface ReadInterface(const ifaddrs& entry) {
-    NetworkInterface out{.name = entry.ifa_name, .description = Describe(entry.ifa_name)};
+    NetworkInterface out{
+        .name = entry.ifa_name, .description = Describe(entry.ifa_name), .lower = ReadLower(entry.ifa_name)};
     const auto& link = *reinterpret_cast<const sockaddr_ll*>(entry.ifa_addr);
     if (link.sll_hatype < kFirstKindWithoutHardware) {
         const size_t size = std::min<size_t>(link.sll_halen, sizeof link.sll_addr);

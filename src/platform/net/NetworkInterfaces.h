@@ -16,6 +16,7 @@ struct NetworkInterface {
     bool isAddressSetByHand = false;
     bool isUp = false;  // and connected
     std::vector<std::string> ipv4;
+    std::vector<std::string> lower;  // what a bridge, bond or VLAN is made of
 };
 
 // In the system's order; none when the system gives no list.

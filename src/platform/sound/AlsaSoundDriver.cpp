@@ -6,6 +6,7 @@
 #include <cerrno>
 
 #include "platform/sound/AlsaLibrary.h"
+#include "platform/sound/AlsaLoop.h"
 #include "platform/sound/AlsaPcm.h"
 #include "platform/sound/SoundThread.h"
 #include "platform/text/TextCodec.h"
@@ -18,9 +19,7 @@ constexpr double kUsualRate = 48000;
 constexpr double kCompositeRates[] = {192000, 176400};  // only these carry stereo and RDS
 constexpr int kUsualFrames = 256;                       // at up to 48 kHz, more at higher rates
 constexpr int kMinFrames = 16, kMaxFrames = 8192;
-constexpr int kWaitMs = 100;
-constexpr int64_t kStallNs = 1'000'000'000;  // without a block the device is taken for dead
-constexpr int kMaxRecoveries = 10;           // without a good block between them
+constexpr int64_t kStallNs = 1'000'000'000;
 
 std::atomic<AlsaSettingsReader> settingsReader{nullptr};
 
@@ -30,7 +29,7 @@ bool IsMissingDirection(int error) {
 
 // A sound card, or whatever ALSA makes of a device name. Inputs set the pace; a device without inputs is paced by its
 // outputs.
-class CAlsaSoundDriver : public ISoundDriver {
+class CAlsaSoundDriver : public ISoundDriver, private IAlsaLoopDevice {
 public:
     CAlsaSoundDriver(std::string name, std::string device) : name_(std::move(name)), device_(std::move(device)) {}
     ~CAlsaSoundDriver() override { DisposeBuffers(); }
@@ -69,9 +68,11 @@ private:
     void TakeRate(double rate);
     int StartDevice();
     void StopDevice();
-    void Run();
-    int RunBlock();
-    int Recover(int error);
+
+    // On the audio thread.
+    int WaitForBlock(int timeoutMs) override { return GetPacemaker().Wait(timeoutMs); }
+    int MoveBlock() override;
+    int Restart() override;
 
     const std::string name_, device_;
     std::string errorText_;
@@ -212,7 +213,15 @@ bool CAlsaSoundDriver::Start() {
         StopDevice();
         return Fail("Cannot start the device", error);
     }
-    if (thread_.Start("ALSA audio", true, *callback_, [this] { Run(); })) return true;
+    const AlsaLoopSetup loop = {.pcm = GetPacemaker().GetHandle(),
+                                .blockFrames = frames_,
+                                .rateHz = rate_,
+                                .heldBlocks = GetPacemaker().GetBlocksAhead(),
+                                .stallNs = kStallNs};
+    const auto run = [this, loop] {
+        if (!RunAlsaLoop(thread_, loop, *this)) callback_->OnResetRequest();
+    };
+    if (thread_.Start("ALSA audio", true, *callback_, run)) return true;
     StopDevice();
     errorText_ = "No thread for the device";
     return false;
@@ -242,27 +251,7 @@ void CAlsaSoundDriver::StopDevice() {
     if (input_.IsOpen()) snd_pcm_drop(input_.GetHandle());
 }
 
-void CAlsaSoundDriver::Run() {
-    int recoveries = 0;
-    int64_t lastBlockNs = MonotonicNs();
-    while (!thread_.IsStopping()) {
-        int result = GetPacemaker().Wait(kWaitMs);
-        if (result > 0) {
-            result = RunBlock();
-            lastBlockNs = MonotonicNs();
-            if (result >= 0) recoveries = 0;
-        } else if (result == 0 && MonotonicNs() - lastBlockNs > kStallNs) {
-            result = -EIO;
-        }
-        if (result >= 0) continue;
-        if (++recoveries > kMaxRecoveries || Recover(result) < 0) {
-            callback_->OnResetRequest();
-            return;
-        }
-    }
-}
-
-int CAlsaSoundDriver::RunBlock() {
+int CAlsaSoundDriver::MoveBlock() {
     const auto half = static_cast<size_t>(index_);
     const SoundTimeInfo time = {.samplePosition = position_, .systemTimeNs = MonotonicNs(), .sampleRate = rate_};
     if (input_.IsOpen()) {
@@ -284,15 +273,8 @@ void CAlsaSoundDriver::OutputReady() {
     outputsTaken_ = true;
 }
 
-// After lost blocks or a pause of the whole machine the device goes on; all other errors mean that it's gone.
-int CAlsaSoundDriver::Recover(int error) {
-    if (error == -ESTRPIPE) {
-        while (!thread_.IsStopping() && snd_pcm_resume(GetPacemaker().GetHandle()) == -EAGAIN)
-            thread_.WaitForStop(kWaitMs);
-    } else if (error != -EPIPE) {
-        return error;
-    }
-    error = StartDevice();
+int CAlsaSoundDriver::Restart() {
+    const int error = StartDevice();
     if (error >= 0) callback_->OnResyncRequest();
     return error;
 }

@@ -8,16 +8,14 @@
 #include <string_view>
 
 #include "platform/sound/AlsaLibrary.h"
+#include "platform/sound/AlsaLoop.h"
 #include "platform/text/TextCodec.h"
-#include "platform/threads/Clock.h"
 
 namespace platform {
 namespace {
 
 constexpr int kWaitMs = 100;
 constexpr int64_t kStallNs = 3'000'000'000;  // wireless headphones take a while to wake
-constexpr int kMaxRecoveries = 10;           // without a good buffer between them
-constexpr double kFastestClock = 1.05;
 
 // Listed by the library, but converters or leftovers that nobody listens to.
 constexpr std::string_view kNoDevices[] = {"null",  "default", "sysdefault", "lavrate",  "samplerate", "speexrate",
@@ -32,7 +30,7 @@ std::string TakeHint(const void* hint, const char* field) {
     return text ? TextFromUtf8(text.get()) : "";
 }
 
-class CAlsaSoundStream : public CSoundStream {
+class CAlsaSoundStream : public CSoundStream, private IAlsaLoopDevice {
 public:
     explicit CAlsaSoundStream(std::string device) : device_(std::move(device)) {}
     ~CAlsaSoundStream() override;
@@ -44,10 +42,11 @@ private:
     // These answer ALSA's negative error number when they fail.
     int Configure();
     int StartDevice(int filledBuffers);
-    int MoveBuffer();
+    int WaitForBlock(int timeoutMs) override { return WaitForAlsaFrames(pcm_, format_.bufferFrames, timeoutMs); }
+    int MoveBlock() override;
+    int Restart() override { return StartDevice(0); }
     int Transfer();
 
-    bool Run();
     void Fill();
 
     const std::string device_;
@@ -74,7 +73,12 @@ bool CAlsaSoundStream::Start(const SoundStreamFormat& format, ISoundStreamCallba
     if (error < 0) pcm_ = nullptr;
     if (error >= 0) error = Configure();
     if (error >= 0) error = StartDevice(format.filledBuffers);
-    if (error >= 0) return StartThread(format.priority, [this] { return Run(); });
+    const AlsaLoopSetup loop = {.pcm = pcm_,
+                                .blockFrames = format_.bufferFrames,
+                                .rateHz = static_cast<double>(format_.rateHz),
+                                .heldBlocks = heldBuffers_,
+                                .stallNs = kStallNs};
+    if (error >= 0) return StartThread(format.priority, [this, loop] { return RunAlsaLoop(thread_, loop, *this); });
     errorText_ = error == -ENOENT ? "no such sound device" : TextFromUtf8(snd_strerror(error));
     return false;
 }
@@ -118,30 +122,7 @@ int CAlsaSoundStream::StartDevice(int filledBuffers) {
     return snd_pcm_start(pcm_);
 }
 
-bool CAlsaSoundStream::Run() {
-    const auto shortestBufferNs = static_cast<int64_t>(format_.bufferFrames * 1e9 / format_.rateHz / kFastestClock);
-    int64_t lastBufferNs = MonotonicNs(), earliestNs = 0;
-    for (int recoveries = 0; !thread_.IsStopping();) {
-        int result = WaitForAlsaFrames(pcm_, format_.bufferFrames, kWaitMs);
-        if (result > 0) {
-            // A device without a clock, such as "null", takes all that it gets: it must not get a whole core.
-            earliestNs = std::max(earliestNs + shortestBufferNs, lastBufferNs - 2 * heldBuffers_ * shortestBufferNs);
-            SleepUntilNs(earliestNs);
-            result = MoveBuffer();
-            lastBufferNs = MonotonicNs();
-            if (result >= 0) recoveries = 0;
-        } else if (result == 0 && MonotonicNs() - lastBufferNs > kStallNs) {
-            return false;
-        }
-        if (result >= 0) continue;
-        const bool isStillThere = result == -EPIPE || result == -ESTRPIPE;  // after lost buffers, or a suspend
-        if (!isStillThere || ++recoveries > kMaxRecoveries || StartDevice(0) < 0) return false;
-        lastBufferNs = MonotonicNs();
-    }
-    return true;
-}
-
-int CAlsaSoundStream::MoveBuffer() {
+int CAlsaSoundStream::MoveBlock() {
     if (snd_pcm_sframes_t delay = 0; snd_pcm_delay(pcm_, &delay) == 0) delayFrames_ = static_cast<int>(delay);
     if (!format_.isInput) Fill();
     const int error = Transfer();

@@ -19,7 +19,7 @@ void RunGuarded(const std::function<void()>& body, ISoundDriverCallback& callbac
     } catch (...) {
         reason = "unknown exception";
     }
-    (void)WriteConsole("Sound driver thread ended: " + reason + "\n", 0);
+    WriteConsole("Sound driver thread ended: " + reason + "\n");
     callback.OnResetRequest();
 }
 

@@ -23,7 +23,7 @@ std::string MenuFolder() {
 std::string ConfigFolder() {
     const char* const chosen = std::getenv("XDG_CONFIG_HOME");
     const char* const home = std::getenv("HOME");
-    return TextFromUtf8(chosen && *chosen == '/' ? chosen : std::string(home ? home : "") + "/.config");
+    return TextFromName(chosen && *chosen == '/' ? chosen : std::string(home ? home : "") + "/.config");
 }
 
 // Desktops take no blanks in the name of an entry.

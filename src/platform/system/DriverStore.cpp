@@ -47,7 +47,7 @@ std::vector<std::string> ListNames(const std::optional<std::string>& folder) {
     std::error_code error;
     for (fs::directory_iterator entry(folder.value_or(""), error); !error && entry != end(entry);
          entry.increment(error)) {
-        names.push_back(TextFromUtf8(entry->path().filename().native()));
+        names.push_back(TextFromName(entry->path().filename().native()));
     }
     std::ranges::sort(names);
     return names;
@@ -73,7 +73,7 @@ std::optional<CDriverStore> CDriverStore::Open(const std::string& root) {
 }
 
 std::string CDriverStore::OnThisComputer(std::string_view path) const {
-    return TextFromUtf8(root_) + std::string(path);
+    return TextFromName(root_) + std::string(path);
 }
 
 // Follows the links in all but the last part, so a path that ends with "/" is followed to its end.
@@ -206,7 +206,7 @@ bool CDriverStore::RunDkms(const std::vector<std::string>& order, const Package&
          {std::pair{"--sourcetree", kSources}, {"--dkmstree", kDkmsTree}, {"--installtree", kModules}}) {
         const auto folder = MakeFolder(path);
         if (!folder) return false;
-        arguments.insert(arguments.end(), {option, TextFromUtf8(fs::path(*folder).parent_path().native())});
+        arguments.insert(arguments.end(), {option, TextFromName(fs::path(*folder).parent_path().native())});
     }
     if (!root_.empty()) arguments.emplace_back("--no-depmod");  // it would index the running system's modules
     CProcess dkms;

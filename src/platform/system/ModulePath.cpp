@@ -9,7 +9,7 @@ namespace platform {
 std::string ModulePath() {
     static const char anchor = 0;  // the platform layer is linked statically, so this lies in the caller's file
     Dl_info info;
-    return dladdr(&anchor, &info) != 0 && info.dli_fname ? TextFromUtf8(info.dli_fname) : "";
+    return dladdr(&anchor, &info) != 0 && info.dli_fname ? TextFromName(info.dli_fname) : "";
 }
 
 }  // namespace platform

@@ -281,7 +281,7 @@ std::vector<ProcessInfo> ListProcesses() {
     for (const FileInfo& entry : ListFolder("/proc")) {
         const auto id = static_cast<uint32_t>(std::atoi(entry.name.c_str()));
         const auto state = id ? StateOfProcess(ProcessFolder(id)) : std::nullopt;
-        if (state) out.push_back({id, state->parentId, TextFromUtf8(NameOfProcess(ProcessFolder(id)))});
+        if (state) out.push_back({id, state->parentId, TextFromName(NameOfProcess(ProcessFolder(id)))});
     }
     return out;
 }
@@ -293,7 +293,7 @@ std::string FindProgram(const std::string& name) {
     while (!name.empty() && !folders.empty()) {
         const size_t end = std::min(folders.find(':'), folders.size());
         const std::string program = std::string(folders.substr(0, end)) + '/' + Utf8FromText(name);
-        if (access(program.c_str(), X_OK) == 0 && FileExists(TextFromUtf8(program))) return TextFromUtf8(program);
+        if (access(program.c_str(), X_OK) == 0 && FileExists(TextFromName(program))) return TextFromName(program);
         folders.remove_prefix(std::min(end + 1, folders.size()));
     }
     return "";
@@ -306,7 +306,7 @@ uint32_t CurrentProcessId() {
 std::vector<std::string> CurrentArguments() {
     std::vector<std::string> out;
     const std::string text = ReadWholeFile("/proc/self/cmdline").value_or("");
-    for (size_t at = 0; at < text.size(); at = text.find('\0', at) + 1) out.push_back(TextFromUtf8(text.c_str() + at));
+    for (size_t at = 0; at < text.size(); at = text.find('\0', at) + 1) out.push_back(TextFromName(text.c_str() + at));
     return out;
 }
 

@@ -1,13 +1,17 @@
 #include "platform/text/TextCodec.h"
 
 #include <array>
+#include <charconv>
 #include <cstdint>
+#include <optional>
 
 namespace platform {
 namespace {
 
 constexpr char32_t kInvalid = 0xFFFFFFFF;
 constexpr char kReplacement = '?';
+constexpr char kForeignMark = '\x90';
+constexpr size_t kForeignLength = 5;  // with four digits
 
 // Characters of the bytes 0x80 to 0x9F. The five bytes that the code page leaves free stand for the control characters
 // of the same number, so that every text survives the way there and back.
@@ -31,7 +35,8 @@ void AppendUtf8(std::string& out, char32_t character) {
         out += static_cast<char>(0xC0 | character >> 6);
         out += static_cast<char>(0x80 | (character & 0x3F));
     } else {
-        out += static_cast<char>(0xE0 | character >> 12);
+        if (character >= 0x10000) out += static_cast<char>(0xF0 | character >> 18);
+        out += static_cast<char>(character < 0x10000 ? 0xE0 | character >> 12 : 0x80 | (character >> 12 & 0x3F));
         out += static_cast<char>(0x80 | (character >> 6 & 0x3F));
         out += static_cast<char>(0x80 | (character & 0x3F));
     }
@@ -65,6 +70,27 @@ char32_t NextUtf8(std::string_view text, size_t& position) {
     return character;
 }
 
+void AppendForeign(std::string& out, uint32_t unit) {
+    constexpr std::string_view kDigits = "0123456789ABCDEF";
+    out += kForeignMark;
+    for (int shift = 12; shift >= 0; shift -= 4) out += kDigits[unit >> shift & 15];
+}
+
+std::optional<uint32_t> ReadForeign(std::string_view text, size_t position) {
+    if (position >= text.size() || text[position] != kForeignMark) return {};
+    const std::string_view digits = text.substr(position + 1, kForeignLength - 1);
+    if (digits.size() < kForeignLength - 1) return {};
+    uint32_t unit = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), unit, 16);
+    if (error != std::errc() || end != digits.data() + digits.size()) return {};
+    return unit;
+}
+
+bool IsForeign(char32_t character) {
+    return character == static_cast<uint8_t>(kForeignMark) ||
+           (character != static_cast<uint8_t>(kReplacement) && TextByteOf(character) == kReplacement);
+}
+
 }  // namespace
 
 char32_t UnicodeOfTextByte(unsigned char byte) {
@@ -74,7 +100,54 @@ char32_t UnicodeOfTextByte(unsigned char byte) {
 std::string Utf8FromText(std::string_view text) {
     std::string out;
     out.reserve(text.size() + text.size() / 8);
-    for (const char byte : text) AppendUtf8(out, UnicodeOfTextByte(static_cast<unsigned char>(byte)));
+    for (size_t position = 0; position < text.size();) {
+        const char32_t character = NextCharacter(text, position);
+        const bool isByte = character >= kBytesWithoutCharacter + 0x80 && character <= kBytesWithoutCharacter + 0xFF;
+        if (isByte) {
+            out += static_cast<char>(character - kBytesWithoutCharacter);
+        } else {
+            AppendUtf8(out, character);
+        }
+    }
+    return out;
+}
+
+// Only what TextFromName writes counts: a text from outside must not hide a "/" from whoever checks it.
+char32_t NextCharacter(std::string_view text, size_t& position) {
+    const size_t start = position++;
+    const char32_t plain = UnicodeOfTextByte(static_cast<unsigned char>(text[start]));
+    const std::optional<uint32_t> unit = ReadForeign(text, start);
+    if (!unit) return plain;
+    if ((*unit & 0xFC00) == 0xD800) {
+        const std::optional<uint32_t> second = ReadForeign(text, start + kForeignLength);
+        if (!second || (*second & 0xFC00) != 0xDC00) return plain;
+        position = start + 2 * kForeignLength;
+        return 0x10000 + ((*unit & 0x3FF) << 10 | (*second & 0x3FF));
+    }
+    const bool isByte = *unit >= kBytesWithoutCharacter + 0x80 && *unit <= kBytesWithoutCharacter + 0xFF;
+    const bool isHalfPair = (*unit & 0xFC00) == 0xDC00;
+    if (!isByte && (isHalfPair || !IsForeign(*unit))) return plain;
+    position = start + kForeignLength;
+    return *unit;
+}
+
+std::string TextFromName(std::string_view nativeName) {
+    std::string out;
+    out.reserve(nativeName.size());
+    for (size_t position = 0; position < nativeName.size();) {
+        const auto first = static_cast<uint8_t>(nativeName[position]);
+        const char32_t character = NextUtf8(nativeName, position);
+        if (character == kInvalid) {
+            AppendForeign(out, kBytesWithoutCharacter + first);
+        } else if (character >= 0x10000) {
+            AppendForeign(out, 0xD800 | (character - 0x10000) >> 10);
+            AppendForeign(out, 0xDC00 | (character & 0x3FF));
+        } else if (IsForeign(character)) {
+            AppendForeign(out, character);
+        } else {
+            out += TextByteOf(character);
+        }
+    }
     return out;
 }
 

@@ -7,12 +7,22 @@
 // browser or a protocol that asks for them.
 namespace platform {
 
-std::string Utf8FromText(std::string_view text);
+std::string Utf8FromText(std::string_view text);  // of any text, with or without letters as below
 
 // Characters without a place in Windows-1252 and invalid sequences become '?'.
 std::string TextFromUtf8(std::string_view utf8);
 bool IsValidUtf8(std::string_view bytes);
 std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an invalid sequence is 0xFFFFFFFF
+
+// Names of files have letters that Windows-1252 lacks, and even bytes that are no UTF-8. Each becomes the byte 0x90,
+// which is no character there, and four hexadecimal digits: a UTF-16 unit, or "DC" and the byte. Utf8FromText gives the
+// very same name back. All other names are plain text.
+std::string TextFromName(std::string_view nativeName);
+
+// The character at the position, which moves behind it; for whoever shows texts. A byte that is no UTF-8 gives
+// kBytesWithoutCharacter plus its value.
+char32_t NextCharacter(std::string_view text, size_t& position);
+inline constexpr char32_t kBytesWithoutCharacter = 0xDC00;
 
 std::u16string Utf16FromText(std::string_view text);
 std::string TextFromUtf16(std::u16string_view utf16);

@@ -56,10 +56,7 @@ std::unique_ptr<CSoundFileReader> OpenFlac(const std::string& path) {
 std::unique_ptr<CSoundFileReader> OpenWave(const std::string& path) {
     constexpr int kLowestWaveRate = 32000;
     auto reader = std::make_unique<CWavReader>();
-    if (!reader->Open(path) || reader->GetFormat().tag == SoundFormat::kExtensible ||
-        reader->GetSampleRate() < kLowestWaveRate) {
-        return nullptr;
-    }
+    if (!reader->Open(path) || reader->GetSampleRate() < kLowestWaveRate) return nullptr;
     return reader;
 }
 

@@ -16,7 +16,7 @@ std::string SectionOf(int itemNumber) {
 }
 
 void Warn(const std::string& text) {
-    (void)platform::WriteConsole(text + "\n", 0);
+    platform::WriteConsole(text + "\n");
 }
 
 CUpdaterMenuItem ReadItem(const std::string& menuPath, int itemNumber) {

@@ -20,7 +20,7 @@ std::string FolderOf(const std::string& path) {
 }
 
 std::string ToFullPath(const std::string& path) {
-    return platform::TextFromUtf8(platform::NativePath(path));
+    return platform::TextFromName(platform::NativePath(path));
 }
 
 }  // namespace

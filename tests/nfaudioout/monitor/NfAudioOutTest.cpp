@@ -76,6 +76,7 @@ TEST_F(MonitorOutput, PlaysTheChosenSourceAndTellsHow) {
     EXPECT_EQ(Play(mono_, {500}), (Frame{kUntouched, kUntouched}));
     EXPECT_FALSE(mono_.IsInUse());
     EXPECT_TRUE(Shows("phones_status1", "Current: N/A"));
+    EXPECT_TRUE(Shows("phones_status2", "Mode: N/A"));
     EXPECT_FALSE(Find("fwk_audio_downmix"));
 }
 

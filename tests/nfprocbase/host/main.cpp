@@ -1,8 +1,8 @@
 // The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
-// never stops. "app" runs it without the service host, "failing_start" and "throwing_start" keep it from starting, as
-// does the setting at 13. With "recovery_port=N" it has remote control, a password, backups and recovery mode. It
-// takes orders from the file "order.txt": a value for the setting, or "sleep", "wake" and "reboot". "hold_ctrl" and
-// "hold_alt" stand for those keys, and "with_config_mode" allows that mode.
+// never stops, with "hanging_end" a thread. "app" runs it without the service host, "failing_start" and
+// "throwing_start" keep it from starting, as does the setting at 13. With "recovery_port=N" it has remote control, a
+// password, backups and recovery mode. It takes orders from the file "order.txt": a value for the setting, or "sleep",
+// "wake" and "reboot". "hold_ctrl" and "hold_alt" stand for those keys, and "with_config_mode" allows that mode.
 
 #include <stdexcept>
 
@@ -11,6 +11,7 @@
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/NfPbUpkeep.h"
 #include "nfprocbase/NfProcBase.h"
 #include "nfprocbase/audio/NfPbAudio.h"
@@ -18,6 +19,7 @@
 #include "platform/files/File.h"
 #include "platform/system/HeldKeys.h"
 #include "platform/system/Process.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 
@@ -74,6 +76,7 @@ public:
             GetSystemInfo().DeclareSystemInfo(tree);
         }
         const bool isBroken = tree.primaryFile->GetText().find("level=13") != std::string::npos;
+        if (HasOption(GetCommandLine(), "hanging_end")) resolver_.Start();
         return !isBroken && !HasOption(GetCommandLine(), "failing_start");
     }
     void DeclareMetaConfigParameters(CNfBuilder& tree, CNfParameterCallback& owner) override {
@@ -99,11 +102,20 @@ public:
         }
         (void)platform::DeleteFile(order);
     }
+    void OnShutdown() override {
+        if (HasOption(GetCommandLine(), "hanging_end")) resolver_.Stop();
+    }
     std::string GetUtilityWindowNames() override { return GetUniqueName(); }
     int GetSampleRate() override { return 48000; }
 
 private:
+    struct CHangingWork : CSimpleThreadHandler {
+        void ThreadProc(CSimpleThread&) override { platform::SleepMs(3600000); }
+    };
+
     CNfParameter* level_ = nullptr;
+    CHangingWork work_;
+    CSimpleThread resolver_{"CTestHost::resolver", &work_};
 };
 
 }  // namespace

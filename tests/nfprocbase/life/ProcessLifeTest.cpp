@@ -44,6 +44,20 @@ TEST_F(ProcessLife, HangingDriverLosesNoChange) {
     EXPECT_EQ(Count(GetLog(), "FORCE TERMINATE: Audio watchdog stalled"), 1);
 }
 
+// A name server or a network drive that gives no answer holds up whoever asks for a minute and more.
+TEST_F(ProcessLife, StopIsDoneInFiveSecondsWhateverHangs) {
+    platform::CProcess& host = Start({"run", "hanging_end", "stop_limit=4700"});
+    ASSERT_TRUE(AwaitStart());
+    Order("45");
+    const platform::TickMs start = platform::TickCount();
+    host.Terminate(false);
+    EXPECT_EQ(host.Wait(kPatienceMs), 0);
+    EXPECT_LT(platform::TickCount() - start, 10000);  // 5000 for a machine that does nothing else
+    EXPECT_EQ(GetSavedLevel(), "45");
+    EXPECT_EQ(Count(GetLog(), "what hangs: CTestHost::resolver"), 1);
+    EXPECT_FALSE(platform::FileExists(folder_ + "/" + name_ + " - running"));
+}
+
 TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
     ASSERT_TRUE(
         platform::WriteWholeFile(folder_ + "/" + name_ + " - CfgOpt.ini", "[Inst 1: settings]\nflush_delay=200\n"));

@@ -15,7 +15,8 @@ TEST_F(NetConfig, OnlyUsableAddressesReachTheSystem) {
         return true;
     }});
     platform::AdapterState state{0x0A000005, 0xFFFFFF00, 0x0A000001, false, true, 1000};
-    CNfPbNetConfig network("net_main", "eth0", [&](const std::string&) { return state; });
+    CNfPbNetConfig network(
+        "net_main", [] { return "eth0"; }, [&](const std::string&) { return state; });
     network.Init(tree);
     tree.Finalize();
     EXPECT_EQ(TitleOf("net_main_link"), "Link: 1000 Mbit/s");

@@ -59,6 +59,24 @@ TEST_F(File, PathsFindExistingEntries) {
     EXPECT_FALSE(ReadWholeFile("both/a.txt", 4));
 }
 
+TEST_F(File, NamesInAnyScriptAreToldApartAndLeadBack) {
+    const std::string natives[] = {"\u041C\u0438\u0440", "\u0421\u043E\u043D", "caf\xE9"};
+    for (const std::string& native : natives) Put("songs/" + native + "/" + native + ".MP3", native);
+    EXPECT_EQ(Names("songs").size(), 3u);
+    for (const std::string& folder : Names("songs")) {
+        const std::string path = "songs/" + folder + "/" + Names("songs/" + folder).at(0);
+        const std::string content = ReadWholeFile(path).value_or("");
+        EXPECT_EQ(NativePath(path), folder_ + "/songs/" + content + "/" + content + ".MP3");
+        EXPECT_TRUE(FileExists(path.substr(0, path.size() - 3) + "mp3"));
+    }
+    EXPECT_TRUE(FileExists("songs/\?\?\?/\?\?\?.mp3"));  // as older settings have them
+    EXPECT_TRUE(
+        FileExists("songs/caf\xE9"
+                   "/caf\xE9.mp3"));
+    ASSERT_TRUE(WriteWholeFile(Names("songs").at(0) + ".txt", "new"));
+    EXPECT_TRUE(std::filesystem::exists(folder_ + "/" + natives[2] + ".txt"));
+}
+
 TEST_F(File, NewEntriesGoIntoExistingFolders) {
     Put("Logs/old.txt");
     ASSERT_TRUE(MakeFolders("LOGS\\Event\\2024"));

@@ -106,6 +106,26 @@ TEST_F(AlsaDriver, WritesOutputsAsTheyAreGiven) {
     EXPECT_EQ(wrong, 0);
 }
 
+// It is always ready, and would get a whole core at real-time priority.
+TEST_F(AlsaDriver, GivesADeviceWithoutAClockThePaceOfOurs) {
+    constexpr int kFrames = 480, kRate = 48000, kBlocks = 40;
+    const auto driver = CreateSoundDriver("Nothing (null)");
+    ASSERT_TRUE(driver && driver->Init() && driver->SetSampleRate(kRate));
+    int blocks = 0;
+    int64_t startNs = 0, endNs = 0;
+    CEvent done;
+    CListener listener([&](int, const SoundTimeInfo& time) {
+        if (blocks++ == 0) startNs = time.systemTimeNs;
+        if (blocks != kBlocks) return;
+        endNs = time.systemTimeNs;
+        done.Set();
+    });
+    ASSERT_TRUE(driver->CreateBuffers({}, kFrames, listener) && driver->Start()) << driver->GetErrorText();
+    EXPECT_TRUE(done.Wait(kPatienceMs));
+    driver->Stop();
+    EXPECT_GT(endNs - startNs, 300'000'000);  // 400 ms less what it may take ahead
+}
+
 TEST_F(AlsaDriver, TakesTheRateOfTheCompositeThoughItLeavesFewerChannels) {
     hasDigitalLink = true;
     const auto driver = CreateSoundDriver("Recorder (recorder)");

@@ -12,6 +12,35 @@ TEST(TextCodec, EveryByteSurvivesBothWays) {
     EXPECT_EQ(Utf8FromText("\x80 \xB5 \xE9"), "\u20AC \u00B5 \u00E9");
 }
 
+// A file system holds any bytes but "/" and zero.
+TEST(TextCodec, NamesComeBackWhateverBytesTheyHave) {
+    for (const std::string name : {"S\u00F6ng \u20AC?.mp3", "\u041F\u0435\u0441\u043D\u044F 1", "\U0001F3B5\xA0",
+                                   "caf\xE9", "\u0090041F", "\xED\xA0\xBD\xED\xB8\x80", "a\xC3"}) {
+        EXPECT_EQ(Utf8FromText(TextFromName(name)), name);
+    }
+    std::string bytes;
+    for (int c = 255; c > 0; --c) bytes += static_cast<char>(c);
+    EXPECT_EQ(Utf8FromText(TextFromName(bytes)), bytes);
+    EXPECT_EQ(TextFromName("S\u00F6ng \u20AC?"), "S\xF6ng \x80?");
+    EXPECT_EQ(TextFromName("\u0416\u0416.mp3"),
+              "\x90"
+              "0416\x90"
+              "0416.mp3");
+    // Nothing from outside can hide a character that is looked for before a path is used.
+    for (const std::string text : {"\x90"
+                                   "002F",
+                                   "\x90"
+                                   "0000",
+                                   "\x90"
+                                   "DC2F",
+                                   "\x90"
+                                   "D83D",
+                                   "\x90"
+                                   "04"}) {
+        EXPECT_EQ(Utf8FromText(text), "\u0090" + text.substr(1));
+    }
+}
+
 TEST(TextCodec, ForeignAndBrokenCharactersBecomeQuestionMarks) {
     EXPECT_EQ(TextFromUtf8("\u0141\u00F3d\u017A \U0001F3B5"),
               "?\xF3"

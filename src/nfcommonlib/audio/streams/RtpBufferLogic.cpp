@@ -1,7 +1,8 @@
 #include "nfcommonlib/audio/streams/RtpBufferLogic.h"
 
 #include <algorithm>
-#include <cstdio>
+
+#include "nfcommonlib/threads/DebugPrintf.h"
 
 namespace {
 constexpr int kDefaultSlots = 200;
@@ -80,7 +81,7 @@ void CRtpBufferLogic::CountLoss(bool good) {
 
 bool CRtpBufferLogic::Reject(RtpPacketEvent event, Verdict verdict) {
     static constexpr const char* kTexts[] = {"", "TIME OLD", "TIME PRE", "SEQN OLD", "SEQN PRE"};
-    if (verbose) std::printf("%s\n", kTexts[static_cast<int>(verdict)]);
+    if (verbose) DebugPrintf("%s\n", kTexts[static_cast<int>(verdict)]);
     ++rejected_;
     lastVerdict_ = verdict;
     if (callback) callback->OnPacketEvent(event);
@@ -96,7 +97,7 @@ bool CRtpBufferLogic::CheckPacket(uint16_t sequence, uint32_t timestamp, const v
     int sequenceStep = static_cast<int16_t>(sequence - expectedSequence_);
     int32_t timeStep = static_cast<int32_t>(timestamp - expectedTimestamp_);
     if (verbose) {
-        std::printf("%8u  %10u %8u %8i %10i  ", unsigned{sequence}, timestamp, unsigned{expectedSequence_},
+        DebugPrintf("%8u  %10u %8u %8i %10i  ", unsigned{sequence}, timestamp, unsigned{expectedSequence_},
                     sequenceStep, timeStep);
     }
     const Verdict verdict = Judge(sequenceStep, timeStep);
@@ -133,7 +134,7 @@ bool CRtpBufferLogic::CheckPacket(uint16_t sequence, uint32_t timestamp, const v
     event.slot = writeSlot_;
     if (callback) callback->OnPacketEvent(event);
     if (sequenceStep >= 0) MoveNewest();
-    if (verbose) std::printf("cb: %i   cn: %i \n", writeSlot_.load(), GetNewestSlot());
+    if (verbose) DebugPrintf("cb: %i   cn: %i \n", writeSlot_.load(), GetNewestSlot());
     return true;
 }
 

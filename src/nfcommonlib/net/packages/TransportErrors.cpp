@@ -8,10 +8,9 @@
 namespace SimpleComm {
 
 void PrintTransportError(const char* format, ...) {
-    constexpr uint32_t kMaxWaitMs = 100;
     va_list arguments;
     va_start(arguments, format);
-    static_cast<void>(platform::WriteConsole(platform::FormatTextV(format, arguments), kMaxWaitMs));
+    platform::WriteConsole(platform::FormatTextV(format, arguments));
     va_end(arguments);
 }
 

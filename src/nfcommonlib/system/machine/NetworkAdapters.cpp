@@ -17,6 +17,7 @@ namespace {
 
 constexpr char kSettingsKey[] = "SOFTWARE\\ZiVudidu";
 constexpr char kOlderSettingsKey[] = "SOFTWARE\\Quorvane\\ZiVudidu";
+constexpr size_t kMostLower = 256;
 constexpr auto kMachine = platform::RegistryRoot::LocalMachine;
 
 constexpr auto kPseudoWords =
@@ -60,6 +61,7 @@ NetworkAdapterInfo FromInterface(const platform::NetworkInterface& source) {
     out.permanentMac = SixBytes(source.permanentAddress);
     out.isUmc = source.isAddressSetByHand;
     out.isLinked = source.isUp;
+    out.lower = source.lower;
     ClassifyAdapter(out);
     return out;
 }
@@ -81,6 +83,34 @@ template <class Condition>
 int FindFirst(const std::vector<NetworkAdapterInfo>& adapters, Condition condition) {
     const auto found = std::find_if(adapters.begin(), adapters.end(), condition);
     return found == adapters.end() ? -1 : static_cast<int>(found - adapters.begin());
+}
+
+bool IsOnline(const NetworkAdapterInfo& adapter) {
+    return adapter.isLinked && !adapter.ipv4.empty();
+}
+
+// By a normal, non-empty address.
+bool IsNamed(const NetworkAdapterInfo& adapter, const std::string& mac) {
+    return !mac.empty() && (adapter.macText == mac || std::ranges::count(adapter.coveredMacs, mac) > 0);
+}
+
+// A bridge without a card, such as "docker0", leads to containers and virtual machines only.
+bool LeadsNowhere(const NetworkAdapterInfo& adapter) {
+    return FindWordNoCase(adapter.description, "bridge") >= 0 && adapter.coveredMacs.empty();
+}
+
+// The first of those that fit best; -1 for none.
+template <class Condition>
+int FindBest(const std::vector<NetworkAdapterInfo>& adapters, Condition condition) {
+    int best = -1, bestMerit = -1;
+    for (size_t i = 0; i < adapters.size(); ++i) {
+        const bool isLinked = adapters[i].isLinked && !LeadsNowhere(adapters[i]);
+        const int merit = isLinked + (isLinked && IsOnline(adapters[i]));
+        if (adapters[i].isCovered || !condition(adapters[i]) || merit <= bestMerit) continue;
+        best = static_cast<int>(i);
+        bestMerit = merit;
+    }
+    return best;
 }
 
 struct Record {
@@ -106,7 +136,7 @@ struct Record {
         return true;
     }
 
-    bool Ensure() { return isLoaded || Load(); }
+    bool Ensure() { return (isLoaded && IsOnline(primary)) || Load(); }
 };
 
 Record& GetRecord() {
@@ -204,6 +234,7 @@ bool EnumerateNetworkAdapters(std::vector<NetworkAdapterInfo>& out) {
         out.push_back(FromInterface(source));
         out.back().index = static_cast<int32_t>(out.size()) - 1;
     }
+    CoverCards(out);
     return true;
 }
 
@@ -240,20 +271,35 @@ void ClassifyAdapter(NetworkAdapterInfo& adapter) {
     adapter.isUsb = HasWord(text, kUsbWords);
 }
 
+void CoverCards(std::vector<NetworkAdapterInfo>& adapters) {
+    for (NetworkAdapterInfo& upper : adapters) {
+        if (upper.ipv4.empty()) continue;
+        std::vector<std::string> below = upper.lower;  // a bridge may lie on a bond
+        for (size_t i = 0; i < std::min(below.size(), kMostLower); ++i) {
+            const int found = FindFirst(adapters, [&](const auto& each) { return each.adapterName == below[i]; });
+            if (found < 0) continue;
+            NetworkAdapterInfo& lower = adapters[static_cast<size_t>(found)];
+            below.insert(below.end(), lower.lower.begin(), lower.lower.end());
+            if (!lower.ipv4.empty()) continue;
+            lower.isCovered = true;
+            upper.coveredMacs.push_back(lower.macText);
+            if (lower.isVirtual) continue;
+            upper.isVirtual = false;
+            upper.isWireless = lower.isWireless;
+            upper.isUsb = lower.isUsb;
+        }
+    }
+}
+
 int ChoosePrimaryAdapter(const std::vector<NetworkAdapterInfo>& adapters, const AdapterPreferences& preferences) {
     const std::string primaryMac = NormalMac(preferences.primaryMac), sonaplexMac = NormalMac(preferences.sonaplexMac);
     using Adapter = NetworkAdapterInfo;
     const auto isReal = [](const Adapter& adapter) { return !adapter.isVirtual && !adapter.isPseudo; };
     const auto first = [&](auto condition) {
-        return FindFirst(adapters, [&](const Adapter& adapter) {
-            const bool isForAudio = !sonaplexMac.empty() && adapter.macText == sonaplexMac;
-            return !isForAudio && condition(adapter);
-        });
+        return FindBest(adapters,
+                        [&](const Adapter& adapter) { return !IsNamed(adapter, sonaplexMac) && condition(adapter); });
     };
-    int chosen = -1;
-    if (!primaryMac.empty()) {
-        chosen = FindFirst(adapters, [&](const Adapter& adapter) { return adapter.macText == primaryMac; });
-    }
+    int chosen = FindBest(adapters, [&](const Adapter& adapter) { return IsNamed(adapter, primaryMac); });
     if (chosen < 0 && preferences.preferWireless) {
         chosen = first([&](const Adapter& adapter) { return isReal(adapter) && adapter.isWireless; });
     }
@@ -272,7 +318,8 @@ int ChooseAoipAdapter(const std::vector<NetworkAdapterInfo>& adapters, const std
         return !EqualNoCase(adapter.macText, primaryMac) && !adapter.isPseudo && !adapter.isWireless;
     };
     const std::string wanted = NormalMac(sonaplexMac);
-    const int chosen =
-        FindFirst(adapters, [&](const auto& adapter) { return isEligible(adapter) && adapter.macText == wanted; });
-    return chosen >= 0 ? chosen : FindFirst(adapters, isEligible);
+    const int chosen = FindBest(adapters, [&](const auto& each) { return isEligible(each) && IsNamed(each, wanted); });
+    // Those of containers and virtual machines lead nowhere.
+    return chosen >= 0 ? chosen
+                       : FindBest(adapters, [&](const auto& each) { return isEligible(each) && !each.isVirtual; });
 }

@@ -23,13 +23,17 @@ struct NetworkAdapterInfo {
     bool isUsb = false;
     bool isUmc = false;  // its address was set by hand
     bool isLinked = false;
+    std::vector<std::string> lower;  // names of the adapters that a bridge, bond or VLAN is made of
+    bool isCovered = false;          // another one stands for it, see CoverCards
+    std::vector<std::string> coveredMacs;
 
     std::string Describe() const;  // several lines, for logs and pages
 };
 
 // The adapters of this computer and the choice of two of them: the primary one, whose address identifies the engine,
-// and the one that carries audio over IP. Operators steer it through registry values. The list is read once and kept
-// until it is invalidated. All functions may be called from any thread.
+// and the one that carries audio over IP. Operators steer it through registry values. The list is read until the
+// primary one has a link and an address, since a network may come up after the engine, and then kept until it is
+// invalidated. All functions may be called from any thread.
 
 bool EnsureAdapterListLoaded();  // true when there is a primary adapter
 bool LoadPrimaryAdapter();       // reads the list anew
@@ -59,8 +63,10 @@ struct AdapterPreferences {
     bool preferUsb = false;
 };
 void ClassifyAdapter(NetworkAdapterInfo& adapter);  // by the words of its description
+// A bridge, bond or VLAN that has an address, while the card below it has none, stands for the card from now on.
+void CoverCards(std::vector<NetworkAdapterInfo>& adapters);
 
-// Position in a list sorted by friendly name, -1 for none.
+// Position in a list sorted by friendly name, -1 for none. Of several that would do, one with link and address wins.
 int ChoosePrimaryAdapter(const std::vector<NetworkAdapterInfo>& adapters, const AdapterPreferences& preferences);
 int ChooseAoipAdapter(const std::vector<NetworkAdapterInfo>& adapters, const std::string& primaryMac,
                       const std::string& sonaplexMac);

@@ -233,6 +233,15 @@ bool CNfPbAudioASIO::PrepareDevice() {
     return engine_.IsStaticDataReady();
 }
 
+// What was right for the last device may cost this one its rate.
+void CNfPbAudioASIO::JudgeRate() {
+    if (setup_.lowestOwnRate == 0 || !IsEnabled()) return;
+    choices_.setsRate->SetValue(this, 0);
+    const bool isSlow = PrepareDevice() && GetDeviceRate() < setup_.lowestOwnRate;
+    choices_.setsRate->SetValue(this, isSlow);
+    parameters_.Store(*choices_.setsRate);
+}
+
 void CNfPbAudioASIO::ReadDeviceChannels() {
     for (const bool isInput : {true, false}) {
         std::vector<std::string> names(static_cast<size_t>(isInput ? GetInputCount() : GetOutputCount()));
@@ -294,6 +303,7 @@ void CNfPbAudioASIO::OnChanged(const CNfParameter& parameter) {
     if (const int channel = choices_.FindTestTone(&parameter); channel >= 0) {
         toneOn_[static_cast<size_t>(channel)] = parameter.GetValue() != 0;
     } else if (&parameter == choices_.device) {
+        JudgeRate();
         (void)PrepareDevice();
         if (IsEnabled()) {
             RequestRestart();

@@ -60,6 +60,7 @@ private:
     void OnStopAudio() override;
     int GetDeviceRate() const override { return engine_.GetCurrentSampleRate(); }
     bool PrepareDevice();
+    void JudgeRate();
     void ReadDeviceChannels();
     bool ConnectChannels();
     bool StartEngine(CStringAbbr& status);

@@ -27,7 +27,7 @@ constexpr uint32_t kEndSession = 22, kSystemCommand = 274;
 constexpr int32_t kCloseCommand = 0xF060;
 
 int Fail(const std::string& text) {
-    (void)platform::WriteConsole(text + "\n", platform::kForever);
+    platform::WriteStandardError(text + "\n");
     return 1;
 }
 

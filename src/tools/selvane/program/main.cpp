@@ -24,7 +24,7 @@ int Ask(const std::string& options) {
     std::string error;
     const std::unique_ptr<platform::CDesktop> desktop = platform::OpenDesktop(error);
     if (!desktop) {
-        (void)platform::WriteConsole(error + "\n", platform::kForever);
+        platform::WriteStandardError(error + "\n");
         return 0;
     }
     const CGuiSession session(*desktop);

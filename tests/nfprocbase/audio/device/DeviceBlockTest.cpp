@@ -47,6 +47,7 @@ public:
                          {{MakeTitle("MPX"), "mpx_out_1"}}, 2, common);
         list.AddDevice(std::make_unique<CNfPbAudioASIO>(*this, CNfPbAudioSetup{.title = MakeTitle("ASIO"),
                                                                                .keyPrefix = "asio",
+                                                                               .lowestOwnRate = 176400,
                                                                                .isMaster = true,
                                                                                .is24Bit = true,
                                                                                .offersClockSource = true}));
@@ -299,6 +300,24 @@ TEST_F(DeviceBlock, KeepsTheOperatorsChoicesAlsoWithoutTheDevice) {
     EXPECT_EQ(CVirtualPreset_item::GetValueText(
                   station.file.FindSection("AudioList0")->FindSection("asio")->FindItem("asio_device")),
               "Disabled");
+}
+
+// At the programme's rate it would carry neither stereo nor RDS.
+TEST_F(DeviceBlock, AFastCardIsNotHeldAtTheRateOfASlowOne) {
+    WriteFiles("rate=192000\n", "asio_pgm_out_l=0\nasio_device=Old Card (hw:CARD=Old)\nasio_allow_set_device_sr=1\n");
+    CStation station;
+    station.Choose("asio_device", "Simulated Audio");
+    EXPECT_EQ(station["asio_allow_set_device_sr"].GetValue(), 0);
+    EXPECT_TRUE(station.device().StartDevice());
+    EXPECT_EQ(station.device().GetReport().rateHz, 192000);
+
+    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nrate=96000\n"));
+    station.Choose("asio_device", "Disabled");
+    station.Choose("asio_device", "Simulated Audio");
+    EXPECT_TRUE(station.device().StartDevice());
+    EXPECT_EQ(station.device().GetReport().rateHz, 48000);
+    ASSERT_TRUE(station.file.Save());
+    EXPECT_NE(platform::ReadWholeFile("settings.ini")->find("asio_allow_set_device_sr=1"), std::string::npos);
 }
 
 TEST_F(DeviceBlock, ReportsOfTwoChannelsOnOneOutputOnlyTheOneThatIsHeard) {

@@ -1,0 +1,55 @@
+#include "nfprocbase/service/StopLimit.h"
+
+#include <mutex>
+#include <utility>
+
+#include "platform/system/Process.h"
+#include "platform/threads/Clock.h"
+
+// Outlives its owner, as the threads do.
+struct CStopLimit::State {
+    const uint32_t limitMs;
+    const int exitStatus;
+    std::mutex mutex;
+    std::function<void()> lastWords;
+
+    void SayLastWords() {
+        platform::SleepMs(limitMs / 4 * 3);
+        const std::lock_guard guard(mutex);
+        if (lastWords) lastWords();
+        platform::EndProcess(exitStatus);
+    }
+    void End() {
+        platform::SleepMs(limitMs);
+        platform::EndProcess(exitStatus);
+    }
+};
+
+CStopLimit::CStopLimit(uint32_t limitMs, int exitStatus, std::function<void()> lastWords)
+    : state_(new State{.limitMs = limitMs, .exitStatus = exitStatus, .mutex = {}, .lastWords = std::move(lastWords)}) {
+    // Last words may hang like everything else.
+    for (void (State::*const body)() : {&State::End, &State::SayLastWords}) {
+        platform::CThread thread;
+        if (thread.Start("stop limit", [state = state_, body] { ((*state).*body)(); })) thread.Detach();
+    }
+}
+
+void CStopLimit::DropLastWords() {
+    const std::lock_guard guard(state_->mutex);
+    state_->lastWords = nullptr;
+}
+
+CStartLimit::CStartLimit(uint32_t limitMs, const std::atomic<bool>& isStopRequested) {
+    constexpr uint32_t kPollMs = 250;
+    (void)thread_.Start("start limit", [this, limitMs, &isStopRequested] {
+        while (!isStopRequested) {
+            if (hasStarted_.Wait(kPollMs)) return;
+        }
+        if (!hasStarted_.Wait(limitMs)) platform::EndProcess(0);
+    });
+}
+
+CStartLimit::~CStartLimit() {
+    hasStarted_.Set();
+    thread_.Join();
+}

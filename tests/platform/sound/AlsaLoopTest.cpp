@@ -1,0 +1,75 @@
+#include <atomic>
+#include <cerrno>
+
+#include <gtest/gtest.h>
+
+#include "platform/sound/AlsaLoop.h"
+#include "platform/threads/Clock.h"
+
+namespace platform {
+namespace {
+
+struct CNotices : ISoundDriverCallback {
+    void OnBufferSwitch(int, const SoundTimeInfo&) override {}
+    void OnSampleRateChanged(double) override {}
+    void OnResetRequest() override {}
+    void OnResyncRequest() override {}
+    void OnLatenciesChanged() override {}
+};
+
+// Loses blocks while the machine stands still for longer than a stall, and needs a moment after its restart.
+class CStalledDevice : public IAlsaLoopDevice {
+public:
+    explicit CStalledDevice(CSoundThread& thread) : thread_(thread) {}
+
+    int WaitForBlock(int timeoutMs) override {
+        if (timeoutMs == 0) return 0;
+        switch (waits_++) {
+            case 0:
+                SleepMs(kStallMs + 50);
+                return -EPIPE;
+            case 1:
+                return 0;
+            default:
+                return 1;
+        }
+    }
+    int MoveBlock() override {
+        ++blocks;
+        thread_.SignalStop();
+        return 0;
+    }
+    int Restart() override {
+        ++restarts;
+        return 0;
+    }
+
+    static constexpr int kStallMs = 300;
+    int restarts = 0, blocks = 0;
+
+private:
+    CSoundThread& thread_;
+    int waits_ = 0;
+};
+
+TEST(AlsaLoop, RecoversAfterAPauseThatIsLongerThanAStall) {
+    CNotices notices;
+    CSoundThread thread;
+    CStalledDevice device(thread);
+    const AlsaLoopSetup setup = {
+        .blockFrames = 48, .rateHz = 48000, .heldBlocks = 3, .stallNs = CStalledDevice::kStallMs * int64_t{1'000'000}};
+    std::atomic<bool> isAlive{false};
+    CEvent done;
+    ASSERT_TRUE(thread.Start("loop", false, notices, [&] {
+        isAlive = RunAlsaLoop(thread, setup, device);
+        done.Set();
+    }));
+    EXPECT_TRUE(done.Wait(20000));
+    thread.Stop();
+    EXPECT_TRUE(isAlive);
+    EXPECT_EQ(device.restarts, 1);
+    EXPECT_EQ(device.blocks, 1);
+}
+
+}  // namespace
+}  // namespace platform
