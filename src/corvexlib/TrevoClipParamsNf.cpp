@@ -34,11 +34,7 @@ constexpr NfRow kHighRows[] = {
      .control = nftoggle,
      .field = NfField<&Values::sparklingHighs>,
      .set = NfFlag::ShowSectionTitle},
-    {.key = "sparkling_dirty",
-     .title = "Phat Mids",
-     .control = nftoggle,
-     .field = NfField<&Values::phatMids>,
-     .gray = {{NfGray::Equal, "sparkling_highs", kOff}}},
+    {.key = "sparkling_dirty", .title = "Phat Mids", .control = nftoggle, .field = NfField<&Values::phatMids>},
     {.key = "prioritize_mids",
      .title = "Prioritize Mids|Prio Mids",
      .control = nftoggle,
@@ -230,7 +226,9 @@ TrevoClipValues CTrevoClipParamsNf::GetActive() const {
 
 void CTrevoClipParamsNf::ApplyTo(const TrevoClipValues& values, GeneratorClipSettings& clip) {
     clip.multiband_pass = values.bassProtectionOn;
-    clip.mask_emphasis_on = values.sparklingHighs;
+    constexpr float kPhatMids = 0.12F;  // 1 dB
+    clip.keep_highs = values.sparklingHighs;
+    clip.mid_push = values.phatMids ? kPhatMids : 0;
     clip.tonality_depth = values.phatMids ? 0.0F : 1.0F;
     clip.blend_previous = values.prioritizeMids;
     clip.bass_factor_min = std::min(DbToGain(values.protectionThreshold), 1.0F);

@@ -68,6 +68,11 @@ public:
 
     // A tone on the left; full scale is 1.
     void Play(double seconds, double hz = 0, double level = 0) {
+        Play(seconds, [=](double time, int channel) {
+            return channel == 0 ? level * std::sin(2 * std::numbers::pi * hz * time) : 0;
+        });
+    }
+    void Play(double seconds, const std::function<double(double time, int channel)>& signal) {
         constexpr int kBlock = 1024;
         composite.clear();
         pilot.clear();
@@ -75,9 +80,10 @@ public:
         const int32_t* const programme[] = {left.data(), right.data()};
         int32_t* const outputs[] = {out.data(), reference.data()};
         for (int64_t end = position_ + std::llround(seconds * kRate); position_ < end;) {
-            for (int32_t& sample : left) {
-                sample = static_cast<int32_t>(
-                    8388607 * level * std::sin(2 * std::numbers::pi * hz * static_cast<double>(position_++) / kRate));
+            for (size_t i = 0; i < kBlock; ++i) {
+                const double time = static_cast<double>(position_++) / kRate;
+                left[i] = static_cast<int32_t>(8388607 * signal(time, 0));
+                right[i] = static_cast<int32_t>(8388607 * signal(time, 1));
             }
             const CTrevoParamsNf::Programme& settings = params.GetProgramme();
             const bool isStereo = settings.stereoMode != CTrevoParamsNf::kMono;

@@ -4,6 +4,7 @@
 #include "EngineBench.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
+#include "stereogen/DenseProgramme.h"
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/clip/ChainBlockBench.h"
@@ -68,7 +69,8 @@ TEST(GeneratorParameters, EachReachesItsField) {
         {kIo, "bass_punch_duration", "100", clip(&Clip::bass_lookahead_time), 0.1},
         {kIo, "bass_shape_strength_new", "25", clip(&Clip::harmonic_strength), 0.25},
         {kIo, "bass_shape_freq_code", "100", clip(&Clip::harmonic_corner_hz), 100},
-        {kIo, "sparkling_highs", "0", clip(&Clip::mask_emphasis_on), 0},
+        {kIo, "sparkling_highs", "0", clip(&Clip::keep_highs), 0},
+        {kIo, "sparkling_dirty", "1", clip(&Clip::mid_push), 0.12},
         {kIo, "sparkling_dirty", "1", clip(&Clip::tonality_depth), 0},
         {kIo, "prioritize_mids", "1", clip(&Clip::blend_previous), 1},
         {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[45]; }, 0},
@@ -125,6 +127,54 @@ TEST(GeneratorParameters, ActOnTheComposite) {
         engine.Set(c.core, c.key, c.text);
         engine.Play(0.8, 10000, 0.02);
         EXPECT_NEAR(engine.Line(c.hz), c.percent, 0.01) << c.key << " " << c.text;
+    }
+}
+
+// Each one alone, beside the defaults of all others.
+TEST(GeneratorParameters, ArePlainToMeasureOnDenseProgramme) {
+    struct Case {
+        const char* key;
+        const char* text;
+        int mids = 0, highs = 0;  // 1 louder, -1 softer, where the control promises that
+    };
+    constexpr Case kCases[] = {
+        {"sparkling_highs", "0", 0, -1},
+        {"sparkling_dirty", "1", 1},
+        {"prioritize_mids", "1"},
+        {"trevo_hf_edge", "100"},
+        {"adbp_on", "0"},
+        {"bass_clip_thresh", "-6"},
+        {"bass_punch_thresh", "3"},
+        {"bass_shape_strength_new", "100"},
+        {"allow_quadrature", "100"},
+    };
+    const auto play = [](const char* key, const char* text) {
+        CEngineBench engine;
+        engine.Set(kIo, "clip_demodulated_peaks", "0");  // the programme is bright enough
+        if (key) engine.Set(kIo, key, text);
+        engine.Play(1, [](double time, int channel) { return 2 * DenseProgramme(time, channel); });
+        return std::vector<float>(engine.composite.begin(), engine.composite.end());
+    };
+    const std::vector<float> usual = play(nullptr, nullptr);
+    const auto bandDb = [](const std::vector<float>& composite, double from, double to) {
+        double power = 0;
+        const auto end = std::span(composite).last(CEngineBench::kCompositeRate / 5);
+        for (double hz = from; hz < to; hz += 50) {
+            power += std::norm(signals::ResponseAt(end, hz, CEngineBench::kCompositeRate));
+        }
+        return signals::Db(std::sqrt(power));
+    };
+    for (const Case& c : kCases) {
+        const std::vector<float> changed = play(c.key, c.text);
+        std::vector<float> difference(usual.size());
+        std::ranges::transform(changed, usual, difference.begin(), std::minus());
+        const auto rms = [](const std::vector<float>& signal) { return signals::Rms(std::span(signal)); };
+        EXPECT_GT(signals::Db(rms(difference) / rms(usual)), -50) << c.key;
+        EXPECT_LT(*std::ranges::max_element(changed), 1.002F * 8126464) << c.key;
+        const double mids = bandDb(changed, 500, 3000) - bandDb(usual, 500, 3000);
+        const double highs = bandDb(changed, 7000, 14000) - bandDb(usual, 7000, 14000);
+        EXPECT_TRUE(c.mids == 0 || c.mids * mids > 0.3) << c.key << " " << mids;
+        EXPECT_TRUE(c.highs == 0 || c.highs * highs > 0.3) << c.key << " " << highs;
     }
 }
 

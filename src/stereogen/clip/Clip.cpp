@@ -7,6 +7,7 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/windows/WindowMasks.h"
 
 namespace {
 
@@ -54,6 +55,8 @@ void reduce_effort(ClipCoreSettings& settings) {
 void Clip::multicore_process(const Run& run, float* rows) {
     const ChannelPair channels{rows, rows + ScratchPool::kRowFloats};
     update_curves(run.record);
+    tone_.shape(settings_, {run.record.fft_order, run.record.sample_rate}, run.record.window_masks->window,
+                weighting_.gains(), channels);
     begin_block(run);
 
     const bool engines_run = !run.encoder || !settings_.composite_only;

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "stereogen/clip/ClipMemory.h"
+#include "stereogen/clip/InputTone.h"
 #include "stereogen/clip/StereoDifferenceLimiter.h"
 #include "stereogen/clip/engine/ClipCore.h"
 #include "stereogen/clip/engine/masks/ReferenceLimiter.h"
@@ -71,13 +72,14 @@ private:
     void keep_statistics();
 
     const GeneratorClipSettings& settings_;
+    InputTone tone_;
     std::array<ClipCore, 2> engines_;
     MpxClipper mpx_clipper_{engines_};
     StereoDifferenceLimiter difference_limiter_;
     ReferenceLimiter reference_limiter_;
 
     EmphasisSettings emphasis_;
-    EmphasisFilter4k weighting_{true, emphasis_};  // its gains are the engines' blend weights
+    EmphasisFilter4k weighting_{true, emphasis_};  // its gains are high in the mids and low in the bass
     EqCurve::Cache curve_cache_;
     BinArray curve_;
 };

@@ -6,6 +6,10 @@
 // the start of every block, so a change is heard one block later and never within one.
 // Levels are factors of full scale.
 struct GeneratorClipSettings {
+    // on the way in
+    bool keep_highs = true;  // off: they give way while the programme is over the ceiling (operator)
+    float mid_push = 0;      // extra gain of the mids, as a share (operator)
+
     // schedule
     int extra_passes = 6;               // passes without composite stage, less two
     int composite_passes = 6;           // iterations with composite stage, less two
@@ -43,7 +47,7 @@ struct GeneratorClipSettings {
     float mask_high_offset = 0;    // more allowance above 5 kHz
     float mask_high_floor = 1;     // its least share on sparse programme
     EqCurve hf_edge{12, -2, 64};   // allowance in dB over frequency (operator)
-    bool mask_emphasis_on = true;  // use hf_edge (operator)
+    bool mask_emphasis_on = true;  // use hf_edge
     float tonality_depth = 1;      // 1: none of it next to pure tones (operator)
     float tonality_base = 1.27f;
     float tonal_band_hz = 384;

@@ -214,6 +214,8 @@ TEST(Generator, EveryClipperSettingOfTheOperatorActsOnLoudProgramme) {
         {"their corner", [](ChainSettings& s) { s.clip.harmonic_corner_hz = 60; }},
         {"treble edge", [](ChainSettings& s) { s.clip.mask_emphasis_on = false; }},
         {"tones spared", [](ChainSettings& s) { s.clip.tonality_depth = 0; }},
+        {"highs give way", [](ChainSettings& s) { s.clip.keep_highs = false; }},
+        {"mids pushed", [](ChainSettings& s) { s.clip.mid_push = 0.1f; }},
         {"mids first", [](ChainSettings& s) { s.clip.blend_previous = true; }},
     };
     const auto run = [](Change change) {
