@@ -17,7 +17,9 @@ using platform::kMousePointerId;
 using Kind = platform::DesktopEvent::Kind;
 
 constexpr uint32_t kBounceMs = 50;  // a second press this soon is a contact that bounces, not a double-click
-constexpr int kDoubleClickReachPixels = 30;
+// So far apart at least, two presses are two clicks. A finger never taps the same spot twice.
+constexpr int kMouseReachPixels = 8;
+constexpr int kFingerReachPixels = 30;
 
 // With the first column and row outside.
 bool Touches(const Rect& rect, Point point) {
@@ -162,7 +164,8 @@ bool CPointerInput::CompletesDoubleClick(const Event& event) {
     const uint32_t pauseMs = now.tick - first->tick;
     const Point way = now.position - first->position;
     if (pauseMs <= kBounceMs || pauseMs > Desktop().settings.doubleClickMs) return false;
-    if (std::max(std::abs(way.x), std::abs(way.y)) >= kDoubleClickReachPixels) return false;
+    const int reachPixels = event.device == PointerType::Mouse ? kMouseReachPixels : kFingerReachPixels;
+    if (std::max(std::abs(way.x), std::abs(way.y)) >= reachPixels) return false;
     firstClick_.reset();
     return true;
 }
