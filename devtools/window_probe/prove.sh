@@ -110,3 +110,5 @@ stop; expect "the session's end is heard" 'main 35 ' heard
 xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 144'; start
 expect "takes the desktop's dpi" 'dpi 144' heard; picture dpi144; stop
 echo "$failures failed"; [ $failures = 0 ]
+start; xdotool search --name "Window probe" windowclose
+expect "ends when another program destroys its window" '^(Z.*)?$' ps -o stat= -p $pid

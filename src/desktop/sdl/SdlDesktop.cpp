@@ -50,7 +50,12 @@ public:
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         if (SDL_Init(SDL_INIT_VIDEO) == 0) anchor_ = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
     }
-    ~CSdlVideo() { SDL_Quit(); }
+    ~CSdlVideo() {
+        // SDL brings Xlib's own error handler back, which ends the process. Errors about windows that another program
+        // has destroyed must have come by then.
+        if (Display* const display = GetDisplay()) XSync(display, False);
+        SDL_Quit();
+    }
     CSdlVideo(const CSdlVideo&) = delete;
     CSdlVideo& operator=(const CSdlVideo&) = delete;
 
@@ -246,6 +251,8 @@ private:
                 return window->OnCoverage(event.xvisibility.state == VisibilityUnobscured      ? Coverage::Clear
                                           : event.xvisibility.state == VisibilityFullyObscured ? Coverage::Fully
                                                                                                : Coverage::Partly);
+            case DestroyNotify:
+                return Queue(window->GetId(), {Kind::Destroyed});
             case PropertyNotify:
                 if (event.xproperty.atom != x_.GetAtom("WM_STATE") || !window->CheckMinimised()) return;
                 return Queue(window->GetId(), {window->IsMinimised() ? Kind::Minimised : Kind::Restored});

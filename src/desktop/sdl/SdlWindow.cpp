@@ -98,6 +98,10 @@ CSdlWindow::~CSdlWindow() {
     if (IsActive() && xOwner_ && !x_.HasWindowManager()) {
         XSetInputFocus(x_.Get(), xOwner_, RevertToPointerRoot, CurrentTime);
     }
+    // SDL waits until the window is off the screen, for ever when another program has destroyed it.
+    XEvent unmapped = {};
+    unmapped.xunmap = {.type = UnmapNotify, .display = x_.Get(), .event = xWindow_, .window = xWindow_};
+    XPutBackEvent(x_.Get(), &unmapped);
 }
 
 bool CSdlWindow::CheckMinimised() {

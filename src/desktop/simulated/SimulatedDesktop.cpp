@@ -69,6 +69,10 @@ void CSimulatedWindow::RequestClose() {
     screen_.Send(GetId(), {Kind::CloseRequested});
 }
 
+void CSimulatedWindow::DestroyFromOutside() {
+    screen_.Send(GetId(), {Kind::Destroyed});
+}
+
 Coverage CSimulatedWindow::GetCoverage() const {
     Coverage coverage = Coverage::Clear;
     for (const CSimulatedWindow* other : TopmostFirst(screen_.GetShownWindows())) {

@@ -23,6 +23,7 @@ public:
     void PlaceFromOutside(const Rect& rect);
     void RestoreFromOutside();
     void RequestClose();
+    void DestroyFromOutside();
 
     Coverage GetCoverage() const override;
     void Activate() override;

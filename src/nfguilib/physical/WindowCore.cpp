@@ -239,6 +239,10 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
         case Kind::CloseRequested:
             RunSystemCommand(SystemCommand::Close);
             break;
+        case Kind::Destroyed:
+            Notify(GM_CLOSE);  // its owner has no choice, but may save first
+            Close();
+            break;
         case Kind::MonitorsChanged:
             placement.OnMonitorsChanged();
             break;
