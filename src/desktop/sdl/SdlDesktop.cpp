@@ -169,7 +169,7 @@ private:
         // Calls since the last look may have read events off the connection. XPending also sends our requests.
         if (HasQueuedInput() || XPending(x_.Get()) > 0 || SDL_HasEvents(SDL_WINDOWEVENT, SDL_FINGERMOTION)) return;
         for (CDesktopWindow* window : GetWindows()) {
-            timeoutMs = std::min(timeoutMs, AsSdl(window)->GetMsToPlacementCheck().value_or(kForever));
+            timeoutMs = std::min(timeoutMs, AsSdl(window)->GetMsToPlaceCheck().value_or(kForever));
         }
         CEvent* const events[] = {&wake_, &StopRequest::Get().wake};
         WaitAny(events, timeoutMs);
@@ -180,7 +180,7 @@ private:
         if (rawMouse_) rawMouse_->Read([this](const HookedMouseEvent& event) { QueueForHook(event); });
         QueueHover();
         for (CDesktopWindow* window : GetWindows()) {
-            if (AsSdl(window)->CheckPlacement()) Queue(window->GetId(), {Kind::Placed});
+            if (const std::optional<Kind> news = AsSdl(window)->CheckPlace()) Queue(window->GetId(), {*news});
         }
         if (StopRequest::Get().isPending.exchange(false)) EndSession();
     }
