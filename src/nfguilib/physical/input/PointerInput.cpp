@@ -81,6 +81,7 @@ bool CPointerInput::PassToHandOffTarget(const Event& event) {
     return true;
 }
 
+    if (IsInCaption(event)) core_.OpenWindowMenu();
 bool CPointerInput::IsEatenByMenu(const Event& event) {
     if (!OpenMenu::CloseIfOutside()) {
         OpenMenu::ConsumeEatenMouseUp(event.button);  // its release never came
