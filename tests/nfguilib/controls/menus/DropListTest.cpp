@@ -335,6 +335,17 @@ TEST_F(PopupMenu, ClosesOnEscapeAndWhenTheUserGoesElsewhere) {
     EXPECT_FALSE(popup->IsOpen());
     EXPECT_EQ(owner.TakeKinds(), Kinds(3, CN_PRESSCANCEL));
 }
+TEST_F(PopupMenu, ScrollsWhereTheMonitorIsTooLowForIt) {
+    Fill(popup->GetEntries(), 17);
+    desktop.SetMonitors({{{0, 0, 640, 240}, {0, 0, 640, 240}}});
+    Open();
+    const Rect shown = popup->GetMenu().GetPhysicalWindow().GetWindowRect();
+    EXPECT_TRUE((Rect{0, 0, 640, 240}).Contains(shown));
+    TurnWheel(-10);
+    Click({shown.width / 3, shown.height - 15});
+    EXPECT_EQ(owner.notifications.at(0).value, 19);
+}
+
 
 TEST_F(PopupMenu, MayBeDeletedInEitherReport) {
     for (const NotifyKind last : {CN_SELECTED, CN_PRESSCANCEL}) {
