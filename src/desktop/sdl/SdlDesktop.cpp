@@ -296,7 +296,7 @@ private:
         }
         const auto known = pointerIds_.find(event.fingerId);
         if (known == pointerIds_.end()) return;
-        // A finger whose window has closed must still be seen to lift.
+        // Its window may have closed meanwhile, while another one holds the capture.
         const Rect rect = window ? x_.ReadRect(window->GetXWindow()).value_or(window->GetRect()) : Rect{};
         const Point inside = {static_cast<int>(std::lround(event.x * static_cast<float>(rect.width - 1))),
                               static_cast<int>(std::lround(event.y * static_cast<float>(rect.height - 1)))};

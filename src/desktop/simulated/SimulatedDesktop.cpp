@@ -119,6 +119,10 @@ void CSimulatedWindow::ApplyMinimised() {
     screen_.PassFocusOn(*this);
 }
 
+void CSimulatedWindow::ApplyCapture(bool take) {
+    for (auto& [number, finger] : screen_.fingers_) finger.countsAsMouse |= take;
+}
+
 void CSimulatedWindow::ApplyPixels(const Image& picture, std::span<const Rect> changed) {
     screenPicture.size = picture.size;
     screenPicture.pixels.resize(picture.pixels.size());
@@ -314,6 +318,8 @@ WindowId CSimulatedDesktop::GetIdAt(Point point) const {
 
 void CSimulatedDesktop::SendFinger(Kind kind, int finger) {
     const Finger contact = fingers_.at(finger);
+    if (contact.window != 0 && !FindWindow(contact.window)) return;  // as on X, its window has taken it along
+    if (contact.countsAsMouse) return Send(contact.window, {kind, contact.position});
     Send(contact.window, {kind, contact.position, kMousePointerId + 1 + finger, PointerType::Touch});
 }
 

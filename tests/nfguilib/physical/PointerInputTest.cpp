@@ -74,6 +74,26 @@ TEST_F(PointerInput, OneFingerCountsAndTheCursorFollowsIt) {
     EXPECT_EQ(GetMouseButtons(), 0u);
 }
 
+TEST_F(PointerInput, AWindowThatClosesUnderAFingerTakesItAlong) {
+    Open();
+    menu.Create({.rect = Rect::At(OnScreen({0, 0}), {100, 100})});
+    desktop.PressFinger(OnScreen({50, 50}));
+    EXPECT_EQ(GetMouseButtons(), kLeftButton);
+    menu.Destroy();
+    desktop.LiftFinger();
+    EXPECT_EQ(GetMouseButtons(), 0u);
+    Tap({50, 50});
+    EXPECT_THAT(owner.TakeCodes(kButtonCodes), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP));
+
+    desktop.PressFinger(OnScreen({50, 50}), 1);  // and is never heard of again
+    owner.messages.clear();
+    Tap({50, 50});
+    EXPECT_THAT(owner.TakeCodes(kButtonCodes), IsEmpty());
+    Advance(2500);
+    Tap({50, 50});
+    EXPECT_THAT(owner.TakeCodes(kButtonCodes), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP));
+}
+
 TEST_F(PointerInput, TheWheelCollectsPartsOfLines) {
     Open();
     MoveTo({30, 40});
