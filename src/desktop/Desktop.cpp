@@ -11,7 +11,10 @@ namespace {
 using Kind = DesktopEvent::Kind;
 
 // Another program that takes the mouse keeps us from seeing how a finger lifts. One that rests is never quite still.
-constexpr uint32_t kLostFingerMs = 2000;
+bool IsFingerLost(TickMs lastHeardTick) {
+    constexpr uint32_t kLostFingerMs = 2000;
+    return TickCount() - lastHeardTick > kLostFingerMs;
+}
 
 // The common area; for rectangles that do not meet, minus the square of their distance.
 int64_t Closeness(const Rect& a, const Rect& b) {
@@ -162,7 +165,7 @@ bool CDesktop::DispatchInput() {
 }
 
 bool CDesktop::IsOfOtherFinger(const DesktopEvent& event) const {
-    const bool isFree = fingerId_ == 0 || TickCount() - fingerTick_ > kLostFingerMs;
+    const bool isFree = fingerId_ == 0 || IsFingerLost(fingerTick_);
     const bool isFirst = event.kind == Kind::PointerDown && isFree;
     return event.IsPointerInput() && event.pointerId != kMousePointerId && event.pointerId != fingerId_ && !isFirst;
 }
@@ -198,6 +201,8 @@ void CDesktop::FollowPointer(const DesktopEvent& event) {
     if (event.pointerId != kMousePointerId) {
         fingerId_ = event.kind == Kind::PointerUp ? 0 : event.pointerId;
         fingerTick_ = TickCount();
+    } else if (event.IsButton() && IsFingerLost(fingerTick_)) {
+        fingerId_ = 0;
     }
     if (event.kind == Kind::PointerDown) eventButtons_ |= event.button;
     if (event.kind == Kind::PointerUp) eventButtons_ &= ~event.button;

@@ -92,6 +92,11 @@ TEST_F(PointerInput, AWindowThatClosesUnderAFingerTakesItAlong) {
     Advance(2500);
     Tap({50, 50});
     EXPECT_THAT(owner.TakeCodes(kButtonCodes), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP));
+
+    desktop.PressFinger(OnScreen({50, 50}), 2);
+    Advance(2500);
+    Click({50, 50});
+    EXPECT_EQ(GetMouseButtons(), 0u);
 }
 
 TEST_F(PointerInput, TheWheelCollectsPartsOfLines) {
