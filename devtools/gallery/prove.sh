@@ -29,7 +29,7 @@ for skin in ${SKINS-0 1 2}; do
     for ((page = 0; page < pages; ++page)); do
         tab $page; picture skin$skin-page$page
     done
-    for dialog in question:1:0 password:3:0 panel:4:0 file:1:1 text:0:2 touch:1:2; do
+    for dialog in question:1:0 password:3:0 panel:4:0 long:5:0 file:1:1 text:0:2 touch:1:2; do
         IFS=: read -r name column row <<< "$dialog"
         press "$column" "$row"; picture skin$skin-$name
         xdotool key Escape sleep 0.3

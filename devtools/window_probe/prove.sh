@@ -101,12 +101,17 @@ if [ -z "${NO_WM:-}" ]; then
     idle "docked"; drag 100 10 700 400
     expect "is torn off" '^550 200 300 400 $' rect
     expect "gives its strip back" '= 0, 0, 1280, 800' xprop -root _NET_WORKAREA
+else
+    forget; click 380 320
+    expect "goes on where nobody minimises it" 'main 14 ' heard
 fi
 
 xdotool key F5; expect "turns half transparent" '= 21[0-9]{8};' xprop -name "Window probe" _NET_WM_WINDOW_OPACITY
 forget; xdotool key F2; expect "a modal window" IsViewable xwininfo -name Box; picture modal
 expect "has the keyboard" '^Box;$' xdotool getwindowfocus getwindowname
 stop; expect "the session's end is heard" 'main 35 ' heard
+start; xdotool search --name "Window probe" windowclose
+expect "ends when another program destroys its window" '^(Z.*)?$' ps -o stat= -p $pid
 xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 144'; start
 expect "takes the desktop's dpi" 'dpi 144' heard; picture dpi144; stop
 echo "$failures failed"; [ $failures = 0 ]

@@ -10,6 +10,12 @@ namespace {
 
 using Kind = DesktopEvent::Kind;
 
+// Another program that takes the mouse keeps us from seeing how a finger lifts. One that rests is never quite still.
+bool IsFingerLost(TickMs lastHeardTick) {
+    constexpr uint32_t kLostFingerMs = 2000;
+    return TickCount() - lastHeardTick > kLostFingerMs;
+}
+
 // The common area; for rectangles that do not meet, minus the square of their distance.
 int64_t Closeness(const Rect& a, const Rect& b) {
     const Rect common = a.Intersection(b);
@@ -120,6 +126,11 @@ WindowId CDesktop::Register(CDesktopWindow& window) {
 void CDesktop::Unregister(CDesktopWindow& window) {
     std::erase(windows_, &window);
     if (capture_ == window.GetId()) capture_ = 0;
+    // No system reports how a finger lifts whose window has gone.
+    if (fingerId_ != 0 && fingerWindow_ == window.GetId()) {
+        fingerId_ = 0;
+        eventButtons_ &= ~kLeftButton;
+    }
 }
 
 bool CDesktop::SetMouseHook(MouseHook hook) {
@@ -140,6 +151,7 @@ bool CDesktop::DispatchInput() {
     for (size_t i = 0; i < count && !queue_.empty(); ++i) {
         const QueuedEvent queued = queue_.front();
         queue_.pop_front();
+        if (IsOfOtherFinger(queued.event)) continue;
         Follow(queued);
         if (IsOfShortcut(queued.event)) continue;
         const bool isCaptured = capture_ != 0 && queued.event.IsPointerInput();
@@ -152,6 +164,12 @@ bool CDesktop::DispatchInput() {
     return count > 0;
 }
 
+bool CDesktop::IsOfOtherFinger(const DesktopEvent& event) const {
+    const bool isFree = fingerId_ == 0 || IsFingerLost(fingerTick_);
+    const bool isFirst = event.kind == Kind::PointerDown && isFree;
+    return event.IsPointerInput() && event.pointerId != kMousePointerId && event.pointerId != fingerId_ && !isFirst;
+}
+
 // A key that is pressed with Alt or Ctrl types nothing, although some desktops send its character all the same.
 bool CDesktop::IsOfShortcut(const DesktopEvent& event) const {
     return event.kind == Kind::Character && static_cast<unsigned char>(event.character) >= ' ' &&
@@ -162,6 +180,7 @@ bool CDesktop::IsOfShortcut(const DesktopEvent& event) const {
 void CDesktop::Follow(const QueuedEvent& queued) {
     const DesktopEvent& event = queued.event;
     if (event.IsPointerInput()) {
+        if (event.kind == Kind::PointerDown && event.pointerId != kMousePointerId) fingerWindow_ = queued.window;
         FollowPointer(event);
         lastInputTick_ = TickCount();
     } else if (event.kind == Kind::KeyDown || event.kind == Kind::KeyUp) {
@@ -180,9 +199,10 @@ void CDesktop::Follow(const QueuedEvent& queued) {
 
 void CDesktop::FollowPointer(const DesktopEvent& event) {
     if (event.pointerId != kMousePointerId) {
-        if (event.kind == Kind::PointerDown && fingerId_ == 0) fingerId_ = event.pointerId;
-        if (event.pointerId != fingerId_) return;
-        if (event.kind == Kind::PointerUp) fingerId_ = 0;
+        fingerId_ = event.kind == Kind::PointerUp ? 0 : event.pointerId;
+        fingerTick_ = TickCount();
+    } else if (event.IsButton() && IsFingerLost(fingerTick_)) {
+        fingerId_ = 0;
     }
     if (event.kind == Kind::PointerDown) eventButtons_ |= event.button;
     if (event.kind == Kind::PointerUp) eventButtons_ &= ~event.button;

@@ -119,6 +119,7 @@ private:
     WindowId Register(CDesktopWindow& window);
     void Unregister(CDesktopWindow& window);
     bool DispatchInput() final;
+    bool IsOfOtherFinger(const DesktopEvent& event) const;
     bool IsOfShortcut(const DesktopEvent& event) const;
     void Follow(const QueuedEvent& queued);
     void FollowPointer(const DesktopEvent& event);
@@ -133,7 +134,9 @@ private:
 
     std::optional<Point> eventPosition_;  // while pointer input is handled
     unsigned eventButtons_ = 0;
-    int fingerId_ = 0;  // the first finger that is down
+    int fingerId_ = 0;           // the first finger that is down; no window hears of the others
+    WindowId fingerWindow_ = 0;  // where it went down
+    TickMs fingerTick_ = 0;      // when it was last heard of
     std::bitset<kKeyCount> keysDown_;
     std::optional<TickMs> lastInputTick_;
 };

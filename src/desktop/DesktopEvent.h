@@ -28,6 +28,7 @@ struct DesktopEvent {
         Minimised,
         Restored,
         CloseRequested,
+        Destroyed,        // by another program
         MonitorsChanged,  // or a work area
         SessionEnding,    // the loop quits after this
     };

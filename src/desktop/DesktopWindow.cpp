@@ -85,7 +85,9 @@ void CDesktopWindow::Minimise() {
 void CDesktopWindow::SetCapture(bool take) {
     if (!isShown_ || take == HasCapture()) return;
     desktop_->capture_ = take ? id_ : 0;
-    ApplyCapture(take);
+    // A finger keeps reporting to the window where it went down, unless somebody takes the mouse: X then turns the rest
+    // of its way into the mouse's.
+    if (!take || desktop_->fingerId_ == 0) ApplyCapture(take);
 }
 
 bool CDesktopWindow::HasCapture() const {

@@ -34,6 +34,14 @@ constexpr std::pair<const char*, void (*)(Box&)> kBoxes[] = {
          box.rect = Rect::At(box.owner->GetWindowRect().Centre(), {244, 68});
          box.SetFromFlags("Restart now?", "", kBoxYesNo);
      }},
+    {"Long text",
+     [](Box& box) {
+         std::string text =
+             "These presets could not be restored, since their files are damaged or were made by a newer "
+             "version of the engine than the one that runs here:\n";
+         for (int i = 1; i <= 60; ++i) text += "\nPreset " + std::to_string(i);
+         box.SetFromFlags(text, "Restore", kBoxError);
+     }},
 };
 
 constexpr std::pair<const char*, CFilePicker::Mode> kPickers[] = {{"Open a file", CFilePicker::Mode::Open},

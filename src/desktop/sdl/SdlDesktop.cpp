@@ -50,7 +50,12 @@ public:
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         if (SDL_Init(SDL_INIT_VIDEO) == 0) anchor_ = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
     }
-    ~CSdlVideo() { SDL_Quit(); }
+    ~CSdlVideo() {
+        // SDL brings Xlib's own error handler back, which ends the process. Errors about windows that another program
+        // has destroyed must have come by then.
+        if (Display* const display = GetDisplay()) XSync(display, False);
+        SDL_Quit();
+    }
     CSdlVideo(const CSdlVideo&) = delete;
     CSdlVideo& operator=(const CSdlVideo&) = delete;
 
@@ -164,7 +169,7 @@ private:
         // Calls since the last look may have read events off the connection. XPending also sends our requests.
         if (HasQueuedInput() || XPending(x_.Get()) > 0 || SDL_HasEvents(SDL_WINDOWEVENT, SDL_FINGERMOTION)) return;
         for (CDesktopWindow* window : GetWindows()) {
-            timeoutMs = std::min(timeoutMs, AsSdl(window)->GetMsToPlacementCheck().value_or(kForever));
+            timeoutMs = std::min(timeoutMs, AsSdl(window)->GetMsToPlaceCheck().value_or(kForever));
         }
         CEvent* const events[] = {&wake_, &StopRequest::Get().wake};
         WaitAny(events, timeoutMs);
@@ -175,7 +180,7 @@ private:
         if (rawMouse_) rawMouse_->Read([this](const HookedMouseEvent& event) { QueueForHook(event); });
         QueueHover();
         for (CDesktopWindow* window : GetWindows()) {
-            if (AsSdl(window)->CheckPlacement()) Queue(window->GetId(), {Kind::Placed});
+            if (const std::optional<Kind> news = AsSdl(window)->CheckPlace()) Queue(window->GetId(), {*news});
         }
         if (StopRequest::Get().isPending.exchange(false)) EndSession();
     }
@@ -246,6 +251,8 @@ private:
                 return window->OnCoverage(event.xvisibility.state == VisibilityUnobscured      ? Coverage::Clear
                                           : event.xvisibility.state == VisibilityFullyObscured ? Coverage::Fully
                                                                                                : Coverage::Partly);
+            case DestroyNotify:
+                return Queue(window->GetId(), {Kind::Destroyed});
             case PropertyNotify:
                 if (event.xproperty.atom != x_.GetAtom("WM_STATE") || !window->CheckMinimised()) return;
                 return Queue(window->GetId(), {window->IsMinimised() ? Kind::Minimised : Kind::Restored});
@@ -289,7 +296,7 @@ private:
         }
         const auto known = pointerIds_.find(event.fingerId);
         if (known == pointerIds_.end()) return;
-        // A finger whose window has closed must still be seen to lift.
+        // Its window may have closed meanwhile, while another one holds the capture.
         const Rect rect = window ? x_.ReadRect(window->GetXWindow()).value_or(window->GetRect()) : Rect{};
         const Point inside = {static_cast<int>(std::lround(event.x * static_cast<float>(rect.width - 1))),
                               static_cast<int>(std::lround(event.y * static_cast<float>(rect.height - 1)))};

@@ -98,11 +98,14 @@ CSdlWindow::~CSdlWindow() {
     if (IsActive() && xOwner_ && !x_.HasWindowManager()) {
         XSetInputFocus(x_.Get(), xOwner_, RevertToPointerRoot, CurrentTime);
     }
+    // SDL waits until the window is off the screen, for ever when another program has destroyed it.
+    XEvent unmapped = {};
+    unmapped.xunmap = {.type = UnmapNotify, .display = x_.Get(), .event = xWindow_, .window = xWindow_};
+    XPutBackEvent(x_.Get(), &unmapped);
 }
 
 bool CSdlWindow::CheckMinimised() {
-    const std::vector<long> state = x_.ReadProperty(xWindow_, "WM_STATE");
-    const bool isIconic = !state.empty() && state[0] == IconicState;
+    const bool isIconic = IsIconic();
     // Only a change of the window manager's own state counts: it may not have heard our latest request yet.
     if (std::exchange(wasIconic_, isIconic) == isIconic || !IsShown() || isIconic == IsMinimised()) return false;
     AdoptMinimised(isIconic);
@@ -110,18 +113,36 @@ bool CSdlWindow::CheckMinimised() {
     return true;
 }
 
-bool CSdlWindow::CheckPlacement() {
-    if (GetMsToPlacementCheck() != 0u) return false;
-    mayHaveMoved_ = false;
-    const std::optional<Rect> rect = IsShown() && !IsMinimised() ? x_.ReadRect(xWindow_) : std::nullopt;
-    if (!rect || *rect == GetRect()) return false;
-    AdoptRect(*rect);
-    return true;
+bool CSdlWindow::IsIconic() const {
+    const std::vector<long> state = x_.ReadProperty(xWindow_, "WM_STATE");
+    return !state.empty() && state[0] == IconicState;
 }
 
-std::optional<uint32_t> CSdlWindow::GetMsToPlacementCheck() const {
-    if (!mayHaveMoved_) return {};
+std::optional<DesktopEvent::Kind> CSdlWindow::CheckPlace() {
+    if (GetMsToPlaceCheck() != 0u) return {};
+    mustCheckPlace_ = false;
+    if (!IsShown()) return {};
+    if (IsMinimised()) {
+        if (IsIconic() || !x_.IsOnScreen(xWindow_)) return {};
+        AdoptMinimised(false);
+        MarkAllChanged();
+        return DesktopEvent::Kind::Restored;
+    }
+    const std::optional<Rect> rect = x_.ReadRect(xWindow_);
+    if (!rect || *rect == GetRect()) return {};
+    AdoptRect(*rect);
+    return DesktopEvent::Kind::Placed;
+}
+
+std::optional<uint32_t> CSdlWindow::GetMsToPlaceCheck() const {
+    if (!mustCheckPlace_) return {};
     return kSettleMs - std::min(kSettleMs, TickCount() - lastRequestTick_);
+}
+
+// A window manager may refuse what it was asked, and need not say so.
+void CSdlWindow::CheckPlaceLater() {
+    lastRequestTick_ = TickCount();
+    mustCheckPlace_ = true;
 }
 
 void CSdlWindow::Activate() {
@@ -190,8 +211,12 @@ void CSdlWindow::ApplyRect() {
     if (x_.HasState(xWindow_, kFullScreenState)) AskForState(kFullScreenState, false);
     const Rect rect = GetRect();
     XMoveResizeWindow(x_.Get(), xWindow_, rect.x, rect.y, std::max(rect.width, 1), std::max(rect.height, 1));
-    lastRequestTick_ = TickCount();
-    mayHaveMoved_ = true;  // a refusal may come without any event
+    CheckPlaceLater();
+}
+
+void CSdlWindow::ApplyMinimised() {
+    XIconifyWindow(x_.Get(), xWindow_, DefaultScreen(x_.Get()));
+    CheckPlaceLater();
 }
 
 void CSdlWindow::WriteOpeningHints(bool activate) const {

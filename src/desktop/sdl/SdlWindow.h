@@ -28,9 +28,9 @@ public:
     void OnExposed() { MarkAllChanged(); }
     void OnCoverage(Coverage coverage) { coverage_ = coverage; }
     bool CheckMinimised();
-    void OnConfigured() { mayHaveMoved_ = true; }
-    bool CheckPlacement();
-    std::optional<uint32_t> GetMsToPlacementCheck() const;
+    void OnConfigured() { mustCheckPlace_ = true; }
+    std::optional<DesktopEvent::Kind> CheckPlace();  // Placed or Restored
+    std::optional<uint32_t> GetMsToPlaceCheck() const;
 
     Coverage GetCoverage() const override { return IsShown() && !IsMinimised() ? coverage_ : Coverage::Fully; }
     void Activate() override;
@@ -48,10 +48,12 @@ public:
 private:
     void ApplyRect() override;
     void ApplyShown(bool activate) override;
-    void ApplyMinimised() override { XIconifyWindow(x_.Get(), xWindow_, DefaultScreen(x_.Get())); }
+    void ApplyMinimised() override;
     void ApplyCapture(bool take) override;
     void ApplyPixels(const Image& picture, std::span<const Rect> changed) override;
     void WriteOpeningHints(bool activate) const;
+    void CheckPlaceLater();
+    bool IsIconic() const;
     void AskForState(const char* state, bool on) const;
 
     const CXDisplay& x_;
@@ -65,7 +67,7 @@ private:
     Cursor cursor_;
     Size surfaceSize_;
     bool wasIconic_ = false;
-    bool mayHaveMoved_ = false;
+    bool mustCheckPlace_ = false;
     TickMs lastRequestTick_ = 0;
 };
 

@@ -62,6 +62,11 @@ bool CXDisplay::HasState(Window window, const char* state) const {
     return std::ranges::count(ReadProperty(window, "_NET_WM_STATE"), static_cast<long>(GetAtom(state))) > 0;
 }
 
+bool CXDisplay::IsOnScreen(Window window) const {
+    XWindowAttributes attributes;
+    return XGetWindowAttributes(display_, window, &attributes) && attributes.map_state == IsViewable;
+}
+
 bool CXDisplay::IsKeyHeld(KeySym key) const {
     char held[32] = {};
     XQueryKeymap(display_, held);

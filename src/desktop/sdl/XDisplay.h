@@ -30,6 +30,7 @@ public:
     std::optional<Rect> ReadRect(Window window) const;  // on the screen
     std::vector<long> ReadProperty(Window window, const char* name) const;
     bool HasState(Window window, const char* state) const;
+    bool IsOnScreen(Window window) const;  // other windows may cover it
     bool IsKeyHeld(KeySym key) const;
     bool SetScreenMode(Size size, int bitsPerPixel, int refreshHz) const;  // 0: any
 

@@ -69,6 +69,10 @@ void CSimulatedWindow::RequestClose() {
     screen_.Send(GetId(), {Kind::CloseRequested});
 }
 
+void CSimulatedWindow::DestroyFromOutside() {
+    screen_.Send(GetId(), {Kind::Destroyed});
+}
+
 Coverage CSimulatedWindow::GetCoverage() const {
     Coverage coverage = Coverage::Clear;
     for (const CSimulatedWindow* other : TopmostFirst(screen_.GetShownWindows())) {
@@ -113,6 +117,10 @@ void CSimulatedWindow::ApplyShown(bool activate) {
 
 void CSimulatedWindow::ApplyMinimised() {
     screen_.PassFocusOn(*this);
+}
+
+void CSimulatedWindow::ApplyCapture(bool take) {
+    for (auto& [number, finger] : screen_.fingers_) finger.countsAsMouse |= take;
 }
 
 void CSimulatedWindow::ApplyPixels(const Image& picture, std::span<const Rect> changed) {
@@ -310,6 +318,8 @@ WindowId CSimulatedDesktop::GetIdAt(Point point) const {
 
 void CSimulatedDesktop::SendFinger(Kind kind, int finger) {
     const Finger contact = fingers_.at(finger);
+    if (contact.window != 0 && !FindWindow(contact.window)) return;  // as on X, its window has taken it along
+    if (contact.countsAsMouse) return Send(contact.window, {kind, contact.position});
     Send(contact.window, {kind, contact.position, kMousePointerId + 1 + finger, PointerType::Touch});
 }
 

@@ -23,6 +23,7 @@ public:
     void PlaceFromOutside(const Rect& rect);
     void RestoreFromOutside();
     void RequestClose();
+    void DestroyFromOutside();
 
     Coverage GetCoverage() const override;
     void Activate() override;
@@ -51,6 +52,7 @@ private:
     friend class CSimulatedDesktop;
     void ApplyShown(bool activate) override;
     void ApplyMinimised() override;
+    void ApplyCapture(bool take) override;
     void ApplyPixels(const Image& picture, std::span<const Rect> changed) override;
 
     CSimulatedDesktop& screen_;
@@ -107,6 +109,7 @@ private:
     struct Finger {
         Point position;
         WindowId window;
+        bool countsAsMouse = false;  // as on X, since a window has captured the mouse meanwhile
     };
 
     PointerState ReadPointer() const override { return mouse_; }

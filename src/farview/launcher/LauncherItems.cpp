@@ -38,7 +38,7 @@ constexpr Row kRows[] = {
     {DropList, "plmain_audio_mode"},
     {DropList, "plmain_touch_mode",
      "Select Mouse, Touch Screen, VM or Remote Desktop|Select Mouse, Touch, VM or Remote Desktop|"
-     "Mouse, Touch, VM or Remote Desktop|Mouse, Touch, VM or RDP|Mouse, VM or RDP|Mouse, VM\nor RDP"},
+     "Select Mouse, Touch or VM|Select Control Mode|Select\nControl Mode|Select Mode|Select"},
     {PushButton, "plmain_button_connect", "Connect"},
     {PushButton, "plmain_button_clear", "Clear"},
     {PushButton, "plmain_button_add", "Add"},

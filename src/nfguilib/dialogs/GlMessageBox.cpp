@@ -4,6 +4,7 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/controls/edit/EditBox.h"
+#include "nfguilib/controls/edit/TextLines.h"
 #include "nfguilib/controls/pictures/BitmapControl.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"
@@ -22,7 +23,12 @@ constexpr int kCursorAlwaysHidden = -1;
 // At 96 dpi.
 constexpr int kCompactBelowHeight = 200;
 constexpr int kLeastTextWidth = 200;
+constexpr int kMostTextWidth = 640;  // longer lines are hard to read
 constexpr int kEditHeight = 30;
+constexpr int kScrollBarWidth = 20;
+constexpr int kScrolledTextMargin = 5;
+
+constexpr Size kRoomWithoutMonitor = {1024, 768};
 
 bool areBoxesFixed = false;
 
@@ -87,49 +93,92 @@ bool CGlMessageBox::IsCompactLayout() const {
     return request_.compact && request_.rect.height < CDPI::Scaled(kCompactBelowHeight);
 }
 
+Size CGlMessageBox::GetRoom(const CMainWindowParams& params) const {
+    if (request_.compact) return request_.rect.GetSize();
+    const auto monitor = GetMonitorRects(params.centreRect ? params.centreRect->Centre() : GetCursorPos());
+    return monitor ? monitor->workArea.GetSize() : kRoomWithoutMonitor;
+}
+
 void CGlMessageBox::PreCreate(CMainWindowParams& params) {
     const CSkinBase& skin = *GetSkin();
     layout_ = {.buttonCount = static_cast<int>(request_.buttons.size()),
                .hasPicture = request_.pictureId != SkinPicture::None,
                .editHeight = request_.edit ? CDPI::Scaled(kEditHeight) : 0};
     CMessageBoxMetrics& metrics = layout_.metrics;
-    skin.GetMessageBoxMetrics(metrics);
-
+    const int titleHeight = skin.GetTitleBarMetrics(params.rect.GetSize(), params.frameStyle).titleHeight;
+    const auto getWindowSizeFor = [&](Size textSize) {
+        metrics = {.textWidth = std::max(textSize.width, CDPI::Scaled(kLeastTextWidth)), .textHeight = textSize.height};
+        skin.GetMessageBoxMetrics(metrics);
+        return layout_.GetWindowSize(GetFrameMargins().Vertical() + titleHeight);
+    };
+    const Size room = GetRoom(params);
+    getWindowSizeFor(room);  // beside the highest text stands the largest picture
     text_ = {};
-    text_.text = request_.text;
-    text_.multiLine = request_.text.find('\n') != std::string::npos;
     text_.typeFace = request_.typeFace ? request_.typeFace : skin.GetTypeFace(metrics.typeFaceId);
     text_.shrink = false;
-    const Size textSize = MeasureText();
-    metrics.textWidth = std::max(textSize.width, CDPI::Scaled(kLeastTextWidth));
-    metrics.textHeight = textSize.height;
-    skin.GetMessageBoxMetrics(metrics);
-
-    Size size = request_.rect.GetSize();
-    if (!request_.compact) {
-        const int titleHeight = skin.GetTitleBarMetrics(params.rect.GetSize(), params.frameStyle).titleHeight;
-        size = layout_.GetWindowSize(GetFrameMargins().Vertical() + titleHeight);
-        if (const auto monitor = GetMonitorRects(params.centreRect ? params.centreRect->Centre() : GetCursorPos())) {
-            size = {std::min(size.width, monitor->workArea.width), std::min(size.height, monitor->workArea.height)};
-        }
-    }
-    text_.wrap = text_.wrapWithBreaks = textSize.width + 2 * (metrics.textInset + metrics.margin) > size.width;
-    params.rect = Rect::At(params.rect.Origin(), size);
-    leastSize_ = size;
-}
-
-// With the room for the edit box.
-Size CGlMessageBox::MeasureText() {
-    if (IsCompactLayout()) return request_.rect.GetSize();
-    CDrawText::MeasureText(text_);
     const Size least = request_.compact ? Size{} : request_.rect.GetSize();
-    return {std::max(text_.box.width, least.width), std::max(text_.box.height + layout_.editHeight, least.height)};
+    BreakText(std::min(CDPI::Scaled(kMostTextWidth), room.width - layout_.GetWidthBesideText()));
+    const Size textSize = {std::max(text_.box.width, least.width),
+                           std::max(text_.box.height + layout_.editHeight, least.height)};
+    Size size = getWindowSizeFor(textSize);
+    isScrolled_ = !IsCompactLayout() && size.height > room.height;
+    if (isScrolled_) size = getWindowSizeFor({textSize.width + CDPI::Scaled(kScrollBarWidth), room.height / 2});
+    if (request_.compact) size = room;
+    leastSize_ = {std::min(size.width, room.width), std::min(size.height, room.height)};
+    params.rect = Rect::At(params.rect.Origin(), leastSize_);
 }
+
+// --- The text --------------------------------------------------------------------------------------------------------
+
+// Into lines of that width, and measures them.
+void CGlMessageBox::BreakText(int width) {
+    constexpr int kShadow = 1;
+    CTextLines lines;
+    lines.Break(request_.text, {.typeFace = text_.typeFace, .width = width - kShadow, .wraps = true});
+    std::string text;
+    for (int i = 0; i < lines.GetCount(); ++i) {
+        const std::string_view line = lines.GetText(i);
+        if (i > 0) text += '\n';
+        text += line.substr(0, line.find_last_not_of(' ') + 1);
+    }
+    text_.text = text;
+    text_.multiLine = lines.GetCount() > 1;
+    CDrawText::MeasureText(text_);
+}
+
+// A front panel's box can neither grow nor scroll.
+void CGlMessageBox::ShrinkText(const Size& room) {
+    while (text_.box.height > room.height) {
+        const CTypeFace* const smaller = GetSkin()->GetSmallerTypeFace(text_.typeFace);
+        if (!smaller) return;
+        text_.typeFace = smaller;
+        BreakText(room.width);
+    }
+}
+
+void CGlMessageBox::AddText() {
+    if (isScrolled_) {
+        return scrolledText_.AddTo(*this, {.name = "text",
+                                           .text = request_.text,
+                                           .typeFace = text_.typeFace,
+                                           .margin = CDPI::Scaled(kScrolledTextMargin),
+                                           .barWidth = CDPI::Scaled(kScrollBarWidth)});
+    }
+    AddItem(ItemKind::StaticText, 0, "text")->GetParams()->dragMovesWindow = true;
+}
+
+void CGlMessageBox::PlaceText(const Rect& rect) {
+    if (isScrolled_) return scrolledText_.Place(rect);
+    BreakText(rect.width);
+    if (IsCompactLayout()) ShrinkText(rect.GetSize());
+    *FindItem("text")->GetStaticTextBuffer() = text_;
+    FindItem("text")->SetRect(rect);
+}
+
+// --- The items -------------------------------------------------------------------------------------------------------
 
 void CGlMessageBox::AddItems() {
-    CPageLayoutItem& text = *AddItem(ItemKind::StaticText, 0, "text");
-    *text.GetStaticTextBuffer() = text_;
-    text.GetParams()->dragMovesWindow = true;
+    AddText();
     if (layout_.hasPicture) {
         CBitmapControlParams& bitmap = *AddItem(ItemKind::Bitmap, 0, "bitmap")->GetBitmapControlParams();
         const CSkinBitmap picture = GetSkin()->GetBitmap(request_.pictureId);
@@ -153,11 +202,12 @@ void CGlMessageBox::Layout(const Rect& /*area*/, bool first) {
     const MessageBoxLayout::Places places =
         IsCompactLayout() ? layout_.ArrangeCompact(GetClientRect()) : layout_.Arrange(GetClientRect());
     if (!places.panel.IsEmpty()) DrawPanel(places.panel);
-    FindItem("text")->SetRect(places.text);
+    PlaceText(places.text);
     if (layout_.hasPicture) FindItem("bitmap")->SetRect(places.picture);
     if (request_.edit) FindItem("edit")->SetFramedRect(places.edit, Element::EditBox);
     for (int i = 0; i < layout_.buttonCount; ++i) FindButton(i)->SetRect(places.buttons[i]);
     PlaceAll(first);
+    if (isScrolled_) scrolledText_.ShowPosition();
     if (first) StartTimers();
 }
 
@@ -184,11 +234,16 @@ bool CGlMessageBox::OnWindowMessage(const WindowMessage& message) {
     } else if (message.code == GM_KEYDOWN && request_.arrowButtons && (value == kKeyLeft || value == kKeyRight)) {
         // "OK >" alone answers to both.
         EndWithButton(value == kKeyLeft || layout_.buttonCount == 1 ? 0 : 1);
+    } else if (isScrolled_ && message.code == GM_KEYDOWN) {
+        scrolledText_.GetEdit().HandleKeyScroll(value);  // the default button has the focus
+    } else if (isScrolled_ && message.code == GM_MOUSEWHEEL) {
+        scrolledText_.GetEdit().Send(message);
     }
     return self && CDialogWindow::OnWindowMessage(message);
 }
 
 bool CGlMessageBox::OnItemNotify(const CPageLayoutItemNotify& from) {
+    if (isScrolled_ && scrolledText_.OnItemNotify(from)) return false;
     if (from.item.GetKind() == ItemKind::PushButton && from.notify.kind == CN_CLICKED) {
         EndWithButton(from.item.tag);
     } else if (from.notify.kind == CN_EDITKEY && from.notify.value == kKeyReturn) {

@@ -3,6 +3,7 @@
 #include "nfguilib/dialogs/DialogWindow.h"
 #include "nfguilib/dialogs/GlMessageBoxParams.h"
 #include "nfguilib/dialogs/MessageBoxLayout.h"
+#include "nfguilib/dialogs/ScrolledText.h"
 
 namespace nfgui {
 
@@ -16,7 +17,8 @@ int RunGlMessageBox(CGlMessageBoxParams& request);
 // For a program that fills a front panel: no box can be moved or sized.
 void SetMessageBoxesFixed(bool fixed);
 
-// A text, perhaps a picture and an edit box, and a row of buttons.
+// A text, perhaps a picture and an edit box, and a row of buttons. Long lines are wrapped, and a text that is too high
+// for the screen scrolls.
 class CGlMessageBox : public CDialogWindow {
 public:
     ~CGlMessageBox() override { Destroy(); }
@@ -37,8 +39,12 @@ protected:
 private:
     CMainWindowParams MakeWindowParams() const;
     bool IsCompactLayout() const;
-    Size MeasureText();
+    Size GetRoom(const CMainWindowParams& params) const;  // for the window
+    void BreakText(int width);
+    void ShrinkText(const Size& room);
     void AddItems();
+    void AddText();
+    void PlaceText(const Rect& rect);
     void DrawPanel(const Rect& panel);
     CPageLayoutItem* FindButton(int index) const;
 
@@ -52,6 +58,8 @@ private:
     CGlMessageBoxParams request_;
     Watched<CWindowMessageCallback> notifyTarget_;
     CTextDrawParams text_;
+    CScrolledText scrolledText_;
+    bool isScrolled_ = false;
     CBitmapDC picture_;
     MessageBoxLayout layout_;
     platform::TickMs deadlineTick_ = 0;

@@ -57,13 +57,22 @@ int ChoosePanelHeight(const CMessageBoxMetrics& m, Size room, int buttonCount) {
 
 }  // namespace
 
+// The picture is as high as the text, within the skin's limits.
+int MessageBoxLayout::GetPictureSize() const {
+    const CMessageBoxMetrics& m = metrics;
+    return std::min({std::max(m.textHeight, m.minPictureSize), m.pictureLimit1, m.pictureLimit2});
+}
+
+int MessageBoxLayout::GetWidthBesideText() const {
+    const CMessageBoxMetrics& m = metrics;
+    return 3 * m.textInset + 2 * m.margin + (hasPicture ? GetPictureSize() + m.pictureGap : 0);
+}
+
 Size MessageBoxLayout::GetWindowSize(int frameAndTitleHeight) const {
     const CMessageBoxMetrics& m = metrics;
-    const int surround = 2 * (m.textInset + m.margin);
     const int buttonRow = (m.buttonWidth + m.buttonSpacing) * buttonCount + 2 * m.buttonRowInset;
-    const int picture = hasPicture ? std::max(m.textHeight, m.minPictureSize) + m.pictureGap : 0;
-    return {m.textInset + std::max(buttonRow + 2 * m.margin, m.textWidth + surround + picture),
-            frameAndTitleHeight + m.minButtonHeight + m.buttonRowGap + m.textHeight + surround};
+    return {std::max(m.textInset + buttonRow + 2 * m.margin, GetWidthBesideText() + m.textWidth),
+            frameAndTitleHeight + m.minButtonHeight + m.buttonRowGap + m.textHeight + 2 * (m.textInset + m.margin)};
 }
 
 MessageBoxLayout::Places MessageBoxLayout::Arrange(const Rect& client) const {

@@ -16,6 +16,7 @@ struct MessageBoxLayout {
         std::vector<Rect> buttons;
     };
 
+    int GetWidthBesideText() const;
     Size GetWindowSize(int frameAndTitleHeight) const;
     Places Arrange(const Rect& client) const;
     Places ArrangeCompact(const Rect& client) const;  // for a display a few lines high
@@ -24,6 +25,9 @@ struct MessageBoxLayout {
     int buttonCount = 1;
     bool hasPicture = false;
     int editHeight = 0;  // 0: no edit box
+
+private:
+    int GetPictureSize() const;
 };
 
 }  // namespace nfgui

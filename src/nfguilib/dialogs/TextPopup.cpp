@@ -3,14 +3,12 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/pictures/StaticTextControl.h"
-#include "nfguilib/controls/scrolling/ScrollBarControl.h"
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguilib/skins/SkinBase.h"
 
 namespace nfgui {
 namespace {
 
-constexpr int kMostCharacters = 16384;
 constexpr int kTextTypeFace = 5;
 constexpr float kCopyPictureScale = 0.9f;
 constexpr float kCloseAspect = 1.5f;
@@ -29,8 +27,8 @@ void CTextPopup::Open(const CTextPopupParams& params) {
         popup_.title = params.title;
         popup_.text = params.text;
         SetTitle(params.title);
-        GetEdit().SetText(params.text);
-        GetEdit().ScrollToLine(0);
+        text_.GetEdit().SetText(params.text);
+        text_.GetEdit().ScrollToLine(0);
         if (CPageLayoutItem* const label = FindItem("label")) label->SetText(params.title);
         Redraw();
         return GetPhysicalWindow().BringToForeground();
@@ -58,14 +56,12 @@ void CTextPopup::Open(const CTextPopupParams& params) {
 }
 
 void CTextPopup::AddItems() {
-    CEditBoxParams& edit = *AddItem(ItemKind::EditBox, 0, "edit")->GetEditBoxParams();
-    edit.text = popup_.text;
-    edit.readOnly = edit.multiLine = true;
-    edit.swipeScroll = popup_.touchMode;
-    edit.maxLength = kMostCharacters;
-    edit.typeFace = GetSkin()->GetTypeFace(kTextTypeFace);
-    edit.textMargins = {CDPI::Scaled(kMargin), 0, CDPI::Scaled(kMargin), 0};
-    AddItem(ItemKind::ScrollBar, 0, "scrollbar");
+    text_.AddTo(*this, {.name = "edit",
+                        .text = popup_.text,
+                        .typeFace = GetSkin()->GetTypeFace(kTextTypeFace),
+                        .margin = CDPI::Scaled(kMargin),
+                        .barWidth = CDPI::Scaled(popup_.touchMode ? kFingerSize : kScrollBarWidth),
+                        .swipes = popup_.touchMode});
     if (popup_.touchMode) AddTouchItems();
 }
 
@@ -93,14 +89,11 @@ void CTextPopup::Layout(const Rect& /*area*/, bool first) {
         body = upper;
         PlaceTouchBand(band);
     }
-    const auto [text, bar] =
-        SplitRectAcrossRight(body, CDPI::Scaled(popup_.touchMode ? kFingerSize : kScrollBarWidth), 0);
-    FindItem("edit")->SetRect(text);
-    FindItem("scrollbar")->SetRect(bar);
+    text_.Place(body);
     PlaceAll(first);
-    SyncScrollBar();
-    DebugPrintf("pEditBox->GetLineCount()=%i\n", GetEdit().GetLineCount());
-    if (first) GetEdit().SetFocus();
+    text_.ShowPosition();
+    DebugPrintf("pEditBox->GetLineCount()=%i\n", text_.GetEdit().GetLineCount());
+    if (first) text_.GetEdit().SetFocus();
 }
 
 void CTextPopup::PlaceTouchBand(const Rect& band) {
@@ -114,27 +107,12 @@ void CTextPopup::PlaceTouchBand(const Rect& band) {
     FindItem("label")->SetRect(label);
 }
 
-void CTextPopup::SyncScrollBar() {
-    CEditBox& edit = GetEdit();
-    FindItem("scrollbar")
-        ->GetScrollBar()
-        ->SetScrollInfo(edit.GetFirstVisibleLine(), edit.GetVisibleLineCount(), edit.GetLineCount(), true);
-}
-
 bool CTextPopup::OnItemNotify(const CPageLayoutItemNotify& from) {
-    const NotifyKind kind = from.notify.kind;
-    if (from.item.name == "scrollbar" && (kind == CN_SCROLLPOS || kind == CN_SCROLLEND)) {
-        DebugPrintf("Scrolling: %i\n", static_cast<int>(from.notify.value));
-        GetEdit().ScrollToLine(static_cast<int>(from.notify.value));
-        if (kind == CN_SCROLLEND) GetEdit().SetFocus();
-    } else if (kind == CN_FIRSTLINE) {
-        SyncScrollBar();
-    } else if (from.item.name == "close" && kind == CN_CLICKED) {
-        GetPhysicalWindow().PostDestroy();
-    } else if (from.item.name == "copy" && kind == CN_CLICKED) {
-        GetEdit().CopyAll();
-        GetEdit().SetFocus();
-    }
+    if (text_.OnItemNotify(from) || from.notify.kind != CN_CLICKED) return false;
+    if (from.item.name == "close") GetPhysicalWindow().PostDestroy();
+    if (from.item.name != "copy") return false;
+    text_.GetEdit().CopyAll();
+    text_.GetEdit().SetFocus();
     return false;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nfguilib/dialogs/DialogWindow.h"
+#include "nfguilib/dialogs/ScrolledText.h"
 
 namespace nfgui {
 
@@ -40,10 +41,9 @@ private:
     void AddItems();
     void AddTouchItems();
     void PlaceTouchBand(const Rect& band);
-    void SyncScrollBar();
-    CEditBox& GetEdit() const { return *FindItem("edit")->GetEditBox(); }
 
     CTextPopupParams popup_;
+    CScrolledText text_;
 };
 
 }  // namespace nfgui

@@ -172,7 +172,8 @@ public:
     void BeginMove();  // until the left button is released
     void SetMouseCapture(bool take);
     bool HasMouseCapture() const;
-    // The finger that is down on this window goes on in that one, where it is a new press.
+    // The finger that is down on this window goes on in that one, where it is a new press. The target gets the mouse
+    // capture, and gives it up when the finger lifts.
     void HandOffPointer(CPhysicalWindow& target);
     static bool IsPointerTouchOrPen(PointerType device);
     void SetMouseBlocked(bool blocked);

@@ -86,7 +86,7 @@ struct CPhysicalWindowParams {
     bool dockable = false;
     bool topmostWhenDocked = true;
     Size dockedSize = {270, 156};                        // the width counts at the sides, the height at top and bottom
-    std::function<void(Point onScreen)> openWindowMenu;  // called for Alt+Space
+    std::function<void(Point onScreen)> openWindowMenu;  // for a right click on the caption, or Alt+Space
 
     // --- What it does by itself --------------------------------------------------------------------------------------
     bool trackMouse = true;

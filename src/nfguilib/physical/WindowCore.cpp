@@ -239,6 +239,10 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
         case Kind::CloseRequested:
             RunSystemCommand(SystemCommand::Close);
             break;
+        case Kind::Destroyed:
+            Notify(GM_CLOSE);  // its owner has no choice, but may save first
+            Close();
+            break;
         case Kind::MonitorsChanged:
             placement.OnMonitorsChanged();
             break;
@@ -252,13 +256,16 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
 void CWindowCore::OnKey(WindowCode code, const DesktopEvent& event) {
     // Keys with Alt are the desktop's.
     if ((event.modifiers & (kAltBit | kControlBit)) == kAltBit) {
-        const auto openMenu = params.openWindowMenu;
-        if (code == GM_KEYDOWN && event.key.key == kKeySpace && openMenu && !input.IsBlocked())
-            openMenu(GetCursorPos());
+        if (code == GM_KEYDOWN && event.key.key == kKeySpace) OpenWindowMenu();
         return;
     }
     if (code == GM_KEYDOWN) OfferKeyToModalLoop(event.key);
     Notify(code, event.key.key, &event.key);
+}
+
+void CWindowCore::OpenWindowMenu() {
+    const auto openMenu = params.openWindowMenu;  // outlives the window
+    if (IsOpen() && openMenu && !input.IsBlocked()) openMenu(GetCursorPos());
 }
 
 void CWindowCore::OnDeactivated() {

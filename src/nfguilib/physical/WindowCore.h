@@ -50,6 +50,7 @@ public:
     bool SetTimer(int id, int periodMs);
     void KillTimer(int id);
     void RunSystemCommand(SystemCommand command);
+    void OpenWindowMenu();  // at the cursor, if the window has one
     void OnDeactivated();
 
     CBitmapDC* GetBitmap() const { return window_ && !params.noBackBuffer ? &window_->backBuffer_ : nullptr; }

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/scrolling/ScrollBarControl.h"
 #include "nfguilib/dialogs/FilePicker.h"
 #include "nfguilib/dialogs/FolderView.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/dialogs/TextPopup.h"
+#include "nfguilib/text/DrawText.h"
 #include "platform/system/Process.h"
 
 namespace nfgui {
@@ -118,6 +120,40 @@ TEST_F(Dialogs, ABoxNeverSaysYesWhenItEndsByOtherMeans) {
     Script({[this] { desktop.LogOut(); }});
     EXPECT_EQ(GlMessageBox("Text", "", kBoxOk), kResultClosed);
     EXPECT_EQ(RunMessageLoop(), 0);
+}
+
+TEST_F(Dialogs, AMessageIsWrappedAsItsRoomDemands) {
+    request.notifyTarget = &owner;
+    request.text = "The backup could not be written to " + std::string(120, 'W') + ".\n\n";
+    for (int i = 0; i < 60; ++i) request.text += "word ";
+    for (const Rect& panel : {Rect{}, Rect{100, 100, 500, 150}}) {
+        request.compact = !panel.IsEmpty();
+        request.rect = panel;
+        CGlMessageBox box;
+        box.DoModal(request);
+        const CPageLayoutItem& text = *box.FindItem("text");
+        const Size needed = CDrawText::GetTextSize(*text.GetStaticTextBuffer(), text.GetTextString());
+        EXPECT_TRUE(Rect::Of(text.GetRect().GetSize()).Contains(Rect::Of(needed)));
+        EXPECT_EQ(std::ranges::count(text.GetTextString(), 'W'), 120);
+        EXPECT_THAT(text.GetTextString(), testing::EndsWith("word word"));
+        SavePicture(request.compact ? "message-panel" : "message-wrapped");
+    }
+}
+
+TEST_F(Dialogs, AMessageHigherThanTheScreenScrollsByItsKeys) {
+    request.notifyTarget = &owner;
+    request.text = "First";
+    for (int i = 0; i < 100; ++i) request.text += "\nnext";
+    CGlMessageBox box;
+    box.DoModal(request);
+    Advance(200);
+    SavePicture("message-scrolled");
+    EXPECT_TRUE((Rect{0, 0, 1280, 800}).Contains(box.GetPhysicalWindow().GetWindowRect()));
+    const CEditBox& text = *box.FindItem("text")->GetEditBox();
+    HitKey(kKeyEnd);
+    EXPECT_EQ(text.GetFirstVisibleLine() + text.GetVisibleLineCount(), 101);
+    HitKey(kKeyReturn);
+    EXPECT_FALSE(owner.TakeKinds().empty());
 }
 
 TEST_F(Dialogs, ATextPopupKeepsItsBarWithItsText) {

@@ -115,15 +115,17 @@ TEST_F(MainWindow, TitleAndStatusTextShareANarrowBar) {
 }
 
 TEST_F(MainWindow, ItsMenuCarriesOutTheChoice) {
-    Open();
-    MoveTo({100, 100});
-    HitKey(kKeySpace, kAltBit);
-    ASSERT_EQ(desktop.GetShownWindows().size(), 2u);
-    const Rect menu = desktop.GetShownWindows().back()->GetRect();
-    Advance(600);
-    Click(main->GetPhysicalWindow().ScreenToWindow({menu.Centre().x, menu.Bottom() - 16}));
-    Advance(200);
-    EXPECT_FALSE(main->IsCreated());
+    for (const bool byKey : {true, false}) {
+        Open();
+        MoveTo({100, 100});
+        byKey ? HitKey(kKeySpace, kAltBit) : Click({100, 12}, kRightButton);
+        ASSERT_EQ(desktop.GetShownWindows().size(), 2u);
+        const Rect menu = desktop.GetShownWindows().back()->GetRect();
+        Advance(600);
+        Click(main->GetPhysicalWindow().ScreenToWindow({menu.Centre().x, menu.Bottom() - 16}));
+        Advance(200);
+        EXPECT_FALSE(main->IsCreated());
+    }
 }
 
 TEST_F(MainWindow, MayBeDeletedByItsOwnButton) {

@@ -93,6 +93,16 @@ TEST_F(PhysicalWindow, TakesTheWindowsThatItOwnsWithIt) {
     EXPECT_FALSE(owned.IsCreated() || child.IsCreated());
 }
 
+TEST_F(PhysicalWindow, EndsWhenAnotherProgramDestroysItEvenUnderABox) {
+    Open();
+    CPhysicalWindow box;
+    box.Create({.parentHandle = window.GetHwnd(), .rect = {10, 10, 50, 50}});
+    const CMouseBlock block(window);
+    Shown(window).DestroyFromOutside();
+    EXPECT_THAT(owner.TakeCodes({GM_CLOSE, GM_DESTROY}), ElementsAre(GM_CLOSE, GM_DESTROY));
+    EXPECT_FALSE(window.IsCreated() || box.IsCreated());
+}
+
 TEST_F(PhysicalWindow, MayBeDeletedInAnyOfItsCodes) {
     const CPhysicalWindowParams params = {.rect = kWindowRect, .moveFromAnywhere = true, .borderSizing = true};
     int deletions = 0;

@@ -35,15 +35,17 @@ protected:
 
 TEST_F(PointerInput, ADoubleClickIsNeitherABounceNorLateNorFar) {
     Open();
-    const std::tuple<uint32_t, int, WindowCode> cases[] = {
-        {50, 0, GM_LBUTTONDOWN},  {51, 0, GM_LBUTTONDBLCLK}, {500, 29, GM_LBUTTONDBLCLK},
-        {501, 0, GM_LBUTTONDOWN}, {100, 30, GM_LBUTTONDOWN},
+    const std::tuple<bool, uint32_t, int, WindowCode> cases[] = {
+        {true, 50, 0, GM_LBUTTONDOWN},    {true, 51, 0, GM_LBUTTONDBLCLK}, {true, 500, 29, GM_LBUTTONDBLCLK},
+        {true, 501, 0, GM_LBUTTONDOWN},   {true, 100, 30, GM_LBUTTONDOWN}, {false, 100, 7, GM_LBUTTONDBLCLK},
+        {false, 100, 20, GM_LBUTTONDOWN},
     };
-    for (const auto& [pauseMs, distance, expected] : cases) {
+    for (const auto& [byFinger, pauseMs, distance, expected] : cases) {
+        const auto click = [&](Point at) { byFinger ? Tap(at) : Click(at); };
         Advance(1000);
-        Click({100, 100});
+        click({100, 100});
         Advance(pauseMs);
-        Tap({100, 100 + distance});
+        click({100, 100 + distance});
         EXPECT_THAT(owner.TakeCodes(kButtonCodes), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP, expected, GM_LBUTTONUP))
             << pauseMs << " ms, " << distance;
     }
@@ -69,6 +71,31 @@ TEST_F(PointerInput, OneFingerCountsAndTheCursorFollowsIt) {
     EXPECT_THAT(seen,
                 ElementsAre(std::pair(Point{10, 10}, PointerType::Touch), std::pair(Point{-5, 20}, PointerType::Touch),
                             std::pair(Point{-5, 20}, PointerType::Unknown)));
+    EXPECT_EQ(GetMouseButtons(), 0u);
+}
+
+TEST_F(PointerInput, AWindowThatClosesUnderAFingerTakesItAlong) {
+    Open();
+    menu.Create({.rect = Rect::At(OnScreen({0, 0}), {100, 100})});
+    desktop.PressFinger(OnScreen({50, 50}));
+    EXPECT_EQ(GetMouseButtons(), kLeftButton);
+    menu.Destroy();
+    desktop.LiftFinger();
+    EXPECT_EQ(GetMouseButtons(), 0u);
+    Tap({50, 50});
+    EXPECT_THAT(owner.TakeCodes(kButtonCodes), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP));
+
+    desktop.PressFinger(OnScreen({50, 50}), 1);  // and is never heard of again
+    owner.messages.clear();
+    Tap({50, 50});
+    EXPECT_THAT(owner.TakeCodes(kButtonCodes), IsEmpty());
+    Advance(2500);
+    Tap({50, 50});
+    EXPECT_THAT(owner.TakeCodes(kButtonCodes), ElementsAre(GM_LBUTTONDOWN, GM_LBUTTONUP));
+
+    desktop.PressFinger(OnScreen({50, 50}), 2);
+    Advance(2500);
+    Click({50, 50});
     EXPECT_EQ(GetMouseButtons(), 0u);
 }
 

@@ -131,6 +131,20 @@ TEST_P(EverySkin, APressedCaptionMovesByOnePixel) {
     EXPECT_EQ(captionInk(kPressed), captionInk(0).Moved({1, 1}));
 }
 
+// Selectors and the path to a page are made of other elements than plain buttons.
+TEST_P(EverySkin, EveryKindOfButtonShowsItsCaption) {
+    CTextDrawParams caption;
+    caption.box = {0, 0, 100, 30};
+    caption.typeFace = skin_->GetTypeFace(TypeFaceKind::kUnsmoothed);
+    for (const Element element : {Element::Plain, Element::Button, Element::LargeButton, Element::MediumButton,
+                                  Element::SmallButton, Element::Key}) {
+        const auto draw = [&](CTextDrawParams* text) {
+            return Drawn(*skin_, {.rect = Rect{20, 10, 100, 30}, .elementId = element, .caption = text});
+        };
+        EXPECT_FALSE(SamePixels(draw(&caption), draw(nullptr))) << static_cast<int>(element);
+    }
+}
+
 TEST_P(EverySkin, AButtonShowsItsFocus) {
     const auto draw = [&](uint32_t flags) {
         return Drawn(*skin_, {.rect = Rect{20, 10, 100, 30}, .elementId = Element::Button, .drawFlags = flags});

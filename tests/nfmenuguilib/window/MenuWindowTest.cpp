@@ -8,6 +8,7 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfguilib/controls/edit/EditBox.h"
+#include "nfguilib/controls/keyboard/OnScreenKeyboard.h"
 #include "nfguipages/fixture/MainWindowBench.h"
 #include "nfguipages/fixture/SampleTree.h"
 #include "nfmenuguilib/items/keyboard/NfMenuOSK.h"
@@ -253,6 +254,20 @@ TEST_F(MenuWindow, PanelsKeyboardTakesNoClicks) {
     EXPECT_EQ(keyboard.GetEditBox().GetText(), "");
     Keys("R");
     EXPECT_EQ(keyboard.GetEditBox().GetText().size(), 1U);
+}
+
+TEST_F(MenuWindow, KeyboardCoversItsMenuWhereverThatGoes) {
+    OpenLocked();
+    Keys("R");
+    CNfMenuOskWindow& keyboard = Keyboard();
+    for (const Rect& menu : {Rect{60, 40, 700, 500}, Rect{10, 20, 330, 240}}) {
+        panel->GetPhysicalWindow().SetRect(menu);
+        Advance(50);
+        const Rect shown = keyboard.GetPhysicalWindow().GetWindowRect();
+        EXPECT_EQ(Point(shown.Right(), shown.Bottom()), Point(menu.Right() - 1, menu.Bottom() - 1));
+        EXPECT_GT(shown.height, menu.height * 3 / 4);
+        EXPECT_EQ(keyboard.GetKeyboard().GetList().GetRect(), keyboard.GetAreas().keyboard);
+    }
 }
 
 TEST_F(MenuWindow, BackdropLiesBehindAPanel) {

@@ -83,10 +83,11 @@ void CListPointer::OnPress(const WindowMessage& message) {
 }
 
 void CListPointer::OnDoubleClick(const WindowMessage& message) {
-    // Two quick flicks are no double-click.
-    if (!list_.params_.doubleClickActivates || swipe_.IsActive()) return OnPress(message);
+    // Quick clicks on two entries select one after the other, and two quick flicks swipe twice.
     const int hit = list_.HitTest(message.GetPosition());
-    if (hit >= 0 && hit == list_.selected_) list_.NotifyEntry(CN_ITEMDBLCLICK, hit);
+    const bool isOnOneEntry = hit >= 0 && hit == list_.selected_;
+    if (!list_.params_.doubleClickActivates || swipe_.IsActive() || !isOnOneEntry) return OnPress(message);
+    list_.NotifyEntry(CN_ITEMDBLCLICK, hit);
 }
 
 void CListPointer::OnMove(Point point) {

@@ -257,10 +257,10 @@ bool CDropList::OnMessage(const WindowMessage& message) {
     switch (message.code) {
         case GM_LBUTTONDOWN:
         case GM_LBUTTONDBLCLK:
-            OnPress(message.GetPosition());
+            OnPress(message);
             break;
         case GM_MOUSEMOVE:
-            OnMove(message);
+            OnMove(message.GetPosition());
             break;
         case GM_LBUTTONUP:
         case GM_RBUTTONUP:
@@ -317,17 +317,17 @@ void CDropList::OnSetting(const WindowMessage& message) {
     }
 }
 
-void CDropList::OnPress(Point point) {
-    pressPoint_ = point;
+void CDropList::OnPress(const WindowMessage& message) {
+    pressPoint_ = message.GetPosition();
+    pressDevice_ = message.GetDevice();
     SetCapture(true);
     SetFocus();
     SetFlag(DrawFlag::kPressed, true);
     if (!params_.stepMode && !params_.noOpenOnPress) Open();
 }
 
-void CDropList::OnMove(const WindowMessage& message) {
+void CDropList::OnMove(Point point) {
     if (!HasCapture()) return;
-    const Point point = message.GetPosition();
     SetFlag(DrawFlag::kPressed, HitTest(point));
     if (params_.stepMode || !menu_.IsOpen()) return;
     if (menu_.RowAt(menu_.GetPhysicalWindow().ScreenToWindow(GetScreenRect().Origin() + point)) < 0) return;
@@ -335,7 +335,7 @@ void CDropList::OnMove(const WindowMessage& message) {
     const Point way = point - pressPoint_;
     const bool isStill = std::abs(way.x) < params_.handoff.width / 2 && std::abs(way.y) < params_.handoff.height / 2;
     DebugPrintf(isStill ? "SUPPRESS\n" : "HANDOFF OK\n");
-    if (!isStill) menu_.CaptureHandoff(this, message.GetDevice());
+    if (!isStill) menu_.CaptureHandoff(this, pressDevice_);
 }
 
 void CDropList::OnRelease(Point point, bool isLeft) {

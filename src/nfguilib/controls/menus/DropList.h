@@ -74,8 +74,8 @@ private:
     CDropListMenuParams MakeMenuParams(uint32_t autoCloseMs);
     void PlaceMenu(CDropListMenuParams& menu) const;
 
-    void OnPress(Point point);
-    void OnMove(const WindowMessage& message);
+    void OnPress(const WindowMessage& message);
+    void OnMove(Point point);
     void OnRelease(Point point, bool isLeft);
     bool OnWheel(const WindowMessage& message);
     void OnSetting(const WindowMessage& message);
@@ -89,6 +89,7 @@ private:
     CButtonFace face_;
     CDropListMenu menu_;
     Point pressPoint_;
+    PointerType pressDevice_ = PointerType::Unknown;
     bool isRightPressed_ = false;
 };
 

@@ -87,7 +87,7 @@ OffMonitorEdges CDropListMenu::Place(CDropListMenuParams& params) {
 void CDropListMenu::Open(const CDropListMenuParams& params) {
     if (window_.IsCreated() || !params.entries || !params.manager || !params.manager->GetSkin()) return;
     params_ = params;
-    Layout(params_);
+    Place(params_);
     owner_ = params.owner;
     ownerManager_ = params.manager;
     currentIndex_ = params.entries->GetCurrentIndex();

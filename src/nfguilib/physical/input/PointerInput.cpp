@@ -17,7 +17,9 @@ using platform::kMousePointerId;
 using Kind = platform::DesktopEvent::Kind;
 
 constexpr uint32_t kBounceMs = 50;  // a second press this soon is a contact that bounces, not a double-click
-constexpr int kDoubleClickReachPixels = 30;
+// So far apart at least, two presses are two clicks. A finger never taps the same spot twice.
+constexpr int kMouseReachPixels = 8;
+constexpr int kFingerReachPixels = 30;
 
 // With the first column and row outside.
 bool Touches(const Rect& rect, Point point) {
@@ -27,12 +29,7 @@ bool Touches(const Rect& rect, Point point) {
 }  // namespace
 
 bool CPointerInput::OnPointerEvent(const Event& event) {
-    if (PassToHandOffTarget(event)) return true;
-    // The mouse may always step in; a second finger is ignored, also after the first has lifted.
-    const bool isMouse = event.pointerId == kMousePointerId;
-    const bool isFree = event.kind == Kind::PointerDown && activePointer_.value_or(kMousePointerId) == kMousePointerId;
-    if (!isMouse && !isFree && activePointer_ != event.pointerId) return false;
-
+    if (BeginHandOff(event)) return true;
     core_.cursor.OnMouseInput();
     if (event.kind != Kind::PointerMove) core_.housekeeping.CancelAutoClose();
     if (event.kind == Kind::PointerDown) return IsEatenByMenu(event) || OnDown(event);
@@ -46,9 +43,7 @@ bool CPointerInput::OnPointerEvent(const Event& event) {
 }
 
 void CPointerInput::HandOffTo(std::shared_ptr<CWindowCore> target) {
-    if (!activePointer_) return;
-    handOffTarget_ = target;
-    isHandOffStarted_ = false;
+    if (GetMouseButtons() != 0) handOffTarget_ = target;
 }
 
 bool CPointerInput::IsBlocked() const {
@@ -59,23 +54,14 @@ bool CPointerInput::IsCursorInside() const {
     return core_.IsOpen() && !core_.Native().IsMinimised() && Touches(core_.params.rect, GetCursorPos());
 }
 
-bool CPointerInput::PassToHandOffTarget(const Event& event) {
-    const CWindowCore::Pointer target = handOffTarget_.lock();
-    if (!target) return false;
-    CPointerInput& other = target->input;
-    // It is over when the pointer has lifted there, which a target that took the capture sees without us.
-    if (!target->IsOpen() || (isHandOffStarted_ && !other.activePointer_)) {
-        handOffTarget_.reset();
-        return false;
-    }
-    if (!isHandOffStarted_) {
-        if (activePointer_ != event.pointerId) return false;
-        isHandOffStarted_ = true;
-        activePointer_.reset();
-        OnLButtonUp(event);
-        other.OnDown(event);  // still outside the menu, so it must not close it
-    }
-    other.OnPointerEvent(event);
+// The press ends here and begins anew in the target, to which the desktop sends the rest of it.
+bool CPointerInput::BeginHandOff(const Event& event) {
+    const CWindowCore::Pointer target = std::exchange(handOffTarget_, {}).lock();
+    if (!target || !target->IsOpen() || event.kind == Kind::PointerDown) return false;
+    target->Native().SetCapture(true);
+    OnLButtonUp(event);
+    target->input.OnDown(event);  // still outside the menu, so it must not close it
+    target->input.OnPointerEvent(event);
     return true;
 }
 
@@ -86,22 +72,20 @@ bool CPointerInput::IsEatenByMenu(const Event& event) {
     }
     DebugPrintf("EatMouseUp %x\n", core_.Native().GetId());
     OpenMenu::EatNextMouseUp(event.button);
-    activePointer_ = event.pointerId;
     firstClick_.reset();
     return true;
 }
 
 bool CPointerInput::OnDown(const Event& event) {
-    activePointer_ = event.pointerId;
     FollowContact(event);
     const bool isDouble = CompletesDoubleClick(event);
     if (event.button == kLeftButton) return isDouble ? OnLButtonDblClk(event) : OnLButtonDown(event);
     Send(isDouble && !CPointerAPI::IsActive() ? GM_RBUTTONDBLCLK : GM_RBUTTONDOWN, event);
+    if (IsInCaption(event)) core_.OpenWindowMenu();
     return false;
 }
 
 bool CPointerInput::OnUp(const Event& event) {
-    activePointer_.reset();
     if (OpenMenu::ConsumeEatenMouseUp(event.button)) return true;
     if (event.button == kLeftButton) return OnLButtonUp(event);
     Send(GM_RBUTTONUP, event);
@@ -162,7 +146,8 @@ bool CPointerInput::CompletesDoubleClick(const Event& event) {
     const uint32_t pauseMs = now.tick - first->tick;
     const Point way = now.position - first->position;
     if (pauseMs <= kBounceMs || pauseMs > Desktop().settings.doubleClickMs) return false;
-    if (std::max(std::abs(way.x), std::abs(way.y)) >= kDoubleClickReachPixels) return false;
+    const int reachPixels = event.device == PointerType::Mouse ? kMouseReachPixels : kFingerReachPixels;
+    if (std::max(std::abs(way.x), std::abs(way.y)) >= reachPixels) return false;
     firstClick_.reset();
     return true;
 }

@@ -10,14 +10,14 @@ namespace nfgui {
 
 class CWindowCore;
 
-// Turns mouse and fingers into one stream of mouse codes: one pointer at a time, with the toolkit's own double-click.
+// Turns mouse and finger into one stream of mouse codes, with the toolkit's own double-click.
 // On the way it closes the open menu and starts the drags that move and size the window.
 class CPointerInput {
 public:
     explicit CPointerInput(CWindowCore& core) : core_(core) {}
 
     bool OnPointerEvent(const platform::DesktopEvent& event);  // true when somebody has handled it
-    void HandOffTo(std::shared_ptr<CWindowCore> target);
+    void HandOffTo(std::shared_ptr<CWindowCore> target);       // with the next input; nothing while no button is held
     bool IsBlocked() const;
     bool IsCursorInside() const;
 
@@ -33,7 +33,7 @@ private:
         platform::MouseButtonBit button;
     };
 
-    bool PassToHandOffTarget(const Event& event);
+    bool BeginHandOff(const Event& event);
     bool OnDown(const Event& event);
     bool OnUp(const Event& event);
     void OnMouseMove(const Event& event);
@@ -49,11 +49,9 @@ private:
     Point InWindow(const Event& event) const;
 
     CWindowCore& core_;
-    std::optional<int> activePointer_;
     std::optional<Press> firstClick_;
     int wheelRemainder_ = 0;  // in 1/120 line
     std::weak_ptr<CWindowCore> handOffTarget_;
-    bool isHandOffStarted_ = false;
 };
 
 }  // namespace nfgui

@@ -63,6 +63,11 @@ void DrawBox(const CElementJob& job, Pixel fill, Pixel outline) {
     job.target.FillRect(job.rect.Shrunk(Insets::All(1)), fill);
 }
 
+void DrawContent(const CElementJob& job) {
+    job.DrawOverlay();
+    job.DrawCaption();
+}
+
 void DrawButton(const CElementJob& job) {
     const bool on = job.Has(DrawFlag::kOn);
     DrawBox(job, on ? kLightGrey : kWhite, job.Has(DrawFlag::kFocusRing) ? kBlack : on ? kDarkGrey : kWhite);
@@ -70,8 +75,7 @@ void DrawButton(const CElementJob& job) {
         const Rect divider{job.rect.x + job.request.layoutExtent, job.rect.y, 1, job.size.height};
         job.target.FillRect(divider.Intersection(job.rect), kBlack);
     }
-    job.DrawOverlay();
-    job.DrawCaption();
+    DrawContent(job);
 }
 
 }  // namespace
@@ -89,8 +93,14 @@ void CMonoSkin::DrawElement(const CSkinDrawParams& request) const {
     if (job.size.IsEmpty()) return;
     switch (request.elementId) {
         case Element::Plain:
-            return DrawBox(job, kWhite, kWhite);
+            DrawBox(job, kWhite, kWhite);
+            return DrawContent(job);
         case Element::Button:
+        case Element::LargeButton:
+        case Element::MediumButton:
+        case Element::SmallButton:
+        case Element::Key:
+        case Element::FlatKey:
             return DrawButton(job);
         case Element::ScrollTrack:
             return DrawBox(job, kBlack, kBlack);

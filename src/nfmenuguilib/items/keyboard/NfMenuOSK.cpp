@@ -19,7 +19,10 @@ public:
     MenuWheelMode GetWheelMode() const override { return GetParent()->GetWheelMode(); }
     int GetGearRatio() const override { return GetParent()->GetGearRatio(); }
 
-    void Paint() override { GetLine()->Clear(); }
+    void Paint() override {
+        GetLine()->Clear();
+        if (window_.IsCreated()) window_.CoverMenu();
+    }
 
     void OnLeft() override {
         window_.GetEditBox().Backspace();

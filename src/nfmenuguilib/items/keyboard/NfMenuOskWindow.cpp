@@ -20,8 +20,9 @@ constexpr Size kLeastSizeForMargins = {300, 200};
 constexpr int kWideAspect = 5;
 constexpr int kPanelLevel = 192;
 
+// From the window's corner.
 Rect AreaBelowTitleBar(CMainWindowGL& window) {
-    const Rect whole = window.GetPhysicalWindow().GetWindowRect();
+    const Rect whole = Rect::Of(window.GetManager().GetSize());
     const int titleHeight = window.GetManager().GetTitleBarHeight();
     return titleHeight == 0 ? whole : whole.Shrunk({.top = titleHeight + 2}).Shrunk(Insets::All(1));
 }
@@ -36,11 +37,17 @@ bool CNfMenuOskWindow::Create(const CNfMenuOskWindowParams& params) {
     window.frameStyle = Element::BareWindowFrame;
     window.skin = params.menuWindow->GetSkin();
     window.parentWindow = &params.menuWindow->GetPhysicalWindow();
+    window.child = true;
     window.rect = AreaBelowTitleBar(*params.menuWindow);
     window.taskbarButton = window.movable = window.borderSizing = window.maximisable = window.minimisable = false;
     window.activateOnShow = true;
     window.mouseBlocked = params.menuWindow->GetParams().mouseBlocked;  // on an appliance the knob clicks as well
     return CMainWindowGL::Create(window) != 0;
+}
+
+void CNfMenuOskWindow::CoverMenu() {
+    const Point corner = entry_.menuWindow->GetPhysicalWindow().GetWindowRect().Origin();
+    GetPhysicalWindow().SetRect(AreaBelowTitleBar(*entry_.menuWindow).Moved(corner));
 }
 
 CEditBox& CNfMenuOskWindow::GetEditBox() const {
@@ -67,7 +74,7 @@ CNfMenuOskWindow::Areas CNfMenuOskWindow::ArrangeSideBySide(const Rect& client) 
 }
 
 CNfMenuOskWindow::Areas CNfMenuOskWindow::ArrangeStacked(const Rect& client) const {
-    const Size size = GetParams().rect.GetSize();
+    const Size size = client.GetSize();
     const bool isLow = size.height < kLeastSizeForMargins.height;
     const int margin = size.height / 70;
     const int border = isLow || size.width < kLeastSizeForMargins.width ? 0 : margin + CDPI::Scaled(3);

@@ -37,6 +37,7 @@ public:
     };
 
     bool Create(const CNfMenuOskWindowParams& params);
+    void CoverMenu();  // anew, since the menu window may have another size
 
     // While it is created.
     CEditBox& GetEditBox() const;

@@ -126,6 +126,17 @@ TEST_F(ListControl, TheMouseSelectsAsItPressesAndCommitsAsItLetsGo) {
     DoubleClick(At(2));
     EXPECT_THAT(TakeReports(), ElementsAre(Pair(CN_ITEMHOT, 2), Pair(CN_ITEMSELECT, 2), Pair(CN_ITEMDBLCLICK, 2)));
 
+    // Quick clicks on neighbours are no double-click, however near the two lie.
+    const Point seam = {At(1).x, (At(1).y + At(2).y) / 2};
+    Click(seam + Point{0, 3});
+    Advance(100);
+    Click(seam - Point{0, 3});
+    EXPECT_THAT(TakeReports(),
+                ElementsAre(Pair(CN_ITEMHOT, 2), Pair(CN_ITEMSELECT, 2), Pair(CN_ITEMHOT, 1), Pair(CN_ITEMSELECT, 1)));
+    Advance(1000);
+    Click(At(2));
+    TakeReports();
+
     Drag(At(0), kOutside, 1);
     EXPECT_THAT(TakeReports(), ElementsAre(Pair(CN_ITEMHOT, 0)));
     EXPECT_EQ(list->GetSelectedIndex(), 2);
@@ -197,6 +208,12 @@ TEST_F(ListControl, KeysMoveTheSelection) {
         EXPECT_THAT(std::pair(list->GetSelectedIndex(), list->GetFirstVisible()), Pair(each.newSelected, each.newFirst))
             << "key " << each.key << " at " << each.selected;
     }
+    list->SetFocus();
+    TakeReports();
+    for (const int key : {kKeyUp, kKeyReturn}) HitKey(key);
+    EXPECT_THAT(TakeReports(), ElementsAre(Pair(CN_ITEMSELECT, 28), Pair(CN_ITEMDBLCLICK, 28)));
+    HitKey(kKeyEnd);
+
     desktop.PressKey(kKeyControl);
     list->HandleKey(kKeyHome);
     EXPECT_THAT(std::pair(list->GetSelectedIndex(), list->GetFirstVisible()), Pair(29, 0));

@@ -1,6 +1,7 @@
 #include "nfguilib/bench/GuiBench.h"
 #include "nfguilib/controls/menus/DropList.h"
 #include "nfguilib/controls/menus/PopupMenu.h"
+#include "nfguilib/physical/input/PointerAPI.h"
 
 namespace nfgui {
 namespace {
@@ -86,16 +87,27 @@ TEST_F(DropList, OneGestureChoosesByMouseOrFinger) {
     for (const int row : {0, 1, 2}) MoveTo(OnRow(row));
     Release();
     EXPECT_EQ(list->GetCurrentIndex(), 2);
+    EXPECT_EQ(owner.TakeKinds(), Kinds{CN_SELECTED});
 
-    Advance(kSettledMs);
-    desktop.PressFinger(OnScreen(kOnList));
-    Advance(kSettledMs);
-    for (const int row : {0, 1, 2, 3}) desktop.MoveFinger(OnScreen(OnRow(row)));
-    desktop.LiftFinger();
-    EXPECT_EQ(list->GetCurrentIndex(), 3);
-    EXPECT_EQ(owner.TakeKinds(), (Kinds{CN_SELECTED, CN_SELECTED}));
-    EXPECT_FALSE(Menu().IsOpen());
-    EXPECT_FALSE(list->GetLook().stateFlags & DrawFlag::kPressed);
+    for (const bool countsAsMouse : {false, true}) {
+        CPointerAPI::SetDisabled(countsAsMouse);
+        for (const int chosen : {3, 1}) {  // the second time shows that the window still hears the finger
+            Advance(kSettledMs);
+            desktop.PressFinger(OnScreen(kOnList));
+            Advance(kSettledMs);
+            // Moving the cursor along, as the finger does, may be reported as a move of the mouse.
+            for (int row = 0; row <= chosen; ++row) {
+                desktop.MoveMouse(OnScreen(OnRow(row)));
+                desktop.MoveFinger(OnScreen(OnRow(row)));
+            }
+            desktop.LiftFinger();
+            EXPECT_EQ(list->GetCurrentIndex(), chosen);
+            EXPECT_EQ(owner.TakeKinds(), Kinds{CN_SELECTED});
+            EXPECT_FALSE(Menu().IsOpen());
+            EXPECT_FALSE(list->GetLook().stateFlags & DrawFlag::kPressed);
+        }
+    }
+    CPointerAPI::SetDisabled(false);
 }
 
 TEST_F(DropList, PressElsewhereClosesTheMenuAndDoesNothingElse) {
@@ -321,6 +333,17 @@ TEST_F(PopupMenu, ReportsTheChoiceAndThenItsEnd) {
     Click(OnRow(0), kRightButton);
     EXPECT_EQ(other.TakeKinds(), Kinds{CN_SELECTED});
     EXPECT_EQ(owner.TakeKinds(), Kinds{CN_PRESSCANCEL});
+}
+
+TEST_F(PopupMenu, ScrollsWhereTheMonitorIsTooLowForIt) {
+    Fill(popup->GetEntries(), 17);
+    desktop.SetMonitors({{{0, 0, 640, 240}, {0, 0, 640, 240}}});
+    Open();
+    const Rect shown = popup->GetMenu().GetPhysicalWindow().GetWindowRect();
+    EXPECT_TRUE((Rect{0, 0, 640, 240}).Contains(shown));
+    TurnWheel(-10);
+    Click({shown.width / 3, shown.height - 15});
+    EXPECT_EQ(owner.notifications.at(0).value, 19);
 }
 
 TEST_F(PopupMenu, ClosesOnEscapeAndWhenTheUserGoesElsewhere) {

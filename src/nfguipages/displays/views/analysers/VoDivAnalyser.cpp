@@ -56,8 +56,14 @@ const CTypeFace& CVoDivAnalyser::GetTitleFace() const {
     return TypeFaceOrDefault(GetSkin().GetTypeFace(PickFontId()));
 }
 
-// With a dark outline, since it may stand on the brightest part of the picture.
+// With a dark outline, since it may stand on the brightest part of the picture. Between the thin letters of the
+// monochrome skin that would run together.
 void CVoDivAnalyser::DrawTitle(CBitmapDC& bitmap, Point at, Pixel colour) const {
+    if (placement_.mono && !title_.empty()) {
+        const Size size = {GetTitleFace().GetTextWidth(title_), GetTitleFace().GetLineHeight()};
+        bitmap.FillRect(Rect::At(at, size).Grown({3, 1, 3, 1}).Intersection(placement_.rect), nfdraw::kAlphaMask);
+        return GetTitleFace().DrawLine(bitmap, at, title_, nfdraw::kColourMask, placement_.rect);
+    }
     for (const Point side : {Point{-1, 0}, {1, 0}, {0, -1}, {0, 1}, {1, 1}}) {
         GetTitleFace().DrawLine(bitmap, at + side, title_, 0, placement_.rect);
     }

@@ -27,7 +27,7 @@ protected:
 
     const std::string& GetTitle() const { return title_; }  // empty where there is no room
     const CTypeFace& GetTitleFace() const;
-    void DrawTitle(CBitmapDC& bitmap, Point at, Pixel colour) const;
+    void DrawTitle(CBitmapDC& bitmap, Point at, Pixel colour) const;  // white in the monochrome skin
 
 private:
     void OnAttach() final;

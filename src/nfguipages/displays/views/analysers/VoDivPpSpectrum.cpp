@@ -98,7 +98,7 @@ void CVoDivPpSpectrum::PaintSignal(CBitmapDC& bitmap) {
     spectrum_.Paint(bitmap);
     const Rect& rect = placement_.rect;
     DrawTitle(bitmap, {rect.x + CDPI::Scaled(8), rect.Bottom() - CDPI::Scaled(7) - GetTitleFace().GetLineHeight()},
-              placement_.mono ? 0xB0B0B0 : 0xC0FFC0);
+              0xC0FFC0);
 }
 
 void CVoDivPpSpectrum::AddContextMenuItems(CDropListItemList& menu, int firstCommand) {

@@ -26,7 +26,7 @@ void CVoDivRTA::Configure(const CNfAudioChannel& channel) {
 void CVoDivRTA::PaintSignal(CBitmapDC& bitmap) {
     rta_.Paint(bitmap);
     const Point corner = rta_.GetPlot().Origin() + Point{CDPI::Scaled(5), CDPI::Scaled(2)};
-    DrawTitle(bitmap, corner, placement_.mono ? 0xFFFFFF : 0xFFF8A0);
+    DrawTitle(bitmap, corner, 0xFFF8A0);
 }
 
 }  // namespace nfgui
