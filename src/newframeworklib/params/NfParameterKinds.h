@@ -35,7 +35,3 @@ inline bool IsOpenToScripts(const CNfParameter& parameter) {
 inline bool IsPasswordParameter(const CNfParameter& parameter) {
     return NfGetSecret(parameter) == NfSecret::Password;
 }
-
-inline bool IsPasswordParameter(const CNfParameter& parameter) {
-    return parameter.GetTopMaster()->editStyle == kNfEditPassword;
-}

@@ -195,6 +195,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
     names->dataType = nfstring;
     names->userMask = 0;  // a stranger's name would let his pages read and change everything
     names_ = tree.AddParameter(std::move(names));
+    keys_.push_back(names_);
     for (int i = 0; i < size; ++i) {
         auto entry = CNfParameter::Create(this);
         entry->key = FormatString("http_whitelist_%i", i);

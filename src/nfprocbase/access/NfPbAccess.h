@@ -77,7 +77,7 @@ private:
     std::vector<CNfParameter*> passwords_;  // owned by the tree
     CNfParameter* portLabel_ = nullptr;     // likewise
     CNfParameter* names_ = nullptr;         // likewise
-    std::vector<CNfParameter*> keys_;       // likewise: the passwords and the whitelist
+    std::vector<CNfParameter*> keys_;       // likewise: the passwords, whitelist and names
     std::atomic<bool> isPasswordDemanded_{false};
 
     CSimpleMutex whitelistLock_{"CNfPbAccess::whitelist"};
