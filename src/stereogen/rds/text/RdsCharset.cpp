@@ -74,7 +74,7 @@ uint8_t RdsRdsToLatin(uint8_t code) {
 }
 
 std::string Utf8TextToRds(std::string_view text) {
-    return platform::IsValidUtf8(text) ? UnicodeTextToRds(text) : LatinTextToRds(std::string(text));
+    return UnicodeTextToRds(platform::IsValidUtf8(text) ? std::string(text) : platform::Utf8FromText(text));
 }
 
 std::string RdsTextToLatin(std::string_view text) {
