@@ -1,7 +1,7 @@
 #include "corvex/CorvexAudioSets.h"
 #include "corvex/FactoryPresets.h"
 #include "corvex/LocalProcessor.h"
-#include "lib/processor/ProcessorBench.h"
+#include "corvexlib/processor/ProcessorBench.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "support/TempFolder.h"
 
