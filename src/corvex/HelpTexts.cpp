@@ -13,7 +13,7 @@ std::span<const platform::EmbeddedFile> GetConfigHelpFiles();
 
 void AddHelpTexts(CNfBuilder& tree) {
     CNfOnlineHelpMgr& texts = tree.GetOnlineHelpMgr();
-    for (const platform::EmbeddedFile& file : GetEngineHelpFiles()) texts.LoadText(std::string(file.bytes));
+    texts.LoadFiles(GetEngineHelpFiles());
 
     const auto assign = [&](std::string& helpId, const std::string& name) {
         if (helpId.empty() && texts.Find(name)) helpId = name;
@@ -24,7 +24,7 @@ void AddHelpTexts(CNfBuilder& tree) {
 }
 
 void AddConfigHelpTexts(CNfBuilder& config) {
-    config.GetOnlineHelpMgr().LoadText(std::string(GetConfigHelpFiles().front().bytes));
+    config.GetOnlineHelpMgr().LoadFiles(GetConfigHelpFiles());
     CNfProductInfo info = config.GetProductInfo();
     info.flags |= NfProduct::HelpOffered;
     config.SetProductInfo(info);

@@ -70,7 +70,7 @@ CGlisseoNfSupport::~CGlisseoNfSupport() = default;
 
 void CGlisseoNfSupport::Init(const GlisseoNfInit& init) {
     TakeInit(init);
-    init_.builder->GetOnlineHelpMgr().LoadText(std::string(GetProcessorHelp().front().bytes));
+    init_.builder->GetOnlineHelpMgr().LoadFiles(GetProcessorHelp());
     if (!init_.externalSettings) BuildCores();
     PrepareControls();
     DeclarePresetItems();

@@ -9,6 +9,8 @@
 #include "newframeworklib/tree/NfObjectMgr.h"
 #include "nfcommonlib/data/encodings/Compression.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/files/EmbeddedFile.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -46,6 +48,10 @@ void CNfOnlineHelpMgr::LoadText(const std::string& text) {
         if (line.starts_with(kAssignDirective)) ReadAssignment(line.substr(kAssignDirective.size()));
     }
     close();
+}
+
+void CNfOnlineHelpMgr::LoadFiles(std::span<const platform::EmbeddedFile> files) {
+    for (const platform::EmbeddedFile& file : files) LoadText(platform::TextFromUtf8(file.bytes));
 }
 
 bool CNfOnlineHelpMgr::LoadCompressed(const void* data, int size) {

@@ -1,12 +1,16 @@
 #pragma once
 
 #include <deque>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 class CNfObjectMgr;
+namespace platform {
+struct EmbeddedFile;
+}  // namespace platform
 
 struct CNfOnlineHelpEntry {
     std::string id, text;
@@ -26,6 +30,7 @@ struct CNfOnlineHelpEntry {
 class CNfOnlineHelpMgr {
 public:
     void LoadText(const std::string& text);                         // a known id gets the new text
+    void LoadFiles(std::span<const platform::EmbeddedFile> files);  // that the program carries, in UTF-8
     [[nodiscard]] bool LoadCompressed(const void* data, int size);  // a zlib stream; false loads nothing
     void SetEntry(const std::string& id, const std::string& text);
     // The tree calls it when it is finalised. Targets that it doesn't have are dropped.

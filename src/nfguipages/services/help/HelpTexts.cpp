@@ -54,8 +54,7 @@ CStringAbbr JoinTitles(std::initializer_list<CStringAbbr> titles) {
 }
 
 CHelpTexts::CHelpTexts(CNfObjectMgr& tree) : tree_(tree) {
-    for (const platform::EmbeddedFile& file : GetGuiHelpFiles())
-        tree.GetOnlineHelpMgr().LoadText(std::string(file.bytes));
+    tree.GetOnlineHelpMgr().LoadFiles(GetGuiHelpFiles());
 }
 
 std::string CHelpTexts::FindOr(const std::string& id, const std::string& otherwise) const {
