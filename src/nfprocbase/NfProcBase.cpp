@@ -704,7 +704,6 @@ void CNfProcBase::ProcBaseQuit() {
     CLogMgrClient& log = GetLog();
     log.Log(kLogDebug, "ProcBaseQuit called");
     DebugPrintf("ProcBaseQuit called!\n");
-    sleepWatch_.Stop();
     OnBeforeQuit();
     WakeLogMgr(logs_.GetManager());
     const CTimedOperationGuard guard("ProcBaseShutdown", 15000, 120000);
@@ -713,6 +712,7 @@ void CNfProcBase::ProcBaseQuit() {
     SignalEnd();
     if (config_) config_->BeginQuit();
     (void)SaveState();
+    sleepWatch_.Stop();
     log.Log(kLogDebug, "StopAudio");
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
     if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");

@@ -1,5 +1,6 @@
 #include "platform/system/SleepWatch.h"
 
+#include <cstdint>
 #include <string_view>
 
 #include <fcntl.h>
@@ -11,6 +12,7 @@
 namespace platform {
 namespace {
 
+constexpr uint64_t kAnswerLimitUs = 1'000'000;
 constexpr char kLoginManager[] = "org.freedesktop.login1";
 constexpr char kLoginManagerPath[] = "/org/freedesktop/login1";
 constexpr char kLoginManagerInterface[] = "org.freedesktop.login1.Manager";
@@ -43,6 +45,7 @@ struct CSleepWatch::Link {
 bool CSleepWatch::Connect(CEvent& wake) {
     Disconnect();
     if (sd_bus_open_system(&bus_) < 0) return false;
+    sd_bus_set_method_call_timeout(bus_, kAnswerLimitUs);
     if (sd_bus_match_signal(bus_, nullptr, kLoginManager, kLoginManagerPath, kLoginManagerInterface, "PrepareForSleep",
                             Link::OnSignal, this) < 0) {
         Disconnect();
