@@ -2,16 +2,20 @@
 
 #include <cstdio>
 #include <optional>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "nfcommonlib/system/files/FileVersion.h"
+#include "platform/files/EmbeddedFile.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/system/Process.h"
 #include "update/Package.h"
 #include "update/Signature.h"
+
+std::span<const platform::EmbeddedFile> GetUpdater();
 
 namespace {
 
@@ -66,7 +70,7 @@ int main() try {
     if (is("keys", 1)) {
         MakeKeys(words[2]);
     } else if (is("pack", 3)) {
-        WriteSigned(words[2], update::Pack(Read(UPDATER_PROGRAM), Read(words[3])), words[4]);
+        WriteSigned(words[2], update::Pack(std::string(GetUpdater().front().bytes), Read(words[3])), words[4]);
     } else if (is("sign", 3)) {
         WriteSigned(words[2], Read(words[3]), words[4]);
     } else if (is("verify", 2)) {

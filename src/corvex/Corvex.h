@@ -52,6 +52,7 @@ public:
     int GetSampleRate() override;
     bool IsAudioStartAllowed() override { return instance_ != nullptr; }
     bool IsAudioExpected() override { return instance_ && CNfProcBase::IsAudioExpected(); }
+    std::string DescribeAudio() override { return instance_ ? instance_->GetStatus().Describe() : ""; }
     bool ProductStartAudio() override;
     bool ProductStopAudio() override;
     void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override;

@@ -66,6 +66,14 @@ void CCorvexStatus::Update(const Figures& figures, platform::TickMs now) {
     rate_->SetValueFloat(this, MeasureRate(figures.frames, now));
 }
 
+std::string CCorvexStatus::Describe() const {
+    CStringAbbr device, composite;
+    device_->GetTitleWithValue(device);
+    composite_->GetTitleWithValue(composite);
+    const bool isSimulated = device_->GetValueText().starts_with(platform::kSimulatedSoundName);
+    return (isSimulated ? "No sound card. " : "") + device.GetLongestText() + ". " + composite.GetLongestText();
+}
+
 // Sound card and generator each get a moment before they are missed.
 CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, platform::TickMs now) {
     const bool hasMoved = std::exchange(frames_, figures.frames) != figures.frames;

@@ -41,6 +41,7 @@ public:
 
     void Update(const Figures& figures, platform::TickMs now);
     std::vector<CNfParameter*> GetMainItems() const { return {device_, latency_, composite_, power_}; }
+    std::string Describe() const;  // in a line, for the administrator of the computer
 
 private:
     enum class Composite { Whole, Resting, NoGenerator, NoAudio, GeneratorStopped, WrongRate, MonoOnly, NoOutput };

@@ -112,6 +112,9 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     process_.hooks->OnHttpOptions(options);
     if (!http_->Init(options)) {
         logs_.startup.Log(kLogError, "No web pages: port %i and those after it are in use", options.port);
+    } else if (http_->GetPort() != options.port) {
+        logs_.event.Log(kLogWarning, "The web pages are on port %i, since %i is in use", http_->GetPort(),
+                        options.port);
     }
     http_->RegisterCustomHandler(&startupLog_);
     if (setup.httpStatusPage) {
@@ -170,6 +173,10 @@ int CNfPbPages::GetRemoteCount() {
 
 void CNfPbPages::OnWhitelistChanged(const CIpWhitelist& list) {
     process_.hooks->OnHttpWhitelistChanged(list);
+}
+
+std::string CNfPbPages::DescribeAudio() {
+    return process_.hooks->DescribeAudio();
 }
 
 int CNfPbPages::GetStatusLimitA() {

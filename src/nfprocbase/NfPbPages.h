@@ -54,6 +54,7 @@ private:
     int GetRemoteCount() override;
     bool IsAudioExpected() override { return callbacks_.isAudioExpected(); }
     bool IsAudioRunning() override { return callbacks_.isAudioRunning(); }
+    std::string DescribeAudio() override;
 
     const CNfPbProcess& process_;
     CNfPbLogs& logs_;

@@ -53,7 +53,14 @@ CNfProcBase::CNfProcBase()
       power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },
-              .onPowerOff = [this] { SignalShutdown(); }}),
+              .onPowerOff = [this](bool isComing) { SignalShutdown(isComing); }}),
+      sleepWatch_([this](bool isGoingToSleep) {
+          if (isGoingToSleep) {
+              PowerSleep();
+          } else {
+              PowerWake();
+          }
+      }),
       visitors_(process_, *this,
                 {.blockConfigSaving = [this] { config_->BlockConfigSaving(); },
                  .stopWork = [this] { PrimeKill(); },
@@ -371,6 +378,7 @@ bool CNfProcBase::ProcBaseInit() {
     }
     logs_.LogStep("PBI: done");
     OnProcBaseInitDone();
+    sleepWatch_.Start();
     return true;
 }
 
@@ -623,13 +631,12 @@ void CNfProcBase::RestartOnPurpose() {
 void CNfProcBase::DoSaveConfigAndShutdown(bool restart, bool force) {
     GetLog().Log(kLogInfo, "DoSaveConfigAndShutdown restart=%i force=%i", restart, force);
     (void)SaveState();
-    processorCard_.Stop();
     PowerOff(restart, force);
 }
 
-void CNfProcBase::SignalShutdown() {
+void CNfProcBase::SignalShutdown(bool isComing) {
     CNfParameter* const signal = pages_ ? pages_->systemInfo.GetShutdownSignal() : nullptr;
-    if (signal) signal->SetValue(this, 1);
+    if (signal) signal->SetValue(this, isComing ? 1 : 0);
 }
 
 // A watchdog that has started another program would wait for the end of that one.
@@ -705,6 +712,7 @@ void CNfProcBase::ProcBaseQuit() {
     SignalEnd();
     if (config_) config_->BeginQuit();
     (void)SaveState();
+    sleepWatch_.Stop();
     log.Log(kLogDebug, "StopAudio");
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
     if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");

@@ -23,6 +23,7 @@
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
 #include "nfprocbase/life/NfPbPower.h"
+#include "nfprocbase/life/NfPbSleepWatch.h"
 #include "nfprocbase/life/NfPbTimers.h"
 #include "nfprocbase/life/NfPbUpkeepCalls.h"
 #include "nfprocbase/life/NfPbVisitors.h"
@@ -184,7 +185,7 @@ private:
     void EndTrial();
     void EnterSleep();
     void LeaveSleep();
-    void SignalShutdown();
+    void SignalShutdown(bool isComing);
     bool HandUpdateToWatchdog();
 
     // --- End ---------------------------------------------------------------------------------------------------------
@@ -226,6 +227,7 @@ private:
     CNfUptime uptime_;
     CNfForcedFaults forcedFaults_;
     CNfPbPower power_;
+    CNfPbSleepWatch sleepWatch_;
     CNfPbVisitors visitors_;
     CNfPbTimers timers_;  // last members, so destroyed first: their threads call all the others
     CNfPbFreezeGuard freezeGuard_;

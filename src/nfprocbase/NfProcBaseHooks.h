@@ -99,6 +99,7 @@ public:
     virtual void OnStartTimers(CNfBuilder& /*tree*/) {}
     virtual void OnMaintenanceTimer(int /*intervalMs*/) {}  // 10 to 2000 ms, on the utility timers' thread
     virtual void OnSlowMaintenanceTimer() {}                // every 10 s, on a thread that may wait for disks
+    virtual std::string DescribeAudio() { return ""; }  // for "systemctl status"; also on the utility timers' thread
     virtual void OnOtherUtilityTimer(CUtilityTimer& /*timer*/) {}
     virtual void OnTimeDateEvent() {}  // the local time has jumped
 

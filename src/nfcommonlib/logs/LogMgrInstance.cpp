@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <iterator>
 #include <optional>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -288,18 +290,25 @@ std::vector<CLogMgrInstance::FoundFile> CLogMgrInstance::ScanFiles(const platfor
     const std::string folder = FolderPath();
     const std::string pattern = filePrefix_ + "*" + settings_.extension;
     std::vector<FoundFile> files;
+    std::set<int64_t> days;
     int64_t total = 0;
     for (const platform::FileInfo& info : platform::ListFolder(folder)) {
         if (info.isFolder || !WildcardMatchNoCase(pattern, info.name)) continue;
         const std::string datePart = info.name.substr(std::min(filePrefix_.size() + 1, info.name.size()));
-        const auto day = DayOfName(datePart);
-        if (day && DayOf(today) - *day > settings_.keepDays && platform::DeleteFile(folder + info.name)) continue;
+        if (const auto day = DayOfName(datePart)) days.insert(*day);
         files.push_back({folder + info.name, datePart, info.size});
         total += static_cast<int64_t>(info.size);
     }
     std::sort(files.begin(), files.end(), [](const FoundFile& a, const FoundFile& b) { return a.IsOlderThan(b); });
+    // A clock that jumps ahead makes all files old at once. So each stays until newer ones cover as many days.
+    const auto isTooOld = [&](const FoundFile& file) {
+        const auto day = DayOfName(file.datePart);
+        return day && DayOf(today) - *day > settings_.keepDays &&
+               std::distance(days.upper_bound(*day), days.end()) > settings_.keepDays;
+    };
     std::erase_if(files, [&](const FoundFile& file) {
-        if (total <= settings_.maxTotalMiB * kBytesPerMiB || !DeleteOldFile(file)) return false;
+        const bool isTooMuch = total > settings_.maxTotalMiB * kBytesPerMiB;
+        if (!(isTooMuch || isTooOld(file)) || !DeleteOldFile(file)) return false;
         total -= static_cast<int64_t>(file.size);
         return true;
     });

@@ -18,7 +18,7 @@ class CLogThrottle;
 class CTcpConsole;
 
 struct CLogMgrSettings {
-    int keepDays = 60;
+    int keepDays = 60;          // on which something was logged
     int maxTotalMiB = 10;       // of this log's files
     int maxFileBytes = 500000;  // then the day goes on in a new file
     int fifoBytes = 65536;

@@ -70,12 +70,12 @@ void CNfPbPower::PowerOff(bool restart, bool force) {
         return;
     }
     process_.hooks->OnPowerOff();
-    callbacks_.onPowerOff();
+    callbacks_.onPowerOff(true);
     log.Log(kLogDebug, "Calling SystemShutdown");
     logs_.Flush();
-    if (ShutdownWindows(restart, force) == 0) {
-        log.Log(kLogError, "The computer refuses to %s", restart ? "restart" : "shut down");
-    }
+    if (ShutdownWindows(restart, force) != 0) return;
+    log.Log(kLogError, "The computer refuses to %s", restart ? "restart" : "shut down");
+    callbacks_.onPowerOff(false);
 }
 
 void CNfPbPower::PowerSleep() {

@@ -15,7 +15,7 @@ class CNfPbPower {
 public:
     struct Callbacks {
         std::function<void()> onSleep, onWake;
-        std::function<void()> onPowerOff;  // the computer is about to be asked
+        std::function<void(bool isComing)> onPowerOff;  // for clients, before the computer is asked; false: it refuses
     };
 
     CNfPbPower(const CNfPbProcess& process, CServiceMgr& service, CNfPbLogs& logs, Callbacks callbacks)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -12,7 +13,9 @@
 #include "nftcpweb/pages/DevTweak.h"
 #include "platform/files/File.h"
 #include "platform/system/Installation.h"
+#include "platform/system/ServiceLink.h"
 #include "platform/system/SystemControl.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -228,9 +231,16 @@ void CNfProcBaseStatus::UpdateSystemError() {
         const std::lock_guard guard(faultsLock_);
         error = faults_;
     }
+    TellServiceManager(error);
     SearchReplace(error, "%", "%%");  // titles are formats, and faults name files
     CNfParameter& parameter = *GetSystemError();
     if (parameter.GetTitle().first.GetLongestText() != error) parameter.SetTitle(this, MakeTitle(error.c_str()));
     parameter.SetColour(this, error.empty() ? kNfNoColour : kAlarmColour);
     parameter.SetValue(this, error.empty() ? 0 : 1);
+}
+
+void CNfProcBaseStatus::TellServiceManager(const std::string& error) {
+    const std::string state = (error.empty() ? "" : error + ". ") + process_->DescribeAudio();
+    if (std::exchange(toldState_, state) != state)
+        platform::NotifyServiceManager("STATUS=" + platform::Utf8FromText(state));
 }

@@ -26,6 +26,7 @@ public:
     // Whether sound devices are chosen and started, and whether blocks come.
     virtual bool IsAudioExpected() = 0;
     virtual bool IsAudioRunning() = 0;
+    virtual std::string DescribeAudio() = 0;  // in a line
 };
 
 // The figures of the machine, as parameters that status pages, SNMP and the web page link to.
@@ -68,6 +69,7 @@ private:
     void UpdateLoad();
     void UpdateRemotes();
     void UpdateSystemError();
+    void TellServiceManager(const std::string& error);
 
     CNfProcBaseStatus_Interface* process_ = nullptr;
     Machine machine_;
@@ -75,6 +77,7 @@ private:
     std::vector<int> recentLoads_;  // of the last 10 s
     int64_t startTimeUs_ = 0;
     int silentSeconds_ = 0;  // audio should run and does not
+    std::string toldState_;  // what "systemctl status" shows
     std::mutex faultsLock_;
     std::string faults_;
 

@@ -44,10 +44,21 @@ std::string GetUnitPath(const std::string& name) {
     return "/etc/systemd/system/" + name + ".service";
 }
 
+// Of the package, or of "cmake --install". A unit of the same name at the administrator's place would hide it, also
+// when the next package brings a better one.
+bool HasUnitOfPackage(const std::string& name) {
+    const std::string program = ProgramPath();
+    const std::string library = program.substr(0, program.rfind('/', program.rfind('/') - 1));  // /usr/lib
+    return FileExists(library + "/systemd/system/" + name + ".service");
+}
+
 // The unit's user may not exist yet.
 bool InstallSystemdUnit(const std::string& name, const std::string& unitText) {
-    return WriteWholeFile(GetUnitPath(name), unitText) && Run({"systemd-sysusers"}) &&
-           RunSystemctl({"daemon-reload"}) && RunSystemctl({"enable", "--force", name + ".service"});
+    const std::string path = GetUnitPath(name);
+    const bool isReady =
+        HasUnitOfPackage(name) ? !FileExists(path) || DeleteFile(path) : WriteWholeFile(path, unitText);
+    return isReady && Run({"systemd-sysusers"}) && RunSystemctl({"daemon-reload"}) &&
+           RunSystemctl({"enable", "--force", name + ".service"});
 }
 
 // The package's own unit file lies elsewhere, and stays.

@@ -20,6 +20,7 @@ public:
     // `waitMs` takes the place of the section's own "Wait".
     void Load(const std::string& section, std::optional<int> waitMs = {});
 
+    bool NamesProgram() const { return !path_.empty(); }
     bool IsReady() const;  // the files that it names exist
     bool IsRunning() const { return process_.IsRunning(); }
     int GetWaitMs() const { return waitMs_; }

@@ -23,15 +23,19 @@ CWatchdogShell::CWatchdogShell(ShellSetup setup) : setup_(std::move(setup)) {}
 
 // --- Starting --------------------------------------------------------------------------------------------------------
 
-void CWatchdogShell::Run() {
+ShellEnd CWatchdogShell::Run() {
     PrepareMachine();
     updaters_.DeleteOldCopies();
     if (ReadInt("Updater", "TryUpdaterFirst", 1) != 0 && updaters_.RunUpdater(kUpdater, false)) {
-        return setup_.restartSelf();
+        setup_.restartSelf();
+        return ShellEnd::Other;
     }
     isShutdownWanted_ = isLaunchOnce_ = ReadInt("Launch", "LaunchOnce") != 0;
     setup_.Pause(ReadInt("Launch", "Wait"));
-    if (!main_.Load()) return DebugPrintf("%s names no program to start\n", setup_.GetSettingsPath().c_str());
+    if (!main_.Load()) {
+        DebugPrintf("%s names no program to start\n", setup_.GetSettingsPath().c_str());
+        return ShellEnd::OnPurpose;
+    }
 
     window_.Create(setup_.title);
     LoadEntries();
@@ -45,6 +49,7 @@ void CWatchdogShell::Run() {
     DebugPrintf("The main program did not come up\n");
     rescue_.Launch(true);
     RunFinalLaunches();
+    return isLaunchOnce_ ? ShellEnd::OnPurpose : ShellEnd::Other;
 }
 
 int CWatchdogShell::ReadInt(const char* section, const char* key, int defaultValue) const {
@@ -83,40 +88,54 @@ bool CWatchdogShell::IsMaintenanceMode() const {
     return ReadInt("Misc", "UserInstallWin8") == 0 || FindNoCase(login, "userinit.exe") < 0;
 }
 
-void CWatchdogShell::RunMaintenance() {
+ShellEnd CWatchdogShell::RunMaintenance() {
     const auto isInterrupted = [this] {
         setup_.showMaintenanceSign();
         return setup_.isControlKeyHeld();
     };
-    if (setup_.WaitUntil(isInterrupted, setup_.maintenanceMs)) return RunFinalLaunches();
+    if (setup_.WaitUntil(isInterrupted, setup_.maintenanceMs)) {
+        RunFinalLaunches();
+        return ShellEnd::OnPurpose;
+    }
     if (setup_.IsStopRequested()) return EndSession();
 
     CLaunchEntry entry(setup_);
     entry.Load("UwfLaunch", CLaunchEntry::kWaitForEnd);
-    if (entry.IsReady()) {
+    if (entry.NamesProgram() && entry.IsReady()) {
         entry.Launch(true);
         setup_.Pause(static_cast<int>(setup_.afterMaintenanceMs));
-        return RunFinalLaunches();
+        if (setup_.IsStopRequested()) return EndSession();
+        RunFinalLaunches();
+        return ShellEnd::OnPurpose;
     }
     entry.Load("UwfEnable", CLaunchEntry::kWaitForEnd);
+    if (!entry.NamesProgram()) {
+        // A restart would change nothing, and take the station off the air again and again. The sign comes back
+        // instead.
+        RunFinalLaunches();
+        return ShellEnd::Other;
+    }
     if (entry.IsReady()) entry.Launch(true);
     if (ShutdownWindows(true, true) == 0) DebugPrintf("The computer refuses to restart\n");
+    return ShellEnd::Other;
 }
 
 // --- Supervising -----------------------------------------------------------------------------------------------------
 
-void CWatchdogShell::Supervise() {
+ShellEnd CWatchdogShell::Supervise() {
     // The end of a program that has lived through a tick is acted on at once; one that ends sooner waits for the tick.
     bool hasLived = false;
-    do {
+    while (true) {
         setup_.WaitUntil([&] { return hasLived && isSupervising_ && !main_.IsRunning(); }, setup_.tickMs);
         if (setup_.IsStopRequested()) return EndSession();
         platform::ServeWindowMessages(0);  // its last words
         hasLived = main_.IsRunning();
-    } while (!isSupervising_ || OnTimer());
+        if (!isSupervising_) continue;
+        if (const std::optional<ShellEnd> end = OnTimer()) return *end;
+    }
 }
 
-bool CWatchdogShell::OnTimer() {
+std::optional<ShellEnd> CWatchdogShell::OnTimer() {
     if (main_.IsRunning()) {
         if (main_.IsHung()) {
             DebugPrintf("HUNG!! Terminating.\n");
@@ -126,22 +145,22 @@ bool CWatchdogShell::OnTimer() {
             }
         }
         for (CLaunchEntry& entry : utilities_) entry.LaunchAfterDelay();
-        return true;
+        return {};
     }
     if (request_ != kNoRequest) {
         updaters_.RunUpdater(request_, true);
-        if (setup_.IsStopRequested()) return true;  // the session ends instead
+        if (setup_.IsStopRequested()) return {};  // the session ends instead
         setup_.restartSelf();
-        return false;
+        return ShellEnd::Other;
     }
     if (isShutdownWanted_ || setup_.isControlKeyHeld()) {
         RunExitEntries();
         if (isPointerHidden_) setup_.showPointer(true);
-        return false;
+        return ShellEnd::OnPurpose;
     }
     DebugPrintf("The main program has ended, and is started again\n");
     RescueAndRestart();
-    return true;
+    return {};
 }
 
 void CWatchdogShell::RescueAndRestart() {
@@ -193,7 +212,7 @@ void CWatchdogShell::RunExitEntries() {
 
 // The system ends the shell. What it has started lives in sessions of its own, and would not hear of that;
 // and what is left when the shell has gone is killed, so it waits for them.
-void CWatchdogShell::EndSession() {
+ShellEnd CWatchdogShell::EndSession() {
     constexpr uint32_t kPollMs = 50;
     platform::AskChildGroupsToEnd();
     RunExitEntries();
@@ -201,6 +220,7 @@ void CWatchdogShell::EndSession() {
         platform::SleepMs(kPollMs);
     }
     main_.Kill();
+    return ShellEnd::Other;
 }
 
 }  // namespace sentrybox

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,9 @@
 
 namespace sentrybox {
 
+// Also the program's exit status. After OnPurpose the service manager does not start it again before the next boot.
+enum class ShellEnd : int { Other = 0, OnPurpose = 76 };
+
 // The appliance's shell. It starts what its settings file names (packaging/appliance/Sentrybox.ini explains them), and
 // starts the main program again whenever that ends or hangs. One thread: while it waits for a program, no heartbeat
 // goes out.
@@ -18,17 +22,17 @@ class CWatchdogShell final : private CWindowStuff_Parent {
 public:
     explicit CWatchdogShell(ShellSetup setup);
 
-    void Run();
+    ShellEnd Run();
 
 private:
     int ReadInt(const char* section, const char* key, int defaultValue = 0) const;
     void PrepareMachine();
     void LoadEntries();
     bool IsMaintenanceMode() const;
-    void RunMaintenance();
+    ShellEnd RunMaintenance();
 
-    void Supervise();
-    bool OnTimer();  // false ends the shell
+    ShellEnd Supervise();
+    std::optional<ShellEnd> OnTimer();  // none: it goes on
     bool StartMainProgram() { return main_.Start(window_.GetWindow()); }
     void RescueAndRestart();
     bool HandleWindowMessage(WindowHandle window, uint32_t message, int32_t wParam, int32_t lParam,
@@ -36,7 +40,7 @@ private:
 
     void RunFinalLaunches();
     void RunExitEntries();
-    void EndSession();
+    ShellEnd EndSession();
 
     const ShellSetup setup_;
     const CUpdaters updaters_{setup_};

@@ -112,6 +112,23 @@ TEST_F(LogMgr, KeepsItsLimitsOverWeeks) {
         files.back().name.starts_with(FormatString("Event_%04i-%02i-%02i", today.year, today.month, today.day)));
 }
 
+TEST_F(LogMgr, AClockThatJumpsAheadLeavesTheFilesOfTheLastDays) {
+    AddLog("Event").keepDays = 3;
+    ASSERT_TRUE(platform::MakeFolders(folder_ + "/Event logs"));
+    const auto nameOf = [&](int day) { return folder_ + FormatString("/Event logs/Event_2024-03-%02i.log.txt", day); };
+    for (int day = 1; day <= 9; ++day) ASSERT_TRUE(platform::WriteWholeFile(nameOf(day), "x"));
+    config.periodMs = 1;
+    Start();
+    client.Log(kLogInfo, "years later");
+    manager.Flush();
+    manager.StartThread(folder_);
+    EXPECT_TRUE(WaitUntil([&] {
+        manager.Wake();
+        return !platform::GetFileInfo(nameOf(6));
+    }));
+    for (const int day : {7, 8, 9}) EXPECT_TRUE(platform::GetFileInfo(nameOf(day))) << day;
+}
+
 TEST_F(LogMgr, DropsADaysOldestPiecesFirst) {
     AddLog("Event").maxTotalMiB = 1;
     const platform::SystemTime today = platform::LocalTimeNow();

@@ -130,9 +130,11 @@ TEST_F(Flashferry, RemembersWhereItFoundTheDeviceAndFinishesABlockThoughCancelle
     Start("");
     ASSERT_TRUE(DetectDevice(target_, progress_));
     EXPECT_EQ(target_.lastPort, 11);
+    EXPECT_TRUE(device_->AwaitLine("application started"));
 
     CConnection connection(target_, progress_);
     ASSERT_TRUE(connection.OpenPort(11, CConnection::Purpose::Device));
+    connection.GetDevice().EnterBootstrap();
     progress_.Cancel();
     EXPECT_EQ(connection.GetDevice().WriteBlock(0x40, Bytes(64, 0x55)), 0);
     EXPECT_TRUE(device_->AwaitLine("page 0040"));

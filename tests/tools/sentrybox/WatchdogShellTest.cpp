@@ -69,7 +69,7 @@ protected:
     bool Sees(const std::string& line) const {
         return WaitUntil([&] { return std::ranges::count(ReadDiary(), line) > 0; });
     }
-    void Run() { CWatchdogShell(setup).Run(); }
+    ShellEnd Run() { return CWatchdogShell(setup).Run(); }
 
     ShellSetup setup;
     std::atomic<bool> stop{false};
@@ -88,7 +88,7 @@ TEST_F(WatchdogShell, RestartsWhatEndsUntilItSaysFarewell) {
     Set("Misc", "HideMousePointer", "1");
     std::vector<bool> pointer;
     setup.showPointer = [&](bool show) { pointer.push_back(show); };
-    Run();
+    EXPECT_EQ(Run(), ShellEnd::OnPurpose);
 
     EXPECT_THAT(ReadDiary(), ElementsAre("rescue", "first a b c", "done", "main", "rescue", "main", "exit"));
     EXPECT_THAT(pointer, ElementsAre(false, true));
@@ -241,25 +241,30 @@ TEST_F(WatchdogShell, MaintenanceModeNeverStartsTheMainProgram) {
     platform::SetSystemControl(
         {.shutDown = [&](bool restart, bool force) { return (reboots += restart && force) > 0; }});
     AddMain({"1"});
-    Add("UwfLaunch", "maintain");
-    Add("UwfEnable", "protect");
 
-    Run();
-    EXPECT_THAT(ReadDiary(), ElementsAre());
+    EXPECT_EQ(Run(), ShellEnd::OnPurpose);
     EXPECT_GT(signs, 0);
     isControlHeld = false;
-    Run();
+    EXPECT_EQ(Run(), ShellEnd::Other);
+    EXPECT_THAT(ReadDiary(), ElementsAre());
     EXPECT_EQ(reboots, 0);
+    Add("UwfEnable", "protect");
+    EXPECT_EQ(Run(), ShellEnd::Other);
+    EXPECT_THAT(ReadDiary(), ElementsAre("protect"));
+    EXPECT_EQ(reboots, 1);
+    Add("UwfLaunch", "maintain");
+    EXPECT_EQ(Run(), ShellEnd::OnPurpose);
+    EXPECT_EQ(reboots, 1);
     Set("UwfLaunch", "LaunchIfFilePresent", "missing");
     Run();
-    EXPECT_THAT(ReadDiary(), ElementsAre("maintain", "protect"));
-    EXPECT_EQ(reboots, 1);
+    EXPECT_THAT(ReadDiary(), ElementsAre("protect", "maintain", "protect"));
+    EXPECT_EQ(reboots, 2);
 }
 
 TEST(SentryboxProgram, EndsAtOnceWithoutSettings) {
     platform::CProcess shell;
     ASSERT_TRUE(shell.Start({.arguments = {SENTRYBOX_PROGRAM}, .environment = {"DISPLAY="}}));
-    EXPECT_EQ(shell.Wait(60000), 0);
+    EXPECT_EQ(shell.Wait(60000), static_cast<int>(ShellEnd::OnPurpose));
 }
 
 }  // namespace

@@ -71,10 +71,16 @@ void CConnection::ScanWithResets(CDevice& device, bool needsBootLoader) {
 }
 
 std::optional<DeviceId> CConnection::ReadDeviceId() {
-    constexpr int kChecks = 10;
+    constexpr int kChecks = 10, kResets = 3;
     CDevice& device = GetDevice();
+    // A device that waits in its boot loader may have no whole application to go back to.
+    const bool wasInBootLoader = device.CheckInBootstrap();
     device.EnterBootstrap();
-    return TryUpTo(kChecks, line_.progress, [&] { return device.CheckDevice(); }) ? device.GetDeviceId() : std::nullopt;
+    std::optional<DeviceId> id;
+    if (TryUpTo(kChecks, line_.progress, [&] { return device.CheckDevice(); })) id = device.GetDeviceId();
+    for (int i = 0; i < kResets && !wasInBootLoader && !device.ResetDevice(); ++i) {
+    }
+    return id;
 }
 
 }  // namespace flashferry

@@ -29,7 +29,7 @@ public:
     ~CConnection();
 
     [[nodiscard]] bool OpenPort(int number, Purpose purpose);  // once
-    std::optional<DeviceId> ReadDeviceId();
+    std::optional<DeviceId> ReadDeviceId();                    // in its boot loader, from which it comes back
 
     CDevice& GetDevice();
     CNetwork& GetNetwork() { return network_; }

@@ -21,7 +21,7 @@ enum class Result {
     DeviceLost,
 };
 
-std::optional<DeviceType> DetectDevice(Target& target, CProgress& progress);  // leaves it in its boot loader
+std::optional<DeviceType> DetectDevice(Target& target, CProgress& progress);
 Result Upload(Target& target, const HexImage& image, CProgress& progress);
 Result ScanNetwork(Target& target, CProgress& progress);
 

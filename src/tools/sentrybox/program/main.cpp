@@ -62,6 +62,5 @@ int main() {
                                      .showMaintenanceSign = [&sign] { sign.Show(); },
                                      // In this very process, whose end would be the end of the session.
                                      .restartSelf = [] { platform::StartThisProgramAgain(); }});
-    shell.Run();
-    return 0;
+    return static_cast<int>(shell.Run());
 }
