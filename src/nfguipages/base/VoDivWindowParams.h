@@ -111,6 +111,7 @@ struct CVoDivWindowParams {
 
     // --- This computer's files and sound -----------------------------------------------------------------------------
     std::string homeFolder;
+    std::string programVersion;  // for the visitors of the local audio's servers
     std::string localCopiesFolder;  // every preset that is saved is also kept below it; empty: none is
     uint32_t audioOutMask = ~0U;    // against the bits that the product offers
     uint32_t microphoneMask = ~0U;

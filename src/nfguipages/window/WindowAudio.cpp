@@ -64,6 +64,7 @@ CVoDivLocalAudioSettings CWindowAudio::DescribeLocalAudio() {
                     if (CListeningPost* const post = GetPost(output)) post->SelectSet(set);
                     local_->ShowSet(&set, output);
                 },
+            .programVersion = params.programVersion,
             .serverPort = params.localPort,
             .webPort = params.localWebPort,
             .remoteAudioTitle = params.remoteAudioTitle};
