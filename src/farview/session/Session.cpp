@@ -113,7 +113,10 @@ void CSession::OnGuiWindowEvent(Window& window, const VoDivWindowEvent& event) {
     const std::optional<int> number = found != windows_.end() ? found->first : openingNumber_;
     if (!number) return;
     if (event.type == VoDivWindowEvent::Type::SaveSettings) Save();
-    if (event.type == VoDivWindowEvent::Type::Reconnect) ForEachWindow(&Window::DisableReconnectQuestion);
+    if (event.type == VoDivWindowEvent::Type::Reconnect) {
+        ForEachWindow(&Window::DisableReconnectQuestion);
+        ForEachWindow(&Window::KeepRecordings);
+    }
     onEvent_(*number, window, event);
 }
 

@@ -156,6 +156,10 @@ void CWindowAudio::SaveSettings() {
     if (local_) local_->SaveSettings();
 }
 
+void CWindowAudio::KeepRecordings() {
+    if (local_) local_->KeepRecordings();
+}
+
 void CWindowAudio::Stop() {
     for (const auto& post : posts_) {
         if (post) post->GetOutput().Stop();
