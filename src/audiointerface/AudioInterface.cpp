@@ -111,6 +111,11 @@ bool CAudioInterface::IsRunning() const {
     return IsOpen() && !driver_->HasFailed();
 }
 
+bool CAudioInterface::IsOpening() const {
+    const CGrabSimpleMutex guard(&protectionMutex_, "IsOpening");
+    return driver_ && driver_->IsOpening();
+}
+
 std::string CAudioInterface::GetStatusText() const {
     const CGrabSimpleMutex guard(&protectionMutex_, "GetStatusText");
     return statusText_;

@@ -58,6 +58,7 @@ public:
 
     bool IsOpen() const;
     bool IsRunning() const;                         // open, and the device is still there
+    bool IsOpening() const;                         // open, and nothing is heard yet: the system does not answer
     std::string GetStatusText() const;              // why the last Open failed
     CFifo* GetFifo() const { return fifo_.get(); }  // from Open to Close, where the settings ask for one
     CAI_InternalDriver* GetDriver() const { return driver_.get(); }  // for the thread that opens and closes

@@ -37,6 +37,7 @@ public:
     void SignalStop();                 // waits for nothing
     bool IsOpen() const { return stream_ != nullptr; }
     bool HasFailed() const { return stream_ && stream_->HasFailed(); }  // dead until it is opened anew
+    bool IsOpening() const { return stream_ && stream_->IsOpening(); }
 
     // These are 0 while it is closed.
     int GetLatencyFrames() const;                                                   // by the settings

@@ -16,7 +16,9 @@
 #include "nfcommonlib/threads/DebugConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
+#include "nfguilib/dialogs/TextPopup.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "nfguilib/physical/Monitors.h"
 #include "nfguilib/physical/input/PointerAPI.h"
 #include "nfguipages/pages/builder/PageBuilderWorkers.h"
 #include "nfguivis/analysers/rta/RtaManager.h"
@@ -32,6 +34,7 @@ using namespace nfgui;
 
 constexpr int kConsolePort = 3200;
 constexpr int kCrashReportsKept = 8;
+constexpr Size kTextSize = {1000, 640};  // of a window to read in, at 96 dpi
 
 void PrintError(const std::string& text) {
     platform::WriteStandardError(text + "\n");
@@ -61,6 +64,17 @@ public:
         return true;
     }
     bool HasFailed() const { return hasFailed_; }
+
+    void ShowText(const std::string& title, const std::string& text) {
+        if (!Open()) return;
+        CTextPopupParams params;
+        params.title = title;
+        params.text = text;
+        params.rect = GetCentredRect({CDPI::Scaled(kTextSize.width), CDPI::Scaled(kTextSize.height)});
+        CTextPopup window;
+        window.Open(params);
+        Desktop().RunUntil([&] { return !window.IsOpen(); });
+    }
 
     int RunBox(CGlMessageBoxParams& box) {
         if (!HasOption(options_, "silent") && Open()) return RunGlMessageBox(box);
@@ -124,8 +138,9 @@ bool StartInstalledCopy(const CFarviewInstall& install) {
 int RemoteAppMain(const Arguments& arguments, const WindowFactory& openWindow) {
     const auto has = [&](const char* name) { return HasOption(arguments.options, name); };
     CScreen screen(arguments.options);
-    CFarviewInstall install(platform::ProgramPath(), arguments.options,
-                            [&screen](CGlMessageBoxParams& box) { return screen.RunBox(box); });
+    CFarviewInstall install(
+        platform::ProgramPath(), arguments.options, [&screen](CGlMessageBoxParams& box) { return screen.RunBox(box); },
+        [&screen](const std::string& title, const std::string& text) { screen.ShowText(title, text); });
     const auto run = [&](const auto& mode) {
         const Program program = Describe(arguments.options, install, openWindow);
         return RunWindows(program, screen, [&] { return mode(program); });

@@ -33,13 +33,15 @@ protected:
 
     // Its questions are answered with the buttons of these captions, and noted.
     CFarviewInstall Make(const std::string& options, std::deque<std::string> answers = {}) {
-        return {setup, options, [this, answers](CGlMessageBoxParams& box) mutable {
+        return {setup, options,
+                [this, answers](CGlMessageBoxParams& box) mutable {
                     asked += box.text + "\n";
                     const std::string caption = answers.empty() ? "" : answers.front();
                     if (!answers.empty()) answers.pop_front();
                     const auto button = std::ranges::find(box.buttons, caption, &CGlMessageBoxParams::Button::caption);
                     return button != box.buttons.end() ? button->id : kResultClosed;
-                }};
+                },
+                [this](const std::string&, const std::string& text) { asked += text; }};
     }
     static std::vector<std::string> NamesIn(const std::string& folder) {
         std::vector<std::string> names;
@@ -54,7 +56,8 @@ protected:
 };
 
 TEST_F(Install, AsksAccordingToTheVersionThatIsThere) {
-    EXPECT_EQ(Make("", {"Just Run"}).InstallIfNeeded(), Next::RunHere);
+    EXPECT_EQ(Make("", {"Cmd Line Help", "Just Run"}).InstallIfNeeded(), Next::RunHere);
+    EXPECT_THAT(asked, HasSubstr("host=xx"));
     EXPECT_FALSE(platform::FileExists(installed));
     EXPECT_EQ(Make("", {"Install"}).InstallIfNeeded(), Next::RunInstalled);
     EXPECT_TRUE(CFarviewInstall(installed, "", {}).IsRunningInstalled());
@@ -83,8 +86,8 @@ TEST_F(Install, AsksAccordingToTheVersionThatIsThere) {
 
 TEST_F(Install, RemovesItsOwnFilesAndNoOthers) {
     const std::string folder = home + "My $files/", defaults = "[Default Applications]\ntext/plain=editor.desktop\n";
-    ASSERT_TRUE(platform::MakeFolders(folder + "sub") && platform::MakeFolders(home + ".config") &&
-                platform::MakeFolders(home + "Desktop") &&
+    ASSERT_TRUE(platform::MakeFolders(folder + "sub") && platform::MakeFolders(folder + "local_mic_presets") &&
+                platform::MakeFolders(home + ".config") && platform::MakeFolders(home + "Desktop") &&
                 platform::WriteWholeFile(home + ".config/mimeapps.list", defaults));
     for (const char* name : {"foreign.ini", "sub/other.ini", "MainWindow.ini", "Corvex - tx - Remote (2).ini"}) {
         ASSERT_TRUE(platform::WriteWholeFile(folder + name, "x"));

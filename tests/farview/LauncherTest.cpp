@@ -51,7 +51,9 @@ TEST_F(Launcher, AnEngineIsAddedConnectedAndRememberedByItsTitle) {
         HitKey(kKeyTab);
         Type(text);
     }
-    ClickOn(Item::Add);
+    for (int i = 0; i < 5; ++i) HitKey(kKeyTab);
+    HitKey(kKeyReturn);
+    ASSERT_EQ(GetSaved().size(), 1u) << "added by keyboard alone";
     AnswerBox("Farview - Control Mode", 0);
     ClickOn(Item::Connect);
     EXPECT_FALSE(IsShown(Item::Status));
@@ -157,6 +159,11 @@ TEST_F(Launcher, InTheTouchLayoutItHasAKeyboardAndAMenuAndKeepsItsPlace) {
     choose(0);
     EXPECT_EQ(launcher->GetPhysicalWindow().GetWindowRect(), rect);
 
+    {
+        CConnectionStore other(program);
+        other.items.push_back({.host = "b"});
+        ASSERT_TRUE(other.Save({2}));
+    }
     launcher.reset();
     launcher = std::make_unique<CFarviewMain>(program);
     ASSERT_TRUE(launcher->Create());

@@ -111,7 +111,7 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     EXPECT_EQ(stepAt("2027-01-04 06:30:20"), "Night");
     EXPECT_EQ(stepAt("2027-01-04 06:30:21"), "");
     EXPECT_TRUE(Engine().Shown("event_last").starts_with("Last Event: C at 2027-01-04 06:30:"));
-    EXPECT_EQ(Engine().Shown("event_info"), "Active: CZ");
+    EXPECT_EQ(Engine().Shown("event_info"), "Active: C") << "the other one has no day";
     EXPECT_EQ(Engine().Shown("evt_C_time"), "Time: 06:30");
     Engine()["evt_C_trig"].TriggerCommand(nullptr);
     EXPECT_EQ(Engine().Step(), "Night");

@@ -20,15 +20,6 @@ constexpr Size kFirstSize = {1280, 800};  // at 96 dpi
 constexpr Size kPanelSize = {640, 480};
 constexpr Size kLeastDisplay = {320, 200};
 
-Rect CentredOnMonitor() {
-    const Size wanted = {CDPI::Scaled(kFirstSize.width), CDPI::Scaled(kFirstSize.height)};
-    const std::optional<Monitor> monitor = GetMonitorRects(GetCursorPos());
-    if (!monitor) return Rect::Of(wanted);
-    const Rect& area = monitor->workArea;
-    const int width = std::min(wanted.width, area.width), height = std::min(wanted.height, area.height);
-    return {area.x + (area.width - width) / 2, area.y + (area.height - height) / 2, width, height};
-}
-
 void PlaceOnPanel(std::string_view options, CVoDivWindowParams& params) {
     params.rect = {GetOptionInt(options, "PosX", 0), GetOptionInt(options, "PosY", 0),
                    GetOptionInt(options, "SizeX", kPanelSize.width), GetOptionInt(options, "SizeY", kPanelSize.height)};
@@ -87,7 +78,7 @@ CVoDivWindowParams ReadWindowParams(std::string_view options) {
     params.title = GetVariant().name;
     params.frontPanel = IsFrontPanel(options);
     params.fakeFrontPanel = has("fake_fp");
-    params.rect = CentredOnMonitor();
+    params.rect = GetCentredRect({CDPI::Scaled(kFirstSize.width), CDPI::Scaled(kFirstSize.height)});
     if (params.frontPanel) PlaceOnPanel(options, params);
 
     params.touchLayout = params.IsAnyFrontPanel() || has("touch") || has("touchsim") || has("preso");

@@ -171,7 +171,9 @@ void TcpTestMain::OnConnectionLost() {
     if (isFrontPanel_ && !outcome_) {  // nothing else would tell why it has ended
         platform::WriteConsole("The link to the engine is lost. " + session_->GetClient().GetErrorText() + "\n");
     }
-    Finish(!retrySeconds_ && !isFrontPanel_ ? Outcome::Restart : Outcome::End);
+    if (retrySeconds_ || isFrontPanel_) return Finish(Outcome::End);
+    session_->ForEachWindow(&CSession::Window::KeepRecordings);
+    Finish(Outcome::Restart);
 }
 
 void TcpTestMain::OnWatchdogClose() {
@@ -186,6 +188,7 @@ void TcpTestMain::CloseWindow(int number) {
 void TcpTestMain::RebuildWindow(uint32_t pauseMs, bool unlocked) {
     const std::vector<int> numbers = session_->GetWindowNumbers();
     if (numbers.size() != 1) return;
+    session_->ForEachWindow(&CSession::Window::KeepRecordings);
     session_->CloseWindow(numbers.front());
     if (pauseMs > 0) Desktop().RunUntil([] { return false; }, pauseMs);
     if (outcome_) return;

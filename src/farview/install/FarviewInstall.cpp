@@ -13,7 +13,6 @@
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/files/KnownFolders.h"
-#include "platform/text/Console.h"
 
 namespace farview {
 
@@ -63,12 +62,14 @@ std::string DisplayNameOf(std::string_view programPath) {
     return name.empty() ? GetVariant().name : name;
 }
 
-CFarviewInstall::CFarviewInstall(std::string programPath, const std::string& options, BoxRunner runBox)
+CFarviewInstall::CFarviewInstall(std::string programPath, const std::string& options, BoxRunner runBox,
+                                 TextReader showText)
     : programPath_(std::move(programPath)),
       isForced_(HasOption(options, "install")),
       isSilent_(HasOption(options, "silent")),
       isSilentUnlessDowngrade_(HasOption(options, "silent_unless_downgrade")),
       runBox_(std::move(runBox)),
+      showText_(std::move(showText)),
       name_(DisplayNameOf(programPath_)),
       productKey_{RegistryRoot::CurrentUser, "SOFTWARE\\" + name_},
       uninstallKey_{RegistryRoot::CurrentUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\" + name_},
@@ -112,8 +113,8 @@ CFarviewInstall::Next CFarviewInstall::InstallIfNeeded() {
     if (isSilent_ || (isSilentUnlessDowngrade_ && order <= 0)) return Install() ? Next::End : Next::Failed;
 
     CGlMessageBoxParams question = MakeQuestion(installed);
-    const int answer = runBox_(question);
-    if (answer == kShowHelp) ShowHelpText();
+    int answer = runBox_(question);
+    for (; answer == kShowHelp; answer = runBox_(question)) showText_(name_ + " Help", MakeHelpText());
     if (answer != kInstall) return answer == kJustRun ? Next::RunHere : Next::End;
     if (!Install()) return Next::Failed;
     return isSilentUnlessDowngrade_ ? Next::End : Next::RunInstalled;
@@ -144,7 +145,7 @@ bool CFarviewInstall::Install() {
         runBox_(box);
         return false;
     }
-    WriteHelpText();
+    (void)!platform::WriteWholeFile(program + ".txt", AddCarriageReturns(MakeHelpText()));
     (void)!platform::WriteWholeFile(MakeDesktopEntry().icon, ContentOf(GetProductPictureFiles(), "product.png"));
     platform::AddDesktopEntry(MakeDesktopEntry());
     Register();
@@ -161,17 +162,11 @@ platform::DesktopEntry CFarviewInstall::MakeDesktopEntry() const {
             .urlScheme = IsVariantName(name_) ? ToLowerString(name_) : ""};
 }
 
-void CFarviewInstall::WriteHelpText() const {
+std::string CFarviewInstall::MakeHelpText() const {
     std::string text(ContentOf(GetInstallerFiles(), "help.txt"));
     SearchReplace(text, "Farview", name_);
     SearchReplace(text, "%DEFAULT_TCP_PORT%", std::to_string(GetVariant().defaultPort));
-    (void)!platform::WriteWholeFile(GetInstalledProgram() + ".txt", AddCarriageReturns(text));
-}
-
-void CFarviewInstall::ShowHelpText() const {
-    WriteHelpText();
-    const std::string file = GetInstalledProgram() + ".txt";
-    if (!platform::OpenDocument(file)) platform::WriteStandardOutput(platform::ReadWholeFile(file).value_or(""));
+    return text;
 }
 
 // The engine finds the program by "InstallLocation".
@@ -213,8 +208,10 @@ void CFarviewInstall::Uninstall() {
     if (!ReadProductVersion(program).empty()) {
         for (const char* extension : {"", ".txt", ".png"}) (void)!platform::DeleteFile(program + extension);
     }
-    (void)!platform::RemoveFolder(folder_ + "dump");
-    (void)!platform::RemoveFolder(folder_);
+    // Only those that are empty.
+    for (const char* folder : {"dump", "local_mic_presets", "local_speaker_presets", "local_copies", "received", ""}) {
+        (void)!platform::RemoveFolder(folder_ + folder);
+    }
 }
 
 std::optional<bool> CFarviewInstall::AskToRemoveSettings() const {

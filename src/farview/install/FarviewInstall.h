@@ -19,10 +19,12 @@ std::string DisplayNameOf(std::string_view programPath);
 class CFarviewInstall {
 public:
     using BoxRunner = std::function<int(nfgui::CGlMessageBoxParams&)>;
+    using TextReader = std::function<void(const std::string& title, const std::string& text)>;
     enum class Next { RunHere, RunInstalled, End, Failed };
 
-    // Takes the options "install", "silent" and "silent_unless_downgrade".
-    CFarviewInstall(std::string programPath, const std::string& options, BoxRunner runBox);
+    // Takes the options "install", "silent" and "silent_unless_downgrade". `showText` returns when the user has read
+    // it.
+    CFarviewInstall(std::string programPath, const std::string& options, BoxRunner runBox, TextReader showText = {});
 
     const std::string& GetDisplayName() const { return name_; }
     const std::string& GetFolder() const { return folder_; }  // ends with "/"
@@ -39,8 +41,7 @@ private:
     std::optional<std::string> GetInstalledVersion() const;
     nfgui::CGlMessageBoxParams MakeQuestion(const std::optional<std::string>& installedVersion) const;
     platform::DesktopEntry MakeDesktopEntry() const;
-    void WriteHelpText() const;
-    void ShowHelpText() const;
+    std::string MakeHelpText() const;
     void Register();
     std::optional<bool> AskToRemoveSettings() const;  // none: not to uninstall at all
     void RemoveSettings() const;
@@ -48,6 +49,7 @@ private:
     const std::string programPath_;
     const bool isForced_, isSilent_, isSilentUnlessDowngrade_;
     const BoxRunner runBox_;
+    const TextReader showText_;
     const std::string name_;
     const platform::RegistryKey productKey_, uninstallKey_;
     const std::string folder_;

@@ -75,8 +75,13 @@ ConnectionPlan PlanInbound(const CConnectionItem& item) {
 
 ConnectionPlan PlanOutbound(const CConnectionItem& item) {
     const size_t colon = item.host.find(':');
-    const int port = colon == std::string::npos ? GetVariant().defaultPort : std::atoi(item.host.c_str() + colon + 1);
-    const CNfTcpConnectInfo info = {.port = port != 0 ? port : kNfTcpDefaultPort,
+    const long port =
+        colon == std::string::npos ? GetVariant().defaultPort : std::strtol(&item.host[colon + 1], nullptr, 10);
+    if (port < 0 || port > kHighestPort) {
+        return {.lines = {"Invalid port: " + item.host.substr(colon + 1),
+                          FormatString("Ports are numbers from 1 to %i.", kHighestPort)}};
+    }
+    const CNfTcpConnectInfo info = {.port = port != 0 ? static_cast<int>(port) : kNfTcpDefaultPort,
                                     .host = TrimmedCopy(item.host.substr(0, colon))};
     return {info,
             {item.name.empty() ? "Connecting..." : "Connecting to " + item.name,

@@ -40,13 +40,6 @@ CEditBox* CConnectionForm::GetFocusedField() const {
     return nullptr;
 }
 
-void CConnectionForm::FocusNextField() {
-    const Item next = Field(Item::Comment).HasFocus() ? Item::Host
-                      : Field(Item::Host).HasFocus()  ? Item::Password
-                                                      : Item::Comment;
-    Field(next).FocusAndSelectAll();
-}
-
 void CConnectionForm::AttachKeyboard(CEditBox* field) {
     DebugPrintf("FocusNotify %i\n", field ? field->layoutItem->tag : -1);
     COnScreenKeyboard& keyboard = *ItemOf(page_, Item::Keyboard).GetOnScreenKeyboard();

@@ -15,7 +15,6 @@ public:
     CConnectionItem ControlsToItem() const;
 
     nfgui::CEditBox* GetFocusedField() const;
-    void FocusNextField();  // comment, host, password and round again
 
     void AttachKeyboard(nfgui::CEditBox* field);  // null: to none
     nfgui::CEditBox* GetKeyboardField() const;

@@ -114,9 +114,10 @@ UiState CConnectionStore::RestoreUiState() {
 
 // --- Writing ---------------------------------------------------------------------------------------------------------
 
-bool CConnectionStore::Save(const UiState& state) {
+bool CConnectionStore::Save(const UiState& state, const std::function<void()>& saveWindow) {
     const platform::CFileLock lock(lockPath_);
     ReloadSettings();
+    if (saveWindow) saveWindow();
     hasSavedPasswords_ = true;
     if (items != stored_ || hasClearPassword_ || !text_.HasSection("ItemList")) SaveItemList();
     SaveUiState(state);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -29,8 +30,10 @@ public:
     UiState RestoreUiState();
     CVirtualPreset_file& GetWindowSettings() { return IsFileMode() ? windowFile_ : text_; }
 
-    bool ReloadSettings();                                 // true when `items` has changed
-    [[nodiscard]] bool Save(const UiState& state);         // false when not all of it could be saved
+    bool ReloadSettings();  // true when `items` has changed
+    // False when not all of it could be saved. `saveWindow` enters the window's place in the window settings, once what
+    // another launcher has saved is read.
+    [[nodiscard]] bool Save(const UiState& state, const std::function<void()>& saveWindow = {});
     bool LacksKey() const { return !hasSavedPasswords_; }  // then because passwords could not be encrypted
     int GetReloadIntervalMs() const { return IsFileMode() ? 10000 : 125; }
 

@@ -11,6 +11,7 @@
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/graphics/Pictures.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "nfguilib/physical/Monitors.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguipages/window/layout/WindowLook.h"
 #include "nftcp/client/NfTcpClient.h"
@@ -59,7 +60,8 @@ bool CFarviewMain::Create() {
     CMainWindowParams params;
     params.title = program_.displayName;
     params.logo = &logo_;
-    params.rect = Rect::At(kFirstPosition, {CDPI::Scaled(kFirstSize.width), CDPI::Scaled(kFirstSize.height)});
+    const Size size = GetCentredRect({CDPI::Scaled(kFirstSize.width), CDPI::Scaled(kFirstSize.height)}).GetSize();
+    params.rect = Rect::At(kFirstPosition, size);
     params.placementFlags = kPlaceOnMonitor | kPlaceInWorkArea;
     params.activateOnShow = params.alwaysTaskbarButton = true;
     params.stateStore = &store_.GetWindowSettings();
@@ -88,7 +90,6 @@ void CFarviewMain::Destroy() {
     connector_.Cancel();
     list_.StopMoving();
     session_.reset();
-    GetPhysicalWindow().SaveWindowState();
     Save();
     CMainWindowGL::Destroy();
 }
@@ -212,7 +213,8 @@ void CFarviewMain::OnClick(Item item) {
         case Item::Connect:
             return Connect(form_.ControlsToItem());
         case Item::Clear:
-            return form_.ItemToControls({});
+            form_.ItemToControls({});
+            return GetManager().SetFocusWindow(nullptr);  // so that Tab begins with the first field
         case Item::Add:
             list_.AddItem(form_.ControlsToItem());
             return GetManager().SetFocusWindow(nullptr);
@@ -235,12 +237,22 @@ void CFarviewMain::OnKey(int key) {
     if (isConnecting_) {
         if (key == kKeyEscape) SetConnecting(false);
     } else if (key == kKeyTab) {
-        form_.FocusNextField();
+        OnTab();
     } else if (key == kKeyReturn) {
         Connect(form_.ControlsToItem());
     } else {
         Get(Item::List).GetListControl()->HandleKey(key);
     }
+}
+
+// From the fields on to the selectors and buttons, and with Shift back.
+void CFarviewMain::OnTab() {
+    if (GetManager().GetFocusWindow()) {
+        MoveFocus(GetModifierKeys() & kShiftBit ? -1 : 1);
+    } else {
+        Get(Item::Comment).GetControl()->SetFocus();
+    }
+    if (CEditBox* const field = form_.GetFocusedField()) field->FocusAndSelectAll();
 }
 
 void CFarviewMain::OnTimer(int timer) {
@@ -356,7 +368,7 @@ void CFarviewMain::NoteNeedsSave() {
 void CFarviewMain::Save() {
     GetPhysicalWindow().KillTimer(kSaveTimer);
     const CConnectionItem fields = form_.ControlsToItem(), selected = list_.GetSelected().value_or(fields);
-    const bool isSaved = store_.Save({controlMode_, fields});
+    const bool isSaved = store_.Save({controlMode_, fields}, [this] { GetPhysicalWindow().SaveWindowState(); });
     list_.ShowAndSelect(selected);
     DebugPrintf("%s\n", isSaved ? "Saved!" : "Saving failed!");
     if (!isSaved && store_.LacksKey()) DebugPrintf("%s\n", DescribeMissingKey().c_str());

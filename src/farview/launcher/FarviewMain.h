@@ -44,6 +44,7 @@ private:
     bool OnItemNotify(const nfgui::CPageLayoutItemNotify& from) override;
     void OnClick(Item item);
     void OnKey(int key);
+    void OnTab();
     void OnTimer(int timer);
     void DeleteSelected();
     bool CheckControlMode();

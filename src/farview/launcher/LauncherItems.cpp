@@ -3,6 +3,7 @@
 #include "farview/base/Variant.h"
 #include "farview/launcher/ControlModes.h"
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/controls/edit/EditBoxParams.h"
 #include "nfguilib/controls/list/ListControlParams.h"
 #include "nfguilib/controls/menus/DropList.h"
@@ -36,9 +37,6 @@ constexpr Row kRows[] = {
     {EditBox, "plmain_edit_password", "Password: |Pass: "},
     {DropList, "plmain_reverse"},
     {DropList, "plmain_audio_mode"},
-    {DropList, "plmain_touch_mode",
-     "Select Mouse, Touch Screen, VM or Remote Desktop|Select Mouse, Touch, VM or Remote Desktop|"
-     "Select Mouse, Touch or VM|Select Control Mode|Select\nControl Mode|Select Mode|Select"},
     {PushButton, "plmain_button_connect", "Connect"},
     {PushButton, "plmain_button_clear", "Clear"},
     {PushButton, "plmain_button_add", "Add"},
@@ -46,6 +44,9 @@ constexpr Row kRows[] = {
     {PushButton, "plmain_button_delete", "Delete|Del"},
     {PushButton, "plmain_button_moveup", "Move Up|Up"},
     {PushButton, "plmain_button_movedown", "Move Down|Down"},
+    {DropList, "plmain_touch_mode",
+     "Select Mouse, Touch Screen, VM or Remote Desktop|Select Mouse, Touch, VM or Remote Desktop|"
+     "Select Mouse, Touch or VM|Select Control Mode|Select\nControl Mode|Select Mode|Select"},
     {StaticText, "plstatus_text"},
     {PushButton, "plstatus_button_cancel", "Cancel"},
 };
@@ -95,8 +96,13 @@ void AddLauncherItems(CPageLayout& page, const CSkinBase& skin, const std::strin
     for (const Choice& choice : GetAudioModeChoices()) AddChoice(item(Item::AudioMode), choice);
     for (const ControlMode& mode : GetControlModes()) AddChoice(item(Item::ControlMode), mode.choice);
 
+    for (int i = 0; CPageLayoutItem* const each = page.GetItemByIndex(i); ++i) {
+        if (each->GetKind() == PushButton) each->GetPushButtonParams()->focusRing = true;
+        if (each->GetKind() == DropList) each->GetDropListParams()->focusRing = true;
+    }
+
     // In the typeface that goes with their height, the captions of this row would all be abbreviated.
-    for (int tag = static_cast<int>(Item::ControlMode); tag <= static_cast<int>(Item::MoveDown); ++tag) {
+    for (int tag = static_cast<int>(Item::Connect); tag <= static_cast<int>(Item::ControlMode); ++tag) {
         page.GetItemByIndex(tag)->GetParams()->textSize = CDPI::Scaled(kButtonTextSize);
     }
 

@@ -23,7 +23,6 @@ enum class Item {
     Password,
     ConnectionMode,
     AudioMode,
-    ControlMode,
     Connect,
     Clear,
     Add,
@@ -31,6 +30,7 @@ enum class Item {
     Delete,
     MoveUp,
     MoveDown,
+    ControlMode,
     // The page that is shown while connecting.
     Status,
     Cancel,

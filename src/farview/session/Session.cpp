@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "farview/base/Variant.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nftcp/client/NfTcpClient.h"
@@ -24,6 +25,7 @@ CSession::CSession(const Program& program, std::unique_ptr<CNfTcpClient> client,
     const bool isOnDesktop = !params_.IsAnyFrontPanel();
     localParams_.Start(isOnDesktop, isOnDesktop,
                        [this] { ForEachWindow([this](Window& window) { localParams_.ReportPowerStatusTo(window); }); });
+    params_.programVersion = kVersion;
     params_.client = client_.get();
     params_.callback = this;
     params_.accessLevel = client_->GetAccessLevel();
@@ -111,7 +113,10 @@ void CSession::OnGuiWindowEvent(Window& window, const VoDivWindowEvent& event) {
     const std::optional<int> number = found != windows_.end() ? found->first : openingNumber_;
     if (!number) return;
     if (event.type == VoDivWindowEvent::Type::SaveSettings) Save();
-    if (event.type == VoDivWindowEvent::Type::Reconnect) ForEachWindow(&Window::DisableReconnectQuestion);
+    if (event.type == VoDivWindowEvent::Type::Reconnect) {
+        ForEachWindow(&Window::DisableReconnectQuestion);
+        ForEachWindow(&Window::KeepRecordings);
+    }
     onEvent_(*number, window, event);
 }
 

@@ -6,10 +6,18 @@
 #include "nfaudioout/recorder/NfAudioRecInstance.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
+namespace {
+
+using Item = CVirtualPreset_item;
+constexpr char kGoesOn[] = "RecordingGoesOn";
+
+}  // namespace
+
 CNfAudioRec::CNfAudioRec() = default;
 CNfAudioRec::~CNfAudioRec() = default;
 
 void CNfAudioRec::Init(const CNfAudioRecSettings& settings) {
+    settings_ = settings.settings;
     CNfAudioRecInstanceSettings each{settings, this};
     if (!settings.folderChoice && !settings.watcher && !settings.noPlaceholder) {
         ownWatcher_ = std::make_unique<CNfRemovableMedia>();
@@ -28,12 +36,26 @@ void CNfAudioRec::Init(const CNfAudioRecSettings& settings) {
         settings.builder->AddParameter(std::move(placeholder));
     }
     for (int i = 0; i < settings.instanceCount; ++i) {
-        if (settings.settings) settings.settings->FindOrAddSection(FormatString("Rec%i", i).c_str());
         each.index = i;
         each.hasStartAll = i == 0;
         each.defaultSource = i < std::ssize(settings.defaultSources) ? settings.defaultSources[i] : "";
         instances_.push_back(std::make_unique<CNfAudioRecInstance>(each));
+        if (CVirtualPreset_section* const section = FindSettings(i)) {
+            instances_.back()->GetParameters().record->SetQuiet(Item::GetInt(section->FindItem(kGoesOn)));
+            section->RemoveItem(kGoesOn);
+        }
         each.recordGrayConditions.AddCondition(NfGray::NotEqual, instances_.back()->GetParameters().startAll, 0);
+    }
+}
+
+CVirtualPreset_section* CNfAudioRec::FindSettings(int index) const {
+    return settings_ ? settings_->FindOrAddSection(FormatString("Rec%i", index).c_str()) : nullptr;
+}
+
+void CNfAudioRec::KeepForNextTime() {
+    for (int i = 0; settings_ && i < std::ssize(instances_); ++i) {
+        if (instances_[i]->GetParameters().record->GetValue() != 0)
+            Item::SetInt(FindSettings(i)->FindOrAddItem(kGoesOn), 1);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "nfgpio/dayparts/NfDaypartItem.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "newframeworklib/tree/NfBuilder.h"
@@ -82,6 +83,10 @@ void CNfDaypartItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* pa
 
 bool CNfDaypartItem::IsEnabled() const {
     return enable_->GetValue() != 0;
+}
+
+bool CNfDaypartItem::IsPlanned() const {
+    return IsEnabled() && std::ranges::any_of(days_, [](const CNfParameter* day) { return day->GetValue() != 0; });
 }
 
 WeeklyTime CNfDaypartItem::GetTime() const {

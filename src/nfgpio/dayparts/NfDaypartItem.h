@@ -28,13 +28,14 @@ public:
     void CreateParameters(CNfBuilder& builder, CGpioWorker& worker);
 
     // --- On the worker ---
-    bool IsEnabled() const;
+    bool IsPlanned() const;  // it is on, and has a day on which it fires
     std::optional<LocalSeconds> Evaluate(const CWallClock::Reading& clock);  // the time for which it is to fire now
     void Fire();
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfDaypartItem"; }
+    bool IsEnabled() const;
     WeeklyTime GetTime() const;
 
     CGpioWorker* worker_ = nullptr;

@@ -37,7 +37,7 @@ void CNfDaypartManager::Init(CNfDaypartManagerSetup setup) {
     events_ = std::move(setup.events);
     builder.SetGroupTitle(MakeTitle("Info"), "daypart_info");
     timeText_ = addText("system_time", "Time", "");
-    enabledText_ = addText("event_info", "Active", kNone);
+    plannedText_ = addText("event_info", "Active", kNone);
     lastText_ = addText("event_last", "Last Event|Last", kNone);
     DeclareEvents(builder, *setup.worker, setup.groupSize);
     setup.worker->AddTimer(kTickMs, [this] { OnTimer(); });
@@ -70,7 +70,7 @@ void CNfDaypartManager::OnTimer() {
     });
     timeText_->SetText(FormatTime(clock.now));
     FireDueEvents(clock);
-    ShowEnabledEvents();
+    ShowPlannedEvents();
 }
 
 // In the order of their times, so that of those in a skipped hour the latest has the last word.
@@ -85,12 +85,12 @@ void CNfDaypartManager::FireDueEvents(const CWallClock::Reading& clock) {
     }
 }
 
-void CNfDaypartManager::ShowEnabledEvents() {
+void CNfDaypartManager::ShowPlannedEvents() {
     std::string letters;
     for (size_t i = 0; i < events_.size(); ++i) {
-        if (events_[i]->IsEnabled()) letters += LetterOf(i);
+        if (events_[i]->IsPlanned()) letters += LetterOf(i);
     }
-    enabledText_->SetText(letters.empty() ? kNone : letters);
+    plannedText_->SetText(letters.empty() ? kNone : letters);
 }
 
 }  // namespace nfgpio

@@ -25,11 +25,11 @@ private:
     void DeclareEvents(CNfBuilder& builder, CGpioWorker& worker, size_t groupSize);
     void OnTimer();
     void FireDueEvents(const CWallClock::Reading& clock);
-    void ShowEnabledEvents();
+    void ShowPlannedEvents();
 
     std::vector<std::unique_ptr<CNfDaypartItem>> events_;
     CWallClock clock_;
-    CNfParameter *timeText_ = nullptr, *enabledText_ = nullptr, *lastText_ = nullptr;
+    CNfParameter *timeText_ = nullptr, *plannedText_ = nullptr, *lastText_ = nullptr;
 };
 
 }  // namespace nfgpio

@@ -20,13 +20,6 @@ bool IsEscape(int key) {
     return key == kKeyEscape && !IsKeyDown(kKeySpace) && !CPhysicalWindow::IsMenuOpen();
 }
 
-bool TakesFocus(const CPageLayoutItem& item) {
-    const ItemKind kind = item.GetKind();
-    const CUiControlBase& control = *item.GetControl();
-    return (kind == ItemKind::EditBox || kind == ItemKind::List || kind == ItemKind::PushButton) &&
-           control.IsVisible() && !control.IsDisabled() && !control.GetRect().IsEmpty();
-}
-
 }  // namespace
 
 CMainWindowParams CDialogWindow::MakeParamsOver(CPhysicalWindow* owner) {
@@ -113,17 +106,6 @@ void CDialogWindow::OnKey(int key) {
     } else if (!isModal_ && IsEscape(key)) {
         OnEscape();
     }
-}
-
-void CDialogWindow::MoveFocus(int step) {
-    std::vector<CVirtualWindow*> controls;
-    for (int i = 0; const CPageLayoutItem* item = GetItemByIndex(i); ++i) {
-        if (TakesFocus(*item)) controls.push_back(item->GetControl());
-    }
-    if (controls.empty()) return;
-    if (step < 0) std::ranges::reverse(controls);
-    const auto focused = std::ranges::find_if(controls, &CVirtualWindow::HasFocus);
-    (controls.end() - focused > 1 ? focused[1] : controls.front())->SetFocus();
 }
 
 }  // namespace nfgui

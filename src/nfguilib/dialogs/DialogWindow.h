@@ -35,7 +35,6 @@ protected:
 
 private:
     void OnKey(int key);
-    void MoveFocus(int step);
 
     std::optional<CMouseBlock> ownerBlock_;
     bool isModal_ = false;

@@ -4,8 +4,20 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "nfguilib/controls/menus/DropList.h"
 
 namespace nfgui {
+namespace {
+
+bool TakesFocus(const CPageLayoutItem& item) {
+    const ItemKind kind = item.GetKind();
+    const bool takesKeys = kind == ItemKind::EditBox || kind == ItemKind::List || kind == ItemKind::PushButton ||
+                           (kind == ItemKind::DropList && item.GetDropListParams()->focusRing);
+    const CUiControlBase& control = *item.GetControl();
+    return takesKeys && control.IsVisible() && !control.IsDisabled() && !control.GetRect().IsEmpty();
+}
+
+}  // namespace
 
 // A control may notify while it is created or drawn, and its owner may then delete the items or the layout.
 template <class Act>
@@ -67,6 +79,17 @@ void CPageLayout::PlaceAll(bool create) {
     ApplyAllRects();
     if (self) RedrawAll(false);
     if (self && create) CreateAllControls();
+}
+
+void CPageLayout::MoveFocus(int step) {
+    std::vector<CVirtualWindow*> controls;
+    for (const auto& item : items_) {
+        if (TakesFocus(*item)) controls.push_back(item->GetControl());
+    }
+    if (controls.empty()) return;
+    if (step < 0) std::ranges::reverse(controls);
+    const auto focused = std::ranges::find_if(controls, &CVirtualWindow::HasFocus);
+    (controls.end() - focused > 1 ? focused[1] : controls.front())->SetFocus();
 }
 
 bool CPageLayout::OnInboundMessage(CControlNotify& notify) {

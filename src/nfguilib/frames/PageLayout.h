@@ -42,6 +42,10 @@ public:
 
     CUiControlParams itemTemplate;  // what the creation record of a new item starts with
 
+    // To the next control that takes the focus, in the order of adding, or with -1 to the one before; at the end it
+    // begins anew. For the Tab key.
+    void MoveFocus(int step);
+
 protected:
     virtual bool OnItemNotify(const CPageLayoutItemNotify& /*notify*/) { return false; }
 

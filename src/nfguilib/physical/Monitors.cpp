@@ -39,6 +39,14 @@ std::optional<Rect> GetPlacementArea(const Rect& rect, unsigned placementFlags) 
     return placementFlags & kPlaceInWorkArea ? monitor->workArea : monitor->area;
 }
 
+Rect GetCentredRect(Size wanted) {
+    const std::optional<Monitor> monitor = GetMonitorRects(GetCursorPos());
+    if (!monitor) return Rect::Of(wanted);
+    const Rect& area = monitor->workArea;
+    const Size size = {std::min(wanted.width, area.width), std::min(wanted.height, area.height)};
+    return Rect::At(area.Centre() - Point{size.width / 2, size.height / 2}, size);
+}
+
 OffMonitorEdges GetOffMonitorEdges(const Rect& rect, unsigned placementFlags) {
     return GetEdgesOutside(rect, GetPlacementArea(rect, placementFlags));
 }

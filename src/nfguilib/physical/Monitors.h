@@ -38,6 +38,9 @@ std::optional<Monitor> GetMonitorRects(Point point);
 
 // The monitor, or its work area, that these PlacementFlags choose for a rectangle.
 std::optional<Rect> GetPlacementArea(const Rect& rect, unsigned placementFlags);
+// For a new window of this size: in the middle of the cursor's monitor, and no larger than its work area.
+Rect GetCentredRect(Size wanted);
+
 OffMonitorEdges GetOffMonitorEdges(const Rect& rect, unsigned placementFlags);
 OffMonitorEdges GetEdgesOutside(const Rect& rect, std::optional<Rect> area);
 unsigned GetEdgesOn(const Rect& rect, const Rect& monitor);  // MonitorEdge bits

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/text/StringHelpers.h"
+
 namespace nfgui {
 namespace {
 
@@ -20,6 +22,26 @@ bool IsWordCharacter(char character) {
            code == '\'' || code == kCent || (code >= kFirstAccented && code != kTimes && code != kDivide);
 }
 
+bool IsNumber(std::string_view word) {
+    return std::ranges::any_of(word, IsDigit) && word.find_first_not_of("0123456789+-.,") == std::string_view::npos;
+}
+
+// The pieces between which a line may end: words, where a number stays with its unit if a line has room for both.
+std::vector<std::string_view> SplitForWrapping(const CTextRuler& ruler, std::string_view text, int width) {
+    std::vector<std::string_view> pieces;
+    for (const std::string_view word : SplitIntoWords(text)) {
+        if (!pieces.empty() && IsNumber(pieces.back())) {
+            const std::string_view both(pieces.back().data(), word.data() + word.size() - pieces.back().data());
+            if (ruler.Measure(both).width <= width) {
+                pieces.back() = both;
+                continue;
+            }
+        }
+        pieces.push_back(word);
+    }
+    return pieces;
+}
+
 // Lays the words of one text into lines; false when a word is too wide or the lines run out.
 bool WrapWords(const CTextRuler& ruler, std::string_view text, Size room, std::string& wrapped) {
     const Size space = ruler.Measure(" ");
@@ -27,7 +49,7 @@ bool WrapWords(const CTextRuler& ruler, std::string_view text, Size room, std::s
     bool fits = true;
     int line = 0, lineWidth = 0;
     wrapped.clear();
-    for (const std::string_view word : SplitIntoWords(text)) {
+    for (const std::string_view word : SplitForWrapping(ruler, text, room.width)) {
         const int width = ruler.Measure(word).width;
         if (width > room.width) fits = false;
         if (lineWidth == 0) {

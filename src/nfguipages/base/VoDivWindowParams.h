@@ -28,6 +28,7 @@ public:
     virtual void SaveGuiSettings() {}  // its place and state, into its settings
     virtual void ToggleExpertMode() {}
     virtual void DisableReconnectQuestion() {}
+    virtual void KeepRecordings() {}               // the next window that has its settings begins anew those that run
     virtual std::string GetPlace() { return {}; }  // where the engine says it stands
 };
 
@@ -110,6 +111,7 @@ struct CVoDivWindowParams {
     int stressPeriodMs = 2500;
 
     // --- This computer's files and sound -----------------------------------------------------------------------------
+    std::string programVersion;  // for the visitors of the local audio's servers
     std::string homeFolder;
     std::string localCopiesFolder;  // every preset that is saved is also kept below it; empty: none is
     uint32_t audioOutMask = ~0U;    // against the bits that the product offers

@@ -116,6 +116,10 @@ void CVoDivWindow::DisableReconnectQuestion() {
     if (context_) context_->params.askBeforeReconnect = false;
 }
 
+void CVoDivWindow::KeepRecordings() {
+    if (parts_) parts_->audio.KeepRecordings();
+}
+
 std::string CVoDivWindow::GetPlace() {
     return parts_ ? parts_->parameters.GetPlace() : "";
 }

@@ -41,6 +41,7 @@ public:
     void SaveGuiSettings() override;
     void ToggleExpertMode() override;
     void DisableReconnectQuestion() override;
+    void KeepRecordings() override;
     std::string GetPlace() override;
 
     bool OnWindowMessage(const WindowMessage& message) override;

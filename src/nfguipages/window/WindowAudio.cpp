@@ -64,6 +64,7 @@ CVoDivLocalAudioSettings CWindowAudio::DescribeLocalAudio() {
                     if (CListeningPost* const post = GetPost(output)) post->SelectSet(set);
                     local_->ShowSet(&set, output);
                 },
+            .programVersion = params.programVersion,
             .serverPort = params.localPort,
             .webPort = params.localWebPort,
             .remoteAudioTitle = params.remoteAudioTitle};
@@ -153,6 +154,10 @@ void CWindowAudio::Tick(int shownVisList) {
 
 void CWindowAudio::SaveSettings() {
     if (local_) local_->SaveSettings();
+}
+
+void CWindowAudio::KeepRecordings() {
+    if (local_) local_->KeepRecordings();
 }
 
 void CWindowAudio::Stop() {

@@ -29,7 +29,8 @@ public:
     void AddRules(CPlaceholders& placeholders);
     void Tick(int shownVisList);  // ten times a second
     void SaveSettings();
-    void Stop();  // for good
+    void KeepRecordings();  // for the next window with these settings, which begins them anew
+    void Stop();            // for good
 
     CVoDivLocalAudio* GetLocalAudio() const { return local_.get(); }  // these two may be null
     CListeningPost* GetPost(int output) const;

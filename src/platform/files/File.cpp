@@ -494,8 +494,19 @@ bool DeleteFile(std::string_view path) {
     return Succeeded(unlink(Resolve(path).c_str()));
 }
 
+// One that looks empty may still hold the locks of files that were in it.
 bool RemoveFolder(std::string_view path) {
-    return Succeeded(rmdir(Resolve(path).c_str()));
+    const std::string native = Resolve(path);
+    if (rmdir(native.c_str()) == 0) return true;
+    if (errno != ENOTEMPTY && errno != EEXIST) return Fail(errno);
+    std::error_code error;
+    std::vector<fs::path> locks;
+    for (fs::directory_iterator entry(native, error), end; !error && entry != end; entry.increment(error)) {
+        if (!entry->path().filename().native().starts_with(kLockFilePrefix)) return Fail(ENOTEMPTY);
+        locks.push_back(entry->path());
+    }
+    for (const fs::path& lock : locks) fs::remove(lock, error);
+    return Succeeded(rmdir(native.c_str()));
 }
 
 bool RemoveFolderTree(std::string_view path) {

@@ -1,6 +1,7 @@
 #include "platform/sound/SoundStream.h"
 
 #include "platform/sound/AlsaSoundStream.h"
+#include "platform/sound/HangProofSoundStream.h"
 #include "platform/sound/SimulatedSound.h"
 #include "platform/sound/SimulatedSoundStream.h"
 
@@ -13,7 +14,8 @@ std::vector<SoundStreamDevice> ListSoundStreamDevices(bool isInput, SoundAccess 
 }
 
 std::unique_ptr<CSoundStream> CSoundStream::Create(const std::string& deviceId) {
-    return deviceId == kSimulatedSoundName ? CreateSimulatedSoundStream() : CreateAlsaSoundStream(deviceId);
+    if (deviceId == kSimulatedSoundName) return CreateSimulatedSoundStream();
+    return std::make_unique<CHangProofSoundStream>(CreateAlsaSoundStream(deviceId));
 }
 
 bool CSoundStream::StartThread(int priority, std::function<bool()> body) {

@@ -61,9 +61,10 @@ public:
     virtual bool IsMapped() const { return false; }                 // it writes into the card's own memory
 
     // Any thread.
-    void SignalStop() { thread_.SignalStop(); }
-    bool HasFailed() const { return hasFailed_; }
-    int GetDelayFrames() const { return delayFrames_; }  // from the callback to the loudspeaker, as last measured
+    virtual void SignalStop() { thread_.SignalStop(); }
+    virtual bool HasFailed() const { return hasFailed_; }
+    virtual bool IsOpening() const { return false; }  // its start has not ended, since the sound server does not answer
+    virtual int GetDelayFrames() const { return delayFrames_; }  // from the callback to the loudspeaker, last measured
 
 protected:
     // The subclass stops the thread in its own destructor. The stream has failed when the body answers false.

@@ -104,7 +104,7 @@ void RemoveDesktopEntry(const DesktopEntry& entry) {
 }
 
 bool OpenDocument(const std::string& path) {
-    const std::string opener = FindProgram("xdg-open");
+    const std::string opener = HasDisplay() ? FindProgram("xdg-open") : "";
     return !opener.empty() && CProcess().Start({.arguments = {opener, path}, .newSession = true});
 }
 

@@ -155,6 +155,11 @@ TEST_F(DrawText, WrapsTheLongestLengthThatHasRoom) {
         EXPECT_EQ(CDrawText::FitText(params_, params_.typeFace, {width, test.lines * 13}, wrapped), test.fits);
         EXPECT_EQ(wrapped, test.wrapped);
     }
+    params_.text.SetN(1, "Power: -4.9 dBr");
+    std::string power;
+    EXPECT_TRUE(CDrawText::FitText(params_, params_.typeFace,
+                                   {CDrawText::GetTextSize(params_, "Power: -4.9").width + 3, 26}, power));
+    EXPECT_EQ(power, "Power:\n-4.9 dBr");
     EXPECT_EQ(CDrawText::SplitWords("a  b "), (std::vector<std::string_view>{"a", "", "b"}));
 }
 

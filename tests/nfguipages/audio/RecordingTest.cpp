@@ -86,6 +86,12 @@ TEST_F(ClientRecording, ThePageRecordsTheChosenSetIntoTheChosenFolderUntilTheLin
     ASSERT_TRUE(file);
     std::vector<int32_t> frames(2 * 6000);
     EXPECT_EQ(file->Read(frames.data(), 6000), 5000);
+
+    main->KeepRecordings();  // before a reconnection
+    Open();
+    EXPECT_TRUE(Shows("rec_status_0", "Starting..."));
+    Open();
+    EXPECT_EQ(Local("record_0").GetValue(), 0);
 }
 
 TEST_F(ClientRecording, TheMicrophoneIsOpenOnlyWhileItIsChosenInThisWindowAndUsed) {

@@ -88,6 +88,11 @@ TEST_F(Navigation, TheHistoryHoldsEachPageOnce) {
     EXPECT_EQ(History(), " >station input");
     EXPECT_EQ(page->GetTitle().Get(0), "station");
     Visit(2);
+    adjusted = &tree["gain"];
+    SetPendingPage(&Describe(PageKind::Adjust));
+    Settle();
+    Use(Crumb::Back);
+    EXPECT_EQ(page->GetTitle().Get(0), "clipper") << "the page from which the slider was opened";
     Use(Crumb::Forward);
     EXPECT_EQ(History(), " station clipper >input");
 

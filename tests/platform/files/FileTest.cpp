@@ -136,6 +136,9 @@ TEST_F(File, RemovingATreeLeavesLinkedFoldersAndHome) {
     Put("tree/sub/y");
     std::filesystem::create_directory_symlink(folder_ + "/keep", folder_ + "/tree/link");
     EXPECT_FALSE(RemoveFolder("tree"));
+    ASSERT_TRUE(MakeFolders("empty"));
+    { const CFileLock leavesItsFile("empty/settings"); }
+    EXPECT_TRUE(RemoveFolder("empty"));
     EXPECT_TRUE(RemoveFolderTree("tree"));
     EXPECT_FALSE(RemoveFolderTree(""));
     EXPECT_FALSE(RemoveFolderTree("."));

@@ -91,6 +91,7 @@ void CAsyncTcpConnection::Connect(const std::string& host, int port) {
     Reset();
     if (!socket_.Open(platform::CSocket::Kind::Tcp)) return Fail("creating socket", socket_.GetLastError());
     if (host.empty()) return Fail("empty hostname", platform::socket_error::kHostNotFound);
+    if (port < 0 || port > 0xFFFF) return Fail("invalid port", platform::socket_error::kInvalid);
     socket_.SetBlocking(false);
     socket_.SetKeepAlive(true);
     if (bindAddress_ != 0 && !socket_.Bind({bindAddress_, 0})) return Fail("binding", socket_.GetLastError());

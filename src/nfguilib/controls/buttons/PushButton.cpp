@@ -184,12 +184,14 @@ void CPushButton::OnRelease(Point point) {
     HitTest(point) ? CompleteClick(true, true) : SetPressState(PressState::Cancelled);
 }
 
-void CPushButton::OnKeyDown(int key) {
-    if (IsDisabled() || !IsVisible() || (key != kKeyReturn && key != kKeySpace)) return;
+// True for a key that works the button, which is then no shortcut of its owner.
+bool CPushButton::OnKeyDown(int key) {
+    if (IsDisabled() || !IsVisible() || (key != kKeyReturn && key != kKeySpace)) return false;
     const Watched self(this);
     isSpaceHeld_ = key == kKeySpace;
     SetPressState(PressState::Pressed);
     if (self && key == kKeyReturn) CompleteClick(false, params_.buttonMode == ButtonMode::Push);
+    return true;
 }
 
 void CPushButton::OnKeyUp(int key) {
@@ -232,8 +234,7 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
             if (IsPressed()) SetPressState(PressState::Held, &pressDevice_);
             break;
         case GM_KEYDOWN:
-            OnKeyDown(static_cast<int>(message.value));
-            break;
+            return OnKeyDown(static_cast<int>(message.value));
         case GM_KEYUP:
             OnKeyUp(static_cast<int>(message.value));
             break;

@@ -81,7 +81,7 @@ private:
     void OnPress(const WindowMessage& message);
     void OnMove(const WindowMessage& message);
     void OnRelease(Point point);
-    void OnKeyDown(int key);
+    bool OnKeyDown(int key);
     void OnKeyUp(int key);
     void OnSetting(const WindowMessage& message);
     void CompleteClick(bool mayToggle, bool reportClick);

@@ -277,6 +277,11 @@ bool CDropList::OnMessage(const WindowMessage& message) {
         case GM_MOUSELEAVE:
             SetFlag(DrawFlag::kHovered, message.code == GM_MOUSEENTER && !menu_.IsOpen());
             break;
+        case GM_FOCUS:
+            if (params_.focusRing) SetFlag(DrawFlag::kFocusRing, message.value == 1);
+            break;
+        case GM_KEYDOWN:
+            return OnKeyDown(static_cast<int>(message.value));
         case GM_MOUSEWHEEL:
             if (!params_.wheelEnabled || !OnWheel(message)) break;
             message.SetResult(1);
@@ -285,6 +290,13 @@ bool CDropList::OnMessage(const WindowMessage& message) {
             OnSetting(message);
     }
     return false;
+}
+
+bool CDropList::OnKeyDown(int key) {
+    if (!params_.focusRing || (key != kKeyUp && key != kKeyDown) || IsDisabled() || menu_.IsOpen()) return false;
+    Step(false, key == kKeyUp ? -1 : 1);
+    Present();
+    return true;
 }
 
 void CDropList::OnSetting(const WindowMessage& message) {

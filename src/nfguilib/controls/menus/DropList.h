@@ -24,7 +24,8 @@ struct CDropListParams : CUiControlParams {
     Element menuFrameElement = Element::Default;
     bool openUpward = false;
     bool noOpenOnPress = false;
-    Size handoff = {4, 4};  // a press that stays within this box is not handed to the menu
+    bool focusRing = false;  // with the focus it shows one, and the keys Up and Down choose
+    Size handoff = {4, 4};   // a press that stays within this box is not handed to the menu
 };
 
 // A face that shows the current entry, and a menu under it to choose another.
@@ -78,6 +79,7 @@ private:
     void OnMove(Point point);
     void OnRelease(Point point, bool isLeft);
     bool OnWheel(const WindowMessage& message);
+    bool OnKeyDown(int key);
     void OnSetting(const WindowMessage& message);
     void SetFlag(uint32_t flag, bool on);  // shows a change
     void Refresh(bool present);

@@ -295,6 +295,7 @@ void CVoDivAudio_AI::MeasureLatency() {
 
 CStringAbbr CVoDivAudio_AI::MakeStatusText() {
     const char* const idleReason = idleReason_;
+    if (device_.IsOpening()) return MakeTitle("The sound system of this computer does not answer|No answer");
     if (!idleReason && device_.IsOpen()) return path_.GetStatusText();
     CStringAbbr text;
     text.Add(idleReason ? idleReason : device_.GetStatusText());

@@ -111,6 +111,7 @@ void CVoDivLocalAudio::DeclareServers() {
 void CVoDivLocalAudio::FinalizeTree() {
     CNfProductInfo& product = tree_.GetProductInfo();
     product.productName = product.modelTitle = MakeTitle("Farview");
+    product.version = settings_.programVersion;
     product.hostName = settings_.client->GetProductInfo().hostName;
     product.flags = (product.flags & ~NfProduct::FlagA) | NfProduct::FlagB;
     product.productInfoValue = 2;

@@ -26,7 +26,8 @@ public:
     void AddSet(CNfAudioSet& set);
     void FillPatchPoints();
     void SaveSettings() { tree_.SaveState(); }  // into the section
-    void Stop();                                // ends its threads; the parameters stay for the pages
+    void KeepRecordings() { recorders_.KeepForNextTime(); }
+    void Stop();  // ends its threads; the parameters stay for the pages
 
     void ApplyPatchPoint() { patchPoint_.ApplyPatchPoint(); }
     void ShowSet(const CNfAudioSet* set, ClientOutput output);

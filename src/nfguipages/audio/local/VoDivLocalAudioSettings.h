@@ -35,6 +35,7 @@ struct CVoDivLocalAudioSettings {
     // On the GUI thread: somebody has chosen that set for that output in the local tree.
     std::function<void(ClientOutput output, CNfAudioSet& set)> playSet;
 
+    std::string programVersion;
     int serverPort = 7400, webPort = 7480;  // the first ones tried; 0: the system chooses
     int outboundConnectionCount = 3;
 

@@ -11,7 +11,8 @@ namespace nfgui {
 class CClientRecorders : public CWatchable {
 public:
     void Init(CNfBuilder& tree, const CVoDivLocalAudioSettings& settings);  // in the tree's current core
-    void Stop();                                                            // returns when the files are complete
+    void KeepForNextTime() { recorders_.KeepForNextTime(); }
+    void Stop();  // returns when the files are complete
 
 private:
     void Browse(CNfParameter& folder);

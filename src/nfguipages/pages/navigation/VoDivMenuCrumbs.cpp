@@ -163,8 +163,13 @@ void CVoDivMenuCrumbs::ShowHistoryList() {
 
 // --- The buttons -----------------------------------------------------------------------------------------------------
 
+// From a menu or an adjust page, which the history leaves out, it is the page from which that was opened.
+int CVoDivMenuCrumbs::GetBackPosition(const Path& path) const {
+    return path.EndsAt(Crumb::Page) ? position_ - 1 : position_;
+}
+
 bool CVoDivMenuCrumbs::CanUse(Crumb crumb, const Path& path) const {
-    if (crumb == Crumb::Back) return path.Reaches(Crumb::Page) ? position_ > 0 : !history_.empty();
+    if (crumb == Crumb::Back) return GetBackPosition(path) >= 0;
     if (crumb == Crumb::Forward) return position_ + 1 < std::ssize(history_);
     return path.Reaches(crumb) && !path.EndsAt(crumb);
 }
@@ -233,7 +238,7 @@ void CVoDivMenuCrumbs::DestroyButtons() {
 void CVoDivMenuCrumbs::Navigate(Crumb crumb) {
     const Path path = GetPath();
     if (!CanUse(crumb, path)) return;
-    if (crumb == Crumb::Back) return GoToHistory(path.Reaches(Crumb::Page) ? position_ - 1 : position_);
+    if (crumb == Crumb::Back) return GoToHistory(GetBackPosition(path));
     if (crumb == Crumb::Forward) return GoToHistory(position_ + 1);
 
     CVoDivNavigation& navigation = host_->GetNavigation();

@@ -52,6 +52,7 @@ private:
     Path GetPath() const;
     void RefreshHistory();
     void NoteVisit(const Path& path);
+    int GetBackPosition(const Path& path) const;  // in the history; -1: there is nothing to go back to
     bool CanUse(Crumb crumb, const Path& path) const;
     void PlaceButton(Crumb crumb, const Rect& cell, const Path& path);
     void ShowHistoryList();

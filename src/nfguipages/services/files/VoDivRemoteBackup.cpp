@@ -159,8 +159,10 @@ void CVoDivRemoteBackup::Restore() {
     const std::string path = PickArchive(CFilePicker::Mode::Open, "Select source file for Restore", "");
     if (!self || path.empty()) return;
 
-    const std::string question =
-        GetFileNamePart(path) + "\n\nAre you sure you want to upload and\napply this configuration file?";
+    const std::string question = GetFileNamePart(path) +
+                                 "\n\nAre you sure you want to upload and\napply this configuration file?\n\n"
+                                 "The engine then restarts: it is silent for some seconds,\n"
+                                 "and this connection ends. Reconnect afterwards.";
     if (GlMessageBox(question, "Restore Configuration", kBoxYesNo, &site_.window) != kResultYes || !self) return;
     std::string reason;
     if (!SendRestoreFile(path, reason)) GlMessageBox(reason, "Upload Error", kBoxOk | kBoxWarning, &site_.window);

@@ -18,7 +18,7 @@
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/files/KnownFolders.h"
-#include "platform/system/Process.h"
+#include "platform/system/DesktopEntries.h"
 #include "platform/threads/Clock.h"
 
 namespace nfgui {
@@ -53,10 +53,7 @@ bool IsOnThisComputer(const CNfTcpClient& engine) {
 }
 
 void OpenDocument(const std::string& path) {
-    const std::string viewer = platform::HasDisplay() ? platform::FindProgram("xdg-open") : "";
-    if (viewer.empty() || !platform::CProcess().Start({.arguments = {viewer, path}, .newSession = true})) {
-        DebugPrintLine("Nothing opens %s", path.c_str());
-    }
+    if (!platform::OpenDocument(path)) DebugPrintLine("Nothing opens %s", path.c_str());
 }
 
 std::string PickTransferFile(CFilePicker::Mode mode, const CNfFileTransferDescriptor& request, const std::string& name,
