@@ -124,9 +124,13 @@ void CCorvex::OnProductInfo(CNfProductInfo& info) {
 
 bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& /*errorText*/) {
     deviceAtStart_ = GetCfgString("asio_device", "");
-    // Engines in consoles often run side by side, and would all crowd onto the same cores.
+    // With four cores, core 1 is the audio driver's.
+    const bool hasFour = platform::ProcessorCount() == 4;
+    CNfPbAudioASIO::SetThreadTuning(hasFour && platform::IsRealtimeProcess() ? 7 : 0, hasFour ? 2 : 0);
+    // Engines in consoles often run side by side. Their audio threads share a core well, with an eighth of it each, but
+    // the rest would crowd onto the same three.
     const bool pinsThreads = platform::ProcessorCount() >= 4 && !IsCommandLineTest();
-    if (pinsThreads && platform::ProcessorCount() == 4) ShareFourProcessors();
+    if (pinsThreads && hasFour) KeepOthersOnFirstCore();
     const CCorvexInst::Setup setup{.sampleRate = FindProgrammeRate(),
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
@@ -149,18 +153,16 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& /*errorText*/) {
     return true;
 }
 
-// Core 1 is the audio driver's, 2 and 3 belong to the generator's workers, and everything else stays on core 0.
-void CCorvex::ShareFourProcessors() {
-    constexpr uint64_t kDriverMask = 2, kOthersMask = 1;
-    constexpr int kDriverPriority = 7, kTimerPriority = 6, kIdlePriority = -15;
-    const bool isRealtime = platform::IsRealtimeProcess();
-    CNfPbAudioASIO::SetThreadTuning(isRealtime ? kDriverPriority : 0, kDriverMask);
+// Of four: 1 is the audio driver's, 2 and 3 belong to the generator's workers.
+void CCorvex::KeepOthersOnFirstCore() {
+    constexpr uint64_t kOthersMask = 1;
+    constexpr int kTimerPriority = 6, kIdlePriority = -15;
     SetDefaultThreadAffinity(kOthersMask);
     CSimpleThreadManager::Get().ApplyDefaultAffinity();
     CTimerManager& timers = CTimerManager::Get();
     timers.SetDefaultAffinity(kOthersMask);
     timers.ApplyDefaultAffinity();
-    if (!isRealtime) return;
+    if (!platform::IsRealtimeProcess()) return;
     timers.SetThreadPriorityCode(kTimerPriority);
     serverThreadSettings.networkPriority = serverThreadSettings.transportPriority = kIdlePriority;
     serverThreadSettings.compression = false;

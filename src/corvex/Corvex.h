@@ -70,7 +70,7 @@ public:
     const std::vector<std::string>& GetOverruledOptions() const { return overruledOptions_; }
 
 private:
-    static void ShareFourProcessors();
+    static void KeepOthersOnFirstCore();
     int FindProgrammeRate();
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();

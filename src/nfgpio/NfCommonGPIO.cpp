@@ -1,6 +1,7 @@
 #include "nfgpio/NfCommonGPIO.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "aoip/SxRPNf.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -144,13 +145,13 @@ void CNfCommonGPIO::CreateGpos() {
     gpos_->Init(std::move(gpos));
 }
 
-// The contacts of other devices are high while they are open. That we hear of it after a start must not pass for a
-// change.
+// The contacts of other devices are high while they are open. Without a device a port is what routing controllers make
+// of it, and that begins low.
 void CNfCommonGPIO::PutSxInputsAtRest() {
     for (int i = 0; i < kPinsPerPort * std::ssize(sxPorts_); ++i) {
-        const bool isHigh = !sxPorts_[i / kPinsPerPort]->GetSourceAddress().GetValueText().empty();
-        setup_.sxGpio->SetBit(i, false, isHigh, 0);
-        gpis_->GetItem(sxInputs_[i])->SetLevelAtRest(isHigh);
+        const bool hasDevice = !sxPorts_[i / kPinsPerPort]->GetSourceAddress().GetValueText().empty();
+        setup_.sxGpio->SetAtRest(i, hasDevice);
+        gpis_->GetItem(sxInputs_[i])->SetAtRest(hasDevice, !hasDevice);
     }
 }
 
@@ -159,7 +160,6 @@ void CNfCommonGPIO::Finalize() {
     if (gpis_) gpis_->Finalize();
     if (gpos_) gpos_->Finalize();
     if (dayparts_) dayparts_->BindActions();
-    isFinal_ = true;
 }
 
 // --- Levels ---
@@ -184,11 +184,12 @@ void CNfCommonGPIO::OnGpoOutputsChanged(CNfGpoManager&) {
 // The levels are read here: a pulse may be over before the worker comes to it.
 void CNfCommonGPIO::OnSxGpioChanged(aoip::CSxGPIO& gpio) {
     setup_.routing->WakeServer();
-    if (!isFinal_) return;
-    std::vector<bool> levels(kPinsPerPort * setup_.sxGpiPorts);
-    for (int i = 0; i < std::ssize(levels); ++i) levels[i] = gpio.GetBit(i, false);
+    std::vector<std::optional<bool>> levels(kPinsPerPort * setup_.sxGpiPorts);
+    for (int i = 0; i < std::ssize(levels); ++i) levels[i] = gpio.GetReading(i);
     worker_.Post([this, levels] {
-        for (size_t i = 0; i < sxInputs_.size(); ++i) gpis_->SetInput(sxInputs_[i], levels[i]);
+        for (size_t i = 0; i < sxInputs_.size(); ++i) {
+            if (levels[i]) gpis_->SetInput(sxInputs_[i], *levels[i]);
+        }
     });
 }
 

@@ -108,7 +108,6 @@ private:
     std::vector<int> localInputs_, sxInputs_;  // positions in the GPI manager's list
     std::vector<const CNfGpoDest*> localOutputs_, sxOutputs_;
     std::vector<const aoip::CSxRPNf_GPO_Params*> sxPorts_;  // of the inputs
-    std::atomic<bool> isFinal_{false};                      // before, the network's bits are half set
     CGpioWorker worker_;                                    // the last member: its thread uses the others
 };
 

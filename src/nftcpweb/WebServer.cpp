@@ -104,6 +104,14 @@ int IgnoreMessage(const mg_connection*, const char*) {
     return 1;
 }
 
+// The library starts its threads itself, past the defaults of this program.
+void* OnThread(const mg_context*, int /*kind*/) {
+    if (const uint64_t mask = GetDefaultThreadAffinity(); mask != 0) {
+        (void)platform::SetThreadAffinity(platform::CurrentThreadId(), mask);
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 struct CWebServer::Impl {
@@ -144,6 +152,7 @@ bool CWebServer::Start(const Setup& setup, CWebRequestHandler& handler) {
                              "",
                              nullptr};
     mg_callbacks callbacks = {};
+    callbacks.init_thread = OnThread;
     callbacks.init_connection = OnConnected;
     callbacks.begin_request = OnBeginRequest;
     callbacks.log_message = IgnoreMessage;

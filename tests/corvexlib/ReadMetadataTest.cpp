@@ -3,6 +3,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/net/RawPeer.h"
+#include "stereogen/rds/text/RdsCharset.h"
 #include "support/TempFolder.h"
 
 namespace {
@@ -38,6 +39,11 @@ TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
         builder.FindParameterByName("md_template")->SetValueText(nullptr, c.pattern);
         EXPECT_TRUE(WaitUntil([&] { return target->GetValueText() == c.text; })) << target->GetValueText();
     }
+
+    ASSERT_TRUE(platform::WriteWholeFile(file, "Dvo\xC5\x99\xC3\xA1k: \xD0\x96 \xC4\x8C!"));
+    builder.FindParameterByName("md_template")->SetValueText(nullptr, "%title%");
+    EXPECT_TRUE(WaitUntil([&] { return Utf8TextToRds(target->GetValueText()) == "Dvo\xDA\x80k\\: ? \xCB!"; }))
+        << target->GetValueText();
 
     // Written twice within one tick of the file system's clock.
     const std::string next = "c:\\automation\\next.txt";

@@ -46,16 +46,24 @@ TEST_F(Contacts, EachFunctionActsOnceOnEachChange) {
     }
 }
 
-TEST_F(Contacts, AtTheStartOnlyClosedOnesAct) {
-    Engine().Set("gpi_A_action_sel=gpi_CVX_proc_preset;gpi_A_state0=Day;gpi_A_state1=Night;gpi_enable=1");
-    for (const char* const options : {"gpi_A_latch=1", "gpi_A_trig=1", "gpi_A_latch=0", "gpi_A_trig=0"}) {
-        Engine().Set(options);
+TEST_F(Contacts, AfterARestartTheFirstReadingActsWhicheverItIs) {
+    const struct {
+        const char *settings, *levels, *done;
+    } cases[] = {
+        {"gpi_A_action_sel=gpi_CVX_proc_preset;gpi_A_state0=Day;gpi_A_state1=Night", "001", "Day,,Night,"},
+        {"gpi_A_trig=0", "110", "Night,,Day,"},
+        {"gpi_A_trig=1", "001", "Night,,Day,"},
+        {"gpi_A_trig=0;gpi_A_latch=1", "0010", "Day,,,Night,"},
+        {"gpi_A_latch=0;gpi_A_action_sel=play;gpi_A_state1=toggle_state", "1101", ",,,play=1,"},  // held meanwhile
+    };
+    Engine().Set("gpi_enable=1");
+    for (const auto& c : cases) {
+        Engine().Set(c.settings);
         Restart();
-        EXPECT_EQ(Engine().Step() + Work("00"), ",,") << options;
+        Engine().Set("gpi_B_trig=1;gpi_B_trig=0");
+        EXPECT_EQ(Engine().Step(), "") << "no reading yet";
+        EXPECT_EQ(Work(c.levels), c.done) << c.settings;
     }
-    Restart();
-    EXPECT_EQ(Work("11"), "Night,,");
-    EXPECT_EQ(Engine().Shown("gpi_A_status"), "HI: Night");
 }
 
 TEST_F(Contacts, ChoicesFollowTheirNamesAndNeverSlipToANeighbour) {
@@ -108,15 +116,25 @@ TEST_F(Contacts, ShortPulseFromTheNetworkActsAndOutputsGoThere) {
     EXPECT_TRUE(done.starts_with("play=1")) << done;
 }
 
-TEST_F(Contacts, PortThatFollowsADeviceRestsHighAndItsFirstClosureActs) {
-    Engine().Set("sxrp_gpo1_srca=21;gpi_SX1A_action_sel=gpi_CVX_proc_preset;gpi_SX1A_state0=Day;gpi_SX1A_state1=Night");
-    Engine().Set("gpi_SX1B_action_sel=wake;gpi_SX1B_state1=trig;gpi_enable=1");
+TEST_F(Contacts, OfTheNetworkActWhenTheyAreToldAfterARestart) {
+    const auto tell = [this](int pin, bool level) {
+        Engine().network.SetBit(pin, false, level, 0);
+        std::string done;
+        EXPECT_TRUE(WaitUntil([&] { return !(done += Engine().Step()).empty(); }));
+        return done;
+    };
+    Engine().Set("gpi_SX1A_action_sel=gpi_CVX_proc_preset;gpi_SX1A_state0=Day;gpi_SX1A_state1=Night;gpi_enable=1");
+    Engine().Set("gpi_SX1B_action_sel=play;gpi_SX1B_state1=toggle_state");
     Restart();
-    for (const int pin : {0, 1}) Engine().network.SetBit(pin, false, true, 0);  // as the router does when it starts
-    Engine().network.SetBit(0, false, false, 0);
-    std::string done;
-    EXPECT_TRUE(WaitUntil([&] { return !(done += Engine().Step()).empty(); }));
-    EXPECT_EQ(done, "Day");
+    EXPECT_EQ(tell(0, false), "Day") << "a controller repeats what the port is at after a start";
+    EXPECT_EQ(tell(1, true), "play=1") << "the first press";
+
+    Engine().Set("sxrp_gpo1_srca=21");
+    Restart();
+    EXPECT_EQ(Engine().network.GetPortBits(0, false), 0b11111) << "open contacts of a device are high";
+    EXPECT_EQ(tell(0, true), "Night");
+    Engine().network.SetBit(1, false, true, 0);  // where it was before
+    EXPECT_EQ(tell(0, false), "Day");
 }
 
 TEST_F(Contacts, OutputsFollowAlarmsOverARestart) {

@@ -9,7 +9,8 @@ bool CSxGPIObit::Set(bool value, int durationMs, platform::TickMs now) {
     isFresh_ = true;
     dueTick_ = now + durationMs;
     restoreValue_ = !value;
-    return std::exchange(state_, value) != value;
+    const bool isFirst = !std::exchange(isTold_, true);
+    return std::exchange(state_, value) != value || isFirst;
 }
 
 bool CSxGPIObit::Expire(platform::TickMs now) {
@@ -50,6 +51,18 @@ bool CSxGPIO::SetBit(int index, bool engineToNetwork, bool value, int durationMs
         return false;
     hasChanged_ = true;
     return true;
+}
+
+std::optional<bool> CSxGPIO::GetReading(int index) const {
+    const std::lock_guard lock(mutex_);
+    const std::vector<CSxGPIObit>& bits = bits_[false];
+    if (index < 0 || index >= std::ssize(bits) || !bits[index].IsTold()) return std::nullopt;
+    return bits[index].Get();
+}
+
+void CSxGPIO::SetAtRest(int index, bool value) {
+    const std::lock_guard lock(mutex_);
+    if (index >= 0 && index < std::ssize(bits_[false])) bits_[false][index].Rest(value);
 }
 
 int CSxGPIO::CountPorts(bool engineToNetwork) const {

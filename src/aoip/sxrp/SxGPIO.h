@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "nfcommonlib/timers/UtilityTimer.h"
@@ -12,7 +13,8 @@ class CSxGPIO;
 
 class CSxGPIO_Callback {
 public:
-    // Bits of either direction have changed. On the timer's thread, at most every 10 ms, with no lock held.
+    // Bits of either direction have changed, or were set for the first time. On the timer's thread, at most every 10
+    // ms, with no lock held.
     virtual void OnSxGpioChanged(CSxGPIO& gpio) = 0;
 
 protected:
@@ -23,11 +25,13 @@ protected:
 class CSxGPIObit {
 public:
     bool Get() const { return state_; }
-    bool Set(bool value, int durationMs, platform::TickMs now);  // true when the level has changed
+    bool IsTold() const { return isTold_; }                      // somebody has set it
+    bool Set(bool value, int durationMs, platform::TickMs now);  // true when that is news
     bool Expire(platform::TickMs now);                           // true when a pulse has ended
+    void Rest(bool value) { state_ = isTold_ ? state_ : value; }
 
 private:
-    bool state_ = false, isPulsing_ = false, restoreValue_ = false;
+    bool state_ = false, isTold_ = false, isPulsing_ = false, restoreValue_ = false;
     bool isFresh_ = false;  // a pulse outlives one tick of the timer, or the engine would never see a short one
     platform::TickMs dueTick_ = 0;
 };
@@ -46,7 +50,11 @@ public:
 
     bool GetBit(int index, bool engineToNetwork) const;
     uint8_t GetPortBits(int port, bool engineToNetwork) const;                 // pin A is bit 0
-    bool SetBit(int index, bool engineToNetwork, bool value, int durationMs);  // 0 ms: for good; true when it changed
+    bool SetBit(int index, bool engineToNetwork, bool value, int durationMs);  // 0 ms: for good; true when it is news
+
+    // What the network has told of a contact; none before that, when it only reads as it is taken to rest.
+    std::optional<bool> GetReading(int index) const;
+    void SetAtRest(int index, bool value);
 
     int NetworkToEnginePorts() const { return CountPorts(false); }
     int EngineToNetworkPorts() const { return CountPorts(true); }

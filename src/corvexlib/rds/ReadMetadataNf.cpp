@@ -10,7 +10,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/ForeignFile.h"
-#include "platform/text/TextCodec.h"
+#include "stereogen/rds/text/RdsCharset.h"
 #include "stereogen/rds/text/RdsExpander.h"
 
 namespace {
@@ -108,7 +108,7 @@ void CReadMetadataNf::OnTimer(CUtilityTimer*) {
         std::string line;
         if (isUrl ? ReadUrl(location, line) : ReadFile(location, line)) {
             CutAtLineEnd(line);
-            line_ = platform::IsValidUtf8(line) ? platform::TextFromUtf8(line) : line;
+            line_ = Utf8TextForSetting(line);
             hasLine_ = true;
         }
     }

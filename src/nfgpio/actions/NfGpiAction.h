@@ -10,7 +10,7 @@ class CNfParameter;
 namespace nfgpio {
 
 struct ExecuteFlags {
-    bool force = false;    // the state is applied although it has not changed: GPI was switched on
+    bool force = false;  // the state is applied though nothing has changed: GPI was switched on, or the engine started
     bool latched = false;  // the input is in latch mode
 };
 

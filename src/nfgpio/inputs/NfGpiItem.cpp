@@ -59,9 +59,7 @@ CNfParameter* CNfGpiItem::CreateLatch(CNfBuilder& builder) {
 }
 
 void CNfGpiItem::Start(bool isEnabled) {
-    physical_ = ReadPhysicalState();
-    if (level_) lastLatchInput_ = physical_;
-    output_ = lastApplied_ = physical_ && !IsLatchActive();
+    TakeAsItIs();
     SetEnabled(isEnabled);
     if (isEnabled) UpdateLogicalState();
     UpdateStateTitles();
@@ -78,24 +76,33 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
 // --- States ---
 
 void CNfGpiItem::SetLevel(bool level) {
-    level_ = level;
-    EvaluateInput();
+    const bool hasMoved = std::exchange(level_, level) != level;
+    const bool isFirst = !std::exchange(isRead_, true);
+    if (!isFirst || (isVirtual_ && hasMoved)) return EvaluateInput();
+    TakeAsItIs();
+    Apply(false);
 }
 
 bool CNfGpiItem::ReadPhysicalState() const {
-    return level_.value_or(false) != (invert_->GetValue() != 0);
+    return level_ != (invert_->GetValue() != 0);
 }
 
 void CNfGpiItem::EvaluateInput() {
-    physical_ = ReadPhysicalState();
-    const bool output = DoLatch(physical_);
-    if (std::exchange(output_, output) != output) Apply(false);
+    if (!isRead_) return TakeAsItIs();
+    const bool input = ReadPhysicalState();
+    const bool output = DoLatch(input);
+    physical_ = input;
+    if (std::exchange(output_, output) != output) Apply(true);
 }
 
-// The latch turns over when the button is let go. The first reading is where the button rests.
+void CNfGpiItem::TakeAsItIs() {
+    physical_ = ReadPhysicalState();
+    output_ = IsLatchActive() ? latched_ : physical_;
+}
+
+// The latch turns over when the button is let go.
 bool CNfGpiItem::DoLatch(bool input) {
-    const bool isReleased = lastLatchInput_ == true && !input;
-    if (level_) lastLatchInput_ = input;
+    const bool isReleased = physical_ && !input;
     if (!IsLatchActive()) return input;
     if (isReleased) {
         latched_ = !latched_;
@@ -108,11 +115,12 @@ bool CNfGpiItem::IsLatchActive() const {
     return latch_ && latch_->GetValue() != 0;
 }
 
-void CNfGpiItem::Apply(bool force) {
-    if (isEnabled_ && (output_ != lastApplied_ || force)) {
-        lastApplied_ = output_;
+void CNfGpiItem::Apply(bool isChange) {
+    isRead_ |= isVirtual_;  // who switches GPI on means it as it stands
+    if (isEnabled_) {
         logical_ = output_;
-        if (selectors.Execute(output_, {.force = force, .latched = IsLatchActive()})) UpdateLogicalState();
+        const ExecuteFlags flags{.force = !isChange, .latched = IsLatchActive()};
+        if (!isRead_ || selectors.Execute(output_, flags)) UpdateLogicalState();
     }
     UpdateStatus();
 }

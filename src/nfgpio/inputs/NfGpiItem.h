@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,14 +29,18 @@ public:
     void SetDefaultTitles(int index);
     void CreateParameters(CNfBuilder& builder, CGpioWorker& worker, CNfParameter& gpiEnable);
 
-    // Takes the stored settings, with the contact at rest, and runs no action: a restart is no news from the studio.
-    void SetLevelAtRest(bool level) { level_ = level; }  // where that is known; else it is low until the first reading
-    void Start(bool isEnabled);
+    // How it is shown until its first reading; low unless told. A virtual contact really is there, so the first level
+    // that differs is somebody who works it, and not where another one was left.
+    void SetAtRest(bool level, bool isVirtual) {
+        level_ = level;
+        isVirtual_ = isVirtual;
+    }
+    void Start(bool isEnabled);  // takes the stored settings, and runs no action
 
     // --- On the worker ---
-    void SetLevel(bool level);
+    void SetLevel(bool level);  // a reading. The first one acts whichever it is: the contact may have moved before
     void SetEnabled(bool isEnabled);
-    void Apply(bool force);  // runs the choice of the present state, unless that was the last one to run
+    void Apply(bool isChange);  // runs the choice of the present state, once there was a reading
     void OnTimer();
     CNfGpiAction* GetSelectedAction() const { return selectors.GetSelectedAction(); }
     bool GetPhysicalState() const { return physical_; }
@@ -49,6 +52,7 @@ private:
     CNfParameter* CreateLatch(CNfBuilder& builder);
     bool ReadPhysicalState() const;
     void EvaluateInput();
+    void TakeAsItIs();
     bool DoLatch(bool input);
     bool IsLatchActive() const;
     void FollowSelectedAction();
@@ -62,10 +66,8 @@ private:
 
     bool isEnabled_ = false;
     CNfGpiAction* activeAction_ = nullptr;
-    std::optional<bool> level_;           // none before the first reading
-    std::optional<bool> lastLatchInput_;  // likewise
+    bool level_ = false, isRead_ = false, isVirtual_ = false;
     bool physical_ = false, latched_ = false, output_ = false, logical_ = false;
-    bool lastApplied_ = false;
     std::atomic<bool> isStatusStale_{false};
 };
 

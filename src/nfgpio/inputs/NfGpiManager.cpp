@@ -118,7 +118,7 @@ void CNfGpiManager::OnEnableChanged(bool isEnabled) {
     if (std::exchange(isEnabled_, isEnabled) == isEnabled) return;
     UpdateGraySources();
     for (const auto& item : items_) item->SetEnabled(isEnabled);
-    for (const auto& item : items_) item->Apply(true);
+    for (const auto& item : items_) item->Apply(false);
 }
 
 void CNfGpiManager::OnTimer() {

@@ -77,6 +77,19 @@ std::string Utf8TextToRds(std::string_view text) {
     return UnicodeTextToRds(platform::IsValidUtf8(text) ? std::string(text) : platform::Utf8FromText(text));
 }
 
+std::string Utf8TextForSetting(std::string_view text) {
+    if (!platform::IsValidUtf8(text)) return std::string(text);
+    const std::string whole = platform::TextFromName(text);
+    std::string out;
+    for (size_t position = 0; position < whole.size();) {
+        const size_t start = position;
+        const char32_t character = platform::NextCharacter(whole, position);
+        const bool isKept = position == start + 1 || FindCode(character);
+        out += isKept ? whole.substr(start, position - start) : "?";
+    }
+    return out;
+}
+
 std::string RdsTextToLatin(std::string_view text) {
     std::string converted(text);
     std::ranges::transform(text, converted.begin(), [](char c) { return RdsRdsToLatin(static_cast<uint8_t>(c)); });
