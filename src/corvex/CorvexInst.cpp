@@ -158,7 +158,7 @@ void CCorvexInst::TakeInput(int32_t* const* rows, int32_t* const* ring, int fram
     }
     input_.Select(sources, ring, frames);
     loudness_.WatchSource(ring, frames);
-    input_.InputStage(ring, frames);
+    input_.InputStage(ring, frames, processor_.IsInUse());
     loudness_.MeasureInput(ring, frames);
 }
 

@@ -64,7 +64,7 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
             right.assign(kFrames, kRight);
             composite.assign(kFrames, kComposite);
             int32_t* const rows[] = {left.data(), right.data()};
-            input.Process(rows, kFrames);
+            input.Process(rows, kFrames, false);
             output.ProcessProgramme(rows, kFrames);
             output.ProcessComposite(composite.data(), kFrames);
             largestStep = std::max({largestStep, LargestStep(lastLeft, left), LargestStep(lastComposite, composite)});

@@ -154,8 +154,8 @@ void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
     layerOnAir_ = top;
 }
 
-void CCorvexInput::InputStage(int32_t* const* programme, int frames) {
-    conditioner_.Process(programme, frames);
+void CCorvexInput::InputStage(int32_t* const* programme, int frames, bool willBeProcessed) {
+    conditioner_.Process(programme, frames, willBeProcessed);
     meter_.Process(programme, frames);
 }
 

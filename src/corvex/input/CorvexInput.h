@@ -35,7 +35,7 @@ public:
     // --- Audio thread; left and right ---
     bool Uses(InputRow row) const;  // others need not be filled
     void Select(const InputRows& rows, int32_t* const* programme, int frames);
-    void InputStage(int32_t* const* programme, int frames);
+    void InputStage(int32_t* const* programme, int frames, bool willBeProcessed);
 
     // --- Maintenance timers ---
     void UpdateStatus();  // every 250 ms

@@ -18,9 +18,8 @@ enum Phase : int { kNormal, kInvertRight, kInvertBoth };
 constexpr NfChoiceRow kPhases[] = {
     {"Normal", kNormal}, {"Invert Right|Inv Right", kInvertRight}, {"Invert Both|Inv Both", kInvertBoth}};
 
-constexpr NfChoiceRow kSubsonicEdges[] = {{"Off", 0}, {"15 Hz", 15}, {"20 Hz", 20}, {"25 Hz", 25}, {"30 Hz", 30}};
-constexpr int kHighestSubsonicHz = 30;
-constexpr double kButterworthOctaves = 1.9;
+// Processed programme is limited already, and a high-pass filter would raise its peaks again.
+constexpr int kAutomaticSubsonicHz = 20, kHighestSubsonicHz = 30;
 constexpr int32_t kFilterFadeStep = 4096;
 
 constexpr int kGainRampShift = 12;
@@ -34,6 +33,9 @@ CInputConditioner::CInputConditioner() {
 }
 
 void CInputConditioner::Declare(CNfBuilder& tree, int sampleRate) {
+    static constexpr NfChoiceRow kSubsonicEdges[] = {{"Off", 0},    {"Auto (20 Hz)|Auto", kSubsonicAutomatic},
+                                                     {"15 Hz", 15}, {"20 Hz", 20},
+                                                     {"25 Hz", 25}, {"30 Hz", 30}};
     static constexpr NfRow kRows[] = {
         {.key = "input_gain_db",
          .title = "Input Gain: %.01f dB|Gain: %.01f",
@@ -73,11 +75,12 @@ void CInputConditioner::Apply(const Values& values) {
     gain_.SetGainDb(values.gainDb);
 }
 
-void CInputConditioner::Process(int32_t* const* programme, int frames) {
+void CInputConditioner::Process(int32_t* const* programme, int frames, bool willBeProcessed) {
     const Plan& plan = plan_.Take();
     MixChannels(plan.mix, programme[0], programme[1], frames);
     gain_.Process(programme, 2, frames);
-    FilterSubsonic(plan.subsonicHz, programme, frames);
+    const int automaticHz = willBeProcessed ? kAutomaticSubsonicHz : 0;
+    FilterSubsonic(plan.subsonicHz == kSubsonicAutomatic ? automaticHz : plan.subsonicHz, programme, frames);
     for (int i = 0; i < 2; ++i) noise_.AddNoiseInPlace(programme[i], 1, frames);
 }
 

@@ -20,13 +20,15 @@ class CInputConditioner {
 public:
     CInputConditioner();
 
-    void Declare(CNfBuilder& tree, int sampleRate);       // a column of the current page
-    void Process(int32_t* const* programme, int frames);  // left and right, in place; the audio thread
+    void Declare(CNfBuilder& tree, int sampleRate);  // a column of the current page
+    // Left and right, in place; the audio thread. Says whether the local processor takes what comes out.
+    void Process(int32_t* const* programme, int frames, bool willBeProcessed);
 
 private:
+    static constexpr int32_t kSubsonicAutomatic = 1;  // among the choices in Hz
     struct Values {
         float gainDb = 0;
-        int32_t channelMode = 0, phase = 0, subsonicHz = 0;
+        int32_t channelMode = 0, phase = 0, subsonicHz = kSubsonicAutomatic;
     };
     using Mix = std::array<float, 4>;  // how much of the input's left and right goes into the left, then into the right
     static constexpr Mix kStraight{1, 0, 0, 1};

@@ -8,8 +8,7 @@ namespace {
 
 constexpr double kRate = 8000;
 constexpr double kHighestFrequency = 3400;
-constexpr double kButterworthOctaves = 1.9;  // bandwidth that makes a low-pass section flat
-constexpr int kChunk = 256;                  // samples
+constexpr int kChunk = 256;  // samples
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "glisseo/equaliser/EqKind.h"
 #include "glisseo/math/ControlCurves.h"
 #include "glisseo/math/SampleConversion.h"
 
@@ -56,7 +57,8 @@ void CWidebandComp::SetSamples24(bool on) {
 }
 
 void CWidebandComp::DesignEqualiser(EqSections& sections) const {
-    for (size_t i = 0; i < sections.size(); ++i)
+    sections.back().Design(kEqHighPass, 0, kLowestHeardHz, sampleRate_, kButterworthOctaves);
+    for (size_t i = 0; i < settings_.peqMode.size(); ++i)
         sections[i].Design(settings_.peqMode[i], EqGainDb(settings_.peqLevel[i]), EqFrequencyHz(settings_.peqFreq[i]),
                            sampleRate_, EqOctaves(settings_.peqQ[i]));
 }

@@ -90,7 +90,7 @@ public:
     bool preview = false;
 
 private:
-    using EqSections = std::array<CParametricEQ, WidebandCompSettings::kEqSections>;
+    using EqSections = std::array<CParametricEQ, WidebandCompSettings::kEqSections + 1>;  // the last is no setting
     struct Channel {
         EqSections equaliser;
         CDelay delay;

@@ -73,7 +73,7 @@ protected:
     }
     std::string OnAir() { return Get("status_input").GetValueText(); }
     double Condition(double seconds, double hz, double dbfs) {
-        return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames); });
+        return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames, true); });
     }
 
     CCorvexInput input_;
@@ -209,19 +209,21 @@ TEST_F(Input, ChannelsPolarityAndSubsonicFilter) {
         for (int block = 0; block < 12; ++block) {
             std::fill_n(out_[0], kBlock, 10000);
             std::fill_n(out_[1], kBlock, 30000);
-            input_.InputStage(out_.Get(), kBlock);
+            input_.InputStage(out_.Get(), kBlock, false);
         }
         EXPECT_NEAR(out_[0][0], row.left, 2) << row.mode;
         EXPECT_NEAR(out_[1][0], row.right, 2) << row.mode;
     }
 
     Set("input_phase", 0);
-    Set("input_subsonic", 30);
     const auto withOffset = [this](auto rows, int frames) {
         for (int c = 0; c < 2; ++c) std::for_each_n(rows[c], frames, [](int32_t& sample) { sample += 1000000; });
-        input_.InputStage(rows, frames);
+        input_.InputStage(rows, frames, true);
     };
-    EXPECT_NEAR(PlayTone(1, 1000, -60, withOffset), -63.01, 0.02);
+    for (const int hz : {1, 30}) {  // the first is the default, which until now left processed programme alone
+        Set("input_subsonic", hz);
+        EXPECT_NEAR(PlayTone(1, 1000, -60, withOffset), -63.01, 0.02) << hz;
+    }
 }
 
 TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
@@ -236,7 +238,7 @@ TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
         for (int s = 0; s < seconds; ++s) {
             PlayTone(0.005, 1000, -7, [&](auto rows, int frames) {
                 std::for_each_n(rows[1], frames, [&](int32_t& sample) { sample *= rightFactor; });
-                input_.InputStage(rows, frames);
+                input_.InputStage(rows, frames, true);
             });
             input_.OnSecond();
         }

@@ -35,6 +35,17 @@ CoreSetup Linear() {
 
 }  // namespace
 
+TEST(GlisseoCore, WhatNobodyHearsTurnsNothingDown) {
+    const std::vector<int32_t> tone = Tone(4, 1000, -20), infrasonic = Tone(4, 6, -8);
+    std::vector<int32_t> both = tone;
+    std::ranges::transform(tone, infrasonic, both.begin(), std::plus());
+    const auto heard = [](const std::vector<int32_t>& input) {
+        const std::vector<int32_t> output = PlayStereo(*CoreSetup().Start(), input);
+        return std::abs(signals::Line(std::span(output).last(kRate), 1000, kRate));
+    };
+    EXPECT_NEAR(signals::Db(heard(both) / heard(tone)), 0, 0.5);
+}
+
 TEST(GlisseoCore, ProcessedAndBypassedSignalsHaveTheLatencyThatItReports) {
     const struct {
         Change change;

@@ -93,10 +93,10 @@ TEST(WidebandComp, ShowsItsSideChainAndPreviewNoise) {
     } listener;
     CWidebandComp comp = MakeComp({.enable = 1}, 1);
     comp.SetListener(&listener);
-    std::vector<int32_t> samples(kBlock, 5000);
+    std::vector<int32_t> samples = signals::ToInt(signals::Sine(kBlock, 1000, 48000, 5000 * std::sqrt(2)));
     int32_t* const channel = samples.data();
     comp.Process(&channel, &channel, kBlock, 1, 1, kLoud, 0);
-    EXPECT_NEAR(listener.level, 5000, 1);
+    EXPECT_NEAR(listener.level, 5000, 50);
     comp.RunPreview(kBlock);
     comp.preview = true;
     comp.RunPreview(kBlock);

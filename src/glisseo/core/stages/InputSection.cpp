@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "glisseo/equaliser/EqKind.h"
 #include "glisseo/math/ControlCurves.h"
 
 CInputSection::CInputSection(const CCoreContext& context, CWidebandStage& wb1, CWidebandStage& wb2)
@@ -43,6 +44,7 @@ void CInputSection::Configure() {
 
 void CInputSection::Design(SideChainEq& equaliser) const {
     const GlisseoSettings& settings = context_.settings;
+    equaliser.back().Design(kEqHighPass, 0, kLowestHeardHz, context_.format.sampleRate, kButterworthOctaves);
     for (int i = 0; i < kSideChainEqSections; ++i)
         equaliser[i].Design(settings.agcPeqMode[i], EqGainDb(settings.agcPeqLevel[i]),
                             EqFrequencyHz(settings.agcPeqFreq[i]), context_.format.sampleRate,

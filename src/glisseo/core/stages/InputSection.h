@@ -27,7 +27,7 @@ public:
     void FillMeters(glisseoMeterDataTag& record) const;  // after the compressors' own records
 
 private:
-    using SideChainEq = std::array<CParametricEQ, kSideChainEqSections>;
+    using SideChainEq = std::array<CParametricEQ, kSideChainEqSections + 1>;  // the last is no setting
 
     void Design(SideChainEq& equaliser) const;
     void RunPreview(int count);
