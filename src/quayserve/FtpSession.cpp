@@ -122,7 +122,7 @@ int64_t CFtpSession::GetTimeForCommandMs() const {
 }
 
 void CFtpSession::Execute(const std::string& line) {
-    isOver_ = IsWebBrowser(line);
+    isOver_ = !dialogue_.user && IsWebBrowser(line.size() > kMaxLineLength ? line : line + "\n");
     if (isOver_) return;
     if (line.size() > kMaxLineLength) return dialogue_.Reply("500 Command line too long.");
     const std::string word = line.substr(0, line.find(' '));

@@ -139,6 +139,7 @@ void CAgentSetup::NfParameterCallback(CNfParameterCallback*, CNfParameter* param
 
 void CAgentSetup::Start(const std::string& file) {
     file_ = file;
+    platform::CloseFileToForeignTexts(file_);  // it has the communities, and an RDS text can hold a file
     thread_.Start();
 }
 

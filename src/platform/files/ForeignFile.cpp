@@ -35,7 +35,7 @@ bool IsBelow(const fs::path& file, const fs::path& folder) {
 }
 
 std::mutex furtherFolderLock;
-std::string furtherFolder;
+std::string furtherFolder, closedFile;
 
 std::optional<fs::path> RealHomeFolder() {
     std::error_code error;
@@ -58,11 +58,13 @@ bool IsOpenedBy(const fs::path& opening, const fs::path& path, const fs::path& h
 }
 
 // The file is given by its real path.
-bool LiesOnDrive(const fs::path& file) {
+bool IsOpenFile(const fs::path& file) {
     const std::optional<fs::path> home = RealHomeFolder();
     if (!home) return false;
     std::vector<fs::path> drives = ListDrives(*home);
     const std::lock_guard guard(furtherFolderLock);
+    std::error_code error;
+    if (!closedFile.empty() && file == fs::weakly_canonical(closedFile, error)) return false;
     drives.push_back(furtherFolder);
     return std::ranges::any_of(drives, [&](const fs::path& drive) { return IsOpenedBy(drive, file, *home); });
 }
@@ -79,14 +81,14 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
     // Before it is opened, since opening a device can set it going.
     std::error_code error;
     const fs::path wanted = fs::canonical(NativePath(path), error);
-    if (error || !LiesOnDrive(wanted)) return std::nullopt;
+    if (error || !IsOpenFile(wanted)) return std::nullopt;
     const CDescriptor file(open(wanted.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     struct stat info;
     if (file.Get() < 0 || fstat(file.Get(), &info) != 0 || !S_ISREG(info.st_mode)) return std::nullopt;
 
     // And after, since a folder on the way may have been replaced by a link meanwhile.
     const fs::path opened = fs::read_symlink("/proc/self/fd/" + std::to_string(file.Get()), error);
-    if (error || !LiesOnDrive(opened)) return std::nullopt;
+    if (error || !IsOpenFile(opened)) return std::nullopt;
 
     std::string text(maxBytes, '\0');
     size_t length = 0;
@@ -104,6 +106,11 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
 void OpenFolderToForeignTexts(std::string_view folder) {
     const std::lock_guard guard(furtherFolderLock);
     furtherFolder = NativePath(folder);
+}
+
+void CloseFileToForeignTexts(std::string_view file) {
+    const std::lock_guard guard(furtherFolderLock);
+    closedFile = NativePath(file);
 }
 
 bool IsOpenToOthers(std::string_view folder) {

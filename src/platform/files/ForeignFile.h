@@ -13,6 +13,8 @@ namespace platform {
 std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxBytes);
 // One more folder that counts like a drive: one that the configuration names, and that is open to others.
 void OpenFolderToForeignTexts(std::string_view folder);
+// One file on a drive that is the engine's own and holds secrets: no text from outside gets its contents.
+void CloseFileToForeignTexts(std::string_view file);
 
 // Whether a folder that a setting names may be served to others or written for them. It lies on a drive of the home
 // folder, or in a folder that the home folder's owner or root has linked into a drive. It need not exist yet.

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "RawPeer.h"
+#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 
@@ -245,6 +246,18 @@ TEST(ClientThread, ListenModeTakesTheFirstAllowedCaller) {
     peer.Send({"\4\1\0\0\0\0", 6});
     EXPECT_TRUE(WaitUntil([&] { return listening.received == 1; }));
     EXPECT_FALSE(CRawPeer(port).isConnected);
+}
+
+TEST(WebBrowser, IsKnownByItsFirstBytes) {
+    const std::string pad(9000, 'x');
+    for (const std::string& browser : {std::string("POST / HTTP/1.1\r\nHost: a\r\n"), "GET /" + pad,
+                                       std::string("any-Word / HTTP/1.1\r\n"), pad, std::string("RT / HTTP/1.1\r\n")}) {
+        EXPECT_TRUE(IsWebBrowser(browser)) << browser.substr(0, 30);
+    }
+    for (const std::string_view other :
+         {"", "VER\r\n", "USER Vireo\r\n", "RT /News/ at ten\r\n", "PS=RADIO 1", "DST 1 ADDR:0"}) {
+        EXPECT_FALSE(IsWebBrowser(other)) << other;
+    }
 }
 
 }  // namespace

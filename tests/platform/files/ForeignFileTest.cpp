@@ -30,4 +30,14 @@ TEST_F(ForeignFile, OthersUseOnlyDrivesAndWhatTheOwnerHasLinkedThere) {
     }
 }
 
+TEST_F(ForeignFile, TheEnginesOwnSecretsOnADriveStayClosed) {
+    platform::SetHomeFolder(folder_ + "/home");
+    ASSERT_TRUE(platform::MakeFolders("d:/snmp") && platform::WriteWholeFile("d:/snmp/snmpd.conf", "word"));
+    std::filesystem::create_directory_symlink(folder_ + "/home/drive_d/snmp", folder_ + "/home/drive_d/link");
+    EXPECT_EQ(platform::ReadForeignFile("d:/link/snmpd.conf", 9), "word");
+    platform::CloseFileToForeignTexts("d:/snmp/snmpd.conf");
+    EXPECT_EQ(platform::ReadForeignFile("d:/link/snmpd.conf", 9), std::nullopt);
+    platform::CloseFileToForeignTexts("");
+}
+
 }  // namespace

@@ -288,7 +288,7 @@ TEST_F(UecpServerTest, AWebPageIsNotHeard) {
         uint8_t byte;
         const std::string evil = textMode ? "\r\nPTY=5\r\n" : std::string(frame.begin(), frame.end());
         for (const std::string& begin : {std::string("POST / HTTP/1.1\r\n"), "GET /" + std::string(9000, 'x'),
-                                         std::string("\x16\x03\x01\2\0\1\0", 7)}) {
+                                         std::string("PTY / HTTP/1.1\r\n"), std::string("\x16\x03\x01\2\0\1\0", 7)}) {
             EXPECT_TRUE(WaitUntil([&] {
                 platform::CSocket page = Connect();
                 Send(page, begin + evil);
