@@ -131,8 +131,10 @@ std::string CCorvexInternalPlayback::StartServing(CNfHttp* http) {
 bool CCorvexInternalPlayback::OnFtpEvent(quayserve::FtpEvent event, const std::string& path,
                                          const std::string& secondPath) {
     const bool isInLibrary = path.starts_with(setup_.libraryFolder);
-    return (!isInLibrary || platform::IsOpenToOthers(setup_.libraryFolder)) &&
-           block_.HandleFileServerEvent(event, path, secondPath);
+    const auto isOpen = [this] {
+        return platform::IsOpenToOthers(setup_.libraryFolder) && !platform::LeadsToClosedFile(setup_.libraryFolder);
+    };
+    return (!isInLibrary || isOpen()) && block_.HandleFileServerEvent(event, path, secondPath);
 }
 
 void CCorvexInternalPlayback::RequestStop() {

@@ -113,6 +113,15 @@ void CloseFileToForeignTexts(std::string_view file) {
     closedFile = NativePath(file);
 }
 
+bool LeadsToClosedFile(std::string_view folder) {
+    std::error_code error;
+    const std::lock_guard guard(furtherFolderLock);
+    if (closedFile.empty()) return false;
+    const fs::path file = fs::weakly_canonical(closedFile, error),
+                   wanted = fs::weakly_canonical(NativePath(folder), error);
+    return error || IsBelow(file, wanted) || IsBelow(wanted, file.parent_path());
+}
+
 bool IsOpenToOthers(std::string_view folder) {
     const std::optional<fs::path> home = RealHomeFolder();
     std::error_code error;

@@ -15,6 +15,8 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
 void OpenFolderToForeignTexts(std::string_view folder);
 // One file on a drive that is the engine's own and holds secrets: no text from outside gets its contents.
 void CloseFileToForeignTexts(std::string_view file);
+// Whether somebody with access to this folder could reach that file, or move it to where he can.
+bool LeadsToClosedFile(std::string_view folder);
 
 // Whether a folder that a setting names may be served to others or written for them. It lies on a drive of the home
 // folder, or in a folder that the home folder's owner or root has linked into a drive. It need not exist yet.

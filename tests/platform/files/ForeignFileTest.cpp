@@ -37,6 +37,9 @@ TEST_F(ForeignFile, TheEnginesOwnSecretsOnADriveStayClosed) {
     EXPECT_EQ(platform::ReadForeignFile("d:/link/snmpd.conf", 9), "word");
     platform::CloseFileToForeignTexts("d:/snmp/snmpd.conf");
     EXPECT_EQ(platform::ReadForeignFile("d:/link/snmpd.conf", 9), std::nullopt);
+    for (const char* const folder : {"d:/", "d:/snmp", "d:/link", "d:/snmp/below"})
+        EXPECT_TRUE(platform::LeadsToClosedFile(folder)) << folder;
+    EXPECT_FALSE(platform::LeadsToClosedFile("d:/music_library"));
     platform::CloseFileToForeignTexts("");
 }
 
