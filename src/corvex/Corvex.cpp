@@ -363,10 +363,13 @@ void CCorvex::OnProcBaseInitDone() {
 }
 
 // As at the end of main, which is not reached.
-void CCorvex::OnStopOverdue(int exitStatus) {
-    CNfProcBase::OnStopOverdue(exitStatus);
-    if (exitStatus == ServiceStatus::kRestart && IsCommandLineTest())
-        platform::StartThisProgramAgain(overruledOptions_);
+std::function<void()> CCorvex::GetForcedEnd(int exitStatus) {
+    const auto end = CNfProcBase::GetForcedEnd(exitStatus);
+    if (exitStatus != ServiceStatus::kRestart || !IsCommandLineTest()) return end;
+    return [end, overruled = FindOverruledOptions()] {
+        platform::StartThisProgramAgain(overruled);
+        end();
+    };
 }
 
 // --- Audio ---
@@ -405,8 +408,13 @@ void CCorvex::OnPowerOff() {
     if (instance_) instance_->GetLeds().ClearLeds();
 }
 
+std::vector<std::string> CCorvex::FindOverruledOptions() const {
+    if (GetCfgString("asio_device", "") == deviceAtStart_) return {};
+    return {"device=", "composite_output="};
+}
+
 void CCorvex::OnBeforeQuit() {
-    if (GetCfgString("asio_device", "") != deviceAtStart_) overruledOptions_ = {"device=", "composite_output="};
+    overruledOptions_ = FindOverruledOptions();
 }
 
 void CCorvex::OnPrimeKill() {

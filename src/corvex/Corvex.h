@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "corvex/CorvexHwWatchdog.h"
 #include "corvex/CorvexInst.h"
@@ -60,7 +63,7 @@ public:
     void OnDeviceRestart(CNfPbAudio& device) override;
 
     void OnPowerOff() override;
-    void OnStopOverdue(int exitStatus) override;
+    std::function<void()> GetForcedEnd(int exitStatus) override;
     void OnFreezeTerminate() override { hwWatchdog_.GetCard().BypassNow(); }
     void OnBeforeQuit() override;
     void OnPrimeKill() override;
@@ -72,6 +75,7 @@ public:
 private:
     static void KeepOthersOnFirstCore();
     int FindProgrammeRate();
+    std::vector<std::string> FindOverruledOptions() const;
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
     void ShowStartFaults(const std::string& ftpFault);

@@ -676,7 +676,7 @@ void CNfProcBase::ServiceQuit() {
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }
 
-void CNfProcBase::OnStopOverdue(int /*exitStatus*/) {
+void CNfProcBase::OnStopOverdue() {
     freezeGuard_.LeaveHungStop();
     (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
 }

@@ -140,7 +140,7 @@ public:
     int EntryPointRecovery(const std::string& commandLine);
     int EntryPoint() override;
     void ServiceQuit() override;
-    void OnStopOverdue(int exitStatus) override;
+    void OnStopOverdue() override;
     bool CanRunService() override { return CheckNotRunning(false); }
     bool CanInstallService() override { return CheckNotRunning(true); }
     int OnServicePowerEvent(int event) override;

@@ -123,11 +123,17 @@ int CServiceMgr::Wait() {
     platform::NotifyServiceManager("STOPPING=1");
     const int status = stop_ ? 0 : ServiceStatus::kRestart;
     std::optional<CStopLimit> limit;  // whoever halts this process needs it afterwards
-    if (haltProcessId_ == 0) limit.emplace(stopLimitMs_, status, [this, status] { OnStopOverdue(status); });
+    if (haltProcessId_ == 0)
+        limit.emplace(
+            stopLimitMs_, [this] { OnStopOverdue(); }, GetForcedEnd(status));
     ServiceQuit();
     if (limit) limit->DropLastWords();
     while (!stop_ && haltProcessId_ != 0 && platform::IsProcessRunning(haltProcessId_)) wake_.Wait(kHaltPollMs);
     return stop_ ? 0 : ServiceStatus::kRestart;
+}
+
+std::function<void()> CServiceMgr::GetForcedEnd(int exitStatus) {
+    return [exitStatus] { platform::EndProcess(exitStatus); };
 }
 
 // In place of systemd where that is missing: starts the program again by the same rules.

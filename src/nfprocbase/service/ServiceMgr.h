@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -41,8 +42,10 @@ public:
     virtual bool CanRunService() { return true; }
     virtual int EntryPoint() = 0;  // starts everything and returns; 0 when it runs
     virtual void ServiceQuit() = 0;
-    // ServiceQuit hangs, and the process ends with this status in a second. On another thread.
-    virtual void OnStopOverdue(int /*exitStatus*/) {}
+    // ServiceQuit hangs, and the process ends in a second. On another thread.
+    virtual void OnStopOverdue() {}
+    // What then ends it, asked before ServiceQuit. It may run when all else is gone.
+    virtual std::function<void()> GetForcedEnd(int exitStatus);
     virtual int OnServicePowerEvent(int /*event*/) { return 0; }
 
     void SetDescription(const ServiceDescription& description) { description_ = description; }

@@ -9,24 +9,25 @@
 // Outlives its owner, as the threads do.
 struct CStopLimit::State {
     const uint32_t limitMs;
-    const int exitStatus;
+    const std::function<void()> end;
     std::mutex mutex;
     std::function<void()> lastWords;
 
     void SayLastWords() {
         platform::SleepMs(limitMs / 4 * 3);
         const std::lock_guard guard(mutex);
-        if (lastWords) lastWords();
-        platform::EndProcess(exitStatus);
+        if (!lastWords) return;
+        lastWords();
+        end();
     }
     void End() {
         platform::SleepMs(limitMs);
-        platform::EndProcess(exitStatus);
+        end();
     }
 };
 
-CStopLimit::CStopLimit(uint32_t limitMs, int exitStatus, std::function<void()> lastWords)
-    : state_(new State{.limitMs = limitMs, .exitStatus = exitStatus, .mutex = {}, .lastWords = std::move(lastWords)}) {
+CStopLimit::CStopLimit(uint32_t limitMs, std::function<void()> lastWords, std::function<void()> end)
+    : state_(new State{.limitMs = limitMs, .end = std::move(end), .mutex = {}, .lastWords = std::move(lastWords)}) {
     // Last words may hang like everything else.
     for (void (State::*const body)() : {&State::End, &State::SayLastWords}) {
         platform::CThread thread;

@@ -9,14 +9,14 @@
 #include "platform/threads/Thread.h"
 
 // Sees to it that a stop comes to its end whatever hangs on the way: a name server, a network drive, a sound driver.
-// The process has so much time from its making on. In the last quarter it may still say and save something; then it
-// ends with the status that it would have had.
+// The process has so much time from its making on. In the last quarter it may still say and save something.
 class CStopLimit {
 public:
-    // lastWords runs on a thread of its own, while the rest of the process may go on or not.
-    CStopLimit(uint32_t limitMs, int exitStatus, std::function<void()> lastWords);
+    // Both run on threads of their own, while the rest of the process may go on or not. `end` ends the process, or
+    // starts it again, and must need nothing that a stop destroys.
+    CStopLimit(uint32_t limitMs, std::function<void()> lastWords, std::function<void()> end);
 
-    void DropLastWords();  // what they need goes now; the limit holds on
+    void DropLastWords();  // what they need goes now; the process gets the rest of its time
 
 private:
     struct State;
