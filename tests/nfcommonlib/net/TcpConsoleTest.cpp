@@ -29,7 +29,7 @@ TEST_F(TcpConsole, ShowsWhatHappenedBeforeAndThenWhatComes) {
     const std::string line = std::string(79, '-') + "\r\n";
     const std::string expected = line + "nfcommonlib_tests " + BannerEnd() + line + "a\r\nb";
     EXPECT_EQ(first.Receive(expected.size()), expected);
-    first.Send(std::string(5000, 'x'));  // typed text doesn't matter
+    for (int i = 0; i < 500; ++i) first.Send("typed text");  // doesn't matter
     console.Printf("%i", 42);
     EXPECT_EQ(first.Receive(2), "42");
 
