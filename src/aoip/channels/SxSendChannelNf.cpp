@@ -165,8 +165,7 @@ void CSxSendChannelNf::OnValue(CNfParameter& parameter) {
 
 void CSxSendChannelNf::OverridePayloadTypes(const std::string& text) {
     constexpr int kHighestType = 127;
-    std::vector<std::string> numbers;
-    SplitCommaList(text, numbers);
+    std::vector<std::string> numbers = SplitCommaList(text);
     numbers.resize(kStreamCount);
     for (const Stream stream : {kPrimary, kSecondary}) {
         const int type = LeadingNumber(numbers[stream]).value_or(0);
