@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "nfcommonlib/data/numbers/NextRandom.h"
+
 namespace {
 
 constexpr int kRowFloats = ScratchPool::kRowFloats;
@@ -45,7 +47,7 @@ bool ProcessingChain::Slot::needs_incoming_copy() const {
 }
 
 bool ProcessingChain::Slot::uses_quadrature() const {
-    return settings.clip.composite_rotation && block.settings.encoder.rotate_allowed;
+    return settings.clip.allow_quadrature > 0 && block.settings.encoder.rotate_allowed;
 }
 
 void ProcessingChain::Slot::RemoveEmphasis() {
@@ -56,7 +58,7 @@ void ProcessingChain::Slot::Condition() {
     // Noise far below everything, the same for each run of the programme, keeps the modules away from exact silence.
     uint32_t random = block.number * 2654435761u + 1;
     for (int i = 0; i < length(); ++i) {
-        random = random * 1664525u + 1013904223u;
+        random = NextRandom(random);
         const float noise = static_cast<float>(random >> 16) * 1.5258789e-14f;
         rows()[i] += noise;
         rows()[i + kRowFloats] += noise;
