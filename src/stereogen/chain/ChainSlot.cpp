@@ -47,7 +47,7 @@ bool ProcessingChain::Slot::needs_incoming_copy() const {
 }
 
 bool ProcessingChain::Slot::uses_quadrature() const {
-    return settings.clip.composite_rotation && block.settings.encoder.rotate_allowed;
+    return settings.clip.allow_quadrature > 0 && block.settings.encoder.rotate_allowed;
 }
 
 void ProcessingChain::Slot::RemoveEmphasis() {

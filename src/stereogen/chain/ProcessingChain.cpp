@@ -77,7 +77,7 @@ void ProcessingChain::ProcessMain(FrameworkBlock& block) {
     slot.LowPassAgain();
     slot.LimitPeaks();
     slot.Guard();
-    if (slot.settings.clip.chain_end_limiter && slot.composite_clipped && on.clip_trim_a && !on.level_module_lock) {
+    if (slot.settings.clip.rf_bandwidth_control && slot.composite_clipped && on.clip_trim_a && !on.level_module_lock) {
         block.enter(kSpectrumLimitStage, "Chain_HQ PC C/L");
         spectrum_limiter_.limit_rf_spectrum(slot.settings.clip, block.record, slot.rows(), block.encoder,
                                             slot.uses_quadrature());

@@ -42,7 +42,7 @@ EmphasisSettings emphasis_defaults(const EmphasisSettings& before) {
 
 GeneratorClipSettings clip_defaults(const GeneratorClipSettings& before) {
     GeneratorClipSettings fresh;
-    fresh.hf_edge = flat(before.hf_edge, fresh.hf_edge);
+    fresh.high_frequency_edge = flat(before.high_frequency_edge, fresh.high_frequency_edge);
     fresh.tail_iterations = before.tail_iterations;
     fresh.output_difference = before.output_difference;
     fresh.multiband_first = before.multiband_first;

@@ -8,10 +8,10 @@ TEST(ChainSettings, ResetRestoresDefaultsButTheMode) {
     settings.mode.pilotLevel = 8;
     settings.clip.mid_level = 0.5f;
     settings.clip.tail_iterations = 3;
-    settings.clip.hf_edge.grid[60] = 4;
+    settings.clip.high_frequency_edge.grid[60] = 4;
     settings.multipath.mode = 2;
     settings.multipath.max_offset = 0;
-    const int version = settings.clip.hf_edge.grid_version;
+    const int version = settings.clip.high_frequency_edge.grid_version;
 
     settings.reset(false);
     EXPECT_FALSE(settings.mode.mpxOn);
@@ -19,9 +19,9 @@ TEST(ChainSettings, ResetRestoresDefaultsButTheMode) {
     EXPECT_EQ(settings.mode.pilotLevel, 8);
     EXPECT_EQ(settings.clip.mid_level, 1);
     EXPECT_EQ(settings.clip.tail_iterations, 3);
-    EXPECT_EQ(settings.clip.hf_edge.grid[60], 0);
-    EXPECT_EQ(settings.clip.hf_edge.grid_length, 64);
-    EXPECT_NE(settings.clip.hf_edge.grid_version, version);
+    EXPECT_EQ(settings.clip.high_frequency_edge.grid[60], 0);
+    EXPECT_EQ(settings.clip.high_frequency_edge.grid_length, 64);
+    EXPECT_NE(settings.clip.high_frequency_edge.grid_version, version);
     EXPECT_FLOAT_EQ(settings.multipath.coherence_floor, 1.0f / 3);
     EXPECT_EQ(settings.multipath.max_offset, 60);
 
