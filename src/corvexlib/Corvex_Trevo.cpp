@@ -166,11 +166,7 @@ void CCorvex_Trevo::OnOutputBlock(const std::complex<float>* frames, const float
 // Settings.
 
 void CCorvex_Trevo::SetQuadratureShare(float share) {
-    EditSettings([=](StGenSettings& settings) {
-        GeneratorClipSettings& clip = settings.chain.clip;
-        clip.quadrature_limit = share;
-        clip.composite_rotation = share > 0;
-    });
+    EditSettings([=](StGenSettings& settings) { settings.chain.clip.allow_quadrature = share; });
 }
 
 void CCorvex_Trevo::SetPhaseCorrection(float largestDelay) {
@@ -182,12 +178,7 @@ void CCorvex_Trevo::SetPhaseCorrection(float largestDelay) {
 }
 
 void CCorvex_Trevo::SetRfBandwidthControl(bool on) {
-    // The limiter takes back only a part of each excess, so it aims below the mask. That costs loud programme 0.2 dB.
-    constexpr float kMarginDb = -1;
-    EditSettings([=](StGenSettings& settings) {
-        settings.chain.clip.chain_end_limiter = on;
-        settings.chain.clip.mask_reference = on ? kMarginDb : 0;
-    });
+    EditSettings([=](StGenSettings& settings) { settings.chain.clip.rf_bandwidth_control = on; });
 }
 
 void CCorvex_Trevo::SetLevelB(float pilotPercent) {
@@ -215,7 +206,7 @@ void CCorvex_Trevo::EditSettings(const std::function<void(StGenSettings&)>& chan
     if (!state_) return;
     state_->EditSettings([&](StGenSettings& settings) {
         change(settings);
-        meters_.SetBassProtection(settings.chain.clip.multiband_pass);
+        meters_.SetBassProtection(settings.chain.clip.bass_protection_on);
     });
 }
 

@@ -152,11 +152,10 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
     GetLog().Log(kLogDebug, "Trying EntryPointInternal");
     int result = EntryPointInternal();
     GetLog().Log(kLogDebug, "Post EntryPointInternal");
-    if (result > 0 && IsRecoveryAllowed() && !isLockLost_) {
+    if (result > 0 && IsRecoveryAllowed() && life_.Get() != State::LockedOut) {
         const std::string text = FormatString("RECOVERY MODE: EntryPointInternal returned %i", result);
         GetLog().Log(kLogDebug, "%s", text.c_str());
         platform::WriteConsole(text + "\n", platform::ConsoleStream::Output);
-        isRecoveryNext_ = true;
         if (config_) AbandonStart();
         result = EntryPointInternal();
     }
@@ -176,7 +175,7 @@ int CNfProcBase::EntryPointInternal() {
             result = kInitFailed;
         }
         if (builder_ && !IsStartedByService()) RunAsApplication();
-    } while (isInProcessRestart_);
+    } while (life_.Get() == State::Restarting);
     return result;
 }
 
@@ -242,9 +241,9 @@ int CNfProcBase::RunPass() {
     logs_.LogStep("EPI: CreateNfCfg");
     const bool hasOptions = config_->CreateNfCfg();
     const bool wantsConfigMode = hasOption("config") || !hasOptions || forcesConfigMode;
-    isLockLost_ = !instanceLock_.AcquireUNM();
-    if (isLockLost_) {
-        DisableStateSaving();  // the files are those of the other copy
+    if (!instanceLock_.AcquireUNM()) {
+        life_.Enter(State::LockedOut);
+        DisableStateSaving();
         return kNotStarted;
     }
     if (wantsConfigMode && setup_.configModeAllowed) return kNotStarted;
@@ -252,14 +251,14 @@ int CNfProcBase::RunPass() {
     EnterRunMode();
     logs_.LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
+    life_.Enter(State::Running);
     ConnectWatchdog();
     if (!IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     return kOk;
 }
 
 void CNfProcBase::ResetState() {
-    quitInProgress_ = false;
-    isInProcessRestart_ = false;
+    life_.EnterNextStart();
     power_.Reset();
     uptime_.Reset();
     globalGrayCondition_ = {};
@@ -267,16 +266,13 @@ void CNfProcBase::ResetState() {
 }
 
 bool CNfProcBase::CallSetupProcBase() {
-    if (!setupDone_) {
-        setupDone_ = true;
-        isSetupGood_ = SetupProcBase(setup_);
-    }
-    return isSetupGood_;
+    if (!setupResult_.has_value()) setupResult_ = SetupProcBase(setup_);
+    return *setupResult_;
 }
 
 void CNfProcBase::PreInitTimeDate() {
     PreInitTimeDateRecord record{.settingsFile = process_.GetFilePath(setup_.settingsCategory + ".ini")};
-    if (isRecoveryNext_ || !GetPreInitTimeDate(record)) return;
+    if (life_.Get() == State::Recovery || !GetPreInitTimeDate(record)) return;
     timeDate_ = std::make_unique<CNfProcBaseTimeDate>(GetLog(), CNfProcBaseTimeDate::Machine{});
     timeDate_->PreInit(record);
 }
@@ -288,18 +284,21 @@ bool CNfProcBase::IsRecoveryAllowed() const {
 
 bool CNfProcBase::CheckRecoveryMode() {
     using Verdict = CNfPbStartTimes::Verdict;
+    if (life_.Get() == State::Recovery) return true;  // the last start has failed
     if (!IsRecoveryAllowed()) return false;
-    if (std::exchange(isRecoveryNext_, false)) return true;
     const Verdict verdict = startTimes_.NoteStart(platform::FileTimeNow());
-    isStartOnTrial_ = true;
-    if (verdict == Verdict::Forced) logs_.LogStep("RECOVERY MODE: force_recovery set");
-    if (verdict == Verdict::TooRapid) logs_.LogStep("RECOVERY MODE: restarting too rapidly");
-    return verdict != Verdict::Normal;
+    if (verdict == Verdict::Normal) return false;
+    logs_.LogStep(verdict == Verdict::Forced ? "RECOVERY MODE: force_recovery set"
+                                             : "RECOVERY MODE: restarting too rapidly");
+    life_.Enter(State::Recovery);
+    return true;
 }
 
 int CNfProcBase::EnterRecoveryMode() {
-    isLockLost_ = !instanceLock_.AcquireUNM();
-    if (isLockLost_) return kNotStarted;
+    if (!instanceLock_.AcquireUNM()) {
+        life_.Enter(State::LockedOut);
+        return kNotStarted;
+    }
     InitHostInfo(process_);
     GetEventLog().Log(kLogAlert, "Recovery mode: no audio. Connect with the remote interface to port %i",
                       setup_.remotePort);
@@ -330,7 +329,7 @@ int CNfProcBase::RunMetaConfigGui() {
     if (UsesUtilityTimers()) timers_.StartUtilityTimers();
     (void)CNfPbMessageLoop(process_, *this).Run();
     metaConfig_->SaveState();
-    ForceQuit();
+    ForceQuit(State::Ending);
     return kOk;
 }
 
@@ -491,8 +490,7 @@ void CNfProcBase::ConnectWatchdog() {
 void CNfProcBase::RunAsApplication() {
     using End = CNfPbMessageLoop::End;
     const End end = CNfPbMessageLoop(process_, *this).Run();
-    isInProcessRestart_ = end == End::RestartInProcess;
-    ForceQuit();
+    ForceQuit(end == End::RestartInProcess ? State::Restarting : State::Ending);
     if (end != End::Relaunch) return;
     platform::SleepMs(static_cast<uint32_t>(setup_.restartDelayMs));
     if (!RelaunchExe()) GetLog().Log(kLogError, "The program could not be started again");
@@ -544,15 +542,8 @@ void CNfProcBase::OnSlowTick(bool isFirst) {
     (void)config_->FlushConfig(false);  // tries again by itself
     if (!config_->IsSavingDisabled()) upkeep_->OnSlowTick();
     if (isFirst) LogSystemInfo(GetLog());
-    // The calendar alone cannot tell: a computer without a battery begins at the same time after each power failure.
     uint32_t remainingMs = 0;
-    if (isStartOnTrial_ && IsUptimeAtLeast(1000U * setup_.recoverySeconds, remainingMs)) EndTrial();
-}
-
-// A service that has lasted for a while, or obeys a stop, is healthy, however often somebody restarts it. "Force
-// Recovery Mode" has switched saving off, and its mark in the start times must stay.
-void CNfProcBase::EndTrial() {
-    if (isStartOnTrial_.exchange(false) && builder_ && !config_->IsSavingDisabled()) startTimes_.Forget();
+    if (IsUptimeAtLeast(1000U * setup_.recoverySeconds, remainingMs)) startTimes_.EndTrial();
 }
 
 void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
@@ -578,7 +569,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             break;
         case NfPbCommand::ForceRecovery:
             if (!IsRecoveryAllowed()) break;
-            DisableStateSaving();  // first, or a start on trial might take the mark away
+            DisableStateSaving();
             startTimes_.ForceRecovery();
             DoRestart();
             break;
@@ -671,7 +662,8 @@ void CNfProcBase::ServiceQuit() {
     recovery_.reset();
     if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
-    EndTrial();
+    if (builder_) startTimes_.EndTrial();
+    life_.Enter(State::Ending);
     ProcBaseQuit();
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }
@@ -682,16 +674,17 @@ void CNfProcBase::OnStopOverdue() {
 }
 
 void CNfProcBase::AbandonStart() {
-    isRecoveryNext_ = IsRecoveryAllowed();
+    life_.Enter(IsRecoveryAllowed() ? State::Failed : State::Ending);
     DisableStateSaving();  // half a tree would overwrite the settings of the whole one
     ProcBaseQuit();
 }
 
-void CNfProcBase::ForceQuit() {
-    if (quitInProgress_.exchange(true)) {
+void CNfProcBase::ForceQuit(State end) {
+    if (!life_.IsUp()) {
         GetLog().Log(kLogDebug, "EPI: Ignoring ForceQuit");
         return;
     }
+    life_.Enter(end);
     GetLog().Log(kLogDebug, "EPI: ProcBaseQuit");
     ProcBaseQuit();
     if (!IsStartedByService()) rackmount_.SendWatchdogCommand(CNfRackmount::Command::EndNotice);
@@ -716,7 +709,7 @@ void CNfProcBase::ProcBaseQuit() {
     log.Log(kLogDebug, "StopAudio");
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
     if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");
-    if (!isInProcessRestart_ && !isRecoveryNext_) freezeGuard_.EndAllThreads();
+    if (!life_.IsFollowedByStart()) freezeGuard_.EndAllThreads();
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
     processorCard_.Stop();
@@ -751,10 +744,11 @@ void CNfProcBase::ProcBaseQuit() {
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
                                          setup_.productName.GetLongestText().c_str(), setup_.version.c_str());
     LogToAll(logs_.GetManager(), kLogInfo, "%s.", end.c_str());
-    if (!isLockLost_) (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
+    if (instanceLock_.IsHeld()) (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
     WakeLogMgr(logs_.GetManager());
-    setupDone_ = false;
+    setupResult_.reset();
     DebugPrintf("%s!\n", end.c_str());
+    if (!life_.IsFollowedByStart()) life_.Enter(State::Down);
 }
 
 // A visitor's request: the work stops and the process stays. On the timers' thread, so it waits for no thread of the

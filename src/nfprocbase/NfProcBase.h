@@ -22,6 +22,7 @@
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
+#include "nfprocbase/life/NfPbLife.h"
 #include "nfprocbase/life/NfPbPower.h"
 #include "nfprocbase/life/NfPbSleepWatch.h"
 #include "nfprocbase/life/NfPbTimers.h"
@@ -159,6 +160,8 @@ public:
     const char* GetCallbackName() override { return "CNfProcBase"; }
 
 private:
+    using State = CNfPbLife::State;
+
     // --- Start -------------------------------------------------------------------------------------------------------
     int EntryPointInternal();
     int RunPass();
@@ -182,14 +185,13 @@ private:
     void RunAsApplication();
     void OnTick(int intervalMs);
     void OnSlowTick(bool isFirst);
-    void EndTrial();
     void EnterSleep();
     void LeaveSleep();
     void SignalShutdown(bool isComing);
     bool HandUpdateToWatchdog();
 
     // --- End ---------------------------------------------------------------------------------------------------------
-    void ForceQuit();
+    void ForceQuit(State end);  // Ending or Restarting; once for each start
     void AbandonStart();
     void ProcBaseQuit();
     void PrimeKill();
@@ -199,12 +201,8 @@ private:
 
     CNfProcBaseInitStruct setup_;
     CNfPbProcess process_;
-    bool setupDone_ = false, isSetupGood_ = false;
-    bool isInProcessRestart_ = false;
-    bool isLockLost_ = false;                  // another copy runs
-    bool isRecoveryNext_ = false;              // this pass has failed, or is the one after it
-    std::atomic<bool> isStartOnTrial_{false};  // it counts towards recovery mode
-    std::atomic<bool> quitInProgress_{false};
+    CNfPbLife life_{process_};
+    std::optional<bool> setupResult_;  // of SetupProcBase, which is asked once between two ends
 
     CNfPbLogs logs_{process_};
     CNfPbInstanceLock instanceLock_{process_};

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "nfcommonlib/data/numbers/NextRandom.h"
+
 namespace {
 
 constexpr int kRowFloats = ScratchPool::kRowFloats;
@@ -21,7 +23,7 @@ ChainSlot::ChainSlot(FrameworkBlock& framework_block, ChainMemory& chain_memory)
 void ChainSlot::AddNoiseFloor() {
     uint32_t random = block.number * 2654435761u + 1;
     for (int i = 0; i < length(); ++i) {
-        random = random * 1664525u + 1013904223u;
+        random = NextRandom(random);
         const float noise = static_cast<float>(random >> 16) * 1.5258789e-14f;
         rows()[i] += noise;
         rows()[i + kRowFloats] += noise;
@@ -91,13 +93,13 @@ void ChainSlot::Guard() {
 
 // RF Bandwidth Control.
 void ChainSlot::LimitSpectrum() {
-    if (!settings.clip.chain_end_limiter || !settings.mode.full_clipper) return;
+    if (!settings.clip.rf_bandwidth_control || !settings.mode.full_clipper) return;
     block.enter(FrameworkChain::kSpectrumLimitStage, block.stage_label);
     memory.spectrum_limiter.limit_rf_spectrum(settings.clip, block.record, rows(), block.encoder, uses_quadrature());
 }
 
 bool ChainSlot::uses_quadrature() const {
-    return settings.clip.composite_rotation && block.settings.encoder.rotate_allowed;
+    return settings.clip.allow_quadrature > 0 && block.settings.encoder.rotate_allowed;
 }
 
 void ChainSlot::FilterBand(float* target, const BandFilterSettings& band) {

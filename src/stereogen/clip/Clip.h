@@ -61,7 +61,7 @@ public:
     bool stat_restart[2] = {true, true};
 
     const ClipCore& engine(int channel) const { return engines_[channel]; }
-    const float* curve() const { return curve_; }  // by bin: the distortion that hf_edge allows on top
+    const float* curve() const { return curve_; }  // by bin: the distortion that high_frequency_edge allows on top
 
 private:
     void update_curves(const ChainBlockRecord& block);

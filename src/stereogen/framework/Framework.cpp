@@ -176,7 +176,7 @@ void Framework::RunStages(Slot& slot) {
 void Framework::MakeOutput(Slot& slot) {
     FrameworkBlock& block = slot.block;
     slot.to_output.resample_out(block.record, slot.oversampled, slot.output, block.rows.data(), block.encoder,
-                                block.settings.settings.clip.composite_rotation, slot.output_frame.data());
+                                block.settings.settings.clip.allow_quadrature > 0, slot.output_frame.data());
 }
 
 void Framework::CollectLoop() {

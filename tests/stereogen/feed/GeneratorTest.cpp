@@ -159,7 +159,7 @@ TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
         });
         std::vector<StereoFrame> output;
         for (int part = 0; part < 12; ++part) {  // an ordered stage that some blocks skip
-            bench.Change([=](StGenSettings& settings) { settings.chain.clip.chain_end_limiter = part % 2 == 0; });
+            bench.Change([=](StGenSettings& settings) { settings.chain.clip.rf_bandwidth_control = part % 2 == 0; });
             const auto more = bench.Run(0.08, DriftingApart);
             output.insert(output.end(), more.begin(), more.end());
         }
@@ -199,25 +199,24 @@ TEST(Generator, EveryClipperSettingOfTheOperatorActsOnLoudProgramme) {
     using Change = void (*)(ChainSettings&);
     const std::pair<const char*, Change> cases[] = {
         {"RF mask", [](ChainSettings& s) { s.mode.full_clipper = false; }},
-        {"quadrature", [](ChainSettings& s) { s.clip.composite_rotation = true, s.clip.quadrature_limit = 0.5f; }},
-        {"bass protection", [](ChainSettings& s) { s.clip.multiband_pass = false; }},
-        {"lowest bass ceiling", [](ChainSettings& s) { s.clip.bass_factor_min = 0.5f; }},
-        {"highest bass ceiling", [](ChainSettings& s) { s.clip.bass_factor_max = 0.75f; }},
-        {"punch", [](ChainSettings& s) { s.clip.bass_lift_limit = 1.4f; }},
-        {"punch duration", [](ChainSettings& s) { s.clip.bass_lookahead_time = 0.005f; }},
-        {"harmonics", [](ChainSettings& s) { s.clip.harmonic_strength = 0; }},
-        {"their corner", [](ChainSettings& s) { s.clip.harmonic_corner_hz = 60; }},
+        {"quadrature", [](ChainSettings& s) { s.clip.allow_quadrature = 0.5f; }},
+        {"bass protection", [](ChainSettings& s) { s.clip.bass_protection_on = false; }},
+        {"lowest bass ceiling", [](ChainSettings& s) { s.clip.protection_threshold = 0.5f; }},
+        {"highest bass ceiling", [](ChainSettings& s) { s.clip.clip_threshold = 0.75f; }},
+        {"punch", [](ChainSettings& s) { s.clip.punch_threshold = 1.4f; }},
+        {"punch duration", [](ChainSettings& s) { s.clip.punch_duration = 0.005f; }},
+        {"harmonics", [](ChainSettings& s) { s.clip.bass_shape_strength = 0; }},
+        {"their corner", [](ChainSettings& s) { s.clip.bass_shape_frequency = 60; }},
         {"treble edge", [](ChainSettings& s) { s.clip.mask_emphasis_on = false; }},
-        {"tones spared", [](ChainSettings& s) { s.clip.tonality_depth = 0; }},
-        {"highs give way", [](ChainSettings& s) { s.clip.keep_highs = false; }},
-        {"mids pushed", [](ChainSettings& s) { s.clip.mid_push = 0.1f; }},
-        {"mids first", [](ChainSettings& s) { s.clip.blend_previous = true; }},
+        {"highs give way", [](ChainSettings& s) { s.clip.sparkling_highs = false; }},
+        {"phat mids", [](ChainSettings& s) { s.clip.phat_mids = true; }},
+        {"mids first", [](ChainSettings& s) { s.clip.prioritize_mids = true; }},
     };
     const auto run = [](Change change) {
         GeneratorBench bench;
         bench.Change([=](StGenSettings& settings) {
             settings.chain.pre_emphasis.mode = EmphasisSettings::k50us;
-            std::fill_n(settings.chain.clip.hf_edge.grid + 46, 18, 6.0f);
+            std::fill_n(settings.chain.clip.high_frequency_edge.grid + 46, 18, 6.0f);
             change(settings.chain);
         });
         return bench.Run(0.4, [](double t) { return Dense(3.5)(t) + Tone(4000, 0.4, 0.4)(t); });
@@ -235,7 +234,7 @@ TEST(Generator, SpectrumLimiterLowersOnlyWhatLeavesTheRfMask) {
     const auto run = [](bool on, double level) {
         GeneratorBench bench;
         bench.Change([=](StGenSettings& settings) {
-            settings.chain.clip.chain_end_limiter = on;
+            settings.chain.clip.rf_bandwidth_control = on;
             settings.chain.clip.slew_speed = 100;  // leaves it something to do
         });
         return bench.Run(1.2, Tone(12000, level, -level));
@@ -254,8 +253,8 @@ TEST(Generator, TakesSettingsFromOtherThreadsWhileItRuns) {
                 mode.pilot_level = static_cast<float>(i % 10);
                 mode.high_pass_filter = i % 3 != 0;
                 settings.chain.pre_emphasis.mode = static_cast<EmphasisSettings::Mode>(i % 3 - 1);
-                settings.chain.clip.hf_edge.grid[i % 64] = 1;
-                ++settings.chain.clip.hf_edge.grid_version;
+                settings.chain.clip.high_frequency_edge.grid[i % 64] = 1;
+                ++settings.chain.clip.high_frequency_edge.grid_version;
             });
             std::this_thread::yield();
         }

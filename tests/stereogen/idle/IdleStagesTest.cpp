@@ -225,8 +225,8 @@ TEST(IdleStages, LeaveTheCompositeAsItIsWhileTheyHaveNothingToDo) {
         bench.Change([=](StGenSettings& s) {
             s.chain.pre_emphasis.mode = EmphasisSettings::k50us;
             s.chain.phase_correction = {.on = true, .speed = 4};
-            s.chain.mode.high_pass_filter = s.chain.clip.chain_end_limiter = s.chain.clip.composite_rotation = true;
-            s.chain.clip.quadrature_limit = 0.5f;
+            s.chain.mode.high_pass_filter = s.chain.clip.rf_bandwidth_control = true;
+            s.chain.clip.allow_quadrature = 0.5f;
             s.chain.lowpass.main_hz = idle ? 15000 : 20000;  // which isn't in use
         });
         const Frames output = bench.Run(0.5, Loud);

@@ -161,8 +161,8 @@ TEST(PelluxLink, AReceiverRebuildsTheCompositeFromThePackets) {
         Receiver receiver;
         GeneratorBench bench(c.workers, c.input_rate, {.link = true});
         bench.Change([&](StGenSettings& s) {
-            s.chain.output_kind.clip_composite = s.chain.clip.composite_rotation = c.composite_clipped;
-            s.chain.clip.quadrature_limit = 0.5f;
+            s.chain.output_kind.clip_composite = c.composite_clipped;
+            s.chain.clip.allow_quadrature = c.composite_clipped ? 0.5f : 0;
         });
         PelluxSettings settings{.enable = true};
         settings.destinations[0] = {.in_use = true, .host = "127.0.0.1", .port = receiver.Port()};

@@ -8,19 +8,19 @@ TEST(ChainSettings, ResetRestoresDefaultsButTheMode) {
     settings.mode.pilot_level = 8;
     settings.clip.mid_level = 0.5f;
     settings.clip.tail_iterations = 3;
-    settings.clip.hf_edge.grid[60] = 4;
+    settings.clip.high_frequency_edge.grid[60] = 4;
     settings.multipath.mode = 2;
     settings.phase_correction.largest_delay = 0;
-    const int version = settings.clip.hf_edge.grid_version;
+    const int version = settings.clip.high_frequency_edge.grid_version;
 
     settings.reset(false);
     EXPECT_FALSE(settings.output_kind.composite || settings.output_kind.pilot);
     EXPECT_EQ(settings.mode.pilot_level, 8);
     EXPECT_EQ(settings.clip.mid_level, 1);
     EXPECT_EQ(settings.clip.tail_iterations, 3);
-    EXPECT_EQ(settings.clip.hf_edge.grid[60], 0);
-    EXPECT_EQ(settings.clip.hf_edge.grid_length, 64);
-    EXPECT_NE(settings.clip.hf_edge.grid_version, version);
+    EXPECT_EQ(settings.clip.high_frequency_edge.grid[60], 0);
+    EXPECT_EQ(settings.clip.high_frequency_edge.grid_length, 64);
+    EXPECT_NE(settings.clip.high_frequency_edge.grid_version, version);
     EXPECT_FLOAT_EQ(settings.multipath.coherence_floor, 1.0f / 3);
     EXPECT_EQ(settings.phase_correction.largest_delay, 60);
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/data/numbers/NextRandom.h"
+
 bool CNfPbAudioASIO_Engine::AllocBuffers(int maxFrames, int channels) {
     const int rowBytes = maxFrames * oversampling_ * static_cast<int>(sizeof(int32_t));
     if (channels > 0 && !buffers_.Alloc(rowBytes, channels)) return false;
@@ -29,7 +31,7 @@ void CNfPbAudioASIO_Engine::ConvertInputs(int half, int frames) {
             std::fill_n(channels_[i], frames, 0);
         } else if (map[i].isInput) {
             const platform::SoundBuffer& buffer = GetBuffers()[static_cast<size_t>(map[i].bufferIndex)];
-            ditherSeed_ = ditherSeed_ * 1664525 + 1013904223;
+            ditherSeed_ = NextRandom(ditherSeed_);
             ConvertDriverInput(buffer.type, buffer.halves[half], channels_[i], frames, scale_,
                                callback_.GetInputGain(static_cast<int>(i)), ditherSeed_);
         }

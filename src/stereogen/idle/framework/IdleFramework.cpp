@@ -74,7 +74,7 @@ void IdleFramework::MakeOutput(FrameworkSlot& framework_slot) {
     output_emphasis_.tau_us = settings.output_emphasis_us;
     const OutputResampler::OutputStage stage{
         .encoder = settings.encoder_on ? &block.encoder : nullptr,
-        .use_quadrature = settings.settings.clip.composite_rotation && settings.encoder.rotate_allowed,
+        .use_quadrature = settings.settings.clip.allow_quadrature > 0 && settings.encoder.rotate_allowed,
         .link = link_feed_.get(),
         .gain = settings.synthesis_level,
         .test_signals = settings.correct_output ? &test_signals_ : nullptr,

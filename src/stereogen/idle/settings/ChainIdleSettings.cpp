@@ -50,7 +50,7 @@ void ChainSettings::reset(bool full) {
         flatten((fresh.*emphasis).curve, (this->*emphasis).curve);
     }
     flatten(fresh.pre_emphasis.curve, pre_emphasis.curve);
-    flatten(fresh.clip.hf_edge, clip.hf_edge);
+    flatten(fresh.clip.high_frequency_edge, clip.high_frequency_edge);
     fresh.clip.tail_iterations = clip.tail_iterations;
     fresh.clip.output_difference = clip.output_difference;
     fresh.clip.multiband_first = clip.multiband_first;

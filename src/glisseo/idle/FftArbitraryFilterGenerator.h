@@ -5,8 +5,9 @@
 
 #include "platform/signal/RealFft.h"
 
-// Turns magnitudes into filters of constant delay (2^order / 2 samples) and keeps the newest of them. Magnitudes may
-// change with every block: nothing is allocated after SetOrder. One user.
+// Idle; CFFT_Filter_Generator (fft/FftFilterGenerator.h) is what runs. Turns magnitudes into filters of constant delay
+// (2^order / 2 samples) and keeps the newest of them. Magnitudes may change with every block: nothing is allocated
+// after SetOrder. One user.
 class CFFT_Arbitrary_Filter_Generator {
 public:
     void SetOrder(int order, int ringSize);

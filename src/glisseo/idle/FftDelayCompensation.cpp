@@ -1,4 +1,4 @@
-#include "glisseo/fft/FftDelayCompensation.h"
+#include "glisseo/idle/FftDelayCompensation.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-// Delays a stream that comes in blocks of 2^order samples by half a block.
+// Idle; CDelay (mixing/Delay.h) is what runs. Delays a stream that comes in blocks of 2^order samples by half a block.
 class CFFT_DelayCompensation {
 public:
     void Init(int order);

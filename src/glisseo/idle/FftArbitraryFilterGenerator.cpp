@@ -1,4 +1,4 @@
-#include "glisseo/fft/FftArbitraryFilterGenerator.h"
+#include "glisseo/idle/FftArbitraryFilterGenerator.h"
 
 #include <algorithm>
 
