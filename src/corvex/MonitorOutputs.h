@@ -30,7 +30,7 @@ public:
 
     // Every 250 ms. An output that the device does not carry rests, unless somebody else takes its blocks.
     void UpdateStatus(const CNfPbAudioReport& device, bool areAllTaken = false);
-    void Shutdown();
+    void Stop();
 
 private:
     std::array<CNfAudioOut, kCount> outputs_;

@@ -33,12 +33,14 @@ public:
 
     int GetPort() const { return port_; }  // 0 when it does not listen
     int GetConnectionCount() const { return connectionCount_; }
-    std::string GetStatusText() const;
 
     // The audio thread. Both answer how many senders are heard. With MixSet the latest of them replaces the pair, which
     // stays as it is when there is none.
     int MixAdd(int32_t* left, int32_t* right, int frames) { return Mix(left, right, frames, true); }
     int MixSet(int32_t* left, int32_t* right, int frames) { return Mix(left, right, frames, false); }
+
+    // --- Idle: no program switches these on ---
+    std::string GetStatusText() const;
 
 protected:
     virtual void DescribeChannel(KwlChannelDescription&) {}  // on a receive thread: whoever overrides it stops first

@@ -401,11 +401,11 @@ void CNfPbAudioASIO::ShowStatus() {
     runtimeStatus_.Show(2, third);
 }
 
-void CNfPbAudioASIO::OnDeviceReset() {
+void CNfPbAudioASIO::OnResetNotice() {
     log_.Log(kLogWarning, "NfPbAudioASIO %s: Device requesting reset!\n", GetKeyPrefix().c_str());
 }
 
-void CNfPbAudioASIO::OnDeviceResync() {
+void CNfPbAudioASIO::OnResyncNotice() {
     log_.Log(kLogWarning, "NfPbAudioASIO %s: Device requesting resync!\n", GetKeyPrefix().c_str());
 }
 

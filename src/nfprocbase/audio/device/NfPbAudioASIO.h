@@ -78,10 +78,11 @@ private:
     void OnBlockEnd() override { EndBlock(engine_.GetCurrentBufferSize()); }
     int GetInputGain(int channel) const override;
     int GetOutputGain(int channel) const override;
-    void OnNeedsReinit() override { RequestRestart(); }
-    void OnBlocksLost() override { CountDropout(); }
-    void OnDeviceReset() override;
-    void OnDeviceResync() override;
+    void OnSampleRateChanged(double /*rate*/) override { RequestRestart(); }
+    void OnResetRequest() override { RequestRestart(); }
+    void OnResyncRequest() override { CountDropout(); }
+    void OnResetNotice() override;
+    void OnResyncNotice() override;
     void OnDryRunBegin(int samples) override;
     void OnDryRunEnd() override;
 

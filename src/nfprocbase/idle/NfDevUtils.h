@@ -6,8 +6,9 @@
 
 class CNfObjectServer;
 
-// Lists of a whole tree, for whoever writes manuals or checks titles. A product that wants them makes this the owner of
-// commands with the keys "dbg_dump_csv" and "dbg_dump_titles". The files go to the home folder.
+// Idle: no program makes these lists of a whole tree, for whoever writes manuals or checks titles. A product that wants
+// them makes this the owner of commands with the keys "dbg_dump_csv" and "dbg_dump_titles". The files go to the home
+// folder.
 class CNfDevUtils final : public CNfParameterCallback {
 public:
     explicit CNfDevUtils(CNfObjectServer& tree) : tree_(tree) {}

@@ -1,4 +1,4 @@
-#include "nfprocbase/status/NfDevUtils.h"
+#include "nfprocbase/idle/NfDevUtils.h"
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "nfprocbase/status/NfDevUtils.h"
+#include "nfprocbase/idle/NfDevUtils.h"
 #include "nftcpweb/WebTools.h"
 #include "support/TempFolder.h"
 
