@@ -30,36 +30,33 @@ TEST(GeneratorParameters, EachReachesItsField) {
     const auto mode = [](auto member) {
         return [member](const StGenSettings& s) { return static_cast<double>(s.chain.mode.*member); };
     };
-    const auto multipath = [](auto member) {
-        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.multipath.*member); };
+    const auto phase = [](auto member) {
+        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.phase_correction.*member); };
     };
-    const auto side = [](const StGenSettings& s) { return s.chain.side.mode; };
+    const auto emphasis = [](const StGenSettings& s) { return s.chain.pre_emphasis.mode; };
     using Clip = GeneratorClipSettings;
     using Mode = ModeSettings;
-    using Multipath = MultipathSettings;
+    using Phase = PhaseCorrectionSettings;
 
     const Case cases[] = {
-        {kIo, "clip_demodulated_peaks", "0", mode(&Mode::demodClipOn), 0},
-        {kIo, "clip_demodulated_peaks", "75", mode(&Mode::demodClipOn), 1},
-        {kIo, "clip_demodulated_peaks", "75", side, 1},
-        {kIo, "clip_demodulated_peaks", "50", side, 0},
+        {kIo, "clip_demodulated_peaks", "0", emphasis, EmphasisSettings::kNone},
+        {kIo, "clip_demodulated_peaks", "75", emphasis, EmphasisSettings::k75us},
+        {kIo, "clip_demodulated_peaks", "50", emphasis, EmphasisSettings::k50us},
         {kIo, "allow_quadrature", "50", clip(&Clip::allow_quadrature), 0.5},
-        {kIo, "phase_correction", "20", multipath(&Multipath::max_offset), 20},
-        {kIo, "phase_correction", "20", multipath(&Multipath::align_allowed), 1},
-        {kIo, "phase_correction", "20", multipath(&Multipath::align_on), 1},
-        {kIo, "phase_correction", "19", multipath(&Multipath::align_on), 0},
+        {kIo, "phase_correction", "20", phase(&Phase::largest_delay), 20},
+        {kIo, "phase_correction", "20", phase(&Phase::on), 1},
+        {kIo, "phase_correction", "19", phase(&Phase::on), 0},
         {kIo, "rf_mask_on", "1", clip(&Clip::rf_bandwidth_control), 1},
-        {kIo, "hpf", "3", mode(&Mode::hpfOn), 1},
-        {kIo, "hpf", "3", mode(&Mode::shapingOn), 0},
-        {kIo, "fm_out_test_mode", "0", mode(&Mode::testMode), 0},
-        {kIo, "pilot_level", "8.5", mode(&Mode::pilotLevel), 8.5},
-        {kIo, "pilot_level", "8.5", mode(&Mode::inputFlag2), 1},
-        {kIo, "pilot_level", "0", mode(&Mode::inputFlag2), 0},
+        {kIo, "hpf", "3", mode(&Mode::high_pass_filter), 1},
+        {kIo, "fm_out_test_mode", "0", mode(&Mode::full_clipper), 0},
+        {kIo, "pilot_level", "8.5", mode(&Mode::pilot_level), 8.5},
+        {kIo, "pilot_level", "8.5", mode(&Mode::keep_subcarrier), 1},
+        {kIo, "pilot_level", "0", mode(&Mode::keep_subcarrier), 0},
         {kIo, "stereo_mode", "1", mode(&Mode::mono), 1},
-        {kRds, "rds_enable", "1", mode(&Mode::rdsOn), 1},
-        {kRds, "rds_level_mono", "6.1", mode(&Mode::rdsLevel), 6.1},  // the programme is still mono
+        {kRds, "rds_enable", "1", mode(&Mode::rds_on), 1},
+        {kRds, "rds_level_mono", "6.1", mode(&Mode::rds_level), 6.1},  // the programme is still mono
         {kIo, "stereo_mode", "0", mode(&Mode::mono), 0},
-        {kRds, "rds_level", "3.2", mode(&Mode::rdsLevel), 3.2},
+        {kRds, "rds_level", "3.2", mode(&Mode::rds_level), 3.2},
         {kIo, "adbp_on", "0", clip(&Clip::bass_protection_on), 0},
         {kIo, "bass_protect_thresh", "-6", clip(&Clip::protection_threshold), 0.501},
         {kIo, "bass_clip_thresh", "3", clip(&Clip::clip_threshold), 1},
