@@ -395,7 +395,7 @@ bool CNfProcBase::BuildTree() {
     builder_->Finalize();
     pages_->ApplyAccessFiles(*builder_);
     logs_.LogStep("PBI: PostFinalize");
-    uptime_.Start(platform::TickCount());
+    uptime_.Start(platform::TickCount());  // the product's part may ask for it, and does not count
     PostFinalize(*builder_);
     uptime_.Start(platform::TickCount());
     OnFinalized();
