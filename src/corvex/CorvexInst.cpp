@@ -100,7 +100,6 @@ void CCorvexInst::DeclareNetworkInputs(CNfBuilder& tree) {
 }
 
 void CCorvexInst::StartThreads() {
-    StartInst(0);
     playback_.OnSettingsLoaded();
     FollowSettings(platform::TickCount());
     road_.Start();
@@ -264,7 +263,6 @@ void CCorvexInst::OnShutdown() {
     streams_.Stop();
     networkInputs_.Stop();
     for (CMpxInput& input : mpxInputs_) input.Stop();
-    StopInst();
     playback_.Stop();
     mpxOut_.Shutdown();
     monitors_.Stop();

@@ -3,11 +3,11 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "nfcommonlib/data/lists/ClientListMgr.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
 #include "tamberlink2/kwl/KwlMessages.h"
@@ -65,7 +65,7 @@ private:
     // In the order of connecting: once for the audio thread, which takes no lock, and once for all others.
     CClientListSrvThread mixer_;
     CClientListMgr mixed_;
-    std::mutex connectionsLock_;
+    CSimpleMutex connectionsLock_{"CKWLhost::connections"};  // the timer waits for it
     std::vector<CKWLaudio*> connections_;
 
     std::vector<int16_t> samples_;  // of the audio thread
