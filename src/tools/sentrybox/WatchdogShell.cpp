@@ -182,6 +182,8 @@ bool CWatchdogShell::HandleWindowMessage(WindowHandle /*window*/, uint32_t messa
         isShutdownWanted_ = true;
     } else if (is(kEnd, kSecond)) {
         isSupervising_ = false;
+    } else if (is(kEnd, kThird)) {
+        isSupervising_ = true;
     } else if (is(kRunAfter, kFirst)) {
         DebugPrintf("UPDATE\n");
         request_ = kUpdater;

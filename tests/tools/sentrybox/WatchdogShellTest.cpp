@@ -215,16 +215,17 @@ TEST_F(WatchdogShell, AProgramThatNeverComesUpIsNotTriedAgain) {
 }
 
 TEST_F(WatchdogShell, LaunchOnceAndControlKeyEndItAndStopSupervisingIdlesIt) {
-    AddMain({"", "", "5", "1"});
+    AddMain({"", "", "5 6", "5", "1"});
     Set("Launch", "LaunchOnce", "1");
     Run();
     Set("Launch", "LaunchOnce", "0");
     setup.isControlKeyHeld = [] { return true; };
     Run();
-    EXPECT_THAT(ReadDiary(), ElementsAre("main", "main"));
+    Run();  // supervision stops and is taken up again
+    EXPECT_THAT(ReadDiary(), ElementsAre("main", "main", "main"));
 
     auto shell = std::async(std::launch::async, [this] { Run(); });
-    EXPECT_TRUE(WaitUntil([&] { return ReadDiary().size() == 3; }));
+    EXPECT_TRUE(WaitUntil([&] { return ReadDiary().size() == 4; }));
     EXPECT_EQ(shell.wait_for(std::chrono::milliseconds(500)), std::future_status::timeout);
     stop = true;
 }

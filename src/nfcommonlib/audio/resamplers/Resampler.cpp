@@ -8,6 +8,7 @@
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
 #include "nfcommonlib/data/numbers/BlockSplit.h"
+#include "nfcommonlib/data/numbers/NextRandom.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
 namespace {
@@ -138,7 +139,7 @@ int CResampler::Impl::ConvertAndFilter(const void* const* arrays, int offset, in
         const void* source = interleaved ? CSampleTypeConversion::GetSamplePointer(arrays[0], kind, channels, offset, c)
                                          : CSampleTypeConversion::GetSamplePointer(arrays[c], kind, 1, offset, 0);
         float* dest = filter ? stream.GetPlace(c) : output[c].data();
-        noiseSeed = noiseSeed * 1664525 + 1013904223;
+        noiseSeed = NextRandom(noiseSeed);
         ToFloat(source, interleaved ? channels : 1, kind, noiseSeed >> 16, dest, frames);
     }
     return filter ? stream.Filter(*filter, frames, output) : frames;
