@@ -233,7 +233,11 @@ TEST(IdleStages, LeaveTheCompositeAsItIsWhileTheyHaveNothingToDo) {
         EXPECT_EQ(dynamic_cast<IdleFramework*>(&bench.State().GetFramework()) != nullptr, idle);
         return output;
     };
-    EXPECT_EQ(run(true), run(false));
+    Frames with_idle = run(true), without = run(false);
+    const size_t delivered = std::min(with_idle.size(), without.size());  // by then; the workers may be a block behind
+    EXPECT_GT(delivered, 60000);
+    with_idle.resize(delivered), without.resize(delivered);
+    EXPECT_EQ(with_idle, without);
 }
 
 }  // namespace

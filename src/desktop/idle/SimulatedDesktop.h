@@ -60,9 +60,10 @@ private:
     Rect strip_;
 };
 
-// A desktop in memory with a clock of its own, for tests. While it exists, TickCount stands still except when the loop
-// would sleep: then it jumps to the next timer. Each act of the user returns when the program has dealt with it, so one
-// that opens a modal box needs the acts that close it scheduled beforehand, with After.
+// Idle in the programs; tests play the user on it. A desktop in memory with a clock of its own. While it exists,
+// TickCount stands still except when the loop would sleep: then it jumps to the next timer. Each act of the user
+// returns when the program has dealt with it, so one that opens a modal box needs the acts that close it scheduled
+// beforehand, with After.
 class CSimulatedDesktop final : public CDesktop {
 public:
     explicit CSimulatedDesktop(Size screen = {1280, 800});

@@ -1,4 +1,4 @@
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 
 #include <algorithm>
 
