@@ -1,4 +1,4 @@
-#include "stereogen/clip/composite/HalfSeams.h"
+#include "stereogen/idle/clip/HalfSeams.h"
 
 #include <algorithm>
 #include <cmath>

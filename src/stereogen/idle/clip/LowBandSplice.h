@@ -2,8 +2,8 @@
 
 #include "stereogen/clip/engine/base/ClipContext.h"
 
-// Clips the band below 4.8 kHz on its own and splices it into the clipped block, so that loud treble doesn't punch
-// holes into the mids. A trial is three calls, with a short run of passes over the block between them. Block and
+// Idle. Clips the band below 4.8 kHz on its own and splices it into the clipped block, so that loud treble doesn't
+// punch holes into the mids. A trial is three calls, with a short run of passes over the block between them. Block and
 // result may be the same buffer.
 class LowBandSplice {
 public:

@@ -1,4 +1,6 @@
-#include "stereogen/clip/engine/base/ClipProbe.h"
+#include "stereogen/idle/clip/ClipProbe.h"
+
+#include "stereogen/clip/engine/ClipCore.h"
 
 void tap_record_init(ProbeRecord& record, const ChainBlockRecord* block, const float* buffer, int channel) {
     record.block_record = block;
@@ -13,4 +15,11 @@ void tap_record_init(ProbeRecord& record, const ChainBlockRecord* block, const f
     record.list = true;
     record.buffers = {left, right};
     record.buffer_count = 2;
+}
+
+void ClipTaps::show(int tap, const float* signal) const {
+    if (!observer) return;
+    ProbeRecord record{.engine = engine, .tap = tap};
+    tap_record_init(record, engine->context().block_record, signal, channel);
+    observer->on_buffer(record);
 }

@@ -3,7 +3,7 @@
 #include "stereogen/clip/engine/bands/ExcessEnvelope.h"
 #include "stereogen/clip/engine/masks/AllowedSpectrum.h"
 
-// An optional first clip of the deep bass, while it is still part of the mid-bass band. New bass hits pass it.
+// Idle: a first clip of the deep bass, while it is still part of the mid-bass band. New bass hits pass it.
 class MidbassLowsClipper {
 public:
     MidbassLowsClipper(const ClipContext& context, const AllowedSpectrum& masks)

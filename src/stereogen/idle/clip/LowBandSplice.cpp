@@ -1,4 +1,4 @@
-#include "stereogen/clip/engine/passes/LowBandSplice.h"
+#include "stereogen/idle/clip/LowBandSplice.h"
 
 #include "stereogen/clip/engine/base/VectorMath.h"
 

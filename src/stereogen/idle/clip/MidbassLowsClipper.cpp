@@ -1,4 +1,4 @@
-#include "stereogen/clip/engine/bands/MidbassLowsClipper.h"
+#include "stereogen/idle/clip/MidbassLowsClipper.h"
 
 #include "stereogen/clip/engine/base/VectorMath.h"
 #include "stereogen/clip/engine/clippers/ClipKernels.h"

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "EngineBench.h"
+#include "stereogen/clip/engine/EngineBench.h"
 #include "support/AllocationCounter.h"
 
 namespace {
@@ -22,7 +22,7 @@ std::vector<float> LoudProgramme(int order = 14) {
     return Bench::Signal(order, {{60, 1.0}, {700, 0.4}}, 0.8f);
 }
 
-TEST(ClipCore, ClipsBassAndToneWithoutTheSidebandsOfAPlainClip) {
+TEST(ChannelClipper, ClipsBassAndToneWithoutTheSidebandsOfAPlainClip) {
     std::vector<float> input = Bench::Signal(15, {{60, 1.6}, {3000, 0.4}});
     const std::vector<float> output = Bench().Run(input);
     EXPECT_NEAR(signals::Db(Bench::Peak(output)), 0, 0.3);
@@ -36,7 +36,7 @@ TEST(ClipCore, ClipsBassAndToneWithoutTheSidebandsOfAPlainClip) {
 }
 
 // The bands ring beyond the ends of the window and are clipped there, which costs the four-band clip some accuracy.
-TEST(ClipCore, LeavesQuietProgrammeAndSilenceAlone) {
+TEST(ChannelClipper, LeavesQuietProgrammeAndSilenceAlone) {
     const std::vector<float> quiet = Bench::Signal(14, {{60, 0.1}, {700, 0.05}}, 0.1f);
     EXPECT_LT(DifferenceDb(Bench().Run(quiet), quiet), -55);
 
@@ -84,7 +84,7 @@ const Form kForms[] = {
 };
 // clang-format on
 
-TEST(ClipCore, EveryFormMeetsTheCeilingStaysLoudAndKeepsTheBandLimit) {
+TEST(ChannelClipper, EveryFormMeetsTheCeilingStaysLoudAndKeepsTheBandLimit) {
     const std::vector<float> input = LoudProgramme(15);
     const std::vector<float> default_output = Bench().Run(input);
     for (const Form& form : kForms) {
@@ -99,7 +99,7 @@ TEST(ClipCore, EveryFormMeetsTheCeilingStaysLoudAndKeepsTheBandLimit) {
     }
 }
 
-TEST(ClipCore, ScalesTheCeilingOfEachPolarity) {
+TEST(ChannelClipper, ScalesTheCeilingOfEachPolarity) {
     Bench bench;
     bench.core.settings.ceiling_positive = 1.25f;
     const auto [lowest, highest] = std::ranges::minmax(bench.Run(LoudProgramme()));
@@ -108,7 +108,7 @@ TEST(ClipCore, ScalesTheCeilingOfEachPolarity) {
 }
 
 // The slots of the chain take turns at the blocks of one programme.
-TEST(ClipCore, EnginesThatShareTheirMemoryGiveTheSamplesOfOne) {
+TEST(ChannelClipper, EnginesThatShareTheirMemoryGiveTheSamplesOfOne) {
     std::vector<float> input = LoudProgramme(15);
     for (size_t i = 0; i < input.size(); ++i) input[i] *= i % 9000 < 4000 ? 0.2f : 1.3f;
     for (const Form& form : kForms) {
@@ -124,7 +124,7 @@ TEST(ClipCore, EnginesThatShareTheirMemoryGiveTheSamplesOfOne) {
     }
 }
 
-TEST(ClipCore, AllocatesNothingAndRecoversFromABlockThatIsNotANumber) {
+TEST(ChannelClipper, AllocatesNothingAndRecoversFromABlockThatIsNotANumber) {
     const std::vector<float> input = LoudProgramme();
     for (const Form& form : kForms) {
         SCOPED_TRACE(form.name);
@@ -142,7 +142,7 @@ TEST(ClipCore, AllocatesNothingAndRecoversFromABlockThatIsNotANumber) {
     }
 }
 
-TEST(ClipCore, StopsWhereTheCompositeClipperTakesOver) {
+TEST(ChannelClipper, StopsWhereTheCompositeClipperTakesOver) {
     Bench bench;
     bench.core.settings.stop_before_passes = true;
     const std::vector<float> block = bench.Windowed(Bench::Signal(12, {{60, 2}, {1500, 0.1}}));
@@ -150,11 +150,11 @@ TEST(ClipCore, StopsWhereTheCompositeClipperTakesOver) {
     bench.Process(block, output, true, *bench.memory);
     EXPECT_EQ(std::ranges::count(output, 7), bench.size);
     EXPECT_TRUE(std::equal(block.begin(), block.end() - 2, bench.core.passes.pass_buffer(0)));
-    EXPECT_NEAR(Bench::Peak({&bench.core.multiband.bands.bass[0], 4096}), 1, 0.15);
-    EXPECT_NEAR(Bench::Peak({&bench.core.multiband.bands.mid[0], 4096}), 0.1, 0.02);
+    EXPECT_NEAR(Bench::Peak({&bench.core.bands.bass[0], 4096}), 1, 0.15);
+    EXPECT_NEAR(Bench::Peak({&bench.core.bands.mid[0], 4096}), 0.1, 0.02);
 }
 
-TEST(ClipCore, PreClipTurnsDownOnlyWhatExceedsFullScaleByItself) {
+TEST(ChannelClipper, PreClipTurnsDownOnlyWhatExceedsFullScaleByItself) {
     for (const int frame_order : {8, 12}) {
         const auto preclipped = [&](const std::vector<float>& input, bool difference) {
             Bench bench;
@@ -172,7 +172,7 @@ TEST(ClipCore, PreClipTurnsDownOnlyWhatExceedsFullScaleByItself) {
     }
 }
 
-TEST(ClipCore, ShowsAnObserverTheBandsAndEveryPass) {
+TEST(ChannelClipper, ShowsAnObserverTheBandsAndEveryPass) {
     struct : ClipObserver {
         void on_buffer(const ProbeRecord& record) override {
             taps.insert(record.tap);
@@ -182,8 +182,7 @@ TEST(ClipCore, ShowsAnObserverTheBandsAndEveryPass) {
         float bass_peak = 0;
     } observer;
     Bench bench;
-    bench.binding.observer = &observer;
-    bench.binding.channel = 1;
+    bench.clipper.taps = {&observer, 1, &bench.core};
     bench.Run(Bench::Signal(12, {{60, 2}}));
     for (const int tap : {-1, 0, 7, 22, 37, 44, 49, 55, 65, 71}) EXPECT_TRUE(observer.taps.contains(tap)) << tap;
     for (const int tap : {-2, 8, 23, 45, 56, 72}) EXPECT_FALSE(observer.taps.contains(tap)) << tap;

@@ -5,8 +5,8 @@
 
 #include "stereogen/clip/engine/base/ClipContext.h"
 
-// Brings a block under its ceiling with a smooth gain instead of cutting it. Attack and release are instant for a lone
-// spike and grow longer the more the signal around a sample overshoots to one side, which is what bass does.
+// Idle. Brings a block under its ceiling with a smooth gain instead of cutting it. Attack and release are instant for a
+// lone spike and grow longer the more the signal around a sample overshoots to one side, which is what bass does.
 class AdaptiveClipper {
 public:
     explicit AdaptiveClipper(const ClipContext& context) : context_(context) {}

@@ -1,4 +1,4 @@
-#include "stereogen/clip/engine/clippers/AdaptiveClipper.h"
+#include "stereogen/idle/clip/AdaptiveClipper.h"
 
 #include "stereogen/clip/engine/base/VectorMath.h"
 

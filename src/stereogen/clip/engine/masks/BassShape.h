@@ -5,9 +5,9 @@
 // Makes room in a mask for the odd harmonics that clipping gives a bass note. They are heard as the shape of the bass
 // rather than as distortion, and a squarer wave carries more bass under the same peak. The room fades out between
 // bass_shape_frequency and twice that.
-class BassHarmonics {
+class BassShape {
 public:
-    explicit BassHarmonics(const ClipContext& context) : context_(context) {}
+    explicit BassShape(const ClipContext& context) : context_(context) {}
 
     void raise_block(float* magnitudes);
 

@@ -1,4 +1,4 @@
-#include "stereogen/clip/StereoDifferenceLimiter.h"
+#include "stereogen/idle/clip/StereoDifferenceLimiter.h"
 
 #include <algorithm>
 #include <cmath>

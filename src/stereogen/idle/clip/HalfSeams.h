@@ -2,13 +2,13 @@
 
 #include <array>
 
+#include "stereogen/clip/engine/base/BlockFormat.h"
+
 class StereoEncoder;
 
-using ChannelPair = std::array<float*, 2>;
-
-// Lets two threads run a composite pass on half a block each. Transforms are circular, so before the pass the block's
-// head and tail are replaced by what makes each half continue into its real surroundings. Afterwards the two results
-// are cross-faded around the middle, and head and tail come back.
+// Idle. Lets two threads run a composite pass on half a block each. Transforms are circular, so before the pass the
+// block's head and tail are replaced by what makes each half continue into its real surroundings. Afterwards the two
+// results are cross-faded around the middle, and head and tail come back.
 class HalfSeams {
 public:
     // with_quadrature: the encoder's quadrature component gets the same treatment.

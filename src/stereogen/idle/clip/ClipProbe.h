@@ -21,13 +21,22 @@ struct ProbeRecord {
 void tap_record_init(ProbeRecord& record, const ChainBlockRecord* block, const float* buffer, int channel);
 void tap_record_init(ProbeRecord& record, const ChainBlockRecord* block, const float* left, const float* right);
 
-// A developer's window on the signals inside the clippers. Called on the processing threads.
+// Idle. A developer's window on the signals inside the clippers. Called on the processing threads.
 class ClipObserver {
 public:
     virtual ~ClipObserver() = default;
     virtual void on_channels(const ProbeRecord&) {}  // both channels, from the composite clipper
     virtual void on_buffer(const ProbeRecord&) {}    // one channel, from its engine
     virtual void on_tap_done(const ProbeRecord&) {}  // after a block, once for each tap number
+};
+
+// Shows an observer the signals of one channel.
+struct ClipTaps {
+    ClipObserver* observer = nullptr;
+    int channel = 0;
+    const ClipCore* engine = nullptr;
+
+    void show(int tap, const float* signal) const;
 };
 
 // Taps of the four-band clip. The passes of a band use consecutive numbers from the one given here; bass passes take

@@ -2,14 +2,14 @@
 
 #include <array>
 
-#include "stereogen/clip/composite/HalfSeams.h"
 #include "stereogen/clip/engine/base/BlockFormat.h"
 #include "stereogen/clip/engine/masks/ReferenceLimiter.h"
+#include "stereogen/idle/clip/HalfSeams.h"
 
 struct WindowMasks;
 
-// Where the composite isn't clipped as a whole, this keeps its RF spectrum narrow by a rule of thumb: the louder the
-// sum of left and right, the less difference is allowed beside it.
+// Idle. Where the composite isn't clipped as a whole, this keeps its RF spectrum narrow by a rule of thumb: the louder
+// the sum of left and right, the less difference is allowed beside it.
 class StereoDifferenceLimiter {
 public:
     struct Setup {

@@ -1,4 +1,4 @@
-#include "stereogen/clip/engine/masks/BassHarmonics.h"
+#include "stereogen/clip/engine/masks/BassShape.h"
 
 #include <array>
 
@@ -28,7 +28,7 @@ float fade_above_corner(int bin, float corner_bins) {
 
 }  // namespace
 
-void BassHarmonics::add_harmonics_of(int bin, float magnitude, int last_bin) {
+void BassShape::add_harmonics_of(int bin, float magnitude, int last_bin) {
     for (const Harmonic& harmonic : kHarmonics) {
         const int centre = harmonic.number * std::max(1, bin);
         for (int k = centre - harmonic.number; k <= std::min(centre + harmonic.number, last_bin); ++k) {
@@ -38,7 +38,7 @@ void BassHarmonics::add_harmonics_of(int bin, float magnitude, int last_bin) {
     }
 }
 
-void BassHarmonics::raise_block(float* magnitudes) {
+void BassShape::raise_block(float* magnitudes) {
     const BlockFormat& format = context_.format;
     const auto corner = static_cast<float>(format.position(context_.settings.bass_shape_frequency));
     const int last = std::min(format.half(), static_cast<int>(2 * corner));
@@ -59,7 +59,7 @@ void BassHarmonics::raise_block(float* magnitudes) {
     }
 }
 
-void BassHarmonics::raise_frame(const BlockFormat& frame, float* mask, float spread) {
+void BassShape::raise_frame(const BlockFormat& frame, float* mask, float spread) {
     const ClipCoreSettings& settings = context_.settings;
     const float corner_hz = settings.bass_shape_frequency;
     const float margin_hz = std::min(40 * std::max(0.0f, 1 - 0.0025f * corner_hz), corner_hz);
