@@ -128,7 +128,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     access.ShowHttpPort(http_->GetPort());
 }
 
-void CNfPbPages::PrimeKill() {
+void CNfPbPages::RequestStop() {
     systemInfo.Wake();
     if (!http_) return;
     logs_.startup.Log(kLogDebug, "PrimeKill NfHttp");

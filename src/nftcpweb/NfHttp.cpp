@@ -202,8 +202,7 @@ bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) {
 void CNfHttp::SetFurtherNames(const std::string& names) {
     std::string text = names;
     std::ranges::replace(text, ',', ' ');
-    std::vector<std::string> further;
-    SplitString(text, further, ' ', false, false);
+    std::vector<std::string> further = SplitString(text, ' ');
     std::ranges::transform(further, further.begin(), HostNameOf);
     const std::lock_guard guard(ownNamesLock_);
     furtherNames_ = std::move(further);

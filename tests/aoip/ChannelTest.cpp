@@ -109,10 +109,16 @@ TEST_F(Channels, AFaultySdpStopsTheChannelAndSaysWhy) {
     EXPECT_EQ(station["in_ch_edit"].GetValueText(), "Error: Incomplete SDP");
     EXPECT_EQ(station.in.GetStreamAddress().group, 0U);
 
-    std::string sdp = kSdp;
-    while (sdp.size() < 4096) sdp += "\\na=x-note:whoever wrote this wrote much";
-    station.Press("in_take", sdp.c_str());
-    EXPECT_THAT(station["in_ch_edit"].GetValueText(), testing::StartsWith("Error: SDP too long"));
+    const std::string start = "v=0\no=x\ns=" + std::string(2000, 'x') +
+                              "\nc=IN IP4 239.1.2.3\nm=audio 5004 RTP/AVP 97\na=rtpmap:97 L24/48000/2\na=x-note:";
+    const std::string longest = start + std::string(4096 - start.size(), 'x');
+    station.Press("in_take", longest.c_str());
+    station.Press("in_take");
+    EXPECT_EQ(station.in.GetStreamAddress().group, 0xEF010203);
+    station.Press("in_take", (longest + "x").c_str());
+    EXPECT_EQ(station["in_ch_edit"].GetValueText(), "Error: SDP too long, only 4096 characters fit");
+    station.in.UpdateStatus();
+    EXPECT_EQ(station.Shown("in_ch_status"), "SDP refused: SDP too long, only 4096 characters fit");
 }
 
 TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {

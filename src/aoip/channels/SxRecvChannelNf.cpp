@@ -45,7 +45,7 @@ void CSxRecvChannelNf::CreateControls() {
     const RecvLineOptions options{kind, 0, isCompactLoss, isCompactMargins};
     CreateStatistics(page, RecvStatisticsLines(receiver_.GetStatus(), options).size());
 
-    CreateChannelEdit(page, kNfEditLongNumbers, kLongestSdp);
+    CreateChannelEdit(page, kNfEditLongNumbers, kLongestSdpField);
     CreatePicker(page);
     upload_.Init(page, key + keySuffix, [this](const std::string& text) { edit_->SetValueText(this, text); });
     CreateTake(page);
@@ -133,7 +133,12 @@ void CSxRecvChannelNf::ApplyEdit() {
         CutAtLineEnd(text);
         text = NormaliseSxAddress(text, kind);
     }
+    if (!error.empty()) CSxLog().Log(kLogWarning, "%s SDP refused: %s", GetLogName().c_str(), error.c_str());
     edit_->SetValueText(this, error.empty() ? UnfoldSdp(text) : kErrorPrefix + error);
+    {
+        const CGrabSimpleMutex grab(&mutex_, "ApplyEdit");
+        sdpError_ = error;
+    }
     channel_->SetValueText(this, text);
     ApplyChannel();
 }
@@ -188,12 +193,17 @@ std::string CSxRecvChannelNf::GetSourceText(bool isLongForm) const {
 
 void CSxRecvChannelNf::UpdateStatus() {
     const SxRecvStatus status = receiver_.GetStatus();
+    std::string sdpError;
     {
         const CGrabSimpleMutex grab(&mutex_, "UpdateStatus");
         lastStatus_ = status;
+        sdpError = sdpError_;
     }
     const SxSource source = GetSource();
-    const StatusText words = RecvStatusText(status, kind);
+    const StatusText words =
+        sdpError.empty()
+            ? RecvStatusText(status, kind)
+            : StatusText{Variants({"SDP refused: %s", "%s", "SDP refused"}, sdpError.c_str()), colour::kFault};
     const bool showsSource = GetRecvState(status) == RecvState::Good && !source.name.empty();
     ShowStatus(words, showsSource ? SummaryWithSource(GetShortTitle(), GetAddressText(), source) : CStringAbbr(),
                RecvStatisticsLines(status, {kind, GetEmphasis(), isCompactLoss, isCompactMargins}));

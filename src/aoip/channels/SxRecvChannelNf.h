@@ -66,7 +66,7 @@ private:
     bool showedNumbers_ = true;  // of the status timer
 
     mutable CSimpleMutex mutex_{"CSxRecvChannelNf::mutex"};  // guards the rest; no parameter is set under it
-    std::string sdpName_;
+    std::string sdpName_, sdpError_;                         // of what was taken last
     int sdpEmphasisUs_ = 0;
     SxRecvStatus lastStatus_;
 };

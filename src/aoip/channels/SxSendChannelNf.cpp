@@ -158,8 +158,7 @@ void CSxSendChannelNf::OnValue(CNfParameter& parameter) {
 
 // A second number is the twin's.
 void CSxSendChannelNf::OverridePayloadType(const std::string& text) {
-    std::vector<std::string> numbers;
-    SplitCommaList(text, numbers);
+    std::vector<std::string> numbers = SplitCommaList(text);
     numbers.resize(2);
     const auto read = [](const std::string& number) {
         constexpr int kHighestType = 127;

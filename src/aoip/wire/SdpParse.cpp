@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "aoip/wire/Sdp.h"
 #include "nfcommonlib/net/AddressTexts.h"
@@ -12,7 +13,6 @@ using Texts = std::vector<std::string>;
 using Error = const char*;  // null: none
 
 constexpr int kLowestRate = 32000, kHighestRate = 384000;
-constexpr char kTooLong[] = "SDP too long, only 4095 characters fit";
 
 struct MediaSection {
     std::string line, connection, rtpmap, mid;
@@ -201,21 +201,23 @@ bool CSxSDP_Parse::Parse(std::string_view text, SxSdpInfo& info, bool separated)
     info = {};
     error_.clear();
     isSdp_ = true;
-    if (!separated && text.size() >= kLongestSdp) return Fail(kTooLong);
     Texts lines = Split(text, separated ? kSdpSeparator : '\n');
+    if (!lines.empty() && lines.front().starts_with(TrimmedCopy(kSdpPrefix))) lines.erase(lines.begin());
+    size_t length = 0;  // with line ends, the last one's too
+    for (const std::string& line : lines) length += line.size() + 1;
+    if (length > kLongestSdp + 1) return Fail(FormatString("SDP too long, only %i characters fit", int{kLongestSdp}));
     Session session = ReadSession(lines);
     isSdp_ = !session.media.empty();
     if (!isSdp_) return true;
     if (const Error error = ReadStreams(session, info)) return Fail(error);
-    if (lines.front().starts_with(TrimmedCopy(kSdpPrefix))) lines.erase(lines.begin());
     lines.insert(lines.begin(), kSdpPrefix + session.name);
     info.lines = std::move(lines);
     info.sessionName = session.name;
-    return separated || UnfoldSdp(info.JoinLines()).size() < kLongestSdp || Fail(kTooLong);
+    return true;
 }
 
-bool CSxSDP_Parse::Fail(const char* error) {
-    error_ = error;
+bool CSxSDP_Parse::Fail(std::string error) {
+    error_ = std::move(error);
     return false;
 }
 

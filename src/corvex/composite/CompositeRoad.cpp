@@ -39,11 +39,8 @@ CCompositeRoad::~CCompositeRoad() {
 void CCompositeRoad::SetUp(int sampleRate, bool pinsThreads) {
     sampleRate_ = sampleRate;
     log_.SetLogMgr(GetLogMgr(), "Event");
-    Corvex_Trevo_Setup setup{.sampleRate = sampleRate,
-                             .meterDelayMs = kClipMeterDelayMs,
-                             .workerThreads = 2,
-                             .clipVariant = true,
-                             .outputCallback = this};
+    Corvex_Trevo_Setup setup{
+        .sampleRate = sampleRate, .meterDelayMs = kClipMeterDelayMs, .workerThreads = 2, .outputCallback = this};
     // Pin the generator's workers to cores 2 and 3 and its other threads to 0; core 1 is the audio driver's.
     if (pinsThreads) {
         setup.cpuList = {2, 3};

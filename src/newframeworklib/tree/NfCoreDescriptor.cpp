@@ -27,10 +27,8 @@ CRWLock& CallbackListLock() {
 
 // Tags of an entry in the form in which they are compared.
 std::set<std::string> TagsOf(const CNfPresetEntry& entry) {
-    std::vector<std::string> tags;
-    SplitCommaList(entry.tags, tags);
     std::set<std::string> out;
-    for (const std::string& tag : tags) {
+    for (const std::string& tag : SplitCommaList(entry.tags)) {
         const std::string name = MakeSafeFileNameLower(TrimmedCopy(tag));
         if (!name.empty()) out.insert(name);
     }
@@ -324,9 +322,7 @@ void CNfCoreDescriptor::RenewTagFilter() {
     std::set<std::string> known = {kAllTags, kUserTag, kFactoryTag, kProtectedTag};
     std::set<std::pair<std::string, std::string>> found;  // by title
     for (const CNfPresetEntry& entry : manager ? manager->GetEntries() : std::vector<CNfPresetEntry>()) {
-        std::vector<std::string> texts;
-        SplitCommaList(entry.tags, texts);
-        for (const std::string& text : texts) {
+        for (const std::string& text : SplitCommaList(entry.tags)) {
             const std::string tag = MakeSafeFileNameLower(TrimmedCopy(text));
             if (!tag.empty() && known.insert(tag).second) found.emplace(TrimmedCopy(text), tag);
         }

@@ -12,8 +12,7 @@ namespace quayserve {
 using platform::CSocket;
 
 bool CFtpDataLink::SetActiveAddress(std::string_view sixNumbers) {
-    std::vector<std::string> numbers;
-    SplitCommaList(sixNumbers, numbers);
+    const std::vector<std::string> numbers = SplitCommaList(sixNumbers);
     uint64_t address = 0;
     for (const std::string& number : numbers)
         address = address << 8 | (std::strtoul(number.c_str(), nullptr, 10) & 0xFF);

@@ -21,8 +21,8 @@ void silence_bad_samples(float* channel, int size, float largest) {
 
 // Pilot and RDS take their share of the composite's ceiling first.
 void leave_room_in_the_bass(ClipCoreSettings& settings, float share) {
-    for (float* level :
-         {&settings.bass_factor_min, &settings.bass_factor_max, &settings.bass_lift_limit, &settings.midbass_level}) {
+    for (float* level : {&settings.protection_threshold, &settings.clip_threshold, &settings.punch_threshold,
+                         &settings.midbass_level}) {
         *level *= 1 - share;
     }
 }
@@ -31,7 +31,7 @@ void leave_room_in_the_bass(ClipCoreSettings& settings, float share) {
 void take_all_allowance(ClipCoreSettings& settings) {
     settings.frame_stage_gain = settings.short_frame_stage_gain = 0;
     settings.mask_gain_low = settings.mask_gain_mid = settings.mask_gain_high = 0;
-    settings.harmonic_strength = settings.gap_gain_frames = settings.gap_gain_block = 0;
+    settings.bass_shape_strength = settings.gap_gain_frames = settings.gap_gain_block = 0;
     settings.mask_high_offset_on = settings.mask_emphasis_on = false;
     settings.density_on = settings.high_ratio_on = settings.mid_im_control = true;
     settings.mid_im_threshold = 1;
@@ -86,7 +86,7 @@ void Clip::update_curves(const ChainBlockRecord& block) {
     weighting_.compute_response();
 
     const int size = 1 << block.fft_order;
-    if (!settings_.hf_edge.evaluate(block.sample_rate, size, curve_, true, curve_cache_)) return;
+    if (!settings_.high_frequency_edge.evaluate(block.sample_rate, size, curve_, true, curve_cache_)) return;
     for (int k = 0; k < size / 2; ++k) curve_[k] = std::max(0.0f, std::pow(10.0f, 0.05f * curve_[k]) - 1);
     curve_[size / 2] = curve_[size / 2 - 1];
 }
@@ -113,12 +113,12 @@ ClipCoreSettings Clip::engine_settings(bool composite) const {
     settings.plain_magnitudes = settings.fine_frames;
     settings.top_frequency_on = top_frequency_on;
     settings.top_frequency = static_cast<int>(top_frequency);
-    settings.mid_im_threshold = settings.multiband_pass ? std::max(1.0f, settings.im_threshold) : 1;
+    settings.mid_im_threshold = settings.bass_protection_on ? std::max(1.0f, settings.im_threshold) : 1;
     settings.preclip_threshold = settings.clip_level * settings.threshold_scale;
 
     if (composite) {
         settings.stop_before_passes = true;
-        settings.extra_passes = settings.use_weights ? settings.composite_passes_weighted : settings.composite_passes;
+        settings.extra_passes = settings.use_weights ? settings.composite_passes : settings.composite_passes_unweighted;
         if (stereo_limit) settings.tail_iterations = -1;
         if (!settings.composite_only) leave_room_in_the_bass(settings, blend);
     }

@@ -50,8 +50,8 @@ public:
     bool top_frequency_on = false;
     float top_frequency = 0;       // Hz
     bool emphasis_divide = false;  // the channels have the pre-emphasis of emphasis_mode
-    int emphasis_mode = 0;         // as in EmphasisSettings
-    bool reduced = false;          // less effort
+    EmphasisSettings::Mode emphasis_mode = EmphasisSettings::k50us;
+    bool reduced = false;  // less effort
 
     ClipObserver* observer = nullptr;  // for developers
 
@@ -61,7 +61,7 @@ public:
     bool stat_restart[2] = {true, true};
 
     const ClipCore& engine(int channel) const { return engines_[channel]; }
-    const float* curve() const { return curve_; }  // by bin: the distortion that hf_edge allows on top
+    const float* curve() const { return curve_; }  // by bin: the distortion that high_frequency_edge allows on top
 
 private:
     void update_curves(const ChainBlockRecord& block);

@@ -94,16 +94,16 @@ const Form kForms[] = {
     {"halves", [](ClipBench& b) { b.UseAssistant(); }},
     {"no_rf_mask", [](ClipBench& b) { b.encoder.settings.mask_on = b.clip.stereo_limit = false; }},
     {"long_rf_frames", [](ClipBench& b) { b.settings.short_mask = false, b.settings.fine_frames = true; }},
-    {"no_bands", [](ClipBench& b) { b.settings.multiband_pass = false; }},
-    {"bands_last", [](ClipBench& b) { b.settings.multiband_first = false, b.settings.blend_previous = true; }},
+    {"no_bands", [](ClipBench& b) { b.settings.bass_protection_on = false; }},
+    {"bands_last", [](ClipBench& b) { b.settings.multiband_first = false, b.settings.prioritize_mids = true; }},
     {"composite_only", [](ClipBench& b) { b.settings.composite_only = b.settings.mid_im_control = true; }},
     {"composite_only_in_halves",
      [](ClipBench& b) {
          b.UseAssistant();
-         b.settings.composite_only = b.settings.final_clip_oversampled = b.settings.composite_rotation = true;
+         b.settings.composite_only = b.settings.final_clip_oversampled = true;
          b.settings.bass_post_clip = true;
          b.settings.prepass_fade_mode = 2;
-         b.settings.quadrature_limit = 0.3f;
+         b.settings.allow_quadrature = 0.3f;
      }},
     {"low_band_trials",
      [](ClipBench& b) { b.settings.pre_passes = 0, b.settings.trial_first = b.settings.trial_first_full = true; }},
@@ -111,7 +111,7 @@ const Form kForms[] = {
     {"short_run_at_8x",
      [](ClipBench& b) {
          b.encoder.settings.mask_on = b.clip.stereo_limit = false;
-         b.settings.composite_passes_weighted = 4;
+         b.settings.composite_passes = 4;
      }},
     {"reduced", [](ClipBench& b) { b.clip.reduced = true; }, 1.04},
 };
@@ -127,7 +127,7 @@ TEST_P(ClipForms, HoldsTheCompositeOfLoudProgrammeAndSparesQuietOne) {
     GetParam().set_up(*bench);
     for (int block = 0; block < 3; ++block) {
         const auto before = bench->RunDense(2.5);
-        EXPECT_LT(bench->CompositePeak(bench->settings.composite_rotation), GetParam().peak) << block;
+        EXPECT_LT(bench->CompositePeak(bench->settings.allow_quadrature > 0), GetParam().peak) << block;
         EXPECT_GT(bench->LevelDb(before), -2.5) << block;
     }
     const auto before = bench->RunDense(0.3);
@@ -154,8 +154,7 @@ TEST(Clip, UsesTheQuadratureComponentOnlyWhenAllowedAndWithinItsLimit) {
     double level_db[2];
     for (const bool allowed : {false, true}) {
         const auto bench = std::make_unique<ClipBench>();
-        bench->settings.composite_rotation = allowed;
-        bench->settings.quadrature_limit = allowed ? 0.05f : 0;
+        bench->settings.allow_quadrature = allowed ? 0.05f : 0;
         level_db[allowed] = bench->LevelDb(bench->RunDense(2.5));
         const float* const quadrature = bench->encoder.quadrature();
         const double peak = *std::max_element(quadrature, quadrature + 4 * ClipBench::kSize) / (46341.0 / 4);
@@ -201,7 +200,7 @@ TEST(Clip, LetsThePreClipBeListenedTo) {
     std::vector<float> heard[2];
     for (const bool difference : {false, true}) {
         const auto bench = std::make_unique<ClipBench>();
-        bench->settings.multiband_pass = false;
+        bench->settings.bass_protection_on = false;
         bench->settings.composite_only = bench->settings.preclip_only = true;
         bench->settings.output_difference = difference;
         const auto before = bench->Run(tone, tone);
@@ -214,8 +213,8 @@ TEST(Clip, LetsThePreClipBeListenedTo) {
 
 TEST(Clip, LeavesRoomForPilotAndRdsInTheBassAndShowsIt) {
     const auto bench = std::make_unique<ClipBench>();
-    bench->settings.bass_factor_min = 0.794f;
-    bench->settings.bass_factor_max = 0.891f;
+    bench->settings.protection_threshold = 0.794f;
+    bench->settings.clip_threshold = 0.891f;
     bench->clip.blend = 0.0985f;
     const auto before = bench->RunDense(2.5);
     EXPECT_NEAR(Db(bench->clip.stat_shown[0]), bench->LevelDb(before), 0.5);

@@ -33,8 +33,7 @@ struct StateLine {
 };
 
 StateLine ReadStateLine(std::string_view line) {
-    Tokens tokens;
-    SplitString(line, tokens, ' ', false, false);
+    Tokens tokens = SplitString(line, ' ');
     tokens.resize(3);
     return {ReadInteger(tokens[1]), tokens[2].substr(0, std::min(tokens[2].find_first_not_of("HhLlXx"), kPortPins))};
 }

@@ -85,7 +85,7 @@ void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& for
         resample(range, composite_hi_, form.factor, upsampled_[0], kEncoderFactor);
     }
     encoder.DemodulateMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.rotate,
-                          context_.settings().quadrature_limit, form.quadrature_only);
+                          context_.settings().allow_quadrature, form.quadrature_only);
     if (form.quadrature_only) return;
     if (form.clip_channels_too) clip_channels_at_4x(part, pass, limits);
     return_to_base(range, pass.channels, return_spectra);

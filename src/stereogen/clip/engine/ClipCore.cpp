@@ -56,7 +56,7 @@ void ClipCore::read_output(float* output, int buffer) {
 bool ClipCore::process_block(const float* input, const float* reference, float* output, bool oversample) {
     float* const block = passes.pass_buffer(0);
     analyse_block(input, reference);
-    if (settings.multiband_pass && settings.multiband_first) multiband.multiband_clip(block, oversample);
+    if (settings.bass_protection_on && settings.multiband_first) multiband.multiband_clip(block, oversample);
     if (preclip_wanted()) {
         if (settings.output_difference) std::copy_n(block, format().size(), &work_[0]);
         run_preclip(block);
@@ -66,7 +66,7 @@ bool ClipCore::process_block(const float* input, const float* reference, float* 
             return true;
         }
     }
-    if (settings.multiband_pass && !settings.multiband_first) multiband.multiband_clip(block, oversample);
+    if (settings.bass_protection_on && !settings.multiband_first) multiband.multiband_clip(block, oversample);
 
     clipper.arm_adaptive();
     if (settings.skip_passes) {
@@ -80,7 +80,8 @@ bool ClipCore::process_block(const float* input, const float* reference, float* 
 
 // After a four-band clip that the composite clipper finishes, the pre-clip is left to it as well.
 bool ClipCore::preclip_wanted() const {
-    const bool left_to_composite = settings.stop_before_passes && settings.multiband_pass && settings.multiband_first;
+    const bool left_to_composite =
+        settings.stop_before_passes && settings.bass_protection_on && settings.multiband_first;
     return settings.preclip_enabled && !settings.separate_bass_clip && !left_to_composite;
 }
 

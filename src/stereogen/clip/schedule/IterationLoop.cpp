@@ -89,12 +89,12 @@ void IterationLoop::warm_up() {
 
 void IterationLoop::prepare_channels(int iteration, int buffer) {
     const ClipCoreSettings& settings = context_.settings();
-    const bool limit_highs = settings.multiband_pass && iteration > 0 && iteration < settings.highs_split_passes;
+    const bool limit_highs = settings.bass_protection_on && iteration > 0 && iteration < settings.highs_split_passes;
     context_.for_channels([&](ClipCore& core, int) {
         float* const channel = core.passes.pass_buffer(buffer);
         core.masks.spread_mask(iteration);
         if (limit_highs) core.segments.limit_highs(channel, kFullTrebleHz);
-        if (iteration == 0 && settings.blend_previous) core.passes.blender.keep_previous(channel);
+        if (iteration == 0 && settings.prioritize_mids) core.passes.blender.keep_previous(channel);
     });
 }
 
@@ -145,7 +145,7 @@ int IterationLoop::clean_channels(int iteration, int buffer, const Plan& plan, b
                                 .no_extra_mask = plan.no_extra_mask};
         cleaned[c] = core.passes.pass_cleanup(iteration, buffer, clean_up, spectra);
         float* const channel = core.passes.pass_buffer(cleaned[c]);
-        if (iteration == 0 && core.settings.blend_previous) core.passes.blender.blend_with_previous(channel);
+        if (iteration == 0 && core.settings.prioritize_mids) core.passes.blender.blend_with_previous(channel);
         if (iteration < 0) core.passes.blender.fade_to_original(channel, iteration);
     });
     return cleaned[0];

@@ -39,7 +39,7 @@ void MpxClipper::process_block(const Binding& binding, const ChannelPair& channe
                               .boost = {context_.cores[0].splice.boost(), context_.cores[1].splice.boost()},
                               .mask_on = encoder.mask_on,
                               .mask_alt = encoder.mask_alt && !encoder.mask_on,
-                              .rotate = settings.composite_rotation && encoder.rotate_allowed});
+                              .rotate = settings.allow_quadrature > 0 && encoder.rotate_allowed});
     read_output(channels, result);
     binding.encoder.FilterQuadratureOverlap(binding.memory.quadrature_tail, binding.record.turn);
 }
@@ -49,7 +49,7 @@ void MpxClipper::process_block(const Binding& binding, const ChannelPair& channe
 bool MpxClipper::clip_bands(ClipMemory& memory, const ChannelPair& channels, bool oversample) {
     const ClipCoreSettings& settings = context_.settings();
     const int size = context_.format().size();
-    const bool bands_first = settings.multiband_pass && settings.multiband_first;
+    const bool bands_first = settings.bass_protection_on && settings.multiband_first;
     if (bands_first) stages_.process_stages(oversample, memory.mid_im_memory);
     if (settings.preclip_enabled && (settings.composite_only || bands_first)) {  // else the engines have done it
         if (settings.output_difference) {
@@ -64,7 +64,7 @@ bool MpxClipper::clip_bands(ClipMemory& memory, const ChannelPair& channels, boo
             return false;
         }
     }
-    if (settings.multiband_pass && !bands_first) stages_.process_stages(oversample, memory.mid_im_memory);
+    if (settings.bass_protection_on && !bands_first) stages_.process_stages(oversample, memory.mid_im_memory);
     return true;
 }
 

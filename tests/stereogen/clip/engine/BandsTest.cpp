@@ -39,8 +39,8 @@ TEST(BassCeiling, LetsANewHitPassForTheLookAheadTime) {
     const auto peak_after = [&](float lookahead_seconds, int ms) {
         Bench bench;
         ClipCoreSettings& settings = bench.core.settings;
-        settings.bass_factor_min = settings.bass_factor_max = 0.6f;
-        settings.bass_lookahead_time = lookahead_seconds;
+        settings.protection_threshold = settings.clip_threshold = 0.6f;
+        settings.punch_duration = lookahead_seconds;
         const std::vector<float> output = bench.Run(hit);
         return Bench::Peak(std::span(output).subspan(kOnset - bench.size / 2 + ms * kMs, 13 * kMs));
     };

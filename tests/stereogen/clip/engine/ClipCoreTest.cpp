@@ -41,7 +41,7 @@ TEST(ClipCore, LeavesQuietProgrammeAndSilenceAlone) {
     EXPECT_LT(DifferenceDb(Bench().Run(quiet), quiet), -55);
 
     Bench bench;
-    bench.core.settings.multiband_pass = false;
+    bench.core.settings.bass_protection_on = false;
     EXPECT_LT(DifferenceDb(bench.Run(quiet), quiet), -85);
     EXPECT_NEAR(bench.core.output_level_ratio(), 1, 1e-3);
 
@@ -69,7 +69,7 @@ const Form kForms[] = {
     {"short run", [](ClipCoreSettings& s) { s.extra_passes = 2; }, 12, true, 1},
     {"short run folding back", [](ClipCoreSettings& s) { s.extra_passes = 2; }, 12, false, 1},
     {"long run", [](ClipCoreSettings& s) { s.extra_passes = 16; s.mask_spreading = true; }},
-    {"trials", [](ClipCoreSettings& s) { s.trial_mode = 2; s.pre_passes = 0; s.blend_previous = true; }},
+    {"trials", [](ClipCoreSettings& s) { s.trial_mode = 2; s.pre_passes = 0; s.prioritize_mids = true; }},
     {"soft passes", [](ClipCoreSettings& s) { s.pre_passes = 3; s.extra_pre_passes = 2; s.crossfade_low_band = true; }},
     {"fade by energy", [](ClipCoreSettings& s) { s.prepass_fade_mode = 3; }},
     {"no high rounds", [](ClipCoreSettings& s) { s.prepass_fade_mode = 0; }},
@@ -159,7 +159,7 @@ TEST(ClipCore, PreClipTurnsDownOnlyWhatExceedsFullScaleByItself) {
         const auto preclipped = [&](const std::vector<float>& input, bool difference) {
             Bench bench;
             ClipCoreSettings& settings = bench.core.settings;
-            settings.multiband_pass = false;
+            settings.bass_protection_on = false;
             settings.preclip_frame_order = frame_order;
             (difference ? settings.output_difference : settings.preclip_only) = true;
             return bench.Run(input);

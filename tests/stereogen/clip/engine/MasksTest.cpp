@@ -52,8 +52,8 @@ TEST(AllowedSpectrum, HasRoomForOddBassHarmonicsBelowTheCorner) {
     } cases[] = {{1, 150, -26, -10}, {0.5f, 150, -32, -16}, {1, 80, -200, -60}, {0, 150, -200, -60}};
     for (const auto& c : cases) {
         Bench bench;
-        bench.core.settings.harmonic_strength = c.strength;
-        bench.core.settings.harmonic_corner_hz = c.corner_hz;
+        bench.core.settings.bass_shape_strength = c.strength;
+        bench.core.settings.bass_shape_frequency = c.corner_hz;
         const double third_db = Bench::LevelDb(bench.Run(Bench::Signal(15, {{60, 2}})), 180);
         EXPECT_GT(third_db, c.least_db) << c.strength << " " << c.corner_hz;
         EXPECT_LT(third_db, c.most_db) << c.strength << " " << c.corner_hz;
@@ -68,7 +68,7 @@ TEST(AllowedSpectrum, EmphasisAppliesToNoiseButNotBetweenTones) {
     const int between = kFormat.bin(3150), far = kFormat.bin(10000);
     EXPECT_NEAR(Allowance(bench, signal)[far], 3, 0.01);
     EXPECT_NEAR(Allowance(bench, signal)[between], 1, 0.01);
-    bench.core.settings.tonality_depth = 0;
+    bench.core.settings.phat_mids = true;
     EXPECT_NEAR(Allowance(bench, signal)[between], 3, 0.01);
     bench.core.settings.mask_emphasis_on = false;
     EXPECT_NEAR(Allowance(bench, signal)[far], 1, 0.01);

@@ -37,7 +37,7 @@ void BassAnalyser::shape_ceiling() {
     const int size = context_.format.size();
     const float* const ceiling = context_.ceiling;
     float* const image = bass_clip_image;
-    const float cap = std::max(settings.bass_factor_max, (1 + settings.bass_factor_max) / 2);
+    const float cap = std::max(settings.clip_threshold, (1 + settings.clip_threshold) / 2);
     if (settings.light_mode) {
         std::copy_n(ceiling, size, image);
         vec::scale(image, std::min(cap, (room_.highest() + room_.lowest()) / 2), size);
@@ -110,8 +110,8 @@ float BassAnalyser::lift_ceiling() {
         const float new_excess = excess_[i] - envelope_.delayed()[i] * ceiling;
         if (!(new_excess > 0)) continue;
         float& image = bass_clip_image[i];
-        const float wanted = vec::bounded(settings.bass_lift_limit * ceiling - image, 0, new_excess / kClipFullScale);
-        const float held_back = std::max(0.0f, (settings.bass_factor_max * ceiling - image) * settings.bass_lift_slope);
+        const float wanted = vec::bounded(settings.punch_threshold * ceiling - image, 0, new_excess / kClipFullScale);
+        const float held_back = std::max(0.0f, (settings.clip_threshold * ceiling - image) * settings.bass_lift_slope);
         const float lift = wanted - held_back;
         image += lift;
         largest = std::max(largest, lift * std::min(4.0f, context_.bass_weight[i]));

@@ -22,7 +22,7 @@ int wrapped(int position) {
 }  // namespace
 
 int ExcessEnvelope::delay() const {
-    const float samples = context_.settings.bass_lookahead_time * context_.format.sample_rate;
+    const float samples = context_.settings.punch_duration * context_.format.sample_rate;
     return static_cast<int>(vec::bounded(samples, 0, kRing - 1));
 }
 

@@ -26,7 +26,7 @@ struct ClipContext {
 
     // By bin; null counts as all zeros.
     const float* emphasis_curve = nullptr;  // extra distortion that the operator allows; 1 doubles it
-    const float* blend_weights = nullptr;   // share of the unclipped spectrum with blend_previous
+    const float* blend_weights = nullptr;   // share of the unclipped spectrum with prioritize_mids
 
     ClipObserver* observer = nullptr;
     int observer_tap = 0;  // the channel

@@ -40,10 +40,10 @@ void BassHarmonics::add_harmonics_of(int bin, float magnitude, int last_bin) {
 
 void BassHarmonics::raise_block(float* magnitudes) {
     const BlockFormat& format = context_.format;
-    const auto corner = static_cast<float>(format.position(context_.settings.harmonic_corner_hz));
+    const auto corner = static_cast<float>(format.position(context_.settings.bass_shape_frequency));
     const int last = std::min(format.half(), static_cast<int>(2 * corner));
     const double fundamentals_end = std::min({2.0 * corner, format.position(600), format.size() / 4 - 10.0});
-    const float strength = 0.5f * context_.settings.harmonic_strength * static_cast<float>(format.size()) / 4096;
+    const float strength = 0.5f * context_.settings.bass_shape_strength * static_cast<float>(format.size()) / 4096;
     const float steepness = format.size() <= 2048 ? 1e-4f : 0.005f;
     std::fill_n(&harmonics_[0], last + 1, 0.0f);
 
@@ -61,7 +61,7 @@ void BassHarmonics::raise_block(float* magnitudes) {
 
 void BassHarmonics::raise_frame(const BlockFormat& frame, float* mask, float spread) {
     const ClipCoreSettings& settings = context_.settings;
-    const float corner_hz = settings.harmonic_corner_hz;
+    const float corner_hz = settings.bass_shape_frequency;
     const float margin_hz = std::min(40 * std::max(0.0f, 1 - 0.0025f * corner_hz), corner_hz);
     const int last = std::min(frame.half(), 1 + frame.bin(corner_hz + margin_hz));
     const auto corner = static_cast<float>(1 + frame.bin(corner_hz));
@@ -73,7 +73,7 @@ void BassHarmonics::raise_frame(const BlockFormat& frame, float* mask, float spr
         add_harmonics_of(k, magnitude, last);
         envelope *= std::pow(0.00005f, 0.5f / static_cast<float>(std::max(1, 4 * k))) * fade_above_corner(k, corner);
         mask[k] = std::max(magnitude, 0.5f * std::min(kHarmonicHeadroom * harmonics_[k], envelope)) + vec::kTiny;
-        const float fresh = settings.harmonic_strength * (below + magnitude);
+        const float fresh = settings.bass_shape_strength * (below + magnitude);
         const bool resolves_bass = frame.order > 9;
         envelope = resolves_bass ? std::min((settings.harmonic_carry + 1) * fresh, std::max(fresh, envelope)) : fresh;
         below = spread * magnitude;

@@ -4,7 +4,7 @@
 
 // Makes room in a mask for the odd harmonics that clipping gives a bass note. They are heard as the shape of the bass
 // rather than as distortion, and a squarer wave carries more bass under the same peak. The room fades out between
-// harmonic_corner_hz and twice that.
+// bass_shape_frequency and twice that.
 class BassHarmonics {
 public:
     explicit BassHarmonics(const ClipContext& context) : context_(context) {}

@@ -59,7 +59,7 @@ MaskAnalyser::Character MaskAnalyser::analyse_whole_block(const float* input) {
     const float density = settings.density_on && !settings.density_override ? measure_density() : 1;
     const Character character{.treble = settings.high_ratio_on ? treble_dominance(format, spectrum_) : 1,
                               .spread = vec::mix(density, 1, settings.gap_blend) * settings.gap_scale};
-    if (settings.harmonic_strength > 0) harmonics_.raise_block(magnitudes_);
+    if (settings.bass_shape_strength > 0) harmonics_.raise_block(magnitudes_);
 
     // The weighting curve fades out between 1 and 2 kHz, down to a share that only the high offset keeps above 0.
     const float share_above = settings.mask_high_offset_on
@@ -100,7 +100,7 @@ void MaskAnalyser::analyse_frames(const float* reference, FrameMasks& masks, flo
         weight_frame(frame, character.treble);
         float* const mask = masks.row(index);
         spread_frame(frame, character.spread, mask);
-        if (context_.settings.harmonic_strength > 0) harmonics_.raise_frame(frame, mask, character.spread);
+        if (context_.settings.bass_shape_strength > 0) harmonics_.raise_frame(frame, mask, character.spread);
         gaps_.fill_threshold_gaps(frame, mask, character.spread);
     }
 }

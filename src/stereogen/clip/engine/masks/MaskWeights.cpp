@@ -44,8 +44,7 @@ void MaskWeights::measure_tonality(const float* magnitudes) {
 }
 
 void MaskWeights::spare_tones(const float* magnitudes) {
-    const float depth = context_.settings.tonality_depth, base = context_.settings.tonality_base;
-    if (!has_emphasis_ || depth <= 0) return;
+    if (!has_emphasis_ || context_.settings.phat_mids) return;
     const BlockFormat& format = context_.format;
     measure_tonality(magnitudes);
     const int mids_begin = format.bin(300);
@@ -55,15 +54,16 @@ void MaskWeights::spare_tones(const float* magnitudes) {
     // The share of the emphasis dips at a tone and recovers by a half in 200 Hz. Each direction is followed on its
     // own, and the milder dip counts.
     const auto recovery = static_cast<float>(0.5 / format.position(200));
+    const float base = context_.settings.tonality_base;
     float share = 1;
     const auto follow = [&](float dip) {
         const float here = vec::bounded(vec::lesser(base - dip, share), -1, 1);
         share = vec::lesser(here + recovery, 1);
         return here;
     };
-    for (int k = 0; k < format.bins(); ++k) multiplier[k] = vec::greater(follow(depth * tonality_[k]), 0);
+    for (int k = 0; k < format.bins(); ++k) multiplier[k] = vec::greater(follow(tonality_[k]), 0);
     for (int k = format.half(); k >= 0; --k) {
-        const float downward = follow(std::min(purest, 2.0f) * depth * tonality_[k]);
+        const float downward = follow(std::min(purest, 2.0f) * tonality_[k]);
         multiplier[k] = 1 + vec::greater(multiplier[k], downward) * context_.emphasis_curve[k];
     }
 }

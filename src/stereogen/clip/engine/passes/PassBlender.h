@@ -12,7 +12,7 @@ public:
     void keep_original(const float* block);
     void fade_to_original(float* block, int pass) const;
 
-    // Around one pass, with blend_previous: each bin goes back by its blend weight.
+    // Around one pass, with prioritize_mids: each bin goes back by its blend weight.
     void keep_previous(const float* block);
     void blend_with_previous(float* block) const;
 

@@ -30,14 +30,14 @@ int PassRunner::run_passes(const PassPlan& wanted) {
     PassPlan plan = wanted;
     if (settings.adaptive_clip) plan.passes = kAdaptivePasses;
     const int soft_passes = settings.pre_passes + settings.extra_pre_passes;
-    const int blended_passes = settings.blend_previous ? 1 : 0;
-    const bool limit_highs = settings.multiband_pass && !settings.adaptive_clip;
+    const int blended_passes = settings.prioritize_mids ? 1 : 0;
+    const bool limit_highs = settings.bass_protection_on && !settings.adaptive_clip;
     if (soft_passes > 0) blender.keep_original(buffers_[0]);
 
     int buffer = 0;
     iteration_ = 0;
     for (int pass = -soft_passes - blended_passes; pass < plan.passes; ++pass) {
-        const bool blended = settings.blend_previous && pass == -1;
+        const bool blended = settings.prioritize_mids && pass == -1;
         masks_.spread_mask(pass);
         if (blended) blender.keep_previous(buffers_[buffer]);
         if (limit_highs && pass >= 1 && pass < settings.highs_split_passes) {
@@ -94,7 +94,7 @@ int PassRunner::pass_cleanup(int pass, int buffer, const PassPlan& plan, bool sp
     if (!spectrum_ready) format.forward(block, block);
     limit_to_mask(block, masks_.spectral_mask, format.bins(), boost * late_allowance(pass, 14, 0.005f),
                   !settings.mask_variant);
-    if (pass >= 0 && settings.multiband_pass && !plan.no_extra_mask) maskers_.limit_neighbours(block);
+    if (pass >= 0 && settings.bass_protection_on && !plan.no_extra_mask) maskers_.limit_neighbours(block);
     format.inverse(block, block);
     if (pass >= plan.stage_limit) return buffer;
 
