@@ -2,31 +2,30 @@
 
 #include <functional>
 
-#include "aoip/send/RivermaxManager.h"
-#include "aoip/send/SxSend.h"
+#include "aoip/channels/SxSendChannelNf.h"
+#include "aoip/idle/RivermaxManager.h"
 
 namespace aoip {
 
-// A sender that hands its packets to a Rivermax adapter in place of sockets, chunk by chunk. Its stream is made from
-// the channel's SDP, anew whenever that changes, and flows only while PTP is locked.
+// Idle: no program has such an adapter. A sender that hands its packets to a Rivermax adapter in place of sockets,
+// chunk by chunk. Its stream is made from the channel's SDP, anew whenever that changes, and flows only while PTP is
+// locked.
 class CMellanoxSend final : public CSxSend {
 public:
     CMellanoxSend(CRivermaxManager& manager, std::function<std::string()> getSdp);
 
     void Stop() override;
-    bool OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& errorText) override;
-    void ReopenSocket(bool force, Stream stream) override;
+    bool OpenSockets(uint32_t interfaceIp, std::string& errorText) override;
+    void ReopenSocket(bool force) override;
     void Maintenance() override;
 
 private:
     struct Wish {
-        PerStream<uint32_t> interfaces{};
-        EndpointPair destinations;
+        uint32_t interfaceIp = 0;
+        Endpoint destination;
         int packetSamples = 0;
 
-        bool IsComplete() const {
-            return interfaces[kPrimary] != 0 && destinations[kPrimary].ip != 0 && packetSamples > 0;
-        }
+        bool IsComplete() const { return interfaceIp != 0 && destination.ip != 0 && packetSamples > 0; }
         bool operator==(const Wish&) const = default;
     };
 
@@ -51,5 +50,7 @@ private:
     CMeasureSamplerate packetRate_;
     CSxLog log_{"Rivermax"};
 };
+
+void UseRivermax(SxSendChannelSettings& settings);  // for all senders, when the process has such an adapter
 
 }  // namespace aoip

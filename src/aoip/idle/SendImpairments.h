@@ -1,14 +1,16 @@
 #pragma once
 
+#include "aoip/channels/SxSendChannelNf.h"
 #include "aoip/channels/base/ChannelPage.h"
-#include "aoip/send/SxSend.h"
 
 namespace aoip {
 
-// The controls with which developers make a sender misbehave, to see how receivers take it.
+// Idle: no program shows them. The controls with which developers make a sender misbehave, to see how receivers take
+// it.
 class CSxSendImpairments final : private CNfParameterCallback {
 public:
-    void Declare(CNfBuilder& tree, const std::string& key, CSxSend& sender, bool hasSecondary);
+    // From the channel's declareExtras. The second socket is that of a twin (SecondNetwork.h), and may be absent.
+    void Declare(const CChannelPage& page, CSxSend& sender, CSxSendSocket* twin);
 
 private:
     enum Id : int {
@@ -24,12 +26,13 @@ private:
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "SxSendSocketNfImpairment"; }
-    void Drop(Stream stream) { sender_->GetSocket(stream).SetDropPacketCount(dropAmounts_[stream]->GetValue()); }
-    void Delay(Stream stream) { sender_->GetSocket(stream).SetDelayPacket(delayAmounts_[stream]->GetValue()); }
+    void Drop(int i) { sockets_[i]->SetDropPacketCount(dropAmounts_[i]->GetValue()); }
+    void Delay(int i) { sockets_[i]->SetDelayPacket(delayAmounts_[i]->GetValue()); }
 
     CSxSend* sender_ = nullptr;
+    std::array<CSxSendSocket*, 2> sockets_{};
     CNfParameter* preRtpAmount_ = nullptr;
-    PerStream<CNfParameter*> dropAmounts_{}, delayAmounts_{};
+    std::array<CNfParameter*, 2> dropAmounts_{}, delayAmounts_{};
 };
 
 }  // namespace aoip

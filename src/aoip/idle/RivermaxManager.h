@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <map>
 #include <string>
@@ -10,7 +11,8 @@
 
 namespace aoip {
 
-// How the packets of one second lie in the memory of an adapter that paces them itself.
+// Idle, like the sender that uses it (MellanoxSend.h). How the packets of one second lie in the memory of an adapter
+// that paces them itself.
 struct RivermaxGeometry {
     int packetUs = 0, packetsPerSecond = 0;
     int packetBytes = 0, strideBytes = 0;  // a stride is whole cache lines
@@ -53,8 +55,8 @@ public:
 private:
     struct Output {
         size_t packetBytes = 0;
-        PerStream<platform::CSocket> sockets;
-        EndpointPair destinations;
+        std::array<platform::CSocket, 2> sockets;  // of the stream and its twin
+        std::array<Endpoint, 2> destinations;
     };
 
     CSimpleCritSec mutex_{"CSoftwareRivermax::mutex"};

@@ -1,4 +1,4 @@
-#include "quayserve/FtpStream.h"
+#include "quayserve/session/FtpStream.h"
 
 #include <array>
 

@@ -1,4 +1,4 @@
-#include "nftcpweb/WebServer.h"
+#include "nftcpweb/server/WebServer.h"
 
 #include <algorithm>
 #include <atomic>
@@ -9,8 +9,8 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "nftcpweb/WebConnection.h"
-#include "nftcpweb/WebStrangers.h"
+#include "nftcpweb/server/WebConnection.h"
+#include "nftcpweb/server/WebStrangers.h"
 #include "platform/files/File.h"
 #include "platform/net/Socket.h"
 #include "platform/threads/Event.h"

@@ -1,4 +1,4 @@
-#include "aoip/send/RivermaxManager.h"
+#include "aoip/idle/RivermaxManager.h"
 
 #include <algorithm>
 
@@ -81,17 +81,17 @@ bool IsRivermaxAvailable() {
 int CSoftwareRivermax::CreateStream(const std::string& sdp, const RivermaxGeometry& geometry, int& streamId) {
     constexpr int kDscp = 34, kTimeToLive = 64;
     SxSdpInfo info;
-    if (!CSxSDP_Parse().Parse(sdp, info, false) || info.streams[kPrimary].sources.empty()) return kInvalidSdp;
+    if (!CSxSDP_Parse().Parse(sdp, info, false) || info.stream.sources.empty()) return kInvalidSdp;
     Output output{.packetBytes = static_cast<size_t>(geometry.packetBytes)};
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        const SxStreamAddress& address = info.streams[stream];
-        platform::CSocket& socket = output.sockets[stream];
+    for (const size_t i : {0, 1}) {
+        const SxStreamAddress& address = i == 0 ? info.stream : info.stream.twin;
+        platform::CSocket& socket = output.sockets[i];
         if (address.sources.empty()) continue;
         if (!socket.Open(platform::CSocket::Kind::Udp) || !socket.Bind({address.sources[0], 0})) return kNoDevice;
         socket.SetBlocking(false);
         socket.SetMulticastSend(address.sources[0], kTimeToLive, true);
         socket.SetTypeOfService(kDscp, 0);
-        output.destinations[stream] = address.GetEndpoint();
+        output.destinations[i] = address.GetEndpoint();
     }
     const CGrabSimpleCritSec grab(&mutex_, "CreateStream");
     streamId = nextId_++;
@@ -104,10 +104,10 @@ int CSoftwareRivermax::CommitChunk(int streamId, Bytes packets) {
     Output& output = outputs_.at(streamId);
     bool hasSent = false;
     for (size_t at = 0; at < packets.size(); at += output.packetBytes) {
-        for (const Stream stream : {kPrimary, kSecondary}) {
-            platform::CSocket& socket = output.sockets[stream];
+        for (const size_t i : {0, 1}) {
+            platform::CSocket& socket = output.sockets[i];
             if (socket.IsOpen())
-                hasSent |= socket.SendTo(packets.subspan(at, output.packetBytes), output.destinations[stream]) > 0;
+                hasSent |= socket.SendTo(packets.subspan(at, output.packetBytes), output.destinations[i]) > 0;
         }
     }
     return hasSent ? kOk : kNoFreeChunk;

@@ -3,9 +3,9 @@
 #include <string>
 
 #include "platform/threads/Clock.h"
-#include "quayserve/FtpDialogue.h"
-#include "quayserve/FtpFileCommands.h"
-#include "quayserve/FtpTransfers.h"
+#include "quayserve/session/FtpDialogue.h"
+#include "quayserve/session/FtpFileCommands.h"
+#include "quayserve/session/FtpTransfers.h"
 
 namespace quayserve {
 

@@ -1,4 +1,4 @@
-#include "aoip/send/MellanoxSend.h"
+#include "aoip/idle/MellanoxSend.h"
 
 #include <utility>
 
@@ -13,9 +13,9 @@ CMellanoxSend::CMellanoxSend(CRivermaxManager& manager, std::function<std::strin
     packetRate_.Start(1000, 10, 2);
 }
 
-bool CMellanoxSend::OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& /*errorText*/) {
+bool CMellanoxSend::OpenSockets(uint32_t interfaceIp, std::string& /*errorText*/) {
     const CGrabSimpleCritSec grab(&mutex_, "OpenSockets");
-    interfaces_ = {primaryIp, secondaryIp};
+    interfaceIp_ = interfaceIp;
     return true;
 }
 
@@ -27,7 +27,7 @@ void CMellanoxSend::Stop() {
 
 // --- The stream ---
 
-void CMellanoxSend::ReopenSocket(bool /*force*/, Stream /*stream*/) {
+void CMellanoxSend::ReopenSocket(bool /*force*/) {
     constexpr int kRetryIntervalMs = 10000;
     const CGrabSimpleCritSec grab(&mutex_, "ReopenSocket");
     const TickMs now = platform::TickCount();
@@ -43,7 +43,7 @@ void CMellanoxSend::Maintenance() {
     if (constructed_.IsYoungerThan(now, kPatienceMs) || !manager_.IsReady()) return;
     const std::string sdp = getSdp_();  // it takes the channel's lock, which comes before ours
     const CGrabSimpleCritSec grab(&mutex_, "Maintenance");
-    const Wish wish{interfaces_, isEnabled_ ? destinations_ : EndpointPair{}, packetSamples_};
+    const Wish wish{interfaceIp_, isEnabled_ ? destination_ : Endpoint{}, packetSamples_};
     wantsRetry_ |= failure_.IsSet() && !failure_.IsYoungerThan(now, kPatienceMs);
     if ((wish == current_ && !wantsRetry_) || !DestroyStream()) return;
     DebugPrintf("%s needs reopen. bDoRetry=%i\n", setup_.name.c_str(), wantsRetry_);
@@ -56,13 +56,10 @@ void CMellanoxSend::Maintenance() {
 
 void CMellanoxSend::CreateStream(const std::string& sdp) {
     const char* const name = setup_.name.c_str();
-    const auto describe = [this](Stream stream) {
-        return FormatIpAddress(destinations_[stream].ip) + " @ " + FormatIpAddress(interfaces_[stream]);
-    };
     ResetSocketCounters();
     geometry_ = RivermaxGeometry::Of(setup_.kind, packetSamples_);
-    log_.Log(kLogInfo, "%s trying to create new stream at block size %i.\nPrimary: %s\nSecondary: %s", name,
-             packetSamples_, describe(kPrimary).c_str(), describe(kSecondary).c_str());
+    log_.Log(kLogInfo, "%s trying to create new stream at block size %i: %s @ %s", name, packetSamples_,
+             FormatIpAddress(destination_.ip).c_str(), FormatIpAddress(interfaceIp_).c_str());
     int id = 0;
     if (const int status = manager_.CreateStream(sdp, geometry_, id); status != CRivermaxManager::kOk) {
         errorText_ = RivermaxStatusName(status);
@@ -118,6 +115,13 @@ void CMellanoxSend::GetSocketStatus(SxSendStatus& status) const {
 void CMellanoxSend::ResetSocketCounters() {
     packetRate_.Reset();
     overruns_ = 0;
+}
+
+void UseRivermax(SxSendChannelSettings& settings) {
+    if (!IsRivermaxAvailable()) return;
+    settings.makeFastSender = [](CSxSendChannelNf& channel) {
+        return std::make_unique<CMellanoxSend>(*GetRivermaxManager(), [&channel] { return channel.GetSdp(); });
+    };
 }
 
 }  // namespace aoip

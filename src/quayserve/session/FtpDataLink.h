@@ -3,7 +3,7 @@
 #include <optional>
 #include <string_view>
 
-#include "quayserve/FtpStream.h"
+#include "quayserve/session/FtpStream.h"
 
 namespace quayserve {
 

@@ -1,4 +1,4 @@
-#include "quayserve/FtpDialogue.h"
+#include "quayserve/session/FtpDialogue.h"
 
 namespace quayserve {
 

@@ -1,4 +1,4 @@
-#include "nftcpweb/WebConnection.h"
+#include "nftcpweb/server/WebConnection.h"
 
 #include <array>
 

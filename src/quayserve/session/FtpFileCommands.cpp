@@ -1,4 +1,4 @@
-#include "quayserve/FtpFileCommands.h"
+#include "quayserve/session/FtpFileCommands.h"
 
 #include <algorithm>
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
-#include "quayserve/FtpDataLink.h"
-#include "quayserve/FtpDialogue.h"
+#include "quayserve/session/FtpDataLink.h"
+#include "quayserve/session/FtpDialogue.h"
 
 namespace quayserve {
 

@@ -1,4 +1,4 @@
-#include "quayserve/FtpDataLink.h"
+#include "quayserve/session/FtpDataLink.h"
 
 #include <algorithm>
 #include <cstdlib>

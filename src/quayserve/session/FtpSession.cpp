@@ -1,4 +1,4 @@
-#include "quayserve/FtpSession.h"
+#include "quayserve/session/FtpSession.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "quayserve/FtpService.h"
-#include "quayserve/FtpStream.h"
+#include "quayserve/session/FtpStream.h"
 
 namespace quayserve {
 

@@ -1,4 +1,4 @@
-#include "quayserve/FtpTransfers.h"
+#include "quayserve/session/FtpTransfers.h"
 
 #include <cstdlib>
 #include <utility>

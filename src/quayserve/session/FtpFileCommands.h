@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "quayserve/FtpDialogue.h"
+#include "quayserve/session/FtpDialogue.h"
 
 namespace quayserve {
 

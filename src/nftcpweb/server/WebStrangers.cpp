@@ -1,4 +1,4 @@
-#include "nftcpweb/WebStrangers.h"
+#include "nftcpweb/server/WebStrangers.h"
 
 #include <algorithm>
 #include <iterator>
