@@ -4,7 +4,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
-#include "nftcpweb/WebConnection.h"
+#include "nftcpweb/server/WebConnection.h"
 
 namespace {
 

@@ -99,7 +99,7 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
     std::vector<CNfParameter*> changed;
     if (!presetName) return changed;
     // Other changes wait meanwhile, so that the backup is the preset as it was before the first of them.
-    const std::lock_guard guard(backupLock_);
+    const CGrabSimpleMutex grab(&backupLock_, "KeepBackup");
     if (touched_) return changed;
     touched_ = true;
     CNfParameterList list;
@@ -122,7 +122,7 @@ std::string CNfCoreDescriptor::GetMarkedName() const {
 
 void CNfCoreDescriptor::MarkName() {
     {
-        const std::lock_guard guard(backupLock_);
+        const CGrabSimpleMutex grab(&backupLock_, "MarkName");
         if (!touched_) return;  // somebody set what was set already
     }
     if (presetName && !presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
@@ -130,7 +130,7 @@ void CNfCoreDescriptor::MarkName() {
 
 void CNfCoreDescriptor::OnPresetNameChanged() {
     const bool isMarked = PresetNameHasModifiedMark(presetName->GetValueText());
-    const std::lock_guard guard(backupLock_);
+    const CGrabSimpleMutex grab(&backupLock_, "OnPresetNameChanged");
     touched_ = isMarked;
 }
 
