@@ -159,7 +159,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
 }
 
 int CNfProcBase::EntryPointInternal() {
-    SetDeadlockMonitoring(true, true);
+    SetDeadlockMonitoring(true);
     if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
         platform::SleepMs(static_cast<uint32_t>(waitMs));
     }
