@@ -78,8 +78,8 @@ void CCorvex_Trevo::DefineRdsParameters(const Corvex_Trevo_RDS_Setup& setup) {
     rds_.Setup(setup);
 }
 
-void CCorvex_Trevo::DefineClipMeters(CNfVisMeters& meters, int firstId) {
-    meters_.Define(meters, firstId);
+void CCorvex_Trevo::DefineClipMeters(CNfVisMeters& meters) {
+    meters_.Define(meters);
 }
 
 // Blocks.

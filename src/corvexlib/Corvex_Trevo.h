@@ -65,7 +65,7 @@ public:
     // Frames of programme by which the composite lags what it is made of, however fast the machine is.
     int GetDelay() const { return state_ ? state_->GetFramework().GetDelay() : 0; }
     void DefineRdsParameters(const Corvex_Trevo_RDS_Setup& setup);
-    void DefineClipMeters(CNfVisMeters& meters, int firstId);
+    void DefineClipMeters(CNfVisMeters& meters);
 
     // The thread that processes audio. The programme is left and right in 24 bits. external are two composite inputs at
     // four times its rate. composite has room for four times the frames, as has the pilot reference behind it; either

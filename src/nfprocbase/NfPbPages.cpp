@@ -116,7 +116,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
         logs_.event.Log(kLogWarning, "The web pages are on port %i, since %i is in use", http_->GetPort(),
                         options.port);
     }
-    http_->RegisterCustomHandler(&startupLog_);
+    startupPage_.Enter(http_.get(), startupLog_);
     if (setup.httpStatusPage) {
         CNfPbHttpStatusSetup page;
         page.http = http_.get();

@@ -64,4 +64,5 @@ private:
     std::unique_ptr<CNfHttp> http_;
     CNfPbHttpStatus statusPage_;
     CNfPbStartupLog startupLog_;
+    CNfHttpRegistration startupPage_;
 };

@@ -56,5 +56,6 @@ private:
     CNfPbAutoBackup autoBackup_{process_, backup_.GetStore()};
     CNfPbRemoteUpdater updater_;
     CNfPbDevUpload devUpload_;
+    CNfHttpRegistration devUploadPage_;
     CNfUDP udp_;
 };

@@ -159,7 +159,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
 }
 
 int CNfProcBase::EntryPointInternal() {
-    SetDeadlockMonitoring(true, true);
+    SetDeadlockMonitoring(true);
     if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
         platform::SleepMs(static_cast<uint32_t>(waitMs));
     }
@@ -395,7 +395,7 @@ bool CNfProcBase::BuildTree() {
     builder_->Finalize();
     pages_->ApplyAccessFiles(*builder_);
     logs_.LogStep("PBI: PostFinalize");
-    uptime_.Start(platform::TickCount());
+    uptime_.Start(platform::TickCount());  // the product's part may ask for it, and does not count
     PostFinalize(*builder_);
     uptime_.Start(platform::TickCount());
     OnFinalized();

@@ -29,7 +29,7 @@ public:
         EnterCore(kIo, "io");
         auto list = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
         meters = list.get();
-        generator.DefineClipMeters(*meters, 544601);
+        generator.DefineClipMeters(*meters);
         builder.AddVis(std::move(list));
         params.Declare(builder);
         EnterCore(kLocalProcessor, "proc");

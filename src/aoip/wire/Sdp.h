@@ -20,7 +20,7 @@ inline constexpr size_t kLongestSdpField = 2 * kLongestSdp + 16;
 
 struct SxSdpInfo {
     std::vector<std::string> lines;  // the prefix with the session name, then the description
-    PerStream<SxStreamAddress> streams;
+    SxStreamPair stream;
     std::string sessionName;
     int32_t emphasisUs = 0;
     bool isMpx = false;
@@ -65,7 +65,7 @@ struct SxSdpOffer {
     int kind = kStreamStandard;
     int emphasisUs = 0;
     int packetSamples = 0;
-    std::vector<Media> media;  // one, or primary and secondary
+    std::vector<Media> media;  // one, or a stream and its twin
     std::optional<PtpClock> ptp;
 
     bool operator==(const SxSdpOffer&) const = default;

@@ -22,7 +22,7 @@ struct MediaSection {
 
 struct Session {
     std::string origin, name, connection, type;
-    std::optional<std::string> duplicates;  // the MIDs of primary and secondary
+    std::optional<std::string> duplicates;  // the MIDs of a stream and its twin
     Texts sourceFilters;
     std::vector<MediaSection> media;
 };
@@ -149,31 +149,32 @@ std::vector<uint32_t> ListSources(const Texts& filters, uint32_t group) {
     return sources;
 }
 
+// One, or a stream and its twin.
 std::vector<const MediaSection*> ChooseMedia(const Session& session) {
     if (!session.duplicates) return {&session.media.front()};
     std::vector<const MediaSection*> chosen;
     for (const std::string& mid : Split(*session.duplicates, ' ')) {
         const auto found = std::ranges::find(session.media, mid, &MediaSection::mid);
-        if (found != session.media.end() && chosen.size() < kStreamCount) chosen.push_back(&*found);
+        if (found != session.media.end() && chosen.size() < 2) chosen.push_back(&*found);
     }
     return chosen;
 }
 
 Error ReadStreams(Session& session, SxSdpInfo& info) {
     const std::vector<const MediaSection*> chosen = ChooseMedia(session);
-    if (session.duplicates && chosen.size() < kStreamCount) return "DUP needs two MIDs";
+    if (session.duplicates && chosen.size() < 2) return "DUP needs two MIDs";
     for (MediaSection& media : session.media) {
         if (const Error error = FindGroup(session, media)) return error;
     }
     for (size_t i = 0; i < chosen.size(); ++i) {
         const MediaSection& media = *chosen[i];
-        SxStreamAddress& stream = info.streams[i];
+        SxStreamAddress& stream = i == 0 ? info.stream : info.stream.twin;
         if (const Error error = ReadFormat(media, stream)) return error;
         ReadCompositeOptions(media, stream.payloadType, info);
         const Texts& filters = media.sourceFilters.empty() ? session.sourceFilters : media.sourceFilters;
         stream.sources = ListSources(filters, media.group);
     }
-    const auto& [first, second] = info.streams;
+    const SxStreamAddress &first = info.stream, &second = info.stream.twin;
     const bool areAlike =
         first.channels == second.channels && first.sampleRate == second.sampleRate && first.bits == second.bits;
     return session.duplicates && !areAlike ? "DUP audio format mismatch" : nullptr;

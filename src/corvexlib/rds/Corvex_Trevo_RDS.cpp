@@ -227,8 +227,7 @@ void CCorvex_Trevo_RDS::ApplyUecpAddressing() {
     const auto fill = [&](const char* key, std::array<UecpLinkState::Address, kUecpAddresses>& addresses) {
         std::string text = parameters_.Text(key);
         SearchReplace(text, ",", " ");
-        std::vector<std::string> pieces;
-        SplitString(text, pieces, ' ', true, false);
+        std::vector<std::string> pieces = SplitString(text, ' ', {.unquote = true});
         pieces.resize(kUecpAddresses);
         for (size_t i = 0; i < pieces.size(); ++i) {
             addresses[i].address = RdsCodeOf(pieces[i]);

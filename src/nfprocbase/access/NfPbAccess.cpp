@@ -85,8 +85,7 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
     info.userNames.clear();
     for (const std::string& line : ReadLines(process_.GetFilePath("custom_access_levels.txt"))) {
-        std::vector<std::string> fields;
-        SplitCommaList(TrimmedCopy(line), fields);
+        std::vector<std::string> fields = SplitCommaList(TrimmedCopy(line));
         std::erase(fields, "");
         if (fields.empty()) continue;
         if (levels_.size() == kMostLevels) {

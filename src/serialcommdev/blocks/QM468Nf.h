@@ -37,8 +37,8 @@ public:
     void SetAesStatus(const AesStatus& parameters) { aesStatus_ = parameters; }
 
     // --- While the tree of the status exists ---
-    [[nodiscard]] bool Init(const Setup& setup,
-                            const QM468Values& values = {});  // true also when no card is to be used
+    // True also when no card is to be used.
+    [[nodiscard]] bool Init(const Setup& setup, const QM468Values& values = {});
     const std::string& GetError() const { return error_; }
     void Stop();
 

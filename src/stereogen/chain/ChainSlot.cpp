@@ -55,15 +55,9 @@ void ChainSlot::CorrectPhase() {
 }
 
 void ChainSlot::ClipComposite() {
-    const EncoderSettings& carriers = block.settings.encoder;
-    const bool has_emphasis = settings.pre_emphasis.mode != EmphasisSettings::kNone;
-    clip.stereo_limit = settings.mode.full_clipper;
-    clip.blend = 0.01f * std::hypot(carriers.pilot_level, carriers.rds_level);
-    clip.emphasis_mode = settings.pre_emphasis.mode;
-    clip.emphasis_divide = clip.mode_enable = clip.full_passes = has_emphasis;
     clip.top_frequency = kLowPassHz;
-    clip.top_frequency_on = true;
-    clip.multicore_process({.record = block.record, .memory = memory.final_clip, .encoder = &block.encoder}, rows());
+    clip.pre_emphasis = settings.pre_emphasis.mode;
+    clip.multicore_process({.record = block.record, .memory = memory.final_clip, .encoder = block.encoder}, rows());
 }
 
 void ChainSlot::LowPassAgain() {

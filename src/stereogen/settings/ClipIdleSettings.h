@@ -1,7 +1,7 @@
 #pragma once
 
 // --- Idle: no program switches these on ---
-// Variants of the final clipper, with the values at which each leaves the clipper as it runs.
+// Variants of the final clipper, with the values at which they leave it as it runs. IdleClip knows them all.
 struct ClipIdleSettings {
     // Outputs without a composite, where each channel is clipped by itself.
     int extra_passes = 6;         // less two
@@ -61,7 +61,7 @@ struct ClipIdleSettings {
     bool low_order_frames = true;  // short frames from order 10 up, else 11
     bool simple_frames = false;
     bool mask_spreading = false;
-    bool mask_emphasis_on = true;  // off: high_frequency_edge doesn't count
+    bool high_frequency_edge_on = true;  // off: high_frequency_edge doesn't count
     float mask_gain_low = 0, mask_gain_mid = 0, mask_gain_high = 0;
     bool mask_high_offset_on = false;
     float mask_high_offset = 0;  // more allowance above 5 kHz
@@ -78,4 +78,6 @@ struct ClipIdleSettings {
     float adaptive_window = 4000, adaptive_offset = 0, adaptive_fall_ms = 60;
 
     bool short_mask = true;  // off: 256-point RF frames instead of 128
+
+    bool operator==(const ClipIdleSettings&) const = default;
 };

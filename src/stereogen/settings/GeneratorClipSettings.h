@@ -33,8 +33,8 @@ struct GeneratorClipSettings : ClipIdleSettings {
     float bass_split_low_hz = 80, bass_split_high_hz = 220;
     float bass_mid_weight = 1, bass_high_weight = 0.5f;  // how far mids and treble lower the bass ceiling
     float bass_segment_weight = 0.75f;
-    float bass_release_rate = 5;  // of a punch, in halvings per second
-    float bass_lift_slope = 0.5f;
+    float punch_release_rate = 5;  // of a punch, in halvings per second
+    float punch_slope = 0.5f;
     int bass_passes = 4, mid_passes = 3;
     float im_threshold = 1.5f;  // allowance that intermodulation takes back; 1 none
     float high_level = 2.4f;

@@ -116,7 +116,7 @@ ShellEnd CWatchdogShell::RunMaintenance() {
         return ShellEnd::Other;
     }
     if (entry.IsReady()) entry.Launch(true);
-    if (ShutdownWindows(true, true) == 0) DebugPrintf("The computer refuses to restart\n");
+    if (ShutdownWindows({.restart = true, .force = true}) == 0) DebugPrintf("The computer refuses to restart\n");
     return ShellEnd::Other;
 }
 

@@ -229,11 +229,16 @@ TEST(IdleStages, LeaveTheCompositeAsItIsWhileTheyHaveNothingToDo) {
             s.chain.clip.allow_quadrature = 0.5f;
             s.chain.lowpass.main_hz = idle ? 15000 : 20000;  // which isn't in use
         });
-        const Frames output = bench.Run(0.5, Loud);
+        Frames output = bench.Run(0.5, Loud);
+        output.resize(80000);  // the workers may or may not have delivered one more block
         EXPECT_EQ(dynamic_cast<IdleFramework*>(&bench.State().GetFramework()) != nullptr, idle);
         return output;
     };
-    EXPECT_EQ(run(true), run(false));
+    Frames with_idle = run(true), without = run(false);
+    const size_t delivered = std::min(with_idle.size(), without.size());  // by then; the workers may be a block behind
+    EXPECT_GT(delivered, 60000);
+    with_idle.resize(delivered), without.resize(delivered);
+    EXPECT_EQ(with_idle, without);
 }
 
 }  // namespace

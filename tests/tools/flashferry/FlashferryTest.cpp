@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 #include "flashferry/windows/MainForm.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "platform/system/Registry.h"

@@ -62,9 +62,7 @@ protected:
         Add("Launch", "main", rest + "esac");
     }
     std::vector<std::string> ReadDiary() const {
-        std::vector<std::string> lines;
-        SplitString(platform::ReadWholeFile("diary").value_or(""), lines, '\n', false, false);
-        return lines;
+        return SplitString(platform::ReadWholeFile("diary").value_or(""), '\n');
     }
     bool Sees(const std::string& line) const {
         return WaitUntil([&] { return std::ranges::count(ReadDiary(), line) > 0; });
@@ -240,7 +238,7 @@ TEST_F(WatchdogShell, MaintenanceModeNeverStartsTheMainProgram) {
     setup.isControlKeyHeld = [&] { return isControlHeld; };
     setup.showMaintenanceSign = [&] { ++signs; };
     platform::SetSystemControl(
-        {.shutDown = [&](bool restart, bool force) { return (reboots += restart && force) > 0; }});
+        {.shutDown = [&](const auto& request) { return (reboots += request.restart && request.force) > 0; }});
     AddMain({"1"});
 
     EXPECT_EQ(Run(), ShellEnd::OnPurpose);

@@ -11,7 +11,6 @@ constexpr int kRowFloats = ScratchPool::kRowFloats;
 
 constexpr float kIncomingCopyGain = 1.125f;
 constexpr float kNoLowPassHz = 100000;
-constexpr float kNoTopFrequencyHz = 99999;
 constexpr float kTwoLimiterRunsBelowHz = 100;
 constexpr float kSecondLimiterHz = 50;
 
@@ -164,6 +163,7 @@ void IdleSlot::ClipComposite() {
 
 void IdleSlot::RunClipper(bool final_run) {
     const float positive = on.ceiling_positive, negative = on.ceiling_negative;
+    IdleClip& clip = idle_clip_;
     clip.stereo_limit = on.rf_mask;
     clip.stereo_limit_gain = on.clip_level;
     clip.mode_enable = on.own_emphasis || on.receiver_emphasis;
@@ -175,9 +175,7 @@ void IdleSlot::RunClipper(bool final_run) {
     clip.reduced = settings.less_effort;
     clip.unity_ceiling_ch1 = final_run && on.sum_and_difference;
     clip.top_frequency = on.low_pass_hz;
-    clip.top_frequency_on = on.low_pass_hz < kNoTopFrequencyHz;
-    clip.emphasis_divide = on.emphasis;
-    clip.emphasis_mode = settings.pre_emphasis.mode;
+    clip.pre_emphasis = on.emphasis ? settings.pre_emphasis.mode : EmphasisSettings::kNone;
 
     composite_clipped_ = final_run && on.composite && on.oversample_clipper && block.settings.encoder_on;
     clip.multicore_process({.record = block.record,

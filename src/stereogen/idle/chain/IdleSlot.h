@@ -3,6 +3,7 @@
 #include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ChainSlot.h"
 #include "stereogen/idle/chain/IdleChain.h"
+#include "stereogen/idle/clip/IdleClip.h"
 #include "stereogen/idle/modules/DiffMus.h"
 #include "stereogen/idle/modules/OutputEmphasis.h"
 #include "stereogen/idle/modules/PhaseRotator.h"
@@ -19,6 +20,8 @@ struct IdleSlot : ChainSlot {
     void LowPassAgain() override;
     void LimitPeaks() override;
     void LimitSpectrum() override;  // output filter
+
+    Clip& clipper() override { return idle_clip_; }
 
 private:
     // Stages between those of FrameworkChain. A block waits for its turn at the start of a stage that is entered; a
@@ -51,6 +54,7 @@ private:
     bool composite_clipped_ = false;
     float pending_gain_ = 1;  // still to be applied to the output
 
+    IdleClip idle_clip_{settings.clip};
     DiffMus listener_;
     PhaseRotator rotator_{settings.rotator};
     EmphasisFilter4k de_emphasis_{false, settings.deemphasis};
