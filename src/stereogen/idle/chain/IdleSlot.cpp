@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <complex>
 
-#include "stereogen/modules/base/ChannelLayout.h"
+#include "stereogen/idle/modules/stereo/ChannelLayout.h"
 
 namespace {
 
