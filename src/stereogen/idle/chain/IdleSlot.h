@@ -32,7 +32,7 @@ private:
     void ProcessDynamics(float* incoming_copy);
     void FilterOutput();
     void RunClipper(bool final_run);
-    void RunPeakLimiter(float positive, float negative, bool composite, float frequency_hz);
+    void RunPeakLimiter(float positive, float negative, bool composite);
 
     template <class Change>
     void ChangePairs(Change&& change);  // interleaved samples of the rows
