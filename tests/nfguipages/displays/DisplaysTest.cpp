@@ -110,7 +110,7 @@ protected:
     void Choose(size_t selector, int index) {
         std::vector<CSelector*> selectors = FindWindows<CSelector>();
         std::ranges::sort(selectors, {}, [](const CSelector* each) { return each->GetRect().x; });
-        selectors.at(selector)->SetSelection(index, true, true);
+        selectors.at(selector)->SetSelection(index, true);
         desktop.RunPending();
     }
     template <class Window>
