@@ -1,8 +1,8 @@
 #include "nfprocbase/NfProcBase.h"
 
 #include "audiointerface/DetectBufSize.h"
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
@@ -17,7 +17,6 @@
 #include "nfprocbase/config/NfPbConfigAudio.h"
 #include "nfprocbase/config/NfPbMetaConfig.h"
 #include "nfprocbase/life/Commands.h"
-#include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
 #include "nfprocbase/recovery/NfPbRecovery.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
@@ -31,9 +30,6 @@
 #include "platform/threads/Thread.h"
 
 namespace {
-
-// Results of a start, and exit statuses.
-enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7, kNeedsMetaConfig = 10 };
 
 constexpr char kRunMark[] = "running";  // a file that only an orderly end deletes
 
@@ -163,7 +159,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
 }
 
 int CNfProcBase::EntryPointInternal() {
-    SetDeadlockMonitoring(true, true);
+    SetDeadlockMonitoring(true);
     if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
         platform::SleepMs(static_cast<uint32_t>(waitMs));
     }
@@ -310,29 +306,6 @@ int CNfProcBase::EnterRecoveryMode() {
     return kOk;
 }
 
-// A result ends the start.
-std::optional<int> CNfProcBase::LoadMetaConfig(bool& forcesConfigMode) {
-    const platform::HeldKeys keys = ReadStartKeys(process_);
-    forcesConfigMode = keys.control;
-    if (!setup_.metaConfigEnabled) return std::nullopt;
-    metaConfig_ = std::make_unique<CNfPbMetaConfig>(process_, *config_);
-    const bool isValid = metaConfig_->CreateMetaCfg();
-    if (!isValid) forcesConfigMode = true;
-    OnMetaConfig();
-    const bool isAskedFor = HasOption(process_.commandLine, "metaconfig") || (keys.control && keys.alt);
-    if (!isAskedFor && (isValid || setup_.tolerateInvalidMetaConfig)) return std::nullopt;
-    return IsStartedByService() ? kNeedsMetaConfig : RunMetaConfigGui();
-}
-
-int CNfProcBase::RunMetaConfigGui() {
-    config_->OpenSettingsFile(GetUniqueName() + " - MetaCfgGui.ini", false)->Load();
-    if (UsesUtilityTimers()) timers_.StartUtilityTimers();
-    (void)CNfPbMessageLoop(process_, *this).Run();
-    metaConfig_->SaveState();
-    ForceQuit(State::Ending);
-    return kOk;
-}
-
 // What differs between a service, a run in a console and an application.
 void CNfProcBase::EnterRunMode() {
     const bool isService = IsStartedByService();
@@ -397,9 +370,10 @@ bool CNfProcBase::BuildTree() {
     config_->SetMainBuilder(builder_.get());
 
     pages_->StartStatus();
+    routings_ = std::make_unique<CNfPbRoutings>();
     for (CNfPbAudioList* const list : GetAudioLists()) {
         OnStatusInit(*builder_, *list);
-        routings_.Add(*builder_, *list);
+        routings_->Add(*builder_, *list);
     }
     if (setup_.httpPort != 0) pages_->CreateHttp(GetCfgInt("http_port", setup_.httpPort));
 
@@ -421,7 +395,7 @@ bool CNfProcBase::BuildTree() {
     builder_->Finalize();
     pages_->ApplyAccessFiles(*builder_);
     logs_.LogStep("PBI: PostFinalize");
-    uptime_.Start(platform::TickCount());
+    uptime_.Start(platform::TickCount());  // the product's part may ask for it, and does not count
     PostFinalize(*builder_);
     uptime_.Start(platform::TickCount());
     OnFinalized();
@@ -446,22 +420,13 @@ void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
     timeDate_->Init(*builder_, options);
 }
 
-std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyMetaConfigParameter() {
-    auto button = CreateApplyConfigParameter();
-    button->key = "apply_metaconfig";
-    button->title = MakeTitle("Apply Meta Config");
-    button->callbackId = NfPbCommand::ApplyMetaConfig;
-    button->confirmMode = 0;
-    return button;
-}
-
 std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyConfigParameter() {
-    auto button = CNfParameter::Create(this);
-    button->key = "apply_config";
-    button->title = MakeTitle("Apply Config");
-    button->controlType = nfcommand;
-    button->dataType = nfnodata;
-    button->callbackId = NfPbCommand::ApplyConfig;
+    auto button = NfMakeParameter({.key = "apply_config",
+                                   .title = "Apply Config",
+                                   .control = nfcommand,
+                                   .type = nfnodata,
+                                   .id = NfPbCommand::ApplyConfig},
+                                  this);
     button->confirmMode = kNfConfirmAlways;
     button->confirmText = "The engine restarts with these settings.\nAudio stops for a moment.";
     return button;
@@ -486,15 +451,6 @@ void CNfProcBase::ConnectWatchdog() {
 }
 
 // --- Running ---------------------------------------------------------------------------------------------------------
-
-void CNfProcBase::RunAsApplication() {
-    using End = CNfPbMessageLoop::End;
-    const End end = CNfPbMessageLoop(process_, *this).Run();
-    ForceQuit(end == End::RestartInProcess ? State::Restarting : State::Ending);
-    if (end != End::Relaunch) return;
-    platform::SleepMs(static_cast<uint32_t>(setup_.restartDelayMs));
-    if (!RelaunchExe()) GetLog().Log(kLogError, "The program could not be started again");
-}
 
 // The activity texts name the step in the freeze watchdog's report.
 void CNfProcBase::OnTick(int intervalMs) {
@@ -606,13 +562,6 @@ void CNfProcBase::DoRestart() {
     DoRestartWithoutSave();
 }
 
-void CNfProcBase::DoApplyMetaConfigAndRestart() {
-    GetLog().Log(kLogInfo, "DoApplyMetaConfigAndRestart");
-    if (metaConfig_) metaConfig_->SaveState();
-    (void)SaveState();
-    RestartOnPurpose();
-}
-
 void CNfProcBase::RestartOnPurpose() {
     startTimes_.Forget();
     DoRestartWithoutSave();
@@ -679,19 +628,6 @@ void CNfProcBase::AbandonStart() {
     ProcBaseQuit();
 }
 
-void CNfProcBase::ForceQuit(State end) {
-    if (!life_.IsUp()) {
-        GetLog().Log(kLogDebug, "EPI: Ignoring ForceQuit");
-        return;
-    }
-    life_.Enter(end);
-    GetLog().Log(kLogDebug, "EPI: ProcBaseQuit");
-    ProcBaseQuit();
-    if (!IsStartedByService()) rackmount_.SendWatchdogCommand(CNfRackmount::Command::EndNotice);
-    instanceLock_.Release();
-    GetLog().Log(kLogDebug, "UNM released");
-}
-
 // Nothing new comes in, everything is saved, then audio, servers and blocks stop, whatever hangs.
 void CNfProcBase::ProcBaseQuit() {
     CLogMgrClient& log = GetLog();
@@ -702,7 +638,7 @@ void CNfProcBase::ProcBaseQuit() {
     const CTimedOperationGuard guard("ProcBaseShutdown", 15000, 120000);
 
     // Saved before anything that may hang, and again behind it: what stops may still have changed something.
-    SignalEnd();
+    RequestStopOfBlocks();
     if (config_) config_->BeginQuit();
     (void)SaveState();
     sleepWatch_.Stop();
@@ -727,7 +663,7 @@ void CNfProcBase::ProcBaseQuit() {
     OnStateSaved();
 
     audio_.DetachDeviceClients();
-    routings_.Teardown();
+    if (routings_) routings_->Stop();
     log.Log(kLogDebug, "OnShutdown");
     OnShutdown();
     log.Log(kLogDebug, "OnShutdown done");
@@ -738,7 +674,6 @@ void CNfProcBase::ProcBaseQuit() {
         config_->DestroyNfCfg();
         config_.reset();
     }
-    processorCard_.Destroy();
     OnAfterQuit();
 
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
@@ -754,22 +689,22 @@ void CNfProcBase::ProcBaseQuit() {
 // A visitor's request: the work stops and the process stays. On the timers' thread, so it waits for no thread of the
 // host.
 void CNfProcBase::PrimeKill() {
-    SignalEnd();
+    RequestStopOfBlocks();
     freezeGuard_.EndAllThreads();
     GetLog().Log(kLogDebug, "PrimeKill done");
     if (!KeepDevicesOnPrimeKill()) StopAllAudio();
 }
 
 // Tells every block that the end has begun, and waits for none.
-void CNfProcBase::SignalEnd() {
+void CNfProcBase::RequestStopOfBlocks() {
     GetLog().Log(kLogDebug, "ProcBase PrimeKill initiated, setting logging to synchronous");
     SetLogSynchronous(logs_.GetManager(), true);
     GetLog().Log(kLogDebug, "PrimeKill");
     timers_.SuspendUtilityTimers();
-    routings_.Halt();
-    if (remote_) remote_->PrimeKill();
-    if (pages_) pages_->PrimeKill();
-    if (upkeep_) upkeep_->PrimeKill();
+    if (routings_) routings_->RequestStop();
+    if (remote_) remote_->RequestStop();
+    if (pages_) pages_->RequestStop();
+    if (upkeep_) upkeep_->RequestStop();
     OnPrimeKill();
     if (builder_) builder_->PrimeKill();
 }
@@ -796,7 +731,7 @@ void CNfProcBase::DestroyTree() {
     }
     timeDate_.reset();
     upkeep_.reset();
-    routings_.Clear();
+    routings_.reset();
     pages_.reset();
     remote_.reset();
 }

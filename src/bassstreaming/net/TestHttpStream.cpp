@@ -82,8 +82,7 @@ std::optional<bool> CTestHttpStream::ProbeShoutcast1(const CWebAddress& address)
     std::string page;
     if (!CSimpleHTTP::Request(address.WithPath("/7.html"), page, &options)) return std::nullopt;
 
-    std::vector<std::string> fields;
-    SplitCommaList(TextAfter(page, "<body>").value_or(""), fields);
+    const std::vector<std::string> fields = SplitCommaList(TextAfter(page, "<body>").value_or(""));
     if (fields.size() <= kBitrateField) return std::nullopt;
     if (LeadingNumber(fields[kStatusField]) == 0) {
         status = "Stream Down (SC 1.x)";

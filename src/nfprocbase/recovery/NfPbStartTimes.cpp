@@ -18,8 +18,7 @@ constexpr int64_t kSecond = 10'000'000;
 std::vector<std::string> ReadLines(const std::string& path) {
     std::string text = platform::ReadWholeFile(path, kLongestFile).value_or("");
     std::erase(text, '\r');
-    std::vector<std::string> lines;
-    SplitString(text, lines, '\n', false, false);
+    std::vector<std::string> lines = SplitString(text, '\n');
     if (std::ranges::any_of(lines, [](const std::string& line) { return line.size() > kLongestLine; })) lines.clear();
     return lines;
 }

@@ -163,14 +163,20 @@ void CResampler::Get(int32_t* const* channels, int frames) {
     });
 }
 
-int CResampler::GetFreeSamples() const {
-    CGrabSimpleMutex grab(&impl_->getLock, "GetFreeSamples");
-    return impl_->fifo.GetFree();
-}
-
 int CResampler::GetBufferedSamples() const {
     CGrabSimpleMutex grab(&impl_->getLock, "GetBufferedSamples");
     return impl_->fifo.GetFill();
+}
+
+void CResampler::ZeroChannels(int32_t* const* channels, int frames) const {
+    for (int c = 0; c < impl_->settings.channels; ++c) std::fill_n(channels[c], frames, 0);
+}
+
+// --- Idle: no program switches these on ---
+
+int CResampler::GetFreeSamples() const {
+    CGrabSimpleMutex grab(&impl_->getLock, "GetFreeSamples");
+    return impl_->fifo.GetFree();
 }
 
 void CResampler::Discard(int frames) {
@@ -182,10 +188,6 @@ void CResampler::SetFifoSize(int samplesPerChannel) {
     CGrabSimpleMutex grabGet(&impl_->getLock, "SetFifoSize");
     CGrabSimpleMutex grabFeed(&impl_->feedLock, "SetFifoSize");
     impl_->fifo.Resize(samplesPerChannel);
-}
-
-void CResampler::ZeroChannels(int32_t* const* channels, int frames) const {
-    for (int c = 0; c < impl_->settings.channels; ++c) std::fill_n(channels[c], frames, 0);
 }
 
 void CResampler::Reset() {

@@ -48,7 +48,17 @@ void CNfPbAudioASIO_Engine::ConvertOutputs(int half, int frames) {
     }
 }
 
-void CNfPbAudioASIO_Engine::SetNeedsReinit() {
-    CMultiASIO_V2::SetNeedsReinit();
-    callback_.OnNeedsReinit();
+void CNfPbAudioASIO_Engine::OnSampleRateChanged(double rate) {
+    CMultiASIO_V2::OnSampleRateChanged(rate);
+    callback_.OnSampleRateChanged(rate);
+}
+
+void CNfPbAudioASIO_Engine::OnResetRequest() {
+    CMultiASIO_V2::OnResetRequest();
+    callback_.OnResetRequest();
+}
+
+void CNfPbAudioASIO_Engine::OnResyncRequest() {
+    CMultiASIO_V2::OnResyncRequest();
+    callback_.OnResyncRequest();
 }
