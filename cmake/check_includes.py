@@ -1,4 +1,5 @@
-"""Fails when a library includes a header of one that it doesn't link, or a lower floor one of a higher floor.
+"""Fails when a library includes a header of one that it doesn't link, a lower floor one of a higher floor, or code that
+runs one from a folder "idle". Such a folder stands on top of its library, or on the floor of the folder around it.
 
 check_includes.py LIST      LIST has a line "folder|links|private links|excluded folders|floors" for each library
                             (see corvex_library in Modules.cmake)
@@ -8,12 +9,18 @@ import re
 import sys
 
 
+def is_idle(path):
+    return "idle" in path.split("/")[:-1]
+
+
 class Library:
     def __init__(self, line):
         self.folder, *lists = line.split("|")
         self.name = os.path.basename(self.folder)
         self.links, self.private_links, self.excluded, floors = (texts.split() for texts in lists)
         self.heights = {folder: height for height, floor in enumerate(floors) for folder in floor.split("+")}
+        if floors:
+            self.heights.setdefault("idle", len(floors))
 
     def height_of(self, path):
         """The floor of the innermost listed folder around a file."""
@@ -53,7 +60,9 @@ def faults_of(library):
             for other, header in re.findall(r'#include "(\w+)/(.*)"', source.read()):
                 if other in libraries and other not in seen:
                     yield f"{library.name}/{path} includes {other}/{header}, but {library.name} does not link {other}"
-                if other == library.name and library.heights and (library.height_of(header) or 0) > height:
+                if other in libraries and is_idle(header) and not is_idle(path):
+                    yield f"{library.name}/{path} includes {other}/{header}, but runs, while that is idle"
+                elif other == library.name and library.heights and (library.height_of(header) or 0) > height:
                     yield f"{library.name}/{path} includes {header}, which stands above it"
 
 

@@ -3,11 +3,11 @@
 #include "glisseo/crossovers/XoverPl.h"
 #include "glisseo/equaliser/FftParametricEq.h"
 #include "glisseo/equaliser/ParametricEQ.h"
-#include "glisseo/fft/FftArbitraryFilterGenerator.h"
 #include "glisseo/fft/FftEqStage.h"
 #include "glisseo/fft/FftSimpleFilter.h"
 #include "glisseo/filters/MultiBiquad.h"
 #include "glisseo/filters/NewBiquad.h"
+#include "glisseo/idle/FftArbitraryFilterGenerator.h"
 
 namespace {
 

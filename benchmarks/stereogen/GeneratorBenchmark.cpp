@@ -18,8 +18,8 @@ void WholeGenerator(benchmark::State& state) {
     StGenHandle handle;
     if (!StGen_CreateInstance(handle, {})) return state.SkipWithError("no generator");
     StGen_GetState(handle).EditSettings([&](StGenSettings& settings) {
-        settings.set_up({.workerThreads = static_cast<int>(state.range(0))});
-        settings.chain.mode.demodClipOn = true;
+        settings.set_up({.worker_threads = static_cast<int>(state.range(0))});
+        settings.chain.pre_emphasis.mode = EmphasisSettings::k50us;
     });
     std::vector<std::complex<float>> input(kHop), output(8 * kHop);
     std::minstd_rand random;

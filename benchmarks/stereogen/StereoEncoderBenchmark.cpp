@@ -24,7 +24,7 @@ public:
         if (!record.configure(14, kSize, kSize / 2, 1, 153600, false)) return;
         StGen_SetModulatorRate(rds, record.sample_rate);
         StGen_SetRdsOutputEnabled(rds, true);
-        maker.settings.pilot_enabled = maker.settings.rds_enabled = true;
+        maker.settings.rds_enabled = true;
         maker.settings.pilot_level = 9;
         maker.settings.rds_level = 4;
         maker.PrepareBlock(record, rds);

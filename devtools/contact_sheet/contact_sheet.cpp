@@ -9,7 +9,7 @@
 
 #include "Sheet.h"
 #include "nfdraw/StretchIcon.h"
-#include "nfdraw/WritePNG.h"
+#include "nfdraw/idle/WritePNG.h"
 #include "nfguilib/graphics/Pictures.h"
 #include "nfguilib/graphics/TransparentFrame.h"
 #include "nfguilib/skins/Skins.h"

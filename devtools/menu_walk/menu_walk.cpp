@@ -16,7 +16,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfdraw/WritePNG.h"
+#include "nfdraw/idle/WritePNG.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/Skins.h"
 #include "nfguipages/window/tree/LevelPages.h"

@@ -16,7 +16,7 @@ start_launcher() {
     eventually find_window '^Farview$' > /dev/null && window=$(find_window '^Farview$' | tail -1)
     xdotool windowactivate --sync "$window"
 }
-fill() { click 170 160; for text; do xdotool key Tab type "$text"; done; }  # Clear, then comment, host, password
+fill() { click 170 160; for text; do xdotool type "$text"; xdotool key Tab; done; }  # Clear, then comment, host, password
 anybody_shows() { xdotool search --onlyvisible --name "$1" > /dev/null; }
 close_window() { xdotool search --onlyvisible --name "$1" windowactivate --sync; xdotool key alt+F4 sleep 0.5; }
 

@@ -20,7 +20,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfdraw/WritePNG.h"
+#include "nfdraw/idle/WritePNG.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguipages/window/VoDivWindow.h"
 #include "nfguipages/window/WindowParts.h"

@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """A small client of the remote-control link that shares no code with the engine.
 
-    remote_client.py HOST[:PORT] list                 every parameter with its path and value
-    remote_client.py HOST[:PORT] set PATH TEXT        PATH as listed, or a key
+    remote_client.py HOST[:PORT] list [PATH]          every parameter with its path and value, or one with its choices
+    remote_client.py HOST[:PORT] set PATH TEXT        PATH as listed, or a key. A choice by its name, number or beginning
     remote_client.py HOST[:PORT] run KEY              presses a button, such as "exit" in recovery mode
     remote_client.py HOST[:PORT] backup FILE.zip
     remote_client.py HOST[:PORT] restore FILE.zip
@@ -36,6 +36,7 @@ REFUSALS = {888850: "this client is too old", 888851: "wrong password", 888852: 
 INDEX, INSTANCE, CORE, RAW_VALUE, FLAGS, KEY, TEXT = 2, 4, 5, 13, 15, 23, 27
 REQUEST_CODE, REQUEST_STATUS, LINK_RATE = 33, 35, 117
 PARAMETER_COUNT, PARAMETER, PARAMETER_COUNT_AGAIN, ACCESS_LEVEL, VIS_LIST_MEMBERS = 100, 304, 310, 311, 705
+CHOICE, CHOICE_NAME, CHOICE_VALUE = 48, 600, 601
 FILE_KIND, FILE_SIZE, FILE_ID, FILE_CRC, FILE_OFFSET, FILE_RECEIVED, FILE_BLOCK = 1, 2, 3, 8, 9, 200, 240
 BACKUP_CODE, BACKUP_ACCEPTED, BACKUP_TEXT = 1, 2, 3
 STRING, UNSIGNED_BYTE, INT32, BLOB = 0x0000, 0x4000, 0xA000, 0xE000
@@ -85,9 +86,14 @@ class Link:
 
     def read_snapshot(self, run):
         snapshot = list(items(run, [VIS_LIST_MEMBERS]))
-        self.parameters = {}
-        for parameter in (dict(items(form)) for number, form in snapshot if number == PARAMETER):
-            self.parameters[f"/i{parameter.get(INSTANCE, 0)}/c{parameter.get(CORE, 0)}/{parameter[KEY]}"] = parameter
+        self.parameters, self.choices = {}, {}
+        for form in (list(items(form)) for number, form in snapshot if number == PARAMETER):
+            parameter = dict(form)
+            path = f"/i{parameter.get(INSTANCE, 0)}/c{parameter.get(CORE, 0)}/{parameter[KEY]}"
+            self.parameters[path] = parameter
+            # The first name is the longest, so it must be the last to go into the dictionary.
+            choices = (dict(reversed(list(items(choice)))) for number, choice in form if number == CHOICE)
+            self.choices[path] = {choice[CHOICE_VALUE]: choice.get(CHOICE_NAME, "") for choice in choices}
         numbers = dict(snapshot)
         if numbers[PARAMETER_COUNT] != numbers[PARAMETER_COUNT_AGAIN]:
             sys.exit("The snapshot is inconsistent.")
@@ -116,11 +122,19 @@ class Link:
             if kind == REFUSED:
                 sys.exit("Refused: " + REFUSALS.get(int.from_bytes(payload[:4], "big"), "for an unknown reason"))
 
+    def describe(self, wanted=""):
+        """The lines that show all parameters, or those of this path or key with their choices."""
+        for path, parameter in self.parameters.items():
+            if wanted in ("", path, parameter[KEY]):
+                yield f"{path} = {parameter.get(TEXT, parameter.get(RAW_VALUE, ''))}"
+                for value, name in self.choices[path].items() if wanted else ():
+                    yield f"  {'*' if value == parameter.get(RAW_VALUE, 0) else ' '} {value}  {name}"
+
     def request(self, code, path, text=""):
         self.send(PARAMETER_REQUEST, item(REQUEST_CODE, code) + item(KEY, path) + item(TEXT, text))
         reply = dict(items(self.expect(PARAMETER_REPLY)))
         if reply[REQUEST_STATUS] != DONE:
-            sys.exit(f"{path} is unknown, or cannot be set to that.")
+            sys.exit("\n".join([f"{path} is unknown, or cannot be set to that.", *self.describe(path)]))
         return reply.get(TEXT)
 
     def set_raw(self, path, value):
@@ -173,10 +187,8 @@ def drag(address, path, count, seconds):
 
 
 def main(address=None, command=None, *arguments):
-    if command == "list":
-        link = Link(address)
-        for path, parameter in link.parameters.items():
-            print(path, "=", parameter.get(TEXT, parameter.get(RAW_VALUE, "")))
+    if command == "list" and len(arguments) <= 1:
+        print("\n".join(Link(address).describe(*arguments)) or sys.exit(f"{arguments[0]} is unknown."))
     elif command == "set" and len(arguments) == 2:
         link = Link(address)
         link.request(SET, *arguments)

@@ -128,8 +128,8 @@ void CSxRPNf::ApplySettledAddress() {
         if (std::exchange(appliedAddress_, network_->address) == network_->address) return;
     }
     std::string errorText;  // a sender that fails has logged it, and is tried again
-    if (settings_.receiveManager) settings_.receiveManager->OnNewIp(appliedAddress_, kKeepAddress);
-    if (settings_.sendManager) settings_.sendManager->OnNewIp(appliedAddress_, kKeepAddress, errorText);
+    if (settings_.receiveManager) settings_.receiveManager->OnNewIp(appliedAddress_);
+    if (settings_.sendManager) settings_.sendManager->OnNewIp(appliedAddress_, errorText);
 }
 
 // --- Queries ---

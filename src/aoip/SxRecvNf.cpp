@@ -12,8 +12,8 @@ namespace {
 
 constexpr int kRoundMs = 5000;
 
-bool IsSilent(CSxRecv& receiver, Stream stream, int forMs) {
-    return receiver.IsStreamSet(stream) && !receiver.IsReceiving(stream, forMs);
+bool IsSilent(CSxRecv& receiver, int forMs) {
+    return receiver.IsStreamSet() && !receiver.IsReceiving(forMs);
 }
 
 }  // namespace
@@ -45,7 +45,7 @@ void CSxRecvNf::Start() {
     constexpr int kMaintenanceMs = 3077, kShortestTurnMs = 125;
     statusTimer_.SetName("CSxRecvNf::timerGui");
     statusTimer_.Start(this, kStatusIntervalMs);
-    for (CSxRecvRetake& supervisor : supervisors_) supervisor.Reset(platform::TickCount());
+    supervisor_.Reset(platform::TickCount());
     const int turnMs = std::max(kRoundMs / std::max(GetChannelCount(), 1), kShortestTurnMs);
     maintenanceTimer_.SetName("CSxRecvNf::timerMaintenance");
     maintenanceTimer_.Start(this, settings_.retakesRoundRobin ? turnMs : kMaintenanceMs);
@@ -87,8 +87,7 @@ void CSxRecvNf::ThreadProc(CSimpleThread& thread) {
 
 void CSxRecvNf::OnTimer(CUtilityTimer* timer) {
     if (timer == &statusTimer_) return UpdateStatus();
-    if (settings_.retakesRoundRobin) return SuperviseNextChannel();
-    for (const Stream stream : {kPrimary, kSecondary}) Supervise(stream);
+    settings_.retakesRoundRobin ? SuperviseNextChannel() : Supervise();
 }
 
 // What a confirmed Take disturbs is not counted.
@@ -113,11 +112,9 @@ bool CSxRecvNf::GetChannelAudio(int index, int32_t* const* rows, bool keep, int 
     return channel && channel->GetAudio(rows, keep, frames);
 }
 
-void CSxRecvNf::OnNewIp(uint32_t primary, uint32_t secondary) {
-    if (secondary != kKeepAddress) secondaryIp_ = secondary;
-    DebugPrintf("CSxRecvNf NEW IP: %s%s\n", FormatIpAddress(primary).c_str(),
-                settings_.hasSecondaryStreams ? (", " + FormatIpAddress(secondaryIp_)).c_str() : "");
-    for (const auto& channel : channels_) channel->GetReceiver().SetInterfaces(primary, secondaryIp_);
+void CSxRecvNf::OnNewIp(uint32_t address) {
+    DebugPrintf("CSxRecvNf NEW IP: %s\n", FormatIpAddress(address).c_str());
+    for (const auto& channel : channels_) channel->GetReceiver().SetInterface(address);
 }
 
 void CSxRecvNf::TakeAll() {
@@ -128,37 +125,36 @@ void CSxRecvNf::TakeAll() {
 
 // --- Supervision ---
 
-void CSxRecvNf::RetakeAll(bool retake, Stream stream) {
-    for (const auto& channel : channels_) channel->GetReceiver().DoMaintenance(retake, stream);
+void CSxRecvNf::RetakeAll(bool retake) {
+    for (const auto& channel : channels_) channel->GetReceiver().DoMaintenance(retake);
 }
 
-bool CSxRecvNf::HasClock(Stream stream) const {
-    return settings_.sendManager && settings_.sendManager->GetClockStatus().isReceiving[stream];
+bool CSxRecvNf::HasClock() const {
+    return settings_.sendManager && settings_.sendManager->GetClockStatus().isReceiving;
 }
 
-void CSxRecvNf::Supervise(Stream stream) {
+void CSxRecvNf::Supervise() {
     using Action = CSxRecvRetake::Action;
-    CSxRecvRetake::Observation observation{.hasClock = HasClock(stream)};
+    CSxRecvRetake::Observation observation{.hasClock = HasClock()};
     for (const auto& channel : channels_) {
-        observation.isAnySubscribed |= channel->GetReceiver().IsStreamSet(stream);
-        observation.isAnyReceiving |= channel->GetReceiver().IsReceiving(stream, kStreamTimeoutMs);
+        observation.isAnySubscribed |= channel->GetReceiver().IsStreamSet();
+        observation.isAnyReceiving |= channel->GetReceiver().IsReceiving(kStreamTimeoutMs);
     }
-    const Action action = supervisors_[stream].Tick(observation, platform::TickCount());
-    RetakeAll(action == Action::RetakeAll, stream);
+    const Action action = supervisor_.Tick(observation, platform::TickCount());
+    RetakeAll(action == Action::RetakeAll);
     for (const auto& channel : channels_) {
         CSxRecv& receiver = channel->GetReceiver();
-        if (action == Action::RetakeSilent && IsSilent(receiver, stream, CSxRecvRetake::kFirstIntervalMs))
-            receiver.DoMaintenance(true, stream);
+        if (action == Action::RetakeSilent && IsSilent(receiver, CSxRecvRetake::kFirstIntervalMs))
+            receiver.DoMaintenance(true);
     }
-    if (settings_.sendManager) settings_.sendManager->Maintenance(action == Action::RetakeAll, stream);
+    if (settings_.sendManager) settings_.sendManager->Maintenance(action == Action::RetakeAll);
 }
 
 void CSxRecvNf::SuperviseNextChannel() {
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        if (nextChannel_ == 0 && settings_.sendManager) settings_.sendManager->Maintenance(!HasClock(stream), stream);
-        if (channels_.empty()) continue;
+    if (nextChannel_ == 0 && settings_.sendManager) settings_.sendManager->Maintenance(!HasClock());
+    if (!channels_.empty()) {
         CSxRecv& receiver = channels_[nextChannel_]->GetReceiver();
-        receiver.DoMaintenance(IsSilent(receiver, stream, kRoundMs), stream);
+        receiver.DoMaintenance(IsSilent(receiver, kRoundMs));
     }
     if (++nextChannel_ >= channels_.size()) nextChannel_ = 0;
 }

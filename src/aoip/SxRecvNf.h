@@ -14,10 +14,6 @@ inline constexpr int kStatusIntervalMs = 250;
 
 struct CSxRecvNfSettings : SxRecvChannelSettings {
     CSxSendNf* sendManager = nullptr;
-    bool showsClockOnOverview = false;          // then the send manager's controls must be created before the overview
-    bool retakesRoundRobin = false;             // one channel at a time, for engines with very many
-    std::vector<platform::CEvent*> wakeEvents;  // set after every pass of the receive thread
-    int priority = kTimeCriticalPriority;       // of that thread
 };
 
 // All receive channels, the thread that drains their sockets, and the supervision that keeps them joined. In this
@@ -41,9 +37,9 @@ public:
     // The audio thread; as CSxRecv::ReadAudio.
     bool GetChannelAudio(int index, int32_t* const* rows, bool keep, int frames);
 
-    void OnNewIp(uint32_t primary, uint32_t secondary);  // the second may be kKeepAddress
-    void TakeAll();                                      // the edits of both managers
-    void RetakeAll(bool retake, Stream stream);
+    void OnNewIp(uint32_t address);
+    void TakeAll();  // the edits of both managers
+    void RetakeAll(bool retake);
     int GetChannelCount() const { return static_cast<int>(channels_.size()); }
     CSxRecvChannelNf* GetChannel(int index) const;  // null outside the list
 
@@ -55,18 +51,17 @@ private:
     void ThreadProc(CSimpleThread& thread) override;
     void OnTimer(CUtilityTimer* timer) override;
     void UpdateStatus();
-    void Supervise(Stream stream);
+    void Supervise();
     void SuperviseNextChannel();
-    bool HasClock(Stream stream) const;
+    bool HasClock() const;
     void StopThreads();
 
     CSxRecvNfSettings settings_;
     CSimpleThread thread_{"CSxRecvNf::recv_thread", this};  // the channels' sockets wake it, so it outlives them
     std::vector<std::unique_ptr<CSxRecvChannelNf>> channels_;
     std::atomic<CSxClock*> clock_{nullptr};
-    std::atomic<uint32_t> secondaryIp_{0};
     CEventStamp confirmedTake_;
-    PerStream<CSxRecvRetake> supervisors_{CSxRecvRetake(kPrimary), CSxRecvRetake(kSecondary)};
+    CSxRecvRetake supervisor_{"Primary"};
     size_t nextChannel_ = 0;
     CUtilityTimer statusTimer_, maintenanceTimer_;
 };

@@ -19,12 +19,12 @@ CSxRecvRetake::Action CSxRecvRetake::Tick(const Observation& observation, TickMs
     lastRetake_ = now;
     if (intervalMs_ >= kLongestIntervalMs) return Action::RetakeAll;
 
-    const char* const name = stream_ == kPrimary ? "Primary" : "Secondary";
-    log_.Log(kLogWarning, "%s No data for %u seconds, trying to re-take all channels", name,
+    log_.Log(kLogWarning, "%s No data for %u seconds, trying to re-take all channels", network_,
              (now - lastData_) / 10000 * 10);
     intervalMs_ += kFirstIntervalMs;
     if (intervalMs_ >= kLongestIntervalMs)
-        log_.Log(kLogWarning, "%s Will try to re-take indefinitely every %i seconds.", name, kLongestIntervalMs / 1000);
+        log_.Log(kLogWarning, "%s Will try to re-take indefinitely every %i seconds.", network_,
+                 kLongestIntervalMs / 1000);
     return Action::RetakeAll;
 }
 

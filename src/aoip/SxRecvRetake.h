@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "aoip/wire/StreamAddress.h"
 #include "aoip/wire/SxLog.h"
 
 namespace aoip {
@@ -18,13 +17,13 @@ public:
     };
     enum class Action { None, RetakeSilent, RetakeAll };
 
-    explicit CSxRecvRetake(Stream stream) : stream_(stream) {}
+    explicit CSxRecvRetake(const char* network) : network_(network) {}  // its name in the log
 
     void Reset(TickMs now);
     Action Tick(const Observation& observation, TickMs now);
 
 private:
-    const Stream stream_;
+    const char* const network_;
     int intervalMs_ = kFirstIntervalMs;
     TickMs lastData_ = 0, lastRetake_ = 0, lastSingleRetake_ = 0;
     CSxLog log_;

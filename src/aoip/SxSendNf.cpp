@@ -100,18 +100,14 @@ void CSxSendNf::OnTimer(CUtilityTimer* /*timer*/) {
 
 // --- Channels ---
 
-bool CSxSendNf::OnNewIp(uint32_t primary, uint32_t secondary, std::string& errorText) {
-    interfaces_[kPrimary] = primary;
-    if (secondary != kKeepAddress && settings_.hasSecondaryStreams) interfaces_[kSecondary] = secondary;
-    secondary = interfaces_[kSecondary];
-    DebugPrintf("CSxSendNf NEW IP: %s%s\n", FormatIpAddress(primary).c_str(),
-                secondary != 0 ? (", " + FormatIpAddress(secondary)).c_str() : "");
-    clock_.SetRecvAddress(primary, secondary);
+bool CSxSendNf::OnNewIp(uint32_t address, std::string& errorText) {
+    interfaceIp_ = address;
+    DebugPrintf("CSxSendNf NEW IP: %s\n", FormatIpAddress(address).c_str());
+    clock_.SetRecvAddress(address);
     bool areAllOpen = true;
     for (const auto& channel : channels_) {
         std::string error;
-        if (!channel->GetSender().OpenSockets(primary, secondary, error) && std::exchange(areAllOpen, false))
-            errorText = error;
+        if (!channel->GetSender().OpenSockets(address, error) && std::exchange(areAllOpen, false)) errorText = error;
         channel->RestartStream();
         channel->RefreshSdp();
     }
@@ -131,12 +127,12 @@ void CSxSendNf::ResetAllStatistics() {
     for (const auto& channel : channels_) channel->RestartStream();
 }
 
-void CSxSendNf::Maintenance(bool retake, Stream stream) {
+void CSxSendNf::Maintenance(bool retake) {
     for (const auto& channel : channels_) {
-        channel->GetSender().ReopenSocket(retake, stream);
-        if (stream == kPrimary) channel->RefreshSdp();  // names, emphasis and grandmaster may have changed
+        channel->GetSender().ReopenSocket(retake);
+        channel->RefreshSdp();  // names, emphasis and grandmaster may have changed
     }
-    clock_.Retake(retake, stream);
+    clock_.Retake(retake);
 }
 
 CSxSendChannelNf* CSxSendNf::GetChannel(int index) const {

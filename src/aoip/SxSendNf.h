@@ -12,9 +12,7 @@ class CSxRecvNf;
 struct CSxSendNfSettings : SxSendChannelSettings {
     CSxRecvNf* receiveManager = nullptr;  // it outlives this one
     bool sharesReceiveThread = false;     // the clock is polled there; else on a thread of its own
-    std::vector<platform::CEvent*> tickEvents;
     CSxClockNf::Options clockPage;
-    int priority = kTimeCriticalPriority;  // of the threads
 };
 
 // All send channels, the clock that paces them and the thread that sends. In this order:
@@ -34,16 +32,16 @@ public:
     void SignalStop();
     void Stop();
 
-    // The secondary may be kKeepAddress. False, with the first error, when a sender cannot open.
-    bool OnNewIp(uint32_t primary, uint32_t secondary, std::string& errorText);
-    void TakeAll();  // the edits of both managers
+    bool OnNewIp(uint32_t address, std::string& errorText);  // false, with the first error, when a sender cannot open
+    void TakeAll();                                          // the edits of both managers
     void ApplyAllEdits();
     void ResetAllStatistics();
-    void Maintenance(bool retake, Stream stream);  // from the receive manager's supervision
+    void Maintenance(bool retake);  // from the receive manager's supervision
 
+    CSxClock& GetClock() { return clock_; }
     CSxClockStatus GetClockStatus() { return clock_.GetStatus(); }
     std::span<CNfParameter* const> GetClockStatusParameters() const { return clockPage_.GetStatusParameters(); }
-    uint32_t GetInterfaceAddress(Stream stream) const { return interfaces_[stream]; }
+    uint32_t GetInterfaceAddress() const { return interfaceIp_; }
     std::string GetHostname() const;  // the computer's, unless one was set
     void SetHostname(const std::string& name);
     int GetChannelCount() const { return static_cast<int>(channels_.size()); }
@@ -58,7 +56,7 @@ private:
 
     CSxSendNfSettings settings_;
     std::vector<std::unique_ptr<CSxSendChannelNf>> channels_;
-    PerStream<std::atomic<uint32_t>> interfaces_{};
+    std::atomic<uint32_t> interfaceIp_{0};
     CSimpleThread sendThread_{"CSxSendNf::threadSend", this}, pollThread_{"CSxSendNf::threadRecv", this};
     CSxClock clock_;
     CSxClockNf clockPage_{clock_};

@@ -84,7 +84,7 @@ std::string CAI_InternalDriver::DescribeRefusal(const Device& /*device*/) const 
 }
 
 void CAI_InternalDriver::SignalStop() {
-    if (stream_) stream_->SignalStop();
+    if (stream_) stream_->RequestStop();
 }
 
 int CAI_InternalDriver::GetLatencyFrames() const {

@@ -197,10 +197,11 @@ void CCorvex::DeclareSystem(CNfBuilder& tree) {
     GetAccess().DeclarePasswords(tree);
     GetAccess().DeclareHttpAccess(tree, GetHttp());
     DeclareUpkeep(tree);
-    if (instance_) hwWatchdog_.GetCard().DeclareStatus(tree);
-    if (instance_) calibration_.Declare(tree, *GetAudioLists().front());
-    if (instance_)
+    if (instance_) {
+        hwWatchdog_.GetCard().DeclareStatus(tree);
+        calibration_.Declare(tree, *GetAudioLists().front());
         instance_->GetMonitoring().Declare(tree, GetStatus(), GetHttp(), GetCfgString("snmpd_conf_path", ""));
+    }
 
     context.core++;
     context.coreTitle = MakeTitle("Status", "status");
@@ -304,8 +305,10 @@ void CCorvex::LookAfterAppliance(int intervalMs) {
         const auto inputs = card.ExchangeContacts(static_cast<uint8_t>(gpio.GetLocalGpoBits()));
         if (inputs) gpio.SetLocalGpiBits(*inputs);
     }
-    if (intervalMs == 500) instance_->UpdateLeds();
-    if (intervalMs == 500) calibration_.SaveChanges();
+    if (intervalMs == 500) {
+        instance_->UpdateLeds();
+        calibration_.SaveChanges();
+    }
     if (intervalMs == 2000) instance_->GetLeds().UpdateStatus();
 }
 

@@ -1,6 +1,8 @@
 #include "corvex/CorvexChannels.h"
 
-#include <vector>
+#include <algorithm>
+#include <map>
+#include <string>
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
@@ -69,4 +71,25 @@ void AddCorvexChannels(CNfPbAudioList& list) {
     CreateHeadphoneSet(list, common);
     CreateStereoSet(list, false, MakeTitle("Speaker Output|Spk Out", "spk_out"), "spk_out", common);
     CreateStereoSet(list, false, MakeTitle("Aux Output|Aux Out", "aux_out"), "aux_out", common);
+}
+
+void CCorvexRows::Find(const CNfPbAudioList& list) {
+    std::map<std::string, int> rows;
+    outputs_.clear();
+    for (int i = 0; i < list.GetChannelCount(); ++i) {
+        const CNfPbAudioCh& channel = *list.GetChannel(i);
+        rows[channel.key] = i;
+        if (!channel.isInput) outputs_.push_back({i, channel.rateShift});
+    }
+    input1 = rows.at("in_1_l");
+    input2 = rows.at("in_2_l");
+    mpxInputs = rows.at("mpx_in_1");
+    processed = rows.at("pgm_out_l");
+    composite = rows.at(kCompositeChannelKey);
+    pilot = rows.at("mpx_out_2");
+    monitors = {rows.at("hp_out_l"), rows.at("spk_out_l"), rows.at("aux_out_l")};
+}
+
+void CCorvexRows::SilenceOutputs(int32_t* const* rows, int frames) const {
+    for (const Output& output : outputs_) std::fill_n(rows[output.row], frames << output.rateShift, 0);
 }

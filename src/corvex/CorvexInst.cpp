@@ -1,7 +1,6 @@
 #include "corvex/CorvexInst.h"
 
 #include <algorithm>
-#include <map>
 
 #include "corvex/Cores.h"
 #include "corvex/FactoryPresets.h"
@@ -19,20 +18,7 @@ constexpr int kCompositeFactor = COutputRing::kCompositeFactor;
 
 void CCorvexInst::SetChannels(CNfPbAudioList& list) {
     device_ = list.FindMaster();
-    std::map<std::string, int> rows;
-    outputs_.clear();
-    for (int i = 0; i < list.GetChannelCount(); ++i) {
-        const CNfPbAudioCh& channel = *list.GetChannel(i);
-        rows[channel.key] = i;
-        if (!channel.isInput) outputs_.push_back({i, channel.rateShift});
-    }
-    rowOf_ = {.input1 = rows.at("in_1_l"),
-              .input2 = rows.at("in_2_l"),
-              .mpxInputs = rows.at("mpx_in_1"),
-              .processed = rows.at("pgm_out_l"),
-              .composite = rows.at("mpx_out_1"),
-              .pilot = rows.at("mpx_out_2"),
-              .monitors = {rows.at("hp_out_l"), rows.at("spk_out_l"), rows.at("aux_out_l")}};
+    rowOf_.Find(list);
 }
 
 // --- Tree ---
@@ -114,7 +100,6 @@ void CCorvexInst::DeclareNetworkInputs(CNfBuilder& tree) {
 }
 
 void CCorvexInst::StartThreads() {
-    StartInst(0);
     playback_.OnSettingsLoaded();
     FollowSettings(platform::TickCount());
     road_.Start();
@@ -126,7 +111,7 @@ void CCorvexInst::StartThreads() {
 
 void CCorvexInst::ProcessBlock(int32_t* const* rows, int frames) {
     if (device_->HasStarted()) frames_ += frames;  // the dry run before a start is no programme
-    if (isStopping_ || !road_.BeginBlock(frames)) return SilenceOutputs(rows, frames);
+    if (isStopping_ || !road_.BeginBlock(frames)) return rowOf_.SilenceOutputs(rows, frames);
 
     int32_t* const* const programme = road_.GetInput();
     TakeInput(rows, programme, frames);
@@ -179,10 +164,6 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
     std::copy_n(composite, samples, rows[rowOf_.composite]);
     mpxOut_.GetBlock(rows[rowOf_.composite], samples);
     std::copy_n(pilot, samples, rows[rowOf_.pilot]);
-}
-
-void CCorvexInst::SilenceOutputs(int32_t* const* rows, int frames) const {
-    for (const Output& output : outputs_) std::fill_n(rows[output.row], frames << output.rateShift, 0);
 }
 
 void CCorvexInst::OnBlockEnd() {
@@ -282,8 +263,7 @@ void CCorvexInst::OnShutdown() {
     streams_.Stop();
     networkInputs_.Stop();
     for (CMpxInput& input : mpxInputs_) input.Stop();
-    StopInst();
     playback_.Stop();
     mpxOut_.Shutdown();
-    monitors_.Shutdown();
+    monitors_.Stop();
 }

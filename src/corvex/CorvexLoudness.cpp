@@ -7,6 +7,7 @@
 
 #include "corvex/StatusRows.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/vis/NfMeterTable.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 
 namespace {
@@ -43,10 +44,28 @@ constexpr PointRows kCompositeRows = {
             "Composite True Peak: --|MPX TP: --")};
 
 // The displays. Bars show the last 0.4 and 3 s, a line the time since the reset.
-constexpr int kFirstMeterId = 544701;
-constexpr int kTopLufs = 0, kBottomLufs = -48, kLabelStep = 6;
+enum Group : int { kInput = 544702, kComposite };
 constexpr int kFullBar = 64000;
-enum Gradient : uint16_t { kAmber = 0, kRed = 3, kWhite = 31 };
+constexpr NfMeterRange kRangeLufs{.top = 0, .bottom = -48, .step = 6};
+
+template <auto Point, auto Window>
+constexpr NfMeterRow Bar(const char* name, const char* title, int group) {
+    return {.name = name,
+            .title = title,
+            .group = group,
+            .items = {{kNfMeterLevel, NfField<Point, Window>},
+                      {kNfMeterGradient, NfField<Point, &LoudnessBars::Point::colour>},
+                      {kNfMeterPeakLine, NfField<Point, &LoudnessBars::Point::integrated>},
+                      {kNfMeterPeakGradient, NfMeterColour::White}}};
+}
+constexpr NfMeterRow kMeters[] = {
+    NfMeterScale("input_range", kInput, kRangeLufs),
+    Bar<&LoudnessBars::input, &LoudnessBars::Point::momentary>("input_m", "Input|In", kInput),
+    Bar<&LoudnessBars::input, &LoudnessBars::Point::shortTerm>("input_s", "Input|In", kInput),
+    NfMeterScale("mpx_range", kComposite, kRangeLufs),
+    Bar<&LoudnessBars::composite, &LoudnessBars::Point::momentary>("mpx_m", "Composite|MPX", kComposite),
+    Bar<&LoudnessBars::composite, &LoudnessBars::Point::shortTerm>("mpx_s", "Composite|MPX", kComposite),
+};
 
 Itu1770Settings MeterSettings(int sampleRate) {
     Itu1770Settings settings{.truePeak = true, .sampleRate = sampleRate, .channels = 2, .samples24 = true};
@@ -60,7 +79,7 @@ Itu1770Settings MeterSettings(int sampleRate) {
 }
 
 uint16_t BarOf(float lufs) {
-    return static_cast<uint16_t>(kFullBar * std::clamp((lufs - kBottomLufs) / (kTopLufs - kBottomLufs), 0.0F, 1.0F));
+    return static_cast<uint16_t>(kFullBar * std::clamp((lufs - kRangeLufs.bottom) / kRangeLufs.span, 0.0F, 1.0F));
 }
 
 }  // namespace
@@ -93,27 +112,7 @@ void CCorvexLoudness::Declare(CNfBuilder& tree, int sampleRate) {
 void CCorvexLoudness::DeclareMeters(CNfBuilder& tree) {
     auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Loudness|Loud", "loudness"));
     meters->categoryTitle = MakeTitle("Meters", "meters");
-    int group = kFirstMeterId;
-    const auto declare = [&](Point& point, const std::string& name, const char* title) {
-        ++group;
-        CNfMeterSourceDesc& scale = meters->AddMeter(this, kNfMeterScale, name + "_range", group, group);
-        for (const auto& [kind, lufs] : {std::pair{kNfMeterScaleOffset, kTopLufs},
-                                         {kNfMeterScaleTop, kTopLufs},
-                                         {kNfMeterScaleBottom, kBottomLufs},
-                                         {kNfMeterScaleSpan, kTopLufs - kBottomLufs},
-                                         {kNfMeterScaleStep, kLabelStep}})
-            scale.AddConstant(kind, 100 * lufs);
-        for (const auto& [window, level] : {std::pair{"_m", &point.momentary}, {"_s", &point.shortTerm}}) {
-            CNfMeterSourceDesc& bar = meters->AddMeter(this, kNfMeterBar, name + window, group, group);
-            bar.title = MakeTitle(title);
-            bar.AddDataItemSource(kNfMeterLevel, level);
-            bar.AddDataItemSource(kNfMeterGradient, &point.gradient);
-            bar.AddDataItemSource(kNfMeterPeakLine, &point.line);
-            bar.AddConstant(kNfMeterPeakGradient, kWhite);
-        }
-    };
-    declare(input_, "input", "Input|In");
-    declare(composite_, "mpx", "Composite|MPX");
+    CNfMeterDeclarer(*meters, this, bars_).Declare(kMeters);
     tree.AddVis(std::move(meters));
 }
 
@@ -164,10 +163,12 @@ void CCorvexLoudness::UpdateStatus(int preEmphasisUs, platform::TickMs now) {
 
 void CCorvexLoudness::OnMeterRefresh(CNfVisMeters*, int phase) {
     if (phase != 0) return;
-    for (Point* const point : {&input_, &composite_}) {
-        point->momentary = point->isFed ? BarOf(point->meter.GetValue(kMomentary)) : 0;
-        point->shortTerm = point->isFed ? BarOf(point->meter.GetValue(kShortTerm)) : 0;
-        point->line = BarOf(point->meter.GetValue(kIntegrated));
-    }
-    input_.gradient = isOver_ ? kRed : kAmber;
+    const auto show = [](const Point& point, LoudnessBars::Point& bars) {
+        bars.momentary = point.isFed ? BarOf(point.meter.GetValue(kMomentary)) : 0;
+        bars.shortTerm = point.isFed ? BarOf(point.meter.GetValue(kShortTerm)) : 0;
+        bars.integrated = BarOf(point.meter.GetValue(kIntegrated));
+    };
+    show(input_, bars_.input);
+    show(composite_, bars_.composite);
+    bars_.input.colour = isOver_ ? NfMeterColour::Red : NfMeterColour::Amber;
 }

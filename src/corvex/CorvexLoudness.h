@@ -17,6 +17,15 @@
 class CNfBuilder;
 class CNfParameter;
 
+// What the displays show.
+struct LoudnessBars {
+    struct Point {
+        uint16_t momentary = 0, shortTerm = 0, integrated = 0;
+        uint16_t colour = NfMeterColour::Amber;
+    };
+    Point input, composite;
+};
+
 // How loud the programme is where it comes in and where listeners get it, since an operator has last reset the meters;
 // and whether the input clips.
 class CCorvexLoudness : private CNfParameterCallback, private CNfMeterSourceCallback {
@@ -38,9 +47,6 @@ private:
         CNfParameter *integrated = nullptr, *range = nullptr, *truePeak = nullptr;  // of the tree
         std::atomic<bool> isFed{false};
         int64_t samples = 0;  // of the timer, which looks whether there are more
-
-        // Of the vis thread.
-        uint16_t momentary = 0, shortTerm = 0, line = 0, gradient = 0;
     };
 
     void DeclareMeters(CNfBuilder& tree);
@@ -53,6 +59,7 @@ private:
     CNfParameter* over_ = nullptr;  // of the tree
     std::atomic<bool> isOver_{false};
     std::atomic<int> preEmphasisUs_{0};
+    LoudnessBars bars_;  // of the vis thread
 
     // Of the audio thread.
     std::array<COverDetector, 2> overs_;

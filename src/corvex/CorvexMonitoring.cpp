@@ -1,7 +1,5 @@
 #include "corvex/CorvexMonitoring.h"
 
-#include <utility>
-
 #include "corvex/input/CorvexInput.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
@@ -23,8 +21,7 @@ void CCorvexMonitoring::Declare(CNfBuilder& tree, CNfProcBaseStatus& status, CNf
                                 const std::string& agentSettingsFile) {
     DeclareSnmp(tree, status, agentSettingsFile);
     DeclareAlarms(tree);
-    http_ = http;
-    if (http_) http_->RegisterCustomHandler(&link_);
+    snmpPage_.Enter(http, link_);
 }
 
 // Whatever is published needs its line in data/snmp/items.txt.
@@ -56,7 +53,7 @@ void CCorvexMonitoring::RequestStop() {
 }
 
 void CCorvexMonitoring::Stop() {
-    if (CNfHttp* const http = std::exchange(http_, nullptr)) http->RemoveCustomHandler(&link_);
+    snmpPage_.Leave();
     link_.Stop();
     alarms_.Stop();
 }

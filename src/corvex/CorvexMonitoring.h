@@ -33,7 +33,7 @@ private:
     void DeclareAlarms(CNfBuilder& tree);
 
     const CCorvexInput& input_;
-    CNfHttp* http_ = nullptr;
     snmplink::CMibwright link_;
     snmplink::CMibwright_Alarms alarms_;
+    CNfHttpRegistration snmpPage_;
 };

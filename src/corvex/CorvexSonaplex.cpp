@@ -128,7 +128,6 @@ void CCorvexSonaplex::Parts::InitManagers(CNfBuilder& tree, int sampleRate) {
     aoip::CSxSendNfSettings outputs;
     inputs.tree = outputs.tree = &tree;
     inputs.sampleRate = outputs.sampleRate = sampleRate;
-    inputs.hasAlarmParameters = outputs.hasAlarmParameters = false;
     inputs.sendManager = &senders;
     outputs.receiveManager = &receivers;
     outputs.sharesReceiveThread = true;

@@ -112,6 +112,6 @@ void CMonitorOutputs::UpdateStatus(const CNfPbAudioReport& device, bool areAllTa
     }
 }
 
-void CMonitorOutputs::Shutdown() {
+void CMonitorOutputs::Stop() {
     for (CNfAudioOut& output : outputs_) output.Shutdown();
 }

@@ -20,9 +20,9 @@ public:
 
     // --- While the tree is built, in this order ---
     void DeclareVolumeLinks(CNfBuilder& tree);  // a column of the current page
-    void DeclareCores(CNfBuilder& tree, int sampleRate,
-                      const std::string& homeFolder);  // three, behind the current one
-    void RefreshSources();                             // when all audio sets are there
+    // Three, behind the current one.
+    void DeclareCores(CNfBuilder& tree, int sampleRate, const std::string& homeFolder);
+    void RefreshSources();  // when all audio sets are there
     const CNfBuilderContext& GetHeadphoneContext() const { return headphoneContext_; }
     void AddTo(CNfPbSystemInfo& systemInfo);
 
@@ -30,7 +30,7 @@ public:
 
     // Every 250 ms. An output that the device does not carry rests, unless somebody else takes its blocks.
     void UpdateStatus(const CNfPbAudioReport& device, bool areAllTaken = false);
-    void Shutdown();
+    void Stop();
 
 private:
     std::array<CNfAudioOut, kCount> outputs_;

@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "newframeworklib/texts/NfTitle.h"
+#include "newframeworklib/vis/NfMeterTable.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
-#include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "stereogen/chain/ProcessingChain.h"
 
@@ -20,14 +19,31 @@ uint16_t MeterOfFactor(float factor, float topDb, float spanDb) {
     return static_cast<uint16_t>(kBottom * std::clamp((topDb - db) / spanDb, 0.0F, 1.0F));
 }
 
-void AddScaleItems(CNfMeterSourceDesc& scale, float topDb, float spanDb) {
-    const auto add = [&](int kind, float db) { scale.AddConstant(kind, static_cast<int>(100 * db)); };
-    add(kNfMeterScaleOffset, topDb);
-    add(kNfMeterScaleTop, topDb);
-    add(kNfMeterScaleBottom, topDb - spanDb);
-    add(kNfMeterScaleSpan, spanDb);
-    add(kNfMeterScaleStep, 3);
-}
+using Meters = Corvex_Trevo_ClipMeters;
+enum Group : int { kBassScale = 544601, kBass, kReductionScale, kReduction };
+
+constexpr NfMeterRow kMeters[] = {
+    NfMeterScale("clip_in_out", kBassScale, {.top = kTopBassDb, .bottom = kTopBassDb - kBassSpanDb, .step = 3}),
+    {.type = kNfMeterInvertedBar,
+     .name = "clip_bass_level_{i}",
+     .title = "Bass|B",
+     .group = kBass,
+     .sizeShare = 50,
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Meters::bassHigh>},
+               {kNfMeterLevel + 1, NfField<&Meters::bassLow>},
+               {kNfMeterGradient, NfMeterColour::Amber},
+               {kNfMeterGradient + 1, NfMeterColour::Black},
+               {kNfMeterBackground, NfMeterColour::FadingRed}}},
+    NfMeterScale("clip_reduction", kReductionScale, {.top = 0, .bottom = -kReductionSpanDb, .step = 3}),
+    {.type = kNfMeterInvertedBar,
+     .name = "clip_reduction_{i}",
+     .title = "Clip|C",
+     .group = kReduction,
+     .sizeShare = 50,
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Meters::reduction>}, {kNfMeterGradient, NfMeterColour::AmberAboveRed}}},
+};
 
 }  // namespace
 
@@ -58,31 +74,8 @@ CClipMeters::CClipMeters() {
     delay_.SetSize(kRecords);
 }
 
-void CClipMeters::Define(CNfVisMeters& meters, int firstId) {
-    constexpr int kBassGradient = 5, kReductionGradient = 29, kBassBackground = 28;
-    firstId_ = firstId;
-    const auto add = [&](int type, const std::string& name, int group) -> CNfMeterSourceDesc& {
-        return meters.AddMeter(this, type, name, firstId + group, firstId + group);
-    };
-    AddScaleItems(add(kNfMeterScale, "clip_in_out", 0), kTopBassDb, kBassSpanDb);
-    for (size_t i = 0; i < 2; ++i) {
-        CNfMeterSourceDesc& meter = add(kNfMeterInvertedBar, FormatString("clip_bass_level_%zu", i), 1);
-        meter.title = MakeTitle("Bass|B");
-        meter.sizeShare = 50;
-        meter.AddDataItemSource(kNfMeterLevel, &current_.bassHigh[i]);
-        meter.AddDataItemSource(kNfMeterLevel + 1, &current_.bassLow[i]);
-        meter.AddConstant(kNfMeterGradient, 0);
-        meter.AddConstant(kNfMeterGradient + 1, kBassGradient);
-        meter.AddConstant(kNfMeterBackground, kBassBackground);
-    }
-    AddScaleItems(add(kNfMeterScale, "clip_reduction", 2), 0, kReductionSpanDb);
-    for (size_t i = 0; i < 2; ++i) {
-        CNfMeterSourceDesc& meter = add(kNfMeterInvertedBar, FormatString("clip_reduction_%zu", i), 3);
-        meter.title = MakeTitle("Clip|C");
-        meter.sizeShare = 50;
-        meter.AddDataItemSource(kNfMeterLevel, &current_.reduction[i]);
-        meter.AddConstant(kNfMeterGradient, kReductionGradient);
-    }
+void CClipMeters::Define(CNfVisMeters& meters) {
+    CNfMeterDeclarer(meters, this, current_).Repeat(2).Declare(kMeters);
 }
 
 void CClipMeters::Store(const StGenClipLevels& levels) {
@@ -98,5 +91,5 @@ void CClipMeters::OnMeterRefresh(CNfVisMeters* meters, int) {
 }
 
 void CClipMeters::OnMeterVisibility(std::vector<CNfMeterVisibility>& list) {
-    for (CNfMeterVisibility& meter : list) meter.shown = bassProtectionOn_ || meter.desc->id >= firstId_ + 2;
+    for (CNfMeterVisibility& meter : list) meter.shown = bassProtectionOn_ || meter.desc->groupId >= kReductionScale;
 }

@@ -33,7 +33,7 @@ class CClipMeters : public CNfMeterSourceCallback {
 public:
     CClipMeters();
 
-    void Define(CNfVisMeters& meters, int firstId);  // before the tree is finalised
+    void Define(CNfVisMeters& meters);  // before the tree is finalised
     void SetDelay(int milliseconds) { delayMs_ = milliseconds; }
 
     // From the thread that delivers composite.
@@ -46,7 +46,7 @@ private:
     void OnMeterRefresh(CNfVisMeters* meters, int phase) override;
     void OnMeterVisibility(std::vector<CNfMeterVisibility>& list) override;
 
-    int delayMs_ = 0, firstId_ = 0;
+    int delayMs_ = 0;
     std::atomic<bool> bassProtectionOn_{true};
     CCorvex_Trevo_MeterDelay delay_;
 

@@ -45,10 +45,10 @@ bool CCorvex_Trevo::Setup(const Corvex_Trevo_Setup& setup) {
     failedChecksLog_.SetLogMgr(GetLogMgr(), kFailedChecksLog);
     meters_.SetDelay(setup.meterDelayMs);
 
-    StGenSetup generator{.workerThreads = setup.workerThreads,
+    StGenSetup generator{.worker_threads = setup.workerThreads,
                          .mode = setup.mode,
-                         .bandLimitOn = setup.bandLimitOn,
-                         .clipVariant = setup.clipVariant};
+                         .lower_chain_rate = setup.bandLimitOn,
+                         .short_rf_frames = setup.clipVariant};
     if (setup.affinityOn) generator.affinity.all = setup.affinityMask;
     for (size_t i = 0; i < std::min(setup.cpuList.size(), generator.affinity.workers.size()); ++i) {
         generator.affinity.workers[i] = uint64_t{1} << (setup.cpuList[i] & 63);
@@ -59,10 +59,7 @@ bool CCorvex_Trevo::Setup(const Corvex_Trevo_Setup& setup) {
         handle_, {.callbacks = this, .link = setup.codecOn && setup.mode == 0, .linkAffinity = generator.affinity.all});
     if (isReady) {
         state_ = &StGen_GetState(handle_);
-        EditSettings([&](StGenSettings& settings) {
-            settings.set_up(generator);
-            settings.chain.mode.inputFlag2 = true;
-        });
+        EditSettings([&](StGenSettings& settings) { settings.set_up(generator); });
         isReady = state_->Configure(static_cast<float>(setup.sampleRate), setup.workerThreads == 0);
     }
     ThreadSnapshotEnd();
@@ -81,8 +78,8 @@ void CCorvex_Trevo::DefineRdsParameters(const Corvex_Trevo_RDS_Setup& setup) {
     rds_.Setup(setup);
 }
 
-void CCorvex_Trevo::DefineClipMeters(CNfVisMeters& meters, int firstId) {
-    meters_.Define(meters, firstId);
+void CCorvex_Trevo::DefineClipMeters(CNfVisMeters& meters) {
+    meters_.Define(meters);
 }
 
 // Blocks.
@@ -124,10 +121,10 @@ int CCorvex_Trevo::ProcessBlock(const int32_t* const external[2], const int32_t*
     // When somebody is changing settings at this moment, the next block does.
     (void)state.TryEditSettings([&](StGenSettings& settings) {
         ModeSettings& mode = settings.chain.mode;
-        mode.rdsOn = StGen_GetRdsEnabled(state.rds) > 0;
-        mode.rdsLevel = rds_.GetInjectionLevel();
+        mode.rds_on = StGen_GetRdsEnabled(state.rds) > 0;
+        mode.rds_level = rds_.GetInjectionLevel();
         mode.mono = !stereo_;
-        mode.inputFlag2 = pilotConfigured_;
+        mode.keep_subcarrier = pilotConfigured_;
     });
 
     if (!isInline) {
@@ -169,61 +166,47 @@ void CCorvex_Trevo::OnOutputBlock(const std::complex<float>* frames, const float
 // Settings.
 
 void CCorvex_Trevo::SetQuadratureShare(float share) {
-    const int warmUpPasses = setup_.bandLimitOn ? 2 : setup_.clipVariant ? 3 : 6;
-    EditSettings([=](StGenSettings& settings) {
-        GeneratorClipSettings& clip = settings.chain.clip;
-        clip.quadrature_limit = share;
-        clip.composite_rotation = share > 0;
-        clip.warm_up_passes = warmUpPasses;
-    });
+    EditSettings([=](StGenSettings& settings) { settings.chain.clip.allow_quadrature = share; });
 }
 
 void CCorvex_Trevo::SetPhaseCorrection(float largestDelay) {
     constexpr float kSmallest = 20;
     EditSettings([=](StGenSettings& settings) {
-        MultipathSettings& multipath = settings.chain.multipath;
-        multipath.max_offset = largestDelay;
-        multipath.align_allowed = multipath.align_on = largestDelay >= kSmallest;
+        settings.chain.phase_correction.on = largestDelay >= kSmallest;
+        settings.chain.phase_correction.largest_delay = largestDelay;
     });
 }
 
 void CCorvex_Trevo::SetRfBandwidthControl(bool on) {
-    // The limiter takes back only a part of each excess, so it aims below the mask. That costs loud programme 0.2 dB.
-    constexpr float kMarginDb = -1;
-    EditSettings([=](StGenSettings& settings) {
-        settings.chain.clip.chain_end_limiter = on;
-        settings.chain.clip.mask_reference = on ? kMarginDb : 0;
-    });
+    EditSettings([=](StGenSettings& settings) { settings.chain.clip.rf_bandwidth_control = on; });
 }
 
 void CCorvex_Trevo::SetLevelB(float pilotPercent) {
-    EditSettings([=](StGenSettings& settings) { settings.chain.mode.pilotLevel = pilotPercent; });
+    EditSettings([=](StGenSettings& settings) { settings.chain.mode.pilot_level = pilotPercent; });
 }
 
 void CCorvex_Trevo::SetDemodClip(int emphasisUs) {
     if (emphasisUs != 0 && emphasisUs != 50 && emphasisUs != 75) return;
     EditSettings([=](StGenSettings& settings) {
-        settings.chain.mode.demodClipOn = emphasisUs != 0;
-        if (emphasisUs != 0) settings.chain.side.mode = emphasisUs == 75 ? 1 : 0;
+        settings.chain.pre_emphasis.mode = emphasisUs == 0    ? EmphasisSettings::kNone
+                                           : emphasisUs == 50 ? EmphasisSettings::k50us
+                                                              : EmphasisSettings::k75us;
     });
 }
 
 void CCorvex_Trevo::SetHighPass(int selection) {
-    EditSettings([=](StGenSettings& settings) {
-        settings.chain.mode.hpfOn = selection > 0;
-        settings.chain.mode.hpfSelect = selection;
-    });
+    EditSettings([=](StGenSettings& settings) { settings.chain.mode.high_pass_filter = selection > 0; });
 }
 
 void CCorvex_Trevo::SetTestMode(bool fullComposite) {
-    EditSettings([=](StGenSettings& settings) { settings.chain.mode.testMode = fullComposite; });
+    EditSettings([=](StGenSettings& settings) { settings.chain.mode.full_clipper = fullComposite; });
 }
 
 void CCorvex_Trevo::EditSettings(const std::function<void(StGenSettings&)>& change) {
     if (!state_) return;
     state_->EditSettings([&](StGenSettings& settings) {
         change(settings);
-        meters_.SetBassProtection(settings.chain.clip.multiband_pass);
+        meters_.SetBassProtection(settings.chain.clip.bass_protection_on);
     });
 }
 

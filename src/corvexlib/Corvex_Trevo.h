@@ -44,12 +44,14 @@ struct Corvex_Trevo_Setup {
     std::vector<int> cpuList;  // a processor for each worker
     bool affinityOn = false;
     uint64_t affinityMask = 0;  // of all threads of the generator, and of the one that calls ProcessBlock
-    int mode = 0;               // 0 composite, 1 composite without pilot and RDS, 2 left and right
-    bool codecOn = false;       // build the MPX-over-IP link; only in mode 0
-    bool bandLimitOn = true;
-    bool clipVariant = false;  // the cheaper forms of the clipper's measurements
     std::string name = "default";
     CCorvex_TrevoClipCallback* outputCallback = nullptr;
+
+    // --- Idle: no program switches these on ---
+    int mode = 0;             // 1 composite without pilot and RDS, 2 left and right
+    bool codecOn = false;     // build the MPX-over-IP link; only in mode 0
+    bool bandLimitOn = true;  // the clipper runs at the rate that the bandwidth needs, not at the input's
+    bool clipVariant = true;  // the cheaper forms of its measurements
 };
 
 // The stereo generator as a block of the engine: programme in, composite out, operator's settings, meters and log.
@@ -63,7 +65,7 @@ public:
     // Frames of programme by which the composite lags what it is made of, however fast the machine is.
     int GetDelay() const { return state_ ? state_->GetFramework().GetDelay() : 0; }
     void DefineRdsParameters(const Corvex_Trevo_RDS_Setup& setup);
-    void DefineClipMeters(CNfVisMeters& meters, int firstId);
+    void DefineClipMeters(CNfVisMeters& meters);
 
     // The thread that processes audio. The programme is left and right in 24 bits. external are two composite inputs at
     // four times its rate. composite has room for four times the frames, as has the pilot reference behind it; either
@@ -77,19 +79,21 @@ public:
     void SetPhaseCorrection(float largestDelay);  // between left and right, in 3.344 us; below 20 off
     void SetRfBandwidthControl(bool on);
     void SetLevelB(float pilotPercent);
-    void SetDemodClip(int emphasisUs);  // 0, 50 or 75; the only pre-emphasis of the engine
+    void SetDemodClip(int emphasisUs);  // pre-emphasis: 0, 50 or 75; the only one of the engine
     void SetHighPass(int selection);    // 0 off
     void SetTestMode(bool fullComposite);
     void EditSettings(const std::function<void(StGenSettings&)>& change);  // several at once
     void SetOutputLatency(int milliseconds);                               // from ProcessBlock to the antenna
 
     CCorvex_Trevo_RDS& GetRds() { return rds_; }
-    PelluxLink* GetLink() const { return state_ ? state_->GetLink() : nullptr; }  // null without codecOn
-    // The parameter's title then shows the processing time, in percent of real time. Only without worker threads.
-    void SetStatsParameter(CNfParameter* parameter) { statsParameter_ = parameter; }
 
     void Stop();   // signals only
     void Close();  // after the last ProcessBlock
+
+    // --- Idle: no program switches these on ---
+    PelluxLink* GetLink() const { return state_ ? state_->GetLink() : nullptr; }  // null without codecOn
+    // The parameter's title then shows the processing time, in percent of real time. Only without worker threads.
+    void SetStatsParameter(CNfParameter* parameter) { statsParameter_ = parameter; }
 
 private:
     void OnLogMessage(uint32_t kind, const char* text) override;

@@ -225,19 +225,17 @@ TrevoClipValues CTrevoClipParamsNf::GetActive() const {
 }
 
 void CTrevoClipParamsNf::ApplyTo(const TrevoClipValues& values, GeneratorClipSettings& clip) {
-    clip.multiband_pass = values.bassProtectionOn;
-    constexpr float kPhatMids = 0.12F;  // 1 dB
-    clip.keep_highs = values.sparklingHighs;
-    clip.mid_push = values.phatMids ? kPhatMids : 0;
-    clip.tonality_depth = values.phatMids ? 0.0F : 1.0F;
-    clip.blend_previous = values.prioritizeMids;
-    clip.bass_factor_min = std::min(DbToGain(values.protectionThreshold), 1.0F);
-    clip.bass_factor_max = std::min(DbToGain(values.clipThreshold), 1.0F);
-    clip.bass_lift_limit = DbToGain(values.punchThreshold);
-    clip.bass_lookahead_time = ValueOfCode(values.punchDuration) / 1000;
-    clip.harmonic_strength = static_cast<float>(values.bassShapeStrength) / 100;
-    clip.harmonic_corner_hz = ValueOfCode(values.bassShapeFrequency);
-    DrawHighFrequencyEdge(values.highFrequencyEdge, clip.hf_edge);
+    clip.sparkling_highs = values.sparklingHighs;
+    clip.phat_mids = values.phatMids;
+    clip.prioritize_mids = values.prioritizeMids;
+    DrawHighFrequencyEdge(values.highFrequencyEdge, clip.high_frequency_edge);
+    clip.bass_protection_on = values.bassProtectionOn;
+    clip.protection_threshold = std::min(DbToGain(values.protectionThreshold), 1.0F);
+    clip.clip_threshold = std::min(DbToGain(values.clipThreshold), 1.0F);
+    clip.punch_threshold = DbToGain(values.punchThreshold);
+    clip.punch_duration = ValueOfCode(values.punchDuration) / 1000;
+    clip.bass_shape_strength = static_cast<float>(values.bassShapeStrength) / 100;
+    clip.bass_shape_frequency = ValueOfCode(values.bassShapeFrequency);
 }
 
 void CTrevoClipParamsNf::UpdateBlink(platform::TickMs now) {

@@ -37,22 +37,22 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
         {.key = "rf_mask_on",
          .title = "RF Bandwidth Control|RF BW Ctrl",
          .control = nftoggle,
-         .field = NfField<&Values::rfMaskOn>,
+         .field = NfField<&Values::rfBandwidthControl>,
          .set = NfFlag::BreakBefore},
         {.key = "clip_demodulated_peaks",
          .title = "Clip Demodulated Peaks|Clip Demod",
          .control = nfmultistring,
-         .field = NfField<&Values::clipDemodulatedPeaks>,
+         .field = NfField<&Values::preEmphasis>,
          .choices = kEmphases},
         {.key = "hpf",
          .title = "High-pass Filter|HPF",
          .control = nfmultistring,
-         .field = NfField<&Values::hpf>,
+         .field = NfField<&Values::highPassFilter>,
          .choices = kHighPasses},
         {.key = "fm_out_test_mode",
          .title = "FM Output Mode|FM Out",
          .control = nfmultistring,
-         .field = NfField<&Values::testMode>,
+         .field = NfField<&Values::fullClipper>,
          .choices = kOutputModes},
         {.key = "mpx_power_limit_on",
          .title = "MPX Power Limiter|MPX Pwr Lim",
@@ -107,17 +107,17 @@ void CTrevoParamsNf::OnLows(CTrevoClipParamsNf* set) {
 void CTrevoParamsNf::Apply(const Values& values) {
     generator_.SetQuadratureShare(static_cast<float>(values.allowQuadrature) / 100);
     generator_.SetPhaseCorrection(static_cast<float>(values.phaseCorrection));
-    generator_.SetRfBandwidthControl(values.rfMaskOn != 0);
+    generator_.SetRfBandwidthControl(values.rfBandwidthControl != 0);
     generator_.SetLevelB(values.pilotLevel);
-    generator_.SetDemodClip(values.clipDemodulatedPeaks);
-    generator_.SetHighPass(values.hpf);
-    generator_.SetTestMode(values.testMode != 0);
+    generator_.SetDemodClip(values.preEmphasis);
+    generator_.SetHighPass(values.highPassFilter);
+    generator_.SetTestMode(values.fullClipper != 0);
 
     programme_.driveDb = values.clipperDrive;
     programme_.bassClipDb = values.bassClipThreshold;
     programme_.stereoMode = values.stereoMode;
     programme_.pilotOn = values.pilotLevel > 0;
-    programme_.preEmphasisUs = values.clipDemodulatedPeaks;
+    programme_.preEmphasisUs = values.preEmphasis;
     programme_.powerLimitOn = values.powerLimitOn != 0;
     programme_.powerLimitDbr = values.powerLimit;
 }

@@ -37,8 +37,9 @@ private:
         int32_t stereoMode = kStereo;
         float pilotLevel = 9;  // percent
         int32_t allowQuadrature = 0, phaseCorrection = 0;
-        int32_t rfMaskOn = 0;
-        int32_t clipDemodulatedPeaks = 50, hpf = 0, testMode = 1;
+        int32_t rfBandwidthControl = 0;
+        int32_t preEmphasis = 50;  // us; 0 is none
+        int32_t highPassFilter = 0, fullClipper = 1;
         int32_t powerLimitOn = 0;
         float powerLimit = 0;
         float clipperDrive = 0, bassClipThreshold = 0;  // dB

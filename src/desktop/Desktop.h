@@ -40,7 +40,7 @@ struct ForegroundWindow {
 
 // What a GUI program needs of the screen that it runs on: windows, monitors, pointer, keyboard and clipboard, and the
 // loop that serves them. There are two: the real one (sdl/SdlDesktop.h) and one in memory
-// (simulated/SimulatedDesktop.h). It outlives its windows. What CEventLoop does not open to others is for the GUI
+// (idle/SimulatedDesktop.h). It outlives its windows. What CEventLoop does not open to others is for the GUI
 // thread.
 class CDesktop : public CEventLoop {
 public:

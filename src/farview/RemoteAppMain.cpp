@@ -13,7 +13,6 @@
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
-#include "nfcommonlib/threads/DebugConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/dialogs/TextPopup.h"
@@ -100,13 +99,14 @@ Program Describe(const std::string& options, const CFarviewInstall& install, con
 
 void SetUpProcess(const Program& program) {
     SetIniFile(program.fileBase + ".ini");
-    SetDeadlockMonitoring(true, true);
+    SetDeadlockMonitoring(true);
     CreateDirectoryPath(program.GetOwnFolder() + "dump");
     SetCrashReportSettings({.reportBase = program.GetCrashReportBase(), .openReport = !IsFrontPanel(program.options)});
     PruneCrashFiles(kCrashReportsKept);
     if (HasOption(program.options, "console") || ReadIniInt(0, GetVariant().name, "debug_console") != 0) {
-        OpenDebugConsole((std::string(GetVariant().name) + " Debug Console").c_str(),
-                         ReadIniInt(100, "Console", "debug_console_x"), ReadIniInt(100, "Console", "debug_console_y"));
+        CreateDebugConsole((std::string(GetVariant().name) + " Debug Console").c_str(),
+                           ReadIniInt(100, "Console", "debug_console_x"),
+                           ReadIniInt(100, "Console", "debug_console_y"));
     }
     if (HasOption(program.options, "idle")) platform::SetProcessIdle();
     platform::SetProcessAffinity(static_cast<uint32_t>(GetOptionInt(program.options, "affinity", 0)));

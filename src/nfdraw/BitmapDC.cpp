@@ -133,22 +133,6 @@ void CBitmapDC::FillCircle(Point centre, int radius, Pixel colour) {
     fillRows(0, radius);
 }
 
-void CBitmapDC::FillCircleInBox(const Rect& box, Pixel colour) {
-    FillCircle({box.x + (box.width >> 1), box.y + (box.height >> 1)}, (box.width + box.height) >> 2, colour);
-}
-
-void CBitmapDC::FillEllipse(Point centre, int radiusX, int radiusY, Pixel colour) {
-    const auto squared = [](int64_t n) { return n * n; };
-    const int64_t limit = squared(radiusX) * squared(radiusY);
-    int halfWidth = radiusX;
-    for (int row = 0; row <= std::max(radiusY, 0); ++row) {
-        while (halfWidth > 0 && squared(radiusX) * squared(row) + squared(radiusY) * squared(halfWidth) > limit)
-            --halfWidth;
-        DrawHLine(centre.x - halfWidth, centre.x + halfWidth + 1, centre.y - row, colour);
-        DrawHLine(centre.x - halfWidth, centre.x + halfWidth + 1, centre.y + row, colour);
-    }
-}
-
 void CBitmapDC::SetAlpha(const Rect& area, int alpha) {
     Transform(area, [alpha](Pixel pixel) { return WithAlpha(pixel, alpha); });
 }
@@ -170,14 +154,6 @@ void CBitmapDC::PremultiplyAlpha(const Rect& area) {
     Transform(area, [](Pixel pixel) { return Premultiplied(pixel); });
 }
 
-void CBitmapDC::AlphaToMask(int threshold) {
-    Transform(GetRect(), [threshold](Pixel pixel) { return AlphaOf(pixel) > threshold ? ~Pixel{0} : kAlphaMask; });
-}
-
-void CBitmapDC::AddToPixels(const Rect& area, Pixel value) {
-    Transform(area, [value](Pixel pixel) { return pixel + value; });
-}
-
 void CBitmapDC::EnsureMutex() {
     if (!mutex_) mutex_ = std::make_unique<CSimpleMutex>("CBitmapDC::Mutex");
 }
@@ -186,12 +162,38 @@ void CBitmapDC::Lock() const {
     if (mutex_) mutex_->Lock("CBitmapDC::Lock");
 }
 
+void CBitmapDC::Unlock() const {
+    if (mutex_) mutex_->Unlock();
+}
+
+// --- Idle: no program switches these on ---
+
 bool CBitmapDC::TryLock() const {
     return !mutex_ || mutex_->TryLock("CBitmapDC::TryLock");
 }
 
-void CBitmapDC::Unlock() const {
-    if (mutex_) mutex_->Unlock();
+void CBitmapDC::FillCircleInBox(const Rect& box, Pixel colour) {
+    FillCircle({box.x + (box.width >> 1), box.y + (box.height >> 1)}, (box.width + box.height) >> 2, colour);
+}
+
+void CBitmapDC::FillEllipse(Point centre, int radiusX, int radiusY, Pixel colour) {
+    const auto squared = [](int64_t n) { return n * n; };
+    const int64_t limit = squared(radiusX) * squared(radiusY);
+    int halfWidth = radiusX;
+    for (int row = 0; row <= std::max(radiusY, 0); ++row) {
+        while (halfWidth > 0 && squared(radiusX) * squared(row) + squared(radiusY) * squared(halfWidth) > limit)
+            --halfWidth;
+        DrawHLine(centre.x - halfWidth, centre.x + halfWidth + 1, centre.y - row, colour);
+        DrawHLine(centre.x - halfWidth, centre.x + halfWidth + 1, centre.y + row, colour);
+    }
+}
+
+void CBitmapDC::AlphaToMask(int threshold) {
+    Transform(GetRect(), [threshold](Pixel pixel) { return AlphaOf(pixel) > threshold ? ~Pixel{0} : kAlphaMask; });
+}
+
+void CBitmapDC::AddToPixels(const Rect& area, Pixel value) {
+    Transform(area, [value](Pixel pixel) { return pixel + value; });
 }
 
 }  // namespace nfdraw

@@ -63,19 +63,11 @@ public:
     void SetPixel(int x, int y, Pixel colour);
     void DrawHLine(int left, int right, int y, Pixel colour) { FillRect({left, y, right - left, 1}, colour); }
     void FillRect(const Rect& area, Pixel colour);
-    void FillRectXYWH(int x, int y, int width, int height, Pixel colour) { FillRect({x, y, width, height}, colour); }
-    void FillBox(const Rect& area, Pixel colour) { FillRect(area, colour); }
-    void FillBoxXYWH(int x, int y, int width, int height, Pixel colour) { FillRect({x, y, width, height}, colour); }
     void DrawFrame(const Rect& area, Pixel colour) { DrawPatternFrame(area, colour, 0, 1); }
     // An outline with a pixel wherever (position & mask) < threshold: 3 and 2 give two on, two off. Positions count
     // from the outline's left end and from the bitmap's top row.
     void DrawPatternFrame(const Rect& area, Pixel colour, int mask, int threshold);
-    void DrawPatternBorder(Pixel colour, int mask, int threshold) {
-        DrawPatternFrame(GetRect(), colour, mask, threshold);
-    }
     void FillCircle(Point centre, int radius, Pixel colour);
-    void FillCircleInBox(const Rect& box, Pixel colour);
-    void FillEllipse(Point centre, int radiusX, int radiusY, Pixel colour);
 
     // Channels. Factors count in 1/256 and results end at 255.
     void SetAlpha(const Rect& area, int alpha);
@@ -86,8 +78,6 @@ public:
     void ScaleColour(int red, int green, int blue) { ScaleColour(GetRect(), red, green, blue); }
     void PremultiplyAlpha(const Rect& area);
     void PremultiplyAlpha() { PremultiplyAlpha(GetRect()); }
-    void AlphaToMask(int threshold);  // opaque white where alpha is above the threshold, else opaque black
-    void AddToPixels(const Rect& area, Pixel value);  // as 32-bit words, with carries
 
     // Replaces every pixel of the area by change(pixel).
     template <class Change>
@@ -110,11 +100,23 @@ public:
         }
     }
 
-    // The lock is recursive. Without one, these do nothing and TryLock succeeds.
+    // The lock is recursive. Without one, these do nothing.
     void EnsureMutex();
     void Lock() const;
-    [[nodiscard]] bool TryLock() const;
     void Unlock() const;
+
+    // --- Idle: no program switches these on ---
+    [[nodiscard]] bool TryLock() const;  // true without a lock
+    void FillRectXYWH(int x, int y, int width, int height, Pixel colour) { FillRect({x, y, width, height}, colour); }
+    void FillBox(const Rect& area, Pixel colour) { FillRect(area, colour); }
+    void FillBoxXYWH(int x, int y, int width, int height, Pixel colour) { FillRect({x, y, width, height}, colour); }
+    void DrawPatternBorder(Pixel colour, int mask, int threshold) {
+        DrawPatternFrame(GetRect(), colour, mask, threshold);
+    }
+    void FillCircleInBox(const Rect& box, Pixel colour);
+    void FillEllipse(Point centre, int radiusX, int radiusY, Pixel colour);
+    void AlphaToMask(int threshold);  // opaque white where alpha is above the threshold, else opaque black
+    void AddToPixels(const Rect& area, Pixel value);  // as 32-bit words, with carries
 
 private:
     Size ClipBlock(const CBitmapDC& source, const Rect& from, Point to) const;

@@ -32,13 +32,6 @@ void CGuiUtil::Blit(CBitmapDC& target, Point to, const CBitmapDC& source, const 
     CompositeOver(target, to, source, from);
 }
 
-void CGuiUtil::BlendBlit(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from,
-                         BlendOperation operation) {
-    if (operation == BlendOperation::PremultipliedOver) return CompositeOver(target, to, source, from);
-    target.CombineWith(source, from, to,
-                       [](Pixel top, Pixel bottom) { return Over(Premultiplied(top), Premultiplied(bottom)); });
-}
-
 void CGuiUtil::OverlayBlend(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from) {
     target.CombineWith(source, from, to, [](Pixel top, Pixel bottom) {
         const int alpha = AlphaOf(top);
@@ -57,14 +50,6 @@ void CGuiUtil::CutAlpha(CBitmapDC& target, Point to, const CBitmapDC& source, co
     target.CombineWith(source, from, to, [](Pixel top, Pixel bottom) {
         return WithAlpha(bottom, (255 - AlphaOf(top)) * AlphaOf(bottom) / 256);
     });
-}
-
-void CGuiUtil::TintRect(CBitmapDC& bitmap, const Rect& area, int red, int green, int blue) {
-    bitmap.ScaleColour(area == Rect{} ? bitmap.GetRect() : area, red, green, blue);
-}
-
-Pixel CGuiUtil::ScaleColour256(Pixel colour, int factor) {
-    return MakePixel(0, RedOf(colour) * factor >> 8, GreenOf(colour) * factor >> 8, BlueOf(colour) * factor >> 8);
 }
 
 CBitmapDC CGuiUtil::ScaleBitmap(const CBitmapDC& source, float factorX, float factorY) {
@@ -96,6 +81,23 @@ void CGuiUtil::LimitSizingRect(Rect& rect, SizingBorder border, Size least, Size
 void CGuiUtil::FitRect(Rect& rect, const Rect& bounds, bool horizontally, bool vertically) {
     if (horizontally) FitSpan(rect.x, rect.width, bounds.x, bounds.width);
     if (vertically) FitSpan(rect.y, rect.height, bounds.y, bounds.height);
+}
+
+// --- Idle: no program switches these on ---
+
+void CGuiUtil::BlendBlit(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from,
+                         BlendOperation operation) {
+    if (operation == BlendOperation::PremultipliedOver) return CompositeOver(target, to, source, from);
+    target.CombineWith(source, from, to,
+                       [](Pixel top, Pixel bottom) { return Over(Premultiplied(top), Premultiplied(bottom)); });
+}
+
+void CGuiUtil::TintRect(CBitmapDC& bitmap, const Rect& area, int red, int green, int blue) {
+    bitmap.ScaleColour(area == Rect{} ? bitmap.GetRect() : area, red, green, blue);
+}
+
+Pixel CGuiUtil::ScaleColour256(Pixel colour, int factor) {
+    return MakePixel(0, RedOf(colour) * factor >> 8, GreenOf(colour) * factor >> 8, BlueOf(colour) * factor >> 8);
 }
 
 }  // namespace nfdraw

@@ -5,11 +5,6 @@
 
 namespace nfdraw {
 
-enum class BlendOperation {
-    StraightOver = 0,  // neither side is premultiplied; the result is
-    PremultipliedOver = 6,
-};
-
 // The part of a window's border that is dragged.
 enum class SizingBorder { None, TopLeft, Top, TopRight, Right, BottomRight, Bottom, BottomLeft, Left };
 
@@ -21,17 +16,11 @@ public:
 
     // Lays a premultiplied picture over the target.
     static void Blit(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from = {});
-    static void BlendBlit(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from,
-                          BlendOperation operation);
     // Lightens the target where the source is above mid-grey and darkens it where below, by the source's alpha.
     static void OverlayBlend(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from = {});
     static void CopyAlpha(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from = {});
     // Makes the target transparent where the source is opaque.
     static void CutAlpha(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from = {});
-
-    // Factors count in 1/256. An area that is all zero means the whole bitmap.
-    static void TintRect(CBitmapDC& bitmap, const Rect& area, int red, int green, int blue);
-    static Pixel ScaleColour256(Pixel colour, int factor);  // alpha becomes 0
 
     // A factorY of 0 means factorX. Sizes are cut to whole pixels.
     [[nodiscard]] static CBitmapDC ScaleBitmap(const CBitmapDC& source, float factorX, float factorY = 0);
@@ -43,6 +32,17 @@ public:
     static void LimitSizingRect(Rect& rect, SizingBorder border, Size least, Size most);
     // Moves the rectangle into the bounds, and cuts it down to them if it is larger.
     static void FitRect(Rect& rect, const Rect& bounds, bool horizontally = true, bool vertically = true);
+
+    // --- Idle: no program switches these on ---
+    enum class BlendOperation {
+        StraightOver = 0,  // neither side is premultiplied; the result is
+        PremultipliedOver = 6,
+    };
+    static void BlendBlit(CBitmapDC& target, Point to, const CBitmapDC& source, const Rect& from,
+                          BlendOperation operation);
+    // Factors count in 1/256. An area that is all zero means the whole bitmap.
+    static void TintRect(CBitmapDC& bitmap, const Rect& area, int red, int green, int blue);
+    static Pixel ScaleColour256(Pixel colour, int factor);  // alpha becomes 0
 };
 
 }  // namespace nfdraw

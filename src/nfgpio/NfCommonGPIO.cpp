@@ -1,7 +1,6 @@
 #include "nfgpio/NfCommonGPIO.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "aoip/SxRPNf.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -145,13 +144,12 @@ void CNfCommonGPIO::CreateGpos() {
     gpos_->Init(std::move(gpos));
 }
 
-// The contacts of other devices are high while they are open. Without a device a port is what routing controllers make
-// of it, and that begins low.
 void CNfCommonGPIO::PutSxInputsAtRest() {
+    for (int port = 0; port < std::ssize(sxPorts_); ++port)
+        setup_.sxGpio->SetHasDevice(port, !sxPorts_[port]->GetSourceAddress().GetValueText().empty());
     for (int i = 0; i < kPinsPerPort * std::ssize(sxPorts_); ++i) {
-        const bool hasDevice = !sxPorts_[i / kPinsPerPort]->GetSourceAddress().GetValueText().empty();
-        setup_.sxGpio->SetAtRest(i, hasDevice);
-        gpis_->GetItem(sxInputs_[i])->SetAtRest(hasDevice, !hasDevice);
+        const aoip::SxContact contact = setup_.sxGpio->GetContact(i);
+        gpis_->GetItem(sxInputs_[i])->SetAtRest(contact.level, !contact.hasDevice);
     }
 }
 
@@ -184,11 +182,11 @@ void CNfCommonGPIO::OnGpoOutputsChanged(CNfGpoManager&) {
 // The levels are read here: a pulse may be over before the worker comes to it.
 void CNfCommonGPIO::OnSxGpioChanged(aoip::CSxGPIO& gpio) {
     setup_.routing->WakeServer();
-    std::vector<std::optional<bool>> levels(kPinsPerPort * setup_.sxGpiPorts);
-    for (int i = 0; i < std::ssize(levels); ++i) levels[i] = gpio.GetReading(i);
-    worker_.Post([this, levels] {
-        for (size_t i = 0; i < sxInputs_.size(); ++i) {
-            if (levels[i]) gpis_->SetInput(sxInputs_[i], *levels[i]);
+    std::vector<aoip::SxContact> contacts;
+    for (int i = 0; i < std::ssize(sxInputs_); ++i) contacts.push_back(gpio.GetContact(i));
+    worker_.Post([this, contacts] {
+        for (size_t i = 0; i < contacts.size(); ++i) {
+            if (contacts[i].isTold) gpis_->SetInput(sxInputs_[i], contacts[i].level);
         }
     });
 }

@@ -74,7 +74,6 @@ public:
     void CreateTaskManager();
     void CreateDayparts();
     void CreateGpiGpo();
-    CVirtualPresetManager* GetTaskFileManager();
     const std::vector<CNfGpoLedGroup>& GetLedGroups() const { return setup_.ledGroups; }
 
     // --- Once the tree is final --------------------------------------------------------------------------------------
@@ -88,6 +87,9 @@ public:
 
     void SuspendTimers();  // waits for nothing
     void Shutdown();
+
+    // --- Idle: no program switches these on ---
+    CVirtualPresetManager* GetTaskFileManager();
 
 private:
     void AddDefaultActions(CNfGpiActionList& list, int position, bool isDaypart);

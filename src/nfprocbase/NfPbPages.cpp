@@ -116,7 +116,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
         logs_.event.Log(kLogWarning, "The web pages are on port %i, since %i is in use", http_->GetPort(),
                         options.port);
     }
-    http_->RegisterCustomHandler(&startupLog_);
+    startupPage_.Enter(http_.get(), startupLog_);
     if (setup.httpStatusPage) {
         CNfPbHttpStatusSetup page;
         page.http = http_.get();
@@ -128,7 +128,7 @@ void CNfPbPages::InitHttp(CNfBuilder& tree) {
     access.ShowHttpPort(http_->GetPort());
 }
 
-void CNfPbPages::PrimeKill() {
+void CNfPbPages::RequestStop() {
     systemInfo.Wake();
     if (!http_) return;
     logs_.startup.Log(kLogDebug, "PrimeKill NfHttp");

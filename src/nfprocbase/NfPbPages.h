@@ -33,7 +33,7 @@ public:
     void CreateHttp(int port);                // 0: no web pages
     void ApplyAccessFiles(CNfBuilder& tree);  // after Finalize
     void InitHttp(CNfBuilder& tree);          // opens the port
-    void PrimeKill();                         // waits for nothing; any thread
+    void RequestStop();                       // waits for nothing; any thread
     void Stop();                              // before the tree goes
 
     CNfHttp* GetHttp() const { return http_.get(); }  // null without web pages
@@ -64,4 +64,5 @@ private:
     std::unique_ptr<CNfHttp> http_;
     CNfPbHttpStatus statusPage_;
     CNfPbStartupLog startupLog_;
+    CNfHttpRegistration startupPage_;
 };

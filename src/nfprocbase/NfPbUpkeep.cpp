@@ -65,7 +65,7 @@ void CNfPbUpkeep::Start(CNfBuilder& tree, CNfBuilder& configTree, CNfHttp* http)
     for (const CNfBuilder* const each : {&tree, &configTree}) {
         AddSecrets(*each, backup_.GetStore().sources.secrets);
     }
-    if (http) http->RegisterCustomHandler(&devUpload_);
+    devUploadPage_.Enter(http, devUpload_);
     udp_.Start();
 }
 

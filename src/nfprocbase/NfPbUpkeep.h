@@ -38,7 +38,7 @@ public:
     void Start(CNfBuilder& tree, CNfBuilder& configTree, CNfHttp* http);  // both trees are complete
     void RefreshNetworks();                                               // every two seconds
     void OnSlowTick();                                                    // while settings are being saved
-    void PrimeKill() { udp_.StopRequest(); }
+    void RequestStop() { udp_.StopRequest(); }
     void Stop();  // the remote server has stopped
 
 private:
@@ -56,5 +56,6 @@ private:
     CNfPbAutoBackup autoBackup_{process_, backup_.GetStore()};
     CNfPbRemoteUpdater updater_;
     CNfPbDevUpload devUpload_;
+    CNfHttpRegistration devUploadPage_;
     CNfUDP udp_;
 };

@@ -1,8 +1,8 @@
 #include "nfprocbase/NfProcBase.h"
 
 #include "audiointerface/DetectBufSize.h"
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
@@ -17,7 +17,6 @@
 #include "nfprocbase/config/NfPbConfigAudio.h"
 #include "nfprocbase/config/NfPbMetaConfig.h"
 #include "nfprocbase/life/Commands.h"
-#include "nfprocbase/life/NfPbMessageLoop.h"
 #include "nfprocbase/logs/SystemLog.h"
 #include "nfprocbase/recovery/NfPbRecovery.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
@@ -31,9 +30,6 @@
 #include "platform/threads/Thread.h"
 
 namespace {
-
-// Results of a start, and exit statuses.
-enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7, kNeedsMetaConfig = 10 };
 
 constexpr char kRunMark[] = "running";  // a file that only an orderly end deletes
 
@@ -152,11 +148,10 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
     GetLog().Log(kLogDebug, "Trying EntryPointInternal");
     int result = EntryPointInternal();
     GetLog().Log(kLogDebug, "Post EntryPointInternal");
-    if (result > 0 && IsRecoveryAllowed() && !isLockLost_) {
+    if (result > 0 && IsRecoveryAllowed() && life_.Get() != State::LockedOut) {
         const std::string text = FormatString("RECOVERY MODE: EntryPointInternal returned %i", result);
         GetLog().Log(kLogDebug, "%s", text.c_str());
         platform::WriteConsole(text + "\n", platform::ConsoleStream::Output);
-        isRecoveryNext_ = true;
         if (config_) AbandonStart();
         result = EntryPointInternal();
     }
@@ -164,7 +159,7 @@ int CNfProcBase::EntryPointRecovery(const std::string& commandLine) {
 }
 
 int CNfProcBase::EntryPointInternal() {
-    SetDeadlockMonitoring(true, true);
+    SetDeadlockMonitoring(true);
     if (const int waitMs = GetOptionInt(process_.commandLine, "wait", 0); waitMs > 0) {
         platform::SleepMs(static_cast<uint32_t>(waitMs));
     }
@@ -176,7 +171,7 @@ int CNfProcBase::EntryPointInternal() {
             result = kInitFailed;
         }
         if (builder_ && !IsStartedByService()) RunAsApplication();
-    } while (isInProcessRestart_);
+    } while (life_.Get() == State::Restarting);
     return result;
 }
 
@@ -242,9 +237,9 @@ int CNfProcBase::RunPass() {
     logs_.LogStep("EPI: CreateNfCfg");
     const bool hasOptions = config_->CreateNfCfg();
     const bool wantsConfigMode = hasOption("config") || !hasOptions || forcesConfigMode;
-    isLockLost_ = !instanceLock_.AcquireUNM();
-    if (isLockLost_) {
-        DisableStateSaving();  // the files are those of the other copy
+    if (!instanceLock_.AcquireUNM()) {
+        life_.Enter(State::LockedOut);
+        DisableStateSaving();
         return kNotStarted;
     }
     if (wantsConfigMode && setup_.configModeAllowed) return kNotStarted;
@@ -252,14 +247,14 @@ int CNfProcBase::RunPass() {
     EnterRunMode();
     logs_.LogStep("EPI: ProcBaseInit");
     if (!ProcBaseInit()) return kInitFailed;
+    life_.Enter(State::Running);
     ConnectWatchdog();
     if (!IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     return kOk;
 }
 
 void CNfProcBase::ResetState() {
-    quitInProgress_ = false;
-    isInProcessRestart_ = false;
+    life_.EnterNextStart();
     power_.Reset();
     uptime_.Reset();
     globalGrayCondition_ = {};
@@ -267,16 +262,13 @@ void CNfProcBase::ResetState() {
 }
 
 bool CNfProcBase::CallSetupProcBase() {
-    if (!setupDone_) {
-        setupDone_ = true;
-        isSetupGood_ = SetupProcBase(setup_);
-    }
-    return isSetupGood_;
+    if (!setupResult_.has_value()) setupResult_ = SetupProcBase(setup_);
+    return *setupResult_;
 }
 
 void CNfProcBase::PreInitTimeDate() {
     PreInitTimeDateRecord record{.settingsFile = process_.GetFilePath(setup_.settingsCategory + ".ini")};
-    if (isRecoveryNext_ || !GetPreInitTimeDate(record)) return;
+    if (life_.Get() == State::Recovery || !GetPreInitTimeDate(record)) return;
     timeDate_ = std::make_unique<CNfProcBaseTimeDate>(GetLog(), CNfProcBaseTimeDate::Machine{});
     timeDate_->PreInit(record);
 }
@@ -288,18 +280,21 @@ bool CNfProcBase::IsRecoveryAllowed() const {
 
 bool CNfProcBase::CheckRecoveryMode() {
     using Verdict = CNfPbStartTimes::Verdict;
+    if (life_.Get() == State::Recovery) return true;  // the last start has failed
     if (!IsRecoveryAllowed()) return false;
-    if (std::exchange(isRecoveryNext_, false)) return true;
     const Verdict verdict = startTimes_.NoteStart(platform::FileTimeNow());
-    isStartOnTrial_ = true;
-    if (verdict == Verdict::Forced) logs_.LogStep("RECOVERY MODE: force_recovery set");
-    if (verdict == Verdict::TooRapid) logs_.LogStep("RECOVERY MODE: restarting too rapidly");
-    return verdict != Verdict::Normal;
+    if (verdict == Verdict::Normal) return false;
+    logs_.LogStep(verdict == Verdict::Forced ? "RECOVERY MODE: force_recovery set"
+                                             : "RECOVERY MODE: restarting too rapidly");
+    life_.Enter(State::Recovery);
+    return true;
 }
 
 int CNfProcBase::EnterRecoveryMode() {
-    isLockLost_ = !instanceLock_.AcquireUNM();
-    if (isLockLost_) return kNotStarted;
+    if (!instanceLock_.AcquireUNM()) {
+        life_.Enter(State::LockedOut);
+        return kNotStarted;
+    }
     InitHostInfo(process_);
     GetEventLog().Log(kLogAlert, "Recovery mode: no audio. Connect with the remote interface to port %i",
                       setup_.remotePort);
@@ -308,29 +303,6 @@ int CNfProcBase::EnterRecoveryMode() {
     ConnectWatchdog();
     platform::NotifyServiceManager("STATUS=Recovery mode: no audio");
     logs_.Flush();
-    return kOk;
-}
-
-// A result ends the start.
-std::optional<int> CNfProcBase::LoadMetaConfig(bool& forcesConfigMode) {
-    const platform::HeldKeys keys = ReadStartKeys(process_);
-    forcesConfigMode = keys.control;
-    if (!setup_.metaConfigEnabled) return std::nullopt;
-    metaConfig_ = std::make_unique<CNfPbMetaConfig>(process_, *config_);
-    const bool isValid = metaConfig_->CreateMetaCfg();
-    if (!isValid) forcesConfigMode = true;
-    OnMetaConfig();
-    const bool isAskedFor = HasOption(process_.commandLine, "metaconfig") || (keys.control && keys.alt);
-    if (!isAskedFor && (isValid || setup_.tolerateInvalidMetaConfig)) return std::nullopt;
-    return IsStartedByService() ? kNeedsMetaConfig : RunMetaConfigGui();
-}
-
-int CNfProcBase::RunMetaConfigGui() {
-    config_->OpenSettingsFile(GetUniqueName() + " - MetaCfgGui.ini", false)->Load();
-    if (UsesUtilityTimers()) timers_.StartUtilityTimers();
-    (void)CNfPbMessageLoop(process_, *this).Run();
-    metaConfig_->SaveState();
-    ForceQuit();
     return kOk;
 }
 
@@ -398,9 +370,10 @@ bool CNfProcBase::BuildTree() {
     config_->SetMainBuilder(builder_.get());
 
     pages_->StartStatus();
+    routings_ = std::make_unique<CNfPbRoutings>();
     for (CNfPbAudioList* const list : GetAudioLists()) {
         OnStatusInit(*builder_, *list);
-        routings_.Add(*builder_, *list);
+        routings_->Add(*builder_, *list);
     }
     if (setup_.httpPort != 0) pages_->CreateHttp(GetCfgInt("http_port", setup_.httpPort));
 
@@ -422,7 +395,7 @@ bool CNfProcBase::BuildTree() {
     builder_->Finalize();
     pages_->ApplyAccessFiles(*builder_);
     logs_.LogStep("PBI: PostFinalize");
-    uptime_.Start(platform::TickCount());
+    uptime_.Start(platform::TickCount());  // the product's part may ask for it, and does not count
     PostFinalize(*builder_);
     uptime_.Start(platform::TickCount());
     OnFinalized();
@@ -447,22 +420,13 @@ void CNfProcBase::CreateTimeDate(TimeDateInitRecord options) {
     timeDate_->Init(*builder_, options);
 }
 
-std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyMetaConfigParameter() {
-    auto button = CreateApplyConfigParameter();
-    button->key = "apply_metaconfig";
-    button->title = MakeTitle("Apply Meta Config");
-    button->callbackId = NfPbCommand::ApplyMetaConfig;
-    button->confirmMode = 0;
-    return button;
-}
-
 std::unique_ptr<CNfParameter> CNfProcBase::CreateApplyConfigParameter() {
-    auto button = CNfParameter::Create(this);
-    button->key = "apply_config";
-    button->title = MakeTitle("Apply Config");
-    button->controlType = nfcommand;
-    button->dataType = nfnodata;
-    button->callbackId = NfPbCommand::ApplyConfig;
+    auto button = NfMakeParameter({.key = "apply_config",
+                                   .title = "Apply Config",
+                                   .control = nfcommand,
+                                   .type = nfnodata,
+                                   .id = NfPbCommand::ApplyConfig},
+                                  this);
     button->confirmMode = kNfConfirmAlways;
     button->confirmText = "The engine restarts with these settings.\nAudio stops for a moment.";
     return button;
@@ -487,16 +451,6 @@ void CNfProcBase::ConnectWatchdog() {
 }
 
 // --- Running ---------------------------------------------------------------------------------------------------------
-
-void CNfProcBase::RunAsApplication() {
-    using End = CNfPbMessageLoop::End;
-    const End end = CNfPbMessageLoop(process_, *this).Run();
-    isInProcessRestart_ = end == End::RestartInProcess;
-    ForceQuit();
-    if (end != End::Relaunch) return;
-    platform::SleepMs(static_cast<uint32_t>(setup_.restartDelayMs));
-    if (!RelaunchExe()) GetLog().Log(kLogError, "The program could not be started again");
-}
 
 // The activity texts name the step in the freeze watchdog's report.
 void CNfProcBase::OnTick(int intervalMs) {
@@ -544,15 +498,8 @@ void CNfProcBase::OnSlowTick(bool isFirst) {
     (void)config_->FlushConfig(false);  // tries again by itself
     if (!config_->IsSavingDisabled()) upkeep_->OnSlowTick();
     if (isFirst) LogSystemInfo(GetLog());
-    // The calendar alone cannot tell: a computer without a battery begins at the same time after each power failure.
     uint32_t remainingMs = 0;
-    if (isStartOnTrial_ && IsUptimeAtLeast(1000U * setup_.recoverySeconds, remainingMs)) EndTrial();
-}
-
-// A service that has lasted for a while, or obeys a stop, is healthy, however often somebody restarts it. "Force
-// Recovery Mode" has switched saving off, and its mark in the start times must stay.
-void CNfProcBase::EndTrial() {
-    if (isStartOnTrial_.exchange(false) && builder_ && !config_->IsSavingDisabled()) startTimes_.Forget();
+    if (IsUptimeAtLeast(1000U * setup_.recoverySeconds, remainingMs)) startTimes_.EndTrial();
 }
 
 void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
@@ -578,7 +525,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             break;
         case NfPbCommand::ForceRecovery:
             if (!IsRecoveryAllowed()) break;
-            DisableStateSaving();  // first, or a start on trial might take the mark away
+            DisableStateSaving();
             startTimes_.ForceRecovery();
             DoRestart();
             break;
@@ -613,13 +560,6 @@ void CNfProcBase::DisableStateSaving() {
 void CNfProcBase::DoRestart() {
     (void)SaveState();
     DoRestartWithoutSave();
-}
-
-void CNfProcBase::DoApplyMetaConfigAndRestart() {
-    GetLog().Log(kLogInfo, "DoApplyMetaConfigAndRestart");
-    if (metaConfig_) metaConfig_->SaveState();
-    (void)SaveState();
-    RestartOnPurpose();
 }
 
 void CNfProcBase::RestartOnPurpose() {
@@ -671,7 +611,8 @@ void CNfProcBase::ServiceQuit() {
     recovery_.reset();
     if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
-    EndTrial();
+    if (builder_) startTimes_.EndTrial();
+    life_.Enter(State::Ending);
     ProcBaseQuit();
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit() returning");
 }
@@ -682,21 +623,9 @@ void CNfProcBase::OnStopOverdue() {
 }
 
 void CNfProcBase::AbandonStart() {
-    isRecoveryNext_ = IsRecoveryAllowed();
+    life_.Enter(IsRecoveryAllowed() ? State::Failed : State::Ending);
     DisableStateSaving();  // half a tree would overwrite the settings of the whole one
     ProcBaseQuit();
-}
-
-void CNfProcBase::ForceQuit() {
-    if (quitInProgress_.exchange(true)) {
-        GetLog().Log(kLogDebug, "EPI: Ignoring ForceQuit");
-        return;
-    }
-    GetLog().Log(kLogDebug, "EPI: ProcBaseQuit");
-    ProcBaseQuit();
-    if (!IsStartedByService()) rackmount_.SendWatchdogCommand(CNfRackmount::Command::EndNotice);
-    instanceLock_.Release();
-    GetLog().Log(kLogDebug, "UNM released");
 }
 
 // Nothing new comes in, everything is saved, then audio, servers and blocks stop, whatever hangs.
@@ -709,14 +638,14 @@ void CNfProcBase::ProcBaseQuit() {
     const CTimedOperationGuard guard("ProcBaseShutdown", 15000, 120000);
 
     // Saved before anything that may hang, and again behind it: what stops may still have changed something.
-    SignalEnd();
+    RequestStopOfBlocks();
     if (config_) config_->BeginQuit();
     (void)SaveState();
     sleepWatch_.Stop();
     log.Log(kLogDebug, "StopAudio");
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
     if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");
-    if (!isInProcessRestart_ && !isRecoveryNext_) freezeGuard_.EndAllThreads();
+    if (!life_.IsFollowedByStart()) freezeGuard_.EndAllThreads();
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
     processorCard_.Stop();
@@ -734,7 +663,7 @@ void CNfProcBase::ProcBaseQuit() {
     OnStateSaved();
 
     audio_.DetachDeviceClients();
-    routings_.Teardown();
+    if (routings_) routings_->Stop();
     log.Log(kLogDebug, "OnShutdown");
     OnShutdown();
     log.Log(kLogDebug, "OnShutdown done");
@@ -745,37 +674,37 @@ void CNfProcBase::ProcBaseQuit() {
         config_->DestroyNfCfg();
         config_.reset();
     }
-    processorCard_.Destroy();
     OnAfterQuit();
 
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
                                          setup_.productName.GetLongestText().c_str(), setup_.version.c_str());
     LogToAll(logs_.GetManager(), kLogInfo, "%s.", end.c_str());
-    if (!isLockLost_) (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
+    if (instanceLock_.IsHeld()) (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
     WakeLogMgr(logs_.GetManager());
-    setupDone_ = false;
+    setupResult_.reset();
     DebugPrintf("%s!\n", end.c_str());
+    if (!life_.IsFollowedByStart()) life_.Enter(State::Down);
 }
 
 // A visitor's request: the work stops and the process stays. On the timers' thread, so it waits for no thread of the
 // host.
 void CNfProcBase::PrimeKill() {
-    SignalEnd();
+    RequestStopOfBlocks();
     freezeGuard_.EndAllThreads();
     GetLog().Log(kLogDebug, "PrimeKill done");
     if (!KeepDevicesOnPrimeKill()) StopAllAudio();
 }
 
 // Tells every block that the end has begun, and waits for none.
-void CNfProcBase::SignalEnd() {
+void CNfProcBase::RequestStopOfBlocks() {
     GetLog().Log(kLogDebug, "ProcBase PrimeKill initiated, setting logging to synchronous");
     SetLogSynchronous(logs_.GetManager(), true);
     GetLog().Log(kLogDebug, "PrimeKill");
     timers_.SuspendUtilityTimers();
-    routings_.Halt();
-    if (remote_) remote_->PrimeKill();
-    if (pages_) pages_->PrimeKill();
-    if (upkeep_) upkeep_->PrimeKill();
+    if (routings_) routings_->RequestStop();
+    if (remote_) remote_->RequestStop();
+    if (pages_) pages_->RequestStop();
+    if (upkeep_) upkeep_->RequestStop();
     OnPrimeKill();
     if (builder_) builder_->PrimeKill();
 }
@@ -802,7 +731,7 @@ void CNfProcBase::DestroyTree() {
     }
     timeDate_.reset();
     upkeep_.reset();
-    routings_.Clear();
+    routings_.reset();
     pages_.reset();
     remote_.reset();
 }

@@ -22,6 +22,7 @@
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/life/ForcedFaults.h"
 #include "nfprocbase/life/NfPbFreezeGuard.h"
+#include "nfprocbase/life/NfPbLife.h"
 #include "nfprocbase/life/NfPbPower.h"
 #include "nfprocbase/life/NfPbSleepWatch.h"
 #include "nfprocbase/life/NfPbTimers.h"
@@ -47,7 +48,7 @@ struct TimeDateInitRecord;
 // it.
 //
 // A new block is a class with its own state that takes the CNfPbProcess and a few callbacks, never the host. It gets a
-// member here and a line each in ProcBaseInit, OnTick, SignalEnd and ProcBaseQuit, as far as it needs them.
+// member here and a line each in ProcBaseInit, OnTick, RequestStopOfBlocks and ProcBaseQuit, as far as it needs them.
 class CNfProcBase : public CServiceMgr,
                     public CNfProcBaseHooks,
                     public CNfParameterCallback,
@@ -68,7 +69,6 @@ public:
 
     CLogMgrClient& GetLog() { return logs_.startup; }  // "Startup"
     CLogMgrClient& GetEventLog() { return logs_.event; }
-    CLogMgrClient& GetDebugLog() { return logs_.debug; }
 
     // GetConfig is valid once the configuration tree exists; the others while the engine's tree does.
     CNfPbConfig& GetConfig() { return *config_; }
@@ -83,15 +83,11 @@ public:
     // Values of the configuration tree, and of the program's own settings file.
     int GetCfgInt(const char* key, int defaultValue) const;
     std::string GetCfgString(const char* key, const std::string& defaultText) const;
-    int GetFlushDelay() const { return GetCfgInt("flush_delay", 30000); }  // ms
     static const char* GetMasterIniSection() { return kMasterIniSection; }
     int ReadMasterIniInt(const char* key, int defaultValue) const;
-    std::string ReadMasterIniString(const char* key, const std::string& defaultText) const;
-    std::string GetVolatileRegistryKey() const { return process_.GetVolatileRegistryKey(); }
 
     // A button that saves the configuration and restarts the engine with it.
     std::unique_ptr<CNfParameter> CreateApplyConfigParameter();
-    std::unique_ptr<CNfParameter> CreateApplyMetaConfigParameter();
 
     void CreateTimeDate(TimeDateInitRecord options);  // declares the pages of clock, zone and NTP
 
@@ -106,27 +102,13 @@ public:
     std::vector<CNfPbAudioList*> GetAudioLists() { return audio_.GetAudioLists(); }  // one for each instance
     virtual bool IsAudioExpected() { return !IsAsleep() && audio_.IsAnyEnabled(); }
     bool IsAudioRunning() { return audio_.IsAnyRunning(); }  // blocks come
-    void AddDeviceChoiceGroup(const CNfPbDeviceChoiceGroup& group) { audio_.AddChoiceGroup(group); }
-    // Takes the blocks of a list's devices, unless the product overrides these three. From OnInitFramework on.
-    CNfRuntimeRouting& GetRuntimeRouting(int list) { return routings_.Get(list); }
-    void OnOutputBlock(CNfPbAudio& device, int32_t* const* outputs, int frames) override {
-        routings_.For(device).OnOutputBlock(device, outputs, frames);
-    }
-    void OnInputBlock(CNfPbAudio& device, int32_t* const* inputs, int frames) override {
-        routings_.For(device).OnInputBlock(device, inputs, frames);
-    }
-    void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override {
-        routings_.For(device).OnDeviceBlock(device, channels, frames);
-    }
 
     // --- Saving, restart and power: any thread -----------------------------------------------------------------------
     [[nodiscard]] bool SaveState();  // false, with a line in the log: something is not on the disk
     void DisableStateSaving();       // for good: files that were just restored must not be overwritten
     void DoRestart();                // saves and restarts the service
     void DoRestartWithoutSave() { power_.DoRestartWithoutSave(); }
-    void DoApplyMetaConfigAndRestart();
     void RestartOnPurpose();  // saves nothing, works in a console too, and is no step towards recovery mode
-    void RestartExe() { power_.RestartExe(); }
     void ScheduleExeRestart(int delayMs) { power_.ScheduleExeRestart(delayMs); }
     void DoSaveConfigAndShutdown(bool restart, bool force);
     void PowerOff(bool restart, bool force) { power_.PowerOff(restart, force); }
@@ -158,7 +140,32 @@ public:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfProcBase"; }
 
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    CLogMgrClient& GetDebugLog() { return logs_.debug; }
+    int GetFlushDelay() const { return GetCfgInt("flush_delay", 30000); }  // ms
+    std::string ReadMasterIniString(const char* key, const std::string& defaultText) const;
+    std::string GetVolatileRegistryKey() const { return process_.GetVolatileRegistryKey(); }
+    void RestartExe() { power_.RestartExe(); }
+    std::unique_ptr<CNfParameter> CreateApplyMetaConfigParameter();
+    void DoApplyMetaConfigAndRestart();
+    void AddDeviceChoiceGroup(const CNfPbDeviceChoiceGroup& group) { audio_.AddChoiceGroup(group); }
+    // Takes the blocks of a list's devices, for a product that does not override these three. From OnInitFramework on.
+    CNfRuntimeRouting& GetRuntimeRouting(int list) { return routings_->Get(list); }
+    void OnOutputBlock(CNfPbAudio& device, int32_t* const* outputs, int frames) override {
+        routings_->For(device).OnOutputBlock(device, outputs, frames);
+    }
+    void OnInputBlock(CNfPbAudio& device, int32_t* const* inputs, int frames) override {
+        routings_->For(device).OnInputBlock(device, inputs, frames);
+    }
+    void OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) override {
+        routings_->For(device).OnDeviceBlock(device, channels, frames);
+    }
+
 private:
+    using State = CNfPbLife::State;
+    // Results of a start, and exit statuses.
+    enum : int { kOk = 0, kSetupFailed = -1, kInitFailed = 5, kNotStarted = 7, kNeedsMetaConfig = 10 };
+
     // --- Start -------------------------------------------------------------------------------------------------------
     int EntryPointInternal();
     int RunPass();
@@ -169,8 +176,6 @@ private:
     bool IsRecoveryAllowed() const;
     bool CheckRecoveryMode();
     int EnterRecoveryMode();
-    std::optional<int> LoadMetaConfig(bool& forcesConfigMode);
-    int RunMetaConfigGui();
     void EnterRunMode();
     bool ProcBaseInit();
     bool BuildTree();
@@ -179,38 +184,37 @@ private:
     void ConnectWatchdog();
 
     // --- Running -----------------------------------------------------------------------------------------------------
-    void RunAsApplication();
     void OnTick(int intervalMs);
     void OnSlowTick(bool isFirst);
-    void EndTrial();
     void EnterSleep();
     void LeaveSleep();
     void SignalShutdown(bool isComing);
     bool HandUpdateToWatchdog();
 
     // --- End ---------------------------------------------------------------------------------------------------------
-    void ForceQuit();
     void AbandonStart();
     void ProcBaseQuit();
     void PrimeKill();
-    void SignalEnd();
+    void RequestStopOfBlocks();
     void StopAllAudio();
     void DestroyTree();
 
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    void RunAsApplication();
+    void ForceQuit(State end);  // Ending or Restarting; once for each start
+    std::optional<int> LoadMetaConfig(bool& forcesConfigMode);
+    int RunMetaConfigGui();
+
     CNfProcBaseInitStruct setup_;
     CNfPbProcess process_;
-    bool setupDone_ = false, isSetupGood_ = false;
-    bool isInProcessRestart_ = false;
-    bool isLockLost_ = false;                  // another copy runs
-    bool isRecoveryNext_ = false;              // this pass has failed, or is the one after it
-    std::atomic<bool> isStartOnTrial_{false};  // it counts towards recovery mode
-    std::atomic<bool> quitInProgress_{false};
+    CNfPbLife life_{process_};
+    std::optional<bool> setupResult_;  // of SetupProcBase, which is asked once between two ends
 
     CNfPbLogs logs_{process_};
     CNfPbInstanceLock instanceLock_{process_};
     std::vector<platform::CExclusiveDevice> pipelineDevices_;
     CNfPbAudioDevices audio_{process_};
-    CNfPbRoutings routings_;
+    std::unique_ptr<CNfPbRoutings> routings_;
     CNfPbProcessorCard processorCard_{process_};
     std::unique_ptr<CNfPbConfig> config_;
     std::unique_ptr<CNfPbMetaConfig> metaConfig_;

@@ -2,19 +2,22 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "newframeworklib/holdings/NfBitmap.h"
+#include "newframeworklib/params/NfListenerList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/RWLock.h"
 #include "nftcpweb/Favicon.h"
 #include "nftcpweb/Html.h"
-#include "nftcpweb/WebConnection.h"
 #include "nftcpweb/pages/DevTweak.h"
 #include "nftcpweb/pages/LogPages.h"
 #include "nftcpweb/pages/ObjectListPages.h"
 #include "nftcpweb/pages/PresetPages.h"
+#include "nftcpweb/server/WebConnection.h"
 #include "platform/net/OwnNames.h"
 #include "platform/net/Socket.h"
 #include "platform/threads/Clock.h"
@@ -107,9 +110,28 @@ std::string HostPrefixOf(const CWebConnection& connection) {
 
 }  // namespace
 
+// --- Pages of others -------------------------------------------------------------------------------------------------
+
+struct CNfHttpHandlers {
+    CRWLock lock{"CNfHttp::mutexCustomHandler"};
+    CNfListenerList<CNfHttpCustomHandler> list{lock};
+};
+
+void CNfHttpRegistration::Enter(CNfHttp* front, CNfHttpCustomHandler& page) {
+    Leave();
+    if (!front) return;
+    handlers_ = front->handlers_;
+    page_ = &page;
+    handlers_->list.Add(page_);
+}
+
+void CNfHttpRegistration::Leave() {
+    if (const auto handlers = std::exchange(handlers_, nullptr)) handlers->list.Remove(page_);
+}
+
 // --- Life ------------------------------------------------------------------------------------------------------------
 
-CNfHttp::CNfHttp() = default;
+CNfHttp::CNfHttp() : handlers_(std::make_shared<CNfHttpHandlers>()) {}
 CNfHttp::~CNfHttp() {
     Stop();
 }
@@ -150,7 +172,7 @@ void CNfHttp::CreateOwnPages() {
     }
     ownPages_.push_back(std::make_unique<CLogPages>(GetProductName(), options_.logFolder, options_.dumpFolder));
     ownPages_.push_back(std::make_unique<CDiagnosticPages>(GetProductName(), options_.dataSources));
-    if (options_.devTweak) RegisterCustomHandler(&CDevTweak::GetInstance());
+    if (options_.devTweak) handlers_->list.Add(&CDevTweak::GetInstance());
 }
 
 void CNfHttp::PrimeKill() {
@@ -180,8 +202,7 @@ bool CNfHttp::IsCalledByOwnName(const CWebConnection& connection) {
 void CNfHttp::SetFurtherNames(const std::string& names) {
     std::string text = names;
     std::ranges::replace(text, ',', ' ');
-    std::vector<std::string> further;
-    SplitString(text, further, ' ', false, false);
+    std::vector<std::string> further = SplitString(text, ' ');
     std::ranges::transform(further, further.begin(), HostNameOf);
     const std::lock_guard guard(ownNamesLock_);
     furtherNames_ = std::move(further);
@@ -331,7 +352,7 @@ bool CNfHttp::HandleCustomRequest(CWebConnection& connection, const std::string&
     request.connection = &connection;
     bool isTaken =
         std::ranges::any_of(ownPages_, [&](const auto& pages) { return pages->NfHttp_HandleRequest(request); });
-    handlers_.ForEach(
+    handlers_->list.ForEach(
         [&](CNfHttpCustomHandler* handler) { isTaken = isTaken || handler->NfHttp_HandleRequest(request); });
     if (!isTaken || request.answered) return isTaken;
     if (request.status != 0) {
@@ -403,7 +424,7 @@ std::string CNfHttp::BuildMainPage(const std::string& hostPrefix) {
         hasLinks = true;
     };
     for (const auto& pages : ownPages_) addLink(pages.get());
-    handlers_.ForEach(addLink);
+    handlers_->list.ForEach(addLink);
     if (hasLinks) page += "<br>";
     page += "</ul></p>";
     bool isFirst = true;

@@ -10,13 +10,11 @@
 #include <utility>
 #include <vector>
 
-#include "newframeworklib/params/NfListenerList.h"
 #include "newframeworklib/tree/NfProductInfo.h"
 #include "nfcommonlib/net/IpWhitelist.h"
-#include "nfcommonlib/threads/RWLock.h"
 #include "nftcpweb/NfHttpRequest.h"
-#include "nftcpweb/WebServer.h"
 #include "nftcpweb/pages/DiagnosticPages.h"
+#include "nftcpweb/server/WebServer.h"
 
 class CNfObjectServer;
 class CNfParameter;
@@ -80,9 +78,6 @@ public:
     void PrimeKill();                                      // accepts nothing new and waits for nothing; any thread
     void Stop();                                           // waits for requests in progress
 
-    // Any time, any thread. A handler is entered once; Remove returns when no request is inside it any more.
-    void RegisterCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Add(handler); }
-    void RemoveCustomHandler(CNfHttpCustomHandler* handler) { handlers_.Remove(handler); }
     // Under which this machine is also called: DNS aliases, a proxy. Blanks or commas between them. Any time, any
     // thread.
     void SetFurtherNames(const std::string& names);
@@ -118,6 +113,7 @@ public:
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 
 private:
+    friend class CNfHttpRegistration;
     enum class Filter { All, Alarms };
     enum class Sender { Own, Foreign, Hidden };         // hidden: a browser does not say which page sent it
     static constexpr const char* kSecondTry = "again";  // in the query of a redirect
@@ -156,8 +152,7 @@ private:
     void AppendGetValueLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
     void AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
 
-    CRWLock handlersLock_{"CNfHttp::mutexCustomHandler"};
-    CNfListenerList<CNfHttpCustomHandler> handlers_{handlersLock_};
+    const std::shared_ptr<CNfHttpHandlers> handlers_;  // of others; their registrations share it
     std::vector<CNfHttpDownload> addedDownloads_;
     CNfHttpOptions options_;      // does not change while the server runs
     CNfProductInfo productInfo_;  // likewise

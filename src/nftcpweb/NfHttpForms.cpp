@@ -4,7 +4,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
-#include "nftcpweb/WebConnection.h"
+#include "nftcpweb/server/WebConnection.h"
 
 namespace {
 
@@ -30,9 +30,7 @@ bool BeginsWith(std::string_view text, std::string_view start) {
 
 // Of a header such as: form-data; name="uploaded_file"; filename="a b.amx"
 std::string HeaderOption(std::string_view header, std::string_view name) {
-    std::vector<std::string> pieces;
-    SplitString(header, pieces, ';', false, false);
-    for (const std::string& piece : pieces) {
+    for (const std::string& piece : SplitString(header, ';')) {
         const size_t equals = piece.find('=');
         if (equals != piece.npos && EqualNoCase(std::string_view(piece).substr(0, equals), name)) {
             return StripQuotes(std::string_view(piece).substr(equals + 1));
@@ -128,9 +126,7 @@ bool CNfHttp::ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPai
     pairs.clear();
     std::string body = ReadRequestBody(request, limit);
     std::replace(body.begin(), body.end(), '+', ' ');
-    std::vector<std::string> pieces;
-    SplitString(body, pieces, '&', false, false);
-    for (const std::string& piece : pieces) {
+    for (const std::string& piece : SplitString(body, '&')) {
         const size_t equals = piece.find('=');
         if (equals == piece.npos) continue;
         pairs.emplace_back(TextFromWeb(UrlDecode(piece.substr(0, equals))),

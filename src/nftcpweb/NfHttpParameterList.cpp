@@ -7,7 +7,7 @@
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/ParameterTexts.h"
-#include "nftcpweb/WebConnection.h"
+#include "nftcpweb/server/WebConnection.h"
 #include "platform/threads/Clock.h"
 
 namespace {

@@ -15,9 +15,9 @@
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/ParameterTexts.h"
-#include "nftcpweb/WebConnection.h"
 #include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/pages/PresetPages.h"
+#include "nftcpweb/server/WebConnection.h"
 
 namespace {
 

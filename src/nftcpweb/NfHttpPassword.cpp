@@ -2,7 +2,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
-#include "nftcpweb/WebConnection.h"
+#include "nftcpweb/server/WebConnection.h"
 #include "platform/threads/Clock.h"
 
 // The administrator's password, given the way browsers and curl know: "curl -u :PASSWORD".

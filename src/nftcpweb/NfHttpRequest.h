@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 
 class CNfHttp;
+struct CNfHttpHandlers;
 class CWebConnection;
 
 // A request for which the web front has no page of its own, and the answer that a custom handler gives.
@@ -29,10 +31,34 @@ struct CNfHttpRequest {
 };
 
 // A page that others add to the web front. Called on the server's threads, also several at a time.
+//
+//     class CStudioPage final : public CNfHttpCustomHandler {
+//     public:
+//         explicit CStudioPage(CNfHttp* http) { registration_.Enter(http, *this); }
+//         bool NfHttp_HandleRequest(CNfHttpRequest& request) override;
+//     private:
+//         CNfHttpRegistration registration_;  // the last member: no request is inside when the others go
+//     };
 class CNfHttpCustomHandler {
 public:
     virtual ~CNfHttpCustomHandler() = default;
     virtual bool NfHttp_HandleRequest(CNfHttpRequest& request) = 0;  // true when the request was its own
     // True when the main page shall link to it.
     virtual bool NfHttp_GetMenuLink(std::string& /*title*/, std::string& /*path*/) { return false; }
+};
+
+// Has a page served for as long as it lives. It may outlive the front.
+class CNfHttpRegistration {
+public:
+    CNfHttpRegistration() = default;
+    ~CNfHttpRegistration() { Leave(); }
+    CNfHttpRegistration(const CNfHttpRegistration&) = delete;
+    CNfHttpRegistration& operator=(const CNfHttpRegistration&) = delete;
+
+    void Enter(CNfHttp* front, CNfHttpCustomHandler& page);  // null: there are no web pages
+    void Leave();                                            // returns when no request is inside the page any more
+
+private:
+    std::shared_ptr<CNfHttpHandlers> handlers_;
+    CNfHttpCustomHandler* page_ = nullptr;
 };

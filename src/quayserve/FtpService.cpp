@@ -26,17 +26,17 @@ void CFtpLog::Write(const std::string& text) {
 }
 
 void CFtpService::AddCallback(CQuayserve_Callback* callback) {
-    const std::lock_guard guard(callbackLock_);
+    const CGrabSimpleMutex grab(&callbackLock_, "AddCallback");
     if (std::ranges::find(callbacks_, callback) == callbacks_.end()) callbacks_.push_back(callback);
 }
 
 bool CFtpService::Ask(FtpEvent question, const std::string& path, const std::string& secondPath) {
-    const std::lock_guard guard(callbackLock_);
+    const CGrabSimpleMutex grab(&callbackLock_, "Ask");
     return std::ranges::all_of(callbacks_, [&](auto* owner) { return owner->OnFtpEvent(question, path, secondPath); });
 }
 
 void CFtpService::Tell(FtpEvent news, const std::string& path, const std::string& secondPath) {
-    const std::lock_guard guard(callbackLock_);
+    const CGrabSimpleMutex grab(&callbackLock_, "Tell");
     for (CQuayserve_Callback* const owner : callbacks_) owner->OnFtpEvent(news, path, secondPath);
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "nfcommonlib/logs/EventWarnings.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/files/File.h"
 #include "quayserve/QuayserveCallback.h"
 #include "quayserve/QuayserveConfig.h"
@@ -41,7 +42,7 @@ public:
     CFtpLog log;
 
 private:
-    std::mutex callbackLock_;
+    CSimpleMutex callbackLock_{"CFtpService::callbacks"};  // also while they run
     std::vector<CQuayserve_Callback*> callbacks_;
     std::atomic<int> logins_{0};
     CEventWarnings refusals_;

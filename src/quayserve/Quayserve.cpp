@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "nfcommonlib/system/files/ProgramFolders.h"
-#include "quayserve/FtpSession.h"
+#include "quayserve/session/FtpSession.h"
 
 namespace quayserve {
 namespace {

@@ -37,9 +37,10 @@ struct PlaybackConfig {
     int fifoMs = 3000;
     bool wideSamples = false;  // a full scale of 24 bits, not 16
     int channels = 2;
+    bool stationIdMode = false;
+    // Idle: no program sets these.
     int threadPriority = 0;
     int maxFolders = 100;
-    bool stationIdMode = false;
     size_t historySize = 100;
 };
 

@@ -31,16 +31,18 @@ struct PlaybackBlockConfig {
     CSimplePlaybackNf_Callback* owner = nullptr;
     const char* enabledTitle = "Internal Playback|Internal\nPlayback|Playback|Play";
     int sampleRate = 48000;
-    int channels = 2;
     int maxBlockFrames = 2048;
     std::string root;  // of the library; empty: there is no playback
     bool wideSamples = false;
-    bool enabledDefault = false;
     const char* displayText = "";  // a line above the controls
     bool stationIdMode = false;
-    std::string pagePath = "/playback_log";
     std::string pageTitle = "Playback History";
     float startDelayS = 0;
+
+    // --- Idle: no program switches these on ---
+    int channels = 2;
+    bool enabledDefault = false;
+    std::string pagePath = "/playback_log";
     bool trimSilence = true;
     std::string keySuffix;
     PlaybackMode defaultMode = PlaybackMode::RandomizeFolder;

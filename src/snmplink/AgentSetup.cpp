@@ -4,7 +4,6 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TextForms.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/files/ForeignFile.h"

@@ -11,21 +11,16 @@
 #include "snmp/agent/LinkProtocol.h"
 #include "snmplink/AgentFeed.h"
 #include "snmplink/AgentSetup.h"
+#include "snmplink/IdleSettings.h"
 #include "snmplink/TestPage.h"
 
 namespace snmplink {
 
-struct CMibwrightInitStruct {
+struct CMibwrightInitStruct : CMibwrightIdleSettings {
     CNfBuilder* builder = nullptr;
-    bool withSettings = true;   // this engine sets snmpd up
-    bool hasMenuEntry = false;  // on the main web page
     std::string agentSettingsFile;
     std::vector<CNfParameter*> published;  // besides all alarm parameters
-    CStringAbbr groupTitle = MakeTitle("SNMP", "snmp");
-    bool hasLocationPlaceholder = true;
-    std::string urlPrefix = "/snmp";
-    std::string extraPageText;         // markup
-    CNfParameter* location = nullptr;  // one that exists already
+    std::string extraPageText;             // markup
     int port = snmp::kLinkPort;
 };
 

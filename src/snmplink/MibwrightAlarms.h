@@ -8,16 +8,15 @@
 #include "nfcommonlib/text/StringAbbr.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
+#include "snmplink/IdleSettings.h"
 
 class CNfBuilder;
 
 namespace snmplink {
 
-struct CMibwright_AlarmsInitStruct {
+struct CMibwright_AlarmsInitStruct : CMibwright_AlarmsIdleSettings {
     CNfBuilder* builder = nullptr;
-    int lineSlots = 15;                  // one more than there are lines
-    int groupSize = 5, groupOffset = 1;  // a line starts a column when its number plus the offset is a multiple
-    uint32_t graceMs = 10000;            // after Init the tally rests for this long
+    uint32_t graceMs = 10000;  // after Init the tally rests for this long
     // All alarms that are off or on are watched, and these changes to that.
     std::vector<CNfParameter*> included, excluded;
     int refreshMs = 1000;  // 0: the owner calls Refresh

@@ -3,7 +3,6 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TextForms.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/pages/PageParts.h"

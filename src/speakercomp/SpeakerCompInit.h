@@ -50,32 +50,35 @@ struct SpeakerCompExternal {
 
 // Which parameters and meters there are.
 struct SpeakerCompOptions {
-    bool coupleCenterSubEq = false;  // at first
-    bool linkVolume = false;         // shows a link of the creator's volume and leaves that as it is
-    bool lock = false;
-    bool perChannelFilters = true;  // else only the first channel has filter parameters
-    bool inputMeters = true, limiterMeters = true, outputMeters = true;
-    bool alwaysShowLimiters = false, neverShowLimiters = false;  // with neither, the operator chooses
-    bool delays = true;                                          // and the coupling of pairs
+    bool inputMeters = true, limiterMeters = true;
+    bool delays = true;  // and the coupling of pairs
     bool loudness = true;
-    bool volumeLimits = false;
-    bool filters = true;
-    bool bassRedirection = true;   // needs six channels and per-channel filters
-    bool ownVolume = true;         // and channel levels
+    bool volumeHighPass = true;    // needs loudness and filters
     bool signalGenerator = false;  // needs four channels
     bool channelTest = true;       // likewise
+    bool masterMute = false;
+    bool eq = false;
+
+    // --- Idle: no program sets these, so their defaults hold ---
+    bool ownVolume = true;  // and channel levels
+    bool filters = true;
+    bool perChannelFilters = true;  // else only the first channel has filter parameters
+    bool bassRedirection = true;    // needs six channels and per-channel filters
     bool protection = true;
     bool phase = true;
-    bool masterMute = false;
     bool muteAndSolo = true;
     bool stereoMutes = true;  // fewer than four channels have either mutes or solos
+    bool outputMeters = true;
+    bool alwaysShowLimiters = false, neverShowLimiters = false;  // with neither, the operator chooses
+    bool coupleCenterSubEq = false;                              // at first
+    bool linkVolume = false;  // shows a link of the creator's volume and leaves that as it is
+    bool lock = false;
+    bool volumeLimits = false;
     bool autoMute = false;
     bool ping = false;
-    bool eq = false;
     bool stereoWidth = false;  // needs exactly two channels
     bool startupVolume = false;
     bool keyboardVolume = false;
-    bool volumeHighPass = true;  // needs loudness and filters
 };
 
 struct SpeakerCompInit : SpeakerCoreInit {
@@ -86,21 +89,25 @@ struct SpeakerCompInit : SpeakerCoreInit {
     CNfBuilder* tree = nullptr;      // the parameters go into its current core
     CNfVisMeters* meters = nullptr;  // may be null
     CSpeakerCompNfCallback* callback = nullptr;
-    SpeakerCompExternal* external = nullptr;
     CNfParameter* volume = nullptr;  // the creator's, declared before; null: the block makes "volume"
-    int startVolume = kFullVolume;   // of the one that the block makes
+
+    int sampleRate = 0;  // 0: told later, with SetFormat
+    PerChannel<int> eqBandCounts = ForAllChannels(kEqBands);
+    SpeakerCompOptions options;
+    CStringAbbr outputTitle = MakeTitle("Speaker Output|Spkr Out|Spkr");
+
+    // --- Idle: no program sets these, so their defaults hold ---
+    SpeakerCompExternal* external = nullptr;
+    int startVolume = kFullVolume;  // of the one that the block makes
     // In place of the system's keyboards.
     std::function<platform::VolumeKeyState()> readVolumeKeys;
 
     int activeChannelCount = 0;  // 0: all
-    int sampleRate = 0;          // 0: told later, with SetFormat
     int inputCount = 0;          // 0: as many as channels
     int routingInputCount = 0;   // 0: no routing page
     int maxDelaySamples = 7680;
     int loudnessBandCount = kLoudnessBands;
-    PerChannel<int> eqBandCounts = ForAllChannels(kEqBands);
     int allPassCount = 0;  // only of use to external equipment
-    SpeakerCompOptions options;
 
     PerChannel<CStringAbbr> channelNames{MakeTitle("Left Front|L Front|L Frnt|LF"),
                                          MakeTitle("Right Front|R Front|R Frnt|RF"),
@@ -117,7 +124,6 @@ struct SpeakerCompInit : SpeakerCoreInit {
     CStringAbbr inputTitle = MakeTitle("Input|In");
     CStringAbbr protectionTitle = MakeTitle("Protection Limiters|Protection Lim|Prot Lim|Prot");
     CStringAbbr bassLimiterTitle = MakeTitle("Bass Limiters|Bass Lim|Bass");
-    CStringAbbr outputTitle = MakeTitle("Speaker Output|Spkr Out|Spkr");
     CStringAbbr levelsTitle = MakeTitle("Speaker Levels|Speaker\nLevels|Levels|Lvl");  // for the creator's meter object
 };
 

@@ -1,9 +1,9 @@
 #include "speakercomp/SpeakerMeters.h"
 
 #include <algorithm>
-#include <string>
 #include <tuple>
 
+#include "newframeworklib/vis/NfMeterTable.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 
 namespace speakercomp {
@@ -11,61 +11,72 @@ namespace {
 
 using Data = speakercompMeterData;
 
-// Of a group's scale; its channels follow.
-enum Id : int { kInputId = 644501, kBassLimiterId = 644510, kProtectionId = 644519, kOutputId = 644528 };
+enum Group : int { kInput = 644501, kBassLimiter = 644510, kProtection = 644519, kOutput = 644528 };
 
-constexpr int kBarGradients[] = {0, 3};
-constexpr float kReductionDecay = 0.975F;
+constexpr float kReductionFall = 0.975F;
+constexpr NfMeterRange kLevelDb{.top = 12, .bottom = -54, .span = 62}, kReductionDb{.top = 0, .bottom = -12.4F};
+
+constexpr NfMeterRow kInputRows[] = {
+    NfMeterScale("spk_input_range", kInput, kLevelDb),
+    {.name = "spk_input{i}",
+     .group = kInput,
+     .groupName = "spk_input",
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Data::inputLevel>}, {kNfMeterGradient, NfMeterColour::Amber}}},
+};
+constexpr NfMeterRow kBassLimiterRows[] = {
+    NfMeterScale("spk_basslim_range", kBassLimiter, kReductionDb),
+    {.type = kNfMeterInvertedBar,
+     .name = "spk_basslim{i}",
+     .group = kBassLimiter,
+     .groupName = "spk_basslim",
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Data::bassReduction>, kReductionFall},
+               {kNfMeterGradient, NfMeterColour::Amber},
+               {kNfMeterLevel + 1, NfField<&Data::bassPeakReduction>, kReductionFall},
+               {kNfMeterGradient + 1, NfMeterColour::Red}}},
+};
+constexpr NfMeterRow kProtectionRows[] = {
+    NfMeterScale("spk_lim_range", kProtection, kReductionDb),
+    {.type = kNfMeterInvertedBar,
+     .name = "spk_lim{i}",
+     .group = kProtection,
+     .groupName = "spk_lim",
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Data::protectionReduction>, kReductionFall},
+               {kNfMeterGradient, NfMeterColour::Amber},
+               {kNfMeterLevel + 1, NfField<&Data::protectionPeakReduction>, kReductionFall},
+               {kNfMeterGradient + 1, NfMeterColour::Red}}},
+};
+constexpr NfMeterRow kOutputRows[] = {
+    NfMeterScale("spk_output_range", kOutput, kLevelDb),
+    {.name = "spk_output{i}",
+     .group = kOutput,
+     .groupName = "spk_output",
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Data::outputLevel>},
+               {kNfMeterGradient, NfMeterColour::Amber},
+               {kNfMeterLevel + 1, NfField<&Data::levelAfterBassLimiter>},
+               {kNfMeterGradient + 1, NfMeterColour::Red}}},
+};
 
 }  // namespace
-
-struct CSpeakerMeters::Group {
-    const char* name;
-    Id id;
-    bool isReduction;
-    std::array<PerChannel<uint16_t> Data::*, 2> bars;  // drawn over each other; the second may be null
-};
 
 void CSpeakerMeters::Declare(const SpeakerCompInit& init, std::function<Data()> read) {
     meters_ = init.meters;
     read_ = std::move(read);
     const int channels = init.GetChannelCount();
+    CNfMeterDeclarer declarer(*meters_, this, record_);
     if (init.options.inputMeters) {
-        DeclareGroup({"spk_input", kInputId, false, {&Data::inputLevel}}, init.inputTitle,
-                     init.inputCount > 0 ? std::min(init.inputCount, channels) : channels);
+        const int inputs = init.inputCount > 0 ? std::min(init.inputCount, channels) : channels;
+        declarer.Titled(init.inputTitle).Repeat(inputs).Declare(kInputRows);
     }
+    declarer.Repeat(channels);
     if (init.options.limiterMeters) {
-        DeclareGroup({"spk_basslim", kBassLimiterId, true, {&Data::bassReduction, &Data::bassPeakReduction}},
-                     init.bassLimiterTitle, channels);
-        DeclareGroup({"spk_lim", kProtectionId, true, {&Data::protectionReduction, &Data::protectionPeakReduction}},
-                     init.protectionTitle, channels);
+        declarer.Titled(init.bassLimiterTitle).Declare(kBassLimiterRows);
+        declarer.Titled(init.protectionTitle).Declare(kProtectionRows);
     }
-    if (init.options.outputMeters) {
-        DeclareGroup({"spk_output", kOutputId, false, {&Data::outputLevel, &Data::levelAfterBassLimiter}},
-                     init.outputTitle, channels);
-    }
-}
-
-void CSpeakerMeters::DeclareGroup(const Group& group, const CStringAbbr& title, int count) {
-    const std::string name = group.name;
-    CNfMeterSourceDesc& scale = meters_->AddMeter(this, kNfMeterScale, name + "_range", group.id, group.id);
-    const int topCentiDb = group.isReduction ? 0 : 1200;
-    scale.AddConstant(kNfMeterScaleOffset, topCentiDb);
-    scale.AddConstant(kNfMeterScaleTop, topCentiDb);
-    scale.AddConstant(kNfMeterScaleBottom, group.isReduction ? -1240 : -5400);
-    scale.AddConstant(kNfMeterScaleSpan, group.isReduction ? 1240 : 6200);
-
-    for (int c = 0; c < count; ++c) {
-        CNfMeterSourceDesc& meter = meters_->AddMeter(this, group.isReduction ? kNfMeterInvertedBar : kNfMeterBar,
-                                                      name + std::to_string(c), group.id, group.id + 1 + c);
-        meter.groupName = name;
-        meter.title = title;
-        for (int layer = 0; layer < 2 && group.bars[layer]; ++layer) {
-            const uint16_t* const level = &(record_.*group.bars[layer])[c];
-            meter.AddDataItemSource(kNfMeterLevel + layer, level)->decay = group.isReduction ? kReductionDecay : 0;
-            meter.AddConstant(kNfMeterGradient + layer, kBarGradients[layer]);
-        }
-    }
+    if (init.options.outputMeters) declarer.Titled(init.outputTitle).Declare(kOutputRows);
 }
 
 void CSpeakerMeters::OnMeterRefresh(CNfVisMeters*, int) {
@@ -76,17 +87,15 @@ void CSpeakerMeters::OnMeterRefresh(CNfVisMeters*, int) {
 }
 
 void CSpeakerMeters::OnMeterItem(CNfMeterDataItemSource* item) {
-    if (item->kind < kNfMeterGradient || item->kind >= kNfMeterPeakGradient) return;
-    item->value = static_cast<uint16_t>(record_.bypass ? item->value | kNfMeterGrey : item->value & ~kNfMeterGrey);
+    item->SetGrey(record_.bypass);
 }
 
 void CSpeakerMeters::OnMeterVisibility(std::vector<CNfMeterVisibility>& list) {
     for (CNfMeterVisibility& meter : list) {
-        const int group = meter.desc->groupId;
-        const int channel = std::max(meter.desc->id - group - 1, 0);
-        const bool isLimiter = group == kBassLimiterId || group == kProtectionId;
+        const int group = meter.desc->groupId, channel = meter.desc->id;
+        const bool isLimiter = group == kBassLimiter || group == kProtection;
         meter.shown = channel < record_.channelCount && (!isLimiter || record_.showLimiters) &&
-                      (group != kBassLimiterId || record_.limitsBass);
+                      (group != kBassLimiter || record_.limitsBass);
     }
 }
 

@@ -15,9 +15,6 @@ public:
     void Declare(const SpeakerCompInit& init, std::function<speakercompMeterData()> read);
 
 private:
-    struct Group;
-
-    void DeclareGroup(const Group& group, const CStringAbbr& title, int count);
     void OnMeterRefresh(CNfVisMeters* meters, int phase) override;
     void OnMeterItem(CNfMeterDataItemSource* item) override;
     void OnMeterVisibility(std::vector<CNfMeterVisibility>& list) override;

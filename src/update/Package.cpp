@@ -22,12 +22,6 @@ bool Refuse(std::string& error, const char* text) {
 
 }  // namespace
 
-std::string Pack(std::string program, std::string_view payload) {
-    program += payload;
-    for (size_t i = 0; i < kSizeBytes; ++i) program += static_cast<char>(uint64_t{payload.size()} >> 8 * i);
-    return program;
-}
-
 std::string_view GetPayload(std::string_view signedPackage) {
     const std::string_view content = GetSignedContent(signedPackage);
     if (content.size() < kSizeBytes) return {};
@@ -67,6 +61,14 @@ bool RunToIdentify(const std::string& path, const std::string& firstArgument, co
     if (process.Wait(kIdentifyLimitMs)) return true;
     process.Terminate(true);
     return false;
+}
+
+// --- Idle: no program switches these on ---
+
+std::string Pack(std::string program, std::string_view payload) {
+    program += payload;
+    for (size_t i = 0; i < kSizeBytes; ++i) program += static_cast<char>(uint64_t{payload.size()} >> 8 * i);
+    return program;
 }
 
 }  // namespace update

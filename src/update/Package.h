@@ -13,8 +13,7 @@ namespace update {
 
 inline constexpr char kIdentitySection[] = "UpdaterID", kIdentityKey[] = "Type";
 
-std::string Pack(std::string program, std::string_view payload);  // not signed yet
-std::string_view GetPayload(std::string_view signedPackage);      // empty when it has none
+std::string_view GetPayload(std::string_view signedPackage);  // empty when it has none
 
 // "Corvex Updater". The options are the option text of the parameter that offers the upload.
 std::string GetExpectedDescription(const std::string& product, const std::string& options = {});
@@ -28,5 +27,9 @@ std::string GetExpectedDescription(const std::string& product, const std::string
 // Runs a program that is to tell who it is, and ends it when it takes too long. False when it did not end by itself.
 [[nodiscard]] bool RunToIdentify(const std::string& path, const std::string& firstArgument,
                                  const std::string& secondArgument);
+
+// --- Idle: no program switches these on; devtools/update_package packs with it ---
+
+std::string Pack(std::string program, std::string_view payload);  // not signed yet
 
 }  // namespace update

@@ -16,10 +16,10 @@ const std::vector<long> kOldestVersion = {3, 19, 31};  // the first that can tel
 
 // Part by part: 3.100.1 is later than 3.19.31.
 std::vector<long> ParseVersion(const std::string& text) {
-    std::vector<std::string> pieces;
-    SplitString(text, pieces, '.', false, true);
     std::vector<long> numbers;
-    for (const std::string& piece : pieces) numbers.push_back(std::strtol(piece.c_str(), nullptr, 10));
+    for (const std::string& piece : SplitString(text, '.', {.keepEmpty = true})) {
+        numbers.push_back(std::strtol(piece.c_str(), nullptr, 10));
+    }
     return numbers;
 }
 

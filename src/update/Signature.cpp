@@ -38,29 +38,6 @@ bool IsSignedBy(std::string_view file, std::string_view publicKey) {
 
 }  // namespace
 
-std::optional<KeyPair> MakeKeyPair() {
-    const Key key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free);
-    KeyPair pair{std::string(kKeyBytes, '\0'), std::string(kKeyBytes, '\0')};
-    size_t bytes = kKeyBytes;
-    const bool isMade = key && EVP_PKEY_get_raw_private_key(key.get(), RoomOf(pair.secretKey), &bytes) == 1 &&
-                        EVP_PKEY_get_raw_public_key(key.get(), RoomOf(pair.publicKey), &bytes) == 1;
-    return isMade ? std::optional(pair) : std::nullopt;
-}
-
-std::optional<std::string> Sign(std::string content, std::string_view secretKey) {
-    const Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, BytesOf(secretKey), secretKey.size()),
-                  EVP_PKEY_free);
-    const Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    std::string signature(kSignatureBytes, '\0');
-    size_t bytes = signature.size();
-    const bool isSigned =
-        key && context && EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
-        EVP_DigestSign(context.get(), RoomOf(signature), &bytes, BytesOf(content), content.size()) == 1;
-    if (!isSigned) return std::nullopt;
-    content.append(signature).append(kMark);
-    return content;
-}
-
 std::string GetInstalledKeyPath() {
     return GetModuleFolder() + "update_key.pub";
 }
@@ -93,6 +70,31 @@ std::string_view GetSignedContent(std::string_view file) {
     constexpr size_t kTrailerBytes = kSignatureBytes + kMark.size();
     if (file.size() < kTrailerBytes || !file.ends_with(kMark)) return {};
     return file.substr(0, file.size() - kTrailerBytes);
+}
+
+// --- Idle: no program switches these on ---
+
+std::optional<KeyPair> MakeKeyPair() {
+    const Key key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free);
+    KeyPair pair{std::string(kKeyBytes, '\0'), std::string(kKeyBytes, '\0')};
+    size_t bytes = kKeyBytes;
+    const bool isMade = key && EVP_PKEY_get_raw_private_key(key.get(), RoomOf(pair.secretKey), &bytes) == 1 &&
+                        EVP_PKEY_get_raw_public_key(key.get(), RoomOf(pair.publicKey), &bytes) == 1;
+    return isMade ? std::optional(pair) : std::nullopt;
+}
+
+std::optional<std::string> Sign(std::string content, std::string_view secretKey) {
+    const Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, BytesOf(secretKey), secretKey.size()),
+                  EVP_PKEY_free);
+    const Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    std::string signature(kSignatureBytes, '\0');
+    size_t bytes = signature.size();
+    const bool isSigned =
+        key && context && EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+        EVP_DigestSign(context.get(), RoomOf(signature), &bytes, BytesOf(content), content.size()) == 1;
+    if (!isSigned) return std::nullopt;
+    content.append(signature).append(kMark);
+    return content;
 }
 
 }  // namespace update

@@ -13,14 +13,6 @@ namespace update {
 inline constexpr size_t kKeyBytes = 32;
 inline constexpr size_t kMaxFileBytes = 128 << 20;
 
-struct KeyPair {
-    std::string secretKey, publicKey;
-};
-std::optional<KeyPair> MakeKeyPair();
-
-// The signed file. None for a key that is none.
-std::optional<std::string> Sign(std::string content, std::string_view secretKey);
-
 // "update_key.pub" beside the running program.
 std::string GetInstalledKeyPath();
 
@@ -34,5 +26,15 @@ std::string GetInstalledKeyPath();
 
 // The content of a signed file; empty for any other. Checks nothing.
 std::string_view GetSignedContent(std::string_view file);
+
+// --- Idle: no program switches these on; devtools/update_package signs with them ---
+
+struct KeyPair {
+    std::string secretKey, publicKey;
+};
+std::optional<KeyPair> MakeKeyPair();
+
+// The signed file. None for a key that is none.
+std::optional<std::string> Sign(std::string content, std::string_view secretKey);
 
 }  // namespace update

@@ -30,7 +30,7 @@ struct Station {
         inputs.tree = outputs.tree = &tree;
         inputs.sendManager = &senders;
         outputs.receiveManager = &receivers;
-        outputs.sharesReceiveThread = outputs.hasDevelopmentOptions = true;
+        outputs.sharesReceiveThread = true;
         outputs.clockTickMs = 1;
         receivers.Init(inputs);
         senders.Init(outputs);
@@ -109,10 +109,16 @@ TEST_F(Channels, AFaultySdpStopsTheChannelAndSaysWhy) {
     EXPECT_EQ(station["in_ch_edit"].GetValueText(), "Error: Incomplete SDP");
     EXPECT_EQ(station.in.GetStreamAddress().group, 0U);
 
-    std::string sdp = kSdp;
-    while (sdp.size() < 4096) sdp += "\\na=x-note:whoever wrote this wrote much";
-    station.Press("in_take", sdp.c_str());
-    EXPECT_THAT(station["in_ch_edit"].GetValueText(), testing::StartsWith("Error: SDP too long"));
+    const std::string start = "v=0\no=x\ns=" + std::string(2000, 'x') +
+                              "\nc=IN IP4 239.1.2.3\nm=audio 5004 RTP/AVP 97\na=rtpmap:97 L24/48000/2\na=x-note:";
+    const std::string longest = start + std::string(4096 - start.size(), 'x');
+    station.Press("in_take", longest.c_str());
+    station.Press("in_take");
+    EXPECT_EQ(station.in.GetStreamAddress().group, 0xEF010203);
+    station.Press("in_take", (longest + "x").c_str());
+    EXPECT_EQ(station["in_ch_edit"].GetValueText(), "Error: SDP too long, only 4096 characters fit");
+    station.in.UpdateStatus();
+    EXPECT_EQ(station.Shown("in_ch_status"), "SDP refused: SDP too long, only 4096 characters fit");
 }
 
 TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {
@@ -130,7 +136,7 @@ TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {
     Station next(copy);
     const SxStreamAddress described{0xEF450102, 2, 44100, 5004, 97, 16};
     EXPECT_EQ(next.in.GetStreamAddress(), described);
-    EXPECT_EQ(next.out.GetDestAddress(kPrimary), 0xEFC00005);
+    EXPECT_EQ(next.out.GetDestAddress(), 0xEFC00005);
     EXPECT_EQ(next.Shown("in_preset0"),
               "AES67: Fran\xE7"
               "ais 100%s");
@@ -147,7 +153,6 @@ TEST_F(Channels, AnAdvertisedSourceGivesItsName) {
     EXPECT_EQ(station.Shown("in_ch_sourcename"), "PGM @ Console");
     EXPECT_EQ(station.in.GetSourceText(false), "PGM @ Console (21)");
     EXPECT_EQ(station.Shown("in_ch_status"), "No Sonaplex IP Address");
-    EXPECT_EQ(station["in_alarm_total"].GetValue(), 2);
 }
 
 TEST_F(Channels, WithItsThreadsAnOutputReachesAnInputAndAgainAfterTheAddressWasGone) {
@@ -160,8 +165,8 @@ TEST_F(Channels, WithItsThreadsAnOutputReachesAnInputAndAgainAfterTheAddressWasG
     station.senders.Start();
     const auto moveTo = [&](uint32_t ip) {
         std::string error;
-        station.receivers.OnNewIp(ip, kKeepAddress);
-        EXPECT_EQ(station.senders.OnNewIp(ip, kKeepAddress, error), ip != 0);
+        station.receivers.OnNewIp(ip);
+        EXPECT_EQ(station.senders.OnNewIp(ip, error), ip != 0);
     };
     const auto isReceived = [&] { return station["in_cur_recv_ip"].GetValue() == static_cast<int32_t>(0xEFC00001); };
     moveTo(kLoopback);

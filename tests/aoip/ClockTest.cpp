@@ -66,7 +66,7 @@ TEST_F(SonaplexClock, ReadsOnlyDatagramsOfItsOwnLengthAndNoticesSilence) {
     bytes.resize(37, 0xEE);
     bytes[27] = 7;
     for (const size_t length : {0, 35, 37}) receiver.HandleDatagram(Bytes(bytes).first(length), 0x0A000009);
-    EXPECT_FALSE(receiver.IsReceiving(kPrimary));
+    EXPECT_FALSE(receiver.IsReceiving());
 
     receiver.HandleDatagram(Bytes(bytes).first(36), 0x0A000001);
     ASSERT_EQ(times.size(), 1U);
@@ -75,9 +75,9 @@ TEST_F(SonaplexClock, ReadsOnlyDatagramsOfItsOwnLengthAndNoticesSilence) {
     EXPECT_EQ(receiver.GetStatusLines().at(0).text.GetLongestText(), "Source: 10.0.0.1 (Prio 7)");
     Pass(300);
     EXPECT_EQ(receiver.GetStatusLines().at(0).text.GetLongestText(), "No Packets");
-    EXPECT_TRUE(receiver.IsReceiving(kPrimary));
+    EXPECT_TRUE(receiver.IsReceiving());
     Pass(800);
-    EXPECT_FALSE(receiver.IsReceiving(kPrimary));
+    EXPECT_FALSE(receiver.IsReceiving());
 }
 
 class Ptp : public CSteppedTimeTest, private CSxClockListener {
@@ -119,7 +119,7 @@ TEST_F(Ptp, FollowsTheBestFastClockAndTheNextWhenThatIsGone) {
     EXPECT_TRUE(times.empty());
     Pass(2100);
     Sync(3);
-    slave.Retake(false, kPrimary);
+    slave.Retake(false);
     EXPECT_EQ(Master(), 3);
     EXPECT_EQ(changes, 4);
     EXPECT_EQ(slave.GetStatusLines().at(4).text.GetShortest(), "Slow: 00:00:00:00:00:00:00:01");
@@ -137,7 +137,7 @@ TEST_F(Ptp, AClockThatNamesNoIntervalOrAnAbsurdOneIsForgottenLikeOthers) {
         Appear(1, 1, sync, announce);
         EXPECT_EQ(Master(), 1);
         Pass(6000);
-        slave.Retake(false, kPrimary);
+        slave.Retake(false);
         EXPECT_EQ(Master(), 0) << sync << " " << announce;
     }
 }
@@ -187,7 +187,7 @@ TEST(ClockText, ShowsSteeringAndError) {
 
 TEST(Retake, BacksOffWhileAllIsSilentAndSparesChannelsThatRun) {
     const auto listSeconds = [](const CSxRecvRetake::Observation& observation, CSxRecvRetake::Action wanted) {
-        CSxRecvRetake supervisor(kPrimary);
+        CSxRecvRetake supervisor("Primary");
         std::vector<int> seconds;
         for (int s = 1; s < 300; ++s) {
             if (supervisor.Tick(observation, s * 1000) == wanted) seconds.push_back(s);

@@ -287,11 +287,10 @@ TEST_F(Routing, AStreamThatStumbledIsReportedDownAndUp) {
         bool IsInput() const override { return true; }
         int GetStreamKind() const override { return kStreamStandard; }
         int GetSampleRate() const override { return 0; }
-        int GetPayloadType(Stream) const override { return 0; }
+        int GetPayloadType() const override { return 0; }
         std::string GetName() const override { return ""; }
         bool GetLastStatus(SxRecvStatus& out) const override { return (out = status).isReceiving; }
-        SxRecvStatus status{
-            .isReceiving = true, .packetSamples = 48, .addresses = {{{.group = 0xEFC00001, .port = 5004}}}};
+        SxRecvStatus status{.isReceiving = true, .packetSamples = 48, .address = {.group = 0xEFC00001, .port = 5004}};
     } input;
     SxRPClient client{CSxRPQuery(station.routing)};
     CSxRP_CmdSTATDST statistics(client, 1, input);
@@ -444,7 +443,7 @@ TEST_F(RoutingServer, TheDaemonsAdvertiseOurSourcesAndRouteContactsAlsoAfterANew
         station->routing.SetNetworkConfig({});
         station->routing.SetNetworkConfig(station->network);
     }
-    EXPECT_TRUE(WaitUntil([&] { return station->senders.GetInterfaceAddress(kPrimary) == kLocalhost; }));
+    EXPECT_TRUE(WaitUntil([&] { return station->senders.GetInterfaceAddress() == kLocalhost; }));
 }
 
 // The daemon on its own, with the options that developers give it.

@@ -1,89 +1,11 @@
-// Senders and receivers joined by the loopback interface, on stepped clocks.
-
-#include <gmock/gmock.h>
-
-#include "SteppedTime.h"
-#include "aoip/send/MellanoxSend.h"
+#include "StreamBench.h"
 #include "aoip/texts/RecvTexts.h"
 #include "aoip/texts/SendTexts.h"
-#include "aoip/wire/Sdp.h"
-#include "platform/threads/Event.h"
 #include "support/AllocationCounter.h"
-#include "support/SineAnalysis.h"
 
 namespace aoip {
 
 namespace {
-
-constexpr uint32_t kLoopback = 0x7F000001;
-constexpr double kAmplitude = 1 << 21;
-
-class Streams : public CSteppedTimeTest {
-protected:
-    Streams() { EXPECT_TRUE(portHolder_.Open(platform::CSocket::Kind::Udp) && portHolder_.Bind({kLoopback, 0})); }
-    Endpoint Group(int channel) const { return {0xEFC00000 + channel, portHolder_.GetLocalAddress().port}; }
-    SxStreamAddress Address(int channel) const { return {.group = Group(channel).ip, .port = Group(channel).port}; }
-
-    void Connect(int streamKind, int packetSamples, bool isDual = false) {
-        kind = streamKind;
-        std::string error;
-        sender.Setup(
-            {.kind = kind, .engineRate = StreamKindSampleRate(kind), .detectsSilence = true, .hasSecondary = isDual});
-        sender.SetPacketSize(packetSamples);
-        sender.SetLatency(960);
-        sender.SetDestination({Group(1), Group(2)});
-        ASSERT_TRUE(sender.OpenSockets(kLoopback, kLoopback, error));
-        receiver.Setup(
-            {.kind = kind, .engineRate = StreamKindSampleRate(kind), .hasSecondary = isDual, .readEvent = &wake});
-        receiver.SetFifoBuffer(1440);
-        receiver.SetPacketBuffers(isDual ? 2 : 0);
-        receiver.SetInterfaces(kLoopback, kLoopback);
-        receiver.SetStreams(Address(1), Address(2));
-    }
-
-    // Both sound cards take blocks of 5 ms; the network's clock may be off theirs.
-    void Run(int ms, double networkPpm = 0, int receiveEveryMs = 1) {
-        const int frames = 240 * StreamKindRateFactor(kind);
-        for (int i = 1; i <= ms; ++i, Pass(1)) {
-            networkTime += 48 * (1 + networkPpm * 1e-6);
-            while (!isSenderStalled && sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {
-            }
-            if (i % receiveEveryMs == 0) receiver.DoRecv(Now());
-            if (i % 5 != 0) continue;
-            for (int n = 0; n < frames; ++n, ++position) {
-                rows[0][n] = rows[1][n] =
-                    static_cast<int32_t>(amplitude * std::sin(2 * std::numbers::pi * kTone * position));
-            }
-            sender.FeedAudio(rows.Get(), frames);
-            receiver.ReadAudio(rows.Get(), false, frames);
-            heard.insert(heard.end(), rows[0], rows[0] + frames);
-        }
-    }
-
-    // A gap or a jump breaks the rule by which each sample of a sine follows from the two before.
-    void ExpectUnbrokenTone() {
-        double worst = 0;
-        const double factor = 2 * std::cos(2 * std::numbers::pi * kTone);
-        for (size_t i = 2; i < heard.size(); ++i)
-            worst = std::max(worst, std::abs(heard[i] - factor * heard[i - 1] + heard[i - 2]));
-        EXPECT_LT(worst / kAmplitude, 0.002);
-        EXPECT_NEAR(ToDb(Rms(heard) * std::numbers::sqrt2 / kAmplitude), 0, 0.02);
-    }
-
-    static constexpr double kTone = 1000.0 / 48000;  // cycles for each sample
-    platform::CEvent wake;
-    CSxSend sender;
-    CSxRecv receiver;
-    int kind = kStreamStandard;
-    bool hold = false, isSenderStalled = false;
-    double amplitude = kAmplitude, networkTime = 0;
-    int64_t position = 0;
-    CChannelRows rows{2, 960};
-    std::vector<double> heard;
-
-private:
-    platform::CSocket portHolder_;
-};
 
 TEST_F(Streams, StereoCrossesAForeignClockWithoutAGap) {
     Connect(kStreamStandard, 240);
@@ -109,21 +31,6 @@ TEST_F(Streams, ACompositeSurvivesAChangeOfEmphasisAndDeepPacketBuffers) {
     Run(1000);
     ExpectUnbrokenTone();
     EXPECT_THAT(DescribeStream(receiver.GetStatus(), kind, 50).GetLongestText(), testing::StartsWith("MPX 50us "));
-}
-
-TEST_F(Streams, TheSecondaryFillsTheGapsOfThePrimaryEvenForALateReader) {
-    Connect(kStreamStandard, 48, true);
-    Run(500, 0, 10);
-    heard.clear();
-    for (int i = 0; i < 20; ++i) {
-        sender.GetSocket(i % 2 ? kPrimary : kSecondary).SetDropPacketCount(5);
-        Run(50, 0, 10);
-    }
-    ExpectUnbrokenTone();
-    const SxRecvStatus status = receiver.GetStatus();
-    EXPECT_EQ(status.lost, 0);
-    EXPECT_EQ(status.sockets[kPrimary].warnings, 10);
-    EXPECT_EQ(GetRecvState(status), RecvState::BackupWarning);
 }
 
 TEST_F(Streams, LongBuffersBridgeRepeatedStallsOfTheSendThread) {
@@ -158,10 +65,10 @@ TEST_F(Streams, LostAndLatePacketsAreCounted) {
     Connect(kStreamStandard, 48);
     receiver.SetPacketBuffers(4);
     Run(200);
-    sender.GetSocket(kPrimary).SetDelayPacket(3);
+    sender.GetSocket().SetDelayPacket(3);
     sender.SetPreRtpDrop(3);
     Run(100);
-    sender.GetSocket(kPrimary).SetDropPacketCount(2);
+    sender.GetSocket().SetDropPacketCount(2);
     Run(100);
     EXPECT_EQ(RecvStatisticsLines(receiver.GetStatus(), {.isCompactLoss = true})[1].text.GetLongestText(),
               "Discarded: 0, Lost: 2, Late: 1, Resyncs: 0");
@@ -171,7 +78,7 @@ TEST_F(Streams, LostAndLatePacketsAreCounted) {
 TEST_F(Streams, OnlyTheOwnGroupTypeAndSourceAreHeard) {
     Connect(kStreamStandard, 48);
     const auto hears = [&](const SxStreamAddress& address) {
-        receiver.SetStreams(address, {});
+        receiver.SetStream({address, {}});
         Run(300);
         return receiver.GetStatus().isReceiving;
     };
@@ -182,7 +89,7 @@ TEST_F(Streams, OnlyTheOwnGroupTypeAndSourceAreHeard) {
     filtered.payloadType = 98;
     filtered.sources = {kLoopback};
     EXPECT_FALSE(hears(filtered));
-    sender.SetPayloadType(kPrimary, 98);
+    sender.SetPayloadType(98);
     EXPECT_TRUE(hears(filtered));
     sender.SetPacketSize(66);
     EXPECT_FALSE(hears(filtered));
@@ -214,32 +121,6 @@ TEST_F(Streams, ASenderWaitsForTheClockOnceAndPausesInSilence) {
     heard.clear();
     Run(500);
     ExpectUnbrokenTone();
-}
-
-TEST_F(Streams, TheRivermaxSenderWaitsForItsAdapterAndForPtpAndSendsWholeChunks) {
-    CSoftwareRivermax adapter;
-    CMellanoxSend fast(adapter, [&] { return WriteSdp({.name = "x", .media = {{Group(3), kLoopback, 96}}}, 1); });
-    std::string error;
-    fast.Setup({});
-    fast.SetPacketSize(48);
-    fast.SetDestination({Group(3)});
-    ASSERT_TRUE(fast.OpenSockets(kLoopback, 0, error));
-    CSxMulticastSocket listener;
-    ASSERT_FALSE(listener.Open({Group(3), kLoopback}));
-    auto count = [&, time = 0U](int ms) mutable {
-        fast.Maintenance();
-        for (int i = 0; i < ms; ++i) fast.OnClockTick({time += 48});
-        int packets = 0;
-        while (listener.Receive()) ++packets;
-        return packets;
-    };
-    adapter.isPtpLocked = true;
-    EXPECT_EQ(count(25), 0);
-    Pass(30000);
-    EXPECT_EQ(count(25), 20);
-    adapter.isPtpLocked = false;
-    EXPECT_EQ(count(25), 0);
-    EXPECT_TRUE(fast.GetStatus().isAwaitingSync);
 }
 
 TEST(PacketPacer, CatchesUpButMakesNoBurstOfAJump) {

@@ -36,8 +36,7 @@ TEST(StreamAddress, TextsAreNormalised) {
         {"70000", kStreamStandard, ""},
         {"0", kStreamStandard, ""},
     };
-    for (const auto& [typed, kind, shown] : kCases)
-        EXPECT_EQ(FormatSxStreamAddressPair(ParseSxStreamAddressPair(typed, kind), kind), shown) << typed;
+    for (const auto& [typed, kind, shown] : kCases) EXPECT_EQ(NormaliseSxAddress(typed, kind), shown) << typed;
     EXPECT_EQ(ParseSxStreamAddress("65535", kStreamMpx), (Endpoint{0xEFC8FFFF, 5004}));
     EXPECT_EQ(FormatSxStreamAddress({0xEFC00015, 5004}, kStreamStandard, false), "239.192.0.21");
 }
@@ -88,12 +87,12 @@ constexpr char kDualSdp[] =
 TEST(Sdp, ReadsADualStreamAndItsOwnStoredForm) {
     SxSdpInfo info, again;
     ASSERT_TRUE(CSxSDP_Parse().Parse(kDualSdp, info, false));
-    EXPECT_EQ(info.streams[kPrimary], (SxStreamAddress{0xEF450102, 2, 48000, 5004, 97, 24, {0x0A000009}}));
-    EXPECT_EQ(info.streams[kSecondary], (SxStreamAddress{0xEF450202, 2, 48000, 5006, 98, 24, {}}));
+    EXPECT_EQ(info.stream, (SxStreamAddress{0xEF450102, 2, 48000, 5004, 97, 24, {0x0A000009}}));
+    EXPECT_EQ(info.stream.twin, (SxStreamAddress{0xEF450202, 2, 48000, 5006, 98, 24, {}}));
     EXPECT_EQ(info.lines[0], "AES67: 12\" Studio");
     ASSERT_TRUE(CSxSDP_Parse().Parse(info.JoinLines(), again, true));
     EXPECT_EQ(again.lines, info.lines);
-    EXPECT_EQ(again.streams, info.streams);
+    EXPECT_EQ(again.stream, info.stream);
 }
 
 TEST(Sdp, SaysWhatIsWrong) {
@@ -162,7 +161,7 @@ TEST(Wire, ReadersSurviveDamagedInput) {
         CSxSDP_Parse parser;
         SxSdpInfo info;
         if (!parser.Parse(text, info, false) || !parser.IsSdp()) continue;
-        const SxStreamAddress& stream = info.streams[kPrimary];
+        const SxStreamAddress& stream = info.stream;
         ASSERT_TRUE(stream.group != 0 && stream.port != 0 && stream.channels >= 1 && stream.channels <= 8) << text;
     }
 }

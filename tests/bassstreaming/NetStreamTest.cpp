@@ -146,12 +146,14 @@ TEST(TestHttpStream, AsksEachKindOfServerInItsOwnWay) {
         {"/a", kOk + "Content-Type: audio/aacp\r\n\r\n", "", "", false, "", "Not an audio stream"},
         {"/a", "HTTP/1.0 403 No\r\n\r\n", "", "", false, "", "Error HTTP/1.0 403 No"},
         {"/a", refusal, "", "", true, "Server does not support HEAD", "HTTP/1.0 400 Bad Request"},
+        {"/a", "HTTP/1.1 405 No\r\n\r\n", "", "", true, "Server does not support HEAD", "HTTP/1.1 405 No"},
         {"/a?b", refusal, "/a.xspf?b", "<playlist>Stream Title: K\xC3\xB6ln\n", true, "K\xF6ln (XSPF)", ""},
         {"/a", refusal, "/a.xspf", "<playlist>", false, "", "Stream Unavailable (XSPF)"},
         {"/", kOk + "\r\n", "/7.html", "<body>3,1,9,32,3,128,A, B</body>", true, "128 kbps (SC 1.x)", ""},
         {"/", kOk + "\r\n", "/7.html", "<body>0,0,9,32,0,0,</body>", false, "", "Stream Down (SC 1.x)"},
         {"/", "", "/7.html", "<body>3,1,9,32,3,128,A, B</body>", true, "128 kbps (SC 1.x)", ""},
         {"/;a.mp3", "ICY 404 No\r\n\r\n", "/7.html", "<body>3,1,9,32,3,96,A</body>", true, "96 kbps (SC 1.x)", ""},
+        {"/", "HTTP/1.0 404 No\r\n\r\n", "/7.html", "<body>3,1,9,32,3,64,A</body>", true, "64 kbps (SC 1.x)", ""},
         {"/", "", "/other", "", false, "", "Error connection closed before the reply"}};
     for (const Case& c : cases) {
         CStreamServer server;

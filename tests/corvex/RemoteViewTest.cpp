@@ -106,31 +106,6 @@ void CheckDefault(const CNfVisList_DefaultConfig& entry, CNfAudioList& sets, Fau
     }
 }
 
-void ExpectHelpForEverything(CNfTcpClient& tree) {
-    EXPECT_TRUE(tree.GetProductInfo().flags & NfProduct::HelpOffered);
-    Faults faults;
-    const auto need = [&](const std::string& what, const std::string& id) {
-        if (!tree.GetOnlineHelpMgr().Find(id)) faults.insert(what + " needs the help text " + id);
-    };
-    for (int i = 0; i < tree.GetParameterCount(); ++i) {
-        const CNfParameter& item = *tree.GetParameter(i);
-        if (!item.Has(NfFlag::Visible) || item.key.find("placeholder_") != std::string::npos) continue;
-        const bool isLabel = item.controlType == nftext && item.dataType == nfnodata;
-        const std::string& id = item.GetTopMaster()->helpId;
-        if (!isLabel || !item.helpId.empty()) need(item.key, id.empty() ? item.key : id);
-        if (!GroupOf(item).empty())
-            need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
-        const CStringAbbr& core = tree.FindCoreDescriptor(item.instance, item.core)->title.first;
-        need("A core", "corehelp_" + MakeSafeDashNameLower(core.GetIdentifier()));
-    }
-    for (int i = 0; i < tree.GetMasterAudioList()->GetCount(); ++i) {
-        const CNfAudioSet& set = *tree.GetMasterAudioList()->GetAudioSet(i);
-        need("pp_" + set.key, set.helpId);
-        need("A group of audio sets", "ppcathelp_" + set.groupTitle.GetIdentifier());
-    }
-    for (const std::string& fault : faults) ADD_FAILURE() << fault;
-}
-
 class RemoteView : public CRunningEngineTest {
 protected:
     void SetUp() override {
@@ -141,6 +116,52 @@ protected:
         ASSERT_TRUE(Connect(tree, *engine_, "Remote control"));
     }
     void TearDown() override { Stop(*engine_); }
+
+    // The meters of a display, which come with its first frame.
+    static std::vector<CNfMeterSource> ReadMeters(CNfVis& meters) {
+        CNfVisClientMeters display;
+        meters.RegisterVisClient(&display);
+        EXPECT_TRUE(Await([&] {
+            meters.FetchDelayed(&display, 0);
+            return !display.data.sources.empty();
+        })) << meters.GetIdentifier();
+        meters.UnregisterVisClient(&display);
+        return display.data.sources;
+    }
+
+    static void ExpectHelpForEverything(CNfTcpClient& tree) {
+        EXPECT_TRUE(tree.GetProductInfo().flags & NfProduct::HelpOffered);
+        Faults faults;
+        const auto need = [&](const std::string& what, const std::string& id) {
+            if (!tree.GetOnlineHelpMgr().Find(id)) faults.insert(what + " needs the help text " + id);
+        };
+        for (int i = 0; i < tree.GetParameterCount(); ++i) {
+            const CNfParameter& item = *tree.GetParameter(i);
+            if (!item.Has(NfFlag::Visible) || item.key.find("placeholder_") != std::string::npos) continue;
+            const bool isLabel = item.controlType == nftext && item.dataType == nfnodata;
+            const std::string& id = item.GetTopMaster()->helpId;
+            if (!isLabel || !item.helpId.empty()) need(item.key, id.empty() ? item.key : id);
+            if (!GroupOf(item).empty())
+                need("A page", "cathelp_" + MakeSafeDashNameLower(item.groupTitle.first.GetIdentifier()));
+            const CStringAbbr& core = tree.FindCoreDescriptor(item.instance, item.core)->title.first;
+            need("A core", "corehelp_" + MakeSafeDashNameLower(core.GetIdentifier()));
+        }
+        for (int i = 0; i < tree.GetMasterAudioList()->GetCount(); ++i) {
+            const CNfAudioSet& set = *tree.GetMasterAudioList()->GetAudioSet(i);
+            need("pp_" + set.key, set.helpId);
+            need("A group of audio sets", "ppcathelp_" + set.groupTitle.GetIdentifier());
+        }
+        for (int i = 0; i < tree.GetVisCount(); ++i) {
+            CNfVis& vis = *tree.GetVis(i);
+            need("An instrument", vis.GetHelpId());
+            need("An instrument", "vis_type_" + MakeSafeFileNameLower(vis.GetIdentifier()));
+            if (vis.GetKind() != eNfVis_Meters) continue;
+            for (const CNfMeterSource& meter : ReadMeters(vis)) {
+                if (meter.type < kNfMeterStatusValues) need("A meter", vis.GetHelpId() + "_" + meter.GetHelpName());
+            }
+        }
+        for (const std::string& fault : faults) ADD_FAILURE() << fault;
+    }
 
     CNfTcpClient tree;
     platform::CProcess* engine_ = nullptr;

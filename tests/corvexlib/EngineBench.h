@@ -25,11 +25,11 @@ public:
 
     explicit CEngineBench(const std::function<void(Corvex_Trevo_RDS_Setup&)>& change = nullptr) {
         SetNfLogSink([](LogLevel, const char* text) { ADD_FAILURE() << text; });  // nothing may be wrong with the tree
-        EXPECT_TRUE(generator.Setup({.sampleRate = kRate, .workerThreads = 0, .clipVariant = true}));
+        EXPECT_TRUE(generator.Setup({.sampleRate = kRate, .workerThreads = 0}));
         EnterCore(kIo, "io");
         auto list = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM"));
         meters = list.get();
-        generator.DefineClipMeters(*meters, 544601);
+        generator.DefineClipMeters(*meters);
         builder.AddVis(std::move(list));
         params.Declare(builder);
         EnterCore(kLocalProcessor, "proc");

@@ -30,52 +30,49 @@ TEST(GeneratorParameters, EachReachesItsField) {
     const auto mode = [](auto member) {
         return [member](const StGenSettings& s) { return static_cast<double>(s.chain.mode.*member); };
     };
-    const auto multipath = [](auto member) {
-        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.multipath.*member); };
+    const auto phase = [](auto member) {
+        return [member](const StGenSettings& s) { return static_cast<double>(s.chain.phase_correction.*member); };
     };
-    const auto side = [](const StGenSettings& s) { return s.chain.side.mode; };
+    const auto emphasis = [](const StGenSettings& s) { return s.chain.pre_emphasis.mode; };
     using Clip = GeneratorClipSettings;
     using Mode = ModeSettings;
-    using Multipath = MultipathSettings;
+    using Phase = PhaseCorrectionSettings;
 
     const Case cases[] = {
-        {kIo, "clip_demodulated_peaks", "0", mode(&Mode::demodClipOn), 0},
-        {kIo, "clip_demodulated_peaks", "75", mode(&Mode::demodClipOn), 1},
-        {kIo, "clip_demodulated_peaks", "75", side, 1},
-        {kIo, "clip_demodulated_peaks", "50", side, 0},
-        {kIo, "allow_quadrature", "50", clip(&Clip::quadrature_limit), 0.5},
-        {kIo, "allow_quadrature", "50", clip(&Clip::composite_rotation), 1},
-        {kIo, "allow_quadrature", "0", clip(&Clip::composite_rotation), 0},
-        {kIo, "phase_correction", "20", multipath(&Multipath::max_offset), 20},
-        {kIo, "phase_correction", "20", multipath(&Multipath::align_allowed), 1},
-        {kIo, "phase_correction", "20", multipath(&Multipath::align_on), 1},
-        {kIo, "phase_correction", "19", multipath(&Multipath::align_on), 0},
-        {kIo, "rf_mask_on", "1", clip(&Clip::chain_end_limiter), 1},
-        {kIo, "hpf", "3", mode(&Mode::hpfOn), 1},
-        {kIo, "hpf", "3", mode(&Mode::shapingOn), 0},
-        {kIo, "fm_out_test_mode", "0", mode(&Mode::testMode), 0},
-        {kIo, "pilot_level", "8.5", mode(&Mode::pilotLevel), 8.5},
-        {kIo, "pilot_level", "8.5", mode(&Mode::inputFlag2), 1},
-        {kIo, "pilot_level", "0", mode(&Mode::inputFlag2), 0},
+        {kIo, "clip_demodulated_peaks", "0", emphasis, EmphasisSettings::kNone},
+        {kIo, "clip_demodulated_peaks", "75", emphasis, EmphasisSettings::k75us},
+        {kIo, "clip_demodulated_peaks", "50", emphasis, EmphasisSettings::k50us},
+        {kIo, "allow_quadrature", "50", clip(&Clip::allow_quadrature), 0.5},
+        {kIo, "phase_correction", "20", phase(&Phase::largest_delay), 20},
+        {kIo, "phase_correction", "20", phase(&Phase::on), 1},
+        {kIo, "phase_correction", "19", phase(&Phase::on), 0},
+        {kIo, "rf_mask_on", "1", clip(&Clip::rf_bandwidth_control), 1},
+        {kIo, "hpf", "3", mode(&Mode::high_pass_filter), 1},
+        {kIo, "fm_out_test_mode", "0", mode(&Mode::full_clipper), 0},
+        {kIo, "pilot_level", "8.5", mode(&Mode::pilot_level), 8.5},
+        {kIo, "pilot_level", "8.5", mode(&Mode::keep_subcarrier), 1},
+        {kIo, "pilot_level", "0", mode(&Mode::keep_subcarrier), 0},
         {kIo, "stereo_mode", "1", mode(&Mode::mono), 1},
-        {kRds, "rds_enable", "1", mode(&Mode::rdsOn), 1},
-        {kRds, "rds_level_mono", "6.1", mode(&Mode::rdsLevel), 6.1},  // the programme is still mono
+        {kRds, "rds_enable", "1", mode(&Mode::rds_on), 1},
+        {kRds, "rds_level_mono", "6.1", mode(&Mode::rds_level), 6.1},  // the programme is still mono
         {kIo, "stereo_mode", "0", mode(&Mode::mono), 0},
-        {kRds, "rds_level", "3.2", mode(&Mode::rdsLevel), 3.2},
-        {kIo, "adbp_on", "0", clip(&Clip::multiband_pass), 0},
-        {kIo, "bass_protect_thresh", "-6", clip(&Clip::bass_factor_min), 0.501},
-        {kIo, "bass_clip_thresh", "3", clip(&Clip::bass_factor_max), 1},
-        {kIo, "bass_punch_thresh", "3", clip(&Clip::bass_lift_limit), 1.413},
-        {kIo, "bass_punch_duration", "100", clip(&Clip::bass_lookahead_time), 0.1},
-        {kIo, "bass_shape_strength_new", "25", clip(&Clip::harmonic_strength), 0.25},
-        {kIo, "bass_shape_freq_code", "100", clip(&Clip::harmonic_corner_hz), 100},
-        {kIo, "sparkling_highs", "0", clip(&Clip::keep_highs), 0},
-        {kIo, "sparkling_dirty", "1", clip(&Clip::mid_push), 0.12},
-        {kIo, "sparkling_dirty", "1", clip(&Clip::tonality_depth), 0},
-        {kIo, "prioritize_mids", "1", clip(&Clip::blend_previous), 1},
-        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[45]; }, 0},
-        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[46]; }, 1.8},
-        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.hf_edge.grid[63]; }, 10},
+        {kRds, "rds_level", "3.2", mode(&Mode::rds_level), 3.2},
+        {kIo, "adbp_on", "0", clip(&Clip::bass_protection_on), 0},
+        {kIo, "bass_protect_thresh", "-6", clip(&Clip::protection_threshold), 0.501},
+        {kIo, "bass_clip_thresh", "3", clip(&Clip::clip_threshold), 1},
+        {kIo, "bass_punch_thresh", "3", clip(&Clip::punch_threshold), 1.413},
+        {kIo, "bass_punch_duration", "100", clip(&Clip::punch_duration), 0.1},
+        {kIo, "bass_shape_strength_new", "25", clip(&Clip::bass_shape_strength), 0.25},
+        {kIo, "bass_shape_freq_code", "100", clip(&Clip::bass_shape_frequency), 100},
+        {kIo, "sparkling_highs", "0", clip(&Clip::sparkling_highs), 0},
+        {kIo, "sparkling_dirty", "1", clip(&Clip::phat_mids), 1},
+        {kIo, "prioritize_mids", "1", clip(&Clip::prioritize_mids), 1},
+        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.high_frequency_edge.grid[45]; },
+         0},
+        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.high_frequency_edge.grid[46]; },
+         1.8},
+        {kIo, "trevo_hf_edge", "100", [](const StGenSettings& s) { return s.chain.clip.high_frequency_edge.grid[63]; },
+         10},
     };
     CEngineBench engine;
     for (const Case& c : cases) {
@@ -94,18 +91,19 @@ TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
     block.NextBlock(ChainBlockBench::Sine(1000, 0.5), ChainBlockBench::Sine(400, 0.5));
     const auto memory = std::make_unique<ClipMemory>();
     const auto clip = std::make_unique<Clip>(settings);
-    clip->blend = 0.0985F;  // pilot 9 %, RDS 4 %
-    clip->multicore_process({block.record, *memory, &block.encoder}, block.rows.data());
+    block.encoder.settings.pilot_level = 9;
+    block.encoder.settings.rds_level = 4;
+    clip->multicore_process({block.record, *memory, block.encoder}, block.rows.data());
 
     const ClipCoreSettings& arrived = clip->engine(1).settings;
-    EXPECT_NEAR(arrived.bass_factor_min, 0.716, 0.001);
-    EXPECT_NEAR(arrived.bass_factor_max, 0.803, 0.001);
-    EXPECT_NEAR(arrived.bass_lift_limit, 0.902, 0.001);
-    EXPECT_NEAR(arrived.bass_lookahead_time, 0.037, 0.001);
-    EXPECT_NEAR(arrived.harmonic_strength, 0.5, 0.001);
-    EXPECT_NEAR(arrived.harmonic_corner_hz, 160, 2);  // the nearest step of its slider
-    EXPECT_NEAR(clip->curve()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
-    EXPECT_EQ(clip->curve()[clip->engine(0).format().bin(1000)], 0);
+    EXPECT_NEAR(arrived.protection_threshold, 0.716, 0.001);
+    EXPECT_NEAR(arrived.clip_threshold, 0.803, 0.001);
+    EXPECT_NEAR(arrived.punch_threshold, 0.902, 0.001);
+    EXPECT_NEAR(arrived.punch_duration, 0.037, 0.001);
+    EXPECT_NEAR(arrived.bass_shape_strength, 0.5, 0.001);
+    EXPECT_NEAR(arrived.bass_shape_frequency, 160, 2);  // the nearest step of its slider
+    EXPECT_NEAR(clip->high_frequency_edge()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
+    EXPECT_EQ(clip->high_frequency_edge()[clip->engine(0).format().bin(1000)], 0);
 }
 
 TEST(GeneratorParameters, ActOnTheComposite) {
@@ -206,7 +204,7 @@ TEST(GeneratorParameters, ChangeWhileTheGeneratorPlays) {
 // The second set is that of the local processor.
 TEST(GeneratorParameters, OnlyTheClipperSetInEffectActs) {
     CEngineBench engine;
-    const auto ceiling = [&] { return engine.GetSettings().chain.clip.bass_factor_min; };
+    const auto ceiling = [&] { return engine.GetSettings().chain.clip.protection_threshold; };
     engine.Set(kIo, "bass_protect_thresh", "-3");
     engine.Set(kLocal, "bass_protect_thresh", "-6");
     EXPECT_NEAR(ceiling(), 0.708, 0.001);

@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 
 using namespace platform;
 using testing::ElementsAre;

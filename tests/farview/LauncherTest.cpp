@@ -48,10 +48,10 @@ TEST_F(Launcher, AnEngineIsAddedConnectedAndRememberedByItsTitle) {
     StartEngine();
     Open(-1);
     for (const std::string& text : {std::string("Hilltop"), GetAddress(), std::string("wrong")}) {
-        HitKey(kKeyTab);
         Type(text);
+        HitKey(kKeyTab);
     }
-    for (int i = 0; i < 5; ++i) HitKey(kKeyTab);
+    for (int i = 0; i < 4; ++i) HitKey(kKeyTab);
     HitKey(kKeyReturn);
     ASSERT_EQ(GetSaved().size(), 1u) << "added by keyboard alone";
     AnswerBox("Farview - Control Mode", 0);

@@ -56,7 +56,7 @@ TEST(GuiUtil, CompositionFollowsTheFormulas) {
     for (CBitmapDC* bitmap : {&top, &bottom}) std::ranges::generate(bitmap->GetBits(), std::ref(random));
     CBitmapDC premultiplied = bottom, straight = bottom;
     CGuiUtil::Blit(premultiplied, {}, top);
-    CGuiUtil::BlendBlit(straight, {}, top, {}, BlendOperation::StraightOver);
+    CGuiUtil::BlendBlit(straight, {}, top, {}, CGuiUtil::BlendOperation::StraightOver);
     for (size_t i = 0; i < top.GetBits().size(); ++i) {
         const Pixel over = top.GetBits()[i], under = bottom.GetBits()[i];
         const double cover = AlphaOf(over) / 255.0, underCover = AlphaOf(under) / 255.0;

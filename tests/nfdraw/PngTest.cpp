@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "nfcommonlib/system/files/WholeFiles.h"
+#include "nfcommonlib/idle/system/WholeFiles.h"
 #include "nfdraw/ReadPNG.h"
-#include "nfdraw/WritePNG.h"
+#include "nfdraw/idle/WritePNG.h"
 #include "support/TempFolder.h"
 #include "support/TextPictures.h"
 

@@ -75,9 +75,7 @@ public:
     }
     // "key=value;key=value"
     void Set(const std::string& pairs) {
-        std::vector<std::string> list;
-        SplitString(pairs, list, ';', false, false);
-        for (const std::string& pair : list) {
+        for (const std::string& pair : SplitString(pairs, ';')) {
             CNfParameter& parameter = (*this)[CutAtChar(pair, '=')];
             const std::string value = pair.substr(pair.find('=') + 1);
             EXPECT_TRUE(parameter.Accepts(value)) << pair;
@@ -144,8 +142,7 @@ protected:
         EXPECT_TRUE(platform::WriteWholeFile("presets/" + name + ".amx", "[Preset]\npresetname=" + name + "\n"));
     }
     void WriteTask(const std::string& name, const std::string& steps) {
-        std::vector<std::string> list;
-        SplitString(steps, list, ';', false, false);
+        const std::vector<std::string> list = SplitString(steps, ';');
         std::string text = "[Task]\n; a comment\n";
         for (size_t i = 0; i < list.size(); ++i) text += "step" + std::to_string(i + 1) + "=" + list[i] + "\n";
         EXPECT_TRUE(platform::WriteWholeFile("tasks/" + name + ".task", text));

@@ -221,7 +221,7 @@ TEST(FlexmeterInit, GreysAKindOnRequestAndTakesAmberForAnUnknownOne) {
     gradients.BuildAll(false, false);
     EXPECT_EQ(gradients.Get(2, 3, false).gradient->GetPixels()[0], 0xFFFF0000);
     EXPECT_EQ(gradients.Get(2, 3, true).gradient->GetPixels()[0], 0xFF782424);
-    EXPECT_EQ(gradients.Get(2, 0x7FFF).gradient, gradients.Get(2, gradients.kAmber).gradient);
+    EXPECT_EQ(gradients.Get(2, 0x7FFF).gradient, gradients.Get(2, NfMeterColour::Amber).gradient);
 }
 
 TEST(FlexmeterInit, LabelsGroupsAndFollowsTitlesAndTexts) {

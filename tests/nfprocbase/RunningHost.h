@@ -4,6 +4,7 @@
 #include <functional>
 #include <list>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -55,6 +56,17 @@ protected:
             platform::SleepMs(10);
         }
         return true;
+    }
+    // The states that it has been in, a word each.
+    std::string GetStates() const {
+        constexpr std::string_view kMark = "State: ";
+        const std::string log = GetLog();
+        std::string states;
+        for (size_t at = log.find(kMark); at != std::string::npos; at = log.find(kMark, at)) {
+            at += kMark.size();
+            states += log.substr(at, log.find_first_of("\r\n", at) - at) + " ";
+        }
+        return states;
     }
     // The step that a program writes when everything runs.
     bool AwaitStart(int starts = 1) const {

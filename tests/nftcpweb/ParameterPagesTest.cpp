@@ -223,8 +223,7 @@ TEST_F(ParameterPages, UrlListRestoresSettings) {
     const std::string before = tree_.GetState();
     tree_.gain->SetValue(nullptr, 50);
     tree_.name->SetValueText(nullptr, "Other");
-    std::vector<std::string> lines;
-    SplitString(list, lines, '\n', false, false);
+    const std::vector<std::string> lines = SplitString(list, '\n');
     EXPECT_EQ(lines.size(), 6U) << list;
     for (const std::string& line : lines) {
         EXPECT_EQ(Ask(line.substr(std::string("http://127.0.0.1").size())).status, 200) << line;

@@ -140,7 +140,8 @@ TEST_F(ServicePages, MenuTreeIsATableWithoutPasswords) {
 
 TEST_F(ServicePages, TweakedValueIsKeptAndSurvivesItsOwnLink) {
     CDevTweak tweak("tweak.ini");
-    http.RegisterCustomHandler(&tweak);
+    CNfHttpRegistration page;
+    page.Enter(&http, tweak);
     int gain = tweak.GetInt("gain", 3);
     tweak.GetText("word", "a b&c");
     EXPECT_THAT(Open("/devtweak?unknown=1").body, HasSubstr("unknown NOT FOUND"));
@@ -150,7 +151,6 @@ TEST_F(ServicePages, TweakedValueIsKeptAndSurvivesItsOwnLink) {
     EXPECT_TRUE(tweak.Update("gain", gain));
     EXPECT_EQ(gain, 7);
     EXPECT_EQ(CDevTweak("tweak.ini").GetText("word", ""), "a b&c");
-    http.RemoveCustomHandler(&tweak);
 }
 
 }  // namespace

@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "nftcpweb/WebConnection.h"
 #include "nftcpweb/WebTools.h"
+#include "nftcpweb/server/WebConnection.h"
 #include "support/WaitUntil.h"
 
 namespace {
@@ -103,8 +103,8 @@ public:
 
 TEST_F(WebFront, CustomHandlersReadPostedForms) {
     CEchoForm handler;
-    http_.RegisterCustomHandler(&handler);
-    http_.RegisterCustomHandler(&handler);
+    CNfHttpRegistration registration;
+    for (int i = 0; i < 2; ++i) registration.Enter(&http_, handler);
     ASSERT_TRUE(http_.Init(options_));
     const std::string main = Get(http_.GetPort(), "/").body;
     EXPECT_NE(main.find("<li><a href=\"http://127.0.0.1/mine\">Mine &amp; yours</a></li>\n<br></ul>"),
@@ -134,7 +134,7 @@ TEST_F(WebFront, CustomHandlersReadPostedForms) {
     // Whether or not the handler asks who sends the form.
     const std::string foreign = "POST /mine HTTP/1.1\r\nHost: studio-1\r\nOrigin: http://evil.example\r\n";
     EXPECT_EQ(Exchange(http_.GetPort(), foreign + "Content-Length: 1\r\n\r\nx").status, 403);
-    http_.RemoveCustomHandler(&handler);
+    registration.Leave();
     EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 404);
 }
 
@@ -142,10 +142,11 @@ TEST_F(WebFront, APageThatThrowsIsAnErrorAndNoMore) {
     struct CFailingPage : CNfHttpCustomHandler {
         bool NfHttp_HandleRequest(CNfHttpRequest&) override { throw std::runtime_error("as ordered"); }
     } page;
-    http_.RegisterCustomHandler(&page);
+    CNfHttpRegistration registration;
+    registration.Enter(&http_, page);
     ASSERT_TRUE(http_.Init(options_));
     EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 500);
-    http_.RemoveCustomHandler(&page);  // waits for nobody
+    registration.Leave();  // waits for nobody
     EXPECT_EQ(Get(http_.GetPort(), "/mine").status, 404);
 }
 
@@ -161,11 +162,11 @@ TEST_F(WebFront, PagesRunSideBySide) {
         });
     }
     for (int i = 0; i < 100 || answered < 20; ++i) {
-        auto handler = std::make_unique<CEchoForm>();
-        http_.RegisterCustomHandler(handler.get());
+        CEchoForm handler;
+        CNfHttpRegistration registration;
+        registration.Enter(&http_, handler);
         tree_.name->SetValueText(nullptr, std::string(static_cast<size_t>(i % 50), 'x'));
         tree_.gain->SetValue(nullptr, i % 100);
-        http_.RemoveCustomHandler(handler.get());
     }
     isOver = true;
     for (std::thread& visitor : visitors) visitor.join();

@@ -33,7 +33,7 @@ protected:
         tree_.usesVisualisation = false;
         tree_.Finalize();
         EXPECT_TRUE(http_.Init({.port = 0, .objectMgr = &tree_}));
-        http_.RegisterCustomHandler(&link_);
+        page_.Enter(&http_, link_);
     }
     ~SnmpLink() override {
         http_.Stop();
@@ -65,6 +65,7 @@ protected:
     snmplink::CMibwright link_;
     CNfBuilder tree_;
     CNfHttp http_;
+    CNfHttpRegistration page_;
     snmp::CMibwrightMain agent_;
     CNfParameter *silence_ = nullptr, *preset_ = nullptr;
     std::atomic<int> reloads_{0};

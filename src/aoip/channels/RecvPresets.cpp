@@ -43,11 +43,11 @@ CStringAbbr CSxRecvPresets::MakeButtonTitle(const std::string& text) const {
         const bool isWhole = text.find(kSdpSeparator) != std::string::npos;
         return Variants({"%s"}, isWhole ? CutAtChar(text, kSdpSeparator).c_str() : "Invalid");
     }
-    const EndpointPair pair = ParseSxStreamAddressPair(text, channel_.kind);
-    if (pair[kPrimary].ip == 0) return Variants({"No Channel", "-"});
+    const Endpoint endpoint = ParseSxStreamAddressPair(text, channel_.kind);
+    if (endpoint.ip == 0) return Variants({"No Channel", "-"});
     const CStringAbbr title =
-        ChannelAndSourceTitle(FormatSxStreamAddressPair(pair, channel_.kind), channel_.findSource(pair[kPrimary]));
-    return title.IsEmpty() ? AddressTitle(pair[kPrimary], channel_.kind) : title;
+        ChannelAndSourceTitle(NormaliseSxAddress(text, channel_.kind), channel_.findSource(endpoint));
+    return title.IsEmpty() ? AddressTitle(endpoint, channel_.kind) : title;
 }
 
 void CSxRecvPresets::RefreshTitles() {
@@ -60,7 +60,7 @@ std::string CSxRecvPresets::NormaliseEdit() const {
     SxSdpInfo sdp;
     if (!parser.Parse(TextFromSdp(text), sdp, false)) return "";
     if (parser.IsSdp()) return sdp.JoinLines();
-    return FormatSxStreamAddressPair(ParseSxStreamAddressPair(text, channel_.kind), channel_.kind);
+    return NormaliseSxAddress(text, channel_.kind);
 }
 
 void CSxRecvPresets::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,

@@ -18,12 +18,11 @@ constexpr char kErrorPrefix[] = "Error: ";
 void CSxRecvChannelNf::Init(const SxRecvChannelSettings& settings, platform::CEvent& readEvent) {
     settings_ = settings;
     InitBase(settings);
-    if (settings.hasSecondaryStreams) isCompactLoss = isCompactMargins = true;
     receiver_.Setup({.name = GetLogName(),
                      .kind = kind,
                      .engineRate = GetSampleRate(),
-                     .hasSecondary = settings.hasSecondaryStreams,
-                     .readEvent = &readEvent});
+                     .readEvent = &readEvent,
+                     .makeSocket = settings.makeSocket});
     if (requiresClockSync) receiver_.SetResampler(false);
     sources_ = settings.tree->GetSxSrcList(std::min<int>(kind, CNfSxSrcList::Mpx));
     sources_->AddClient(this);
@@ -44,9 +43,9 @@ void CSxRecvChannelNf::CreateControls() {
     receivedGroup_ = page.Add(std::move(group));
     sourceName_ = page.Add(LabelRow("_ch_sourcename", "sx_status"));
     const RecvLineOptions options{kind, 0, isCompactLoss, isCompactMargins};
-    CreateStatistics(page, RecvStatisticsLines({.hasSecondary = settings_.hasSecondaryStreams}, options).size());
+    CreateStatistics(page, RecvStatisticsLines(receiver_.GetStatus(), options).size());
 
-    CreateChannelEdit(page, kNfEditLongNumbers, kLongestSdp);
+    CreateChannelEdit(page, kNfEditLongNumbers, kLongestSdpField);
     CreatePicker(page);
     upload_.Init(page, key + keySuffix, [this](const std::string& text) { edit_->SetValueText(this, text); });
     CreateTake(page);
@@ -63,8 +62,7 @@ void CSxRecvChannelNf::CreateControls() {
                      {kind, edit_, [this](const std::string& text) { Offer(text); },
                       [this](Endpoint endpoint) { return FindAdvertised(endpoint); }});
     CreateGainParameter(page);
-    if (settings_.hasAlarmParameters)
-        alarms_.Declare(page, title.first.GetLongestText(), true, settings_.hasSecondaryStreams);
+    if (declareExtras) declareExtras(page);
 }
 
 // A remote GUI that knows the list of sources shows a button for it in this label's place.
@@ -79,14 +77,12 @@ void CSxRecvChannelNf::CreatePicker(const CChannelPage& page) {
 }
 
 void CSxRecvChannelNf::CreateBufferControls(const CChannelPage& page) {
-    const bool isDual = settings_.hasSecondaryStreams;
-    const int fewestPackets = isDual ? 2 : 0;  // the twin of a lost packet needs time to come
     page.Add({.key = settings_.packetBufferKeySuffix,
               .title = "Packet Buffers: %.0f|Packet Bufs: %.0f|Pkt Bufs: %.0f",
-              .min = fewestPackets,
+              .min = settings_.fewestPacketBuffers,
               .max = settings_.maxPacketBuffers,
-              .value = std::max(settings_.packetBuffers, fewestPackets),
-              .clear = isDual || settings_.showsPacketBuffers ? CNfFlagSet() : NfFlag::Visible,
+              .value = std::max(settings_.packetBuffers, settings_.fewestPacketBuffers),
+              .clear = settings_.showsPacketBuffers ? CNfFlagSet() : NfFlag::Visible,
               .id = kPacketBuffersId});
     fifo_ = AddFifo(page, FifoRow("_fifo_buf", kShortestFifo, kLongestFifo, settings_.fifoDefault, kFifoId));
     if (requiresClockSync) {
@@ -135,9 +131,14 @@ void CSxRecvChannelNf::ApplyEdit() {
         text = error.empty() ? sdp.JoinLines() : "";
     } else {
         CutAtLineEnd(text);
-        text = FormatSxStreamAddressPair(ParseSxStreamAddressPair(text, kind), kind);
+        text = NormaliseSxAddress(text, kind);
     }
+    if (!error.empty()) CSxLog().Log(kLogWarning, "%s SDP refused: %s", GetLogName().c_str(), error.c_str());
     edit_->SetValueText(this, error.empty() ? UnfoldSdp(text) : kErrorPrefix + error);
+    {
+        const CGrabSimpleMutex grab(&mutex_, "ApplyEdit");
+        sdpError_ = error;
+    }
     channel_->SetValueText(this, text);
     ApplyChannel();
 }
@@ -148,14 +149,13 @@ void CSxRecvChannelNf::ApplyChannel() {
     SxSdpInfo info;
     if (!text.starts_with(kSdpPrefix)) {
         const EndpointPair pair = ParseSxStreamAddressPair(text, kind);
-        for (const Stream stream : {kPrimary, kSecondary})
-            info.streams[stream] = {.group = pair[stream].ip, .port = pair[stream].port};
+        info.stream = {{.group = pair.ip, .port = pair.port}, {.group = pair.twin.ip, .port = pair.twin.port}};
     } else if (!CSxSDP_Parse().Parse(text, info, true)) {
         info = {};
     }
     sdpName_ = info.sessionName;
     sdpEmphasisUs_ = info.emphasisUs;
-    receiver_.SetStreams(info.streams[kPrimary], info.streams[kSecondary]);
+    receiver_.SetStream(info.stream);
 }
 
 // --- Audio thread ---
@@ -180,13 +180,11 @@ SxSource CSxRecvChannelNf::FindAdvertised(Endpoint endpoint) const {
 
 SxSource CSxRecvChannelNf::GetSource() const {
     if (const CGrabSimpleMutex grab(&mutex_, "GetSource"); !sdpName_.empty()) return {sdpName_, "", true};
-    return FindAdvertised(receiver_.GetPrimaryAddress().GetEndpoint());
+    return FindAdvertised(receiver_.GetStream().GetEndpoint());
 }
 
 std::string CSxRecvChannelNf::GetAddressText() const {
-    const Endpoint secondary =
-        receiver_.IsStreamSet(kSecondary) ? receiver_.GetSecondaryAddress().GetEndpoint() : Endpoint{};
-    return FormatSxStreamAddressPair({receiver_.GetPrimaryAddress().GetEndpoint(), secondary}, kind);
+    return FormatSxStreamAddress(receiver_.GetStream().GetEndpoint(), kind);
 }
 
 std::string CSxRecvChannelNf::GetSourceText(bool isLongForm) const {
@@ -195,40 +193,30 @@ std::string CSxRecvChannelNf::GetSourceText(bool isLongForm) const {
 
 void CSxRecvChannelNf::UpdateStatus() {
     const SxRecvStatus status = receiver_.GetStatus();
+    std::string sdpError;
     {
         const CGrabSimpleMutex grab(&mutex_, "UpdateStatus");
         lastStatus_ = status;
+        sdpError = sdpError_;
     }
     const SxSource source = GetSource();
-    const StatusText words = RecvStatusText(status, kind);
+    const StatusText words =
+        sdpError.empty()
+            ? RecvStatusText(status, kind)
+            : StatusText{Variants({"SDP refused: %s", "%s", "SDP refused"}, sdpError.c_str()), colour::kFault};
     const bool showsSource = GetRecvState(status) == RecvState::Good && !source.name.empty();
     ShowStatus(words, showsSource ? SummaryWithSource(GetShortTitle(), GetAddressText(), source) : CStringAbbr(),
                RecvStatisticsLines(status, {kind, GetEmphasis(), isCompactLoss, isCompactMargins}));
     Show(*sourceName_, {SourceNameTitle(source)});
-    receivedGroup_->SetValue(this, status.isReceiving ? static_cast<int32_t>(status.addresses[kPrimary].group) : 0);
-    UpdateAlarms(status, words, SourceNameTitle(source));
+    receivedGroup_->SetValue(this, status.isReceiving ? static_cast<int32_t>(status.address.group) : 0);
 
     const bool hasDisplayChanged = std::exchange(showedNumbers_, GetChannelNumberOption()) != GetChannelNumberOption();
     if (haveSourcesChanged_.exchange(false) || hasDisplayChanged) presets_.RefreshTitles();
 }
 
-void CSxRecvChannelNf::UpdateAlarms(const SxRecvStatus& status, const StatusText& words,
-                                    const CStringAbbr& sourceName) {
-    const auto& [primary, secondary] = status.sockets;
-    alarms_.Update({.isInUse = receiver_.IsStreamSet(kPrimary),
-                    .isWell = GetRecvState(status) == RecvState::Good,
-                    .isFlowing = status.isReceiving,
-                    .addresses = {status.addresses[kPrimary].group, status.addresses[kSecondary].group},
-                    .sourceName = sourceName.GetLongestText(),
-                    .channelText = words.text.GetLongestText(),
-                    .packetRates = {primary.packetRate, secondary.packetRate},
-                    .warnings = {primary.warnings, secondary.warnings},
-                    .packetSamples = status.packetSamples});
-}
-
 // --- For routing controllers ---
 
-int CSxRecvChannelNf::GetPayloadType(Stream /*stream*/) const {
+int CSxRecvChannelNf::GetPayloadType() const {
     constexpr int kOfEveryInput = 73;
     return kOfEveryInput;
 }
@@ -236,7 +224,7 @@ int CSxRecvChannelNf::GetPayloadType(Stream /*stream*/) const {
 int CSxRecvChannelNf::GetEmphasis() const {
     const CGrabSimpleMutex grab(&mutex_, "GetEmphasis");
     if (sdpEmphasisUs_ != 0 || !IsMpxStreamKind(kind)) return sdpEmphasisUs_;
-    const int type = lastStatus_.addresses[kPrimary].payloadType;
+    const int type = lastStatus_.address.payloadType;
     return IsMpxPayloadType(type) ? DescribeMpxPayload(type).emphasisUs : 0;
 }
 

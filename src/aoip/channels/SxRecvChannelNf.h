@@ -8,20 +8,13 @@
 
 namespace aoip {
 
-struct SxRecvChannelSettings : SxManagerSettings {
-    bool showsPacketBuffers = false;  // always with secondary streams
-    int packetBuffers = 0, maxPacketBuffers = 32;
-    const char* packetBufferKeySuffix = "_pktbuf";
-    int fifoDefault = 49;  // raw; 30 ms
-};
+struct SxRecvChannelSettings : SxManagerSettings, SxRecvIdleSettings {};
 
 // A receiver with its page: it subscribes to what the operator types or picks, a channel number, an address or an SDP.
-class CSxRecvChannelNf final : public CSxChNfBase, private CNfSxSrcListClient {
+class CSxRecvChannelNf final : public CSxChNfBase, public SxRecvChannelIdleOptions, private CNfSxSrcListClient {
 public:
     // The owner's, before the manager's Init.
-    bool isCompactLoss = false;
     bool hasDummyLabel = false;  // keeps the columns like those of other channels
-    bool offersRateConversion = false, offersIgnoreTimestamps = false;
     CSxRecvPresets::Setup presets;
 
     // The manager's.
@@ -36,13 +29,14 @@ public:
     bool GetAudio(int32_t* const* rows, bool keep, int frames);
 
     std::string GetSourceText(bool isLongForm) const;  // one line, for lists of inputs
+    SxSource GetSource() const;
 
     bool IsInput() const override { return true; }
-    int GetPayloadType(Stream stream) const override;
+    int GetPayloadType() const override;
     int GetEmphasis() const override;
     float GetFifoBufferMs() const override { return static_cast<float>(fifo_->GetDisplayValue()); }
     bool SetFifoBufferMs(float ms) override;
-    SxStreamAddress GetStreamAddress() const override { return receiver_.GetPrimaryAddress(); }
+    SxStreamAddress GetStreamAddress() const override { return receiver_.GetStream(); }
     void TakeStreamAddress(const SxStreamAddress& address) override;
     bool GetLastStatus(SxRecvStatus& status) const override;
     const char* GetCallbackName() override { return "CSxRecvChannelNf"; }
@@ -60,9 +54,7 @@ private:
     void OnSxSrcListChanged(const CNfSxSrcNotification& notification) override;
 
     SxSource FindAdvertised(Endpoint endpoint) const;
-    SxSource GetSource() const;
     std::string GetAddressText() const;
-    void UpdateAlarms(const SxRecvStatus& status, const StatusText& words, const CStringAbbr& sourceName);
 
     SxRecvChannelSettings settings_;
     CSxRecv receiver_;
@@ -74,7 +66,7 @@ private:
     bool showedNumbers_ = true;  // of the status timer
 
     mutable CSimpleMutex mutex_{"CSxRecvChannelNf::mutex"};  // guards the rest; no parameter is set under it
-    std::string sdpName_;
+    std::string sdpName_, sdpError_;                         // of what was taken last
     int sdpEmphasisUs_ = 0;
     SxRecvStatus lastStatus_;
 };

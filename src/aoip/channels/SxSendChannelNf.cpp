@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "aoip/send/MellanoxSend.h"
-
 namespace aoip {
 
 namespace {
@@ -34,18 +32,17 @@ void CSxSendChannelNf::Init(const SxSendChannelSettings& settings, std::function
     settings_ = settings;
     describeHost_ = std::move(describeHost);
     InitBase(settings);
-    lineOptions_ = {isCompactMargins, settings.isSynchronous && !optsOutOfSynchronous, IsRivermaxAvailable()};
-    sender_ = lineOptions_.isHighRate
-                  ? std::make_unique<CMellanoxSend>(*GetRivermaxManager(), [this] { return GetSdp(); })
-                  : std::make_unique<CSxSend>();
+    lineOptions_ = {isCompactMargins, settings.isSynchronous && !optsOutOfSynchronous,
+                    settings.makeFastSender != nullptr};
+    sender_ = settings.makeFastSender ? settings.makeFastSender(*this) : std::make_unique<CSxSend>();
     sender_->Setup({.name = GetLogName(),
                     .kind = kind,
                     .engineRate = GetSampleRate(),
                     .maxClockJump = settings.maxClockJump,
                     .isSynchronous = lineOptions_.isSynchronous,
                     .detectsSilence = detectsSilence,
-                    .hasSecondary = settings.hasSecondaryStreams,
-                    .prefersRaw = settings.prefersRaw});
+                    .prefersRaw = settings.prefersRaw,
+                    .makeSocket = settings.makeSocket});
     if (requiresClockSync) sender_->SetResampler(false);
 }
 
@@ -86,10 +83,7 @@ void CSxSendChannelNf::CreateControls() {
                             .set = kNotKept,
                             .clear = NfFlag::Visible,
                             .maxText = kLongestOwnSdp});
-    if (settings_.hasDevelopmentOptions)
-        impairments_.Declare(page.GetTree(), key, *sender_, settings_.hasSecondaryStreams);
-    if (settings_.hasAlarmParameters)
-        alarms_.Declare(page, title.first.GetLongestText(), false, settings_.hasSecondaryStreams);
+    if (declareExtras) declareExtras(page);
 }
 
 void CSxSendChannelNf::CreateEnable(const CChannelPage& page) {
@@ -140,8 +134,7 @@ void CSxSendChannelNf::CreateTuning(const CChannelPage& page) {
     }
     OnValue(*AddFifo(page, fifo));
     OnValue(*streamMode_);  // neither hears of loading when it is not kept
-    if (settings_.hasDevelopmentOptions || settings_.offersPayloadTypeOverride ||
-        ReadRegistrySwitch("allow_override_sx_payload_type", 0) != 0) {
+    if (settings_.offersPayloadTypeOverride || ReadRegistrySwitch("allow_override_sx_payload_type", 0) != 0) {
         NfRow row = TextRow("_override_payload_type", "Override Payload Type|Payload Type", kNameLength, "");
         row.id = kPayloadTypeId;
         page.Add(row);
@@ -159,25 +152,27 @@ void CSxSendChannelNf::OnValue(CNfParameter& parameter) {
         case kFifoId:
             return sender_->SetLatency(GetFifoSamples(parameter));
         case kPayloadTypeId:
-            return OverridePayloadTypes(parameter.GetValueText());
+            return OverridePayloadType(parameter.GetValueText());
     }
 }
 
-void CSxSendChannelNf::OverridePayloadTypes(const std::string& text) {
-    constexpr int kHighestType = 127;
-    std::vector<std::string> numbers;
-    SplitCommaList(text, numbers);
-    numbers.resize(kStreamCount);
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        const int type = LeadingNumber(numbers[stream]).value_or(0);
-        sender_->SetPayloadType(stream, type <= kHighestType ? type : 0);
-    }
+// A second number is the twin's.
+void CSxSendChannelNf::OverridePayloadType(const std::string& text) {
+    std::vector<std::string> numbers = SplitCommaList(text);
+    numbers.resize(2);
+    const auto read = [](const std::string& number) {
+        constexpr int kHighestType = 127;
+        const int type = LeadingNumber(number).value_or(0);
+        return type <= kHighestType ? type : 0;
+    };
+    sender_->SetPayloadType(read(numbers[0]));
+    sender_->GetSocket().SetTwinPayloadType(read(numbers[1]));
 }
 
 // --- Taking ---
 
 void CSxSendChannelNf::ApplyEdit() {
-    const std::string text = FormatSxStreamAddressPair(ParseSxStreamAddressPair(edit_->GetValueText(), kind), kind);
+    const std::string text = NormaliseSxAddress(edit_->GetValueText(), kind);
     edit_->SetValueText(this, text);
     channel_->SetValueText(this, text);
     ApplyChannel();
@@ -198,10 +193,8 @@ std::string CSxSendChannelNf::GetSdp() {
     offer.kind = kind;
     offer.emphasisUs = GetEmphasis();
     offer.packetSamples = status.packetSamples;
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        if (stream == kPrimary || sender_->IsSecondaryOpen())
-            offer.media.push_back({status.destinations[stream], status.interfaces[stream], GetPayloadType(stream)});
-    }
+    offer.media = {{status.destination, status.interfaceIp, GetPayloadType()}};
+    if (const auto twin = sender_->GetSocket().GetTwinMedia(GetPayloadType())) offer.media.push_back(*twin);
     const CGrabSimpleMutex grab(&mutex_, "GetSdp");
     if (std::exchange(lastOffer_, offer) != offer) ++sdpVersion_;
     return WriteSdp(offer, sdpVersion_);
@@ -229,16 +222,6 @@ void CSxSendChannelNf::UpdateStatus() {
     const SxSendStatus status = sender_->GetStatus();
     const StatusText words = SendStatusText(status, kind, IsClipping());
     ShowStatus(words, {}, SendStatisticsLines(status, lineOptions_));
-    const bool isWell =
-        status.isAwaitingSync || (status.isSending && !status.buffer.hasProblem && !status.hasSendError);
-    alarms_.Update({.isInUse = status.destinations[kPrimary].ip != 0,
-                    .isWell = isWell,
-                    .isFlowing = isWell,
-                    .addresses = status.interfaces,
-                    .sourceName = name_->GetValueText(),
-                    .channelText = words.text.GetLongestText(),
-                    .packetRates = {status.packetRate},
-                    .packetSamples = status.packetSamples});
 }
 
 // --- For routing controllers ---
@@ -248,8 +231,8 @@ void CSxSendChannelNf::SetEmphasis(int microseconds) {
     sender_->SetEmphasis(microseconds);
 }
 
-void CSxSendChannelNf::SetDestination(const EndpointPair& destinations) {
-    edit_->SetValueText(this, FormatSxStreamAddressPair(destinations, kind));
+void CSxSendChannelNf::SetDestination(const EndpointPair& destination) {
+    edit_->SetValueText(this, FormatSxStreamAddressPair(destination, kind));
     ApplyEdit();
 }
 

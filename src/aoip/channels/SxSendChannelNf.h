@@ -1,6 +1,5 @@
 #pragma once
 
-#include "aoip/channels/SendImpairments.h"
 #include "aoip/channels/base/SdpTransfer.h"
 #include "aoip/channels/base/SxChNfBase.h"
 #include "aoip/texts/SendTexts.h"
@@ -9,32 +8,15 @@
 
 namespace aoip {
 
-struct SxSendChannelSettings : SxManagerSettings {
+struct SxSendChannelSettings : SxManagerSettings, SxSendIdleSettings {
     int clockTickMs = 2;  // the low-latency modes need 1
-    bool offers125us = false;
-    bool isSynchronous = false;
-    int maxClockJump = 4096;
-    int fifoDefault = 43;  // raw; 20 ms
-    bool hasDevelopmentOptions = false, offersPayloadTypeOverride = false;
-    bool prefersRaw = true;
-    std::string enableConfirmText =
-        "Enabling or disabling a Sonaplex channel will cause a\nmomentary audio interruption on ALL outputs.\n\n"
-        "Pressing any Take button applies to all channels,\nso you can take multiple channels at the same time.\n\n"
-        "We recommend leaving all channels enabled\nbut leaving the channel number blank.";
 };
 
 // A sender with its page.
-class CSxSendChannelNf final : public CSxChNfBase {
+class CSxSendChannelNf final : public CSxChNfBase, public SxSendChannelIdleOptions {
 public:
     // The owner's, before the manager's Init.
-    int fifoMin = 20, fifoMax = 60, fifoDefaultOverride = 0;  // raw
-    bool isFifoStorable = true;
-    bool showsClockSyncLabel = false;
-    bool optsOutOfSynchronous = false;
-    bool detectsSilence = false;
-    bool hasLevelReadout = false;
-    int sendGroup = 0;                                            // lower groups are served first
-    std::function<void(const CChannelPage&)> declareOwnControls;  // behind the stream mode
+    int fifoMax = 60;  // raw
 
     // The manager's. It fills in what an SDP says of the machine: session number, host name and clock.
     void Init(const SxSendChannelSettings& settings, std::function<SxSdpOffer()> describeHost);
@@ -48,19 +30,19 @@ public:
     // The audio thread, with at most CSxGainAndPeak::kMaxFrames. The rows as they were sent.
     const int32_t* const* FeedAudio(const int32_t* const* rows, int frames);
 
-    bool IsActive() const { return GetDestAddress(kPrimary) != 0 && IsRtpEnabled(); }
+    bool IsActive() const { return GetDestAddress() != 0 && IsRtpEnabled(); }
     void RestartStream() { sender_->RestartStream(); }
     std::string GetSdp();
     CNfParameter* GetLevelReadout() const { return levelReadout_; }  // the owner sets it; null without
 
     bool IsInput() const override { return false; }
-    int GetPayloadType(Stream stream) const override { return sender_->GetPayloadType(stream); }
+    int GetPayloadType() const override { return sender_->GetPayloadType(); }
     void SetEmphasis(int microseconds) override;
     std::string GetLabel() const override { return GetTextOrTitle(*label_, kLabelLength); }
     void SetLabel(const std::string& label) override { label_->SetText(label.substr(0, kLabelLength)); }
-    uint32_t GetDestAddress(Stream stream) const override { return sender_->GetDestination(stream).ip; }
-    int GetDestPort(Stream stream) const override { return sender_->GetDestination(stream).port; }
-    void SetDestination(const EndpointPair& destinations) override;
+    uint32_t GetDestAddress() const override { return sender_->GetDestination().ip; }
+    int GetDestPort() const override { return sender_->GetDestination().port; }
+    void SetDestination(const EndpointPair& destination) override;
     bool IsRtpEnabled() const override { return enable_->GetValue() != 0; }
     void SetRtpEnabled(bool on) override { enable_->SetRaw(on); }
     bool SetPacketSize(int samples) override;
@@ -78,7 +60,7 @@ private:
     void ResetStatistics() override { RestartStream(); }
     void OnValue(CNfParameter& parameter) override;
     void OnCommand(CNfParameter& /*command*/) override {}
-    void OverridePayloadTypes(const std::string& text);
+    void OverridePayloadType(const std::string& text);
     bool IsClipping();
 
     SxSendChannelSettings settings_;
@@ -86,7 +68,6 @@ private:
     std::function<SxSdpOffer()> describeHost_;
     std::unique_ptr<CSxSend> sender_;
     CSxSDP_SendNf download_;
-    CSxSendImpairments impairments_;
     CNfParameter *label_ = nullptr, *enable_ = nullptr, *streamMode_ = nullptr, *currentSdp_ = nullptr;
     CNfParameter* levelReadout_ = nullptr;
     CStateHold clipping_{kProblemShownMs};  // of the status timer

@@ -61,12 +61,11 @@ void CSxClock::SetClockMode(int mode) {
     OpenReceiver();
 }
 
-void CSxClock::SetRecvAddress(uint32_t primary, uint32_t secondary) {
+void CSxClock::SetRecvAddress(uint32_t address, int network) {
     const CGrabSimpleCritSec grab(&mutex_, "SetRecvAddress");
-    interfaces_ = {primary, secondary == kKeepAddress ? interfaces_[kSecondary] : secondary};
+    networks_[network] = address;
     OpenReceiver();
-    const std::string second = interfaces_[kSecondary] != 0 ? ", " + FormatIpAddress(interfaces_[kSecondary]) : "";
-    DebugPrintf("CSxClock NEW IP: %s%s\n", FormatIpAddress(primary).c_str(), second.c_str());
+    DebugPrintf("CSxClock NEW IP: %s\n", FormatIpAddress(address).c_str());
 }
 
 void CSxClock::SetDelayReqMulticast(bool on) {
@@ -83,15 +82,15 @@ void CSxClock::OpenReceiver() {
     if (receiver_) receiver_->Close();
     receiver_ = nullptr;
     media_.Restart(platform::TickCount());
-    if (!isStarted_ || mode_ == kClockOff || interfaces_ == PerStream<uint32_t>{}) return;
+    if (!isStarted_ || mode_ == kClockOff || networks_ == SxClockNetworks{}) return;
 
     // One that fails stays the current one, for Retake to heal.
     receiver_ = mode_ == kClockPtp ? static_cast<CSxClockReceiver*>(&ptp_) : &veltra_;
     OnNewMaster();
-    if (std::string error; !receiver_->Open(error, interfaces_, settings_.wakeEvent))
+    if (std::string error; !receiver_->Open(error, networks_, settings_.wakeEvent))
         return log_.Log(kLogError, "%s", error.c_str());
-    log_.Log(kLogInfo, "SxClock: listening for %s on %s, %s", mode_ == kClockPtp ? "PTP" : "sonaplex clock",
-             FormatIpAddress(interfaces_[kPrimary]).c_str(), FormatIpAddress(interfaces_[kSecondary]).c_str());
+    log_.Log(kLogInfo, "SxClock: listening for %s on %s", mode_ == kClockPtp ? "PTP" : "sonaplex clock",
+             FormatIpAddress(networks_[0]).c_str());
 }
 
 // --- The master ---
@@ -101,9 +100,9 @@ void CSxClock::PollReceivers() {
     if (receiver_) receiver_->Poll();
 }
 
-void CSxClock::Retake(bool force, Stream stream) {
+void CSxClock::Retake(bool force) {
     const CGrabSimpleCritSec grab(&mutex_, "Retake");
-    if (receiver_) receiver_->Retake(force, stream);
+    if (receiver_) receiver_->Retake(force);
 }
 
 void CSxClock::OnTimer(CUtilityTimer* /*timer*/) {
@@ -134,7 +133,7 @@ CSxClockStatus CSxClock::GetStatus() {
                           .mode = mode_,
                           .averageError = media_.GetAverageError()};
     if (receiver_) {
-        status.isReceiving = {receiver_->IsReceiving(kPrimary), receiver_->IsReceiving(kSecondary)};
+        status.isReceiving = receiver_->IsReceiving();
         status.lines = receiver_->GetStatusLines();
     }
     if (status.mode == kClockSonaplex) status.masterPriority = veltra_.GetPriority();

@@ -21,7 +21,7 @@ struct CSxClockSettings {
 };
 
 struct CSxClockStatus {
-    PerStream<bool> isReceiving{};
+    bool isReceiving = false;
     bool hasCurrentPackets = false;
     int masterPriority = 0;  // with PTP: the domain
     uint32_t masterIp = 0;
@@ -47,13 +47,13 @@ public:
     void Stop();
 
     void SetClockMode(int mode);
-    void SetRecvAddress(uint32_t primary, uint32_t secondary);  // the second may be kKeepAddress
+    void SetRecvAddress(uint32_t address, int network = 0);
     void SetDelayReqMulticast(bool on);
     void SetPtpDomain(int domain);
     void SetDeadBandScale(float scale) { media_.SetDeadBandScale(scale); }
 
     void PollReceivers();
-    void Retake(bool force, Stream stream);
+    void Retake(bool force);
 
     int GetClockMode() const { return mode_; }
     uint32_t GetSampleTime() const { return media_.GetSampleTime(); }
@@ -75,7 +75,7 @@ private:
 
     CSimpleCritSec mutex_{"CSxClock::mutexMaintenance"};  // guards the following; ticks do without it
     bool isStarted_ = false;
-    PerStream<uint32_t> interfaces_{};
+    SxClockNetworks networks_{};
     CSxClockPTP ptp_{*this};
     CSxClockVeltra veltra_{*this};
     CSxClockReceiver* receiver_ = nullptr;

@@ -1,5 +1,6 @@
 #include "aoip/clock/SxClockPTP.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "aoip/wire/Variants.h"
@@ -9,21 +10,21 @@
 
 namespace aoip {
 
-bool CSxClockPTP::Open(std::string& /*errorText*/, const PerStream<uint32_t>& interfaces, platform::CEvent* wake) {
+bool CSxClockPTP::Open(std::string& /*errorText*/, const SxClockNetworks& networks, platform::CEvent* wake) {
     wake_ = wake;
     sequenceLog_.Reset();
-    for (const Stream index : {kPrimary, kSecondary}) {
-        interfaces_[index].ip = interfaces[index];
-        OpenInterface(index);
-        const std::string& error = interfaces_[index].sockets[0].GetErrorText();
+    for (int i = 0; i < std::ssize(networks_); ++i) {
+        networks_[i].ip = networks[i];
+        OpenNetwork(i);
+        const std::string& error = networks_[i].sockets[0].GetErrorText();
         if (!error.empty()) log_.Log(kLogError, "%s", error.c_str());
     }
     return true;
 }
 
-void CSxClockPTP::OpenInterface(Stream index) {
+void CSxClockPTP::OpenNetwork(int index) {
     constexpr int kTimeToLive = 64;
-    CSxPtpInterface& network = interfaces_[index];
+    Network& network = networks_[index];
     if (network.ip == 0) return;
     for (size_t i = 0; i < kPorts.size(); ++i) {
         network.sockets[i].Open(FormatString("_sock%i_sock%zu", index, i),
@@ -38,7 +39,7 @@ void CSxClockPTP::OpenInterface(Stream index) {
 }
 
 void CSxClockPTP::Close() {
-    for (CSxPtpInterface& network : interfaces_) {
+    for (Network& network : networks_) {
         for (CSxClockSocket& socket : network.sockets) socket.Close();
         network.sender.Close();
         network.ip = 0;
@@ -53,12 +54,14 @@ void CSxClockPTP::SetDomain(int domain) {
     FollowMaster();
 }
 
-void CSxClockPTP::Retake(bool force, Stream stream) {
-    if (force) OpenInterface(stream);
-    for (CSxClockSocket& socket : interfaces_[stream].sockets) socket.Heal();
+void CSxClockPTP::Retake(bool force) {
+    for (int i = 0; i < std::ssize(networks_); ++i) {
+        if (force) OpenNetwork(i);
+        for (CSxClockSocket& socket : networks_[i].sockets) socket.Heal();
+    }
     list_.DropExpired(platform::TickCount());
     FollowMaster();
-    if (!IsReceiving(kPrimary) && !IsReceiving(kSecondary)) delayRequests_.Reset();
+    if (!IsReceiving()) delayRequests_.Reset();
 }
 
 void CSxClockPTP::FollowMaster() {
@@ -75,11 +78,11 @@ void CSxClockPTP::FollowMaster() {
 // --- Messages ---
 
 void CSxClockPTP::Poll() {
-    for (const Stream index : {kPrimary, kSecondary}) {
+    for (int network = 0; network < std::ssize(networks_); ++network) {
         for (size_t i = 0; i < kPorts.size(); ++i) {
-            CSxClockSocket& socket = interfaces_[index].sockets[i];
+            CSxClockSocket& socket = networks_[network].sockets[i];
             if (const auto datagram = socket.Receive())
-                HandleDatagram(*datagram, {index, kPorts[i], socket.GetSender().ip, platform::MonotonicUs()});
+                HandleDatagram(*datagram, {network, kPorts[i], socket.GetSender().ip, platform::MonotonicUs()});
         }
     }
 }
@@ -88,10 +91,10 @@ void CSxClockPTP::HandleDatagram(Bytes datagram, const Arrival& arrival) {
     const TickMs now = platform::TickCount();
     const std::optional<PtpMessage> message = ReadPtpMessage(datagram);
     if (message && message->type == PtpMessage::kDelayReq) return;  // of slaves, and our own come back
-    interfaces_[arrival.interfaceIndex].lastDatagram.Set(now);
+    networks_[arrival.network].lastDatagram.Set(now);
     if (!message || message->domain != domain_) return;
 
-    const CSxPtpKey key{message->clockIdentity, message->portNumber, static_cast<uint8_t>(arrival.interfaceIndex)};
+    const CSxPtpKey key{message->clockIdentity, message->portNumber, static_cast<uint8_t>(arrival.network)};
     list_.Hear(key, *message, arrival.sourceIp, now);
     FollowMaster();
     if (key != master_) return;
@@ -123,15 +126,14 @@ void CSxClockPTP::HandleTime(const PtpMessage& message, const Arrival& arrival) 
     version_ = message.version;
     const uint64_t nanoseconds = message.nanoseconds + *ageUs * 1000;
     const uint64_t samples = message.seconds * kMediaClockRate + nanoseconds * kMediaClockRate / 1'000'000'000;
-    delayRequests_.Prepare(message, interfaces_[arrival.interfaceIndex].ip, arrival.interfaceIndex,
-                           platform::TickCount());
+    delayRequests_.Prepare(message, networks_[arrival.network].ip, arrival.network, platform::TickCount());
     listener_.OnMasterTime({message.sequence, static_cast<uint32_t>(samples), arrival.sourceIp, message.logInterval});
     sequenceLog_.Note(message.sequence);
 }
 
 void CSxClockPTP::SendDelayRequest() {
     const CSxPtpClock* const master = list_.GetMaster();
-    platform::CSocket& socket = interfaces_[delayRequests_.GetInterfaceIndex()].sender;
+    platform::CSocket& socket = networks_[delayRequests_.GetInterfaceIndex()].sender;
     if (!master || !socket.IsOpen()) return;
     if (const auto request = delayRequests_.TakeDue(platform::TickCount()))
         socket.SendTo(*request, {sendsMulticast_ ? kPtpGroup : master->sourceIp, kPtpEventPort});
@@ -139,15 +141,17 @@ void CSxClockPTP::SendDelayRequest() {
 
 // --- Status ---
 
-bool CSxClockPTP::IsReceiving(Stream stream) const {
-    return interfaces_[stream].lastDatagram.IsYoungerThan(platform::TickCount(), kSilentAfterMs);
+bool CSxClockPTP::IsReceiving() const {
+    return std::ranges::any_of(networks_, [now = platform::TickCount()](const Network& network) {
+        return network.lastDatagram.IsYoungerThan(now, kSilentAfterMs);
+    });
 }
 
 std::vector<SxClockLine> CSxClockPTP::GetStatusLines() const {
     std::vector<SxClockLine> lines;
     if (const CSxPtpClock* const master = list_.GetMaster()) {
         const PtpQuality& quality = master->quality;
-        const std::string interfaceText = FormatIpAddress(interfaces_[master->key.interfaceIndex].ip);
+        const std::string interfaceText = FormatIpAddress(networks_[master->key.interfaceIndex].ip);
         for (const CStringAbbr& text :
              {Variants({"Current: %s sec, Prio %i/%i, Class %i, Acc %s", "Cur: %s s, Prio %i/%i, Class %i"},
                        PtpIntervalText(master->logSyncInterval).c_str(), quality.priority1, quality.priority2,
@@ -161,7 +165,7 @@ std::vector<SxClockLine> CSxClockPTP::GetStatusLines() const {
         }
     }
     for (size_t i = 1; i < list_.GetClocks().size(); ++i) lines.push_back(DescribeBackup(list_.GetClocks()[i]));
-    for (const CSxPtpInterface& network : interfaces_) {
+    for (const Network& network : networks_) {
         for (size_t i = 0; i < kPorts.size(); ++i) {
             if (network.sockets[i].GetErrorText().empty()) continue;
             lines.push_back({Variants({"PTP port %i cannot be opened", "No port %i"}, kPorts[i]), true});
@@ -176,7 +180,7 @@ SxClockLine CSxClockPTP::DescribeBackup(const CSxPtpClock& clock) const {
     const std::string priority = FormatString("Prio %i ", clock.quality.priority1);
     const std::string interval = PtpIntervalText(clock.logSyncInterval) + " sec ";
     const std::string identity = PtpIdentityText(clock.key.clockIdentity);
-    const std::string address = FormatIpAddress(interfaces_[clock.key.interfaceIndex].ip), place = " @ I/f " + address;
+    const std::string address = FormatIpAddress(networks_[clock.key.interfaceIndex].ip), place = " @ I/f " + address;
     SxClockLine line;
     line.text.Variants = {role + priority + interval + identity + " " + FormatIpAddress(clock.sourceIp) + place,
                           role + priority + interval + identity + place,

@@ -6,11 +6,11 @@
 
 namespace aoip {
 
-// A PTP version 2 slave on up to two interfaces. It follows the best clock that it hears, and is never master itself.
+// A PTP version 2 slave on one or more networks. It follows the best clock that it hears, and is never master itself.
 class CSxClockPTP final : public CSxClockReceiver {
 public:
     struct Arrival {
-        Stream interfaceIndex = kPrimary;
+        int network = 0;
         uint16_t port = 0;  // ours
         uint32_t sourceIp = 0;
         int64_t timeUs = 0;
@@ -19,12 +19,12 @@ public:
     explicit CSxClockPTP(CSxClockListener& listener) : listener_(listener) {}
 
     // Always true: sockets that fail are tried again by Retake, and shown in the status lines until then.
-    bool Open(std::string& errorText, const PerStream<uint32_t>& interfaces, platform::CEvent* wake) override;
+    bool Open(std::string& errorText, const SxClockNetworks& networks, platform::CEvent* wake) override;
     void Close() override;
     void Poll() override;
     std::vector<SxClockLine> GetStatusLines() const override;
-    bool IsReceiving(Stream stream) const override;
-    void Retake(bool force, Stream stream) override;
+    bool IsReceiving() const override;
+    void Retake(bool force) override;
 
     void SetDomain(int domain);
     void SetDelayReqMulticast(bool on) { sendsMulticast_ = on; }
@@ -39,7 +39,7 @@ public:
 private:
     static constexpr std::array kPorts{kPtpEventPort, kPtpGeneralPort};
 
-    struct CSxPtpInterface {
+    struct Network {
         uint32_t ip = 0;
         std::array<CSxClockSocket, kPorts.size()> sockets;
         platform::CSocket sender;
@@ -50,7 +50,7 @@ private:
         int64_t arrivalUs;
     };
 
-    void OpenInterface(Stream index);
+    void OpenNetwork(int index);
     void FollowMaster();
     void HandleTime(const PtpMessage& message, const Arrival& arrival);
     std::optional<int64_t> FindAgeUs(const PtpMessage& message, const Arrival& arrival);
@@ -58,7 +58,7 @@ private:
 
     CSxClockListener& listener_;
     platform::CEvent* wake_ = nullptr;
-    PerStream<CSxPtpInterface> interfaces_;
+    std::array<Network, std::tuple_size_v<SxClockNetworks>> networks_;
     CPtpClockList list_;
     std::optional<CSxPtpKey> master_;
     std::optional<PendingSync> pendingSync_;  // the master's last Sync, when its time follows in a second message

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -31,20 +32,23 @@ protected:
     ~CSxClockListener() = default;
 };
 
+// The networks on which masters are heard, by our address there; 0: none. The engine has one.
+using SxClockNetworks = std::array<uint32_t, 2>;
+
 // Listens to the masters of one protocol. Its owner serialises all calls.
 class CSxClockReceiver {
 public:
     virtual ~CSxClockReceiver() = default;
 
     // The event wakes whoever calls Poll; it may be null.
-    [[nodiscard]] virtual bool Open(std::string& errorText, const PerStream<uint32_t>& interfaces,
+    [[nodiscard]] virtual bool Open(std::string& errorText, const SxClockNetworks& networks,
                                     platform::CEvent* wake) = 0;
     virtual void Close() = 0;
     virtual void Poll() = 0;  // at most one datagram from each socket
     virtual std::vector<SxClockLine> GetStatusLines() const = 0;
-    virtual bool IsReceiving(Stream stream) const = 0;
+    virtual bool IsReceiving() const = 0;
     // Every few seconds: opens again what has failed, or everything when forced.
-    virtual void Retake(bool force, Stream stream) = 0;
+    virtual void Retake(bool force) = 0;
 
 protected:
     static constexpr int kSilentAfterMs = 1000;

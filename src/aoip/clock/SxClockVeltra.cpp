@@ -5,9 +5,9 @@
 
 namespace aoip {
 
-bool CSxClockVeltra::Open(std::string& errorText, const PerStream<uint32_t>& interfaces, platform::CEvent* wake) {
+bool CSxClockVeltra::Open(std::string& errorText, const SxClockNetworks& networks, platform::CEvent* wake) {
     sequenceLog_.Reset();
-    const bool isOpen = socket_.Open("_sock", {kGroup, interfaces[kPrimary], wake});
+    const bool isOpen = socket_.Open("_sock", {kGroup, networks[0], wake});
     errorText = socket_.GetErrorText();
     return isOpen;
 }
@@ -33,12 +33,8 @@ std::vector<SxClockLine> CSxClockVeltra::GetStatusLines() const {
         {Variants({"Source: %s (Prio %i)", "Src: %s (Prio %i)"}, FormatIpAddress(sourceIp_).c_str(), priority_), true}};
 }
 
-bool CSxClockVeltra::IsReceiving(Stream stream) const {
-    return stream == kPrimary && lastPacket_.IsYoungerThan(platform::TickCount(), kSilentAfterMs);
-}
-
-void CSxClockVeltra::Retake(bool force, Stream stream) {
-    if (stream == kPrimary) socket_.Heal(force);
+bool CSxClockVeltra::IsReceiving() const {
+    return lastPacket_.IsYoungerThan(platform::TickCount(), kSilentAfterMs);
 }
 
 }  // namespace aoip

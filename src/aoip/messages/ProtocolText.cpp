@@ -9,21 +9,17 @@
 namespace aoip {
 
 Tokens SplitTokens(std::string_view text, bool unquote) {
-    Tokens tokens;
-    SplitString(text, tokens, ' ', unquote, true);
-    return tokens;
+    return SplitString(text, ' ', {.unquote = unquote, .keepEmpty = true});
 }
 
 std::optional<Attribute> SplitAttribute(std::string_view token) {
-    Tokens pieces;
-    SplitString(token, pieces, ':', true, true);
+    const Tokens pieces = SplitString(token, ':', {.unquote = true, .keepEmpty = true});
     if (pieces.size() != 2) return std::nullopt;
     return Attribute{ToUpperString(pieces[0]), pieces[1]};
 }
 
 std::optional<std::string> FindValue(std::string_view line, std::string_view key) {
-    Tokens tokens;
-    SplitString(line, tokens, ' ', false, false);
+    const Tokens tokens = SplitString(line, ' ');
     for (size_t i = 0; i < tokens.size(); ++i) {
         const std::string_view token = tokens[i];
         const size_t keyEnd = token.find_first_of(":=");

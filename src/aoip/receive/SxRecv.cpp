@@ -15,18 +15,15 @@ void CSxRecv::Setup(const SxRecvSetup& setup) {
     resampler_.Setup(setup.name, setup.kind, StreamKindSampleRate(setup.kind), setup.engineRate);
     jitter_.owner = this;
     jitter_.channelCount = StreamKindChannels(setup.kind);
-    jitter_.toleratesDoubleWrite = setup.hasSecondary;
-    for (CMeasureSamplerate* const meter : {&packetRate_, &mismatchRate_}) meter->Start(250, 10, 1);
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        sockets_[stream].Configure({setup.name + (stream == kPrimary ? "_sock" : "_sock2"), setup.kind, stream,
-                                    setup.maxPacketSamples, setup.readEvent});
-    }
+    jitter_.toleratesDoubleWrite = setup.makeSocket != nullptr;
+    packetRate_.Start(250, 10, 1);
+    if (setup.makeSocket) socket_ = setup.makeSocket();
+    socket_->Configure({setup.name + "_sock", setup.kind, setup.maxPacketSamples, setup.readEvent});
 }
 
 void CSxRecv::RestartMeters() {
     packetRate_.ResetTimer();
-    mismatchRate_.ResetTimer();
-    for (CSxRecvSocket& socket : sockets_) socket.RestartMeter();
+    socket_->RestartMeter();
 }
 
 // --- Subscription ---
@@ -39,97 +36,77 @@ SxStreamAddress CSxRecv::FillAddressDefaults(SxStreamAddress address) const {
     return address;
 }
 
-void CSxRecv::SetInterfaces(uint32_t primaryIp, uint32_t secondaryIp) {
-    const CGrabSimpleCritSec grab(&mutex_, "SetInterfaces");
-    if (!setup_.hasSecondary) secondaryIp = 0;
-    if (sockets_[kPrimary].GetInterface() == primaryIp && sockets_[kSecondary].GetInterface() == secondaryIp) return;
-    sockets_[kPrimary].SetInterface(primaryIp);
-    sockets_[kSecondary].SetInterface(secondaryIp);
+void CSxRecv::SetInterface(uint32_t address) {
+    const CGrabSimpleCritSec grab(&mutex_, "SetInterface");
+    if (socket_->GetInterface() == address) return;
+    socket_->SetInterface(address);
     std::string errorText;
-    OpenRecv(requested_[kPrimary], requested_[kSecondary], errorText);
+    OpenRecv(requested_, errorText);
 }
 
-void CSxRecv::SetStreams(const SxStreamAddress& primary, const SxStreamAddress& secondary) {
-    const CGrabSimpleCritSec grab(&mutex_, "SetStreams");
-    if (isOpen_ &&
-        requested_ == PerStream<SxStreamAddress>{FillAddressDefaults(primary), FillAddressDefaults(secondary)})
-        return;
+void CSxRecv::SetStream(const SxStreamPair& stream) {
+    const CGrabSimpleCritSec grab(&mutex_, "SetStream");
+    if (isOpen_ && requested_ == SxStreamPair{FillAddressDefaults(stream), FillAddressDefaults(stream.twin)}) return;
     std::string errorText;
-    OpenRecv(primary, secondary, errorText);
+    OpenRecv(stream, errorText);
 }
 
-bool CSxRecv::OpenRecv(const SxStreamAddress& primary, const SxStreamAddress& secondary, std::string& errorText) {
+bool CSxRecv::OpenRecv(const SxStreamPair& stream, std::string& errorText) {
     const CGrabSimpleCritSec grab(&mutex_, "OpenRecv");
     errorText.clear();
     CloseRecv();
     ResetStats();
-    requested_ = {FillAddressDefaults(primary), FillAddressDefaults(secondary)};
-    if (requested_[kPrimary].group == 0 || sockets_[kPrimary].GetInterface() == 0) return false;
-    LogOpening();
-    for (const Stream stream : {kPrimary, kSecondary}) sockets_[stream].OpenRecv(requested_[stream], errorText);
+    requested_ = {FillAddressDefaults(stream), FillAddressDefaults(stream.twin)};
+    if (requested_.group == 0 || socket_->GetInterface() == 0) return false;
+    log_.Log(kLogInfo, "%s OpenRecv Channel %s PT=%i @%s", setup_.name.c_str(),
+             FormatSxStreamAddress(requested_.GetEndpoint(), setup_.kind).c_str(), requested_.payloadType,
+             FormatIpAddress(socket_->GetInterface()).c_str());
+    socket_->OpenRecv(requested_, errorText);
     resampler_.RequestRestart();
     isOpen_ = true;
     return true;
 }
 
-void CSxRecv::LogOpening() {
-    const auto describe = [this](Stream stream) {
-        const SxStreamAddress& address = requested_[stream];
-        const std::string channel = FormatSxStreamAddress(address.GetEndpoint(), setup_.kind);
-        return FormatString("%s PT=%i @%s", channel.empty() ? "None" : channel.c_str(), address.payloadType,
-                            FormatIpAddress(sockets_[stream].GetInterface()).c_str());
-    };
-    const std::string second = sockets_[kSecondary].GetInterface() != 0 ? ",  " + describe(kSecondary) : "";
-    log_.Log(kLogInfo, "%s OpenRecv Channel %s%s", setup_.name.c_str(), describe(kPrimary).c_str(), second.c_str());
-}
-
 void CSxRecv::CloseRecv() {
     const CGrabSimpleCritSec grab(&mutex_, "CloseRecv");
-    for (CSxRecvSocket& socket : sockets_) socket.CloseRecv();
+    socket_->CloseRecv();
     isOpen_ = false;
-    payloadTypes_ = {};
+    payloadType_ = 0;
     jitter_.samplesPerPacket = 0;  // the next packet starts it anew
 }
 
-void CSxRecv::DoMaintenance(bool force, Stream stream) {
+void CSxRecv::DoMaintenance(bool force) {
     const CGrabSimpleCritSec grab(&mutex_, "DoMaintenance");
-    sockets_[stream].Maintain(force);
+    socket_->Maintain(force);
 }
 
 void CSxRecv::SetPacketBuffers(int packets) {
     const CGrabSimpleCritSec grab(&mutex_, "SetPacketBuffers");
     if (std::exchange(jitter_.depth, packets) == packets) return;
-    for (CSxRecvSocket& socket : sockets_) socket.GetLogic().depth = packets;
+    socket_->SetPacketBuffers(packets);
     if (jitter_.samplesPerPacket > 0) StartJitterBuffer();
 }
 
 void CSxRecv::SetIgnoreRtpTimestamps(bool on) {
     const CGrabSimpleCritSec grab(&mutex_, "SetIgnoreRtpTimestamps");
     jitter_.checkTimestamps = !on;
-    for (CSxRecvSocket& socket : sockets_) socket.GetLogic().checkTimestamps = !on;
+    socket_->SetIgnoreRtpTimestamps(on);
 }
 
 // --- Receive thread ---
 
-// The two streams are merged by sequence number. Taken in turns, the one that has lost packets would run away from the
-// other whenever this thread is late, and the packets that could fill its gaps would come too late.
 void CSxRecv::DoRecv(TickMs now) {
     constexpr int kMostPacketsInPass = 256;
     const CGrabSimpleCritSec grab(&mutex_, "DoRecv");
-    PerStream<std::optional<SxPacketInfo>> next{sockets_[kPrimary].DoRecv(now), sockets_[kSecondary].DoRecv(now)};
-    for (int count = 0; next[kPrimary] || next[kSecondary]; ++count) {
-        Stream stream = next[kPrimary] ? kPrimary : kSecondary;
-        if (next[kPrimary] && next[kSecondary] &&
-            static_cast<int16_t>(next[kSecondary]->rtp.header.sequence - next[kPrimary]->rtp.header.sequence) < 0) {
-            stream = kSecondary;
-        }
-        OnSocketPacket(*next[stream]);
-        next[stream] = count < kMostPacketsInPass ? sockets_[stream].DoRecv(now) : std::nullopt;
+    for (int count = 0; count <= kMostPacketsInPass; ++count) {
+        const std::optional<SxPacketInfo> packet = socket_->DoRecv(now);
+        if (!packet) return;
+        OnSocketPacket(*packet);
     }
 }
 
 void CSxRecv::OnSocketPacket(const SxPacketInfo& packet) {
-    if (!FollowFormat(packet)) return;
+    FollowFormat(packet);
     const RtpHeader& header = packet.rtp.header;
     if (jitter_.CheckPacket(header.sequence, header.timestamp, &packet) && jitter_.HasNewData())
         packetRate_.AddSamples(1);
@@ -137,21 +114,15 @@ void CSxRecv::OnSocketPacket(const SxPacketInfo& packet) {
     if (resampler_.HasNewProblem()) resampler_.ReportProblem(GetChannelText());
 }
 
-// False for a secondary stream that disagrees with the running primary one.
-bool CSxRecv::FollowFormat(const SxPacketInfo& packet) {
+// Another payload type alone, as after a change of emphasis, needs no gap.
+void CSxRecv::FollowFormat(const SxPacketInfo& packet) {
+    payloadType_ = packet.rtp.header.payloadType;
     const bool hasOtherRate = packet.sampleRate != resampler_.GetInputRate();
-    const bool hasOtherShape = packet.samples != jitter_.samplesPerPacket || hasOtherRate;
-    if (hasOtherShape && packet.stream == kSecondary && IsReceiving(kPrimary, kStreamTimeoutMs)) {
-        mismatchRate_.AddSamples(1);
-        return false;
-    }
-    payloadTypes_[packet.stream] = packet.rtp.header.payloadType;
-    if (!hasOtherShape) return true;  // another payload type alone, as after a change of emphasis, needs no gap
+    if (packet.samples == jitter_.samplesPerPacket && !hasOtherRate) return;
     DebugPrintf("PACKET FORMAT CHANGED\n");
     if (hasOtherRate) resampler_.SetRates(packet.sampleRate, setup_.engineRate);
     jitter_.samplesPerPacket = packet.samples;
     StartJitterBuffer();
-    return true;
 }
 
 void CSxRecv::StartJitterBuffer() {
@@ -209,7 +180,6 @@ bool CSxRecv::ReadAudio(int32_t* const* rows, bool keep, int frames) {
 // --- Status ---
 
 SxRecvStatus CSxRecv::GetStatus() {
-    constexpr int kMismatchesPerSecond = 50;
     const CGrabSimpleCritSec grab(&mutex_, "GetStatus");
     if (isOpen_ && resampler_.HasNewProblem()) resampler_.ReportProblem(GetChannelText());
     const CRtpBuffer::Counts& counts = jitter_.GetCounts();
@@ -223,16 +193,12 @@ SxRecvStatus CSxRecv::GetStatus() {
                         .late = counts.lateUsed + counts.lateRefused,
                         .resyncs = std::max(jitter_.GetResyncs(), 0),
                         .hasPacketProblem = packetProblem_.IsYoungerThan(platform::TickCount(), kProblemShownMs),
-                        .isUnsupported = std::ranges::any_of(sockets_, &CSxRecvSocket::HasMalformedPackets),
-                        .hasBackupMismatch = mismatchRate_.GetRate() >= kMismatchesPerSecond,
-                        .hasSecondary = setup_.hasSecondary};
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        status.sockets[stream] = sockets_[stream].GetStatus(isOpen_ && IsStreamSet(kSecondary));
-        SxStreamAddress& address = status.addresses[stream];
-        address = FillAddressDefaults(isOpen_ && IsStreamSet(stream) ? requested_[stream] : SxStreamAddress{});
-        address.payloadType = payloadTypes_[stream];
-        if (isReceiving) address.sampleRate = static_cast<int>(resampler_.GetInputRate());
-    }
+                        .isUnsupported = socket_->HasMalformedPackets(),
+                        .address = FillAddressDefaults(isOpen_ ? requested_ : SxStreamAddress{}),
+                        .socket = socket_->GetStatus(),
+                        .twin = socket_->GetTwinStatus()};
+    status.address.payloadType = payloadType_;
+    if (isReceiving) status.address.sampleRate = static_cast<int>(resampler_.GetInputRate());
     return status;
 }
 
@@ -240,36 +206,22 @@ void CSxRecv::ResetStats() {
     const CGrabSimpleCritSec grab(&mutex_, "ResetStats");
     resampler_.ResetStatistics();
     jitter_.ResetStatistics();
-    for (CSxRecvSocket& socket : sockets_) socket.ClearWarnings();
-    mismatchRate_.Reset();
+    socket_->ClearWarnings();
     packetProblem_.Clear();
 }
 
-bool CSxRecv::IsReceiving(int withinMs) const {
-    return IsReceiving(kPrimary, withinMs) || IsReceiving(kSecondary, withinMs);
-}
-
-bool CSxRecv::IsStreamSet(Stream stream) const {
-    return (stream == kPrimary || setup_.hasSecondary) && GetAddress(stream).group != 0;
-}
-
-SxStreamAddress CSxRecv::GetAddress(Stream stream) const {
-    const CGrabSimpleCritSec grab(&mutex_, "GetAddress");
-    return requested_[stream];
+SxStreamPair CSxRecv::GetStream() const {
+    const CGrabSimpleCritSec grab(&mutex_, "GetStream");
+    return requested_;
 }
 
 std::string CSxRecv::GetChannelText() const {
-    return FormatChannelText(GetAddress(kPrimary).GetEndpoint(), setup_.kind);
+    return FormatChannelText(GetStream().GetEndpoint(), setup_.kind);
 }
 
 std::string CSxRecv::GetAddressText() const {
     const CGrabSimpleCritSec grab(&mutex_, "GetAddressText");
-    std::string text = FormatAddressText(requested_[kPrimary].GetEndpoint(), sockets_[kPrimary].GetInterface());
-    if (setup_.hasSecondary) {
-        AppendFormat(text, ", Addr 2: %s:%i I/f 2: %s", FormatIpAddress(requested_[kSecondary].group).c_str(),
-                     requested_[kSecondary].port, FormatIpAddress(sockets_[kSecondary].GetInterface()).c_str());
-    }
-    return text;
+    return FormatAddressText(requested_.GetEndpoint(), socket_->GetInterface());
 }
 
 }  // namespace aoip

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <memory>
+
 #include "aoip/receive/SxRecvSocket.h"
 #include "aoip/wire/StreamResampler.h"
 #include "nfcommonlib/audio/streams/RtpBuffer.h"
@@ -11,8 +14,10 @@ struct SxRecvSetup {
     int kind = kStreamStandard;  // kStreamMpx takes both composite rates
     int engineRate = kMediaClockRate;
     int maxPacketSamples = 99999;
-    bool hasSecondary = false;
     platform::CEvent* readEvent = nullptr;  // wakes the thread that calls DoRecv
+
+    // --- Idle: no program switches these on ---
+    std::function<std::unique_ptr<CSxRecvSocket>()> makeSocket;  // in place of the usual one (idle/SecondNetwork.h)
 };
 
 struct SxRecvStatus {
@@ -20,24 +25,22 @@ struct SxRecvStatus {
     int packetRate = 0, packetSamples = 0;
     SxBufferStatus buffer;
     int lost = 0, discarded = 0, late = 0, resyncs = 0;
-    bool hasPacketProblem = false, isUnsupported = false, hasBackupMismatch = false;  // lately
-    PerStream<SxStreamAddress> addresses;  // as opened, with the payload type and the rate that were seen last
-    bool hasSecondary = false;
-    PerStream<CSxRecvSocket::Status> sockets;
+    bool hasPacketProblem = false, isUnsupported = false;  // lately
+    SxStreamAddress address;  // as opened, with the payload type and the rate that were seen last
+    CSxRecvSocket::Status socket;
 
-    EndpointPair GetEndpoints() const {
-        return {addresses[kPrimary].GetEndpoint(), addresses[kSecondary].GetEndpoint()};
-    }
+    // --- Idle: no program switches these on ---
+    std::optional<SxTwinStatus> twin;
+
+    EndpointPair GetEndpoints() const { return {address.GetEndpoint(), twin ? twin->endpoint : Endpoint{}}; }
 };
 
 // Receives one channel:
 //
-//     primary socket   -+-> jitter buffer -> resampler -> ReadAudio
-//     secondary socket -+
+//     socket -> jitter buffer -> resampler -> ReadAudio
 //
-// Both streams fill the same slots of the jitter buffer, so either alone keeps the channel running. ReadAudio belongs
-// to the audio thread, which meets the others only inside the resampler; everything else may come from any other
-// thread.
+// ReadAudio belongs to the audio thread, which meets the others only inside the resampler; everything else may come
+// from any other thread.
 class CSxRecv final : private CRtpBufferCallback {
 public:
     void Setup(const SxRecvSetup& setup);  // first
@@ -45,11 +48,11 @@ public:
     void Shutdown() { CloseRecv(); }
 
     // What is as it was interrupts nothing.
-    void SetInterfaces(uint32_t primaryIp, uint32_t secondaryIp);
-    void SetStreams(const SxStreamAddress& primary, const SxStreamAddress& secondary);
-    bool OpenRecv(const SxStreamAddress& primary, const SxStreamAddress& secondary, std::string& errorText);
+    void SetInterface(uint32_t address);
+    void SetStream(const SxStreamPair& stream);
+    bool OpenRecv(const SxStreamPair& stream, std::string& errorText);
     void CloseRecv();
-    void DoMaintenance(bool force, Stream stream);
+    void DoMaintenance(bool force);
 
     void SetFifoBuffer(int samples) { resampler_.SetLatency(samples); }  // of the media clock
     void SetPacketBuffers(int packets);  // so many may overtake a packet before it counts as lost
@@ -64,12 +67,12 @@ public:
 
     SxRecvStatus GetStatus();
     void ResetStats();
-    bool IsReceiving(int withinMs) const;
-    bool IsReceiving(Stream stream, int withinMs) const { return sockets_[stream].IsReceiving(withinMs); }
-    bool IsStreamSet(Stream stream) const;
-    SxStreamAddress GetPrimaryAddress() const { return GetAddress(kPrimary); }
-    SxStreamAddress GetSecondaryAddress() const { return GetAddress(kSecondary); }
+    bool IsReceiving(int withinMs) const { return socket_->IsReceiving(withinMs); }
+    bool IsStreamSet() const { return GetStream().group != 0; }
+    SxStreamPair GetStream() const;
     std::string GetChannelText() const;
+
+    // --- Idle: no program switches these on ---
     std::string GetAddressText() const;
 
 private:
@@ -79,11 +82,9 @@ private:
     void OnPacketMissing(uint16_t sequence) override;
     void OnPacketRejected(const RtpPacketEvent& event) override;
 
-    SxStreamAddress GetAddress(Stream stream) const;
     SxStreamAddress FillAddressDefaults(SxStreamAddress address) const;
-    void LogOpening();
     void OnSocketPacket(const SxPacketInfo& packet);
-    bool FollowFormat(const SxPacketInfo& packet);
+    void FollowFormat(const SxPacketInfo& packet);
     void StartJitterBuffer();
 
     SxRecvSetup setup_;
@@ -92,14 +93,14 @@ private:
 
     // Guards the rest. A status timer that holds it inherits the priority of the waiting receive thread.
     mutable CSimpleCritSec mutex_{"CSxRecv::mutexRecv"};
-    PerStream<SxStreamAddress> requested_;
+    SxStreamPair requested_;
     bool isOpen_ = false;
-    PerStream<CSxRecvSocket> sockets_;
+    std::unique_ptr<CSxRecvSocket> socket_ = std::make_unique<CSxRecvSocket>();
     CRtpBuffer jitter_;
-    PerStream<uint8_t> payloadTypes_{};
+    uint8_t payloadType_ = 0;
     RtpHeader expected_;  // for the log
     CEventStamp packetProblem_;
-    CMeasureSamplerate packetRate_, mismatchRate_;
+    CMeasureSamplerate packetRate_;
     CSxLog log_;
     CLogThrottle throttle_;
 };

@@ -25,7 +25,7 @@ void CSxRecvSocket::Configure(const Setup& setup) {
     packetRate_.Start(250, 10, 1);
 }
 
-bool CSxRecvSocket::OpenRecv(const SxStreamAddress& address, std::string& errorText) {
+bool CSxRecvSocket::OpenRecv(const SxStreamPair& address, std::string& errorText) {
     address_ = address;
     packetRate_.Reset();
     logic_.Reset();
@@ -54,7 +54,7 @@ void CSxRecvSocket::CloseRecv() {
 
 void CSxRecvSocket::Maintain(bool force) {
     std::string errorText;
-    if (force || !socket_.IsOpen()) OpenRecv(address_, errorText);
+    if (force || !socket_.IsOpen()) CSxRecvSocket::OpenRecv({address_, {}}, errorText);
 }
 
 std::optional<SxPacketInfo> CSxRecvSocket::DoRecv(TickMs now) {
@@ -80,7 +80,7 @@ std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32
     const std::optional<RtpPacket> rtp = ReadRtpPacket(datagram);
     if (!rtp || address_.group == 0 || !Accepts(rtp->header.payloadType)) return std::nullopt;
 
-    SxPacketInfo packet{*rtp, {address_.channels, address_.bits}, 0, address_.sampleRate, setup_.stream};
+    SxPacketInfo packet{*rtp, {address_.channels, address_.bits}, 0, address_.sampleRate};
     if (address_.payloadType == 0 && setup_.kind == kStreamMpx) {
         const MpxPayload payload = DescribeMpxPayload(rtp->header.payloadType);
         packet.sampleRate = payload.sampleRate;
@@ -102,19 +102,12 @@ std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32
 void CSxRecvSocket::OnPacketEvent(const RtpPacketEvent& event) {
     if (!event.accepted || !event.ahead) return;
     ++warnings_;
-    problem_.Set(platform::TickCount());
-}
-
-CSxRecvSocket::Status CSxRecvSocket::GetStatus(bool hasTwin) {
-    constexpr int kShownMs = 2000;
-    const TickMs now = platform::TickCount();
-    if (hasTwin && !IsReceiving(kStreamTimeoutMs)) problem_.Set(now);
-    return {interfaceIp_, packetRate_.GetRate(), warnings_, hasTwin && problem_.IsYoungerThan(now, kShownMs)};
+    gap_.Set(platform::TickCount());
 }
 
 void CSxRecvSocket::ClearWarnings() {
     warnings_ = 0;
-    problem_.Clear();
+    gap_.Clear();
 }
 
 }  // namespace aoip

@@ -14,44 +14,66 @@ struct SxPacketInfo {
     PcmFormat format;
     int samples = 0;  // for each channel
     int sampleRate = 0;
-    Stream stream = kPrimary;
 };
 
-// One of the two streams of a receiver: lets through what fits its subscription, and keeps that stream's own
-// statistics. The receiver serialises all calls but IsReceiving.
-class CSxRecvSocket final : private CRtpBufferLogic_Callback {
+// Idle: of a stream that has a twin.
+struct SxTwinStatus {
+    struct Single {
+        int packetRate = 0, warnings = 0;
+        bool isPoor = false;  // lately
+    };
+    Single main, twin;
+    Endpoint endpoint;      // the twin's
+    bool isUnlike = false;  // it has another format and is of no use
+
+    bool IsOnePoor() const { return main.isPoor || twin.isPoor; }
+};
+
+// Lets through what fits the subscription, and keeps the statistics of what comes. The receiver serialises all calls
+// but IsReceiving. What is virtual, idle/SecondNetwork.h does for two sockets at once.
+class CSxRecvSocket : private CRtpBufferLogic_Callback {
 public:
     struct Setup {
         std::string name;
         int kind = kStreamStandard;
-        Stream stream = kPrimary;
         int maxPacketSamples = 0;
         platform::CEvent* readEvent = nullptr;
     };
     struct Status {
         uint32_t interfaceIp = 0;
         int packetRate = 0, warnings = 0;  // gaps in the sequence
-        bool hasProblem = false;           // lately, and only where there are two streams
     };
 
-    void Configure(const Setup& setup);
+    virtual ~CSxRecvSocket() = default;
+
+    virtual void Configure(const Setup& setup);
     void SetInterface(uint32_t address) { interfaceIp_ = address; }
     uint32_t GetInterface() const { return interfaceIp_; }
-    CRtpBufferLogic& GetLogic() { return logic_; }
+    virtual void SetPacketBuffers(int packets) { logic_.depth = packets; }
+    virtual void SetIgnoreRtpTimestamps(bool on) { logic_.checkTimestamps = !on; }
 
-    bool OpenRecv(const SxStreamAddress& address, std::string& errorText);  // no field of it is 0 but the payload type
-    void CloseRecv();
-    void Maintain(bool force);  // opens it again when it has failed
-    void RestartMeter() { packetRate_.ResetTimer(); }
+    // No field of the address is 0 but the payload type.
+    virtual bool OpenRecv(const SxStreamPair& address, std::string& errorText);
+    virtual void CloseRecv();
+    virtual void Maintain(bool force);  // opens it again when it has failed
+    virtual void RestartMeter() { packetRate_.ResetTimer(); }
 
     // The next packet that waits, valid until the next call.
-    std::optional<SxPacketInfo> DoRecv(TickMs now);
+    virtual std::optional<SxPacketInfo> DoRecv(TickMs now);
     std::optional<SxPacketInfo> HandleDatagram(Bytes datagram, uint32_t senderIp, TickMs now);
 
-    bool IsReceiving(int withinMs) const { return lastDatagram_.IsYoungerThan(platform::TickCount(), withinMs); }
-    bool HasMalformedPackets() const { return malformed_.IsYoungerThan(platform::TickCount(), kProblemShownMs); }
-    Status GetStatus(bool hasTwin);
-    void ClearWarnings();
+    virtual bool IsReceiving(int withinMs) const {
+        return lastDatagram_.IsYoungerThan(platform::TickCount(), withinMs);
+    }
+    virtual bool HasMalformedPackets() const {
+        return malformed_.IsYoungerThan(platform::TickCount(), kProblemShownMs);
+    }
+    Status GetStatus() const { return {interfaceIp_, packetRate_.GetRate(), warnings_}; }
+    virtual void ClearWarnings();
+
+    // --- Idle: no program switches these on ---
+    virtual std::optional<SxTwinStatus> GetTwinStatus() { return std::nullopt; }
+    bool HasGap(int withinMs) const { return gap_.IsYoungerThan(platform::TickCount(), withinMs); }
 
 private:
     void OnPacketEvent(const RtpPacketEvent& event) override;
@@ -64,7 +86,7 @@ private:
     CSxMulticastSocket socket_;
     CRtpBufferLogic logic_;
     int warnings_ = 0;
-    CEventStamp lastDatagram_, malformed_, problem_;
+    CEventStamp lastDatagram_, malformed_, gap_;
     CMeasureSamplerate packetRate_;
     CSxLog log_;
     std::string loggedError_;

@@ -2,8 +2,8 @@
 
 #include "aoip/sxrp/SxRPQuery.h"
 #include "aoip/wire/StreamAddress.h"
-#include "nftcpweb/WebServer.h"
-#include "nftcpweb/WebStrangers.h"
+#include "nftcpweb/server/WebServer.h"
+#include "nftcpweb/server/WebStrangers.h"
 
 namespace aoip {
 

@@ -13,57 +13,47 @@ void CSxSend::Setup(const SxSendSetup& setup) {
     SetResampler(true);
     pacer_.Configure({StreamKindRateFactor(setup.kind), setup.maxClockJump, setup.rateRatio});
     if (setup.detectsSilence) silence_.Setup(StreamKindChannels(setup.kind));
-    sockets_[kPrimary].Configure({setup.name + ".sock", setup.kind, setup.prefersRaw});
-    if (setup.hasSecondary) sockets_[kSecondary].Configure({setup.name + ".sock2", setup.kind, setup.prefersRaw});
+    if (setup.makeSocket) socket_ = setup.makeSocket();
+    socket_->Configure({setup.name + ".sock", setup.kind, setup.prefersRaw});
 }
 
 void CSxSend::RestartMeters() {
-    for (CSxSendSocket& socket : sockets_) socket.RestartMeter();
+    socket_->RestartMeter();
 }
 
 // --- Sockets ---
 
-bool CSxSend::OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& errorText) {
+bool CSxSend::OpenSockets(uint32_t interfaceIp, std::string& errorText) {
     constexpr int kBufferBytesPerChannel = 32768;
     const CGrabSimpleCritSec grab(&mutex_, "OpenSockets");
-    const int bufferBytes = kBufferBytesPerChannel * StreamKindChannels(setup_.kind);
-    const bool isOpen = sockets_[kPrimary].OpenSocket(primaryIp, errorText, bufferBytes);
-    interfaces_ = {primaryIp, isOpen && setup_.hasSecondary ? secondaryIp : 0};
-    std::string secondaryError;
-    sockets_[kSecondary].OpenSocket(interfaces_[kSecondary], secondaryError, bufferBytes);
-    return isOpen;
+    interfaceIp_ = interfaceIp;
+    return socket_->OpenSocket(interfaceIp, errorText, kBufferBytesPerChannel * StreamKindChannels(setup_.kind));
 }
 
 void CSxSend::CloseSockets() {
     std::string errorText;
-    CSxSend::OpenSockets(0, 0, errorText);
+    CSxSend::OpenSockets(0, errorText);
 }
 
-void CSxSend::ReopenSocket(bool force, Stream stream) {
+void CSxSend::ReopenSocket(bool force) {
     const CGrabSimpleCritSec grab(&mutex_, "ReopenSocket");
-    sockets_[stream].Reopen(force && destinations_[stream].ip != 0);
+    socket_->Reopen(force && destination_.ip != 0);
 }
 
 void CSxSend::SendPacket(std::span<uint8_t> datagram, uint16_t sequence) {
-    sockets_[kPrimary].Send(datagram, sequence);
-    datagram[kRawHeaderBytes + 1] = static_cast<uint8_t>(GetPayloadType(kSecondary));
-    sockets_[kSecondary].Send(datagram, sequence);
+    socket_->Send(datagram, sequence);
 }
 
 void CSxSend::ResetSocketCounters() {
-    for (CSxSendSocket& socket : sockets_) socket.ResetCounters();
+    socket_->ResetCounters();
 }
 
 // --- Settings ---
 
-void CSxSend::SetDestination(const EndpointPair& destinations) {
+void CSxSend::SetDestination(const EndpointPair& destination) {
     const CGrabSimpleCritSec grab(&mutex_, "SetDestination");
-    for (const Stream stream : {kPrimary, kSecondary}) {
-        if (stream == kSecondary && !setup_.hasSecondary) break;
-        const auto [address, port] = destinations[stream];
-        destinations_[stream] = {address, port == 0 ? kDefaultRtpPort : port};
-        sockets_[stream].SetDestination(destinations_[stream]);
-    }
+    destination_ = {destination.ip, destination.port == 0 ? kDefaultRtpPort : destination.port};
+    socket_->SetDestination(destination);
 }
 
 void CSxSend::SetEnabled(bool on) {
@@ -139,7 +129,7 @@ bool CSxSend::TakeSamples() {
 }
 
 void CSxSend::BuildAndSend(uint32_t timestamp) {
-    const RtpHeader header{static_cast<uint8_t>(GetPayloadType(kPrimary)), sequence_, timestamp};
+    const RtpHeader header{static_cast<uint8_t>(GetPayloadType()), sequence_, timestamp};
     const PcmFormat format{StreamKindChannels(setup_.kind), StreamKindSampleBits(setup_.kind)};
     const size_t length =
         WriteRtpPacket(std::span(datagram_).subspan(kRawHeaderBytes), header, format, rows_.Get(), packetSamples_);
@@ -158,8 +148,8 @@ SxSendStatus CSxSend::GetStatus() {
     SxSendStatus status{.isEnabled = isEnabled_,
                         .isSilent = isSilent_,
                         .isAwaitingSync = pacer_.IsHeld(),
-                        .destinations = destinations_,
-                        .interfaces = interfaces_,
+                        .destination = destination_,
+                        .interfaceIp = interfaceIp_,
                         .packetSamples = packetSamples_,
                         .buffer = resampler_.GetStatus()};
     if (!isFlowing_) status.buffer.marginIn = status.buffer.marginOut = 0;
@@ -168,12 +158,12 @@ SxSendStatus CSxSend::GetStatus() {
 }
 
 void CSxSend::GetSocketStatus(SxSendStatus& status) const {
-    const CSxSendSocket::Status primary = sockets_[kPrimary].GetStatus(), secondary = sockets_[kSecondary].GetStatus();
-    status.isSending = primary.isSending;
-    status.hasSendError = primary.hasRecentError || secondary.hasRecentError;
-    status.sendErrors = primary.errors + secondary.errors;
-    if (primary.isSending) status.packetRate = primary.packetRate;
-    if (!primary.isSending && primary.lastError != 0) status.errorText = WsaErrorName(primary.lastError);
+    const CSxSendSocket::Status socket = socket_->GetStatus();
+    status.isSending = socket.isSending;
+    status.hasSendError = socket.hasRecentError;
+    status.sendErrors = socket.errors;
+    if (socket.isSending) status.packetRate = socket.packetRate;
+    if (!socket.isSending && socket.lastError != 0) status.errorText = WsaErrorName(socket.lastError);
 }
 
 void CSxSend::RestartStream() {
@@ -182,29 +172,24 @@ void CSxSend::RestartStream() {
     resampler_.ResetStatistics();
 }
 
-int CSxSend::GetPayloadType(Stream stream) const {
-    const int configured = payloadTypes_[stream];
+int CSxSend::GetPayloadType() const {
+    const int configured = payloadType_;
     return configured != 0 ? configured : StreamKindPayloadType(setup_.kind, emphasisUs_);
 }
 
-Endpoint CSxSend::GetDestination(Stream stream) const {
+Endpoint CSxSend::GetDestination() const {
     const CGrabSimpleCritSec grab(&mutex_, "GetDestination");
-    return destinations_[stream];
-}
-
-bool CSxSend::IsSecondaryOpen() const {
-    const CGrabSimpleCritSec grab(&mutex_, "IsSecondaryOpen");
-    return interfaces_[kSecondary] != 0 && destinations_[kSecondary].ip != 0;
+    return destination_;
 }
 
 std::string CSxSend::GetChannelText() const {
     const CGrabSimpleCritSec grab(&mutex_, "GetChannelText");
-    return FormatChannelText(isEnabled_ ? destinations_[kPrimary] : Endpoint{}, setup_.kind);
+    return FormatChannelText(isEnabled_ ? destination_ : Endpoint{}, setup_.kind);
 }
 
 std::string CSxSend::GetAddressText() const {
     const CGrabSimpleCritSec grab(&mutex_, "GetAddressText");
-    return FormatAddressText(destinations_[kPrimary], interfaces_[kPrimary]);
+    return FormatAddressText(destination_, interfaceIp_);
 }
 
 }  // namespace aoip

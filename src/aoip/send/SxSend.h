@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <optional>
 
 #include "aoip/send/PacketPacer.h"
@@ -19,14 +21,16 @@ struct SxSendSetup {
     float rateRatio = 1.0f;      // of the stream's clock to the network's
     bool isSynchronous = false;  // the engine runs on the network's clock: its samples are sent as they are
     bool detectsSilence = false;
-    bool hasSecondary = false;
     bool prefersRaw = true;
+
+    // --- Idle: no program switches these on ---
+    std::function<std::unique_ptr<CSxSendSocket>()> makeSocket;  // in place of the usual one (idle/SecondNetwork.h)
 };
 
 struct SxSendStatus {
     bool isEnabled = false, isSending = false, isSilent = false, isAwaitingSync = false;
-    EndpointPair destinations;
-    PerStream<uint32_t> interfaces{};
+    Endpoint destination;
+    uint32_t interfaceIp = 0;
     bool hasSendError = false;  // lately
     int sendErrors = 0;
     std::string errorText;  // while it is not sending
@@ -36,7 +40,7 @@ struct SxSendStatus {
 
 // Sends one channel:
 //
-//     FeedAudio -> resampler -> OnClockTick: one packet for each packet's worth of the media clock -> both sockets
+//     FeedAudio -> resampler -> OnClockTick: one packet for each packet's worth of the media clock -> socket
 //
 // FeedAudio belongs to the audio thread, which meets the others only inside the resampler. Everything else may come
 // from any other thread.
@@ -48,40 +52,41 @@ public:
     void RestartMeters();
     virtual void Stop() { CloseSockets(); }
 
-    virtual bool OpenSockets(uint32_t primaryIp, uint32_t secondaryIp, std::string& errorText);
+    virtual bool OpenSockets(uint32_t interfaceIp, std::string& errorText);
     void CloseSockets();
-    virtual void ReopenSocket(bool force, Stream stream);
+    virtual void ReopenSocket(bool force);
     virtual void Maintenance() {}  // before each status
 
-    void SetDestination(const EndpointPair& destinations);
+    void SetDestination(const EndpointPair& destination);
     void SetEnabled(bool on);
     void SetPacketSize(int samples);  // at the stream's rate
     void SetLatency(int samples);     // of the media clock
     void SetResampler(bool on) { resampler_.SetAdaptive(on && !setup_.isSynchronous); }
     void SetSilenceLimit(int frames) { silence_.SetLimit(frames); }  // then packets stop until there is audio again
     void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }
-    void SetPayloadType(Stream stream, int type) { payloadTypes_[stream] = type; }  // 0: that of the kind
+    void SetPayloadType(int type) { payloadType_ = type; }  // 0: that of the kind
 
     // For testing receivers.
     void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }
     void SetPreRtpDrop(int packets);  // audio is lost, the sequence numbers run on
-    CSxSendSocket& GetSocket(Stream stream) { return sockets_[stream]; }
+    CSxSendSocket& GetSocket() { return *socket_; }
 
     void FeedAudio(const int32_t* const* rows, int frames);
     bool OnClockTick(const SxClockTick& tick);  // true when a packet was due: call again
 
     SxSendStatus GetStatus();
     void RestartStream();  // its statistics
-    int GetPayloadType(Stream stream) const;
-    Endpoint GetDestination(Stream stream) const;
-    bool IsSecondaryOpen() const;
+    int GetPayloadType() const;
+    Endpoint GetDestination() const;
     double GetStreamRate() const { return StreamKindSampleRate(setup_.kind) * double{setup_.rateRatio}; }
     std::string GetChannelText() const;
+
+    // --- Idle: no program switches these on ---
     std::string GetAddressText() const;
 
 protected:
     // The way out, for senders that have another one. All are called with the lock held.
-    virtual bool CanSend() const { return sockets_[kPrimary].IsOpen(); }
+    virtual bool CanSend() const { return socket_->IsOpen(); }
     virtual void SendPacket(std::span<uint8_t> datagram, uint16_t sequence);  // behind kRawHeaderBytes of room
     virtual void GetSocketStatus(SxSendStatus& status) const;
     virtual void ResetSocketCounters();
@@ -89,8 +94,8 @@ protected:
     SxSendSetup setup_;
     // Guards all that is not atomic. A status timer that holds it inherits the priority of the waiting send thread.
     mutable CSimpleCritSec mutex_{"CSxSend::mutexOutBufferAlloc"};
-    EndpointPair destinations_{{{0, kDefaultRtpPort}, {0, kDefaultRtpPort}}};
-    PerStream<uint32_t> interfaces_{};
+    Endpoint destination_{0, kDefaultRtpPort};
+    uint32_t interfaceIp_ = 0;
     bool isEnabled_ = true;
     int packetSamples_ = 0;
 
@@ -104,10 +109,10 @@ private:
     std::atomic<bool> isFlowing_{false};  // somebody takes what is fed
     std::atomic<bool> isSilent_{false}, freezesTimestamps_{false};
     std::atomic<int> emphasisUs_{0};
-    PerStream<std::atomic<int>> payloadTypes_{};
+    std::atomic<int> payloadType_{0};
 
     CPacketPacer pacer_;
-    PerStream<CSxSendSocket> sockets_;
+    std::unique_ptr<CSxSendSocket> socket_ = std::make_unique<CSxSendSocket>();
     CChannelRows rows_{kMaxStreamChannels, kMaxPayloadBytes / 2};
     std::array<uint8_t, kMaxDatagramBytes> datagram_{};
     uint16_t sequence_ = 0;

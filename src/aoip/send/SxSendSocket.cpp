@@ -106,8 +106,8 @@ void CSxSendSocket::Close() {
     hasSent_ = false;
 }
 
-void CSxSendSocket::SetDestination(Endpoint destination) {
-    if (destination.port == 0) destination.port = kDefaultRtpPort;
+void CSxSendSocket::SetDestination(const EndpointPair& wanted) {
+    const Endpoint destination{wanted.ip, wanted.port == 0 ? kDefaultRtpPort : wanted.port};
     if (destination == destination_) return;
     packetRate_.Reset();
     if (std::exchange(destination_, destination).ip == destination.ip) return;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "aoip/wire/NetworkOrder.h"
+#include "aoip/wire/Sdp.h"
 #include "aoip/wire/StreamAddress.h"
 #include "aoip/wire/SxLog.h"
 #include "nfcommonlib/audio/rates/SamplerateCounter.h"
@@ -24,7 +26,8 @@ struct SxSendSocketSetup {
     bool prefersRaw = true;  // our own headers carry the sequence number as the IP id; it needs a right
 };
 
-// Sends one stream, marked for priority. The sender serialises all calls but the two that ask for an impairment.
+// Sends one stream, marked for priority. The sender serialises all calls but the two that ask for an impairment. What
+// is virtual, idle/SecondNetwork.h does for two sockets at once.
 class CSxSendSocket {
 public:
     struct Status {
@@ -32,23 +35,29 @@ public:
         bool hasRecentError = false, isSending = false;
     };
 
-    void Configure(const SxSendSocketSetup& setup);
-    bool OpenSocket(uint32_t interfaceIp, std::string& errorText, int bufferBytes);
-    void Reopen(bool force);  // else only when the last try has failed
+    virtual ~CSxSendSocket() = default;
+
+    virtual void Configure(const SxSendSocketSetup& setup);
+    virtual bool OpenSocket(uint32_t interfaceIp, std::string& errorText, int bufferBytes);
+    virtual void Reopen(bool force);  // else only when the last try has failed
     void Close();
-    void SetDestination(Endpoint destination);
+    virtual void SetDestination(const EndpointPair& destination);
 
     // The packet stands behind kRawHeaderBytes of room.
-    bool Send(std::span<uint8_t> datagram, uint16_t sequence);
+    virtual bool Send(std::span<uint8_t> datagram, uint16_t sequence);
 
     // For testing receivers.
     void SetDropPacketCount(int packets) { packetsToDrop_ = packets; }
     void SetDelayPacket(int byPackets) { delayRequest_ = byPackets; }
 
     bool IsOpen() const { return socket_.IsOpen() && destination_.ip != 0; }
-    Status GetStatus() const;
-    void ResetCounters();
-    void RestartMeter() { packetRate_.ResetTimer(); }
+    virtual Status GetStatus() const;
+    virtual void ResetCounters();
+    virtual void RestartMeter() { packetRate_.ResetTimer(); }
+
+    // --- Idle: no program switches these on ---
+    virtual void SetTwinPayloadType(int /*type*/) {}  // 0: that of the stream
+    virtual std::optional<SxSdpOffer::Media> GetTwinMedia(int /*payloadType*/) const { return std::nullopt; }
 
 private:
     void JoinOwnGroup();

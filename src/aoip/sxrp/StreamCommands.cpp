@@ -16,7 +16,7 @@ namespace {
 constexpr size_t kNameLength = 16, kLabelLength = 10, kShownDestinationLength = 63;
 
 Endpoint DestinationOf(const CSxChBase& channel) {
-    return {channel.GetDestAddress(kPrimary), static_cast<uint16_t>(channel.GetDestPort(kPrimary))};
+    return {channel.GetDestAddress(), static_cast<uint16_t>(channel.GetDestPort())};
 }
 
 std::string EndpointText(Endpoint endpoint) {
@@ -59,7 +59,7 @@ bool CSxRP_CmdSRC::SetValue(const Attribute& attribute) {
     } else if (key == "RTPE") {
         channel_.SetRtpEnabled(ReadInteger(value) != 0);
     } else if (key == "RTPA") {
-        channel_.SetDestination({ReadEndpoint(value), Endpoint{}});
+        channel_.SetDestination({ReadEndpoint(value), {}});
     } else if (key == "RTPP") {
         return channel_.SetPacketSize(ReadInteger(value));
     } else {
@@ -103,7 +103,7 @@ std::string CSxRP_CmdSTATSRC::Describe() const {
 CSxRP_CmdSTATDST::Statistics CSxRP_CmdSTATDST::Read() const {
     SxRecvStatus status;
     channel_.GetLastStatus(status);
-    return {status.addresses[kPrimary].GetEndpoint(),
+    return {status.address.GetEndpoint(),
             status.packetSamples,
             status.isReceiving,
             {status.buffer.overruns, status.buffer.underruns, status.lost, status.resyncs}};

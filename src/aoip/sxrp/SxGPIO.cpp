@@ -1,5 +1,6 @@
 #include "aoip/sxrp/SxGPIO.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace aoip {
@@ -9,13 +10,18 @@ bool CSxGPIObit::Set(bool value, int durationMs, platform::TickMs now) {
     isFresh_ = true;
     dueTick_ = now + durationMs;
     restoreValue_ = !value;
-    const bool isFirst = !std::exchange(isTold_, true);
-    return std::exchange(state_, value) != value || isFirst;
+    const bool isFirst = !std::exchange(contact_.isTold, true);
+    return std::exchange(contact_.level, value) != value || isFirst;
+}
+
+void CSxGPIObit::SetHasDevice(bool hasDevice) {
+    contact_.hasDevice = hasDevice;
+    if (!contact_.isTold) contact_.level = hasDevice;
 }
 
 bool CSxGPIObit::Expire(platform::TickMs now) {
     if (std::exchange(isFresh_, false) || !isPulsing_ || static_cast<int32_t>(now - dueTick_) < 0) return false;
-    state_ = restoreValue_;
+    contact_.level = restoreValue_;
     isPulsing_ = false;
     return true;
 }
@@ -40,7 +46,8 @@ uint8_t CSxGPIO::GetPortBits(int port, bool engineToNetwork) const {
     if (port < 0 || port >= CountPorts(engineToNetwork)) return 0;
     const std::lock_guard lock(mutex_);
     uint8_t mask = 0;
-    for (int pin = 0; pin < kPinsPerPort; ++pin) mask |= bits_[engineToNetwork][port * kPinsPerPort + pin].Get() << pin;
+    for (int pin = 0; pin < kPinsPerPort; ++pin)
+        mask |= bits_[engineToNetwork][port * kPinsPerPort + pin].Get().level << pin;
     return mask;
 }
 
@@ -53,16 +60,15 @@ bool CSxGPIO::SetBit(int index, bool engineToNetwork, bool value, int durationMs
     return true;
 }
 
-std::optional<bool> CSxGPIO::GetReading(int index) const {
+SxContact CSxGPIO::GetContact(int index) const {
     const std::lock_guard lock(mutex_);
-    const std::vector<CSxGPIObit>& bits = bits_[false];
-    if (index < 0 || index >= std::ssize(bits) || !bits[index].IsTold()) return std::nullopt;
-    return bits[index].Get();
+    return index >= 0 && index < std::ssize(bits_[false]) ? bits_[false][index].Get() : SxContact{};
 }
 
-void CSxGPIO::SetAtRest(int index, bool value) {
+void CSxGPIO::SetHasDevice(int port, bool hasDevice) {
     const std::lock_guard lock(mutex_);
-    if (index >= 0 && index < std::ssize(bits_[false])) bits_[false][index].Rest(value);
+    for (int i = port * kPinsPerPort; i < std::min<int>((port + 1) * kPinsPerPort, std::ssize(bits_[false])); ++i)
+        bits_[false][i].SetHasDevice(hasDevice);
 }
 
 int CSxGPIO::CountPorts(bool engineToNetwork) const {

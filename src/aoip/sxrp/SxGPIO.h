@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <mutex>
-#include <optional>
 #include <vector>
 
 #include "nfcommonlib/timers/UtilityTimer.h"
@@ -21,17 +20,25 @@ protected:
     ~CSxGPIO_Callback() = default;
 };
 
+// What a contact reads, and why. Until the network tells of it, a contact of another device is taken to be open, which
+// is high. Without a device a port is what routing controllers make of it, and that begins low.
+struct SxContact {
+    bool level = false;
+    bool isTold = false;     // somebody has set it
+    bool hasDevice = false;  // that it follows
+};
+
 // One contact. A pulse leaves it at the opposite level.
 class CSxGPIObit {
 public:
-    bool Get() const { return state_; }
-    bool IsTold() const { return isTold_; }                      // somebody has set it
+    const SxContact& Get() const { return contact_; }
     bool Set(bool value, int durationMs, platform::TickMs now);  // true when that is news
     bool Expire(platform::TickMs now);                           // true when a pulse has ended
-    void Rest(bool value) { state_ = isTold_ ? state_ : value; }
+    void SetHasDevice(bool hasDevice);
 
 private:
-    bool state_ = false, isTold_ = false, isPulsing_ = false, restoreValue_ = false;
+    SxContact contact_;
+    bool isPulsing_ = false, restoreValue_ = false;
     bool isFresh_ = false;  // a pulse outlives one tick of the timer, or the engine would never see a short one
     platform::TickMs dueTick_ = 0;
 };
@@ -52,9 +59,9 @@ public:
     uint8_t GetPortBits(int port, bool engineToNetwork) const;                 // pin A is bit 0
     bool SetBit(int index, bool engineToNetwork, bool value, int durationMs);  // 0 ms: for good; true when it is news
 
-    // What the network has told of a contact; none before that, when it only reads as it is taken to rest.
-    std::optional<bool> GetReading(int index) const;
-    void SetAtRest(int index, bool value);
+    // Of the contacts that the network tells of.
+    SxContact GetContact(int index) const;
+    void SetHasDevice(int port, bool hasDevice);
 
     int NetworkToEnginePorts() const { return CountPorts(false); }
     int EngineToNetworkPorts() const { return CountPorts(true); }

@@ -29,7 +29,7 @@ StatusText StateWords(RecvState state) {
 CStringAbbr RecvAddressTitle(const EndpointPair& pair, int kind) {
     const std::string text = FormatSxStreamAddressPair(pair, kind);
     if (text.starts_with("To:")) return Variants({"Backfeed %s", "Bf %s"}, text.c_str());
-    const bool isNumber = FormatSxStreamAddress(pair[kPrimary], kind).find('.') == std::string::npos;
+    const bool isNumber = FormatSxStreamAddress(pair, kind).find('.') == std::string::npos;
     return isNumber ? Variants({"Channel %s", "Ch %s"}, text.c_str()) : Variants({"%s"}, text.c_str());
 }
 
@@ -91,28 +91,30 @@ void AddLossLines(std::vector<StatusText>& lines, const SxRecvStatus& status, bo
         {Variants({"Late: %i, Resyncs: %i", "Late: %i, Res: %i", "Late: %i, R: %i"}, status.late, status.resyncs)});
 }
 
-StatusText StreamLine(const SxRecvStatus& status, Stream stream) {
-    const CSxRecvSocket::Status& socket = status.sockets[stream];
-    const bool isMismatched = stream == kSecondary && status.hasBackupMismatch;
-    return {Variants({"%c: %i/s, Warnings: %i", "%c: %i/s, Warn: %i"}, stream == kPrimary ? 'A' : 'B',
-                     socket.packetRate, socket.warnings),
-            socket.hasProblem && !isMismatched ? colour::kWarn : colour::FaultIf(isMismatched)};
+// Idle: of a stream with a twin.
+void AddTwinLines(std::vector<StatusText>& lines, const SxTwinStatus& status) {
+    const auto add = [&lines](char letter, const SxTwinStatus::Single& stream, bool isUnlike) {
+        lines.push_back(
+            {Variants({"%c: %i/s, Warnings: %i", "%c: %i/s, Warn: %i"}, letter, stream.packetRate, stream.warnings),
+             stream.isPoor && !isUnlike ? colour::kWarn : colour::FaultIf(isUnlike)});
+    };
+    add('A', status.main, false);
+    add('B', status.twin, status.isUnlike);
 }
 
 }  // namespace
 
 RecvState GetRecvState(const SxRecvStatus& status) {
-    if (status.sockets[kPrimary].interfaceIp == 0 || status.addresses[kPrimary].group == 0) return RecvState::Idle;
+    if (status.socket.interfaceIp == 0 || status.address.group == 0) return RecvState::Idle;
     if (!status.isReceiving) return status.isUnsupported ? RecvState::Unsupported : RecvState::NoData;
-    if (status.hasBackupMismatch) return RecvState::BackupMismatch;
+    if (status.twin && status.twin->isUnlike) return RecvState::BackupMismatch;
     if (status.hasPacketProblem) return RecvState::PacketWarning;
     if (status.buffer.hasProblem) return RecvState::BufferWarning;
-    const bool isOneStreamPoor = status.sockets[kPrimary].hasProblem || status.sockets[kSecondary].hasProblem;
-    return isOneStreamPoor ? RecvState::BackupWarning : RecvState::Good;
+    return status.twin && status.twin->IsOnePoor() ? RecvState::BackupWarning : RecvState::Good;
 }
 
 StatusText RecvStatusText(const SxRecvStatus& status, int kind) {
-    if (status.sockets[kPrimary].interfaceIp == 0) return NoInterfaceText(GetChannelNumberOption());
+    if (status.socket.interfaceIp == 0) return NoInterfaceText(GetChannelNumberOption());
     const RecvState state = GetRecvState(status);
     const StatusText words = StateWords(state);
     if (state == RecvState::Idle) return words;
@@ -121,7 +123,7 @@ StatusText RecvStatusText(const SxRecvStatus& status, int kind) {
 }
 
 CStringAbbr DescribeStream(const SxRecvStatus& status, int kind, int emphasisUs) {
-    const SxStreamAddress& stream = status.addresses[kPrimary];
+    const SxStreamAddress& stream = status.address;
     const int samples = status.packetSamples;
     if (!status.isReceiving || samples == 0) return {};
     CStringAbbr text;
@@ -139,11 +141,8 @@ std::vector<StatusText> RecvStatisticsLines(const SxRecvStatus& status, const Re
         {DescribeStream(status, options.kind, options.emphasisUs), colour::FaultIf(status.isUnsupported)}};
     AddLossLines(lines, status, options.isCompactLoss);
     lines.push_back(OverrunLine(status.buffer, options.isCompactMargins, false));
-    if (!options.isCompactMargins) {
-        lines.push_back(MarginLine(status.buffer));
-    } else if (status.hasSecondary) {
-        for (const Stream stream : {kPrimary, kSecondary}) lines.push_back(StreamLine(status, stream));
-    }
+    if (!options.isCompactMargins) lines.push_back(MarginLine(status.buffer));
+    if (status.twin) AddTwinLines(lines, *status.twin);
     lines.push_back(
         {Variants({"Queue: %.01f%%, Ratio: %.04f", "Queue: %.01f%%\nRatio: %.04f", "Q: %.01f%%, Ratio: %.04f",
                    "Q: %.01f%%, Rto: %.04f", "Q: %.0f%%, R: %.04f", "Q: %.0f%% R: %.04f", "Q:%.0f%% R:%.04f"},

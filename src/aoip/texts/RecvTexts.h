@@ -12,6 +12,8 @@ enum class RecvState {
     PacketWarning,
     Unsupported,
     Idle,  // no channel, or no interface
+
+    // --- Idle: no program switches these on. Of a stream with a twin ---
     BackupMismatch,
     BackupWarning
 };

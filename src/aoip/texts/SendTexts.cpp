@@ -35,15 +35,15 @@ StatusText ModeLine(const SxSendStatus& status, bool isHighRate) {
     const bool keepsWidth = !text.IsEmpty() && status.packetSamples == kMediaSamplesPerMs && status.packetRate >= 950;
     if (text.IsEmpty()) text = Variants({"Samples: %i"}, status.packetSamples);
     text.AppendToAll(FormatString(keepsWidth ? "  %04i/s" : "  %i/s", status.packetRate));
-    return {text, colour::FaultIf(status.isEnabled && status.destinations[kPrimary].ip != 0 && !status.isSending)};
+    return {text, colour::FaultIf(status.isEnabled && status.destination.ip != 0 && !status.isSending)};
 }
 
 }  // namespace
 
 StatusText SendStatusText(const SxSendStatus& status, int kind, bool isClipping) {
-    if (status.interfaces[kPrimary] == 0) return NoInterfaceText(true);
-    if (status.destinations[kPrimary].ip == 0) return {DisabledWords()};
-    const CStringAbbr title = AddressTitle(status.destinations[kPrimary], kind);
+    if (status.interfaceIp == 0) return NoInterfaceText(true);
+    if (status.destination.ip == 0) return {DisabledWords()};
+    const CStringAbbr title = AddressTitle(status.destination, kind);
     const StatusText words = StateWords(status, isClipping);
     return {words.text.IsEmpty() ? title : Join(title, " - ", words.text), words.colour};
 }

@@ -13,12 +13,14 @@ namespace aoip {
 inline constexpr char kSdpPrefix[] = "AES67: ";  // begins the first line of a description that a channel keeps
 inline constexpr char kSdpSeparator = '\xA7';    // between its lines where they are stored as one
 
-// Of the fields that keep a description. One that fills them may have lost its end.
-inline constexpr size_t kLongestSdp = 4096;  // two streams with their clocks and filters pass 1000 characters
+// Of a description, each line end counted as one character. Two streams with their clocks and filters pass 1000.
+inline constexpr size_t kLongestSdp = 4096;
+// Of the fields that keep one: they repeat its name and write two characters for a line end.
+inline constexpr size_t kLongestSdpField = 2 * kLongestSdp + 16;
 
 struct SxSdpInfo {
     std::vector<std::string> lines;  // the prefix with the session name, then the description
-    PerStream<SxStreamAddress> streams;
+    SxStreamPair stream;
     std::string sessionName;
     int32_t emphasisUs = 0;
     bool isMpx = false;
@@ -38,7 +40,7 @@ public:
     const std::string& GetErrorText() const { return error_; }
 
 private:
-    bool Fail(const char* error);
+    bool Fail(std::string error);
 
     bool isSdp_ = false;
     std::string error_;
@@ -63,7 +65,7 @@ struct SxSdpOffer {
     int kind = kStreamStandard;
     int emphasisUs = 0;
     int packetSamples = 0;
-    std::vector<Media> media;  // one, or primary and secondary
+    std::vector<Media> media;  // one, or a stream and its twin
     std::optional<PtpClock> ptp;
 
     bool operator==(const SxSdpOffer&) const = default;

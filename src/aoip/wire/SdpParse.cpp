@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "aoip/wire/Sdp.h"
 #include "nfcommonlib/net/AddressTexts.h"
@@ -12,7 +13,6 @@ using Texts = std::vector<std::string>;
 using Error = const char*;  // null: none
 
 constexpr int kLowestRate = 32000, kHighestRate = 384000;
-constexpr char kTooLong[] = "SDP too long, only 4095 characters fit";
 
 struct MediaSection {
     std::string line, connection, rtpmap, mid;
@@ -22,7 +22,7 @@ struct MediaSection {
 
 struct Session {
     std::string origin, name, connection, type;
-    std::optional<std::string> duplicates;  // the MIDs of primary and secondary
+    std::optional<std::string> duplicates;  // the MIDs of a stream and its twin
     Texts sourceFilters;
     std::vector<MediaSection> media;
 };
@@ -149,31 +149,32 @@ std::vector<uint32_t> ListSources(const Texts& filters, uint32_t group) {
     return sources;
 }
 
+// One, or a stream and its twin.
 std::vector<const MediaSection*> ChooseMedia(const Session& session) {
     if (!session.duplicates) return {&session.media.front()};
     std::vector<const MediaSection*> chosen;
     for (const std::string& mid : Split(*session.duplicates, ' ')) {
         const auto found = std::ranges::find(session.media, mid, &MediaSection::mid);
-        if (found != session.media.end() && chosen.size() < kStreamCount) chosen.push_back(&*found);
+        if (found != session.media.end() && chosen.size() < 2) chosen.push_back(&*found);
     }
     return chosen;
 }
 
 Error ReadStreams(Session& session, SxSdpInfo& info) {
     const std::vector<const MediaSection*> chosen = ChooseMedia(session);
-    if (session.duplicates && chosen.size() < kStreamCount) return "DUP needs two MIDs";
+    if (session.duplicates && chosen.size() < 2) return "DUP needs two MIDs";
     for (MediaSection& media : session.media) {
         if (const Error error = FindGroup(session, media)) return error;
     }
     for (size_t i = 0; i < chosen.size(); ++i) {
         const MediaSection& media = *chosen[i];
-        SxStreamAddress& stream = info.streams[i];
+        SxStreamAddress& stream = i == 0 ? info.stream : info.stream.twin;
         if (const Error error = ReadFormat(media, stream)) return error;
         ReadCompositeOptions(media, stream.payloadType, info);
         const Texts& filters = media.sourceFilters.empty() ? session.sourceFilters : media.sourceFilters;
         stream.sources = ListSources(filters, media.group);
     }
-    const auto& [first, second] = info.streams;
+    const SxStreamAddress &first = info.stream, &second = info.stream.twin;
     const bool areAlike =
         first.channels == second.channels && first.sampleRate == second.sampleRate && first.bits == second.bits;
     return session.duplicates && !areAlike ? "DUP audio format mismatch" : nullptr;
@@ -200,21 +201,23 @@ bool CSxSDP_Parse::Parse(std::string_view text, SxSdpInfo& info, bool separated)
     info = {};
     error_.clear();
     isSdp_ = true;
-    if (!separated && text.size() >= kLongestSdp) return Fail(kTooLong);
     Texts lines = Split(text, separated ? kSdpSeparator : '\n');
+    if (!lines.empty() && lines.front().starts_with(TrimmedCopy(kSdpPrefix))) lines.erase(lines.begin());
+    size_t length = 0;  // with line ends, the last one's too
+    for (const std::string& line : lines) length += line.size() + 1;
+    if (length > kLongestSdp + 1) return Fail(FormatString("SDP too long, only %i characters fit", int{kLongestSdp}));
     Session session = ReadSession(lines);
     isSdp_ = !session.media.empty();
     if (!isSdp_) return true;
     if (const Error error = ReadStreams(session, info)) return Fail(error);
-    if (lines.front().starts_with(TrimmedCopy(kSdpPrefix))) lines.erase(lines.begin());
     lines.insert(lines.begin(), kSdpPrefix + session.name);
     info.lines = std::move(lines);
     info.sessionName = session.name;
-    return separated || UnfoldSdp(info.JoinLines()).size() < kLongestSdp || Fail(kTooLong);
+    return true;
 }
 
-bool CSxSDP_Parse::Fail(const char* error) {
-    error_ = error;
+bool CSxSDP_Parse::Fail(std::string error) {
+    error_ = std::move(error);
     return false;
 }
 

@@ -55,13 +55,13 @@ std::string WriteSdp(const SxSdpOffer& offer, int version) {
     const char* const id = offer.identifier.c_str();
     const bool isDual = offer.media.size() > 1;
     std::string text = FormatString("v=0\no=- %i %i IN IP4 %s\n", offer.sessionNumber, version,
-                                    FormatIpAddress(offer.media.at(kPrimary).interfaceIp).c_str());
+                                    FormatIpAddress(offer.media.at(0).interfaceIp).c_str());
     text += "s=" + OneLine(offer.name + " @ " + offer.hostName) + "\ni=" + OneLine(offer.information);
     text += "\nt=0 0\na=type:multicast\n";
     if (isDual) AppendFormat(text, "a=group:DUP %s_a %s_b\n", id, id);
     for (size_t i = 0; i < offer.media.size(); ++i) {
         AppendMedia(text, offer, offer.media[i]);
-        if (isDual) AppendFormat(text, "a=mid:%s_%c\n", id, i == kPrimary ? 'a' : 'b');
+        if (isDual) AppendFormat(text, "a=mid:%s_%c\n", id, i == 0 ? 'a' : 'b');
     }
     return text;
 }

@@ -41,9 +41,8 @@ std::string FormatSxStreamAddress(Endpoint endpoint, int kind, bool showNumbers)
 }
 
 std::string FormatSxStreamAddressPair(const EndpointPair& pair, int kind) {
-    const std::string primary = FormatSxStreamAddress(pair[kPrimary], kind);
-    if (pair[kPrimary].ip == 0 || pair[kSecondary].ip == 0) return primary;
-    return primary + "," + FormatSxStreamAddress(pair[kSecondary], kind);
+    const std::string text = FormatSxStreamAddress(pair, kind);
+    return pair.ip == 0 || pair.twin.ip == 0 ? text : text + "," + FormatSxStreamAddress(pair.twin, kind);
 }
 
 std::string FormatChannelText(Endpoint endpoint, int kind) {
@@ -65,11 +64,16 @@ Endpoint ParseSxStreamAddress(std::string_view text, int kind) {
 }
 
 EndpointPair ParseSxStreamAddressPair(std::string_view text, int kind) {
-    const Endpoint primary = ParseSxStreamAddress(text.substr(0, text.find(',')), kind);
     const size_t comma = text.find(',');
-    if (primary.ip == 0 || comma == text.npos) return {primary, {}};
+    EndpointPair pair{ParseSxStreamAddress(text.substr(0, comma), kind), {}};
+    if (pair.ip == 0 || comma == text.npos) return pair;
     const bool isCommaInRemark = TrimmedCopy(text.substr(0, comma)).find(' ') != std::string::npos;
-    return {primary, isCommaInRemark ? Endpoint{} : ParseSxStreamAddress(text.substr(comma + 1), kind)};
+    if (!isCommaInRemark) pair.twin = ParseSxStreamAddress(text.substr(comma + 1), kind);
+    return pair;
+}
+
+std::string NormaliseSxAddress(std::string_view text, int kind) {
+    return FormatSxStreamAddressPair(ParseSxStreamAddressPair(text, kind), kind);
 }
 
 std::optional<int> LeadingNumber(std::string_view text) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -16,15 +15,8 @@ namespace aoip {
 
 inline constexpr uint16_t kDefaultRtpPort = 5004;
 inline constexpr uint32_t kBackfeedBase = 0xEFC10000;  // of the "To:" numbers
-inline constexpr uint32_t kKeepAddress = 0xFFFFFFFF;   // in place of a secondary interface: leave it as it is
-
-// A stream may have a twin with the same audio on a second network.
-enum Stream : int { kPrimary, kSecondary, kStreamCount };
-template <class Value>
-using PerStream = std::array<Value, kStreamCount>;
 
 using Endpoint = platform::NetAddress;  // address 0: none; port 0: the default
-using EndpointPair = PerStream<Endpoint>;
 
 // What a receiver subscribes to. Zeros stand for what is usual for its stream kind.
 struct SxStreamAddress {
@@ -38,6 +30,18 @@ struct SxStreamAddress {
 
     Endpoint GetEndpoint() const { return {group, port}; }
     bool operator==(const SxStreamAddress&) const = default;
+};
+
+// Operators and SDPs may name a twin with the same audio on a second network. It is kept with the address, and only
+// idle/SecondNetwork.h opens it.
+struct EndpointPair : Endpoint {
+    Endpoint twin;
+    bool operator==(const EndpointPair&) const = default;
+};
+struct SxStreamPair : SxStreamAddress {
+    SxStreamAddress twin;
+    EndpointPair GetEndpoints() const { return {GetEndpoint(), twin.GetEndpoint()}; }
+    bool operator==(const SxStreamPair&) const = default;
 };
 
 constexpr bool IsMulticast(uint32_t address) {
@@ -63,6 +67,7 @@ std::string FormatAddressText(Endpoint endpoint, uint32_t interfaceIp);  // "Add
 // Address 0 for what is none. A pair may be followed by a remark, as in "21 - Studio @ Console".
 Endpoint ParseSxStreamAddress(std::string_view text, int kind);
 EndpointPair ParseSxStreamAddressPair(std::string_view text, int kind);
+std::string NormaliseSxAddress(std::string_view text, int kind);  // "239.192.0.21" -> "21"
 
 // The decimal number that a text begins with; none without digits or when it is too large.
 std::optional<int> LeadingNumber(std::string_view text);

@@ -7,8 +7,7 @@
 namespace bassstreaming {
 
 std::vector<std::string> SplitUrlList(std::string_view text) {
-    std::vector<std::string> urls;
-    SplitString(TrimmedCopy(text), urls, ' ', true, false);
+    std::vector<std::string> urls = SplitString(TrimmedCopy(text), ' ', {.unquote = true});
     for (std::string& url : urls) {
         if (url.find("://") == std::string::npos) url.insert(0, "http://");
     }
@@ -16,9 +15,7 @@ std::vector<std::string> SplitUrlList(std::string_view text) {
 }
 
 std::string FindPlaylistEntry(std::string_view playlist) {
-    std::vector<std::string> lines;
-    SplitString(playlist, lines, '\n', false, false);
-    for (std::string& line : lines) {
+    for (std::string& line : SplitString(playlist, '\n')) {
         TrimChars(line, " \t\r\xEF\xBB\xBF");
         if (FindNoCase(line, "File") == 0) line.erase(0, line.find('=') + 1);
         if (FindNoCase(line, "http://") == 0 || FindNoCase(line, "https://") == 0) return line;

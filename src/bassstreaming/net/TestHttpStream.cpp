@@ -1,6 +1,7 @@
 #include "bassstreaming/net/TestHttpStream.h"
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 #include <vector>
 
@@ -13,7 +14,7 @@ namespace bassstreaming {
 namespace {
 
 constexpr int kTimeoutMs = 5000;
-constexpr int kBadRequest = 400, kNotImplemented = 501;
+constexpr std::array<int, 3> kHeadRefusals = {400, 405, 501};
 
 std::optional<std::string_view> TextAfter(std::string_view text, std::string_view mark) {
     const size_t start = text.find(mark);
@@ -41,13 +42,11 @@ bool CTestHttpStream::Test(const CWebAddress& address, uint32_t bindAddress) {
     contentType = "N/A";
 
     CSimpleHTTP_Options head = MakeOptions();
-    head.bHead = head.bKeepReplyLine = true;
+    head.bHead = true;
     if (std::string body; !CSimpleHTTP::Request(address, body, &head)) {
-        // SHOUTcast 1.x hangs up at a HEAD request, or answers in its own protocol.
-        if (head.sReplyLine.empty() || head.sReplyLine.starts_with("ICY")) {
-            if (const auto isUp = ProbeShoutcast1(address)) return *isUp;
-        }
-        if (head.iReplyCode != kBadRequest && head.iReplyCode != kNotImplemented) {
+        // SHOUTcast 1.x hangs up at a HEAD request, or refuses it in one way or another.
+        if (const auto isUp = ProbeShoutcast1(address)) return *isUp;
+        if (std::ranges::count(kHeadRefusals, head.iReplyCode) == 0) {
             status = "Error " + CleanServerText(head.sError);
             return false;
         }
@@ -83,8 +82,7 @@ std::optional<bool> CTestHttpStream::ProbeShoutcast1(const CWebAddress& address)
     std::string page;
     if (!CSimpleHTTP::Request(address.WithPath("/7.html"), page, &options)) return std::nullopt;
 
-    std::vector<std::string> fields;
-    SplitCommaList(TextAfter(page, "<body>").value_or(""), fields);
+    const std::vector<std::string> fields = SplitCommaList(TextAfter(page, "<body>").value_or(""));
     if (fields.size() <= kBitrateField) return std::nullopt;
     if (LeadingNumber(fields[kStatusField]) == 0) {
         status = "Stream Down (SC 1.x)";

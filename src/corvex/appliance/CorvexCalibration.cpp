@@ -42,8 +42,7 @@ void CCorvexCalibration::Declare(CNfBuilder& tree, const CNfPbAudioList& channel
 
 void CCorvexCalibration::Load(const std::string& homeFolder) {
     path_ = homeFolder + "calibration.cfg";
-    std::vector<std::string> lines;
-    SplitString(platform::ReadWholeFile(path_).value_or(""), lines, '\n', false, false);
+    const std::vector<std::string> lines = SplitString(platform::ReadWholeFile(path_).value_or(""), '\n');
     for (const Trim& trim : trims_) {
         const std::string start = trim.parameter->key + "=";
         for (const std::string& line : lines) {

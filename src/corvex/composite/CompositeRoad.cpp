@@ -11,7 +11,6 @@ namespace {
 
 constexpr char kStationText[] = "Corvex - www.corvex.example";
 constexpr char kOwnAddress[] = "http://127.0.0.1:", kSampleTitles[] = "/nowplaying_generator?stream=1";
-constexpr int kFirstMeterId = 544601;
 constexpr int kClipMeterDelayMs = 210;
 
 constexpr int kThreadPriority = 2;  // above normal
@@ -40,11 +39,8 @@ CCompositeRoad::~CCompositeRoad() {
 void CCompositeRoad::SetUp(int sampleRate, bool pinsThreads) {
     sampleRate_ = sampleRate;
     log_.SetLogMgr(GetLogMgr(), "Event");
-    Corvex_Trevo_Setup setup{.sampleRate = sampleRate,
-                             .meterDelayMs = kClipMeterDelayMs,
-                             .workerThreads = 2,
-                             .clipVariant = true,
-                             .outputCallback = this};
+    Corvex_Trevo_Setup setup{
+        .sampleRate = sampleRate, .meterDelayMs = kClipMeterDelayMs, .workerThreads = 2, .outputCallback = this};
     // Pin the generator's workers to cores 2 and 3 and its other threads to 0; core 1 is the audio driver's.
     if (pinsThreads) {
         setup.cpuList = {2, 3};
@@ -58,7 +54,7 @@ void CCompositeRoad::SetUp(int sampleRate, bool pinsThreads) {
 void CCompositeRoad::DeclareGenerator(CNfBuilder& tree) {
     auto meters = std::make_unique<CNfVisMeters>(MakeTitle("Stereo Generator|FM", "stereo_generator"));
     meters->categoryTitle = MakeTitle("Meters", "meters");
-    generator_.DefineClipMeters(*meters, kFirstMeterId);
+    generator_.DefineClipMeters(*meters);
     tree.AddVis(std::move(meters));
     generatorParams_.Declare(tree);
 }

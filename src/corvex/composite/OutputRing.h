@@ -30,7 +30,7 @@ public:
     // Begins anew, with silence. While the audio thread rests, and not on it. The blocks are the audio thread's, the
     // delay is that by which the composite lags the programme that it is made of. False for impossible sizes.
     [[nodiscard]] bool Restart(int blockFrames, int generatorDelay);
-    int GetLatency() const { return latency_; }  // from GetInput to GetOutput; 0 without a ring
+    int GetLatency() const { return latency_; }  // from GetInput to TakeOutput; 0 without a ring
     int GetBlockFrames() const { return blockFrames_; }
     // Gives the generator some 40 ms more, for good. The composite is silent for as long, and the programme repeats
     // itself. False at the limit. Any thread but the audio thread.

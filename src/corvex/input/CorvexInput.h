@@ -41,8 +41,8 @@ public:
     void UpdateStatus();  // every 250 ms
     void OnSecond();
     bool IsMain() const { return state_ == CSilenceRule::kMain; }
-    void SetSonaplexText(int channel,
-                         const std::string& text);  // what channel 0 or 1 receives, for the list of sources
+    // What channel 0 or 1 receives, for the list of sources.
+    void SetSonaplexText(int channel, const std::string& text);
 
 private:
     struct Values {

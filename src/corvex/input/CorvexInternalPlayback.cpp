@@ -1,7 +1,6 @@
 #include "corvex/input/CorvexInternalPlayback.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "corvex/input/CorvexInput.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -117,8 +116,7 @@ quayserve::CQuayserveConfig CCorvexInternalPlayback::MakeServerConfig() const {
 
 std::string CCorvexInternalPlayback::StartServing(CNfHttp* http) {
     if (setup_.libraryFolder.empty()) return "";
-    http_ = http;
-    if (http_) http_->RegisterCustomHandler(&block_);
+    page_.Enter(http, block_);
     if (setup_.ftpPassword.empty()) return "";
     if (!isOpen_)
         return "No FTP server: the music library must lie on a drive of the settings folder, or be linked there";
@@ -143,7 +141,7 @@ void CCorvexInternalPlayback::RequestStop() {
 }
 
 void CCorvexInternalPlayback::Stop() {
-    if (CNfHttp* const http = std::exchange(http_, nullptr)) http->RemoveCustomHandler(&block_);
+    page_.Leave();
     server_.Stop();
     block_.Stop();
 }

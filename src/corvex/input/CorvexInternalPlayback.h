@@ -46,9 +46,9 @@ private:
 
     CCorvexInput& input_;
     Setup setup_;
-    bool isOpen_ = false;  // the library lies where others may read and write
-    CNfHttp* http_ = nullptr;
+    bool isOpen_ = false;                                       // the library lies where others may read and write
     CNfParameter *enabled_ = nullptr, *isAutomatic_ = nullptr;  // owned by the tree
     CSimplePlaybackNf block_;
+    CNfHttpRegistration page_;
     quayserve::CQuayserve server_;
 };

@@ -13,7 +13,8 @@ struct glisseoMeterDataTag;
 // Places in the row of meters where a product may declare its own.
 enum class GlisseoMeterPlace { Input, Limiters, AfterLimiters, Output, AfterOutput };
 
-// Lets a product add to its processor: parameters between the core's, meters, and processing around it.
+// Idle: no program adds to its processor, though it could: parameters between the core's, meters, and processing around
+// it.
 class CGlisseoNfCallback {
 public:
     using Owner = CGlisseoNfSupport;

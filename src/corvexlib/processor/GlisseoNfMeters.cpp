@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "newframeworklib/vis/NfMeterTable.h"
 #include "newframeworklib/vis/NfVisMeters.h"
 
 namespace {
@@ -22,60 +23,147 @@ enum Group : int {
     kStatusGroup = 0x10000c00,
 };
 
-// Channels and bands count on from the first of them.
-enum Id : int {
-    kFirstInput = 544501,
-    kFirstEnhancer = kFirstInput + kCoreChannels,
-    kAgcScale = kFirstEnhancer + kCoreBands,
-    kAgc,
-    kBandScale,
-    kFirstBand,
-    kLimiterScale = kFirstBand + kCoreBands,
-    kFirstLimiter,
-    kLoudnessScale = kFirstLimiter + kCoreChannels,
-    kLoudness,
-    kOutputScale,
-    kFirstOutput,
-    kWb1 = kFirstOutput + kCoreChannels,
-    kWb2,
-    kWb3,
-};
-
 // Whose bypass, besides the core's, greys a bar.
-enum Link : int { kWb1InAgcLink = 90325, kWb1Link, kWb2InAgcLink, kWb2Link, kWb3Link, kLimiterLink };
+enum Link : int { kWb1Link = 1, kWb2Link, kWb3Link, kLimiterLink };
 
-// The skin's gradients.
-enum Gradient : int {
-    kFirstStage = 0,
-    kSecondStage = 1,
-    kThirdStage = 2,
-    kLimiting = 3,
-    kBeforeStage = 4,
-    kOpenBackground = 5,
-    kNarrowing = 6,
-    kWidening = 7,
-    kGatedBackground = 19,
-    kFrozenBackground = 20,
-    kGatedSpeechBackground = 21,
-    kSpeechBackground = 22,
+using Shown = GlisseoShownMeters;
+using Record = glisseoMeterDataTag;
+template <auto... Members>
+constexpr NfFieldRef kRecord = NfField<&Shown::record, Members...>;
+
+// A stage that can add gain has its scale begin at that gain.
+constexpr NfMeterRow GainScale(const char* name, int group, const NfFieldRef& fullBar, const NfMeterRange& range) {
+    NfMeterRange labels = range;
+    labels.fullBar = fullBar;
+    NfMeterRow row = NfMeterScale(name, group, labels);
+    row.plusSign = true;
+    return row;
+}
+
+constexpr NfMeterRange kLevelDb{.top = 12, .bottom = -68, .span = 78};
+constexpr NfMeterRow kInputRows[] = {
+    NfMeterScale("input_range", kInputGroup, kLevelDb),
+    {.name = "input{i}",
+     .title = "Input|In|I",
+     .group = kInputGroup,
+     .groupName = "input",
+     .repeat = true,
+     .items = {{kNfMeterLevel, kRecord<&Record::inputLevel>}, {kNfMeterGradient, NfMeterColour::Amber}}},
+};
+constexpr NfMeterRow kOutputRows[] = {
+    NfMeterScale("output_range", kOutputGroup, kLevelDb),
+    {.name = "output{i}",
+     .group = kOutputGroup,
+     .groupName = "output",
+     .repeat = true,
+     .items = {{kNfMeterLevel, kRecord<&Record::outputLevel>}, {kNfMeterGradient, NfMeterColour::Amber}}},
 };
 
-// One of the bars that are drawn over each other.
-CNfMeterDataItemSource& AddBar(CNfMeterSourceDesc& meter, int layer, CNfMeterDataItemSource::Variable level,
-                               Gradient gradient, int link = 0) {
-    CNfMeterDataItemSource& bar = *meter.AddDataItemSource(kNfMeterLevel + layer, level);
-    meter.AddConstant(kNfMeterGradient + layer, gradient)->link = link;
-    return bar;
+constexpr NfMeterRow kEnhancerRows[] = {
+    {.type = kNfMeterSymmetric,
+     .name = "stereo_enh{i}",
+     .title = "Stereo Enhancer|Stereo Enh|St Enh|St",
+     .group = kEnhancerGroup,
+     .groupName = "stereo_enh",
+     .sizeShare = 50,
+     .repeat = true,
+     .items = {{kNfMeterLevel, NfField<&Shown::widths>}, {kNfMeterGradient, NfField<&Shown::widthColours>}}},
+};
+
+constexpr NfMeterRange kStageDb{.top = 36, .bottom = -36, .span = 36};
+constexpr NfMeterRow kInputAgcRows[] = {
+    GainScale("inagc_range", kAgcGroup, NfField<&Shown::inputAgc, &Shown::Stage::range>, kStageDb),
+    {.type = kNfMeterInvertedBar,
+     .name = "inagc",
+     .title = "AGC|AG|A",
+     .group = kAgcGroup,
+     .items = {{kNfMeterLevel, kRecord<&Record::inputAgc>},
+               {kNfMeterGradient, NfMeterColour::Amber},
+               {kNfMeterLevel + 1, kRecord<&Record::inputWithWb1>},
+               {kNfMeterGradient + 1, NfMeterColour::DarkAmber, kWb1Link},
+               {kNfMeterLevel + 2, kRecord<&Record::inputTotal>},
+               {kNfMeterGradient + 2, NfMeterColour::DarkerAmber, kWb2Link},
+               {kNfMeterLevel + 3, kRecord<&Record::preAgc>},
+               {kNfMeterGradient + 3, NfMeterColour::Maroon},
+               {kNfMeterBackground, NfField<&Shown::inputAgc, &Shown::Stage::background>}}},
+};
+
+constexpr std::array<NfMeterRow, 2> WidebandRows(const char* title, int group, Link link) {
+    return {GainScale("wb{n}_range", group, NfField<&Shown::wideband, &Shown::Stage::range>,
+                      {.top = 36, .bottom = -41, .span = 42}),
+            NfMeterRow{.type = kNfMeterInvertedBar,
+                       .name = "wb{n}",
+                       .title = title,
+                       .group = group,
+                       .items = {{kNfMeterLevel, kRecord<&Record::wb, &WidebandCompStatus::reductionWord>},
+                                 {kNfMeterGradient, NfMeterColour::Amber, link},
+                                 {kNfMeterBackground, NfField<&Shown::wideband, &Shown::Stage::background>}}}};
 }
+
+constexpr NfMeterRow kMultibandRows[] = {
+    GainScale("mb_range", kBandGroup, NfField<&Shown::multiband, &Shown::Stage::range>, kStageDb),
+    {.type = kNfMeterInvertedBar,
+     .name = "mb{i}",
+     .title = "Multiband|MB",
+     .group = kBandGroup,
+     .groupName = "mb",
+     .repeat = true,
+     .items = {{kNfMeterLevel, kRecord<&Record::expander>},
+               {kNfMeterGradient, NfMeterColour::Maroon},
+               {kNfMeterLevel + 1, kRecord<&Record::bandAgc>},
+               {kNfMeterGradient + 1, NfMeterColour::Amber},
+               {kNfMeterLevel + 2, kRecord<&Record::bandWithCompressor>},
+               {kNfMeterGradient + 2, NfMeterColour::DarkAmber},
+               {kNfMeterLevel + 3, kRecord<&Record::bandTotal>},
+               {kNfMeterGradient + 3, NfMeterColour::Red},
+               {kNfMeterBackground, NfField<&Shown::multiband, &Shown::Stage::background>}}},
+};
+
+constexpr float kLimiterFall = 0.975F;
+constexpr NfMeterRow kLimiterRows[] = {
+    NfMeterScale("lim_range", kLimiterGroup, {.top = 0, .bottom = -12.4F}),
+    {.type = kNfMeterInvertedBar,
+     .name = "lim{i}",
+     .group = kLimiterGroup,
+     .groupName = "lim",
+     .repeat = true,
+     .items = {{kNfMeterLevel, kRecord<&Record::limiterLast>, kLimiterFall},
+               {kNfMeterGradient, NfMeterColour::Amber, kLimiterLink},
+               {kNfMeterLevel + 1, kRecord<&Record::limiterTotal>, kLimiterFall},
+               {kNfMeterGradient + 1, NfMeterColour::Red, kLimiterLink}}},
+};
+
+constexpr NfMeterRow kLoudnessRows[] = {
+    NfMeterScale("ld_lim_scale", kLoudnessGroup, {.top = 0, .bottom = -6.4F}),
+    {.type = kNfMeterInvertedBar,
+     .name = "ld_lim",
+     .group = kLoudnessGroup,
+     .items = {{kNfMeterLevel, kRecord<&Record::loudnessLimiter>}, {kNfMeterGradient, NfMeterColour::Red}}},
+};
+
+constexpr NfMeterRow kStatusRows[] = {
+    {.type = kNfMeterStatusValues,
+     .name = "numbands",
+     .group = kStatusGroup,
+     .items = {{kNfMeterStatus, kRecord<&Record::bandCount>}}},
+    {.type = kNfMeterStatusValues,
+     .name = "numchannels",
+     .group = kStatusGroup,
+     .items = {{kNfMeterStatus, kRecord<&Record::channelCount>}}},
+    {.type = kNfMeterStatusValues,
+     .name = "bypassed",
+     .group = kStatusGroup,
+     .items = {{kNfMeterStatus, kRecord<&Record::bypassed>}}},
+};
 
 int16_t RangeOf(uint16_t word) {
     return static_cast<int16_t>((kNoRangeWord - word) * 0.07325);
 }
 
 uint16_t BackgroundOf(int gateMode, bool isSpeech = false) {
-    if (gateMode == CAgc::kGateFrozen) return kFrozenBackground;
-    if (gateMode == CAgc::kGateSlow) return isSpeech ? kGatedSpeechBackground : kGatedBackground;
-    return isSpeech ? kSpeechBackground : kOpenBackground;
+    if (gateMode == CAgc::kGateFrozen) return NfMeterColour::BrightRedGlow;
+    if (gateMode == CAgc::kGateSlow) return isSpeech ? NfMeterColour::GreenGlow : NfMeterColour::RedGlow;
+    return isSpeech ? NfMeterColour::BrightGreenGlow : NfMeterColour::Black;
 }
 
 bool FollowsTheBands(const WidebandCompStatus& status) {
@@ -84,137 +172,48 @@ bool FollowsTheBands(const WidebandCompStatus& status) {
 
 }  // namespace
 
-// Hundredths of a dB.
-struct CGlisseoNfMeters::Scale {
-    int top, bottom, span;
-};
-
 // --- Declaring ---
 
 void CGlisseoNfMeters::Init(CNfVisMeters& meters, const CStringAbbr& title) {
     meters_ = &meters;
     title_ = setTitle_ = title;
     const auto isCustom = [&](GlisseoMeterPlace place) { return owner_.AddCustomMeters(*this, place, meters); };
-    if (!title.IsEmpty()) Add(kNfMeterStatusText, "", -1, 0, title).AddDataItemSource(kNfMeterText, &title_);
-    if (!isCustom(GlisseoMeterPlace::Input))
-        DeclareLevels("input", kInputGroup, 0, kFirstInput, MakeTitle("Input|In|I"), record_.inputLevel);
-    if (init_.stereoEnhancerAvailable) DeclareStereoEnhancer();
-    DeclareInputAgc();
-    DeclareWideband(0, kWb1Group);
-    DeclareMultiband();
-    DeclareWideband(1, kWb2Group);
-    DeclareWideband(2, kWb3Group);
+    const auto declare = [&](std::span<const NfMeterRow> rows, int count = 1, const CStringAbbr& rowsTitle = {}) {
+        CNfMeterDeclarer(meters, this, shown_).Titled(rowsTitle).Repeat(count).Declare(rows);
+    };
+    const auto declareWideband = [&](int stage, const char* stageTitle, int group, Link link) {
+        CNfMeterDeclarer(meters, this, shown_).DeclareItem(WidebandRows(stageTitle, group, link), stage);
+    };
+    if (!title.IsEmpty()) {
+        constexpr NfMeterRow kTitleRow[] = {{.type = kNfMeterStatusText}};
+        CNfMeterDeclarer(meters, this, shown_)
+            .Titled(title)
+            .BeforeAdd([this](CNfMeterSourceDesc& meter) { meter.AddDataItemSource(kNfMeterText, &title_); })
+            .Declare(kTitleRow);
+    }
+    if (!isCustom(GlisseoMeterPlace::Input)) declare(kInputRows, init_.channels);
+    if (init_.stereoEnhancerAvailable) declare(kEnhancerRows, init_.maxBands);
+    declare(kInputAgcRows);
+    declareWideband(0, init_.wb2 ? "WB AGC 1|WB1|W1" : "WB AGC|WB", kWb1Group, kWb1Link);
+    declare(kMultibandRows, init_.maxBands);
+    declareWideband(1, "WB AGC 2|WB2|W2", kWb2Group, kWb2Link);
+    declareWideband(2, "WB AGC 3|WB3|W3", kWb3Group, kWb3Link);
     if (!init_.finalLimitersExternal) {
-        if (!isCustom(GlisseoMeterPlace::Limiters)) DeclareLimiters();
+        if (!isCustom(GlisseoMeterPlace::Limiters))
+            declare(kLimiterRows, init_.channels, init_.finalLimitersMeterTitle);
         isCustom(GlisseoMeterPlace::AfterLimiters);
     }
-    DeclareLoudnessLimiter();
-    if (!isCustom(GlisseoMeterPlace::Output))
-        DeclareLevels("output", kOutputGroup, kOutputScale, kFirstOutput, init_.outputTitle, record_.outputLevel);
+    // Its hundredths of a dB, from -640 up to 0, fill the bar.
+    CNfMeterDeclarer(meters, this, shown_)
+        .Titled(init_.loudnessLimitersMeterTitle)
+        .BeforeAdd([](CNfMeterSourceDesc& meter) {
+            if (meter.type != kNfMeterScale) meter.GetItems()[0].SetScaling(640, -102.4F, 65536);
+        })
+        .Declare(kLoudnessRows);
+    if (!isCustom(GlisseoMeterPlace::Output)) declare(kOutputRows, init_.channels, init_.outputTitle);
     isCustom(GlisseoMeterPlace::AfterOutput);
-    DeclareStatus();
+    declare(kStatusRows);
     if (init_.stereoEnhancerAvailable) DeclareGrids();
-}
-
-CNfMeterSourceDesc& CGlisseoNfMeters::Add(int type, const std::string& name, int group, int id,
-                                          const CStringAbbr& title) {
-    CNfMeterSourceDesc& meter = meters_->AddMeter(this, type, name, group, id);
-    meter.title = title;
-    return meter;
-}
-
-// The scale of a stage that can add gain begins at that gain.
-void CGlisseoNfMeters::AddScale(const char* name, int group, int id, const Scale& scale, const Stage* stage) {
-    CNfMeterSourceDesc& meter = Add(kNfMeterScale, name, group, id);
-    meter.plusSign = stage != nullptr;
-    if (stage)
-        meter.AddDataItemSource(kNfMeterScaleOffset, &stage->range);
-    else
-        meter.AddConstant(kNfMeterScaleOffset, scale.top);
-    meter.AddConstant(kNfMeterScaleTop, scale.top);
-    meter.AddConstant(kNfMeterScaleBottom, scale.bottom);
-    meter.AddConstant(kNfMeterScaleSpan, scale.span);
-}
-
-void CGlisseoNfMeters::DeclareLevels(const char* name, int group, int scaleId, int firstId, const CStringAbbr& title,
-                                     const glisseoMeterDataTag::Channels& levels) {
-    AddScale((name + std::string("_range")).c_str(), group, scaleId, {1200, -6800, 7800});
-    for (int c = 0; c < init_.channels; ++c) {
-        CNfMeterSourceDesc& meter = Add(kNfMeterBar, name + std::to_string(c), group, firstId + c, title);
-        meter.groupName = name;
-        AddBar(meter, 0, &levels[c], kFirstStage);
-    }
-}
-
-void CGlisseoNfMeters::DeclareStereoEnhancer() {
-    for (int band = 0; band < init_.maxBands; ++band) {
-        CNfMeterSourceDesc& meter = Add(kNfMeterSymmetric, "stereo_enh" + std::to_string(band), kEnhancerGroup,
-                                        kFirstEnhancer + band, MakeTitle("Stereo Enhancer|Stereo Enh|St Enh|St"));
-        meter.groupName = "stereo_enh";
-        meter.sizeShare = 50;
-        meter.AddDataItemSource(kNfMeterLevel, &widths_[band]);
-        meter.AddDataItemSource(kNfMeterGradient, &widthGradients_[band]);
-    }
-}
-
-void CGlisseoNfMeters::DeclareInputAgc() {
-    AddScale("inagc_range", kAgcGroup, kAgcScale, {3600, -3600, 3600}, &inputAgc_);
-    CNfMeterSourceDesc& meter = Add(kNfMeterInvertedBar, "inagc", kAgcGroup, kAgc, MakeTitle("AGC|AG|A"));
-    AddBar(meter, 0, &record_.inputAgc, kFirstStage);
-    AddBar(meter, 1, &record_.inputWithWb1, kSecondStage, kWb1InAgcLink);
-    AddBar(meter, 2, &record_.inputTotal, kThirdStage, kWb2InAgcLink);
-    AddBar(meter, 3, &record_.preAgc, kBeforeStage);
-    meter.AddDataItemSource(kNfMeterBackground, &inputAgc_.background);
-}
-
-void CGlisseoNfMeters::DeclareWideband(int stage, int group) {
-    static constexpr const char* kTitles[] = {"WB AGC 1|WB1|W1", "WB AGC 2|WB2|W2", "WB AGC 3|WB3|W3"};
-    static constexpr Link kLinks[] = {kWb1Link, kWb2Link, kWb3Link};
-    const std::string name = "wb" + std::to_string(stage + 1);
-    AddScale((name + "_range").c_str(), group, kWb1 + stage, {3600, -4100, 4200}, &wideband_[stage]);
-    CNfMeterSourceDesc& meter = Add(kNfMeterInvertedBar, name, group, kWb1 + stage,
-                                    MakeTitle(stage == 0 && !init_.wb2 ? "WB AGC|WB" : kTitles[stage]));
-    AddBar(meter, 0, &record_.wb[stage].reductionWord, kFirstStage, kLinks[stage]);
-    meter.AddDataItemSource(kNfMeterBackground, &wideband_[stage].background);
-}
-
-void CGlisseoNfMeters::DeclareMultiband() {
-    AddScale("mb_range", kBandGroup, kBandScale, {3600, -3600, 3600}, &multiband_);
-    for (int band = 0; band < init_.maxBands; ++band) {
-        CNfMeterSourceDesc& meter = Add(kNfMeterInvertedBar, "mb" + std::to_string(band), kBandGroup, kFirstBand + band,
-                                        MakeTitle("Multiband|MB"));
-        meter.groupName = "mb";
-        AddBar(meter, 0, &record_.expander[band], kBeforeStage);
-        AddBar(meter, 1, &record_.bandAgc[band], kFirstStage);
-        AddBar(meter, 2, &record_.bandWithCompressor[band], kSecondStage);
-        AddBar(meter, 3, &record_.bandTotal[band], kLimiting);
-        meter.AddDataItemSource(kNfMeterBackground, &multiband_.background);
-    }
-}
-
-void CGlisseoNfMeters::DeclareLimiters() {
-    constexpr float kDecay = 0.975F;
-    AddScale("lim_range", kLimiterGroup, kLimiterScale, {0, -1240, 1240});
-    for (int c = 0; c < init_.channels; ++c) {
-        CNfMeterSourceDesc& meter = Add(kNfMeterInvertedBar, "lim" + std::to_string(c), kLimiterGroup,
-                                        kFirstLimiter + c, init_.finalLimitersMeterTitle);
-        meter.groupName = "lim";
-        AddBar(meter, 0, &record_.limiterLast[c], kFirstStage, kLimiterLink).decay = kDecay;
-        AddBar(meter, 1, &record_.limiterTotal[c], kLimiting, kLimiterLink).decay = kDecay;
-    }
-}
-
-void CGlisseoNfMeters::DeclareLoudnessLimiter() {
-    AddScale("ld_lim_scale", kLoudnessGroup, kLoudnessScale, {0, -640, 640});
-    CNfMeterSourceDesc& meter =
-        Add(kNfMeterInvertedBar, "ld_lim", kLoudnessGroup, kLoudness, init_.loudnessLimitersMeterTitle);
-    AddBar(meter, 0, &record_.loudnessLimiter, kLimiting).SetScaling(640, -102.4F, 65536);
-}
-
-void CGlisseoNfMeters::DeclareStatus() {
-    Add(kNfMeterStatusValues, "numbands", kStatusGroup, 0).AddDataItemSource(kNfMeterStatus, &record_.bandCount);
-    Add(kNfMeterStatusValues, "numchannels", kStatusGroup, 0).AddDataItemSource(kNfMeterStatus, &record_.channelCount);
-    Add(kNfMeterStatusValues, "bypassed", kStatusGroup, 0).AddDataItemSource(kNfMeterStatus, &record_.bypassed);
 }
 
 // Each grid has a cell for some groups and one for all others.
@@ -240,29 +239,32 @@ void CGlisseoNfMeters::DeclareGrids() {
 
 void CGlisseoNfMeters::OnMeterRefresh(CNfVisMeters* meters, int phase) {
     if (phase != 0) return;
-    owner_.ReadMeters(*this, record_, readDelay_);
-    if (record_.blocks == 0) {  // no audio yet: the usual meters, at rest
-        record_.channelCount = static_cast<uint8_t>(init_.processedChannels);
-        record_.bandCount = static_cast<uint8_t>(std::min(init_.maxBands, 4));
-        record_.inputRange = record_.bandRange = kNoRangeWord;
+    Record& record = shown_.record;
+    owner_.ReadMeters(*this, record, readDelay_);
+    if (record.blocks == 0) {  // no audio yet: the usual meters, at rest
+        record.channelCount = static_cast<uint8_t>(init_.processedChannels);
+        record.bandCount = static_cast<uint8_t>(std::min(init_.maxBands, 4));
+        record.inputRange = record.bandRange = kNoRangeWord;
     }
     DeriveWords();
     RefreshTitle();
-    const Layout layout = {record_.channelCount,          record_.bandCount,    record_.stereoEnhancerMask,
-                           record_.wb[1].enable,          record_.wb[2].enable, record_.limitersPresent,
-                           record_.loudnessLimiterPresent};
+    const Layout layout = {record.channelCount,          record.bandCount,    record.stereoEnhancerMask,
+                           record.wb[1].enable,          record.wb[2].enable, record.limitersPresent,
+                           record.loudnessLimiterPresent};
     if (std::exchange(layout_, layout) != layout) meters->PublishMeterData(this);
 }
 
 void CGlisseoNfMeters::DeriveWords() {
-    inputAgc_ = {RangeOf(record_.inputRange), BackgroundOf(record_.inputAgcGate)};
-    multiband_ = {RangeOf(record_.bandRange), BackgroundOf(record_.multibandGate, record_.speech)};
+    const Record& record = shown_.record;
+    shown_.inputAgc = {RangeOf(record.inputRange), BackgroundOf(record.inputAgcGate)};
+    shown_.multiband = {RangeOf(record.bandRange), BackgroundOf(record.multibandGate, record.speech)};
     for (int i = 0; i < kWidebandStages; ++i)
-        wideband_[i] = {RangeOf(record_.wb[i].maximumGainWord), BackgroundOf(record_.wb[i].gateMode)};
+        shown_.wideband[i] = {RangeOf(record.wb[i].maximumGainWord), BackgroundOf(record.wb[i].gateMode)};
     for (int band = 0; band < kCoreBands; ++band) {
-        const auto offCentre = static_cast<int>(record_.stereoEnhancer[band] * 32.768);
-        widths_[band] = CCommonCoreFunctions::ClampU16(32768 + offCentre);
-        widthGradients_[band] = (offCentre < 0 ? kNarrowing : kWidening) | (record_.bypassed ? kNfMeterGrey : 0);
+        const auto offCentre = static_cast<int>(record.stereoEnhancer[band] * 32.768);
+        shown_.widths[band] = CCommonCoreFunctions::ClampU16(32768 + offCentre);
+        shown_.widthColours[band] = (offCentre < 0 ? NfMeterColour::RedFromCentre : NfMeterColour::YellowFromCentre) |
+                                    (record.bypassed ? kNfMeterGrey : 0);
     }
 }
 
@@ -275,30 +277,39 @@ void CGlisseoNfMeters::RefreshTitle() {
 }
 
 void CGlisseoNfMeters::OnMeterItem(CNfMeterDataItemSource* item) {
-    constexpr int kLayers = 4;
-    if (item->kind < kNfMeterGradient || item->kind >= kNfMeterGradient + kLayers) return;
-    item->value = IsGrey(item->link) ? item->value | kNfMeterGrey : item->value & ~kNfMeterGrey;
+    item->SetGrey(IsGrey(item->link));
 }
 
 bool CGlisseoNfMeters::IsGrey(int link) const {
-    if (link == kLimiterLink && init_.bypassPathOption) return false;
-    if (link == kWb1InAgcLink || link == kWb1Link) return record_.bypassed || record_.wb[0].bypass;
-    if (link == kWb2InAgcLink || link == kWb2Link) return record_.bypassed || record_.wb[1].bypass;
-    return record_.bypassed || (link == kWb3Link && record_.wb[2].bypass);
+    const Record& record = shown_.record;
+    if (link == kLimiterLink) return record.bypassed && !init_.bypassPathOption;
+    return record.bypassed || (link != 0 && record.wb[link - kWb1Link].bypass);
 }
 
 void CGlisseoNfMeters::OnMeterVisibility(std::vector<CNfMeterVisibility>& list) {
-    for (CNfMeterVisibility& meter : list) meter.shown = IsShown(meter.desc->id);
+    for (CNfMeterVisibility& meter : list) meter.shown = IsShown(meter.desc->groupId, meter.desc->id);
 }
 
-// Compressors before the bands are part of the AGC's bar.
-bool CGlisseoNfMeters::IsShown(int id) const {
-    if (id >= kWb1) return id != kWb1 && FollowsTheBands(record_.wb[id - kWb1]);
-    if (id >= kOutputScale) return id - kFirstOutput < record_.channelCount;
-    if (id >= kLoudnessScale) return record_.loudnessLimiterPresent;
-    if (id >= kLimiterScale) return record_.limitersPresent && id - kFirstLimiter < record_.channelCount;
-    if (id >= kBandScale) return id - kFirstBand < record_.bandCount;
-    if (id >= kAgcScale) return true;
-    if (id >= kFirstEnhancer) return record_.stereoEnhancerMask >> (id - kFirstEnhancer) & 1;
-    return id - kFirstInput < record_.channelCount;
+bool CGlisseoNfMeters::IsShown(int group, int i) const {
+    const Record& record = shown_.record;
+    switch (group) {
+        case kInputGroup:
+        case kOutputGroup:
+            return i < record.channelCount;
+        case kEnhancerGroup:
+            return record.stereoEnhancerMask >> i & 1;
+        case kWb1Group:  // before the bands a compressor is part of the AGC's bar
+            return false;
+        case kWb2Group:
+        case kWb3Group:
+            return FollowsTheBands(record.wb[i]);
+        case kBandGroup:
+            return i < record.bandCount;
+        case kLimiterGroup:
+            return record.limitersPresent && i < record.channelCount;
+        case kLoudnessGroup:
+            return record.loudnessLimiterPresent;
+        default:
+            return true;
+    }
 }

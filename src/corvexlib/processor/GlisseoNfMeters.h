@@ -22,6 +22,18 @@ protected:
     ~CGlisseoNfMeters_Callback() = default;
 };
 
+// The core's record, and what is shown of it in another form.
+struct GlisseoShownMeters {
+    struct Stage {
+        int16_t range = 0;  // hundredths of a dB
+        uint16_t background = 0;
+    };
+    glisseoMeterDataTag record{};
+    Stage inputAgc, multiband;
+    std::array<Stage, kWidebandStages> wideband;
+    std::array<uint16_t, kCoreBands> widths{}, widthColours{};
+};
+
 // The meters of one core. All that it can have are declared; those of stages that are not in use are not shown, and
 // those of stages that are bypassed are grey.
 class CGlisseoNfMeters : private CNfMeterSourceCallback {
@@ -32,25 +44,8 @@ public:
     void SetReadDelay(int blocks) { readDelay_ = blocks; }      // any thread
 
 private:
-    struct Scale;
-    // What is shown of the record, where it is not shown as it is.
-    struct Stage {
-        int16_t range = 0;  // hundredths of a dB
-        uint16_t background = 0;
-    };
     using Layout = std::array<int, 7>;  // all that decides which meters are shown
 
-    CNfMeterSourceDesc& Add(int type, const std::string& name, int group, int id, const CStringAbbr& title = {});
-    void AddScale(const char* name, int group, int id, const Scale& scale, const Stage* stage = nullptr);
-    void DeclareLevels(const char* name, int group, int scaleId, int firstId, const CStringAbbr& title,
-                       const glisseoMeterDataTag::Channels& levels);
-    void DeclareStereoEnhancer();
-    void DeclareInputAgc();
-    void DeclareWideband(int stage, int group);
-    void DeclareMultiband();
-    void DeclareLimiters();
-    void DeclareLoudnessLimiter();
-    void DeclareStatus();
     void DeclareGrids();
 
     void OnMeterRefresh(CNfVisMeters* meters, int phase) override;
@@ -58,7 +53,7 @@ private:
     void OnMeterVisibility(std::vector<CNfMeterVisibility>& list) override;
     void DeriveWords();
     void RefreshTitle();
-    bool IsShown(int id) const;
+    bool IsShown(int group, int i) const;
     bool IsGrey(int link) const;
 
     const GlisseoNfInit& init_;
@@ -68,10 +63,7 @@ private:
     std::atomic<int> readDelay_{1};
 
     // Of the vis thread.
-    glisseoMeterDataTag record_{};
-    Stage inputAgc_, multiband_;
-    std::array<Stage, kWidebandStages> wideband_;
-    std::array<uint16_t, kCoreBands> widths_{}, widthGradients_{};
+    GlisseoShownMeters shown_;
     Layout layout_{};
     std::string presetName_;
     CStringAbbr title_;

@@ -1,7 +1,5 @@
 #include "corvexlib/rds/Corvex_Trevo_RDS.h"
 
-#include <cstdlib>
-
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -15,34 +13,6 @@ namespace {
 constexpr int kTimerMs = 250;
 constexpr float kUnusedTaTimeout = 5;  // seconds
 constexpr uint32_t kErrorColour = 0xFF8080, kWarningColour = 0xFFC0C0;
-
-// As operators type codes: blanks, a sign and "0x" may stand before the digits, anything behind them.
-int NumberOf(const std::string& text, int base) {
-    return static_cast<int>(std::strtol(text.c_str(), nullptr, base));
-}
-int CodeOf(const std::string& text) {
-    return NumberOf(text, 16);
-}
-int CodeOrNone(const std::string& text) {
-    return TrimmedCopy(text).empty() ? -1 : CodeOf(text);
-}
-
-using Switch = void (*)(RdsGenerator&, bool, RdsCaller);
-constexpr struct {
-    int id;
-    Switch set;
-} kSwitches[] = {
-    {kRdsRtEnable, StGen_SetRtEnabled},
-    {kRdsTpEnable, StGen_SetTp},
-    {kRdsPtyDynamic, StGen_SetDynamicPty},
-    {kRdsPtynEnabled, StGen_SetPtynEnabled},
-    {kRdsArtificialHead, StGen_SetArtificialHead},
-    {kRdsCompressed, StGen_SetCompressed},
-    {kRdsMusic, StGen_SetMusicSpeech},  // "Auto" counts as music: nothing tells speech apart
-};
-
-// Variants of group 1A.
-constexpr int kCountryCode = 0, kLanguage = 3, kEmergencyWarning = 7;
 
 struct AfListError {
     int result;
@@ -126,17 +96,15 @@ void CCorvex_Trevo_RDS::MigrateDecimalPi() {
     constexpr int kOldDefault = 3712, kDefault = 0x3712;
     const std::string text = parameters_.Text("rds_pi");
     if (text.empty()) return;
-    const int pi = NumberOf(text, 10);
+    const int pi = RdsNumberOf(text, 10);
     parameters_.Find("rds_pi_hex")->SetText(FormatString("%X", pi == kOldDefault ? kDefault : pi));
     parameters_.Find("rds_pi")->SetText("");
 }
 
 void CCorvex_Trevo_RDS::Apply(const CNfParameter& parameter) {
+    if (parameters_.Apply(*rds_, parameter)) return;
     const int id = parameter.callbackId, item = parameter.callbackIndex, value = parameter.GetValue();
     const std::string text = parameter.HoldsText() ? parameter.GetValueText() : std::string();
-    for (const auto& [switchId, set] : kSwitches) {
-        if (id == switchId) return set(*rds_, value != 0, RdsCaller::Operator);
-    }
     if (id >= kRdsAf && id < kUecpPort) return StGen_SetAf(*rds_, id - kRdsAf, value == 0 ? -1 : value);
 
     switch (id) {
@@ -145,20 +113,8 @@ void CCorvex_Trevo_RDS::Apply(const CNfParameter& parameter) {
         case kRdsLevel:
         case kRdsLevelMono:
             return ApplyInjectionLevel();
-        case kRdsPi:
-            return StGen_SetPi(*rds_, CodeOf(text));
-        case kRdsPs:
-            return StGen_SetPsText(*rds_, Utf8TextToRds(text), true);
-        case kRdsRt:
-            return StGen_SetRtText(*rds_, Utf8TextToRds(text), true);
-        case kRdsPtyn:
-            return StGen_SetPtyn(*rds_, Utf8TextToRds(text).substr(0, 8));
-        case kRdsPtyCode:
-            return StGen_SetPty(*rds_, value);
         case kRdsRbdsMode:
             return FillPtyItems(*parameters_.Find("rds_pty_code"), value == 1 ? RbdsPtyNames() : RdsPtyNames());
-        case kRdsClockEnable:
-            return StGen_SetClockTimeEnabled(*rds_, value != 0);
         case kRdsStereo:
             return ApplyStereoFlag();
         case kRdsTa:
@@ -167,21 +123,11 @@ void CCorvex_Trevo_RDS::Apply(const CNfParameter& parameter) {
             StGen_SetTaTimeout(*rds_, value > 0 ? static_cast<float>(value) : kUnusedTaTimeout);
             return StGen_SetTaTimeoutEnabled(*rds_, value > 0);
 
-        case kRdsEcc:
-            return StGen_SetSlowLabeling(*rds_, kCountryCode, CodeOrNone(text));
-        case kRdsLanguage:
-            return StGen_SetSlowLabeling(*rds_, kLanguage, CodeOrNone(text));
-        case kRdsEws:
-            return StGen_SetSlowLabeling(*rds_, kEmergencyWarning, CodeOrNone(text));
         case kRdsGroupSeq:
         case kRdsExtGroupSeq:
             areSequencesChanged_ = true;
             return;
 
-        case kRdsEonEnable:
-            return StGen_SetEonEnabled(*rds_, value != 0);
-        case kRdsEonFilterPsn:
-            return StGen_SetEonFilterPsn(*rds_, value != 0);
         case kRdsEonSlot:
             changedEonSlots_ |= 1U << item;
             return;
@@ -189,8 +135,6 @@ void CCorvex_Trevo_RDS::Apply(const CNfParameter& parameter) {
             changedEonAfLists_ |= 1U << item;
             return;
 
-        case kRdsUseAfMethodB:
-            return StGen_SetAfMethod(*rds_, value != 0 ? 2 : 0);
         case kRdsAfMain:
         case kRdsAfEqual:
         case kRdsAfRegional:
@@ -267,7 +211,7 @@ void CCorvex_Trevo_RDS::ApplyUecpServer(int slot) {
     if (!isStarted_) return;
     const std::string number = std::to_string(slot);
     const int setting = parameters_.Value("uecp_on_" + number);
-    const int port = NumberOf(parameters_.Text("uecp_port_dec_" + number), 10);
+    const int port = RdsNumberOf(parameters_.Text("uecp_port_dec_" + number), 10);
     CUecpServers::Settings wanted;
     if (parameters_.Value("rds_enable") == kInternal && setting != 0 && port > 0 && port <= kHighestPort) {
         wanted = {.transport = (setting & kTransportMask) == kUdp ? UecpTransport::Udp : UecpTransport::Tcp,
@@ -283,19 +227,18 @@ void CCorvex_Trevo_RDS::ApplyUecpAddressing() {
     const auto fill = [&](const char* key, std::array<UecpLinkState::Address, kUecpAddresses>& addresses) {
         std::string text = parameters_.Text(key);
         SearchReplace(text, ",", " ");
-        std::vector<std::string> pieces;
-        SplitString(text, pieces, ' ', true, false);
+        std::vector<std::string> pieces = SplitString(text, ' ', {.unquote = true});
         pieces.resize(kUecpAddresses);
         for (size_t i = 0; i < pieces.size(); ++i) {
-            addresses[i].address = CodeOf(pieces[i]);
+            addresses[i].address = RdsCodeOf(pieces[i]);
             addresses[i].used = !pieces[i].empty();
             isAnyUsed = isAnyUsed || !pieces[i].empty();
         }
     };
     fill("uecp_sites", link_->sites);
     fill("uecp_encoders", link_->encoders);
-    link_->dataSet = CodeOf(parameters_.Text("uecp_dsn"));
-    link_->programmeService = CodeOf(parameters_.Text("uecp_psn"));
+    link_->dataSet = RdsCodeOf(parameters_.Text("uecp_dsn"));
+    link_->programmeService = RdsCodeOf(parameters_.Text("uecp_psn"));
     link_->filterOn = isAnyUsed || link_->dataSet != 0 || link_->programmeService != 0;
 }
 
@@ -323,10 +266,10 @@ void CCorvex_Trevo_RDS::ApplyEonSlot(int slot) {
     const std::string prefix = "rds_eon_" + std::to_string(slot + 1) + "_";
     const auto value = [&](const char* key) { return parameters_.Value(prefix + key); };
     const auto text = [&](const char* key) { return parameters_.Text(prefix + key); };
-    const int pin = CodeOrNone(text("pin")), linkage = CodeOrNone(text("linkage"));
+    const int pin = RdsCodeOrNone(text("pin")), linkage = RdsCodeOrNone(text("linkage"));
 
-    StGen_SetEonSlotPsn(*rds_, slot, CodeOrNone(text("psn")));
-    StGen_SetEonPi(*rds_, slot, CodeOf(text("pi")));
+    StGen_SetEonSlotPsn(*rds_, slot, RdsCodeOrNone(text("psn")));
+    StGen_SetEonPi(*rds_, slot, RdsCodeOf(text("pi")));
     StGen_SetEonPs(*rds_, slot, Utf8TextToRds(text("ps")));
     StGen_SetEonPty(*rds_, slot, value("pty"));
     StGen_SetEonHasPin(*rds_, slot, pin >= 0);

@@ -1,6 +1,6 @@
 #include "corvexlib/rds/RdsGuiHelpers.h"
 
-#include <string>
+#include <cstdlib>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -17,6 +17,13 @@ void FillPtyItems(CNfParameter& parameter, const std::array<std::string_view, 32
         items.emplace_back(titles, static_cast<int>(items.size()));
     }
     parameter.UpdateMultiStringListTo(&items, nullptr);
+}
+
+int RdsNumberOf(const std::string& text, int base) {
+    return static_cast<int>(std::strtol(text.c_str(), nullptr, base));
+}
+int RdsCodeOrNone(const std::string& text) {
+    return TrimmedCopy(text).empty() ? -1 : RdsCodeOf(text);
 }
 
 int AfCodeFromFrequency(double frequency) {

@@ -9,13 +9,39 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "stereogen/rds/text/RdsCharset.h"
 #include "stereogen/rds/text/RdsPtyNames.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
+
+// A parameter, and what it does to the RDS unit when it has changed. Those without an effect here are applied by
+// CCorvex_Trevo_RDS, for they go together with others or have more to do.
+struct RdsRow {
+    constexpr RdsRow(const NfRow& parameter, RdsEffect does = nullptr) : row(parameter), effect(does) {}
+
+    NfRow row;
+    RdsEffect effect;
+};
 
 namespace {
 
 constexpr int kAnyNumber = std::numeric_limits<int>::max();
 constexpr int kListLength = 1024, kAfNetworkLength = 1440;
+
+template <CNfShared<bool> RdsValues::*kFlag>
+void SetFlag(RdsGenerator& rds, const CNfParameter& parameter) {
+    StGen_SetRdsFlag(rds, kFlag, parameter.GetValue() != 0, RdsCaller::Operator);
+}
+
+// Variants of group 1A.
+constexpr int kCountryCode = 0, kLanguage = 3, kEmergencyWarning = 7;
+template <int kVariant>
+void SetSlowLabeling(RdsGenerator& rds, const CNfParameter& parameter) {
+    StGen_SetSlowLabeling(rds, kVariant, RdsCodeOrNone(parameter.GetValueText()));
+}
+
+std::string RdsTextOf(const CNfParameter& parameter) {
+    return Utf8TextToRds(parameter.GetValueText());
+}
 
 // Rows of this set. Unless said otherwise a parameter is no part of presets, and grey while the own encoder is off.
 
@@ -144,8 +170,10 @@ constexpr NfRow HiddenPi() {
 bool IsPiText(std::string_view text) {
     return IsHexWordText(text) && !TrimmedCopy(text).empty();
 }
-constexpr NfRow kPiRows[] = {HiddenPi(),
-                             Checked(Code(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712"), IsPiText)};
+constexpr RdsRow kPiRows[] = {
+    HiddenPi(),
+    {Checked(Code(kRdsPi, "rds_pi_hex", "PI Code (hex)|PI (hex)", 256, "3712"), IsPiText),
+     [](RdsGenerator& rds, const CNfParameter& pi) { StGen_SetPi(rds, RdsCodeOf(pi.GetValueText())); }}};
 constexpr NfRow kExternalStatus = Readout("rds_ext_status", "Status", nfnodata);  // its title says all
 constexpr NfRow kVersion =
     Readout("rds_library_version", "RDS Library Version|RDS Lib Version|RDS Lib Ver|Lib Ver|Ver");
@@ -193,9 +221,14 @@ constexpr NfChoiceRow kMessageTimeouts[] = {
     {"30 minutes|30 mins", 1800},
 };
 constexpr NfGrayRow kNoMessageAge{NfGray::NotEqual, "rds_msg_age", 0};
-constexpr NfRow kPsRows[] = {Readout("rds_cur_ps_only", "Current PS|Cur PS|PS"), Script(kRdsPs, "rds_ps", "PS")};
-constexpr NfRow kRtRows[] = {NewColumn(Readout("rds_cur_rt_only", "Current RT|Cur RT|RT")),
-                             Script(kRdsRt, "rds_rt", "RT")};
+constexpr RdsRow kPsRows[] = {Readout("rds_cur_ps_only", "Current PS|Cur PS|PS"),
+                              {Script(kRdsPs, "rds_ps", "PS"), [](RdsGenerator& rds, const CNfParameter& ps) {
+                                   StGen_SetPsText(rds, RdsTextOf(ps), true);
+                               }}};
+constexpr RdsRow kRtRows[] = {NewColumn(Readout("rds_cur_rt_only", "Current RT|Cur RT|RT")),
+                              {Script(kRdsRt, "rds_rt", "RT"), [](RdsGenerator& rds, const CNfParameter& rt) {
+                                   StGen_SetRtText(rds, RdsTextOf(rt), true);
+                               }}};
 constexpr NfRow kMessageRows[] = {
     NewColumn(Readout("rds_msg_age", "", nfint)),
     InPresets(
@@ -207,12 +240,14 @@ constexpr NfRow kMessageRows[] = {
 // Programme type and flags.
 
 constexpr NfChoiceRow kStandards[] = {{"RDS (Europe)|RDS (EU)|RDS", 0}, {"RBDS (USA)|RBDS (US)|RBDS", 1}};
-constexpr NfRow kPtyRows[] = {
+constexpr RdsRow kPtyRows[] = {
     InPresets(Always(List(kRdsRbdsMode, "rds_rbds_mode", "RDS/RBDS Mode|RDS/RBDS", kStandards))),
-    Toggle(kRdsPtyDynamic, "rds_pty_dynamic", "Dynamic PTY|Dyn PTY"),
-    List(kRdsPtyCode, "rds_pty_code", "Program Type Code|PTY Code", {}, 0, kAnyNumber),
-    Toggle(kRdsPtynEnabled, "rds_ptyn_enabled", "Enable PTYN"),
-    Entry(kRdsPtyn, "rds_ptyn", "PTYN", 8),
+    {Toggle(kRdsPtyDynamic, "rds_pty_dynamic", "Dynamic PTY|Dyn PTY"), SetFlag<&RdsValues::dynamicPty>},
+    {List(kRdsPtyCode, "rds_pty_code", "Program Type Code|PTY Code", {}, 0, kAnyNumber),
+     [](RdsGenerator& rds, const CNfParameter& pty) { StGen_SetPty(rds, pty.GetValue()); }},
+    {Toggle(kRdsPtynEnabled, "rds_ptyn_enabled", "Enable PTYN"), SetFlag<&RdsValues::ptynEnabled>},
+    {Entry(kRdsPtyn, "rds_ptyn", "PTYN", 8),
+     [](RdsGenerator& rds, const CNfParameter& name) { StGen_SetPtyn(rds, RdsTextOf(name).substr(0, 8)); }},
 };
 
 constexpr NfChoiceRow kTaTimeouts[] = {{"None", 0},
@@ -229,28 +264,31 @@ constexpr NfRow TrafficAnnouncement() {
     row.set = row.set | NfFlag::NoSave | NfFlag::NoLoad;
     return row;
 }
-constexpr NfRow kFlagRows[] = {
-    Toggle(kRdsRtEnable, "rds_rt_enable", "RadioText|RT", 1),
-    Toggle(kRdsClockEnable, "rds_clock_enable", "Time Code|Time"),
-    Toggle(kRdsCompressed, "rds_compressed", "Compressed|Comp", 1),
+constexpr RdsRow kFlagRows[] = {
+    {Toggle(kRdsRtEnable, "rds_rt_enable", "RadioText|RT", 1), SetFlag<&RdsValues::rtEnabled>},
+    {Toggle(kRdsClockEnable, "rds_clock_enable", "Time Code|Time"),
+     [](RdsGenerator& rds, const CNfParameter& clock) { StGen_SetClockTimeEnabled(rds, clock.GetValue() != 0); }},
+    {Toggle(kRdsCompressed, "rds_compressed", "Compressed|Comp", 1), SetFlag<&RdsValues::compressed>},
     Toggle(kRdsStereo, "rds_stereo", "Stereo|ST", 1),
-    Toggle(kRdsTpEnable, "rds_tp_enable", "Traffic Program|TP"),
+    {Toggle(kRdsTpEnable, "rds_tp_enable", "Traffic Program|TP"), SetFlag<&RdsValues::tp>},
     TrafficAnnouncement(),
     Alarm("rds_ta_status", "RDS Traffic Announcement|RDS TA"),
     Gray(List(kRdsTaTimeout, "rds_ta_timeout", "TA Time-out|TA T/o", kTaTimeouts, 300, 300), kNotInternal,
          kNoTrafficProgramme),
-    Toggle(kRdsMusic, "rds_music", "Music", 1),
-    Toggle(kRdsArtificialHead, "rds_artificial_head", "Artificial Head|Art. Head|A. Head|AH"),
+    {Toggle(kRdsMusic, "rds_music", "Music", 1), SetFlag<&RdsValues::music>},  // "Auto" is music too
+    {Toggle(kRdsArtificialHead, "rds_artificial_head", "Artificial Head|Art. Head|A. Head|AH"),
+     SetFlag<&RdsValues::artificialHead>},
 };
 constexpr NfChoiceRow kAutomaticFlag[] = {{"No", 0}, {"Yes", 1}, {"Auto", 2}};
 
 // Slow labelling and group sequences.
 
-constexpr NfRow kAdvancedRows[] = {
+constexpr RdsRow kAdvancedRows[] = {
     NfSection("slow_labeling", "Slow Labeling|Slow Lab"),
-    NewGroup(HexCode(kRdsEcc, "rds_ecc_value", "ECC (hex)", 2)),
-    HexCode(kRdsEws, "rds_ews_value", "EWS (hex)", 2),
-    HexCode(kRdsLanguage, "rds_language_code", "Language code (hex)|Language (hex)|Lang (hex)", 2),
+    {NewGroup(HexCode(kRdsEcc, "rds_ecc_value", "ECC (hex)", 2)), SetSlowLabeling<kCountryCode>},
+    {HexCode(kRdsEws, "rds_ews_value", "EWS (hex)", 2), SetSlowLabeling<kEmergencyWarning>},
+    {HexCode(kRdsLanguage, "rds_language_code", "Language code (hex)|Language (hex)|Lang (hex)", 2),
+     SetSlowLabeling<kLanguage>},
     NfSection("group_sequence", "Group Sequence|Group Seq|Grp Seq"),
     NewGroup(InPresets(Always(
         Code(kRdsGroupSeq, "rds_group_seq", "Group Sequence (hex)|Group Seq (hex)|Grp Seq (hex)", kListLength)))),
@@ -261,10 +299,12 @@ constexpr NfRow kAdvancedRows[] = {
 
 // Other networks.
 
-constexpr NfRow kEonRows[] = {
+constexpr RdsRow kEonRows[] = {
     NfSection("eon_main", "Main"),
-    Toggle(kRdsEonEnable, "rds_eon_enable", "Enable EON"),
-    Toggle(kRdsEonFilterPsn, "rds_eon_filter_psn", "UECP PSN Matching|PSN Match"),
+    {Toggle(kRdsEonEnable, "rds_eon_enable", "Enable EON"),
+     [](RdsGenerator& rds, const CNfParameter& eon) { StGen_SetEonEnabled(rds, eon.GetValue() != 0); }},
+    {Toggle(kRdsEonFilterPsn, "rds_eon_filter_psn", "UECP PSN Matching|PSN Match"),
+     [](RdsGenerator& rds, const CNfParameter& match) { StGen_SetEonFilterPsn(rds, match.GetValue() != 0); }},
 };
 constexpr NfRow kEonSlotRows[] = {
     NewGroup(Toggle(kRdsEonSlot, "rds_eon_{n}_enable", "EON {letter} Enable|EON {letter}")),
@@ -284,8 +324,9 @@ constexpr NfRow kEonSlotRows[] = {
 // Alternative frequencies.
 
 constexpr NfRow kMethodARow = List(kRdsAf, "rds_af{i}", "AF {i}", {}, 0, 1000);
-constexpr NfRow kUseMethodB =
-    NewGroup(Always(Toggle(kRdsUseAfMethodB, "rds_use_af_method_b", "Use AF Method B|Use Method B|Method B")));
+constexpr RdsRow kUseMethodB{
+    NewGroup(Always(Toggle(kRdsUseAfMethodB, "rds_use_af_method_b", "Use AF Method B|Use Method B|Method B"))),
+    [](RdsGenerator& rds, const CNfParameter& use) { StGen_SetAfMethod(rds, use.GetValue() != 0 ? 2 : 0); }};
 constexpr NfGrayRow kMethodA{NfGray::Equal, "rds_use_af_method_b", 0};
 constexpr NfRow kAfNetworkRows[] = {
     NewColumn(Gray(Readout("rds_af_method_b_status_{n}", "Network {n}", nfnodata), kMethodA, kNotInternal)),
@@ -316,7 +357,7 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
     DeclareStationId(declarer, setup, psReader, rtReader);
     DeclareTypeAndFlags(declarer, setup);
     builder.SetGroupTitle(MakeTitle("Advanced"), "rds_advanced");
-    declarer.Declare(kAdvancedRows);
+    DeclareRows(declarer, kAdvancedRows);
     DeclareOtherNetworks(declarer, builder);
     DeclareFrequencies(declarer, setup);
     if (!setup.aboutOnMain) {
@@ -324,6 +365,20 @@ void CRdsParameterSet::Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameter
         declarer.Declare(kVersion);
     }
     Find(kVersion.key)->SetQuiet(StGen_GetRdsLibraryVersion());
+}
+
+void CRdsParameterSet::DeclareRows(CNfTableDeclarer& declarer, std::span<const RdsRow> rows) {
+    for (const auto& [row, effect] : rows) {
+        declarer.Declare(row);
+        if (effect) effects_[Find(row.key)] = effect;
+    }
+}
+
+bool CRdsParameterSet::Apply(RdsGenerator& rds, const CNfParameter& parameter) const {
+    const auto found = effects_.find(&parameter);
+    if (found == effects_.end()) return false;
+    found->second(rds, parameter);
+    return true;
 }
 
 void CRdsParameterSet::DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup) {
@@ -334,7 +389,7 @@ void CRdsParameterSet::DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_
                                  setup.externalInputs ? std::span<const NfChoiceRow>(kExternalModes) : kModes)));
     declarer.Declare(kLevel);
     if (setup.monoLevel) declarer.Declare(kMonoLevel);
-    declarer.Declare(kPiRows);
+    DeclareRows(declarer, kPiRows);
     if (setup.externalInputs) declarer.Declare(kExternalStatus);
     if (setup.aboutOnMain) declarer.Declare(kVersion);
     declarer.Declare(kOnAirRows);
@@ -353,9 +408,9 @@ void CRdsParameterSet::DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_
 void CRdsParameterSet::DeclareStationId(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup,
                                         CReadMetadataNf& psReader, CReadMetadataNf& rtReader) {
     setup.builder->SetGroupTitle(MakeTitle("Station ID|Stn ID|ID"), "station_id");
-    const auto declareText = [&](std::span<const NfRow> rows, const char* key, const std::string& text,
+    const auto declareText = [&](std::span<const RdsRow> rows, const char* key, const std::string& text,
                                  CReadMetadataNf& reader, ReadMetadataSetup readerSetup) {
-        declarer.Declare(rows);
+        DeclareRows(declarer, rows);
         Find(key)->SetQuiet(text);
         readerSetup.builder = setup.builder;
         readerSetup.target = Find(key);
@@ -370,11 +425,11 @@ void CRdsParameterSet::DeclareStationId(CNfTableDeclarer& declarer, const Corvex
 
 void CRdsParameterSet::DeclareTypeAndFlags(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup) {
     setup.builder->SetGroupTitle(MakeTitle("Program Type|Pgm Type|PTY"), "program_type");
-    declarer.Declare(kPtyRows);
+    DeclareRows(declarer, kPtyRows);
     FillPtyItems(*Find("rds_pty_code"), RdsPtyNames());
 
     setup.builder->SetGroupTitle(MakeTitle("Flags"), "rds_flags");
-    declarer.Declare(kFlagRows);
+    DeclareRows(declarer, kFlagRows);
     for (const auto& [key, isOffered] :
          {std::pair("rds_stereo", setup.stereoAuto), std::pair("rds_music", setup.musicAuto)}) {
         if (!isOffered) continue;
@@ -392,7 +447,7 @@ void CRdsParameterSet::DeclareTypeAndFlags(CNfTableDeclarer& declarer, const Cor
 
 void CRdsParameterSet::DeclareOtherNetworks(CNfTableDeclarer& declarer, CNfBuilder& builder) {
     builder.SetGroupTitle(MakeTitle("EON"), "eon");
-    declarer.Declare(kEonRows);
+    DeclareRows(declarer, kEonRows);
     for (int slot = 0; slot < kRdsEonParameterSlots; ++slot) {
         const std::string letter(1, static_cast<char>('A' + slot));
         builder.SetSectionTitle(MakeTitle(letter.c_str()), ("eon_slot_" + ToLowerString(letter)).c_str());
@@ -419,8 +474,8 @@ void CRdsParameterSet::DeclareFrequencies(CNfTableDeclarer& declarer, const Corv
     }
 
     builder.SetSectionTitle(MakeTitle("Method B|B"), "method_b");
-    declarer.Declare(kUseMethodB);
-    CNfParameter* const usesMethodB = Find(kUseMethodB.key);
+    DeclareRows(declarer, std::span(&kUseMethodB, 1));
+    CNfParameter* const usesMethodB = Find(kUseMethodB.row.key);
     for (int i = 0; i < setup.afCount; ++i) {
         Find("rds_af" + std::to_string(i))->AddAutoGrayCondition(NfGray::Greater, usesMethodB, 0);
     }

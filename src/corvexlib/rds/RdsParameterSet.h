@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <unordered_map>
 
@@ -12,6 +13,8 @@ class CNfParameter;
 class CNfParameterCallback;
 class CNfTableDeclarer;
 class CRdsMonitor;
+class RdsGenerator;
+struct RdsRow;
 
 // callbackId of the RDS parameters. Those of UECP servers, other networks and AF networks have their number as
 // callbackIndex.
@@ -80,12 +83,18 @@ struct Corvex_Trevo_RDS_Setup {
     bool aboutOnMain = false;  // the version on the first page, not on one of its own
 };
 
+// What a parameter does to the RDS unit when it has changed.
+using RdsEffect = void (*)(RdsGenerator& rds, const CNfParameter& parameter);
+
 // The RDS parameters by their keys. Which of them exist depends on the set-up: one that doesn't reads as 0 or empty,
 // and showing something in it does nothing.
 class CRdsParameterSet {
 public:
     void Declare(const Corvex_Trevo_RDS_Setup& setup, CNfParameterCallback* owner, CReadMetadataNf& psReader,
                  CReadMetadataNf& rtReader);
+
+    // Does to the RDS unit what the parameter's row says. False when it says nothing.
+    [[nodiscard]] bool Apply(RdsGenerator& rds, const CNfParameter& parameter) const;
 
     CNfParameter* Find(const std::string& key) const;
     int Value(const std::string& key) const;
@@ -97,6 +106,7 @@ public:
     void ShowTitle(const std::string& key, const CStringAbbr& title, uint32_t colour = kNfNoColour) const;
 
 private:
+    void DeclareRows(CNfTableDeclarer& declarer, std::span<const RdsRow> rows);
     void DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup);
     void DeclareStationId(CNfTableDeclarer& declarer, const Corvex_Trevo_RDS_Setup& setup, CReadMetadataNf& psReader,
                           CReadMetadataNf& rtReader);
@@ -106,4 +116,5 @@ private:
 
     CNfParameterCallback* owner_ = nullptr;
     std::unordered_map<std::string, CNfParameter*> parameters_;
+    std::unordered_map<const CNfParameter*, RdsEffect> effects_;
 };

@@ -62,8 +62,7 @@ std::optional<int> ReadRetrySeconds(std::string_view options) {
 }
 
 std::optional<platform::DisplayMode> ReadDisplayMode(std::string_view options) {
-    std::vector<std::string> values;
-    SplitCommaList(GetOptionString(options, "resolution"), values);
+    const std::vector<std::string> values = SplitCommaList(GetOptionString(options, "resolution"));
     const auto value = [&](size_t index, int otherwise) {
         return index < values.size() ? std::atoi(values[index].c_str()) : otherwise;
     };

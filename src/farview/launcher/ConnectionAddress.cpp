@@ -35,8 +35,7 @@ bool IsNumberUpTo(const std::string& text, int highest) {
 }
 
 bool IsQuad(const std::string& text, bool withWildcards) {
-    std::vector<std::string> octets;
-    SplitString(text, octets, '.', false, true);
+    const std::vector<std::string> octets = SplitString(text, '.', {.keepEmpty = true});
     return octets.size() == 4 && std::ranges::all_of(octets, [&](const std::string& octet) {
                return IsNumberUpTo(octet, 255) || (withWildcards && octet == "*");
            });

@@ -78,6 +78,7 @@ bool CFarviewMain::Create() {
     list_.ShowAndSelect(state.fields);
     SelectChoice(Get(Item::ControlMode), state.controlMode);
     ApplyControlMode(GetChoice(Get(Item::ControlMode)));
+    FocusStart();
     SetStatusText(std::string("Version ") + kVersion);
     GetPhysicalWindow().SetCloseLabelExit(true);
     GetPhysicalWindow().Show(true);  // also when it was hidden behind a session as the user logged out
@@ -157,6 +158,16 @@ void CFarviewMain::FollowFocus() {
     Redraw();
 }
 
+// In the touch layout nothing keeps the focus, since a field that has it covers the list with the keyboard.
+void CFarviewMain::GiveFocusTo(Item item) {
+    GetManager().SetFocusWindow(GetMode().touchLayout ? nullptr : Get(item).GetControl());
+}
+
+// Where the operator begins.
+void CFarviewMain::FocusStart() {
+    GiveFocusTo(Get(Item::List).GetListControl()->GetItemCount() > 0 ? Item::List : Item::Comment);
+}
+
 void CFarviewMain::ShowSizeWhileDragged(const WindowMessage& message) {
     constexpr Point kInsideCorner = {20, 20};
     Rect& rect = *message.data.As<Rect>();
@@ -214,19 +225,19 @@ void CFarviewMain::OnClick(Item item) {
             return Connect(form_.ControlsToItem());
         case Item::Clear:
             form_.ItemToControls({});
-            return GetManager().SetFocusWindow(nullptr);  // so that Tab begins with the first field
+            return GiveFocusTo(Item::Comment);
         case Item::Add:
             list_.AddItem(form_.ControlsToItem());
-            return GetManager().SetFocusWindow(nullptr);
+            return FocusStart();
         case Item::Update:
             list_.UpdateSelected(form_.ControlsToItem());
-            return GetManager().SetFocusWindow(nullptr);
+            return FocusStart();
         case Item::Delete:
             return DeleteSelected();
         case Item::Cancel:
             return SetConnecting(false);
         case Item::Keyboard:
-            return GetManager().SetFocusWindow(nullptr);
+            return FocusStart();
         default:
             return;
     }
@@ -313,6 +324,7 @@ void CFarviewMain::SetConnecting(bool isConnecting) {
         GetPhysicalWindow().SetTimer(kStatusTimer, kStatusPeriodMs);
         UpdateStatusText();
     } else {
+        FocusStart();
         GetPhysicalWindow().KillTimer(kStatusTimer);
         connector_.Cancel();
     }

@@ -38,6 +38,8 @@ private:
     void Layout(const nfgui::Rect& area, bool first) override;
     void ApplyControlMode(int mode);
     void FollowFocus();
+    void GiveFocusTo(Item item);
+    void FocusStart();
     void ShowSizeWhileDragged(const nfgui::WindowMessage& message);
 
     // The operator.

@@ -12,6 +12,7 @@
 
 class CSeamlessClient;
 
+// Idle: the engine has one core, and sets none of these.
 struct CoreSwitchOptions {
     bool twoCores = false;
     bool bypassThroughSwitch = false;            // bypass, too, goes on and off by a cross-fade

@@ -1,9 +1,8 @@
 #include "glisseo/crossovers/UtilityCrossover1.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
+#include "glisseo/equaliser/EqSection.h"
 #include "glisseo/math/SampleConversion.h"
 
 namespace {
@@ -26,14 +25,12 @@ void CUtilityCrossover1::SetBands(int /*count*/, int sampleRate) {
     bandCount_ = 2;
     sampleRate_ = sampleRate;
     // Two Butterworth sections in a row in each branch.
-    const double angle = 2 * std::numbers::pi * kSplitHz / sampleRate, c = std::cos(angle);
-    const double alpha = std::sin(angle) / std::numbers::sqrt2;
-    const BiquadRow denominator = {1, 0, 0, 1 + alpha, -2 * c, 1 - alpha};
-    const BiquadRow low = {1, 0, 0, (1 - c) / 2, 1 - c, (1 - c) / 2},
-                    high = {1, 0, 0, (1 + c) / 2, -1 - c, (1 + c) / 2};
-    const BiquadRow denominators[] = {denominator, denominator}, lows[] = {low, low}, highs[] = {high, high};
-    filters_[0].Load(denominators, lows, 4);
-    filters_[1].Load(denominators, highs, 4);
+    for (const EqKind kind : {kEqLowPass, kEqHighPass}) {
+        const EqSection<double> s = DesignButterworth(kind, kSplitHz, sampleRate);
+        const BiquadRow denominator = {1, 0, 0, 1, s.a1, s.a2}, numerator = {1, 0, 0, s.b0, s.b1, s.b2};
+        const BiquadRow denominators[] = {denominator, denominator}, numerators[] = {numerator, numerator};
+        filters_[kind == kEqHighPass].Load(denominators, numerators, 4);
+    }
 }
 
 void CUtilityCrossover1::SetBandGain(int band, double gain) {

@@ -9,14 +9,9 @@ void CBiQuadDouble::Design(int kind, double gainDb, double frequency, double sam
 inline void CBiQuadDouble::Step(double& sample) {
     // Tails that end in denormal numbers would take a hundred times as long, and nobody hears them.
     constexpr double kSilence = 1e-100;
-    const EqSection<double>& s = section_;
-    double y = s.b0 * sample + s.b1 * x1_ + s.b2 * x2_ - s.a1 * y1_ - s.a2 * y2_;
-    if (std::abs(y) < kSilence) y = 0;
-    x2_ = x1_;
-    x1_ = sample;
-    y2_ = y1_;
-    y1_ = y;
-    sample = y * outputGain;
+    history_.Step(section_, sample);
+    if (std::abs(history_.y1) < kSilence) history_.y1 = 0;
+    sample = history_.y1 * outputGain;
 }
 
 void CBiQuadDouble::ProcessForward(std::span<double> samples) {

@@ -10,7 +10,7 @@ class CBiQuadDouble {
 public:
     // Bandwidths are octaves, at least 0.02.
     void Design(int kind, double gainDb, double frequency, double sampleRate, double bandwidth);
-    void Reset() { x1_ = x2_ = y1_ = y2_ = 0; }
+    void Reset() { history_ = {}; }
     void ProcessForward(std::span<double> samples);
     void ProcessBackward(std::span<double> samples);
 
@@ -20,5 +20,5 @@ private:
     void Step(double& sample);
 
     EqSection<double> section_;
-    double x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;
+    EqHistory<double> history_;
 };

@@ -12,6 +12,27 @@ struct EqSection {
     Real b0 = 1, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
 };
 
+// What a section holds of the signal.
+template <class Real>
+struct EqHistory {
+    Real x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+
+    // In this order a flat section, whose a and b are equal, returns exactly what it got.
+    Real Step(const EqSection<Real>& section, Real x) {
+        const Real y = section.b0 * x + (section.b2 * x2 - section.a2 * y2) + (section.b1 * x1 - section.a1 * y1);
+        *this = {x, x1, y, y1};
+        return y;
+    }
+};
+
+// A low-pass or high-pass that is flat up to its corner. Two in a row make one of a Linkwitz-Riley pair.
+inline EqSection<double> DesignButterworth(EqKind kind, double hz, double sampleRate) {
+    const double angle = 2 * std::numbers::pi * hz / sampleRate, cosine = std::cos(angle);
+    const double alpha = std::sin(angle) / std::numbers::sqrt2, a0 = 1 + alpha;
+    const double sign = kind == kEqHighPass ? -1 : 1, b0 = (1 - sign * cosine) / 2 / a0;
+    return {b0, sign * 2 * b0, b0, -2 * cosine / a0, (1 - alpha) / a0};
+}
+
 // The Audio EQ Cookbook's filters, with a bandwidth in octaves; shelves always have slope 1. The frequency is kept
 // below 0.4 of the sample rate (and above 0, where there is no filter). False for an unknown kind, which leaves the
 // section alone.

@@ -86,15 +86,12 @@ public:
     bool IsInitialised() const { return initialised_; }
 
     void SetSampleRate(int sampleRate);
-    void SetAntiAliasFilter(double ratio, int order);  // before Init; the ratio is of half the sample rate
     void SetCallback(CFftParametricEq_Callback* callback) { callback_ = callback; }
     void SetSkipWhenFlat(bool skip) { skipWhenFlat_ = skip; }  // Process leaves the audio alone then
     void Update() override;
     void Reset();  // the stream begins anew
-    void Wake();
 
     // Exactly one block, else the samples stay as they are.
-    void ProcessChannelInt(int32_t* samples, int channel, int count);
     void ProcessChannelFloat(float* samples, int channel, int count);
 
     // Buffers of 32-bit integers or floats, as the settings say.
@@ -111,6 +108,11 @@ public:
     // With iirDesign, one for each band. Update changes them, so it may not run while they filter.
     std::span<CBiQuadMC> GetIirBands() { return iirBands_; }
     bool IsAnyIirBandActive() const { return anyIirBandActive_; }
+
+    // --- Idle: no program switches these on ---
+    void SetAntiAliasFilter(double ratio, int order);  // before Init; the ratio is of half the sample rate
+    void Wake();
+    void ProcessChannelInt(int32_t* samples, int channel, int count);
 
 private:
     void ThreadProc(CSimpleThread& thread) override;

@@ -17,24 +17,15 @@ template <class Sample>
 void CParametricEQ::Run(Sample* samples, int count) {
     const EqSection<float> s = section_;
     const float gain = outputGain;
-    float x1 = x1_, x2 = x2_, y1 = y1_, y2 = y2_;
+    EqHistory<float> history = history_;
     for (int i = 0; i < count; ++i) {
-        const auto x = static_cast<float>(samples[i]);
-        // In this order a flat section, whose a and b are equal, returns exactly what it got.
-        const float y = s.b0 * x + (s.b2 * x2 - s.a2 * y2) + (s.b1 * x1 - s.a1 * y1);
-        x2 = x1;
-        x1 = x;
-        y2 = y1;
-        y1 = y;
+        const float y = history.Step(s, static_cast<float>(samples[i]));
         if constexpr (std::is_integral_v<Sample>)
             samples[i] = SaturateToInt32(y * gain);
         else
             samples[i] = y * gain;
     }
-    x1_ = x1;
-    x2_ = x2;
-    y1_ = y1;
-    y2_ = y2;
+    history_ = history;
 }
 
 void CParametricEQ::ProcessFloat(float* samples, int count) {

@@ -16,7 +16,7 @@ public:
     void ProcessFloat(float* samples, int count);
     void ProcessInt(int32_t* samples, int count);  // truncates toward zero
 
-    void Reset() { x1_ = x2_ = y1_ = y2_ = 0; }
+    void Reset() { history_ = {}; }
 
     float outputGain = 1;
 
@@ -29,7 +29,7 @@ private:
     void Run(Sample* samples, int count);
 
     EqSection<float> section_;
-    float x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;
+    EqHistory<float> history_;
 };
 
 // The same section as filters outside the processing core use it: at least 0.05 octaves wide.

@@ -28,8 +28,7 @@ class CFFT_Filter_Generator {
 public:
     explicit CFFT_Filter_Generator(int order = 0);  // 0: SetOrder follows
 
-    void SetOrder(int order);        // forgets the kernels that it kept
-    void SetKeepKernels(bool keep);  // also holds every kernel itself, until the next SetOrder or FreeAll
+    void SetOrder(int order);  // forgets the kernels that it kept
     int GetOrder() const { return order_; }
     int GetTapCount() const { return (1 << order_) + 1; }
     int GetFftSize() const { return 2 << order_; }
@@ -39,17 +38,18 @@ public:
     FftKernel DesignFilter(int kind, double frequency1, double frequency2, double sampleRate, double gain = 1);
     FftKernel DesignLowPass(double frequency, double sampleRate, double gain = 1);
     FftKernel DesignBandPass(double from, double to, double sampleRate, double gain = 1);
-    FftKernel DesignTwoBandPass(double from1, double to1, double from2, double to2, double sampleRate, double gain1 = 1,
-                                double gain2 = 1);
-
-    FftDesignRecord CreateDesignRecord();
-    FftKernel FinishDesignRecord(FftDesignRecord record);  // of its first taps, as they are
 
     // At most GetTapCount() taps; missing ones are 0.
     FftKernel MakeKernel(std::span<const double> taps);
     FftKernel MakeKernelFromTaps(std::span<const float> taps);
 
+    // --- Idle: no program switches these on ---
+    void SetKeepKernels(bool keep);  // also holds every kernel itself, until the next SetOrder or FreeAll
     void FreeAll();
+    FftKernel DesignTwoBandPass(double from1, double to1, double from2, double to2, double sampleRate, double gain1 = 1,
+                                double gain2 = 1);
+    FftDesignRecord CreateDesignRecord();
+    FftKernel FinishDesignRecord(FftDesignRecord record);  // of its first taps, as they are
 
 private:
     CSimpleMutex mutex_{"CFFT_Filter_Generator::mutex"};

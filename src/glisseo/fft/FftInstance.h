@@ -17,11 +17,6 @@ public:
     void FeedInt(const int32_t* samples);
     void FeedFloat(const float* samples);
 
-    // For spectra that are looked at rather than filtered: as FeedInt, with a window over the block and the one before.
-    enum Window { kHamming, kHann, kHannSquared };
-    void SetWindow(int kind);  // other kinds change nothing
-    void FeedIntWindowed(const int32_t* samples);
-
     // Without a spectrum or product the own buffers are meant; length 0 covers the whole spectrum.
     void Multiply(const float* kernel, const float* spectrum = nullptr, float* product = nullptr, int length = 0);
 
@@ -34,6 +29,12 @@ public:
     int GetBufferLength() const { return 2 * block_ + 2; }
     const float* GetSpectrum() const { return spectrum_.data(); }  // a sine of amplitude 1 has bins of 0.5
     float* GetProductBuffer() { return product_.data(); }
+
+    // --- Idle: no program switches these on ---
+    // For spectra that are looked at rather than filtered: as FeedInt, with a window over the block and the one before.
+    enum Window { kHamming, kHann, kHannSquared };
+    void SetWindow(int kind);  // other kinds change nothing
+    void FeedIntWindowed(const int32_t* samples);
 
 private:
     void MakeRoom();  // the last block becomes the one before

@@ -44,7 +44,6 @@ public:
 
     // Again for new settings, while nobody reads records or reports overs. At most 8 channels.
     void Init(const Itu1770Settings& settings);
-    void ReleaseChannels();
     void Process(const int32_t* const* channels, int channelCount, int samples);
     void Reset();
 
@@ -55,13 +54,16 @@ public:
     static void SetOver(CItu1770* meter, int channel, bool on);
     // Tick of the last such report, 0 when there was none for 100 s. Overs that the meter finds are in the records.
     uint32_t GetOverStamp();
-    void SetNoOver(int channel, bool noOver);  // this channel never shows any
 
     const Itu1770Settings& GetSettings() const { return settings_; }
     int64_t GetSampleCount() const { return sampleCount_; }  // since the reset
 
     LoudnessRunFlags runFlags;                                          // a window whose flag is off stops measuring
     std::array<std::atomic<uint8_t>, 3> status = {0, 0, uint8_t{255}};  // of the owner, for the records
+
+    // --- Idle: no program switches these on ---
+    void ReleaseChannels();
+    void SetNoOver(int channel, bool noOver);  // this channel never shows any
 
 private:
     void Clear(Itu1770MeterData& record) override;

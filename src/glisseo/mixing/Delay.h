@@ -12,7 +12,6 @@ public:
     // Room for a power of two, at least 16 samples. Until SetDelay is called, the delay is the maximum.
     void SetSize(int maximum, int channels = 1);
     void SetDelay(int delay);                       // limited to the room less one sample
-    void SetDelayGrowing(int delay);                // makes room when needed
     void SetSizeAndDelay(int delay, int channels);  // the same, for this number of channels
 
     int GetDelay() const { return delay_; }
@@ -26,6 +25,9 @@ public:
     void ProcessAll(const int32_t* const* in, int32_t* const* out, int count);
     void ProcessInPlace(int32_t* buffer, int count) { Process(buffer, buffer, count); }
     void ProcessInPlace(int32_t* const* buffers, int count) { ProcessAll(buffers, buffers, count); }
+
+    // --- Idle: no program switches these on ---
+    void SetDelayGrowing(int delay);  // makes room when needed
 
 private:
     struct Line {

@@ -4,6 +4,8 @@
 #include <atomic>
 #include <bit>
 
+#include "nfcommonlib/data/numbers/NextRandom.h"
+
 namespace {
 
 // One sequence for all generators, so that no two play the same noise. That threads may take the same value at times
@@ -11,7 +13,7 @@ namespace {
 std::atomic<uint32_t> randomState{0};
 
 int32_t Random() {  // 24 bits and a sign
-    const uint32_t next = randomState.load(std::memory_order_relaxed) * 196314165 + 907633515;
+    const uint32_t next = NextRandom(randomState.load(std::memory_order_relaxed));
     randomState.store(next, std::memory_order_relaxed);
     return static_cast<int32_t>(next) >> 8;
 }

@@ -24,6 +24,8 @@ std::optional<platform::WindowMessage> MakeMessage(Command command, int recovery
             return {{kRunAfter, kRecovery, recoveryNumber}};
         case Command::StopSupervising:
             return {{kEnd, kSecond, -kSecond}};
+        case Command::ResumeSupervising:
+            return {{kEnd, kThird, -kThird}};
         default:
             return std::nullopt;
     }
@@ -45,12 +47,13 @@ void CNfRackmount::Connect(CNfRackmount_Callback* owner, const std::string& shel
     hasSentCommand_ = false;
 }
 
-void CNfRackmount::SendWatchdogCommand(Command command, int recoveryNumber) {
-    if (watchdog_ == 0 || hasSentCommand_.exchange(true)) return;
+bool CNfRackmount::SendWatchdogCommand(Command command, int recoveryNumber) {
+    if (watchdog_ == 0 || hasSentCommand_.exchange(true)) return false;
     if (const auto message = MakeMessage(command, recoveryNumber)) {
         platform::SendWindowMessage(watchdog_, *message, kSendLimitMs);
     }
     if (owner_ && (command == Command::RunRemoteUpdater || command == Command::RunRecovery)) owner_->OnWatchdogClose();
+    return true;
 }
 
 void CNfRackmount::AttachUpdaterParameter(CNfParameter& parameter) {
@@ -85,5 +88,10 @@ void CNfRackmount::NfParameterCallback(CNfParameterCallback* /*source*/, CNfPara
     if (parameter == updaterParameter_ && value != 0) {
         SendWatchdogCommand(value == 1 ? Command::RunRemoteUpdater : Command::RunRecovery, value);
     }
-    if (parameter == stopParameter_ && value == 1) SendWatchdogCommand(Command::StopSupervising);
+    if (parameter == stopParameter_ && value == 1) hasSentStop_ = SendWatchdogCommand(Command::StopSupervising);
+    if (parameter == stopParameter_ && value == 0 && hasSentStop_.exchange(false)) {
+        hasSentCommand_ = false;
+        SendWatchdogCommand(Command::ResumeSupervising);
+        hasSentCommand_ = false;  // all is as before
+    }
 }

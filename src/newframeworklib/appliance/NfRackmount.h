@@ -29,17 +29,18 @@ public:
         RunRemoteUpdater = 3,
         RunRecovery = 4,
         StopSupervising = 5,
+        ResumeSupervising = 6,
     };
 
     ~CNfRackmount() override;
 
     // The owner may be null.
     void Connect(CNfRackmount_Callback* owner, const std::string& shellTitle = WatchdogMessage::kShellTitle);
-    void SendWatchdogCommand(Command command, int recoveryNumber = 0);
+    bool SendWatchdogCommand(Command command, int recoveryNumber = 0);  // false: it was not the first
 
     // Only the first of each counts. They must outlive this object.
     void AttachUpdaterParameter(CNfParameter& parameter);  // 1: the remote updater; more: that recovery entry
-    void AttachStopParameter(CNfParameter& parameter);     // 1: the computer is about to be switched off
+    void AttachStopParameter(CNfParameter& parameter);     // 1: the computer is about to be switched off; 0: it refuses
 
     bool IsWatchdogFound() const { return isFound_; }
     WindowHandle GetWatchdogWindow() const { return watchdog_; }
@@ -55,6 +56,6 @@ private:
     CNfRackmount_Callback* owner_ = nullptr;
     CWindowStuff window_{this};
     std::atomic<WindowHandle> watchdog_{0};
-    std::atomic<bool> isFound_{false}, isSupervised_{false}, hasSentCommand_{false};
+    std::atomic<bool> isFound_{false}, isSupervised_{false}, hasSentCommand_{false}, hasSentStop_{false};
     std::atomic<CNfParameter*> updaterParameter_{nullptr}, stopParameter_{nullptr};
 };

@@ -44,6 +44,7 @@ public:
     void DropClientRef();
     int GetClientCount() const { return clientCount_; }
 
+    // --- Idle: no program switches these on ---
     // Never from inside an audio operation.
     void RegisterCallback(CNfAudioChannelCallback* callback);
     void UnregisterCallback(CNfAudioChannelCallback* callback);

@@ -21,7 +21,6 @@ public:
 
     // Null, with a log line, once the tree is finalised.
     CNfAudioSet* CreateAudioSet(const CNfAudioSetDescription& description);
-    CNfAudioSet* CreateLinkedSet(CNfAudioSet* source);  // shows the channels of the source once more
 
     void AddSet(CNfAudioSet* set);  // refers to it
     void RemoveAllSets();           // on the master list: from all lists, and destroys them
@@ -39,6 +38,9 @@ public:
     bool noInputs = false;   // has no inputs
     bool excluded = false;   // its sets cannot be chosen as a source
     bool createSets = true;  // blocks may create monitor sets in it
+
+    // --- Idle: no program switches these on ---
+    CNfAudioSet* CreateLinkedSet(CNfAudioSet* source);  // shows the channels of the source once more
 
 private:
     friend class CNfModelHoldings;

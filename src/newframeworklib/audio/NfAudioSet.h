@@ -99,7 +99,6 @@ public:
     void SetDelay(int frames);  // at most kMaxDelaySeconds
     int GetDelay() const { return delay_; }
     void SetMetadata(int id, int value);
-    void RemoveMetadata(int id);
     void ReplaceMetadata(const std::vector<CNfAudioMetadata>& list);
     std::vector<CNfAudioMetadata> GetMetadata() const;  // by ascending id
 
@@ -135,6 +134,9 @@ public:
 
     CNfShared<int> streamFormat = 1;           // in the remote client: 1 PCM, 2 NICAM style, 3 lossy
     CNfShared<int> rfOffset = 0, rfShift = 0;  // Hz; where the grid of a radio spectrum lies
+
+    // --- Idle: no program switches these on ---
+    void RemoveMetadata(int id);
 
 protected:
     enum class Feed { Live, Arrival, Timed };  // ApplyDelay, DeliverArrival, DeliverTimed

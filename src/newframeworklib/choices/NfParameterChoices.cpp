@@ -128,10 +128,12 @@ std::optional<int32_t> CNfParameter::ChoiceFromText(const std::string& text, boo
     if (!item && number) item = FindByValue(items, *number);
     if (!item) item = FindByIdentifier(items, text);
     const auto findByTitle = [&](int compared) {
-        const auto found = std::find_if(items.begin(), items.end(), [&](const auto& candidate) {
-            return candidate.FindIndexByText(text.c_str(), compared) >= 0;
-        });
-        return found != items.end() ? &*found : nullptr;
+        const auto fits = [&](const auto& candidate) { return candidate.FindIndexByText(text.c_str(), compared) >= 0; };
+        const auto found = std::find_if(items.begin(), items.end(), fits);
+        // Sound devices and folders often begin alike, and a wrong one would go on the air.
+        const bool mustBeAlone = byIdentifier && compared == -1;
+        const bool isGood = found != items.end() && !(mustBeAlone && std::any_of(found + 1, items.end(), fits));
+        return isGood ? &*found : nullptr;
     };
     if (!item) item = findByTitle(-2);                    // a whole variant
     if (!item && number && !byIdentifier) return number;  // the list may come later

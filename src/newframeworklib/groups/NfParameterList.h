@@ -22,11 +22,13 @@ public:
 
     CNfParameter* FindByName(const char* key) const;
     CNfParameter* FindByShortId(const char* id) const;
+
+    int32_t GetInt(const char* key) const;  // 0 when missing
+
+    // --- Idle: no program switches these on ---
     CNfParameter* FindByPath(const char* path) const;  // object path or lookup name
     CNfParameter* FindByPath(int instance, int core, const char* key) const;
     bool ContainsPath(const char* path) const { return FindByPath(path) != nullptr; }
-
-    int32_t GetInt(const char* key) const;       // 0 when missing
     std::string GetText(const char* key) const;  // empty when missing
 
 private:

@@ -70,8 +70,7 @@ void CNfOnlineHelpMgr::SetEntry(const std::string& id, const std::string& text) 
 }
 
 void CNfOnlineHelpMgr::ReadAssignment(std::string_view arguments) {
-    std::vector<std::string> fields;
-    SplitCommaList(arguments, fields);
+    const std::vector<std::string> fields = SplitCommaList(arguments);
     if (fields.size() < 2) return;
     assignments_.push_back({fields[0], fields[1], fields.size() > 2 ? std::atoi(fields[2].c_str()) : 0});
 }

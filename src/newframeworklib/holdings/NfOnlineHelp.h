@@ -31,7 +31,6 @@ class CNfOnlineHelpMgr {
 public:
     void LoadText(const std::string& text);                         // a known id gets the new text
     void LoadFiles(std::span<const platform::EmbeddedFile> files);  // that the program carries, in UTF-8
-    [[nodiscard]] bool LoadCompressed(const void* data, int size);  // a zlib stream; false loads nothing
     void SetEntry(const std::string& id, const std::string& text);
     // The tree calls it when it is finalised. Targets that it doesn't have are dropped.
     void ApplyAssignments(CNfObjectMgr& tree);
@@ -48,6 +47,9 @@ public:
     // The operator has switched help on.
     void SetWanted(bool on) { isWanted_ = on; }
     bool IsWanted() const { return isWanted_; }
+
+    // --- Idle: no program switches these on ---
+    [[nodiscard]] bool LoadCompressed(const void* data, int size);  // a zlib stream; false loads nothing
 
 private:
     struct Assignment {

@@ -167,7 +167,6 @@ public:
     void AddMultistringItem(const CNfParameterMultistringItem& item);
     void AddMultistringItem(const CStringAbbr& titles, int value, const char* identifier = "");
     void AddValueTitle(int value, const CStringAbbr& valueTitle);
-    void RemoveAllMultistringItems();
     int GetMultistringItemCount() const;
     CNfMultistringItemPtr GetMultistringItem(int i) const;    // null out of range
     CNfMultistringItemPtr GetCurrentMultistringItem() const;  // null when no item has the current value
@@ -183,7 +182,6 @@ public:
     // --- Grey, protection, colour ----------------------------------------------------------------------------------
     void AddAutoGrayCondition(int op, CNfParameter* source, int value);
     bool IsGrayed() const;
-    void SetForcedGray(bool on);
     bool IsProtected() const;
     void SetProtected(bool on, CNfParameterCallback* sender = nullptr);
     bool IsEditable() const;
@@ -210,6 +208,10 @@ public:
     // CNfParameterCallback: a link hears its master.
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfParameter"; }
+
+    // --- Idle: no program switches these on ---
+    void RemoveAllMultistringItems();
+    void SetForcedGray(bool on);
 
 private:
     friend class CNfParameterReader;  // sets a parameter up from its serialised form

@@ -72,6 +72,13 @@ bool CNfParameter::MayChange(int level) const {
     return level > 0 && level <= kMostLevels && (userMask >> (level - 1) & 1) != 0;
 }
 
+bool NfIsForAdministratorAlone(const CNfParameter& parameter) {
+    for (int level = 1; level <= kMostLevels; ++level) {
+        if (parameter.MayChange(level)) return false;
+    }
+    return true;
+}
+
 std::string CNfParameter::GetPublishedText(int level) const {
     return Publish(*this, GetValueText(), level);
 }

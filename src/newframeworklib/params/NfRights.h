@@ -19,6 +19,9 @@ enum class NfSecret {
 NfSecret NfGetSecret(const CNfParameter& parameter);
 void NfMarkSecret(CNfParameter& parameter, NfSecret secret);  // Login or Word, while it is declared
 
+// No access level but the administrator's may change it.
+bool NfIsForAdministratorAlone(const CNfParameter& parameter);
+
 // Closes it to kNfNoLogin.
 void NfDemandLogin(CNfParameter& parameter, bool on);
 

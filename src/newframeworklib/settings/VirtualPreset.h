@@ -2,11 +2,12 @@
 
 #include <cstdint>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
+
+#include "nfcommonlib/threads/SimpleMutex.h"
 
 class CVirtualPreset_file;
 class CVirtualPreset_section;
@@ -40,9 +41,11 @@ public:
     // Makes a missing item with the default.
     static std::string GetValueOr(CVirtualPreset_SectionContainer* container, const char* key, const char* defaultText);
 
+    std::string GetKey() const { return key_; }
+
+    // --- Idle: no program switches these on ---
     // The item as a variable that a parameter can be bound to; the text follows when the file is saved.
     int32_t* BindInt();
-    std::string GetKey() const { return key_; }
 
 private:
     friend class CVirtualPreset_file;
@@ -126,7 +129,6 @@ public:
     bool Load();
     bool LoadFromMemory(const char* text, int length);
     int GetTextLength() { return static_cast<int>(GetText().size()); }
-    int WriteToMemory(char* buffer, int size);  // bytes written, 0 when it does not fit
     std::string GetText();
 
     bool IsDirty();
@@ -144,11 +146,17 @@ public:
     CVirtualPreset_item* FindItem(const char* section, const char* key);
     CVirtualPreset_item* FindOrAddItem(const char* section, const char* key);
 
+    // --- Idle: no program switches these on ---
+    int WriteToMemory(char* buffer, int size);  // bytes written, 0 when it does not fit
+
 private:
     friend class CVirtualPreset_item;
     friend class CVirtualPreset_SectionContainer;
 
-    using Guard = std::lock_guard<std::recursive_mutex>;
+    // The disk is written under it too.
+    struct Guard : CGrabSimpleMutex {
+        explicit Guard(CSimpleMutex& lock) : CGrabSimpleMutex(&lock, "CVirtualPreset_file") {}
+    };
 
     bool Parse(std::string_view text);
     CVirtualPreset_SectionContainer* OpenSection(std::string_view header);  // null when it has no end
@@ -157,7 +165,7 @@ private:
     void FetchBoundInts();
     bool PutAside();
 
-    mutable std::recursive_mutex lock_;  // guards everything in the file
+    mutable CSimpleMutex lock_{"CVirtualPreset_file::lock"};  // guards everything in the file
     std::string path_;
     bool isUnreadable_ = false;  // what the disk holds is to be put aside
     uint32_t changeTime_ = 0;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
@@ -13,18 +12,20 @@ public:
     explicit CVirtualPresetManager(const char* folder);
     ~CVirtualPresetManager();
 
-    CVirtualPreset_file* FindFile(const char* name);  // among those that are open
     CVirtualPreset_file* OpenFile(const char* name);  // finds or makes the object; does not read it
-    CVirtualPreset_file* AddFile(const char* name);   // opens and reads, null when it cannot be read
     CVirtualPreset_file* NewFile(const char* name);   // always an empty one, which takes the old one's name
     void DeleteFile(const char* name);                // from the disk; the object stays until the end
-    void Remove(CVirtualPreset_file* file);
-    void Detach(CVirtualPreset_file* file);  // the caller owns it then
 
     bool SaveAll();  // true when a file was written
     bool IsUnsaved() { return GetChangeTime() != 0; }
     uint32_t GetChangeTime();  // tick count of the oldest change that is not saved, 0: none
     const std::string& GetFolder() const { return folder_; }
+
+    // --- Idle: no program switches these on ---
+    CVirtualPreset_file* FindFile(const char* name);  // among those that are open
+    CVirtualPreset_file* AddFile(const char* name);   // opens and reads, null when it cannot be read
+    void Remove(CVirtualPreset_file* file);
+    void Detach(CVirtualPreset_file* file);  // the caller owns it then
 
 private:
     struct Entry {
@@ -32,12 +33,14 @@ private:
         std::unique_ptr<CVirtualPreset_file> file;
         bool isDeleted = false;  // or its name was taken by a newer one
     };
-    using Guard = std::lock_guard<std::recursive_mutex>;
+    struct Guard : CGrabSimpleMutex {
+        explicit Guard(CSimpleMutex& lock) : CGrabSimpleMutex(&lock, "CVirtualPresetManager") {}
+    };
 
     Entry* Find(const std::string& name, bool withDeleted);
     CVirtualPreset_file* Create(const std::string& name);
 
     const std::string folder_;  // ends with a separator, unless empty
-    std::recursive_mutex lock_;
+    CSimpleMutex lock_{"CVirtualPresetManager::lock"};
     std::vector<Entry> entries_;
 };

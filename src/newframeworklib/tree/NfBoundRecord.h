@@ -1,12 +1,12 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <utility>
 
 #include "newframeworklib/params/NfCopyBound.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 
 // When a bound record is applied. Both kinds are also applied once when the settings have been loaded.
 enum class NfApply {
@@ -41,7 +41,7 @@ public:
 
     // Also for the owner, when something else has changed that its function depends on.
     void ApplyNow() {
-        const std::lock_guard guard(lock_);
+        const CGrabSimpleMutex grab(&lock_, "ApplyNow");
         apply_(GetCopy());
     }
 
@@ -59,6 +59,6 @@ private:
     const Apply apply_;
     const NfApply when_;
     CNfParameterCallback* listener_ = nullptr;
-    std::mutex lock_;
+    CSimpleMutex lock_{name_};
     Record fields_{};
 };

@@ -75,9 +75,8 @@ public:
     void SetFlagWord(uint32_t word) { exclusionWord = word; }
 
     // Both are refused, with a log line, after Finalize and for one that stands in a tree already.
-    CNfParameter* AddParameter(std::unique_ptr<CNfParameter> parameter);     // null when refused
-    bool AddParameter(CNfParameter& borrowed);                               // a member of something else
-    std::unique_ptr<CNfParameter> RemoveParameter(CNfParameter& parameter);  // before Finalize; null for a borrowed one
+    CNfParameter* AddParameter(std::unique_ptr<CNfParameter> parameter);  // null when refused
+    bool AddParameter(CNfParameter& borrowed);                            // a member of something else
     CNfParameter* FindParameterInCurrentCore(const char* key);
 
     // Adjustment level, author, tags and description of the preset.
@@ -100,10 +99,8 @@ public:
     void MarkSaved();                                       // before SaveState, so that a change made meanwhile counts
     uint32_t GetChangeTime() const { return changeTime_; }  // tick count of the first change since then, 0: none
     uint32_t GetVolatileTime() const { return volatileTime_; }  // of the first change of a volatile parameter
-    void AddSaveStateClient(CNfBuilderSaveState* client);
 
     void AddBuilderCallback(CNfBuilderCallback* callback);
-    void NotifyBuilderCallbacks(CNfBuilderRecord* record);
 
     // The end, in this order. Each may be called twice.
     void PrimeKill();  // asks all threads of the tree to end
@@ -124,6 +121,11 @@ public:
     bool streamInputFlag = false;
     std::atomic<bool> noAutoSave{false};  // SaveState does nothing: a backup is being restored
     CNfColumnSplitter splitter;
+
+    // --- Idle: no program switches these on ---
+    std::unique_ptr<CNfParameter> RemoveParameter(CNfParameter& parameter);  // before Finalize; null for a borrowed one
+    void AddSaveStateClient(CNfBuilderSaveState* client);
+    void NotifyBuilderCallbacks(CNfBuilderRecord* record);
 
 protected:
     void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) override;

@@ -27,10 +27,8 @@ CRWLock& CallbackListLock() {
 
 // Tags of an entry in the form in which they are compared.
 std::set<std::string> TagsOf(const CNfPresetEntry& entry) {
-    std::vector<std::string> tags;
-    SplitCommaList(entry.tags, tags);
     std::set<std::string> out;
-    for (const std::string& tag : tags) {
+    for (const std::string& tag : SplitCommaList(entry.tags)) {
         const std::string name = MakeSafeFileNameLower(TrimmedCopy(tag));
         if (!name.empty()) out.insert(name);
     }
@@ -101,7 +99,7 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
     std::vector<CNfParameter*> changed;
     if (!presetName) return changed;
     // Other changes wait meanwhile, so that the backup is the preset as it was before the first of them.
-    const std::lock_guard guard(backupLock_);
+    const CGrabSimpleMutex grab(&backupLock_, "KeepBackup");
     if (touched_) return changed;
     touched_ = true;
     CNfParameterList list;
@@ -124,7 +122,7 @@ std::string CNfCoreDescriptor::GetMarkedName() const {
 
 void CNfCoreDescriptor::MarkName() {
     {
-        const std::lock_guard guard(backupLock_);
+        const CGrabSimpleMutex grab(&backupLock_, "MarkName");
         if (!touched_) return;  // somebody set what was set already
     }
     if (presetName && !presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
@@ -132,7 +130,7 @@ void CNfCoreDescriptor::MarkName() {
 
 void CNfCoreDescriptor::OnPresetNameChanged() {
     const bool isMarked = PresetNameHasModifiedMark(presetName->GetValueText());
-    const std::lock_guard guard(backupLock_);
+    const CGrabSimpleMutex grab(&backupLock_, "OnPresetNameChanged");
     touched_ = isMarked;
 }
 
@@ -324,9 +322,7 @@ void CNfCoreDescriptor::RenewTagFilter() {
     std::set<std::string> known = {kAllTags, kUserTag, kFactoryTag, kProtectedTag};
     std::set<std::pair<std::string, std::string>> found;  // by title
     for (const CNfPresetEntry& entry : manager ? manager->GetEntries() : std::vector<CNfPresetEntry>()) {
-        std::vector<std::string> texts;
-        SplitCommaList(entry.tags, texts);
-        for (const std::string& text : texts) {
+        for (const std::string& text : SplitCommaList(entry.tags)) {
             const std::string tag = MakeSafeFileNameLower(TrimmedCopy(text));
             if (!tag.empty() && known.insert(tag).second) found.emplace(TrimmedCopy(text), tag);
         }

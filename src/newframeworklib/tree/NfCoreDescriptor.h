@@ -1,13 +1,13 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 
 class CNfCoreDescriptor;
 class CNfObjectServer;
@@ -57,7 +57,6 @@ public:
     bool FindPresetName(const std::string& name, std::string& out);
     bool LoadPreset(const std::string& name);
     bool SavePresetWithFlag(const std::string& name, bool factory);
-    bool SaveCustomPreset();  // under a new name, made from the time
     bool DeletePreset(const std::string& name, bool factory);
     bool WritePresetFile(const char* path, std::string& error);
     bool LoadPresetFile(const char* path, std::string& error);
@@ -102,12 +101,15 @@ public:
     uint32_t flags = DisplayPage | DiffAllowed;
     CNfParameter* tagFilter = nullptr;  // clients only
 
+    // --- Idle: no program switches these on ---
+    bool SaveCustomPreset();  // under a new name, made from the time
+
 private:
     std::string GetMarkedName() const;  // cut where the name leaves no room for the mark
 
     CNfObjectServer& tree_;
     const int instance_, core_;
-    std::mutex backupLock_;
+    CSimpleMutex backupLock_{"CNfCoreDescriptor::backupLock"};
     bool touched_ = false;  // an operator has changed something since the preset was loaded
 };
 

@@ -105,3 +105,21 @@ constexpr NfFieldRef MakeField() {
 
 template <auto... Members>
 inline constexpr NfFieldRef NfField = NfTable::MakeField<Members...>();
+
+// The record whose fields the rows of a table name.
+class CNfTableRecord {
+public:
+    CNfTableRecord() = default;
+    template <class Record>
+    explicit CNfTableRecord(Record& record) : record_(&record), type_(&NfTable::kRecordType<Record>) {}
+
+    // Item i of the field. Null for a row that names no field, and with a line in the log for one that is not there.
+    void* Find(const NfFieldRef& field, int i, const char* row) const;
+
+private:
+    void* record_ = nullptr;
+    const void* type_ = nullptr;
+};
+
+// A text of a repeated row: {i} becomes the index of the item from 0, {n} the same from 1.
+std::string NfNumbered(const char* text, int i);

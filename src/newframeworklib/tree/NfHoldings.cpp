@@ -13,7 +13,7 @@
 #include "newframeworklib/vis/NfVisThread.h"
 #include "newframeworklib/vis/data/NfVisData.h"
 #include "newframeworklib/vis/graph/NfVisGraphMgr.h"
-#include "nfcommonlib/text/KeyValueVector.h"
+#include "nfcommonlib/text/KeyValue.h"
 
 struct CNfModelHoldings::Holdings {
     explicit Holdings(CNfModelHoldings* tree) : masterAudioList(tree, -1) {}

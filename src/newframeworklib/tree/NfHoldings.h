@@ -56,7 +56,6 @@ public:
     CNfVisData* GetVisData(int i);
     CNfVisData* FindVisData(const char* name);
     // Streams stand in the order of their names. Null, with a log line, once the tree is finished.
-    CNfVisData* AddVisData(const CNfVisDataConfig& config, const char* name);
     CNfVisData* AddVisData(std::unique_ptr<CNfVisData> stream);
 
     int GetSxSrcListCount() const;
@@ -74,7 +73,6 @@ public:
 
     // Under this title monitor outputs present their sources.
     void SetPatchPointTitle(const CStringAbbr& title);
-    const CStringAbbr& GetPatchPointTitle() const;
 
     // Life of the tree; CNfBuilder and the remote client's tree call these.
     void FinalizeHoldings();  // parameters are complete; sets and vis objects that are finalised already stay alone
@@ -83,6 +81,10 @@ public:
     void StopVis();    // and waits for it
     void DestroyHoldings();
     void ResetHoldings();  // destroys them and lets everything be declared anew
+
+    // --- Idle: no program switches these on ---
+    CNfVisData* AddVisData(const CNfVisDataConfig& config, const char* name);
+    const CStringAbbr& GetPatchPointTitle() const;
 
 private:
     struct Holdings;

@@ -62,7 +62,6 @@ public:
     CNfParameterList* GetCoreParameterList(int instance, int core);
     CNfParameterList* GetLocalParameterList() { return &localParameters_; }  // those without an index
     void AddParameterToCoreList(CNfParameter* parameter, int instance, int core);
-    int GetPairIndex(int instance, int core) const;  // -1 out of range
 
     CStringAbbr GetParameterFullTitle(const CNfParameter* parameter, bool withOwnTitle);
     std::string GetMenuLocation(const CNfParameter* parameter);  // "group - section"
@@ -70,6 +69,9 @@ public:
     CNfProductInfo& GetProductInfo();
     CNfPresetManagerList& GetPresetManagers() { return presetManagers_; }
     uint32_t GetTimeOrigin() const { return timeOrigin_; }  // tick count when the tree was made
+
+    // --- Idle: no program switches these on ---
+    int GetPairIndex(int instance, int core) const;  // -1 out of range
 
 protected:
     struct Core {

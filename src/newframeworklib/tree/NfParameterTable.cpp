@@ -2,24 +2,12 @@
 
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "nfcommonlib/text/StringHelpers.h"
-
-namespace {
-
-std::string Numbered(const char* text, int i) {
-    std::string out = text;
-    SearchReplace(out, "{i}", std::to_string(i));
-    SearchReplace(out, "{n}", std::to_string(i + 1));
-    return out;
-}
-
-}  // namespace
 
 std::unique_ptr<CNfParameter> NfMakeParameter(const NfRow& row, CNfParameterCallback* owner, int i) {
     auto parameter = CNfParameter::Create(owner);
-    parameter->key = Numbered(row.key, i);
-    parameter->shortId = Numbered(row.shortId, i);
-    parameter->title = MakeTitle(Numbered(row.title, i).c_str());
+    parameter->key = NfNumbered(row.key, i);
+    parameter->shortId = NfNumbered(row.shortId, i);
+    parameter->title = MakeTitle(NfNumbered(row.title, i).c_str());
     parameter->controlType = row.control;
     if (row.type != 0) parameter->dataType = row.type;
     parameter->minValue = row.min;
@@ -62,30 +50,17 @@ void CNfTableDeclarer::DeclareItem(std::span<const NfRow> rows, int i) {
     for (const NfRow& row : rows) DeclareParameter(row, i, true);
 }
 
-void* CNfTableDeclarer::FindVariable(const NfRow& row, int i) const {
-    if (!row.field.find) return nullptr;
-    const char* fault = nullptr;
-    if (row.field.recordType != recordType_) {
-        fault = "names a field of another record";
-    } else if (row.field.count > 0 && i >= row.field.count) {
-        fault = "has fewer variables than items";
-    } else if (row.field.count == 0 && row.repeat && repeat_ > 1) {
-        fault = "has one variable for all items";
-    }
-    if (!fault) return row.field.find(record_, i);
-    NfLog(kLogError, "Parameter \"%s\" (%i) %s", row.key, i, fault);
-    return nullptr;
-}
-
 void CNfTableDeclarer::DeclareParameter(const NfRow& row, int i, bool isItem) {
     std::unique_ptr<CNfParameter> parameter = NfMakeParameter(row, owner_, i);
     if (isItem) parameter->callbackIndex = i;
-    if (void* const variable = FindVariable(row, i)) {
+    if (row.repeat && repeat_ > 1 && row.field.find && row.field.count == 0) {
+        NfLog(kLogError, "Parameter \"%s\" has one variable for all items", row.key);
+    } else if (void* const variable = record_.Find(row.field, i, row.key)) {
         parameter->BindAs(row.field.dataType, variable, row.field.length);
     }
     for (const NfGrayRow& gray : {row.gray.first, row.gray.second, row.gray.third}) {
         if (!gray.source) continue;
-        const std::string source = Numbered(gray.source, i);
+        const std::string source = NfNumbered(gray.source, i);
         CNfParameter* const found = builder_.FindParameterInCurrentCore(source.c_str());
         if (!found)
             NfLog(kLogError, "Parameter \"%s\" is to be grey by \"%s\", which is not there", row.key, gray.source);

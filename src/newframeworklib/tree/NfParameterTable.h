@@ -114,7 +114,7 @@ public:
     // The record holds the values of the rows that name a field.
     template <class Record>
     CNfTableDeclarer(CNfBuilder& builder, CNfParameterCallback* owner, Record& record)
-        : builder_(builder), owner_(owner), record_(&record), recordType_(&NfTable::kRecordType<Record>) {}
+        : builder_(builder), owner_(owner), record_(record) {}
 
     // For rows that repeat.
     CNfTableDeclarer& Repeat(int count) {
@@ -134,12 +134,10 @@ public:
 
 private:
     void DeclareParameter(const NfRow& row, int i, bool isItem);
-    void* FindVariable(const NfRow& row, int i) const;  // null where the parameter keeps its value itself
 
     CNfBuilder& builder_;
     CNfParameterCallback* const owner_;
-    void* const record_ = nullptr;
-    const void* const recordType_ = nullptr;
+    const CNfTableRecord record_;  // without a field in it, a parameter keeps its value itself
     int repeat_ = 1;
     Finish finish_;
 };

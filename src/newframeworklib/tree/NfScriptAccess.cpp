@@ -5,22 +5,10 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
-namespace {
-
-bool IsForAdministratorAlone(const CNfParameter& parameter) {
-    constexpr int kMostLevels = 32;
-    for (int level = 1; level <= kMostLevels; ++level) {
-        if (parameter.MayChange(level)) return false;
-    }
-    return true;
-}
-
-}  // namespace
-
 CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, NfCaller caller) {
     CNfParameter* const found = tree.FindParameterBySecondKey(name.c_str());
     if (!found || !IsOpenToScripts(*found)) return nullptr;
-    const bool needsProof = IsForAdministratorAlone(*found) || IsPasswordParameter(*found);
+    const bool needsProof = NfIsForAdministratorAlone(*found) || IsPasswordParameter(*found);
     return needsProof && caller != NfCaller::Proven ? nullptr : found;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "newframeworklib/texts/NfTitle.h"
+#include "nfcommonlib/text/StringHelpers.h"
 
 namespace {
 
@@ -45,6 +46,10 @@ CNfMeterDataItemExt* CNfMeterDataItem::GetOrCreateExt() {
     CNfMeterDataItemExt* const result = own.get();
     ext_ = std::move(own);
     return result;
+}
+
+std::string NfMeterTraits::GetHelpName() const {
+    return helpName.empty() ? MakeSafeFileNameLower(name) : helpName;
 }
 
 void CNfMeterLayoutCell::SetPosition(int l, int t, int r, int b) {

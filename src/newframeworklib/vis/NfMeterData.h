@@ -32,6 +32,51 @@ enum NfMeterItemKind : uint16_t {
 };
 constexpr uint16_t kNfMeterGrey = 0x8000;
 
+// The colours of bars, each a ramp that nfguivis/meters/NfFlexmeterGradients.cpp gives. Numbers are sent.
+namespace NfMeterColour {
+enum : uint16_t {
+    Amber = 0,
+    DarkAmber,
+    DarkerAmber,
+    Red,
+    Maroon,
+    Black,
+    RedFromCentre,
+    YellowFromCentre,
+    LoudnessTarget,
+    LoudnessWithTarget,
+    PaleFromCentre,
+    Loudness,
+    Green,
+    DarkGreen,
+    DarkerGreen,
+    PlainRed,
+    Blue,
+    DarkBlue,
+    DarkerBlue,
+    RedGlow,
+    BrightRedGlow,
+    GreenGlow,
+    BrightGreenGlow,
+    NarrowLoudnessTarget,
+    NarrowLoudnessWithTarget,
+    NarrowLoudness,
+    GreenAboveRed,
+    LeafGreen,
+    FadingRed,
+    AmberAboveRed,
+    BrightWhite,
+    White,
+    Grey,
+    FlatRed,
+    BlueToGreen,
+    MiddleLoudnessTarget,
+    BlueToRed,
+    LoweredLoudness,
+    Count
+};
+}
+
 // What an item carries when 16 bits do not hold it. The top four bits of its kind tell which.
 struct CNfMeterDataItemExt {
     virtual ~CNfMeterDataItemExt() = default;
@@ -84,6 +129,8 @@ enum NfMeterType : int {
 
 // What describes a meter, besides its items.
 struct NfMeterTraits {
+    std::string GetHelpName() const;
+
     int type = kNfMeterInvertedBar;
     std::string name, groupName, helpName;
     CStringAbbr title;                  // meters that follow each other with one groupId share it as their label
@@ -105,7 +152,6 @@ struct CNfMeterData {
 
 // A rectangle of a layout grid and what it shows.
 struct CNfMeterLayoutCell {
-    void SetPosition(int l, int t, int r, int b);  // grid units, the ends excluded
     void AddGroupRange(int first, int last) { ranges.emplace_back(first, last); }
 
     int left = 0, top = 0, right = 0, bottom = 0;
@@ -114,6 +160,9 @@ struct CNfMeterLayoutCell {
     int style = 23;
     int colour = 0;
     std::vector<std::pair<int, int>> ranges;
+
+    // --- Idle: no program switches these on ---
+    void SetPosition(int l, int t, int r, int b);  // grid units, the ends excluded
 };
 
 // An arrangement of meters for displays of some sizes; in pixels that do not depend on the resolution.

@@ -17,6 +17,11 @@ void CNfMeterDataItemSource::ReadValue() {
     changed = value != before || ShareExt() != oldExt;
 }
 
+void CNfMeterDataItemSource::SetGrey(bool isOn) {
+    if (kind < kNfMeterGradient || kind >= kNfMeterPeakGradient) return;
+    value = static_cast<uint16_t>(isOn ? value | kNfMeterGrey : value & ~kNfMeterGrey);
+}
+
 void CNfMeterDataItemSource::Take(const CStringAbbr* text) {
     const auto* const shown = dynamic_cast<const CNfMeterDataItemExt_StringAbbr*>(GetExt());
     if (shown && SameText(shown->text, *text)) return;

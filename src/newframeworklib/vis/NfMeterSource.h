@@ -38,7 +38,8 @@ public:
 
     // Shows (v + offset) * factor + base.
     void SetScaling(float offset, float factor, float base);
-    void ReadValue();  // constants stay
+    void ReadValue();         // constants stay
+    void SetGrey(bool isOn);  // from OnMeterItem; only colours of levels can be grey
 
     int link = 0;       // for the owner
     float decay = 0;    // above 0 the value falls by this factor a refresh at most
@@ -59,11 +60,7 @@ private:
     Scaling scaling_{0, 1, 0};
 };
 
-// Declares one meter, scale or text:
-//
-//     CNfMeterSourceDesc& meter = visMeters.AddMeter(this, kNfMeterBar, "input0", kInputGroup, kFirstInput);
-//     meter.AddDataItemSource(kNfMeterLevel, &levels_[0]);
-//     meter.AddConstant(kNfMeterGradient, kGreen);
+// One meter, scale or text with its items. Blocks declare theirs with a table (NfMeterTable.h).
 class CNfMeterSourceDesc : public NfMeterTraits {
 public:
     explicit CNfMeterSourceDesc(CNfMeterSourceCallback* source) : source_(source) {}
@@ -80,7 +77,7 @@ public:
     const std::deque<CNfMeterDataItemSource>& GetItems() const { return items_; }
     CNfMeterSourceCallback* GetSource() const { return source_; }
 
-    int id = 0;  // by which the source recognises it
+    int id = 0;  // by which the source recognises it: the number of a repeated one, from 0
     int instance = -1, core = -1;
 
 private:

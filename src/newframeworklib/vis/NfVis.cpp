@@ -7,6 +7,7 @@
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "newframeworklib/wire/NfTags.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "platform/threads/Clock.h"
 
 CNfVis::CNfVis(const CStringAbbr& visTitle)
@@ -59,6 +60,11 @@ void CNfVis::FetchDelayed(CNfVisClient* client, int delayMs) {
 
 void CNfVis::NotifyUpdated() {
     clients_.ForEach([this](CNfVisClient* client) { client->OnVisUpdated(this); });
+}
+
+std::string CNfVis::GetHelpId() {
+    if (GetKind() != eNfVis_Meters) return "vis_" + GetIdentifier();
+    return "vm_" + (helpName.empty() ? MakeSafeFileNameLower(GetIdentifier()) : helpName);
 }
 
 void CNfVis::AddParameter(std::unique_ptr<CNfParameter> parameter) {

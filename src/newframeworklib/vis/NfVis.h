@@ -70,6 +70,7 @@ public:
     void NotifyUpdated();
 
     std::string GetIdentifier() const { return title.GetIdentifier(); }
+    std::string GetHelpId();  // of a meter in it: this, "_" and its GetHelpName
 
     int index = -1;                    // in the tree
     CNfObjectServer* owner = nullptr;  // the tree

@@ -37,18 +37,6 @@ CNfVisMeters::Source& CNfVisMeters::NeedSource(CNfMeterSourceCallback* callback)
     return *added;
 }
 
-CNfMeterSourceDesc& CNfVisMeters::AddMeter(CNfMeterSourceCallback* source, int type, const std::string& name,
-                                           int groupId, int id) {
-    auto owned = std::make_unique<CNfMeterSourceDesc>(source);
-    CNfMeterSourceDesc& meter = *owned;
-    meter.type = type;
-    meter.name = name;
-    meter.groupId = groupId;
-    meter.id = id;
-    AddMeterItem(std::move(owned));
-    return meter;
-}
-
 void CNfVisMeters::AddMeterItem(std::unique_ptr<CNfMeterSourceDesc> description) {
     if (isFinalized_) {
         NfLog(kLogError, "Meter \"%s\" comes too late", description->name.c_str());

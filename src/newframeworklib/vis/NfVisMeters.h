@@ -30,9 +30,7 @@ public:
     explicit CNfVisMeters(const CStringAbbr& title = {});
     ~CNfVisMeters() override;
 
-    // Before the tree is finalised.
-    CNfMeterSourceDesc& AddMeter(CNfMeterSourceCallback* source, int type, const std::string& name, int groupId,
-                                 int id);  // for the caller to complete
+    // Before the tree is finalised. Blocks declare their meters with a table (NfMeterTable.h).
     void AddMeterItem(std::unique_ptr<CNfMeterSourceDesc> description);
     void AddLayoutGrid(const CNfMeterLayoutGrid& grid);
     bool fastSet = false;    // refreshed every 10 ms

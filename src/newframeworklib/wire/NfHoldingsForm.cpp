@@ -9,7 +9,7 @@
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfRawFields.h"
 #include "newframeworklib/wire/NfTags.h"
-#include "nfcommonlib/text/KeyValueVector.h"
+#include "nfcommonlib/text/KeyValue.h"
 
 namespace {
 
@@ -86,7 +86,7 @@ bool NfRead(const void* bytes, int size, CNfOnlineHelpMgr& help) {
 }
 
 void NfWrite(CSerialize& out, const CStdStringKeyValue& setting) {
-    CStdStringKeyValueVector::SerializePair(setting, out);
+    SerializePair(setting, out);
 }
 
 bool NfRead(const void* bytes, int size, CStdStringKeyValue& setting) {

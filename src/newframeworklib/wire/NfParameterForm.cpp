@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <span>
 
@@ -8,6 +7,7 @@
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfObjectMgr.h"
 #include "newframeworklib/wire/NfItems.h"
+#include "newframeworklib/wire/NfRawFields.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "newframeworklib/wire/NfTags.h"
 
@@ -106,10 +106,9 @@ void AddNumbers(CSerialize& out, const Record& record, const Record& defaults, c
         if constexpr (std::is_same_v<T, uint32_t>) value &= ~field.unsentBits;
         if (!field.always && value == (defaults.*field.field).load()) continue;
         if constexpr (std::is_same_v<T, float>) {
-            const uint32_t bits = std::bit_cast<uint32_t>(value);
-            const uint8_t bytes[] = {static_cast<uint8_t>(bits), static_cast<uint8_t>(bits >> 8),
-                                     static_cast<uint8_t>(bits >> 16), static_cast<uint8_t>(bits >> 24)};
-            out.AddBinary(field.tag, bytes, sizeof bytes);
+            CSerialize bytes;
+            NfAppendRaw(bytes, value);
+            out.AddSerialize(field.tag, bytes);
         } else {
             out.AddInteger(field.tag, field.type, static_cast<int>(value));
         }
@@ -149,12 +148,9 @@ void AddConditions(CSerialize& out, int tag, const CNfParameterAutoGrayList& lis
 
 void AddMembers(CSerialize& out, int tag, const std::vector<CNfParameter*>& members) {
     if (members.empty()) return;
-    std::vector<uint8_t> bytes;
-    for (const CNfParameter* const member : members) {
-        const auto index = static_cast<uint32_t>(member->index.load());
-        for (int shift = 0; shift < 32; shift += 8) bytes.push_back(static_cast<uint8_t>(index >> shift));
-    }
-    out.AddBinary(tag, bytes.data(), static_cast<int>(bytes.size()));
+    CSerialize bytes;
+    for (const CNfParameter* const member : members) NfAppendRaw(bytes, member->index.load());
+    out.AddSerialize(tag, bytes);
 }
 
 void AddChoices(CSerialize& out, const CNfMultistringList& list) {
@@ -380,10 +376,11 @@ private:
             if (field.tag == in.GetId()) return NfRead(in.GetBlobData(), length, traits_.*field.field);
         }
         for (const auto& field : kTraitFloats) {
-            int bits = 0;
             if (field.tag != in.GetId()) continue;
-            if (!in.GetBlobInt32(&bits)) return false;
-            traits_.*field.field = std::bit_cast<float>(bits);
+            std::span<const uint8_t> bytes = in.GetBlob();
+            float value = 0;
+            if (!NfTakeRaw(bytes, value) || !bytes.empty()) return false;
+            traits_.*field.field = value;
         }
         switch (in.GetId()) {
             case NfParamTag::Choice:
@@ -436,14 +433,10 @@ private:
     }
 
     static bool ReadMembers(const CSerialize& in, std::vector<int32_t>& indexes) {
-        const std::span<const uint8_t> bytes = in.GetBlob();
-        if (bytes.size() % 4 != 0 || bytes.size() / 4 > kMaxItems) return false;
+        std::span<const uint8_t> bytes = in.GetBlob();
         indexes.clear();
-        for (size_t i = 0; i < bytes.size(); i += 4) {
-            indexes.push_back(
-                static_cast<int32_t>(bytes[i] | bytes[i + 1] << 8 | bytes[i + 2] << 16 | uint32_t{bytes[i + 3]} << 24));
-        }
-        return true;
+        for (int32_t index = 0; indexes.size() < kMaxItems && NfTakeRaw(bytes, index);) indexes.push_back(index);
+        return bytes.empty();
     }
 
     Place place_;

@@ -11,42 +11,16 @@
 #include "glisseo/filters/TiltCorrection2.h"
 #include "glisseo/noise/TestToneGenerator.h"
 #include "newframeworklib/tree/NfBoundRecord.h"
+#include "nfaudioout/calibration/FMCalMPXIdle.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
 #include "nfcommonlib/data/buffers/StateHold.h"
 #include "nfcommonlib/threads/Handover.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
 
-class CGlInstProcFMCalMPX;
-
-class CGlInstProcFMCalMPX_Callback {
-public:
-    virtual ~CGlInstProcFMCalMPX_Callback() = default;
-    virtual void OnEqualiserChanged(CGlInstProcFMCalMPX&) {}  // its delay is another
-    // While the parameters are declared, for those of the owner that stand between them.
-    virtual void OnAfterTitle(CGlInstProcFMCalMPX&) {}
-    virtual void OnAfterLevel(CGlInstProcFMCalMPX&) {}
-};
-
-struct CGlInstProcFMCalMPXSetup {
+struct CGlInstProcFMCalMPXSetup : CGlInstProcFMCalMPXIdleSettings {
     CNfBuilder* builder = nullptr;
     int sampleRate = 0;
-    CStringAbbr title = MakeTitle("MPX Out");
-    std::string keySuffix;
-    bool samples24 = true;     // else they have 16 bits
-    bool sharedTitle = false;  // the title also heads the calibration options
-    CGlInstProcFMCalMPX_Callback* callback = nullptr;
-    CNfParameterAutoGrayList grayConditions;  // for every control
-    bool checksOverload = true;
-    bool hasTestGenerator = true;
-    bool isInput = false;  // an input gain in place of the output level
-    bool levelAfterHeading = false;
-    int bandCount = 4;
-    bool titleBreaks = false;  // the title starts a column
-    int maxFrequencyRaw = 979;
-    int subsonicSweepMs = 60000;
-    // Its test mode and sine frequency are shown here too. The tones are then the peer's to make.
-    CGlInstProcFMCalMPX* peer = nullptr;
-    bool inPlace = true;  // the generator may overwrite the input
+    bool samples24 = true;  // else they have 16 bits
 };
 
 // Lines a composite output up with the transmitter behind it: test tones, then tilt correction, an equaliser, the

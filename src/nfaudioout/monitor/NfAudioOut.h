@@ -36,13 +36,15 @@ public:
     void Shutdown();
 
     int GetChannelCount() const { return config_.channelGroups * config_.channelCount; }
-    CNfParameter* GetVolumeParameter() const;
 
     // --- The device's thread ---
     void GetBlock(int32_t* const* buffers, int bufferCount, int frames);
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfAudioOut - nfprocbase\\..\\NfAudioOut\\NfAudioOut"; }
+
+    // --- Idle: no program switches these on ---
+    CNfParameter* GetVolumeParameter() const;
 
 private:
     static constexpr int kMaxChannels = 8;

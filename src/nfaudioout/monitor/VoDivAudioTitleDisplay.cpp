@@ -13,7 +13,7 @@ CVoDivAudio_VCTD::~CVoDivAudio_VCTD() {
 }
 
 void CVoDivAudio_VCTD::Show(const CStringAbbr& source) {
-    const std::lock_guard guard(lock_);
+    const CGrabSimpleMutex grab(&lock_, "Show");
     source_ = source;
     CStringAbbr own = baseTitle_;
     if (mute_ && mute_->GetValue() != 0) own.StringAbbrCat_IfNotEmpty(MakeTitle("MUTE|M"), " - ");
@@ -28,6 +28,6 @@ void CVoDivAudio_VCTD::Show(const CStringAbbr& source) {
 
 void CVoDivAudio_VCTD::NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) {
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
-    const std::lock_guard guard(lock_);
+    const CGrabSimpleMutex grab(&lock_, "Show");
     Show(source_);
 }

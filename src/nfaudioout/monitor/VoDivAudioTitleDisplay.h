@@ -1,9 +1,8 @@
 #pragma once
 
-#include <mutex>
-
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/text/StringAbbr.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 
 // Makes the title of a volume control tell what is being listened to, and whether it is muted.
 class CVoDivAudio_VCTD : private CNfParameterCallback {
@@ -20,6 +19,6 @@ private:
     CNfParameter& shown_;
     CNfParameter* const mute_;
     const CStringAbbr baseTitle_;
-    std::recursive_mutex lock_;
+    CSimpleMutex lock_{"CVoDivAudio_VCTD::lock"};  // also while the title is set
     CStringAbbr source_;
 };

@@ -8,6 +8,7 @@
 #include "nfaudioout/files/SilenceCheck.h"
 #include "nfaudioout/mpeg/MpegStream.h"
 #include "nfcommonlib/data/buffers/Fifo.h"
+#include "nfcommonlib/data/numbers/NextRandom.h"
 #include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
@@ -27,7 +28,7 @@ public:
         int64_t sample = input + errors_[0] - errors_[1] + errors_[2];
         errors_[2] = errors_[1];
         errors_[1] = errors_[0] / 2;
-        const uint32_t random = random_ * 1664525 + 1013904223;
+        const uint32_t random = NextRandom(random_);
         int64_t out = sample + (1 << (kDroppedBits - 1)) + (random & kMask) - (random_ & kMask);
         random_ = random;
         if (out > kMax) sample = std::min(sample, kMax);

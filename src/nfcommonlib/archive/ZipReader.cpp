@@ -199,8 +199,7 @@ bool IsAbsolute(std::string_view path) {
 }
 
 bool HasParentPart(std::string_view path) {
-    std::vector<std::string> parts;
-    SplitString(BackslashesToSlashes(path), parts, '/', false, false);
+    const std::vector<std::string> parts = SplitString(BackslashesToSlashes(path), '/');
     return std::find(parts.begin(), parts.end(), "..") != parts.end();
 }
 

@@ -34,9 +34,11 @@ ZipHandle ZipReaderOpen(const ZipInput& input);
 // last one, that gets nothing, ends with Ok.
 [[nodiscard]] ZipResult ZipReaderExtract(const ZipHandle& handle, int entry, std::span<uint8_t> buffer);
 
+[[nodiscard]] ZipResult ZipReaderClose(ZipHandle& handle);
+
+// --- Idle: no program switches these on ---
+
 // Into a file. Folders of a relative name are made below the home folder, which it never leaves. A name with ".." in
 // it, or an absolute one that the archive itself brought, is refused.
 [[nodiscard]] ZipResult ZipReaderExtract(const ZipHandle& handle, int entry, const ZipFileName& target);
 [[nodiscard]] ZipResult ZipReaderExtract(const ZipHandle& handle, int entry, const ZipStream& target);
-
-[[nodiscard]] ZipResult ZipReaderClose(ZipHandle& handle);

@@ -16,18 +16,13 @@
 #include "platform/text/Format.h"
 #include "platform/threads/Clock.h"
 
-void CZipScript::SetOutput(bool debugConsole, bool standardOutput) {
-    toDebugConsole_ = debugConsole;
-    toStandardOutput_ = standardOutput;
-}
-
 void CZipScript::Print(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     const std::string text = platform::FormatTextV(format, arguments);
     va_end(arguments);
-    if (toDebugConsole_) DebugPrintf("%s", text.c_str());
-    if (toStandardOutput_) platform::WriteStandardOutput(text);
+    if (output_.debugConsole) DebugPrintf("%s", text.c_str());
+    if (output_.standardOutput) platform::WriteStandardOutput(text);
 }
 
 bool CZipScript::RunFromCommandLine(std::string_view commandLine) {

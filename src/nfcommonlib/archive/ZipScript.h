@@ -17,8 +17,11 @@ class CZipScript {
 public:
     virtual ~CZipScript() = default;
 
-    // Where the messages go.
-    void SetOutput(bool debugConsole, bool standardOutput);
+    struct Output {
+        bool debugConsole = false;
+        bool standardOutput = false;
+    };
+    void SetOutput(const Output& output) { output_ = output; }  // where the messages go
 
     // Runs the script that the option "zipscript" names. True when an archive was written, whatever became of single
     // files.
@@ -45,7 +48,6 @@ private:
     void AddFiles(const ZipHandle& zip, const Source& source, const std::string& archive);
     void OpenFolder(const std::string& folder);
 
-    bool toDebugConsole_ = false;
-    bool toStandardOutput_ = false;
+    Output output_;
     std::vector<std::pair<std::string, std::string>> variables_;
 };

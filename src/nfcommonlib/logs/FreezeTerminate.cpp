@@ -5,10 +5,10 @@
 #include <functional>
 #include <utility>
 
+#include "nfcommonlib/logs/LogAppend.h"
 #include "nfcommonlib/logs/LogMgr.h"
-#include "nfcommonlib/logs/Logging.h"
 #include "nfcommonlib/net/TcpConsole.h"
-#include "nfcommonlib/system/files/WholeFiles.h"
+#include "nfcommonlib/system/files/RotateFiles.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"

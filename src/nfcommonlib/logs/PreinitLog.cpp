@@ -2,7 +2,7 @@
 
 #include <cstdarg>
 
-#include "nfcommonlib/logs/Logging.h"
+#include "nfcommonlib/logs/LogAppend.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"

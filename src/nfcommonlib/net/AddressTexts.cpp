@@ -79,11 +79,6 @@ bool ParseMacAddress(std::string_view text, MacAddress& address) {
     return true;
 }
 
-bool IsMacAddressText(std::string_view text) {
-    MacAddress ignored;
-    return ParseMacAddress(text, ignored);
-}
-
 const char* WsaErrorName(int code) {
     static constexpr std::pair<int, const char*> kNames[] = {
         {10004, "WSAEINTR"},       {10013, "WSAEACCES"},       {10014, "WSAEFAULT"},        {10022, "WSAEINVAL"},
@@ -95,4 +90,11 @@ const char* WsaErrorName(int code) {
     const auto found =
         std::find_if(std::begin(kNames), std::end(kNames), [code](const auto& name) { return name.first == code; });
     return found != std::end(kNames) ? found->second : "UNKNOWN";
+}
+
+// --- Idle: no program switches these on ---
+
+bool IsMacAddressText(std::string_view text) {
+    MacAddress ignored;
+    return ParseMacAddress(text, ignored);
 }

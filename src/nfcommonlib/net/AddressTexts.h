@@ -24,7 +24,10 @@ std::string FormatIpAddress(uint32_t address);
 
 // Six pairs of hexadecimal digits with "-" or ":" between them.
 using MacAddress = std::array<uint8_t, 6>;
-bool IsMacAddressText(std::string_view text);
 bool ParseMacAddress(std::string_view text, MacAddress& address);  // zeros when it is none
 
 const char* WsaErrorName(int code);  // "WSAECONNRESET"; "UNKNOWN" for codes that logs do not name
+
+// --- Idle: no program switches these on ---
+
+bool IsMacAddressText(std::string_view text);

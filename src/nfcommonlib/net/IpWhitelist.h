@@ -25,6 +25,7 @@ public:
     // The answer for a list that holds nothing which can match; refused unless set.
     void SetAllowWhenEmpty(bool allow) { allowWhenEmpty_ = allow; }
 
+    // --- Idle: no program switches these on ---
     // While set, every list of the process allows every address.
     static void SetAllowAll(bool allow);
     static bool IsAllowAll();

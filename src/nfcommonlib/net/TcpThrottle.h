@@ -10,7 +10,6 @@ class CEvent;
 // Paces bulk transfers: long sends go out in pieces, and each piece first waits a moment for the pacing event, so that
 // they leave while audio processing rests. The application sets it once at start; the event must outlive all senders.
 void SetTcpThrottle(platform::CEvent* event, int minLength, int pieceBytes, uint32_t waitMs, bool enabled);
-void EnableTcpThrottle(bool enabled);
 bool IsTcpThrottleEnabled();
 bool HasTcpThrottleEvent();
 int GetTcpThrottleChunk();  // piece size, or no limit (0x7FFFFFFF)
@@ -36,3 +35,7 @@ private:
     std::span<const uint8_t> piece_;
     bool throttled_ = false;
 };
+
+// --- Idle: no program switches these on ---
+
+void EnableTcpThrottle(bool enabled);

@@ -28,11 +28,6 @@ CStringAbbr::CStringAbbr(const CStringAbbr& other) {
     CopyFrom(other);
 }
 
-CStringAbbr::CStringAbbr(const CStringAbbr& a, const CStringAbbr& b, const CStringAbbr& c, const CStringAbbr& d,
-                         const char* separator) {
-    for (const CStringAbbr* part : {&a, &b, &c, &d}) StringAbbrCat_IfNotEmpty(*part, separator);
-}
-
 void CStringAbbr::CopyFrom(const CStringAbbr& other) {
     Variants = other.Variants;
     Value1 = other.Value1;
@@ -74,17 +69,6 @@ void CStringAbbr::CopyIfNotEmpty(const CStringAbbr& other) {
     if (!other.IsEmpty()) *this = other;
 }
 
-// One lock at a time, so that two threads may copy crosswise.
-void CStringAbbr::CopyFromOther_TextOnly(const CStringAbbr& other) {
-    std::vector<std::string> variants;
-    {
-        CGrabSimpleCritSec grab(other.Lock, "CStringAbbr::CopyFromOther_TextOnly_Source");
-        variants = other.Variants;
-    }
-    CGrabSimpleCritSec grab(Lock, "CStringAbbr::CopyFromOther_TextOnly_Dest");
-    Variants = std::move(variants);
-}
-
 bool CStringAbbr::operator==(const CStringAbbr& other) const {
     CGrabSimpleCritSec grab(Lock, "CStringAbbr::operator==");
     CGrabSimpleCritSec grabOther(other.Lock, "CStringAbbr::operator==");
@@ -117,13 +101,6 @@ void CStringAbbr::Add(const std::string& text) {
 void CStringAbbr::AddIfReplaced(std::string& text, const char* find, const char* replacement, int count, int start) {
     CGrabSimpleCritSec grab(Lock, "CStringAbbr::AddIfReplaced");
     if (::SearchReplace(text, find, replacement, count, start)) Variants.push_back(text);
-}
-
-void CStringAbbr::TextFromCommaSeparatedString(std::string_view text) {
-    CGrabSimpleCritSec grab(Lock, "CStringAbbr::TextFromCommaSeparatedString");
-    std::vector<std::string> variants;
-    SplitCommaList(text, variants);
-    Variants = std::move(variants);
 }
 
 void CStringAbbr::AppendToAll(const std::string& text) {
@@ -205,12 +182,6 @@ std::string CStringAbbr::GetShortest() const {
     return shortest != Variants.rend() ? *shortest : Variants.back();
 }
 
-std::string CStringAbbr::GetMiddle() const {
-    CGrabSimpleCritSec grab(Lock, "CStringAbbr::GetMiddle");
-    const auto found = std::find_if(Variants.begin() + std::ssize(Variants) / 2, Variants.end(), HasOneLine);
-    return found != Variants.end() ? *found : GetShortest();
-}
-
 std::string CStringAbbr::GetIdentifier() const {
     CGrabSimpleCritSec grab(Lock, "CStringAbbr::GetIdentifier");
     return Identifier.empty() ? GetShortest() : Identifier;
@@ -232,17 +203,6 @@ int CStringAbbr::FindIndexByText(const char* text, int n) const {
     for (size_t i = 0; i < Variants.size(); i++)
         if (EqualNoCase(std::string_view(Variants[i]).substr(0, length), wanted)) return static_cast<int>(i);
     return -1;
-}
-
-bool CStringAbbr::HasLineBreaks() const {
-    CGrabSimpleCritSec grab(Lock, "CStringAbbr::HasLineBreaks");
-    return !std::ranges::all_of(Variants, HasOneLine);
-}
-
-void CStringAbbr::DebugPrint() const {
-    CGrabSimpleCritSec grab(Lock, "CStringAbbr::DebugPrint");
-    for (size_t i = 0; i < Variants.size(); i++) DebugPrintf("%i: \"%s\"\n", static_cast<int>(i), Variants[i].c_str());
-    DebugPrintf("internal_text.c_str()=%s\n", Identifier.c_str());
 }
 
 std::string CStringAbbr::SerializeOutAsString() const {
@@ -308,4 +268,44 @@ void CStringAbbr::StringAbbrCat_IfNotEmpty(const CStringAbbr& other, const char*
         *this = other;
     else
         *this = StringAbbrCat(*this, &other, separator);
+}
+
+// --- Idle: no program switches these on ---
+
+CStringAbbr::CStringAbbr(const CStringAbbr& a, const CStringAbbr& b, const CStringAbbr& c, const CStringAbbr& d,
+                         const char* separator) {
+    for (const CStringAbbr* part : {&a, &b, &c, &d}) StringAbbrCat_IfNotEmpty(*part, separator);
+}
+
+// One lock at a time, so that two threads may copy crosswise.
+void CStringAbbr::CopyFromOther_TextOnly(const CStringAbbr& other) {
+    std::vector<std::string> variants;
+    {
+        CGrabSimpleCritSec grab(other.Lock, "CStringAbbr::CopyFromOther_TextOnly_Source");
+        variants = other.Variants;
+    }
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::CopyFromOther_TextOnly_Dest");
+    Variants = std::move(variants);
+}
+
+void CStringAbbr::TextFromCommaSeparatedString(std::string_view text) {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::TextFromCommaSeparatedString");
+    Variants = SplitCommaList(text);
+}
+
+std::string CStringAbbr::GetMiddle() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::GetMiddle");
+    const auto found = std::find_if(Variants.begin() + std::ssize(Variants) / 2, Variants.end(), HasOneLine);
+    return found != Variants.end() ? *found : GetShortest();
+}
+
+bool CStringAbbr::HasLineBreaks() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::HasLineBreaks");
+    return !std::ranges::all_of(Variants, HasOneLine);
+}
+
+void CStringAbbr::DebugPrint() const {
+    CGrabSimpleCritSec grab(Lock, "CStringAbbr::DebugPrint");
+    for (size_t i = 0; i < Variants.size(); i++) DebugPrintf("%i: \"%s\"\n", static_cast<int>(i), Variants[i].c_str());
+    DebugPrintf("internal_text.c_str()=%s\n", Identifier.c_str());
 }

@@ -16,8 +16,6 @@ class CStringAbbr {
 public:
     CStringAbbr() = default;
     CStringAbbr(const CStringAbbr& other);  // everything but the lock
-    CStringAbbr(const CStringAbbr& a, const CStringAbbr& b, const CStringAbbr& c, const CStringAbbr& d,
-                const char* separator);
     virtual ~CStringAbbr() = default;
 
     CStringAbbr& operator=(const CStringAbbr& other);
@@ -26,7 +24,6 @@ public:
     CStringAbbr& operator=(const std::string& text);
     CStringAbbr& operator+=(const CStringAbbr& other);
     void CopyIfNotEmpty(const CStringAbbr& other);
-    void CopyFromOther_TextOnly(const CStringAbbr& other);  // the variants alone
 
     // Compares the values and the variants, not the identifier.
     bool operator==(const CStringAbbr& other) const;
@@ -39,7 +36,6 @@ public:
     void Add(const std::string& text);
     // Replaces in the caller's text, and adds the result when anything was replaced.
     void AddIfReplaced(std::string& text, const char* find, const char* replacement, int count, int start);
-    void TextFromCommaSeparatedString(std::string_view text);  // replaces the variants
     void AppendToAll(const std::string& text);
     void PrependToAll(const std::string& text);
     void SearchReplace(const char* find, const char* replacement);
@@ -55,7 +51,6 @@ public:
     // The first variant of one line that has at most this many bytes, else the shortest.
     std::string GetByLength(int width) const;
     std::string GetShortest() const;
-    std::string GetMiddle() const;  // the first of one line from the middle on, else the shortest
     std::string GetLongestText() const { return Get(0); }
     std::string GetIdentifier() const;
     std::string GetIdentifierSafeName() const;
@@ -63,9 +58,7 @@ public:
     // n < -1 the whole text. -1 when none matches.
     int FindIndexByText(const char* text, int n) const;
     bool IsEmpty() const { return Variants.empty() || Variants.front().empty(); }
-    bool HasLineBreaks() const;
     CStringAbbr SingleLineOnly() const;
-    void DebugPrint() const;
 
     // All but the user data as one value of a settings file. A pilcrow (byte B6) in a variant does not survive.
     std::string SerializeOutAsString() const;
@@ -81,6 +74,15 @@ public:
     std::string Identifier;
     std::vector<std::string> Variants;
     CSimpleCritSec* Lock = nullptr;  // not owned, never copied
+
+    // --- Idle: no program switches these on ---
+    CStringAbbr(const CStringAbbr& a, const CStringAbbr& b, const CStringAbbr& c, const CStringAbbr& d,
+                const char* separator);
+    void CopyFromOther_TextOnly(const CStringAbbr& other);     // the variants alone
+    void TextFromCommaSeparatedString(std::string_view text);  // replaces the variants
+    std::string GetMiddle() const;  // the first of one line from the middle on, else the shortest
+    bool HasLineBreaks() const;
+    void DebugPrint() const;
 
 private:
     void SetTexts(int n, std::initializer_list<const char*> texts);

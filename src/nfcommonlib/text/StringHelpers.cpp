@@ -3,16 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <climits>
-#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 
 #include "platform/text/Format.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
-constexpr size_t kPathBufferBytes = 260;
 constexpr std::string_view kPathSeparators = "\\/";
 
 using CharTable = std::array<char, 256>;
@@ -39,21 +36,10 @@ constexpr CharTable MakeFileNameTable() {
     return table;
 }
 
-constexpr CharTable MakeIdentifierTable() {
-    CharTable table = MakeFileNameTable();
-    table[Byte(' ')] = ' ';
-    return table;
-}
-
-constexpr CharTable MakeTokenTable() {
-    CharTable table = MakeFileNameTable();
-    for (const char c : {',', '.'}) table[Byte(c)] = '_';
-    return table;
-}
-
 constexpr CharTable MakeDashTable() {
-    CharTable table = MakeTokenTable();
+    CharTable table = MakeFileNameTable();
     for (char& c : table) c = c == '_' ? '-' : c;
+    for (const char c : {',', '.'}) table[Byte(c)] = '-';
     return table;
 }
 
@@ -89,8 +75,6 @@ constexpr CharTable MakeKeyTable() {
 }
 
 constexpr CharTable kFileNameTable = MakeFileNameTable();
-constexpr CharTable kIdentifierTable = MakeIdentifierTable();
-constexpr CharTable kTokenTable = MakeTokenTable();
 constexpr CharTable kDashTable = MakeDashTable();
 constexpr CharTable kFoldTable = MakeFoldTable();
 constexpr CharTable kKeyTable = MakeKeyTable();
@@ -108,11 +92,6 @@ std::string MapThrough(const CharTable& table, std::string_view text) {
     return out;
 }
 
-void MapThrough(const CharTable& table, const char* source, char* destination) {
-    while (*source) *destination++ = table[Byte(*source++)];
-    *destination = '\0';
-}
-
 // The byte that the three characters "%41" at this place spell, or -1.
 int DecodePercent(std::string_view text, size_t at) {
     if (at + 2 >= text.size() || text[at] != '%') return -1;
@@ -120,21 +99,9 @@ int DecodePercent(std::string_view text, size_t at) {
     return high < 0 || low < 0 ? -1 : high * 16 + low;
 }
 
-void CopyToBuffer(std::string_view source, char* destination, size_t size) {
-    const size_t length = std::min(source.size(), size - 1);
-    std::memcpy(destination, source.data(), length);
-    destination[length] = '\0';
-}
-
 size_t NameStart(std::string_view path) {
     const size_t separator = path.find_last_of(kPathSeparators);
     return separator == std::string_view::npos ? 0 : separator + 1;
-}
-
-// None for a path that needs no separator at its end.
-const char* MissingSeparator(std::string_view path) {
-    if (path.empty() || kPathSeparators.find(path.back()) != std::string_view::npos) return "";
-    return path.find('/') != std::string_view::npos ? "/" : "\\";
 }
 
 }  // namespace
@@ -201,13 +168,6 @@ void AppendFormat(std::string& text, const char* format, ...) {
     va_end(arguments);
 }
 
-void AssignFormat(std::string& text, const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    text = platform::FormatTextV(format, arguments);
-    va_end(arguments);
-}
-
 std::string OrdinalString(int n) {
     const bool isRegular = n >= 0 && (n % 100 < 11 || n % 100 > 13);
     const int digit = isRegular ? n % 10 : 0;
@@ -215,16 +175,13 @@ std::string OrdinalString(int n) {
     return std::to_string(n) + suffix;
 }
 
-std::string HtmlLink(std::string_view href) {
-    return HtmlLink(href, href);
-}
-
 std::string HtmlLink(std::string_view href, std::string_view text) {
     return "<a href=\"" + std::string(href) + "\">" + std::string(text) + "</a>";
 }
 
-void SplitString(std::string_view text, std::vector<std::string>& out, char separator, bool unquote, bool keepEmpty) {
-    if (text.empty()) return;
+std::vector<std::string> SplitString(std::string_view text, char separator, SplitOptions options) {
+    if (text.empty()) return {};
+    std::vector<std::string> pieces;
     bool isQuoted = false;
     size_t start = 0;
     for (size_t i = 0; i <= text.size(); ++i) {
@@ -232,27 +189,15 @@ void SplitString(std::string_view text, std::vector<std::string>& out, char sepa
         if (!isEnd && text[i] == '"') isQuoted = !isQuoted;
         if (!isEnd && (isQuoted || text[i] != separator)) continue;
         std::string piece = TrimmedCopy(text.substr(start, i - start));
-        if (unquote) piece = Unquote(piece);
-        if (keepEmpty || !piece.empty()) out.push_back(std::move(piece));
+        if (options.unquote) piece = Unquote(piece);
+        if (options.keepEmpty || !piece.empty()) pieces.push_back(std::move(piece));
         start = i + 1;
     }
+    return pieces;
 }
 
-void SplitCommaList(std::string_view text, std::vector<std::string>& out) {
-    SplitString(text, out, ',', true, true);
-}
-
-char* StrTok(char* text, const char* delimiters, char*& context) {
-    if (!text) text = context;
-    if (text) text += std::strspn(text, delimiters);
-    if (!text || !*text) {
-        context = nullptr;
-        return nullptr;
-    }
-    char* end = text + std::strcspn(text, delimiters);
-    context = *end ? end + 1 : nullptr;
-    *end = '\0';
-    return text;
+std::vector<std::string> SplitCommaList(std::string_view text) {
+    return SplitString(text, ',', {.unquote = true, .keepEmpty = true});
 }
 
 bool SearchReplace(std::string& text, std::string_view find, std::string_view replacement, int count, int start) {
@@ -278,10 +223,6 @@ int FindNoCase(std::string_view text, std::string_view find, int start) {
     const auto at =
         std::search(text.begin() + static_cast<ptrdiff_t>(from), text.end(), find.begin(), find.end(), isSame);
     return at == text.end() && !find.empty() ? -1 : static_cast<int>(at - text.begin());
-}
-
-int StrFindNoCase(const char* text, const char* find, int start) {
-    return FindNoCase(std::string_view(text), std::string_view(find), start);
 }
 
 int FindWordNoCase(std::string_view text, std::string_view word) {
@@ -315,21 +256,12 @@ bool WildcardMatchNoCase(std::string_view pattern, std::string_view text) {
     return pattern.find_first_not_of('*', p) == std::string_view::npos;
 }
 
-const char* FindInBuffer(const char* buffer, const char* find, size_t bufferLength) {
-    const size_t at = std::string_view(buffer, bufferLength).find(find);
-    return at < bufferLength ? buffer + at : nullptr;
-}
-
 int CountChar(std::string_view text, char character) {
     return static_cast<int>(std::count(text.begin(), text.end(), character));
 }
 
 std::string CutAtChar(std::string_view text, char character, int start) {
     return std::string(text.substr(0, text.find(character, static_cast<size_t>(std::max(start, 0)))));
-}
-
-void CutAtLineEnd(char* text) {
-    text[std::strcspn(text, "\r\n")] = '\0';
 }
 
 void CutAtLineEnd(std::string& text) {
@@ -354,10 +286,6 @@ std::string AddCarriageReturns(std::string_view text) {
         out += c;
     }
     return out;
-}
-
-void UrlEncodeInPlace(std::string& text) {
-    text = UrlEncode(text);
 }
 
 std::string UrlEncode(std::string_view text) {
@@ -388,19 +316,6 @@ std::string UrlDecode(std::string_view text) {
         if (decoded >= 0) i += 2;
     }
     return out;
-}
-
-int UrlDecodeBuffer(const char* source, int length, char* destination, int size, bool plusToBlank) {
-    const std::string_view text(source, static_cast<size_t>(std::max(length, 0)));
-    int written = 0;
-    for (size_t i = 0; i < text.size() && written < size - 1; ++i) {
-        const int decoded = DecodePercent(text, i);
-        const char plain = plusToBlank && text[i] == '+' ? ' ' : text[i];
-        destination[written++] = decoded < 0 ? plain : static_cast<char>(decoded);
-        if (decoded >= 0) i += 2;
-    }
-    destination[written] = '\0';
-    return written;
 }
 
 std::string HtmlEscapeBasic(std::string_view text) {
@@ -451,24 +366,8 @@ std::string MakeSafeFileName(std::string_view text) {
 std::string MakeSafeFileNameLower(std::string_view text) {
     return ToLowerString(MakeSafeFileName(text));
 }
-std::string MakeSafeIdentifier(std::string_view text) {
-    return MapThrough(kIdentifierTable, text);
-}
 std::string MakeSafeDashNameLower(std::string_view text) {
     return ToLowerString(MapThrough(kDashTable, text));
-}
-
-void SafeFileNameChars(const char* source, char* destination) {
-    MapThrough(kFileNameTable, source, destination);
-}
-void SafeIdentifierChars(const char* source, char* destination) {
-    MapThrough(kIdentifierTable, source, destination);
-}
-void SafeTokenChars(const char* source, char* destination) {
-    MapThrough(kTokenTable, source, destination);
-}
-void SafeDashChars(const char* source, char* destination) {
-    MapThrough(kDashTable, source, destination);
 }
 
 std::string MakeKeyText(std::string_view text) {
@@ -480,8 +379,14 @@ std::string MakeKeyText(std::string_view text) {
     return out;
 }
 
-void MakeKeyText(std::string_view text, std::string& out) {
-    out = MakeKeyText(text);
+std::string BytesToHex(std::span<const uint8_t> bytes, bool spaced) {
+    std::string out;
+    for (const uint8_t byte : bytes) AppendFormat(out, "%02X%s", byte, spaced ? " " : "");
+    return out;
+}
+
+int AtoiOrZero(const char* text) {
+    return text ? std::atoi(text) : 0;
 }
 
 int HexDigit(char c) {
@@ -494,39 +399,11 @@ int HexToInt(const std::string& text) {
     return static_cast<int>(std::clamp<long>(std::strtol(text.c_str(), nullptr, 16), INT_MIN, INT_MAX));
 }
 
-bool SplitTrailingNumber(char* text, unsigned& number) {
-    char* digits = text + std::strlen(text);
-    while (digits > text && IsDigit(digits[-1])) --digits;
-    number = 0;
-    if (!*digits) return false;
-    number = static_cast<unsigned>(std::clamp<long>(std::strtol(digits, nullptr, 10), 0, INT_MAX));
-    *digits = '\0';
-    return true;
-}
-
-double ParseVersionNumber(std::string_view text) {
-    constexpr size_t kMaxCharacters = 20;
-    std::string number;
-    bool hasPoint = false;
-    for (const char c : text.substr(0, kMaxCharacters)) {
-        if (c != '.' || !hasPoint) number += c;
-        hasPoint = hasPoint || c == '.';
-    }
-    return std::atof(number.c_str());
-}
-
 void SplitPath(std::string_view path, std::string* folder, std::string* name) {
     const std::string whole(path);  // folder or name may be the path itself
     const size_t nameStart = NameStart(whole);
     if (folder) *folder = whole.substr(0, nameStart);
     if (name) *name = whole.substr(nameStart);
-}
-
-void SplitPathBuffers(const char* path, char* folder, char* name) {
-    const std::string whole = std::string(path).substr(0, kPathBufferBytes - 1);
-    const size_t nameStart = NameStart(whole);
-    if (folder) CopyToBuffer(std::string_view(whole).substr(0, nameStart), folder, kPathBufferBytes);
-    if (name) CopyToBuffer(std::string_view(whole).substr(nameStart), name, kPathBufferBytes);
 }
 
 std::string GetFileNamePart(std::string_view path) {
@@ -544,11 +421,6 @@ std::string StripExtension(std::string_view path) {
     return std::string(path.substr(0, path.rfind('.')));
 }
 
-void StripExtension(const char* path, char* buffer, size_t size) {
-    if (path != buffer && !SafeStrncpy(buffer, path, size)) return;
-    if (char* point = std::strrchr(buffer, '.')) *point = '\0';
-}
-
 std::string GetExtensionPart(std::string_view path, int levels) {
     size_t start = std::string_view::npos;
     size_t searchEnd = path.size();
@@ -559,12 +431,6 @@ std::string GetExtensionPart(std::string_view path, int levels) {
         searchEnd = point;
     }
     return start == std::string_view::npos ? std::string() : std::string(path.substr(start));
-}
-
-int GetFileExtension(const char* path, char* extension) {
-    const char* point = path ? std::strrchr(path, '.') : nullptr;
-    CopyToBuffer(point ? point + 1 : "", extension, kPathBufferBytes);
-    return static_cast<int>(std::strlen(extension));
 }
 
 std::string GetPathRoot(std::string_view path) {
@@ -580,12 +446,9 @@ std::string GetPathRoot(std::string_view path) {
 }
 
 void AddTrailingBackslash(std::string& path) {
-    path += MissingSeparator(path);
+    if (path.empty() || kPathSeparators.find(path.back()) != std::string_view::npos) return;
+    path += path.find('/') != std::string::npos ? '/' : '\\';
 }
-void AddTrailingBackslash(char* path, size_t size) {
-    SafeStrncat(path, MissingSeparator(path), size);
-}
-
 std::string BackslashesToSlashes(std::string_view path) {
     std::string out(path);
     std::replace(out.begin(), out.end(), '\\', '/');
@@ -616,49 +479,6 @@ char* SafeStrncpy(char* destination, const char* source, size_t size) {
     std::memmove(destination, source, length);
     std::memset(destination + length, 0, size - length);
     return destination;
-}
-
-char* SafeStrncat(char* destination, const char* source, size_t size) {
-    if (size == 0) return nullptr;
-    const size_t used = strnlen(destination, size);
-    if (used < size) CopyToBuffer(source, destination + used, size - used);
-    return destination;
-}
-
-int CopyWithoutCR(const char* source, char* destination, int length) {
-    int written = 0;
-    while (written < length) {
-        const char c = *source++;
-        if (c != '\r') destination[written++] = c;
-        if (!c) break;
-    }
-    return written;
-}
-
-void CopyNarrowToWide(const char* source, char16_t* destination, int count) {
-    while (--count > 0 && *source) *destination++ = Byte(*source++);
-    *destination = 0;
-}
-
-void CopyWideToNarrow(const char16_t* source, char* destination, int count) {
-    while (--count > 0 && *source) *destination++ = static_cast<char>(*source++);
-    *destination = '\0';
-}
-
-int Utf8ToAnsi(const char* source, char* destination, int size) {
-    const std::string_view text(source);
-    const bool isConverted = !text.empty() && platform::IsValidUtf8(text);
-    CopyToBuffer(isConverted ? platform::TextFromUtf8(text) : std::string(text), destination,
-                 static_cast<size_t>(size));
-    return isConverted ? 1 : 0;
-}
-
-std::string ConvertCodePage(const std::string& text, int sourceCodePage, int targetCodePage) {
-    const auto isText = [](int codePage) { return codePage == kCodePageWindows1252 || codePage == kCodePageAnsi; };
-    const auto isKnown = [&](int codePage) { return codePage == kCodePageUtf8 || isText(codePage); };
-    if (!isKnown(sourceCodePage) || !isKnown(targetCodePage)) return "";
-    if (isText(sourceCodePage) == isText(targetCodePage)) return text;
-    return isText(targetCodePage) ? platform::TextFromUtf8(text) : platform::Utf8FromText(text);
 }
 
 void SortStringList(std::vector<std::string>& list, bool descending) {

@@ -2,6 +2,8 @@
 
 #include <cstdarg>
 #include <cstddef>
+#include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,24 +27,24 @@ std::string StripQuotes(std::string_view text);  // all double quotes at both en
 std::string Unquote(std::string_view text);
 std::string QuoteIfSpaces(std::string_view text);
 
-// Formatting, with the format texts of the program itself; see platform/Format.h for those that come from outside.
+// Formatting, with the format texts of the program itself; see platform/text/Format.h for those that come from outside.
 
 std::string FormatString(const char* format, ...) __attribute__((format(printf, 1, 2)));
 void AppendFormat(std::string& text, const char* format, ...) __attribute__((format(printf, 2, 3)));
-void AssignFormat(std::string& text, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 std::string OrdinalString(int n);  // "1st", "2nd", "11th"
-std::string HtmlLink(std::string_view href);
 std::string HtmlLink(std::string_view href, std::string_view text);
 
 // Splitting.
 
-// Appends the trimmed pieces to out. Separators between double quotes do not count. An empty text has no pieces.
-void SplitString(std::string_view text, std::vector<std::string>& out, char separator, bool unquote, bool keepEmpty);
-void SplitCommaList(std::string_view text, std::vector<std::string>& out);  // unquoted, with empty pieces
+struct SplitOptions {
+    bool unquote = false;
+    bool keepEmpty = false;
+};
 
-// Next token of the text, which is changed; pass null to go on where context points. Null at the end.
-char* StrTok(char* text, const char* delimiters, char*& context);
+// The trimmed pieces. Separators between double quotes do not count. An empty text has no pieces.
+std::vector<std::string> SplitString(std::string_view text, char separator, SplitOptions options = {});
+std::vector<std::string> SplitCommaList(std::string_view text);  // unquoted, with empty pieces
 
 // Searching and replacing.
 
@@ -51,25 +53,18 @@ bool SearchReplace(std::string& text, std::string_view find, std::string_view re
                    int start = 0);
 
 int FindNoCase(std::string_view text, std::string_view find, int start = 0);  // folded
-int StrFindNoCase(const char* text, const char* find, int start = 0);         // folded
 int FindWordNoCase(std::string_view text, std::string_view word);             // folded, no letter on either side
 bool WildcardMatchNoCase(std::string_view pattern, std::string_view text);    // "*" and "?"
-const char* FindInBuffer(const char* buffer, const char* find, size_t bufferLength);
 int CountChar(std::string_view text, char character);
 std::string CutAtChar(std::string_view text, char character, int start = 0);  // what stands before it
-void CutAtLineEnd(char* text);
 void CutAtLineEnd(std::string& text);
 void ApplyBackspaces(std::string& text);                // as a terminal would
 std::string AddCarriageReturns(std::string_view text);  // "\n" as it stands in text files, "\r\n"
 
 // Escaping.
 
-void UrlEncodeInPlace(std::string& text);
 std::string UrlEncode(std::string_view text);
-std::string UrlDecode(std::string_view text);  // "+" stays
-
-// Decodes into a buffer of at least one byte and terminates it; returns the length.
-int UrlDecodeBuffer(const char* source, int length, char* destination, int size, bool plusToBlank);
+std::string UrlDecode(std::string_view text);        // "+" stays
 std::string HtmlEscapeBasic(std::string_view text);  // "<", ">" and the micro sign only
 
 // Case, safe names and keys.
@@ -82,18 +77,10 @@ int CompareNoCase(std::string_view a, std::string_view b);  // below, equal to o
 
 std::string MakeSafeFileName(std::string_view text);
 std::string MakeSafeFileNameLower(std::string_view text);
-std::string MakeSafeIdentifier(std::string_view text);
 std::string MakeSafeDashNameLower(std::string_view text);
-
-// The same tables into a buffer that has room for the source and its end.
-void SafeFileNameChars(const char* source, char* destination);
-void SafeIdentifierChars(const char* source, char* destination);
-void SafeTokenChars(const char* source, char* destination);
-void SafeDashChars(const char* source, char* destination);
 
 // Digits and lower-case letters only: "Left-Front 2" becomes "leftfront2".
 std::string MakeKeyText(std::string_view text);
-void MakeKeyText(std::string_view text, std::string& out);
 
 // Numbers.
 
@@ -102,28 +89,22 @@ constexpr bool IsDigit(char c) {
 }
 int HexDigit(char c);  // -1 when it is none
 int HexToInt(const std::string& text);
-
-// Cuts the digits off the end of the text; false, and 0, when there are none.
-bool SplitTrailingNumber(char* text, unsigned& number);
-double ParseVersionNumber(std::string_view text);  // "1.2.3" is 1.23
+std::string BytesToHex(std::span<const uint8_t> bytes, bool spaced);  // "0AFF", or "0A FF "
+int AtoiOrZero(const char* text);                                     // 0 for null
 
 // Paths. "\" and "/" both separate; a folder keeps its last separator.
 
 void SplitPath(std::string_view path, std::string* folder, std::string* name);
-void SplitPathBuffers(const char* path, char* folder, char* name);  // buffers of 260 bytes, either may be null
 std::string GetFileNamePart(std::string_view path);
 
 void SplitExtension(std::string_view path, std::string* base, std::string* extension);
 std::string StripExtension(std::string_view path);
-void StripExtension(const char* path, char* buffer, size_t size);
 std::string GetExtensionPart(std::string_view path, int levels);  // "a.tar.gz": "gz" for 1, "tar.gz" for 2
-int GetFileExtension(const char* path, char* extension);          // buffer of 260 bytes; returns the length
 
 std::string GetPathRoot(std::string_view path);  // "C:\", "\\server\share" or "/"; empty for relative paths
 
 // Adds the separator that the path uses already, "\" when it has none.
 void AddTrailingBackslash(std::string& path);
-void AddTrailingBackslash(char* path, size_t size);
 std::string BackslashesToSlashes(std::string_view path);
 
 // Copies into fixed buffers. Sizes are those of the whole buffer; what does not fit is cut, the end is always set.
@@ -133,21 +114,5 @@ int SafeSnprintf(char* buffer, size_t size, const char* format, ...) __attribute
 int SafeVsnprintf(char* buffer, size_t size, const char* format, va_list arguments);
 
 char* SafeStrncpy(char* destination, const char* source, size_t size);  // fills the rest with zeros; null for size 0
-char* SafeStrncat(char* destination, const char* source, size_t size);  // null for size 0
-
-// Leaves out all carriage returns. At most length bytes, then without an end; returns the bytes written.
-int CopyWithoutCR(const char* source, char* destination, int length);
-
-// Conversions.
-
-// Byte for byte, so not for characters 0x80 to 0x9F; use platform/TextCodec.h for texts that people read.
-void CopyNarrowToWide(const char* source, char16_t* destination, int count);
-void CopyWideToNarrow(const char16_t* source, char* destination, int count);
-
-// 1 when converted; 0 when the source was empty or no UTF-8 and stands in the destination as it was.
-int Utf8ToAnsi(const char* source, char* destination, int size);
-
-inline constexpr int kCodePageUtf8 = 65001, kCodePageWindows1252 = 1252, kCodePageAnsi = 0;
-std::string ConvertCodePage(const std::string& text, int sourceCodePage, int targetCodePage);
 
 void SortStringList(std::vector<std::string>& list, bool descending = false);  // without regard to case

@@ -18,16 +18,11 @@ std::string GetLocalTimeString();
 void GetLocalTimeString(char* buffer, size_t size);
 
 // Into a buffer: the length, or -1 when the text was cut.
-int FormatSystemTime(char* buffer, size_t size, const platform::SystemTime& time);             // 2024-03-05 07:08:09
-int FormatSystemTimeMinutes(char* buffer, size_t size, const platform::SystemTime& time);      // 2024-03-05 07:08
-int FormatSystemTimeCompact(char* buffer, size_t size, const platform::SystemTime& time);      // 2024-03-05_070809
-int FormatSystemTimeForFileName(char* buffer, size_t size, const platform::SystemTime& time);  // 2024-03-05_0708
-std::string FormatSystemTimeMs(const platform::SystemTime& time);      // 2024-03-05 07:08:09.010
-std::string FormatSystemTimeCentis(const platform::SystemTime& time);  // 2024-03-05 07:08:09.01
-std::string FormatSystemTimeTenths(const platform::SystemTime& time);  // 2024-03-05 07:08:09.0
+int FormatSystemTime(char* buffer, size_t size, const platform::SystemTime& time);         // 2024-03-05 07:08:09
+int FormatSystemTimeMinutes(char* buffer, size_t size, const platform::SystemTime& time);  // 2024-03-05 07:08
+int FormatSystemTimeCompact(char* buffer, size_t size, const platform::SystemTime& time);  // 2024-03-05_070809
+std::string FormatSystemTimeMs(const platform::SystemTime& time);                          // 2024-03-05 07:08:09.010
 std::string FormatFileTime(int64_t fileTime);  // 2024-03-05 07:08:09, in the time zone that it is given in
-std::string FormatGmtDateNow();                // Tue, 5 Mar 2024 07:08:09 GMT
-std::string FormatLocalClock();                // 07:08:09
 
 // In its largest whole unit: "42s", "5m", "3h", "12d", "2y"; "-" for 0.
 std::string FormatDuration(int64_t duration);
@@ -36,15 +31,3 @@ std::string FormatDuration(int64_t duration);
 // is not asked.
 [[nodiscard]] bool ParseDateTime(std::string_view text, platform::SystemTime& out);
 int64_t ParseDateTimeToFileTime(std::string_view text);  // 0 when it is no time of the calendar
-
-// The time since Reset as "1d 01:01:01"; the days begin anew after 365. It must be asked at least every 49 days.
-class UptimeClock {
-public:
-    UptimeClock() { Reset(); }
-    void Reset();
-    std::string Format();
-
-private:
-    platform::TickMs lastTick_ = 0;
-    uint64_t elapsedMs_ = 0;
-};

@@ -16,7 +16,6 @@ constexpr uint32_t kWaitStepMs = 250;
 constexpr uint32_t kStallLimitMs = 2000;
 
 std::atomic<bool> monitoring{false};
-std::atomic<bool> forcingTitle{false};
 
 struct Ring {
     std::mutex mutex;
@@ -42,20 +41,13 @@ void ReportStall(uint32_t elapsedMs, const char* text) {
 
 }  // namespace
 
-void SetDeadlockMonitoring(bool enable, bool forceTitle) {
+void SetDeadlockMonitoring(bool enable) {
     monitoring = enable;
-    forcingTitle = forceTitle;
-    if (!enable) return;
-    DebugPrintf("Deadlock Monitoring: ENABLED\n");
-    if (forceTitle) DebugPrintf("Deadlock Monitoring: Force Title (assert if affected objects have no title)\n");
+    if (enable) DebugPrintf("Deadlock Monitoring: ENABLED\n");
 }
 
 bool IsDeadlockMonitoring() {
     return monitoring.load(std::memory_order_relaxed);
-}
-
-bool IsForceTitle() {
-    return forcingTitle.load(std::memory_order_relaxed);
 }
 
 void WaitWithStallReports(const std::function<WaitResult(uint32_t)>& wait, const char* text) {

@@ -6,9 +6,8 @@
 
 // With monitoring on, every wait for a CSimpleMutex that lasts longer than two seconds is printed every 250 ms and kept
 // in a ring of the last ten texts. Waits are never broken off.
-void SetDeadlockMonitoring(bool enable, bool forceTitle);
+void SetDeadlockMonitoring(bool enable);
 bool IsDeadlockMonitoring();
-bool IsForceTitle();  // read by locks and threads; changes nothing
 
 enum class WaitResult { Acquired, TimedOut, Failed };
 
@@ -19,5 +18,5 @@ void WaitWithStallReports(const std::function<WaitResult(uint32_t)>& wait, const
 namespace StallRing {
 inline constexpr int kSlots = 10;
 std::string GetText(int slot);
-uint32_t GetCounter();
+uint32_t GetCounter();  // idle
 }  // namespace StallRing

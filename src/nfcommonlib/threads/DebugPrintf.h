@@ -1,13 +1,9 @@
 #pragma once
 
 #include <cstdarg>
-#include <string>
 
 // printf for developers and service staff. It writes nowhere until an output is switched on: the console, the standard
-// output, an append file, or a callback (the TCP debug console). Any thread may print. A text is cut to 1023
-// characters.
-
-using DebugPrintCallback = void (*)(const char* text, int length);
+// output, or a callback (the TCP debug console). Any thread may print. A text is cut to 1023 characters.
 
 // Does not even format when no output is on.
 void DebugPrintf(const char* fmt, ...) __attribute__((format(printf, 1, 2)));
@@ -15,15 +11,19 @@ void DebugPrintV(const char* fmt, va_list args) __attribute__((format(printf, 1,
 // Adds the line feed.
 void DebugPrintLine(const char* fmt, ...) __attribute__((format(printf, 1, 2)));
 
-// The callback runs on the printing thread and gets the bytes as they were printed. None switches it off.
-void SetDebugPrintCallback(DebugPrintCallback callback);
+// The callback runs on the printing thread and gets the bytes as they were printed. Null switches it off. Returns the
+// one before.
+using DebugPrintCallback = void (*)(const char* text, int length);
+DebugPrintCallback SetDebugPrintCallback(DebugPrintCallback callback);
 void SetDebugPrintStdout(bool on);
-// Every text is also appended to this file; an empty path ends that.
-void SetDebugPrintFile(const std::string& path);
 
-// The console of the process. Position and size count only where the system opens a window for it. With the threaded
-// form a thread of its own writes, and standard output then stays silent. A second call keeps the first console. What a
-// reader costs who hangs, platform/text/Console.h tells.
-bool CreateDebugConsole(const char* name, int x, int y, int cx, int cy);
-bool CreateThreadedDebugConsole(const char* name, int x, int y, int cx, int cy);
+// The console of the process, opened by the thread that starts the program. Position and size count only where the
+// system opens a window for it. With the threaded form a thread of its own writes, and standard output then stays
+// silent. A second call keeps the first console. What a hanging reader costs, platform/text/Console.h tells.
+void CreateDebugConsole(const char* name, int x, int y, int cx = -1, int cy = -1);
+void CreateThreadedDebugConsole(const char* name, int x, int y, int cx = -1, int cy = -1);
+
+// --- Idle: no program switches these on ---
+
 bool HasDebugConsole();
+void CloseDebugConsole();

@@ -5,10 +5,14 @@
 #include <list>
 #include <mutex>
 
-// Locks with a title, which names the protected thing ("CTimer::mutexClientList"). Every acquisition passes a where
-// text that names the caller's place ("AddTimer"). The freeze watchdog and the debug pages show both.
+// Which lock? Whatever an audio, timer or link thread may wait for gets one of these, so that the freeze watchdog sees
+// it and can tell who holds up whom: CSimpleMutex where the holder may take long, CSimpleCritSec for short, frequent
+// sections. A plain std::mutex guards leaf data: while it is held, nothing is called out, waited for or locked.
+// CRWLock (RWLock.h) is for lists that many walk and few change; the watchdog doesn't see it.
 //
-// All locks are recursive: callbacks rely on it. Where texts are literals, or at least outlive the lock.
+// A lock has a title, which names the protected thing ("CTimer::mutexClientList"), and every acquisition passes a where
+// text that names the caller's place ("AddTimer"): a literal, or a text that outlives the lock. Both kinds are
+// recursive, since callbacks rely on it.
 
 class CSimpleMutexBase {
 public:
@@ -19,11 +23,6 @@ public:
     virtual void Lock(const char* where = nullptr) = 0;
     [[nodiscard]] virtual bool TryLock(const char* where = nullptr) = 0;
     virtual void Unlock() = 0;
-
-    // The same for callers that do not care which kind of lock they hold.
-    void AcquireLock(const char* where = nullptr) { Lock(where); }
-    [[nodiscard]] bool TryAcquireLock(const char* where = nullptr) { return TryLock(where); }
-    void ReleaseLock() { Unlock(); }
 
     // Keeps 255 characters.
     void SetTitle(const char* title);
@@ -37,6 +36,11 @@ public:
     uint32_t GetWaitTime() const;
 
     uint32_t reportCounter = 0;  // of the freeze watchdog, for its current episode
+
+    // --- Idle: no program switches these on ---
+    void AcquireLock(const char* where = nullptr) { Lock(where); }
+    [[nodiscard]] bool TryAcquireLock(const char* where = nullptr) { return TryLock(where); }
+    void ReleaseLock() { Unlock(); }
 
 protected:
     explicit CSimpleMutexBase(const char* title);
@@ -56,7 +60,7 @@ private:
     std::list<CSimpleMutexBase*>::iterator registryEntry_;
 };
 
-// For sections that may wait long: with deadlock monitoring on, waits of more than two seconds are reported.
+// With deadlock monitoring on, waits of more than two seconds are reported.
 // The destructor waits until the holder has released it.
 class CSimpleMutex : public CSimpleMutexBase {
 public:
@@ -77,7 +81,7 @@ private:
     std::atomic<bool> monitored_{true};
 };
 
-// For short, frequent sections: never reports. Spinning before the sleep was measured and does not pay.
+// Reports no waits. Spinning before the sleep was measured and does not pay.
 class CSimpleCritSec : public CSimpleMutexBase {
 public:
     explicit CSimpleCritSec(const char* title = "");
@@ -91,29 +95,14 @@ private:
     std::recursive_mutex mutex_;
 };
 
-// Hold a lock for a scope. The lock may be absent.
-class CGrabSimpleMutex {
-public:
-    explicit CGrabSimpleMutex(CSimpleMutex* lock, const char* where = nullptr) : lock_(lock) {
-        if (lock_) lock_->AcquireLock(where);
-    }
-    ~CGrabSimpleMutex() {
-        if (lock_) lock_->ReleaseLock();
-    }
-    CGrabSimpleMutex(const CGrabSimpleMutex&) = delete;
-    CGrabSimpleMutex& operator=(const CGrabSimpleMutex&) = delete;
-
-private:
-    CSimpleMutex* const lock_;
-};
-
+// Holds a lock of either kind for a scope. The lock may be absent.
 class CGrabSimpleCritSec {
 public:
     explicit CGrabSimpleCritSec(CSimpleMutexBase* lock, const char* where = nullptr) : lock_(lock) {
-        if (lock_) lock_->AcquireLock(where);
+        if (lock_) lock_->Lock(where);
     }
     ~CGrabSimpleCritSec() {
-        if (lock_) lock_->ReleaseLock();
+        if (lock_) lock_->Unlock();
     }
     CGrabSimpleCritSec(const CGrabSimpleCritSec&) = delete;
     CGrabSimpleCritSec& operator=(const CGrabSimpleCritSec&) = delete;
@@ -121,6 +110,7 @@ public:
 private:
     CSimpleMutexBase* const lock_;
 };
+using CGrabSimpleMutex = CGrabSimpleCritSec;
 
 // All live locks, in the order in which they were built. No other lock is taken while this one's own is held.
 class CSimpleMutexManager {

@@ -157,17 +157,6 @@ void CSimpleThread::WaitForEnd() {
     }
 }
 
-bool CSimpleThread::StopWithTimeout(uint32_t timeoutMs) {
-    RequestStop();
-    if (currentThread == this) return false;
-    std::shared_ptr<Life> life;
-    {
-        const std::lock_guard guard(startStopMutex_);
-        life = life_;
-    }
-    return !life || life->WaitForEnd(timeoutMs);
-}
-
 void CSimpleThread::ClearActive() {
     const std::lock_guard guard(startStopMutex_);
     if (!life_) return;
@@ -288,21 +277,6 @@ std::vector<std::string> CSimpleThreadManager::GetNamesOfStopping() {
     return names;
 }
 
-std::vector<std::string> CSimpleThreadManager::GetStatusLines() {
-    const std::lock_guard guard(mutex_);
-    const auto activeCount =
-        std::count_if(threads_.begin(), threads_.end(), [](const CSimpleThread* thread) { return thread->IsActive(); });
-    std::vector<std::string> lines = {"Threads: " + std::to_string(threads_.size()) + " (" +
-                                      std::to_string(activeCount) + " active)"};
-    for (const CSimpleThread* const thread : threads_) {
-        const uint32_t heartbeat = thread->GetHeartbeat();  // before the clock, since the body goes on
-        const uint32_t ageMs = platform::TickCount() - heartbeat;
-        if (!thread->IsActive() || ageMs <= kStatusStallMs) continue;
-        lines.push_back("STALLED: " + thread->GetName() + " (" + std::to_string(ageMs) + ")");
-    }
-    return lines;
-}
-
 bool RunGuarded(const std::function<void()>& work) {
     const auto report = [](const char* what) {
         char name[256];
@@ -342,18 +316,46 @@ uint64_t GetDefaultThreadAffinity() {
     return defaultAffinity;
 }
 
-void SetDefaultThreadStackSize(size_t bytes) {
-    defaultStackBytes = bytes;
-}
-
 void PrimeKillAllThreads() {
     CSimpleThreadManager::Get().PrimeKill();
 }
 
-void SetProcessDetaching(bool detaching) {
-    processDetaching = detaching;
-}
-
 void SetThreadFaultHook(ThreadFaultHook hook) {
     faultHook = hook;
+}
+
+// --- Idle: no program switches these on ---
+
+bool CSimpleThread::StopWithTimeout(uint32_t timeoutMs) {
+    RequestStop();
+    if (currentThread == this) return false;
+    std::shared_ptr<Life> life;
+    {
+        const std::lock_guard guard(startStopMutex_);
+        life = life_;
+    }
+    return !life || life->WaitForEnd(timeoutMs);
+}
+
+std::vector<std::string> CSimpleThreadManager::GetStatusLines() {
+    const std::lock_guard guard(mutex_);
+    const auto activeCount =
+        std::count_if(threads_.begin(), threads_.end(), [](const CSimpleThread* thread) { return thread->IsActive(); });
+    std::vector<std::string> lines = {"Threads: " + std::to_string(threads_.size()) + " (" +
+                                      std::to_string(activeCount) + " active)"};
+    for (const CSimpleThread* const thread : threads_) {
+        const uint32_t heartbeat = thread->GetHeartbeat();  // before the clock, since the body goes on
+        const uint32_t ageMs = platform::TickCount() - heartbeat;
+        if (!thread->IsActive() || ageMs <= kStatusStallMs) continue;
+        lines.push_back("STALLED: " + thread->GetName() + " (" + std::to_string(ageMs) + ")");
+    }
+    return lines;
+}
+
+void SetDefaultThreadStackSize(size_t bytes) {
+    defaultStackBytes = bytes;
+}
+
+void SetProcessDetaching(bool detaching) {
+    processDetaching = detaching;
 }

@@ -47,8 +47,6 @@ public:
 
     // Asks the body to end and waits until it has left, without limit. From the thread itself it only asks.
     void Stop();
-    // The same with a limit; false when the body is still there after it.
-    bool StopWithTimeout(uint32_t timeoutMs);
     void RequestStop();  // does not wait
     void Wake();         // ends the body's current WaitForStop early
 
@@ -66,8 +64,6 @@ public:
     // for this run only.
     void SetPriority(int code);
     void SetAffinityMask(uint64_t mask);  // 0 is ignored
-    void SetIdealProcessor(int processor) { idealProcessor_ = processor; }
-    void SetStackSize(size_t bytes) { stackBytes_ = bytes; }
 
     // How long it may show no sign of life, and how much longer before the process is ended; 0 = the watchdog's own.
     void SetFreezeLimits(int limitMs, int graceMs);
@@ -75,12 +71,6 @@ public:
     int GetFreezeGrace() const { return freezeGraceMs_; }
     void SetStallCheckExempt(bool exempt) { stallCheckExempt_ = exempt; }
     bool IsStallCheckExempt() const { return stallCheckExempt_; }
-
-    // For the owner's use.
-    void SetUserData(void* data) { userData_ = data; }
-    void* GetUserData() const { return userData_; }
-    void SetUserTag(int tag) { userTag_ = tag; }
-    int GetUserTag() const { return userTag_; }
 
     // What the thread is busy with: a coarse state and an activity. Literals only.
     void SetStateText(const char* text) { stateText_ = text; }
@@ -96,12 +86,21 @@ public:
     uint32_t GetLastWait() const { return lastWaitMs_; }
     uint32_t GetHeartbeat() const { return heartbeat_; }  // tick
     int GetPriority() const { return priorityCode_; }
-    int GetAppliedPriority() const { return appliedPriority_; }
     uint64_t GetAffinityMask() const { return affinityMask_; }
     int GetIdealProcessor() const { return idealProcessor_; }
     uint32_t GetThreadId() const { return threadId_; }  // 0 when it does not run
 
     uint32_t reportCounter = 0;  // of the freeze watchdog, for its current episode
+
+    // --- Idle: no program switches these on ---
+    bool StopWithTimeout(uint32_t timeoutMs);  // false when the body is still there after it
+    void SetIdealProcessor(int processor) { idealProcessor_ = processor; }
+    void SetStackSize(size_t bytes) { stackBytes_ = bytes; }
+    int GetAppliedPriority() const { return appliedPriority_; }
+    void SetUserData(void* data) { userData_ = data; }  // the owner's, and so is the tag
+    void* GetUserData() const { return userData_; }
+    void SetUserTag(int tag) { userTag_ = tag; }
+    int GetUserTag() const { return userTag_; }
 
 private:
     friend class CSimpleThreadManager;
@@ -168,6 +167,8 @@ public:
     // Threads of the process that are no active CSimpleThread.
     [[nodiscard]] bool GetExternalThreads(std::vector<ThreadListEntry>& out);
     std::vector<std::string> GetNamesOfStopping();  // somebody waits for their end
+
+    // --- Idle: no program switches these on ---
     // "Threads: 12 (9 active)", then one line for each thread without a sign of life for two seconds.
     std::vector<std::string> GetStatusLines();
 
@@ -182,15 +183,11 @@ void SetThreadActivity(const char* text);
 // The thread object whose body runs on the calling thread, or null. Safe in a signal handler.
 const CSimpleThread* GetCurrentSimpleThread();
 
-// Defaults for threads built later; 0 is the system's.
+// For threads built later; 0 is the system's default.
 void SetDefaultThreadAffinity(uint64_t mask);
 uint64_t GetDefaultThreadAffinity();
-void SetDefaultThreadStackSize(size_t bytes);
 
 void PrimeKillAllThreads();
-
-// Set by a library that is being unloaded: no Stop waits any more, since the threads are gone or held up.
-void SetProcessDetaching(bool detaching);
 
 // Does some work, and reports an exception that leaves it as every thread does for its body; false then. For threads
 // that serve many owners and must not end by the fault of one.
@@ -199,3 +196,10 @@ bool RunGuarded(const std::function<void()>& work);
 // Called on the thread that an exception was reported on. The activity may be null.
 using ThreadFaultHook = void (*)(const char* threadName, const char* activity, const char* what);
 void SetThreadFaultHook(ThreadFaultHook hook);
+
+// --- Idle: no program switches these on ---
+
+void SetDefaultThreadStackSize(size_t bytes);  // as the affinity above
+
+// For a library that is being unloaded: no Stop waits any more, since the threads are gone or held up.
+void SetProcessDetaching(bool detaching);

@@ -47,12 +47,6 @@ void CBenchMark::Stop(int64_t nowNs) {
     for (size_t i = checkpointIndex_; i < stages_.size(); ++i) stages_[i].name = nullptr;
 }
 
-void CBenchMark::SetUpStages(int stageCount, int passesKept) {
-    total_.SetUp(passesKept);
-    stages_ = std::vector<Stage>(static_cast<size_t>(stageCount));
-    for (Stage& stage : stages_) stage.SetUp(passesKept);
-}
-
 void CBenchMark::Checkpoint(const char* stageName, int64_t nowNs) {
     if (checkpointIndex_ >= stages_.size()) return;
     stages_[checkpointIndex_++].Store(stageName, nowNs - lastCheckpointTicks_);
@@ -83,6 +77,14 @@ int CBenchMark::Stage::GetMax() const {
 
 int CBenchMark::Stage::GetMin() const {
     return *std::min_element(ticks.begin(), ticks.end());
+}
+
+// --- Idle: no program switches these on ---
+
+void CBenchMark::SetUpStages(int stageCount, int passesKept) {
+    total_.SetUp(passesKept);
+    stages_ = std::vector<Stage>(static_cast<size_t>(stageCount));
+    for (Stage& stage : stages_) stage.SetUp(passesKept);
 }
 
 std::string CBenchMark::MakeSpikeReport() const {

@@ -32,10 +32,12 @@ public:
     double GetSmoothedLoad() const { return smoothedLoad_; }
     int GetSpikeCount() const { return spikeCount_; }
 
-    // Named stages inside a pass, set up before the first one. Without this call checkpoints cost nothing and are
-    // ignored.
+    // The end of a stage inside the pass; ignored without SetUpStages. A literal.
+    void Checkpoint(const char* stageName, int64_t nowNs = platform::MonotonicNs());
+
+    // --- Idle: no program switches these on ---
+    // Named stages inside a pass, set up before the first one.
     void SetUpStages(int stageCount, int passesKept);
-    void Checkpoint(const char* stageName, int64_t nowNs = platform::MonotonicNs());  // a literal
     // What a spike among the kept passes was made of; empty when there was none. A report may mix two passes.
     std::string MakeSpikeReport() const;
     // Prints the reports on a debug console.

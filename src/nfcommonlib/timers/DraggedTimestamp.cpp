@@ -24,6 +24,8 @@ int32_t CDraggedTimestamp::GetAge(uint32_t now) const {
     return age;
 }
 
+// --- Idle: no program switches these on ---
+
 void CTickElapsed64::Reset() {
     start_ = platform::TickCount();
     last_ = 0;

@@ -26,6 +26,8 @@ private:
     mutable std::atomic<uint32_t> stamp_{0};
 };
 
+// --- Idle: no program switches these on ---
+
 // Elapsed time beyond the 49.7 days of a tick count, when it is read at least that often. For one thread.
 class CTickElapsed64 {
 public:

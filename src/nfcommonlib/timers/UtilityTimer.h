@@ -87,6 +87,8 @@ public:
     void Wake();                                                     // a timer is due sooner than it was
     void GetStatistics(std::vector<CUtilityTimerStatistics>& list);  // in the order in which the timers joined
     void ResetStatistics();
+
+    // --- Idle: no program switches these on ---
     void StopThread();  // for good: no timer of this singleton is called any more
 
 private:

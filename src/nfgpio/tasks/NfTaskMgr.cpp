@@ -1,7 +1,5 @@
 #include "nfgpio/tasks/NfTaskMgr.h"
 
-#include <utility>
-
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/TimeTexts.h"
@@ -32,7 +30,7 @@ void CNfTaskMgr::Init(const Setup& setup) {
     if (!setup_.log) setup_.log = &eventLog_;
     store_ = std::make_unique<CTaskStore>(setup.folder, setup.maxFileSize);
     page_ = std::make_unique<CTaskPage>(*this, setup.webPath);
-    if (setup.http) setup.http->RegisterCustomHandler(page_.get());
+    registration_.Enter(setup.http, *page_);
     timer_.SetName("CNfTaskMgr::timer");
     timer_.Start(this, kFolderCheckMs);
     thread_.Start();
@@ -46,7 +44,7 @@ void CNfTaskMgr::SuspendTimer() {
 
 void CNfTaskMgr::Shutdown() {
     SuspendTimer();
-    if (CNfHttp* const http = std::exchange(setup_.http, nullptr)) http->RemoveCustomHandler(page_.get());
+    registration_.Leave();
     timer_.Stop();
     thread_.Stop();
 }

@@ -15,9 +15,9 @@
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
 #include "nfgpio/tasks/TaskStore.h"
+#include "nftcpweb/NfHttpRequest.h"
 
 class CNfBuilder;
-class CNfHttp;
 
 namespace nfgpio {
 
@@ -66,8 +66,10 @@ public:
     void RemoveClient(CNfTaskMgrClient* client) { clients_.Remove(client); }
 
     CTaskStore& GetStore() { return *store_; }
-    CVirtualPresetManager* GetFiles() { return &store_->GetFiles(); }
     void RefreshList();  // the timer does it every second
+
+    // --- Idle: no program switches these on ---
+    CVirtualPresetManager* GetFiles() { return &store_->GetFiles(); }
 
 private:
     void OnTimer(CUtilityTimer*) override { RefreshList(); }
@@ -93,6 +95,7 @@ private:
 
     CUtilityTimer timer_;
     CSimpleThread thread_{"CNfTaskMgr::thread", this};
+    CNfHttpRegistration registration_;  // of page_
 };
 
 }  // namespace nfgpio

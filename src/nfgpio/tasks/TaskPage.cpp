@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TextForms.h"
 #include "nfgpio/tasks/NfTaskMgr.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"

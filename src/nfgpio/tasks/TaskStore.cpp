@@ -26,15 +26,15 @@ bool CTaskStore::IsValidName(std::string_view name) {
 }
 
 bool CTaskStore::Refresh() {
-    const std::scoped_lock lock(mutex_);
     std::vector<std::string> names;
     for (const platform::FileInfo& file : platform::ListFolder(files_.GetFolder())) {
         if (!file.isFolder && WildcardMatchNoCase("?*.task", file.name)) names.push_back(StripExtension(file.name));
     }
     SortStringList(names);
-    if (names == names_) return false;
+    if (names == GetNames()) return false;
+    for (const std::string& name : names) files_.OpenFile((name + kExtension).c_str());
+    const std::scoped_lock lock(mutex_);
     names_ = std::move(names);
-    for (const std::string& name : names_) files_.OpenFile((name + kExtension).c_str());
     return true;
 }
 

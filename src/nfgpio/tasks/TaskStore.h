@@ -28,6 +28,7 @@ public:
     [[nodiscard]] bool Write(const std::string& name, const std::string& script);
     [[nodiscard]] bool Delete(const std::string& name);
 
+    // --- Idle: no program switches these on ---
     CVirtualPresetManager& GetFiles() { return files_; }  // one object for each script that there is or was, unread
 
 private:

@@ -19,9 +19,7 @@ bool IsAbsolute(std::string_view path) {
 
 std::vector<FileFilter> ParseFileFilters(std::string_view text) {
     std::vector<FileFilter> filters;
-    std::vector<std::string> entries;
-    SplitString(text, entries, '|', false, false);
-    for (const std::string& entry : entries) {
+    for (const std::string& entry : SplitString(text, '|')) {
         const size_t split = entry.find(';');
         if (split != std::string::npos) filters.push_back({entry.substr(0, split), entry.substr(split + 1)});
     }

@@ -6,7 +6,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "nfcommonlib/text/KeyValueVector.h"
+#include "nfcommonlib/text/KeyValue.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/messages/GuiSession.h"

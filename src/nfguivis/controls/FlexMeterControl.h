@@ -39,7 +39,6 @@ public:
 
     void Create(const CFlexMeterControlParams& params);
     void Destroy() override;
-    void MoveTo(const Rect& rect);
     bool Redraw() override;  // builds the meter anew
 
     void UpdateValues();                        // asks the owner, and draws what has changed
@@ -47,6 +46,9 @@ public:
     void RestoreBackground(const Rect& place);  // of a label, in the window
 
     CFlexMeters& GetMeters() { return meters_; }
+
+    // --- Idle: no program switches these on ---
+    void MoveTo(const Rect& rect);
 
 protected:
     bool OnMessage(const WindowMessage& message) override;

@@ -1,5 +1,8 @@
 #include "nfguivis/meters/NfFlexmeterGradients.h"
 
+#include <map>
+
+#include "newframeworklib/vis/NfMeterData.h"
 #include "nfcommonlib/data/numbers/Colours.h"
 
 namespace nfgui {
@@ -60,54 +63,71 @@ struct KindRow {
 };
 
 const KindRow& GetKind(int kind) {
-    // clang-format off
-    static const KindRow kKinds[CNfFlexmeterGradients::kKindCount] = {
-        /*  0 */ {Ramp(ScaleRgbColour(0xFFC000, 0.9f), 0xFFC020, 1.2f)},
-        /*  1 */ {Ramp(0xCF9300, 0xFFB000, 1.03f)},
-        /*  2 */ {Ramp(0xCF9200, 0xFFB000, 0.9f)},
-        /*  3 */ {Ramp(0xFF0000, 0xB00000, 1.5f)},
-        /*  4 */ {Ramp(0x400000, 0x800000, 1), Faint},
-        /*  5 */ {Ramp(0, 0, 1), None},
-        /*  6 */ {Mirrored(0xFF0000, 0xCF0000)},
-        /*  7 */ {Mirrored(0xCFA200, 0xFFE000)},
-        /*  8 */ {TargetBand(kWide), None},
-        /*  9 */ {LoudnessRamp(kWide, true), Firm},
-        /* 10 */ {Mirrored(0xFF4040, 0xFFFFB0)},
-        /* 11 */ {LoudnessRamp(kWide, false)},
-        /* 12 */ {Ramp(0x00C000, 0x20FF20, 1.3f)},
-        /* 13 */ {Ramp(0x00AA00, 0x00D800, 1)},
-        /* 14 */ {Ramp(0x008200, 0x00B000, 0.9f), Faint},
-        /* 15 */ {Ramp(0xFF0000, 0xB00000, 1.1f)},
-        /* 16 */ {Ramp(0x0000C0, 0x2020FF, 1.3f)},
-        /* 17 */ {Ramp(0x0000AA, 0x0000D8, 1), Faint},
-        /* 18 */ {Ramp(0x000082, 0x0000B0, 0.9f), Faint},
-        /* 19 */ {Glow(0x300000, 0x502000, 110), None},
-        /* 20 */ {Glow(0x400000, 0x702000, 100), None},
-        /* 21 */ {Glow(0x003000, 0x005000, 110), None},
-        /* 22 */ {Glow(0x004000, 0x007000, 100), None},
-        /* 23 */ {TargetBand(kNarrow), None},
-        /* 24 */ {LoudnessRamp(kNarrow, true), Firm},
-        /* 25 */ {LoudnessRamp(kNarrow, false)},
-        /* 26 */ {Through({{0xA00000, 0}, {0xFF0000, 500}, {0xD00000, 600}, {0xB0B000, 800}, {0xB0B000, 850},
-                           {0x00B000, 1000}}, 1.2f)},
-        /* 27 */ {Ramp(0x009800, 0x00C000, 1)},
-        /* 28 */ {Ramp(0xB00000, 0x700000, 1)},
-        /* 29 */ {Through({{0xFF0000, 0}, {0xFF0000, 300}, {0xFF4000, 600}, {0xFF8000, 800}, {0xFFC000, 900},
-                           {0xFFC020, 1000}}, 1.2f)},
-        /* 30 */ {Through({{0xA0A0A0, 0}, {0xC0C0C0, 650}, {0xE0E0E0, 850}, {0xFFFFFF, 1000}}, 1.4f)},
-        /* 31 */ {Ramp(0xA0A0A0, 0xFFFFFF, 0.9f)},
-        /* 32 */ {Ramp(0xA0A0A0, 0xFFFFFF, 0.7f)},
-        /* 33 */ {Ramp(0xFF0000, 0xB00000, 1.1f), None},
-        /* 34 */ {Through({{0x0006F5, 0}, {0x0085F5, 140}, {0x8FDADB, 280}, {0xECF500, 390}, {0xDBF218, 480},
-                           {0x0CFF00, 620}, {0x0CF500, 1000}}, 1.2f)},
-        /* 35 */ {TargetBand(kMiddle), None},
-        /* 36 */ {Through({{0x0006F5, 0}, {0x0006F5, 166}, {0x0085F5, 260}, {0x8FDADB, 353}, {0xECF500, 426},
-                           {0xDBF218, 486}, {0x0CFF00, 580}, {0x0CF500, 833}, {0xFFFF00, 900}, {0xFF8000, 966},
-                           {0xFF0000, 1000}})},
-        /* 37 */ {LoudnessRamp(kLowered, false)},
+    static const std::map<int, KindRow> kKinds = {
+        {NfMeterColour::Amber, {Ramp(ScaleRgbColour(0xFFC000, 0.9f), 0xFFC020, 1.2f)}},
+        {NfMeterColour::DarkAmber, {Ramp(0xCF9300, 0xFFB000, 1.03f)}},
+        {NfMeterColour::DarkerAmber, {Ramp(0xCF9200, 0xFFB000, 0.9f)}},
+        {NfMeterColour::Red, {Ramp(0xFF0000, 0xB00000, 1.5f)}},
+        {NfMeterColour::Maroon, {Ramp(0x400000, 0x800000, 1), Faint}},
+        {NfMeterColour::Black, {Ramp(0, 0, 1), None}},
+        {NfMeterColour::RedFromCentre, {Mirrored(0xFF0000, 0xCF0000)}},
+        {NfMeterColour::YellowFromCentre, {Mirrored(0xCFA200, 0xFFE000)}},
+        {NfMeterColour::LoudnessTarget, {TargetBand(kWide), None}},
+        {NfMeterColour::LoudnessWithTarget, {LoudnessRamp(kWide, true), Firm}},
+        {NfMeterColour::PaleFromCentre, {Mirrored(0xFF4040, 0xFFFFB0)}},
+        {NfMeterColour::Loudness, {LoudnessRamp(kWide, false)}},
+        {NfMeterColour::Green, {Ramp(0x00C000, 0x20FF20, 1.3f)}},
+        {NfMeterColour::DarkGreen, {Ramp(0x00AA00, 0x00D800, 1)}},
+        {NfMeterColour::DarkerGreen, {Ramp(0x008200, 0x00B000, 0.9f), Faint}},
+        {NfMeterColour::PlainRed, {Ramp(0xFF0000, 0xB00000, 1.1f)}},
+        {NfMeterColour::Blue, {Ramp(0x0000C0, 0x2020FF, 1.3f)}},
+        {NfMeterColour::DarkBlue, {Ramp(0x0000AA, 0x0000D8, 1), Faint}},
+        {NfMeterColour::DarkerBlue, {Ramp(0x000082, 0x0000B0, 0.9f), Faint}},
+        {NfMeterColour::RedGlow, {Glow(0x300000, 0x502000, 110), None}},
+        {NfMeterColour::BrightRedGlow, {Glow(0x400000, 0x702000, 100), None}},
+        {NfMeterColour::GreenGlow, {Glow(0x003000, 0x005000, 110), None}},
+        {NfMeterColour::BrightGreenGlow, {Glow(0x004000, 0x007000, 100), None}},
+        {NfMeterColour::NarrowLoudnessTarget, {TargetBand(kNarrow), None}},
+        {NfMeterColour::NarrowLoudnessWithTarget, {LoudnessRamp(kNarrow, true), Firm}},
+        {NfMeterColour::NarrowLoudness, {LoudnessRamp(kNarrow, false)}},
+        {NfMeterColour::GreenAboveRed,
+         {Through({{0xA00000, 0}, {0xFF0000, 500}, {0xD00000, 600}, {0xB0B000, 800}, {0xB0B000, 850}, {0x00B000, 1000}},
+                  1.2f)}},
+        {NfMeterColour::LeafGreen, {Ramp(0x009800, 0x00C000, 1)}},
+        {NfMeterColour::FadingRed, {Ramp(0xB00000, 0x700000, 1)}},
+        {NfMeterColour::AmberAboveRed,
+         {Through({{0xFF0000, 0}, {0xFF0000, 300}, {0xFF4000, 600}, {0xFF8000, 800}, {0xFFC000, 900}, {0xFFC020, 1000}},
+                  1.2f)}},
+        {NfMeterColour::BrightWhite,
+         {Through({{0xA0A0A0, 0}, {0xC0C0C0, 650}, {0xE0E0E0, 850}, {0xFFFFFF, 1000}}, 1.4f)}},
+        {NfMeterColour::White, {Ramp(0xA0A0A0, 0xFFFFFF, 0.9f)}},
+        {NfMeterColour::Grey, {Ramp(0xA0A0A0, 0xFFFFFF, 0.7f)}},
+        {NfMeterColour::FlatRed, {Ramp(0xFF0000, 0xB00000, 1.1f), None}},
+        {NfMeterColour::BlueToGreen,
+         {Through({{0x0006F5, 0},
+                   {0x0085F5, 140},
+                   {0x8FDADB, 280},
+                   {0xECF500, 390},
+                   {0xDBF218, 480},
+                   {0x0CFF00, 620},
+                   {0x0CF500, 1000}},
+                  1.2f)}},
+        {NfMeterColour::MiddleLoudnessTarget, {TargetBand(kMiddle), None}},
+        {NfMeterColour::BlueToRed,
+         {Through({{0x0006F5, 0},
+                   {0x0006F5, 166},
+                   {0x0085F5, 260},
+                   {0x8FDADB, 353},
+                   {0xECF500, 426},
+                   {0xDBF218, 486},
+                   {0x0CFF00, 580},
+                   {0x0CF500, 833},
+                   {0xFFFF00, 900},
+                   {0xFF8000, 966},
+                   {0xFF0000, 1000}})}},
+        {NfMeterColour::LoweredLoudness, {LoudnessRamp(kLowered, false)}},
     };
-    // clang-format on
-    return kKinds[kind];
+    return kKinds.at(kind);
 }
 
 Colours Greyed(Colours colours) {
@@ -124,25 +144,25 @@ Colours Greyed(Colours colours) {
 Colours Monochrome(int kind) {
     const auto plain = [](Pixel colour) { return Through({{colour, 0}}); };
     switch (kind) {
-        case 1:
+        case NfMeterColour::DarkAmber:
             return plain(0x404040);
-        case 2:
+        case NfMeterColour::DarkerAmber:
             return plain(0x808080);
-        case 3:
+        case NfMeterColour::Red:
             return plain(0xC0C0C0);
-        case 5:
-        case 19:
-        case 20:
-        case 21:
-        case 22:
+        case NfMeterColour::Black:
+        case NfMeterColour::RedGlow:
+        case NfMeterColour::BrightRedGlow:
+        case NfMeterColour::GreenGlow:
+        case NfMeterColour::BrightGreenGlow:
             return plain(0xFFFFFF);
-        case 8:
-        case 9:
-        case 23:
-        case 24:
-        case 25:
+        case NfMeterColour::LoudnessTarget:
+        case NfMeterColour::LoudnessWithTarget:
+        case NfMeterColour::NarrowLoudnessTarget:
+        case NfMeterColour::NarrowLoudnessWithTarget:
+        case NfMeterColour::NarrowLoudness:
             return GetKind(kind).colours;
-        case 11:
+        case NfMeterColour::Loudness:
             return {{.quantisationLevels = 5},
                     {{0xC0C0C0, 100}, {0x808080, 400}, {0x808080, 500}, {0x404040, 600}, {0, 700}}};
         default:
@@ -154,11 +174,11 @@ Colours Monochrome(int kind) {
 
 void CNfFlexmeterGradients::BuildAll(bool horizontal, bool monochrome) {
     isMonochrome_ = monochrome;
-    gradients_.assign(size_t{2} * kKindCount, {});
+    gradients_.assign(size_t{2} * NfMeterColour::Count, {});
     for (int index = 0; CFlexMeters_Gradient & gradient : gradients_) {
-        const int kind = index % kKindCount;
+        const int kind = index % NfMeterColour::Count;
         const Colours& colours = GetKind(kind).colours;
-        gradient.SetColours(monochrome ? Monochrome(kind) : index < kKindCount ? colours : Greyed(colours));
+        gradient.SetColours(monochrome ? Monochrome(kind) : index < NfMeterColour::Count ? colours : Greyed(colours));
         if (monochrome) gradient.stripeFactor = 1;
         gradient.horizontal = horizontal;
         ++index;
@@ -166,8 +186,8 @@ void CNfFlexmeterGradients::BuildAll(bool horizontal, bool monochrome) {
 }
 
 CNfFlexmeterGradients::Look CNfFlexmeterGradients::Get(int pixelCount, int kind, bool alternate) {
-    if (kind < 0 || kind >= kKindCount) kind = kAmber;
-    CFlexMeters_Gradient& gradient = gradients_.at(static_cast<size_t>(alternate ? kind + kKindCount : kind));
+    if (kind < 0 || kind >= NfMeterColour::Count) kind = NfMeterColour::Amber;
+    CFlexMeters_Gradient& gradient = gradients_.at(static_cast<size_t>(alternate ? kind + NfMeterColour::Count : kind));
     if (gradient.GetCount() != pixelCount) gradient.Build(pixelCount);
     return {&gradient, isMonochrome_ ? None : GetKind(kind).bevel};
 }

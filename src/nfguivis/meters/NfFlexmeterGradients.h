@@ -7,14 +7,10 @@
 
 namespace nfgui {
 
-// The colours that the engine's meters ask for by number, for all bars of one meter. Each kind has an alternate form,
-// greyed, for a block that is not in use.
+// The ramps of NfMeterColour, for all bars of one meter. Each has an alternate form, greyed, for a block that is not in
+// use.
 class CNfFlexmeterGradients {
 public:
-    static constexpr int kKindCount = 38;
-    static constexpr int kAmber = 0;
-    static constexpr int kBlack = 5;
-
     struct Look {
         const CFlexMeters_Gradient* gradient;  // lives until the next BuildAll
         Bevel bevel;

@@ -176,9 +176,9 @@ bool CNfFlexmeterInit::Update() {
 void CNfFlexmeterInit::UpdateBar(Bar& bar) {
     const CNfMeterSource& source = *bar.source;
     const auto lookOf = [&](int code) { return gradients_.Get(bar.length, code & ~kNfMeterGrey, code & kNfMeterGrey); };
-    const auto codeOf = [&](int item) { return ValueOr(source, static_cast<size_t>(item), gradients_.kAmber); };
+    const auto codeOf = [&](int item) { return ValueOr(source, static_cast<size_t>(item), NfMeterColour::Amber); };
 
-    const Look background = lookOf(ValueOr(source, kNfMeterBackground, gradients_.kBlack) & ~kNfMeterGrey);
+    const Look background = lookOf(ValueOr(source, kNfMeterBackground, NfMeterColour::Black) & ~kNfMeterGrey);
     bar.externalBackground = background.gradient;
     bar.backgroundBevel = background.bevel;
     const int value = std::min(ValueOr(source, kNfMeterLevel, 0), kFullValue);
@@ -190,7 +190,7 @@ void CNfFlexmeterInit::UpdateBar(Bar& bar) {
                              : std::array{0, kFullValue - value, 0, value, 0});
         const int code = codeOf(kNfMeterGradient);
         for (Bar::Level& level : bar.levels) SetLook(level, lookOf(code));
-        SetLook(bar.levels[1], lookOf(gradients_.kBlack | (code & kNfMeterGrey)));
+        SetLook(bar.levels[1], lookOf(NfMeterColour::Black | (code & kNfMeterGrey)));
     } else if (source.type == kNfMeterCentreZero) {
         SetLevels(bar, isLow ? std::array{value, 0, kHalfValue, 0, 0} : std::array{kHalfValue, value, 0, 0, 0});
         SetLook(bar.levels[0], background);

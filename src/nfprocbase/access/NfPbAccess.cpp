@@ -6,6 +6,7 @@
 
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfProcBaseInitStruct.h"
@@ -84,8 +85,7 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
     info.userNames.clear();
     for (const std::string& line : ReadLines(process_.GetFilePath("custom_access_levels.txt"))) {
-        std::vector<std::string> fields;
-        SplitCommaList(TrimmedCopy(line), fields);
+        std::vector<std::string> fields = SplitCommaList(TrimmedCopy(line));
         std::erase(fields, "");
         if (fields.empty()) continue;
         if (levels_.size() == kMostLevels) {
@@ -124,13 +124,10 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
                                   : MakeTitle("Admin Password|Admin\nPassword|Admin Pass|Admin\nPass|Adm Pass|Adm");
     for (size_t i = 0; i <= levels_.size(); ++i) {
         const CStringAbbr& title = i == 0 ? admin : levels_[i - 1].passwordTitle;
-        auto parameter = CNfParameter::Create(this);
+        auto parameter = NfMakeParameter(
+            {.control = nfedit, .type = nfstring, .id = NfPbCommand::Password, .editStyle = kNfEditPassword}, this);
         parameter->key = i == 0 ? "security_password" : "security_password_" + levels_[i - 1].key;
         parameter->title = title;
-        parameter->controlType = nfedit;
-        parameter->dataType = nfstring;
-        parameter->editStyle = kNfEditPassword;
-        parameter->callbackId = NfPbCommand::Password;
         parameter->callbackIndex = static_cast<int32_t>(i);
         parameter->userMask = i == 0 ? 0 : 1U << (i - 1);  // a level changes no password but its own
         tree.SetGroupTitle(title, FormatString("nfpb_pwd_%i", static_cast<int>(i)).c_str());
@@ -172,41 +169,31 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
         whitelist_.front() = IpWhitelistEntryFromText(kLocalhostEntry);
     }
     PlaceGroup(tree, placement, MakeTitle("HTTP Access|HTTP\nAccess|HT\nAcc|HTTP|HT"), "nfpb_http_access");
-    const auto addLabel = [&](const char* key, const char* title, bool isNumber) {
-        auto label = CNfParameter::Create(this);
-        label->InitAsLabel(key);
-        label->title = MakeTitle(title);
-        if (isNumber) {
-            label->dataType = nfint;
-            label->minValue = 0;
-            label->Set(NfFlag::ReadOnly);
-        }
-        return tree.AddParameter(std::move(label));
-    };
-    addLabel("ip_whitelist_label", "HTTP Access IP whitelist|HTTP IP whitelist", false);
-    portLabel_ = addLabel("http_port_label", "HTTP port: %.0f", true);
-    addLabel("ip_mask_label",
-             "Format: IP/mask or wildcard|Fmt: IP/mask or wildcard|IP/mask or wildcard|IP/mask or wild", false);
-    addLabel("ip_mask_label2", "Ex: 192.168.*.*", false);
-    auto names = CNfParameter::Create(this);
-    names->key = "http_names";
-    names->title = MakeTitle("Further Names|Names");
-    names->controlType = nfedit;
-    names->dataType = nfstring;
+    const auto addLabel = [&](const NfRow& row) { return tree.AddParameter(NfMakeParameter(row, this)); };
+    addLabel(NfLabel("ip_whitelist_label", "HTTP Access IP whitelist|HTTP IP whitelist"));
+    NfRow port = NfLabel("http_port_label", "HTTP port: %.0f", NfFlag::ReadOnly);
+    port.type = nfint;
+    port.min = 0;
+    portLabel_ = addLabel(port);
+    addLabel(NfLabel("ip_mask_label",
+                     "Format: IP/mask or wildcard|Fmt: IP/mask or wildcard|IP/mask or wildcard|IP/mask or wild"));
+    addLabel(NfLabel("ip_mask_label2", "Ex: 192.168.*.*"));
+    auto names = NfMakeParameter(
+        {.key = "http_names", .title = "Further Names|Names", .control = nfedit, .type = nfstring}, this);
     names->userMask = 0;  // a stranger's name would let his pages read and change everything
     names_ = tree.AddParameter(std::move(names));
     keys_.push_back(names_);
     for (int i = 0; i < size; ++i) {
-        auto entry = CNfParameter::Create(this);
-        entry->key = FormatString("http_whitelist_%i", i);
-        entry->title = MakeTitle(FormatString("IP %i", i + 1).c_str());
-        entry->controlType = nfedit;
-        entry->dataType = nfstring;
-        entry->editStyle = kNfEditNumber;
-        entry->callbackId = NfPbCommand::HttpWhitelist;
+        auto entry = NfMakeParameter({.key = "http_whitelist_{i}",
+                                      .title = "IP {n}",
+                                      .control = nfedit,
+                                      .type = nfstring,
+                                      .text = i == 0 ? kLocalhostEntry : "",
+                                      .id = NfPbCommand::HttpWhitelist,
+                                      .editStyle = kNfEditNumber},
+                                     this, i);
         entry->callbackIndex = i;
         entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything
-        if (i == 0) entry->SetQuiet(std::string(kLocalhostEntry));
         entry->Set(NfFlag::BreakBefore, i % 4 == 0);
         keys_.push_back(tree.AddParameter(std::move(entry)));
     }

@@ -17,17 +17,19 @@ class CNfPbAudioWatchdog;
 
 // What the application says about a device when it makes it.
 struct CNfPbAudioSetup {
-    CStringAbbr title;                            // "ASIO"
-    std::string keyPrefix;                        // begins the keys of its parameters: "asio"
-    int lowestRate = 44100, highestRate = 48000;  // Hz, of those that the operator may choose
-    bool allows44100Family = true;
+    CStringAbbr title;      // "ASIO"
+    std::string keyPrefix;  // begins the keys of its parameters: "asio"
     // A device that is chosen anew, and runs at this rate or a higher one by itself, keeps it; a slower one is set to
     // the operator's. 0: the operator decides.
     int lowestOwnRate = 0;
-    bool isMaster = false;       // drives the processing
-    bool is24Bit = false;        // full scale of the channel buffers is 2^23, else 2^15
-    bool offersDisabled = true;  // the operator may do without a device
+    bool isMaster = false;  // drives the processing
+    bool is24Bit = false;   // full scale of the channel buffers is 2^23, else 2^15
     bool offersClockSource = false;
+
+    // --- Idle: no program switches these on ---
+    int lowestRate = 44100, highestRate = 48000;  // Hz, of those that the operator may choose
+    bool allows44100Family = true;
+    bool offersDisabled = true;  // the operator may do without a device
     bool offersThreadPriority = false;
 };
 
@@ -78,16 +80,9 @@ public:
     virtual CNfParameterMultistringItem GetInputItem(int channel) const = 0;  // empty when there is none
     virtual CNfParameterMultistringItem GetCurrentDeviceItem() const = 0;     // likewise
     virtual CNfParameter* GetDeviceParameter() const = 0;
-    double GetLoad() const { return timing_.GetLoad(); }  // share of the time that blocks take, 0 to 1
 
     virtual void OnTimer1000() {}
     virtual void OnTimer500() {}
-
-    // The host's runtime routing notes here which of its entries belong to the device.
-    struct Routing {
-        bool isOn = true;
-        int input = -1, destination = -1;
-    } routing;
 
     // --- Parameters ------------------------------------------------------------------------------------------------
     void Configure(CVirtualPreset_SectionContainer& settings);  // makes them, for a device that is in its list
@@ -102,6 +97,14 @@ public:
     void SetWatchdog(CNfPbAudioWatchdog* watchdog) { watchdog_ = watchdog; }
 
     CNfPbAudioTuning tuning;
+
+    // --- Idle: no program switches these on ------------------------------------------------------------------------
+    double GetLoad() const { return timing_.GetLoad(); }  // share of the time that blocks take, 0 to 1
+    // The host's runtime routing notes here which of its entries belong to the device.
+    struct Routing {
+        bool isOn = true;
+        int input = -1, destination = -1;
+    } routing;
 
 protected:
     // Under the control lock.

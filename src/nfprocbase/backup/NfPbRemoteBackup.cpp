@@ -80,20 +80,25 @@ void CNfPbRemoteBackup::ShowStatus(const std::string& text) {
 // --- The backup's thread ---------------------------------------------------------------------------------------------
 
 bool CNfPbRemoteBackup::Post(std::function<void()> job) {
-    const std::scoped_lock lock(lock_);
+    const CGrabSimpleMutex guard(&lock_, "Post");
     if (jobs_.size() == kMaxWaitingJobs) return false;
     jobs_.push_back(std::move(job));
     thread_.Wake();
     return true;
 }
 
+std::function<void()> CNfPbRemoteBackup::TakeJob() {
+    const CGrabSimpleMutex guard(&lock_, "TakeJob");
+    if (jobs_.empty()) return {};
+    std::function<void()> job = std::move(jobs_.front());
+    jobs_.pop_front();
+    return job;
+}
+
 void CNfPbRemoteBackup::ThreadProc(CSimpleThread& thread) {
     while (thread.WaitForStop(kIdleMs)) {
-        std::unique_lock lock(lock_);
-        if (jobs_.empty()) continue;
-        const std::function<void()> job = std::move(jobs_.front());
-        jobs_.pop_front();
-        lock.unlock();
+        const std::function<void()> job = TakeJob();
+        if (!job) continue;
         RunGuarded(job);
         thread.Wake();  // there may be more
     }
@@ -180,17 +185,17 @@ bool CNfPbRemoteBackup::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus
 }
 
 int CNfPbRemoteBackup::Remember(CNfTcpClientInterface& link) {
-    const std::scoped_lock lock(lock_);
+    const CGrabSimpleMutex guard(&lock_, "Remember");
     links_[++lastTicket_] = &link;
     return lastTicket_;
 }
 
 void CNfPbRemoteBackup::Answer(int ticket, const std::function<void(CNfTcpClientInterface&)>& send) {
-    const std::scoped_lock lock(lock_);
+    const CGrabSimpleMutex guard(&lock_, "Answer");
     if (const auto entry = links_.extract(ticket)) send(*entry.mapped());
 }
 
 void CNfPbRemoteBackup::OnLinkClosed(CNfTcpClientInterface& link) {
-    const std::scoped_lock lock(lock_);
+    const CGrabSimpleMutex guard(&lock_, "OnLinkClosed");
     std::erase_if(links_, [&link](const auto& entry) { return entry.second == &link; });
 }

@@ -3,10 +3,10 @@
 #include <deque>
 #include <functional>
 #include <map>
-#include <mutex>
 #include <string>
 
 #include "newframeworklib/params/NfParameterCallback.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/backup/NfPbBackupStore.h"
 #include "nftcp/protocol/files/NfTcpFile.h"
@@ -51,6 +51,7 @@ private:
     bool WantsFile(const CNfTcpIncomingFile& file) override;
     bool OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus status) override;
     void ThreadProc(CSimpleThread& thread) override;
+    std::function<void()> TakeJob();  // empty when none waits
 
     // A job knows its client by a ticket, since the link may end meanwhile.
     int Remember(CNfTcpClientInterface& link);
@@ -62,7 +63,7 @@ private:
     CNfPbBackupStore store_;
     CNfParameter *status_ = nullptr, *passPhrase_ = nullptr, *restoresIpConfig_ = nullptr;  // owned by the tree
 
-    std::mutex lock_;
+    CSimpleMutex lock_{"CNfPbRemoteBackup::lock"};  // held while a client is answered; the link's threads wait for it
     std::deque<std::function<void()>> jobs_;
     std::map<int, CNfTcpClientInterface*> links_;  // by ticket
     int lastTicket_ = 0;

@@ -31,6 +31,7 @@ CNfPbProcessorCard::CNfPbProcessorCard(const CNfPbProcess& process) : process_(p
 CNfPbProcessorCard::~CNfPbProcessorCard() = default;
 
 void CNfPbProcessorCard::CreateProcessorCard(CNfBuilder& config) {
+    card_.reset();
     if (!process_.setup->createQm424Card) return;
     card_ = std::make_unique<serialcommdev::CVentrixQM424Nf>();
     process_.hooks->OnProcessorCardCreated(*card_);
@@ -65,10 +66,6 @@ void CNfPbProcessorCard::NfParameterCallback(CNfParameterCallback*, CNfParameter
     const bool isLit = parameter->GetValue() == 0;
     DebugPrintf("Monitor power mute parameter\nbacklight bEnable=%i\n", isLit);
     card_->GetManager().SetLcdOn(isLit);
-}
-
-void CNfPbProcessorCard::Destroy() {
-    card_.reset();
 }
 
 void CNfPbProcessorCard::Maintain() {

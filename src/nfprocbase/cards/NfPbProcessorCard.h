@@ -20,7 +20,6 @@ public:
     void CreateProcessorCard(CNfBuilder& config);
     // Behind all that the product has declared. A card that does not start is logged, and done without.
     void StartProcessorCard(CNfBuilder& tree);
-    void Destroy();  // when both trees are gone
 
     // --- Any thread ---
     void Maintain();  // every 100 ms

@@ -54,6 +54,7 @@ std::string MacText(const MacBytes& mac) {
     return FormatString("%02X-%02X-%02X-%02X-%02X-%02X", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
 }
 
+// 0 is no time. One after `now` is that of a change that came meanwhile.
 bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
     return since != 0 && now - since > delayMs && static_cast<int32_t>(now - since) > 0;
 }
@@ -250,10 +251,8 @@ void CNfPbConfig::DeclareConfigMenu(CNfBuilder& config) {
     process_.hooks->OnConfigMenuStart(config);
     config.SetGroupTitle({});
     if (process_.setup->showIniBase) {
-        auto label = CNfParameter::Create(this);
-        label->InitAsLabel("cfg_ini_base");
-        const std::string name = TitleText(process_.uniqueName);
-        label->title = MakeTitle(("Ini base: " + name + "|Ini: " + name).c_str());
+        const std::string name = TitleText(process_.uniqueName), title = "Ini base: " + name + "|Ini: " + name;
+        auto label = NfMakeParameter(NfLabel("cfg_ini_base", title.c_str()), this);
         label->priority = kHeaderListPriority;
         config.AddParameter(std::move(label));
     }
@@ -277,20 +276,17 @@ void CNfPbConfig::DeclareAboutPage(CNfBuilder& config) {
     ++context.core;
     context.coreTitle = MakeTitle("About");
     config.SetContext(context);
-    const auto add = [&](const char* key, const std::string& title, const std::string& value, bool hasValue = true) {
-        auto label = CNfParameter::Create(this);
-        label->InitAsLabel(key);
-        label->title = MakeTitle(title.c_str());
-        if (hasValue) {
-            label->dataType = nfstring;
-            label->SetQuiet(value);
-        }
-        config.AddParameter(std::move(label));
+    const auto add = [&](const char* key, const char* title, const std::string& value) {
+        NfRow row = NfLabel(key, title);
+        row.type = nfstring;
+        row.text = value.c_str();
+        config.AddParameter(NfMakeParameter(row, this));
     };
 
     const CNfProductInfo& info = config.GetProductInfo();
     config.SetGroupTitle(MakeTitle("About"), "about");
-    add("about1", TitleText(info.productName.GetLongestText()), "", false);
+    const std::string product = TitleText(info.productName.GetLongestText());
+    config.AddParameter(NfMakeParameter(NfLabel("about1", product.c_str()), this));
     add("about2", "Version", info.version);
     add("about3", "Host", info.hostName);
     if (MacBytes mac; GetPrimaryMacBytes(mac)) add("about4", "MAC address", MacText(mac));

@@ -6,8 +6,8 @@
 class CNfPbConfig;
 struct CNfPbProcess;
 
-// A third tree, read before the configuration: what decides how the program itself is set up, for products that have
-// such settings (metaConfigEnabled). It lies in "NAME - MetaCfgOpt.ini".
+// Idle: no product has metaConfigEnabled. A third tree, read before the configuration: what decides how the program
+// itself is set up. It lies in "NAME - MetaCfgOpt.ini".
 class CNfPbMetaConfig final : private CNfParameterCallback {
 public:
     CNfPbMetaConfig(const CNfPbProcess& process, CNfPbConfig& files) : process_(process), files_(files) {}

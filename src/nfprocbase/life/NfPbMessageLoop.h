@@ -5,7 +5,8 @@
 class CServiceMgr;
 struct CNfPbProcess;
 
-// A program that is no service lives in a loop of messages, from other programs or itself.
+// Idle; a service waits in CServiceMgr instead. The loop in which a program that is none lives: of messages from other
+// programs or itself.
 class CNfPbMessageLoop final : private CWindowStuff_Parent {
 public:
     enum class End { None, Quit, RestartInProcess, Relaunch };

@@ -73,7 +73,7 @@ void CNfPbPower::PowerOff(bool restart, bool force) {
     callbacks_.onPowerOff(true);
     log.Log(kLogDebug, "Calling SystemShutdown");
     logs_.Flush();
-    if (ShutdownWindows(restart, force) != 0) return;
+    if (ShutdownWindows({.restart = restart, .force = force}) != 0) return;
     log.Log(kLogError, "The computer refuses to %s", restart ? "restart" : "shut down");
     callbacks_.onPowerOff(false);
 }

@@ -6,7 +6,7 @@
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/PreinitLog.h"
-#include "nfcommonlib/system/files/WholeFiles.h"
+#include "nfcommonlib/system/files/RotateFiles.h"
 #include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/RegistryHandler.h"

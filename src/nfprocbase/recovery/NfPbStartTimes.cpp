@@ -18,8 +18,7 @@ constexpr int64_t kSecond = 10'000'000;
 std::vector<std::string> ReadLines(const std::string& path) {
     std::string text = platform::ReadWholeFile(path, kLongestFile).value_or("");
     std::erase(text, '\r');
-    std::vector<std::string> lines;
-    SplitString(text, lines, '\n', false, false);
+    std::vector<std::string> lines = SplitString(text, '\n');
     if (std::ranges::any_of(lines, [](const std::string& line) { return line.size() > kLongestLine; })) lines.clear();
     return lines;
 }
@@ -30,7 +29,8 @@ std::string CNfPbStartTimes::GetPath() const {
     return process_.GetFilePath("start_times.log");
 }
 
-CNfPbStartTimes::Verdict CNfPbStartTimes::NoteStart(int64_t fileTimeNow) const {
+CNfPbStartTimes::Verdict CNfPbStartTimes::NoteStart(int64_t fileTimeNow) {
+    isOnTrial_ = true;
     std::vector<std::string> lines = ReadLines(GetPath());
     char now[32];
     FormatSystemTime(now, sizeof now, platform::FileTimeToSystemTime(fileTimeNow));
@@ -49,7 +49,14 @@ CNfPbStartTimes::Verdict CNfPbStartTimes::NoteStart(int64_t fileTimeNow) const {
     return seconds > 0 && seconds < process_.setup->recoverySeconds ? Verdict::TooRapid : Verdict::Normal;
 }
 
-void CNfPbStartTimes::ForceRecovery() const {
+// The calendar could not tell which starts are long past: a computer without a battery begins at the same time after
+// each power failure.
+void CNfPbStartTimes::EndTrial() {
+    if (isOnTrial_.exchange(false)) Forget();
+}
+
+void CNfPbStartTimes::ForceRecovery() {
+    isOnTrial_ = false;  // whose end would take the mark away
     (void)platform::WriteWholeFile(GetPath(), kForceText);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <string>
 
@@ -13,12 +14,16 @@ public:
 
     explicit CNfPbStartTimes(const CNfPbProcess& process) : process_(process) {}
 
-    Verdict NoteStart(int64_t fileTimeNow) const;
-    void ForceRecovery() const;  // at the next starts, until the times are forgotten
+    Verdict NoteStart(int64_t fileTimeNow);  // which is on trial from now on
+    // It has lasted, or obeys a stop: such a service is healthy, however often somebody restarts it. Nothing for a
+    // start that is not on trial. Any thread.
+    void EndTrial();
+    void ForceRecovery();  // at the next starts, until the times are forgotten
     void Forget() const;
 
 private:
     std::string GetPath() const;
 
     const CNfPbProcess& process_;
+    std::atomic<bool> isOnTrial_{false};
 };

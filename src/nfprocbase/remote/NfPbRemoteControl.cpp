@@ -77,7 +77,7 @@ void CNfPbRemoteControl::SetPassword(int level, const std::string& password, con
     if (level == 0) configServer_.SetPassword(level, password, sender);
 }
 
-void CNfPbRemoteControl::PrimeKill() {
+void CNfPbRemoteControl::RequestStop() {
     for (CNfRevCon& connection : outbound_) connection.StopRequest();
     logs_.startup.Log(kLogDebug, "PrimeKill NfTcpServer");
     server_.PrimeKill();

@@ -21,8 +21,8 @@ public:
     void DeclareOutboundConnections(CNfBuilder& tree, const CNfPbGroupPlacement& placement = {});
     // Opens the ports. The passwords are by access level; without any, everybody gets in.
     void Start(CNfBuilder& tree, CNfPbConfig& config, const std::vector<std::string>& passwords);
-    void PrimeKill();  // waits for nothing; any thread
-    void Stop();       // no client reaches the owners of parameters any more
+    void RequestStop();  // waits for nothing; any thread
+    void Stop();         // no client reaches the owners of parameters any more
 
     // Blocks add their package handlers and file callbacks before Start. A server that does not run has port 0.
     CNfTcpServer& GetServer() { return server_; }

@@ -209,7 +209,8 @@ int CServiceMgr::Uninstall() {
 int CServiceMgr::ControlComputer(bool restart) {
     // The computer restarts also when the service does not end in time.
     (void)platform::OrderUnit(GetUnitName(description_), platform::UnitOrder::Stop);
-    return ShutdownWindows(restart, true) != 0 ? 0 : ReportFailure("The computer goes on running.");
+    return ShutdownWindows({.restart = restart, .force = true}) != 0 ? 0
+                                                                     : ReportFailure("The computer goes on running.");
 }
 
 int CServiceMgr::ReportFailure(const std::string& text) {

@@ -9,7 +9,8 @@
 
 class CNfParameter;
 
-// Runs a program that writes a card's firmware, and shows what it reports through shared memory:
+// Idle: no program has updatesFirmware. Runs a program that writes a card's firmware, and shows what it reports through
+// shared memory:
 //
 //     4  state (int32): 0 nothing new, 1 working, 2 done, 3 failed      8, 56, 88, 108  a text, longest form first
 class CNfPbRemoteUpdater_Firmware {

@@ -44,10 +44,10 @@ CNfParameter* CNfPbRemoteUpdater::Init(CNfBuilder& tree, const Options& options)
     placeholder->userMask = 0;
     placeholder_ = tree.AddParameter(std::move(placeholder));
     status_ = tree.AddParameter(NfMakeParameter(NfLabel("update_status", "")));
-    auto running = CNfParameter::Create(nullptr);
-    running->InitAsReadOnlyInt("update_running");
-    running->title = MakeTitle("Update Running");
-    running_ = tree.AddParameter(std::move(running));
+    NfRow running = NfLabel("update_running", "Update Running", NfFlag::ReadOnly);
+    running.type = nfint;
+    running.clear = NfFlag::Visible;
+    running_ = tree.AddParameter(NfMakeParameter(running));
     files_.AddCallback(this);
     thread_.SetFreezeLimits(kFreezeLimitMs, kFreezeLimitMs);
     thread_.Start();

@@ -25,8 +25,8 @@ class CNfPbRemoteUpdater final : private CNfTcpFile_Callback, private CSimpleThr
 public:
     struct Options {
         std::string type = "Updater";
-        bool updatesFirmware = false;  // packages write to a card instead, and tell how far they are
         std::string keyPath = update::GetInstalledKeyPath();
+        bool updatesFirmware = false;  // idle: packages write to a card instead, and tell how far they are
     };
 
     CNfPbRemoteUpdater(const CNfPbProcess& process, CNfTcpFileCallbackManager& files, const CNfPbUpkeepCalls& calls)

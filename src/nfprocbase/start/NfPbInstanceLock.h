@@ -12,6 +12,7 @@ public:
 
     [[nodiscard]] bool TryAcquireUNM();
     [[nodiscard]] bool AcquireUNM();  // waits some seconds for a copy that is on its way out
+    bool IsHeld() const { return mutex_.IsOpen(); }
     void Release() { mutex_.Close(); }
 
 private:

@@ -38,7 +38,7 @@ void PrintAndDebug(const std::string& text) {
 int RunZipScript(const std::string& commandLine) {
     PrintAndDebug("NfProcBase - zipscript command line parameter found, handing off control to CZipScript\n");
     CZipScript script;
-    script.SetOutput(true, true);
+    script.SetOutput({.debugConsole = true, .standardOutput = true});
     const bool isDone = script.RunFromCommandLine(commandLine);
     if (const int waitMs = GetOptionInt(commandLine, "wait", 0); waitMs > 0) {
         PrintAndDebug(FormatString("Waiting for %i ms\n", waitMs));

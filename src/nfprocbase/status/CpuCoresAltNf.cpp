@@ -1,10 +1,9 @@
 #include "nfprocbase/status/CpuCoresAltNf.h"
 
 #include <algorithm>
-#include <climits>
 
-#include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/threads/Thread.h"
@@ -24,13 +23,11 @@ CCpuCoresAltNf::~CCpuCoresAltNf() {
 }
 
 CNfParameter* CCpuCoresAltNf::AddParameter(const std::string& key, const std::string& title) {
-    auto parameter = CNfParameter::Create(this);
-    parameter->InitAsLabel(key.c_str());
-    parameter->dataType = nffloat;
-    parameter->scale = kScale;
-    parameter->maxValue = INT_MAX;
-    parameter->title = MakeTitle((title + ": %.01f %%").c_str());
-    return settings_.builder->AddParameter(std::move(parameter));
+    const std::string titleWithLoad = title + ": %.01f %%";
+    NfRow row = NfLabel(key.c_str(), titleWithLoad.c_str());
+    row.type = nffloat;
+    row.scale = kScale;
+    return settings_.builder->AddParameter(NfMakeParameter(row, this));
 }
 
 bool CCpuCoresAltNf::Init(const CpuCoresSettings& settings) {

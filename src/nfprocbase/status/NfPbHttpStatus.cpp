@@ -58,10 +58,6 @@ std::string TextOf(const CNfParameter& parameter) {
 
 }  // namespace
 
-CNfPbHttpStatus::~CNfPbHttpStatus() {
-    if (setup_.http) setup_.http->RemoveCustomHandler(this);
-}
-
 void CNfPbHttpStatus::Init(const CNfPbHttpStatusSetup& setup) {
     setup_ = setup;
     productInfo_ = setup.objectMgr->GetProductInfo();
@@ -72,7 +68,7 @@ void CNfPbHttpStatus::Init(const CNfPbHttpStatusSetup& setup) {
     for (CNfParameter* const item : setup.extraItems) {
         if (item) items_.push_back(item);
     }
-    setup.http->RegisterCustomHandler(this);
+    registration_.Enter(setup.http, *this);
 }
 
 bool CNfPbHttpStatus::NfHttp_GetMenuLink(std::string& title, std::string& path) {

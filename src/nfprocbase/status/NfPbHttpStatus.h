@@ -37,11 +37,8 @@ struct CNfPbHttpStatusSetup {
 };
 
 // "/status": the unit at a glance, on a page that loads itself anew ("/status?refresh=15").
-class CNfPbHttpStatus : public CNfHttpCustomHandler {
+class CNfPbHttpStatus final : public CNfHttpCustomHandler {
 public:
-    CNfPbHttpStatus() = default;
-    ~CNfPbHttpStatus() override;  // leaves the web server
-
     void Init(const CNfPbHttpStatusSetup& setup);
 
     bool NfHttp_HandleRequest(CNfHttpRequest& request) override;
@@ -51,4 +48,5 @@ private:
     CNfPbHttpStatusSetup setup_;
     CNfProductInfo productInfo_;
     std::vector<CNfParameter*> items_;
+    CNfHttpRegistration registration_;  // the last: no request is inside when the others go
 };

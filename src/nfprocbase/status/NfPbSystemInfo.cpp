@@ -48,10 +48,9 @@ constexpr NfChoiceRow kDisplayTimeouts[] = {
 
 // Shows a value of the remote GUI's own at this place.
 std::unique_ptr<CNfParameter> MakePlaceholder(CNfParameterCallback* owner, const char* key) {
-    auto parameter = CNfParameter::Create(owner);
-    parameter->InitAsReadOnlyInt(key);
-    parameter->Set(NfFlag::Visible);
-    return parameter;
+    NfRow row = NfLabel(key, "", NfFlag::ReadOnly);
+    row.type = nfint;
+    return NfMakeParameter(row, owner);
 }
 
 }  // namespace
@@ -91,9 +90,7 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
     hooks.OnSystemInfoAfterBuildTime();
     if (declareLogDownload) declareLogDownload(tree);
     if (ToLowerString(process_.hostInfo.hostName).find("changeme") != std::string::npos) {
-        auto label = CNfParameter::Create(&owner_);
-        label->InitAsLabel("status_change_hostname");
-        label->title = MakeTitle("Host name not set");
+        auto label = NfMakeParameter(NfLabel("status_change_hostname", "Host name not set"), &owner_);
         label->colour = kErrorColour;
         addSplit(std::move(label));
     }
@@ -120,22 +117,19 @@ void CNfPbSystemInfo::DeclareSystemInfo(CNfBuilder& tree, const CNfPbGroupPlacem
 
 // Of no use to operators: hidden, for administrators only, and out of reach of web links.
 void CNfPbSystemInfo::DeclareCommands(CNfBuilder& tree) {
-    auto signal = CNfParameter::Create(&owner_);
-    signal->key = "placeholder_signal_shutdown";
-    signal->title = MakeTitle("Shutdown Signal");
-    signal->controlType = nftoggle;
+    auto signal = NfMakeParameter({.key = "placeholder_signal_shutdown",
+                                   .title = "Shutdown Signal",
+                                   .control = nftoggle,
+                                   .set = NfFlag::NoLoad | NfFlag::NoSave,
+                                   .clear = NfFlag::Visible},
+                                  &owner_);
     signal->accessBits = kHiddenFromWeb;
     signal->userMask = 0;
-    signal->Set(NfFlag::NoLoad | NfFlag::NoSave);
-    signal->Set(NfFlag::Visible, false);
     shutdownSignal_ = tree.AddParameter(std::move(signal));
 
     const auto add = [&](const CommandRow& row, bool isVisible) {
-        auto command = CNfParameter::Create(&owner_);
-        command->key = row.key;
-        command->title = MakeTitle(row.title);
-        command->controlType = nfcommand;
-        command->callbackId = row.callbackId;
+        auto command =
+            NfMakeParameter({.key = row.key, .title = row.title, .control = nfcommand, .id = row.callbackId}, &owner_);
         command->confirmMode = kNfConfirmAlways;
         command->userMask = 0;
         command->accessBits = kHiddenFromWeb;
@@ -222,21 +216,18 @@ void CNfPbSystemInfo::DeclareMonitorOutStatus(CNfBuilder& tree, const CNfPbGroup
 }
 
 std::unique_ptr<CNfParameter> CNfPbSystemInfo::CreatePanelMonitorPower(CNfBuilder& tree, bool offersNever) {
-    auto wake = CNfParameter::Create(&owner_);
-    wake->key = "panel_monitor_power_wake";
-    wake->title = MakeTitle("Wake Display");
-    wake->controlType = nfcommand;
-    wake->dataType = nfnodata;
-    wake->Set(NfFlag::NotOnFrontPanel);
-    tree.AddParameter(std::move(wake));
-
-    auto timeout = CNfParameter::Create(this);
-    timeout->key = "panel_monitor_power";
-    timeout->title = MakeTitle("Display Timeout|Disp Timeout|Disp T/o");
-    timeout->controlType = nfmultistring;
-    timeout->callbackId = NfPbCommand::PanelMonitorPower;
-    timeout->minValue = 0;
-    timeout->maxValue = INT_MAX;
+    tree.AddParameter(NfMakeParameter({.key = "panel_monitor_power_wake",
+                                       .title = "Wake Display",
+                                       .control = nfcommand,
+                                       .type = nfnodata,
+                                       .set = NfFlag::NotOnFrontPanel},
+                                      &owner_));
+    auto timeout = NfMakeParameter({.key = "panel_monitor_power",
+                                    .title = "Display Timeout|Disp Timeout|Disp T/o",
+                                    .control = nfmultistring,
+                                    .max = INT_MAX,
+                                    .id = NfPbCommand::PanelMonitorPower},
+                                   this);
     for (const NfChoiceRow& choice : kDisplayTimeouts) {
         if (choice.value == 0 && !offersNever) continue;
         timeout->AddMultistringItem(MakeTitle(choice.titles), choice.value);

@@ -21,11 +21,13 @@ struct PreInitTimeDateRecord {
 };
 
 struct TimeDateInitRecord {
-    int ntpServerCount = 5;
     bool useSubPages = false;           // one page with sections, in place of four pages
-    bool applyZoneWithRestart = false;  // offers a button that restarts the computer
-    std::function<void()> restartComputer;
     std::function<void()> onClockJump;  // by more than two seconds; on a timer's thread. May be empty
+
+    // --- Idle: no product sets these ---
+    int ntpServerCount = 5;
+    bool applyZoneWithRestart = false;      // offers a button that restarts the computer
+    std::function<void()> restartComputer;  // the host's, for that button
 };
 
 // The computer's clock as the operator sees and sets it: date and time, zone, NTP. It keeps no clock of its own.

@@ -9,7 +9,7 @@
 #include "newframeworklib/wire/NfHoldingsForm.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
-#include "nfcommonlib/text/KeyValueVector.h"
+#include "nfcommonlib/text/KeyValue.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/client/NfTcpMirror.h"
 #include "nftcp/protocol/NfTcpProtocol.h"

@@ -54,13 +54,28 @@ CNfTcpLogin::Verdict CNfTcpLogin::Check(bool isLocal, uint32_t challenge, std::s
     return NfTcpRefusal::WrongPassword;
 }
 
-std::optional<CNfTcpLogin::Verdict> CNfTcpLogin::CheckInTurn(const std::string& host, bool isLocal, uint32_t challenge,
-                                                             std::span<const uint8_t> answer) {
-    const std::lock_guard guard(turnLock_);
-    const platform::TickMs now = platform::TickCount();
-    std::erase_if(wrongGuesses_, [now](const auto& guess) { return now - guess.second >= kPauseMs; });
-    if (wrongGuesses_.contains(host)) return std::nullopt;
-    const Verdict verdict = Check(isLocal, challenge, answer);
-    if (verdict == Verdict(NfTcpRefusal::WrongPassword)) wrongGuesses_[host] = now;
+bool CNfTcpLogin::Queue::IsClosed() const {
+    return wrongGuess && platform::TickCount() - *wrongGuess < kPauseMs;
+}
+
+CNfTcpLogin::CTurn::CTurn(CNfTcpLogin& login, std::string host) : login_(login), host_(std::move(host)) {
+    const std::lock_guard guard(login_.turnLock_);
+    std::erase_if(login_.queues_,
+                  [](const auto& queue) { return queue.second.callers.empty() && !queue.second.IsClosed(); });
+    login_.queues_[host_].callers.push_back(this);
+}
+
+CNfTcpLogin::CTurn::~CTurn() {
+    const std::lock_guard guard(login_.turnLock_);
+    std::erase(login_.queues_[host_].callers, this);
+}
+
+std::optional<CNfTcpLogin::Verdict> CNfTcpLogin::CTurn::Check(bool isLocal, uint32_t challenge,
+                                                              std::span<const uint8_t> answer) {
+    const std::lock_guard guard(login_.turnLock_);
+    Queue& queue = login_.queues_[host_];
+    if (queue.callers.front() != this || queue.IsClosed()) return std::nullopt;
+    const Verdict verdict = login_.Check(isLocal, challenge, answer);
+    if (verdict == Verdict(NfTcpRefusal::WrongPassword)) queue.wrongGuess = platform::TickCount();
     return verdict;
 }

@@ -33,12 +33,32 @@ public:
 
     // The answer is the payload of the client's eNfTcp_Auth.
     Verdict Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer) const;
-    // The same for a caller from this address. None while it has to wait: whoever guesses wrong there closes it for a
-    // second, or many connections could try passwords fast.
-    std::optional<Verdict> CheckInTurn(const std::string& host, bool isLocal, uint32_t challenge,
-                                       std::span<const uint8_t> answer);
+
+    // The same for a caller from this address, who has come with this object. Whoever guesses wrong closes his address
+    // for a second, or many connections could try passwords fast. Callers from there are served in the order of their
+    // coming, so that somebody who guesses on and on behind the operators' router doesn't crowd them out.
+    class CTurn {
+    public:
+        CTurn(CNfTcpLogin& login, std::string host);
+        ~CTurn();
+        CTurn(const CTurn&) = delete;
+        CTurn& operator=(const CTurn&) = delete;
+
+        std::optional<Verdict> Check(bool isLocal, uint32_t challenge, std::span<const uint8_t> answer);  // none: wait
+
+    private:
+        CNfTcpLogin& login_;
+        const std::string host_;
+    };
 
 private:
+    struct Queue {
+        std::vector<const CTurn*> callers;
+        std::optional<platform::TickMs> wrongGuess;  // the last one
+
+        bool IsClosed() const;
+    };
+
     bool TrustsLocal() const {
         return rules_.trustLocalConnections && !(rules_.asksLocalForPassword && HasAdminPassword());
     }
@@ -48,5 +68,5 @@ private:
     CNfTcpLoginRules rules_;
 
     std::mutex turnLock_;
-    std::map<std::string, platform::TickMs> wrongGuesses_;  // when, by the address
+    std::map<std::string, Queue> queues_;  // by the address
 };

@@ -12,7 +12,7 @@
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfRawFields.h"
 #include "newframeworklib/wire/NfSerialize.h"
-#include "nfcommonlib/text/KeyValueVector.h"
+#include "nfcommonlib/text/KeyValue.h"
 #include "nftcp/protocol/NfTcpProtocol.h"
 #include "platform/threads/Clock.h"
 

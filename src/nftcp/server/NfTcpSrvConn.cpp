@@ -218,8 +218,11 @@ bool CNfTcpSrvConn::OnHandshakeRequest(const CPackage& package) {
 bool CNfTcpSrvConn::OnLogin(const CPackage& package) {
     pingMs_ = static_cast<int>(platform::TickCount() - sentAt_);
     std::optional<CNfTcpLogin::Verdict> verdict;
-    while (!(verdict = server_.GetLogin().CheckInTurn(GetHost(), IsLocal(), challenge_, package.GetPayload()))) {
-        if (!Pause(kTurnPollMs)) return false;
+    {
+        CNfTcpLogin::CTurn turn(server_.GetLogin(), GetHost());
+        while (!(verdict = turn.Check(IsLocal(), challenge_, package.GetPayload()))) {
+            if (!Pause(kTurnPollMs)) return false;
+        }
     }
     if (const auto* const refusal = std::get_if<NfTcpRefusal>(&*verdict)) return Refuse(*refusal);
     if (!server_.TakePlace(*this, std::get<int>(*verdict))) {

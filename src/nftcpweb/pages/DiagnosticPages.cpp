@@ -52,10 +52,8 @@ std::string BuildThreadRow(const std::string& number, const CSimpleThread& threa
 
 std::string BuildTimerName(const TimerInfo& timer) {
     if (timer.clientNames.empty()) return Bold(timer.name);
-    std::vector<std::string> clients;
-    SplitString(timer.clientNames, clients, '\n', false, false);
     std::string names;
-    for (const std::string& client : clients) names += Bold(client + "*") + "<br>";
+    for (const std::string& client : SplitString(timer.clientNames, '\n')) names += Bold(client + "*") + "<br>";
     return names;
 }
 

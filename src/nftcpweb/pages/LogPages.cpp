@@ -7,8 +7,8 @@
 #include "nfcommonlib/text/TimeTexts.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
-#include "nftcpweb/WebConnection.h"
 #include "nftcpweb/pages/PageParts.h"
+#include "nftcpweb/server/WebConnection.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 

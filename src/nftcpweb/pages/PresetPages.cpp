@@ -115,8 +115,7 @@ bool CPresetPages::NfHttp_GetMenuLink(std::string& title, std::string& path) {
 bool CPresetPages::NfHttp_HandleRequest(CNfHttpRequest& request) {
     const std::optional<std::string> rest = PathBelow(request.path, kPath);
     if (!rest) return false;
-    std::vector<std::string> parts;
-    SplitString(TextFromWeb(*rest), parts, '/', false, false);
+    const std::vector<std::string> parts = SplitString(TextFromWeb(*rest), '/');
     if (parts.empty()) {
         ShowIndex(request);
         return true;

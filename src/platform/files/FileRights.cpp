@@ -23,13 +23,6 @@ bool MakeFolderPrivate(std::string_view path) {
     return MakeFolders(path) && chmod(NativePath(path).c_str(), S_IRWXU) == 0;
 }
 
-bool MakeReadOnly(std::string_view path) {
-    std::error_code error;
-    constexpr fs::perms kWriters = fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write;
-    fs::permissions(NativePath(path), kWriters, fs::perm_options::remove, error);
-    return !error;
-}
-
 bool MakeExecutable(std::string_view path) {
     std::error_code error;
     fs::permissions(NativePath(path), fs::perms::owner_exec, fs::perm_options::add, error);
@@ -54,6 +47,15 @@ bool LiesBelow(std::string_view path, std::string_view folder) {
     if (error) return false;
     const fs::path relative = real.lexically_relative(realFolder);
     return !relative.empty() && *relative.begin() != ".." && relative != ".";
+}
+
+// --- Idle: no program switches these on ---
+
+bool MakeReadOnly(std::string_view path) {
+    std::error_code error;
+    constexpr fs::perms kWriters = fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write;
+    fs::permissions(NativePath(path), kWriters, fs::perm_options::remove, error);
+    return !error;
 }
 
 }  // namespace platform

@@ -11,10 +11,6 @@ namespace platform {
 // Makes the folder when it is missing, and closes it to everybody but its owner.
 [[nodiscard]] bool MakeFolderPrivate(std::string_view path);
 
-// Takes the right to write from everybody, as the attribute of that name does. The administrator can write all the
-// same.
-[[nodiscard]] bool MakeReadOnly(std::string_view path);
-
 [[nodiscard]] bool MakeExecutable(std::string_view path);  // for its owner
 
 bool MayCreateFilesIn(std::string_view folder);  // for this program's user
@@ -24,5 +20,11 @@ bool IsWritableByOthers(std::string_view path);
 
 // Whether the path, with all links followed, lies below the folder. It need not exist yet.
 bool LiesBelow(std::string_view path, std::string_view folder);
+
+// --- Idle: no program switches these on ---
+
+// Takes the right to write from everybody, as the attribute of that name does. The administrator can write all the
+// same.
+[[nodiscard]] bool MakeReadOnly(std::string_view path);
 
 }  // namespace platform

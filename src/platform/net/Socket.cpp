@@ -192,11 +192,6 @@ int CSocket::ReceiveFrom(std::span<uint8_t> buffer, NetAddress* peer) {
     return count;
 }
 
-int CSocket::GetReadableBytes() const {
-    int count = 0;
-    return ioctl(fd_, FIONREAD, &count) == 0 ? count : 0;
-}
-
 bool CSocket::WaitReadable(uint32_t timeoutMs) const {
     return WaitReady(fd_, POLLIN, timeoutMs);
 }
@@ -265,10 +260,6 @@ bool CSocket::JoinMulticast(uint32_t group, uint32_t interfaceIp) {
     return ChangeMembership(IP_ADD_MEMBERSHIP, group, interfaceIp);
 }
 
-bool CSocket::LeaveMulticast(uint32_t group, uint32_t interfaceIp) {
-    return ChangeMembership(IP_DROP_MEMBERSHIP, group, interfaceIp);
-}
-
 void CSocket::SetMulticastSend(uint32_t interfaceIp, int timeToLive, bool loopback) {
     const ip_mreqn request = {{0}, {htonl(interfaceIp)}, 0};
     setsockopt(fd_, IPPROTO_IP, IP_MULTICAST_IF, &request, sizeof request);
@@ -332,6 +323,17 @@ std::string HostName() {
     char name[256] = "";
     gethostname(name, sizeof name - 1);
     return name;
+}
+
+// --- Idle: no program switches these on ---
+
+int CSocket::GetReadableBytes() const {
+    int count = 0;
+    return ioctl(fd_, FIONREAD, &count) == 0 ? count : 0;
+}
+
+bool CSocket::LeaveMulticast(uint32_t group, uint32_t interfaceIp) {
+    return ChangeMembership(IP_DROP_MEMBERSHIP, group, interfaceIp);
 }
 
 }  // namespace platform

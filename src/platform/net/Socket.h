@@ -65,7 +65,6 @@ public:
     // True when something can be received or accepted, or the connection has ended.
     bool WaitReadable(uint32_t timeoutMs) const;
     bool WaitWritable(uint32_t timeoutMs) const;  // or the connection has failed
-    int GetReadableBytes() const;
 
     void SetBlocking(bool blocking);
     void SetTimeouts(uint32_t sendMs, uint32_t receiveMs);  // 0 is no limit
@@ -77,13 +76,16 @@ public:
     void SetBroadcast(bool on);
     void SetUrgentDataInline();  // an urgent byte arrives in its place among the others
     [[nodiscard]] bool JoinMulticast(uint32_t group, uint32_t interfaceIp);
-    [[nodiscard]] bool LeaveMulticast(uint32_t group, uint32_t interfaceIp);
     void SetMulticastSend(uint32_t interfaceIp, int timeToLive, bool loopback);
 
     NetAddress GetLocalAddress() const;
     NetAddress GetPeerAddress() const;
     int GetLastError() const { return lastError_; }  // while one thread sends and one receives, either's
     int GetDescriptor() const { return fd_; }        // for the platform layer and libraries that want one
+
+    // --- Idle: no program switches these on ---
+    int GetReadableBytes() const;
+    [[nodiscard]] bool LeaveMulticast(uint32_t group, uint32_t interfaceIp);
 
 private:
     bool Fail();

@@ -218,10 +218,8 @@ bool CAlsaSoundDriver::Start() {
                                 .rateHz = rate_,
                                 .heldBlocks = GetPacemaker().GetBlocksAhead(),
                                 .stallNs = kStallNs};
-    const auto run = [this, loop] {
-        if (!RunAlsaLoop(thread_, loop, *this)) callback_->OnResetRequest();
-    };
-    if (thread_.Start("ALSA audio", true, *callback_, run)) return true;
+    const auto run = [this, loop] { return RunAlsaLoop(thread_, loop, *this); };
+    if (thread_.Start("ALSA audio", true, run, [this] { callback_->OnResetRequest(); })) return true;
     StopDevice();
     errorText_ = "No thread for the device";
     return false;

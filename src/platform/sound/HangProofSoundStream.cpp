@@ -71,8 +71,8 @@ bool CHangProofSoundStream::IsMapped() const {
     return work_->state == Work::State::Started && work_->stream->IsMapped();
 }
 
-void CHangProofSoundStream::SignalStop() {
-    if (work_->state == Work::State::Started) work_->stream->SignalStop();
+void CHangProofSoundStream::RequestStop() {
+    if (work_->state == Work::State::Started) work_->stream->RequestStop();
 }
 
 bool CHangProofSoundStream::HasFailed() const {

@@ -16,7 +16,7 @@ public:
 
     bool Start(const SoundStreamFormat& format, ISoundStreamCallback& callback) override;
     bool IsMapped() const override;
-    void SignalStop() override;
+    void RequestStop() override;
     bool HasFailed() const override;
     bool IsOpening() const override;
     int GetDelayFrames() const override;

@@ -149,7 +149,10 @@ bool CSimulatedSoundDriver::Start() {
     nextStall_ = settings_.stallEverySeconds * settings_.sampleRate;
     nextReset_ = settings_.resetEverySeconds * settings_.sampleRate;
     random_.seed();
-    if (thread_.Start("Simulated Audio", !settings_.freeRunning, *callback_, [this] { Run(); })) return true;
+    const auto run = [this] { return Run(); };
+    if (thread_.Start("Simulated Audio", !settings_.freeRunning, run, [this] { callback_->OnResetRequest(); })) {
+        return true;
+    }
     errorText_ = "No thread for the simulated device";
     return false;
 }
@@ -159,9 +162,11 @@ void CSimulatedSoundDriver::Stop() {
     signals_.reset();
 }
 
-void CSimulatedSoundDriver::Run() {
+bool CSimulatedSoundDriver::Run() {
     dueNs_ = MonotonicNs();
-    while (!thread_.IsStopping() && MakeTrouble()) {
+    while (!thread_.IsStopping()) {
+        if (!MakeTrouble()) return false;
+        if (thread_.IsStopping()) break;  // during a stall
         AdvanceClock(GetBlockNs());
         const int64_t jitterNs = GetJitterNs();
         if (!settings_.freeRunning) {
@@ -174,6 +179,7 @@ void CSimulatedSoundDriver::Run() {
         index_ ^= 1;
         position_ += frames_;
     }
+    return true;
 }
 
 void CSimulatedSoundDriver::RunBlock(int index, const SoundTimeInfo& time) {
@@ -202,10 +208,7 @@ void CSimulatedSoundDriver::OutputReady() {
 bool CSimulatedSoundDriver::MakeTrouble() {
     SimulatedSoundTrouble& trouble = GetSimulatedSoundTrouble();
     const auto position = static_cast<double>(position_);
-    if (trouble.resetRequest.exchange(false) || (nextReset_ > 0 && position >= nextReset_)) {
-        callback_->OnResetRequest();
-        return false;
-    }
+    if (trouble.resetRequest.exchange(false) || (nextReset_ > 0 && position >= nextReset_)) return false;
     int stallMs = trouble.stallMs.exchange(0);
     if (nextStall_ > 0 && position >= nextStall_) {
         nextStall_ += settings_.stallEverySeconds * settings_.sampleRate;
@@ -217,7 +220,7 @@ bool CSimulatedSoundDriver::MakeTrouble() {
     } else {
         thread_.WaitForStop(stallMs < 0 ? kForever : static_cast<uint32_t>(stallMs));
     }
-    return !thread_.IsStopping();
+    return true;
 }
 
 double CSimulatedSoundDriver::GetBlockNs() const {

@@ -44,9 +44,9 @@ public:
 private:
     using Rows = std::vector<std::vector<int32_t>>;
 
-    void Run();
+    bool Run();
     void RunBlock(int index, const SoundTimeInfo& time);
-    bool MakeTrouble();         // false when the device ends
+    bool MakeTrouble();         // false when the device wants to be reset
     double GetBlockNs() const;  // by the device's clock
     int64_t GetJitterNs();
     void AdvanceClock(double ns);

@@ -20,10 +20,11 @@ std::unique_ptr<CSoundStream> CSoundStream::Create(const std::string& deviceId) 
 
 bool CSoundStream::StartThread(int priority, std::function<bool()> body) {
     const bool isRealtime = priority >= kTimeCriticalLevel;
-    const bool hasStarted = thread_.Start("Sound stream", isRealtime, *this, [=, this] {
+    const auto run = [=, this] {
         if (!isRealtime) SetThreadPriority(CurrentThreadId(), priority);
-        if (!body()) hasFailed_ = true;
-    });
+        return body();
+    };
+    const bool hasStarted = thread_.Start("Sound stream", isRealtime, run, [this] { hasFailed_ = true; });
     if (!hasStarted) errorText_ = "No thread for the device";
     return hasStarted;
 }

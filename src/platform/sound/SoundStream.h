@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -51,17 +52,17 @@ protected:
 };
 
 // Starts once, and runs until it is destroyed or its device goes away. Lost buffers do not end it.
-class CSoundStream : private ISoundDriverCallback {
+class CSoundStream {
 public:
     static std::unique_ptr<CSoundStream> Create(const std::string& deviceId);  // whether it is there shows in Start
-    ~CSoundStream() override = default;                                        // no callback runs after it
+    virtual ~CSoundStream() = default;                                         // no callback runs after it
 
     [[nodiscard]] virtual bool Start(const SoundStreamFormat& format, ISoundStreamCallback& callback) = 0;
     const std::string& GetErrorText() const { return errorText_; }  // of a failed start
     virtual bool IsMapped() const { return false; }                 // it writes into the card's own memory
 
     // Any thread.
-    virtual void SignalStop() { thread_.SignalStop(); }
+    virtual void RequestStop() { thread_.RequestStop(); }
     virtual bool HasFailed() const { return hasFailed_; }
     virtual bool IsOpening() const { return false; }  // its start has not ended, since the sound server does not answer
     virtual int GetDelayFrames() const { return delayFrames_; }  // from the callback to the loudspeaker, last measured
@@ -75,12 +76,6 @@ protected:
     std::atomic<int> delayFrames_{0};
 
 private:
-    void OnBufferSwitch(int, const SoundTimeInfo&) override {}
-    void OnSampleRateChanged(double) override {}
-    void OnResetRequest() override { hasFailed_ = true; }
-    void OnResyncRequest() override {}
-    void OnLatenciesChanged() override {}
-
     std::atomic<bool> hasFailed_{false};
 };
 

@@ -9,41 +9,40 @@ namespace {
 
 constexpr int kDriverOrder = 48;  // above the engine's own audio threads, below the system's interrupt threads
 
-void RunGuarded(const std::function<void()>& body, ISoundDriverCallback& callback) {
+bool RunGuarded(const std::function<bool()>& body) {
     std::string reason;
     try {
-        body();
-        return;
+        return body();
     } catch (const std::exception& exception) {
         reason = exception.what();
     } catch (...) {
         reason = "unknown exception";
     }
     WriteConsole("Sound driver thread ended: " + reason + "\n");
-    callback.OnResetRequest();
+    return false;
 }
 
 }  // namespace
 
-bool CSoundThread::Start(const std::string& name, bool isRealtime, ISoundDriverCallback& callback,
-                         std::function<void()> body) {
+bool CSoundThread::Start(const std::string& name, bool isRealtime, std::function<bool()> body,
+                         std::function<void()> onFailure) {
     Stop();
     stopping_ = false;
     stopEvent_.Reset();
-    return thread_.Start(name, [isRealtime, &callback, body = std::move(body)] {
+    return thread_.Start(name, [isRealtime, body = std::move(body), onFailure = std::move(onFailure)] {
         if (isRealtime) SetThreadPriority(CurrentThreadId(), kTimeCriticalLevel, kDriverOrder);
         SetFlushToZero();
-        RunGuarded(body, callback);
+        if (!RunGuarded(body)) onFailure();
     });
 }
 
-void CSoundThread::SignalStop() {
+void CSoundThread::RequestStop() {
     stopping_ = true;
     stopEvent_.Set();
 }
 
 void CSoundThread::Stop() {
-    SignalStop();
+    RequestStop();
     thread_.Join();
 }
 

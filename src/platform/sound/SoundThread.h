@@ -4,7 +4,6 @@
 #include <functional>
 #include <string>
 
-#include "platform/sound/SoundDriver.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
 
@@ -12,16 +11,18 @@ namespace platform {
 
 inline constexpr int kTimeCriticalLevel = 15;
 
-// The thread on which a sound driver calls back: with the highest priority that audio may have, where the system grants
-// it. When processing fails on it, the thread ends and asks for a restart of the device.
+// The thread on which a sound device calls back: with the highest priority that audio may have, where the system grants
+// it.
 class CSoundThread {
 public:
     ~CSoundThread() { Stop(); }
 
-    [[nodiscard]] bool Start(const std::string& name, bool isRealtime, ISoundDriverCallback& callback,
-                             std::function<void()> body);
-    void SignalStop();  // waits for nothing
-    void Stop();        // returns when the body has
+    // The body answers false when its device is gone. That, or an exception out of the processing, ends the thread, and
+    // onFailure is its last act.
+    [[nodiscard]] bool Start(const std::string& name, bool isRealtime, std::function<bool()> body,
+                             std::function<void()> onFailure);
+    void RequestStop();  // waits for nothing
+    void Stop();         // returns when the body has
 
     // For the body.
     bool IsStopping() const { return stopping_; }

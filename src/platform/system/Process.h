@@ -17,7 +17,7 @@ struct ProcessStart {
     std::vector<std::string> environment = {};  // "NAME=value", added to this program's own
     int priority = 0;                           // thread level -15 to 15
     uint64_t affinityMask = 0;                  // 0 = none
-    bool captureOutput = false;                 // stdout and stderr together
+    bool captureOutput = false;                 // stdout and stderr together, for ReadOutput; idle
     bool inheritHandles = false;
     bool newSession = false;  // lives on when this program ends
 
@@ -40,6 +40,7 @@ public:
     std::optional<int> Wait(uint32_t timeoutMs = kForever);  // exit status; 128 + signal when killed
     void Terminate(bool force);
 
+    // --- Idle: no program switches these on ---
     // With captureOutput: what has arrived, waiting at most this long for more; false when the program has closed it.
     bool ReadOutput(std::string& out, uint32_t timeoutMs);
 

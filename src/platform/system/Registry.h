@@ -28,12 +28,15 @@ bool RegistryKeyExists(const RegistryKey& key);
 
 std::optional<RegistryValue> ReadRegistryValue(const RegistryKey& key, std::string_view name);
 [[nodiscard]] bool WriteRegistryValue(const RegistryKey& key, std::string_view name, const RegistryValue& value);
-[[nodiscard]] bool DeleteRegistryValue(const RegistryKey& key, std::string_view name);
 
-std::vector<std::string> ListRegistryKeys(const RegistryKey& key);
 std::vector<std::string> ListRegistryValues(const RegistryKey& key);
 
 // The folders that hold the store, for tests; the volatile one is on a tmpfs by default.
 void SetRegistryFolders(const std::string& lasting, const std::string& volatileFolder);
+
+// --- Idle: no program switches these on ---
+
+[[nodiscard]] bool DeleteRegistryValue(const RegistryKey& key, std::string_view name);
+std::vector<std::string> ListRegistryKeys(const RegistryKey& key);
 
 }  // namespace platform

@@ -36,8 +36,9 @@ bool RunSystemctl(std::vector<std::string> arguments) {
     return Run(std::move(arguments));
 }
 
-bool ShutDownBySystemd(bool restart, bool force) {
-    return RunSystemctl({restart ? "reboot" : "poweroff", force ? "--check-inhibitors=no" : "--check-inhibitors=auto"});
+bool ShutDownBySystemd(const ShutdownRequest& request) {
+    return RunSystemctl(
+        {request.restart ? "reboot" : "poweroff", request.force ? "--check-inhibitors=no" : "--check-inhibitors=auto"});
 }
 
 std::string GetUnitPath(const std::string& name) {
@@ -188,8 +189,8 @@ void SetSystemControl(SystemControl control) {
     replacement = std::move(control);
 }
 
-bool ShutDownComputer(bool restart, bool force) {
-    return Do(restart ? "restart the computer" : "shut the computer down", GetCurrent().shutDown, restart, force);
+bool ShutDownComputer(const ShutdownRequest& request) {
+    return Do(request.restart ? "restart the computer" : "shut the computer down", GetCurrent().shutDown, request);
 }
 
 bool StartElevated(const std::vector<std::string>& arguments) {

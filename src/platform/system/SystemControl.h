@@ -26,8 +26,13 @@ struct NetworkSettings {
     std::string address, netmask, gateway;
 };
 
+struct ShutdownRequest {
+    bool restart = false;
+    bool force = false;  // doesn't wait for programs that ask for a delay
+};
+
 struct SystemControl {
-    std::function<bool(bool restart, bool force)> shutDown;
+    std::function<bool(const ShutdownRequest& request)> shutDown;
 
     // Starts a program with the administrator's rights once its user agreed.
     std::function<bool(const std::vector<std::string>& arguments)> startElevated;
@@ -58,7 +63,7 @@ struct SystemControl {
 void SetSystemControl(SystemControl control);  // for tests; an empty member refuses
 
 // False, with the number in LastError, when refused.
-[[nodiscard]] bool ShutDownComputer(bool restart, bool force);
+[[nodiscard]] bool ShutDownComputer(const ShutdownRequest& request);
 [[nodiscard]] bool StartElevated(const std::vector<std::string>& arguments);
 [[nodiscard]] bool InstallUnit(const std::string& name, const std::string& unitText);
 [[nodiscard]] bool RemoveUnit(const std::string& name);

@@ -171,15 +171,6 @@ std::u32string Utf32FromUtf8(std::string_view utf8) {
     return out;
 }
 
-std::u16string Utf16FromText(std::string_view text) {
-    std::u16string out;
-    out.reserve(text.size());
-    for (const char byte : text) {
-        out += static_cast<char16_t>(UnicodeOfTextByte(static_cast<unsigned char>(byte)));
-    }
-    return out;
-}
-
 std::string TextFromUtf16(std::u16string_view utf16) {
     std::string out;
     out.reserve(utf16.size());
@@ -187,6 +178,17 @@ std::string TextFromUtf16(std::u16string_view utf16) {
         const bool isPair = (utf16[i] & 0xFC00) == 0xD800 && i + 1 < utf16.size() && (utf16[i + 1] & 0xFC00) == 0xDC00;
         out += TextByteOf(isPair ? kInvalid : utf16[i]);
         if (isPair) ++i;
+    }
+    return out;
+}
+
+// --- Idle: no program switches these on ---
+
+std::u16string Utf16FromText(std::string_view text) {
+    std::u16string out;
+    out.reserve(text.size());
+    for (const char byte : text) {
+        out += static_cast<char16_t>(UnicodeOfTextByte(static_cast<unsigned char>(byte)));
     }
     return out;
 }

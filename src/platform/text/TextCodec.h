@@ -24,10 +24,13 @@ std::string TextFromName(std::string_view nativeName);
 char32_t NextCharacter(std::string_view text, size_t& position);
 inline constexpr char32_t kBytesWithoutCharacter = 0xDC00;
 
-std::u16string Utf16FromText(std::string_view text);
 std::string TextFromUtf16(std::u16string_view utf16);
 
 // Unicode character of one text byte, for character tables.
 char32_t UnicodeOfTextByte(unsigned char byte);
+
+// --- Idle: no program switches these on ---
+
+std::u16string Utf16FromText(std::string_view text);
 
 }  // namespace platform

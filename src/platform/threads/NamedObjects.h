@@ -65,8 +65,10 @@ public:
     ~CNamedEvent();
     [[nodiscard]] bool Create(const std::string& name, ResetMode mode = ResetMode::Auto);
     void Close();
-    bool IsOpen() const;
     void Set();
+
+    // --- Idle: no program switches these on ---
+    bool IsOpen() const;
     void Reset();
     bool Wait(uint32_t timeoutMs = kForever);
 

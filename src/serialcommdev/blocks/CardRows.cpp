@@ -11,6 +11,10 @@ Choices ListPorts() {
     return ports;
 }
 
+std::string PairName(int pair, const char* between) {
+    return FormatString("%i%s%i", 2 * pair + 1, between, 2 * pair + 2);
+}
+
 void DeclareList(CNfTableDeclarer declarer, NfRow row, const Choices& choices, int i) {
     row.control = nfmultistring;
     row.min = row.max = choices.front().Value1;  // the choices widen it

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -18,6 +19,24 @@ constexpr NfRow TextRow(const char* key, const char* title, const char* text, CN
     row.text = text;
     return row;
 }
+
+constexpr NfRow ToggleRow(const char* key, const char* title, NfFieldRef field, CNfFlagSet flags = {}) {
+    return {.key = key, .title = title, .control = nftoggle, .field = field, .set = flags};
+}
+
+constexpr NfRow ListRow(const char* key, const char* title, NfFieldRef field, std::span<const NfChoiceRow> choices,
+                        CNfFlagSet flags = {}) {
+    return {.key = key,
+            .title = title,
+            .control = nfmultistring,
+            .min = choices.front().value,
+            .max = choices.back().value,
+            .field = field,
+            .choices = choices,
+            .set = flags};
+}
+
+std::string PairName(int pair, const char* between = "/");  // of AES or SDI channels, from 0: "1/2"
 
 // Declares a list whose choices no table can hold.
 void DeclareList(CNfTableDeclarer declarer, NfRow row, const Choices& choices, int i = 0);

@@ -7,6 +7,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "serialcommdev/blocks/CardRows.h"
+#include "serialcommdev/blocks/QM424IdlePages.h"
 
 namespace serialcommdev {
 namespace {
@@ -15,22 +16,6 @@ using Values = QM424Values;
 using Encoder = QM432Values::Encoder;
 template <auto Member>
 constexpr NfFieldRef kEncoderField = NfField<&QM432Values::encoders, Member>;
-
-constexpr NfRow Toggle(const char* key, const char* title, NfFieldRef field, CNfFlagSet flags = {}) {
-    return {.key = key, .title = title, .control = nftoggle, .field = field, .set = flags};
-}
-
-constexpr NfRow List(const char* key, const char* title, NfFieldRef field, std::span<const NfChoiceRow> choices,
-                     CNfFlagSet flags = {}) {
-    return {.key = key,
-            .title = title,
-            .control = nfmultistring,
-            .min = choices.front().value,
-            .max = choices.back().value,
-            .field = field,
-            .choices = choices,
-            .set = flags};
-}
 
 // --- Settings ---
 
@@ -42,19 +27,19 @@ constexpr NfChoiceRow kBaudRates[] = {{"115.2 KBps", 115200},
 constexpr NfChoiceRow kEncoderCounts[] = {{"None", 0}, {"1", 1}, {"2", 2}};
 
 constexpr NfRow kSettingRows[] = {
-    List("qm424_rate", "Rate", NfField<&QM424Settings::baud>, kBaudRates),
-    Toggle("qm424_debug_logging", "Debug logging|Debug", NfField<&QM424Settings::logsQueries>),
-    Toggle("qm424_sdi", "SDI", NfField<&QM424Settings::hasSdi>, NfFlag::BreakBefore),
-    Toggle("qm424_embed", "SDI Embed", NfField<&QM424Settings::hasEmbed>),
-    Toggle("qm424_simm_enable", "SIMM", NfField<&QM424Settings::hasSimm>),
-    List("qm432_encoders", "QM432 Encoders|Encoders", NfField<&QM424Settings::encoders>, kEncoderCounts,
-         NfFlag::BreakBefore),
-    Toggle("qm424_plus", "Plus", NfField<&QM424Settings::hasPlus>),
-    Toggle("qm424_pulse", "Pulse", NfField<&QM424Settings::hasPulse>),
-    Toggle("qm424_reverse_backlight", "Reverse Backlight Logic|Rev Light", NfField<&QM424Settings::reversesBacklight>,
-           NfFlag::BreakBefore),
-    Toggle("qm424_poll_qm440_buttons", "Poll QM440 buttons|Buttons", NfField<&QM424Settings::pollsButtons>),
-    Toggle("qm424_poll_volume", "Poll Volume", NfField<&QM424Settings::pollsVolume>),
+    ListRow("qm424_rate", "Rate", NfField<&QM424Settings::baud>, kBaudRates),
+    ToggleRow("qm424_debug_logging", "Debug logging|Debug", NfField<&QM424Settings::logsQueries>),
+    ToggleRow("qm424_sdi", "SDI", NfField<&QM424Settings::hasSdi>, NfFlag::BreakBefore),
+    ToggleRow("qm424_embed", "SDI Embed", NfField<&QM424Settings::hasEmbed>),
+    ToggleRow("qm424_simm_enable", "SIMM", NfField<&QM424Settings::hasSimm>),
+    ListRow("qm432_encoders", "QM432 Encoders|Encoders", NfField<&QM424Settings::encoders>, kEncoderCounts,
+            NfFlag::BreakBefore),
+    ToggleRow("qm424_plus", "Plus", NfField<&QM424Settings::hasPlus>),
+    ToggleRow("qm424_pulse", "Pulse", NfField<&QM424Settings::hasPulse>),
+    ToggleRow("qm424_reverse_backlight", "Reverse Backlight Logic|Rev Light",
+              NfField<&QM424Settings::reversesBacklight>, NfFlag::BreakBefore),
+    ToggleRow("qm424_poll_qm440_buttons", "Poll QM440 buttons|Buttons", NfField<&QM424Settings::pollsButtons>),
+    ToggleRow("qm424_poll_volume", "Poll Volume", NfField<&QM424Settings::pollsVolume>),
 };
 
 // --- Encoders ---
@@ -80,7 +65,7 @@ constexpr NfChoiceRow kCompressions[] = {{"None", 0},
 
 constexpr char kFormatKey[] = "qm432.encoder_mode_{n}";
 constexpr NfRow kProgrammeRows[] = {
-    List("qm432.acmod_{n}", "Coding Mode|Mode", kEncoderField<&Encoder::codingMode>, kCodingModes),
+    ListRow("qm432.acmod_{n}", "Coding Mode|Mode", kEncoderField<&Encoder::codingMode>, kCodingModes),
     {.key = "qm432.dialnorm_{n}",
      .title = "Dialnorm: -%.0f dB|DN: -%.0f",
      .min = 1,
@@ -88,57 +73,18 @@ constexpr NfRow kProgrammeRows[] = {
      .field = kEncoderField<&Encoder::dialnorm>},
 };
 constexpr NfRow kCompressionRows[] = {
-    List("qm432.line_mode_{n}", "Line Mode|Line", kEncoderField<&Encoder::lineMode>, kCompressions,
-         NfFlag::BreakBefore),
-    List("qm432.rf_mode_{n}", "RF Mode|RF", kEncoderField<&Encoder::rfMode>, kCompressions),
+    ListRow("qm432.line_mode_{n}", "Line Mode|Line", kEncoderField<&Encoder::lineMode>, kCompressions,
+            NfFlag::BreakBefore),
+    ListRow("qm432.rf_mode_{n}", "RF Mode|RF", kEncoderField<&Encoder::rfMode>, kCompressions),
 };
 constexpr NfRow kEncodedOutputRows[] = {
-    Toggle("qm424_params.encoder_bypass", "Encoder Bypass|Enc Bypass", NfField<&Values::encoderBypass>),
-    Toggle("qm424_params.ac3_aes_non_audio", "AES Non-Audio Flag|Non-Audio", NfField<&Values::aesNonAudio>),
-    Toggle("qm424_params.ac3_aes_validity", "AES Validity|Validity", NfField<&Values::aesValidity>),
-};
-
-// --- Metadata, and the variant's pages ---
-
-constexpr NfChoiceRow kMetadataSources[] = {{"RS-485", 0}, {"SDI-VANC|VANC", 1}};
-constexpr NfRow kMetadataRows[] = {
-    NfGroup("external_metadata", "External Metadata|Metadata"),
-    List("qm424_params.metadata_source", "Metadata Source|Source", NfField<&Values::metadataSource>, kMetadataSources),
-    Toggle("qm424_params.metadata_vanc_async", "VANC Asynchronous|VANC Async", NfField<&Values::vancAsync>),
-    {.key = "qm424_params.metadata_vanc_did",
-     .title = "VANC DID: %s",
-     .max = 255,
-     .field = NfField<&Values::vancDid>,
-     .set = NfFlag::BreakBefore},
-    {.key = "qm424_params.metadata_vanc_sdid",
-     .title = "VANC SDID: %s",
-     .max = 255,
-     .field = NfField<&Values::vancSdid>},
-    {.key = "qm424_params.metadata_vanc_extract_line",
-     .title = "VANC Extract Line: %.0f|Line: %.0f",
-     .max = 19,
-     .field = NfField<&Values::vancLine>,
-     .atValue = {"VANC Extract Line: Auto|Line: Auto", 0}},
-    TextRow(kMetadataStateKey, "Metadata", "FAIL", NfFlag::BreakBefore),
-    TextRow(kMetadataModeKey, "Coding Mode|Mode", "N/A"),
-    TextRow(kMetadataDialnormKey, "Dialnorm", "N/A"),
-};
-
-constexpr NfRow kAsiRows[] = {
-    Toggle("qm424_params.dvb_asi_pgm_ins_enable[{i}]", "Program {n} Audio Insertion|Pgm {n} Ins",
-           NfField<&Values::asiInsertion>, NfFlag::BreakBefore),
-    {.key = "qm424_params.dvb_asi_pgm_pid[{i}]",
-     .title = "Program {n} PID: %.0f|PID {n}: %.0f",
-     .max = 8191,
-     .field = NfField<&Values::asiPid>},
+    ToggleRow("qm424_params.encoder_bypass", "Encoder Bypass|Enc Bypass", NfField<&Values::encoderBypass>),
+    ToggleRow("qm424_params.ac3_aes_non_audio", "AES Non-Audio Flag|Non-Audio", NfField<&Values::aesNonAudio>),
+    ToggleRow("qm424_params.ac3_aes_validity", "AES Validity|Validity", NfField<&Values::aesValidity>),
 };
 
 void Add(Choices& choices, const std::string& titles, int value) {
     choices.emplace_back(MakeTitle(titles.c_str()), value);
-}
-
-std::string PairName(int pair, const char* between = "/") {
-    return FormatString("%i%s%i", 2 * pair + 1, between, 2 * pair + 2);
 }
 
 // "SDI 1/2", "SDI 3/4" ... for the pairs from `first` to before `end`.
@@ -168,8 +114,8 @@ public:
             if (card_.hasHardwareIoPage) DeclareHardwareIo();
             if (fitted_.hasEmbed) DeclareEmbedding();
             if (card_.hasQm432 && fitted_.encoders > 0) DeclareEncoders();
-            if (card_.isVariant) DeclareVariantPages();
-            if (card_.hasExternalMetadata) DeclareMetadata();
+            if (card_.isVariant) DeclareVariantPages(tree_, registers_, GetVideoName());
+            if (card_.hasExternalMetadata) DeclareMetadata(registers_);
         }
         DeclareMisc();
         // Remote displays put their preset pages here, behind the others.
@@ -202,13 +148,13 @@ private:
         tree_.MarkNextColumn();
         const std::pair<bool, NfRow> bypasses[] = {
             {card_.hasMasterBypass,
-             Toggle("qm424_params.master_bypass", "Master Bypass|Bypass", NfField<&Values::masterBypass>)},
+             ToggleRow("qm424_params.master_bypass", "Master Bypass|Bypass", NfField<&Values::masterBypass>)},
             {card_.hasMetadataBypass,
-             Toggle("qm424_params.md_bypass", "Metadata Bypass|MD Bypass", NfField<&Values::metadataBypass>)},
-            {!card_.isVariant, Toggle("qm424_params.motherboard_bypass", "Motherboard Bypass|MB Bypass",
-                                      NfField<&Values::motherboardBypass>)},
+             ToggleRow("qm424_params.md_bypass", "Metadata Bypass|MD Bypass", NfField<&Values::metadataBypass>)},
+            {!card_.isVariant, ToggleRow("qm424_params.motherboard_bypass", "Motherboard Bypass|MB Bypass",
+                                         NfField<&Values::motherboardBypass>)},
             {!card_.isVariant && card_.hasCardSrcBypass,
-             Toggle("qm424_params.qm424_src_bypass", "SRC Bypass", NfField<&Values::cardSrcBypass>)},
+             ToggleRow("qm424_params.qm424_src_bypass", "SRC Bypass", NfField<&Values::cardSrcBypass>)},
         };
         for (const auto& [exists, row] : bypasses) {
             if (exists) registers_.Declare(row);
@@ -250,7 +196,7 @@ private:
         } else {
             registers_.Declare(NfGroup("sdi_embed", "SDI Embed"));
         }
-        registers_.Declare(Toggle(kSdiEmbedKey, "SDI Embedding|Embed", NfField<&Values::sdiEmbed>));
+        registers_.Declare(ToggleRow(kSdiEmbedKey, "SDI Embedding|Embed", NfField<&Values::sdiEmbed>));
         for (int pair = 0; pair < kSdiPairs; ++pair) {
             if (pair % kHalfOfThem == 0) tree_.MarkNextColumn();
             const std::string key = "qm424_params.output_source_sdi_" + PairName(pair, "_");
@@ -325,57 +271,13 @@ private:
                 {NfGray::Less, kFormatKey, QM432Values::kPulseV1}, ListRates(kPulseRatesKbps));
     }
 
-    void DeclareVariantPages() {
-        registers_.Declare(NfGroup("src_bypass", "SRC Bypass"));
-        DeclareConverterBypasses("AES", NfField<&Values::aesSrcBypass>);
-        DeclareConverterBypasses("AUX", NfField<&Values::auxSrcBypass>);
-
-        const std::string delay = GetVideoName() + " Video Delay: %.0f ms|Delay: %.0f ms";
-        const std::string fine = GetVideoName() + " Video Delay Fine Tune: %.0f us|Fine: %.0f us";
-        registers_.Declare(NfGroup("video_delay", "Video Delay|Delay"));
-        registers_.Declare({.key = "qm424_params.sdi_video_delay_ms",
-                            .title = delay.c_str(),
-                            .max = 1000,
-                            .field = NfField<&Values::videoDelayMs>});
-        registers_.Declare({.key = "qm424_params.sdi_video_delay_us",
-                            .title = fine.c_str(),
-                            .min = -500,
-                            .max = 500,
-                            .field = NfField<&Values::videoDelayUs>});
-
-        registers_.Declare(NfGroup("asi_audio", "ASI Audio"));
-        for (int programme = 0; programme < kHalfOfThem; ++programme) registers_.DeclareItem(kAsiRows, programme);
-    }
-
-    void DeclareConverterBypasses(const std::string& inputs, NfFieldRef field) {
-        tree_.MarkNextColumn();
-        for (int pair = 0; pair < kHalfOfThem; ++pair) {
-            const std::string key = "qm424_params.src_bypass_" + ToLowerString(inputs) + "_" + PairName(pair, "");
-            const std::string name = inputs + " " + PairName(pair), title = "SRC Bypass " + name + "|" + name;
-            const NfRow row = Toggle(key.c_str(), title.c_str(), field);
-            registers_.DeclareItem({&row, 1}, pair);
-        }
-    }
-
-    void DeclareMetadata() {
-        const auto showInHex = [](CNfParameter& parameter, const NfRow&, int) {
-            if (parameter.key.ends_with("did")) parameter.translation = "string.format('%X', x)";
-        };
-        CNfTableDeclarer(registers_).BeforeAdd(showInHex).Declare(kMetadataRows);
-    }
-
     void DeclareMisc() {
         registers_.Declare(NfGroup("qmk_misc", "Miscellaneous|Misc"));
         NfRow queue = NfLabel(kQueueStatusKey, "Queued Commands: %i|Queued: %i|Q'd: %i");
         queue.type = nfint;
         registers_.Declare(queue);
         registers_.Declare(TextRow(kCardStatusKey, "%s", ""));
-        if (!card_.isVariant || !card_.hasRegisters) return;
-        registers_.Declare({.key = "qm424_params.system_fan_speed",
-                            .title = "System Fan Speed: %.0f|Fan: %.0f",
-                            .min = 51,
-                            .max = 255,
-                            .field = NfField<&Values::fanSpeed>});
+        if (card_.isVariant && card_.hasRegisters) DeclareVariantFan(registers_);
     }
 
     void BeginSubPage(const std::string& key, const std::string& title) {
@@ -396,7 +298,7 @@ private:
 void DeclareQM424Settings(CNfBuilder& config, QM424Settings& settings) {
     CNfTableDeclarer declarer(config, nullptr, settings);
     declarer.Declare(NfGroup("qm424", "QM424 Settings|QM424"));
-    declarer.Declare(Toggle("qm424_enable", "Use QM424", NfField<&QM424Settings::isEnabled>));
+    declarer.Declare(ToggleRow("qm424_enable", "Use QM424", NfField<&QM424Settings::isEnabled>));
     DeclareList(declarer, {.key = "qm424_port", .title = "Port", .field = NfField<&QM424Settings::port>}, ListPorts());
     declarer.Declare(kSettingRows);
 }

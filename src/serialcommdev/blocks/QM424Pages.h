@@ -9,7 +9,7 @@ class CNfParameterCallback;
 
 namespace serialcommdev {
 
-// What a product makes of its processor card.
+// What a product makes of its processor card. Idle: the appliance's card is that of the defaults.
 struct QM424Capabilities {
     bool hasPresetName = true;  // the card's core has presets of its own
     bool hasHardwareIoPage = true;

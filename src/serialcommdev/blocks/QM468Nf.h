@@ -21,9 +21,10 @@ class CQM468Nf : private CVentrixQM424_Callback {
 public:
     struct Setup {
         bool monitorsPower = false;
-        bool aesStateIsInputOk = false;  // IsInputOk tells of the AES input, not of the supply
         bool pollsAesInputs = false;
-        std::string portOverride;  // a card is used there, whatever the settings say
+        // Idle: no program sets these.
+        std::string portOverride;        // a card is used there, whatever the settings say
+        bool aesStateIsInputOk = false;  // IsInputOk tells of the AES input, not of the supply
     };
     using AesStatus = std::array<CNfParameter*, 3>;  // texts of the owner's; any may be null
 
@@ -36,8 +37,8 @@ public:
     void SetAesStatus(const AesStatus& parameters) { aesStatus_ = parameters; }
 
     // --- While the tree of the status exists ---
-    [[nodiscard]] bool Init(const Setup& setup,
-                            const QM468Values& values = {});  // true also when no card is to be used
+    // True also when no card is to be used.
+    [[nodiscard]] bool Init(const Setup& setup, const QM468Values& values = {});
     const std::string& GetError() const { return error_; }
     void Stop();
 
@@ -45,7 +46,6 @@ public:
     void Maintain(platform::TickMs now);  // every 100 ms
     CVentrixQM424& GetManager() { return manager_; }
     bool IsRunning() const { return manager_.IsRunning(); }
-    void SetValues(const QM468Values& values);
 
     // Holds also for a card that is away just now: it is told again when it has come back.
     void SetBypass(bool on);
@@ -53,11 +53,14 @@ public:
     // True when the card's FPGA answers again within ten seconds.
     bool ResetCard(const std::function<bool()>& keepWaiting = {});
 
-    bool IsInputOk() const;
     bool HasPowerFailed() const { return power_ == Power::Failed; }
     bool IsAesPresent(int input) const { return (aesPresent_ >> input & 1) != 0; }  // 0 to 2, and 3 for the reference
 
     static bool IsBridgeResetDue(int tryNumber);
+
+    // --- Idle: no program switches these on ---
+    void SetValues(const QM468Values& values);
+    bool IsInputOk() const;
 
 private:
     enum class Power { Unknown, Good, Failed };

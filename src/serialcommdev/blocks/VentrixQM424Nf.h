@@ -16,8 +16,6 @@ public:
     ~CVentrixQM424Nf() override { Stop(); }
 
     // --- While the trees are built ---
-    QM424Settings& GetSettings() { return settings_; }  // before DeclareConfig a product may give them other defaults
-    void SetInnerCallback(CVentrixQM424_Callback* callback) { innerCallback_ = callback; }
     void DeclareConfig(CNfBuilder& config) { DeclareQM424Settings(config, settings_); }
     bool IsEnabled() const;
     // Starts the card and declares its pages in the current core. True also when the card is not to be used.
@@ -29,6 +27,10 @@ public:
     void Stop() { manager_.Stop(); }
     void StopForUpdate();  // the display stays lit
     CVentrixQM424& GetManager() { return manager_; }
+
+    // --- Idle: no program switches these on ---
+    QM424Settings& GetSettings() { return settings_; }  // before DeclareConfig a product may give them other defaults
+    void SetInnerCallback(CVentrixQM424_Callback* callback) { innerCallback_ = callback; }
     bool HasPowerFailed() const { return hasPowerFailed_; }
 
 private:

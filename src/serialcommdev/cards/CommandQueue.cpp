@@ -7,12 +7,12 @@
 namespace serialcommdev {
 
 void CCommandQueue::PushItem(CCommandQueueItem item) {
-    const CGrabSimpleMutex guard(&lock_, "PushItem");
+    const std::scoped_lock lock(lock_);
     items_.push_back(std::move(item));
 }
 
 std::optional<CCommandQueueItem> CCommandQueue::PopItem() {
-    const CGrabSimpleMutex guard(&lock_, "PopItem");
+    const std::scoped_lock lock(lock_);
     if (items_.empty()) return std::nullopt;
     std::optional<CCommandQueueItem> item(std::move(items_.front()));
     items_.pop_front();
@@ -21,12 +21,12 @@ std::optional<CCommandQueueItem> CCommandQueue::PopItem() {
 
 void CCommandQueue::Clear() {
     if (const int count = GetCount()) DebugPrintf("CommandQueue has %i items to delete\n", count);
-    const CGrabSimpleMutex guard(&lock_, "Clear");
+    const std::scoped_lock lock(lock_);
     items_.clear();
 }
 
 int CCommandQueue::GetCount() const {
-    const CGrabSimpleMutex guard(&lock_, "GetCount");
+    const std::scoped_lock lock(lock_);
     return static_cast<int>(items_.size());
 }
 

@@ -2,11 +2,11 @@
 
 #include <cstdint>
 #include <deque>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <variant>
 
-#include "nfcommonlib/threads/SimpleMutex.h"
 #include "serialcommdev/link/QM432Parameters.h"
 
 namespace serialcommdev {
@@ -50,7 +50,7 @@ public:
     int GetCount() const;
 
 private:
-    mutable CSimpleMutex lock_{"CCommandQueue::mutex"};
+    mutable std::mutex lock_;
     std::deque<CCommandQueueItem> items_;
 };
 

@@ -13,7 +13,7 @@ struct CQM432_SetParameter {
 
     // Types 0 to 2 have one byte, 3 and 4 two, 5 and 6 four. Any other leaves the record empty.
     static CQM432_SetParameter Set(int category, int parameter, int type, int32_t value);
-    static CQM432_SetParameter Set(int category, int parameter, std::string_view text);
+    static CQM432_SetParameter Set(int category, int parameter, std::string_view text);  // idle: none of ours is a text
 
     Bytes record;
 };

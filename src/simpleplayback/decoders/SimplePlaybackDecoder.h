@@ -10,8 +10,8 @@ struct PlaybackDecodeRequest {
     std::string path;
     bool wideSamples = false;  // a full scale of 24 bits, not 16
     bool trimSilence = true;
-    uint64_t affinityMask = 0;
     int channelLimit = 2;
+    uint64_t affinityMask = 0;  // idle: no program sets it
 };
 
 // Decodes one file, seconds ahead of its reader and on a thread of its own. One thread at a time calls it.

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TextForms.h"
 #include "snmp/items/XMLFile.h"
 
 namespace snmp {

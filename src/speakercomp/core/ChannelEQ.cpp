@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "glisseo/math/SampleConversion.h"
 #include "newframeworklib/texts/NfValueCurves.h"
@@ -23,20 +22,13 @@ int32_t LowPassTarget(int code, int sampleRate) {
     return SaturateToInt32(2 / (1 + std::sqrt(1 + steepness)) * CIntOnePoleCascade::kWideOpen);
 }
 
-SectionDesign ButterworthHighPass(double hz, int sampleRate) {
-    if (hz <= 0) return std::nullopt;
-    const double angle = 2 * std::numbers::pi * hz / sampleRate, cosine = std::cos(angle);
-    const double alpha = std::sin(angle) / std::numbers::sqrt2, a0 = 1 + alpha;
-    const double b0 = (1 + cosine) / 2 / a0;
-    return EqSection<double>{b0, -2 * b0, b0, -2 * cosine / a0, (1 - alpha) / a0};
-}
-
 }  // namespace
 
 CChannelEQ::Design::Design(const FilterBlock& block, int highPassFloor, int sampleRate)
     : lowPassTarget(LowPassTarget(block.lowPass, sampleRate)),
       redirectTarget(LowPassTarget(block.redirectLowPass, sampleRate)) {
-    highPass.fill(ButterworthHighPass(HighPassCodeToHz(std::max<int>(block.highPass, highPassFloor)), sampleRate));
+    const double highPassHz = HighPassCodeToHz(std::max<int>(block.highPass, highPassFloor));
+    if (highPassHz > 0) highPass.fill(DesignButterworth(kEqHighPass, highPassHz, sampleRate));
     for (size_t i = 0; i < bands.size(); ++i) {
         bands[i] = DesignPeaking(block.bands[i], BandLevelDb(block.bands[i]), sampleRate);
     }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "glisseo/math/SampleConversion.h"
+#include "nfcommonlib/data/numbers/NextRandom.h"
 
 namespace speakercomp {
 namespace {
@@ -38,18 +39,14 @@ SectionDesign DesignPeaking(const PeakingBand& band, double gainDb, int sampleRa
 CSectionBank::CSectionBank() : seed_(NewSeed()) {}
 
 double CSectionBank::NextDither() {
-    seed_ = seed_ * 196314165 + 907633515;
+    seed_ = NextRandom(seed_);
     return (static_cast<int>(seed_ >> 16) - 32767) / 32768.0;
 }
 
-void CSectionBank::Run(const EqSection<double>& section, History& history, std::span<double> samples) {
+void CSectionBank::Run(const EqSection<double>& section, EqHistory<double>& history, std::span<double> samples) {
     const EqSection<double> s = section;
-    History h = history;
-    for (double& sample : samples) {
-        const double y = s.b0 * sample + s.b1 * h.x1 + s.b2 * h.x2 - s.a2 * h.y2 - s.a1 * h.y1;
-        h = {sample, h.x1, y, h.y1};
-        sample = y;
-    }
+    EqHistory<double> h = history;
+    for (double& sample : samples) sample = h.Step(s, sample);
     history = h;
 }
 

@@ -26,13 +26,10 @@ public:
     void Process(std::span<const SectionDesign> designs, std::span<int32_t> samples);
 
 private:
-    struct History {
-        double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
-    };
-    static void Run(const EqSection<double>& section, History& history, std::span<double> samples);
+    static void Run(const EqSection<double>& section, EqHistory<double>& history, std::span<double> samples);
     double NextDither();
 
-    std::array<History, kEqBands> histories_{};
+    std::array<EqHistory<double>, kEqBands> histories_{};
     uint32_t seed_;
 };
 

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "stereogen/clip/ClipMemory.h"
+#include "stereogen/clip/rf/RfSpectrumLimiter.h"
 #include "stereogen/modules/image/ChannelAligner.h"
 
-// What one block leaves for the next in the modules of the slots. It is made of Remembered pieces, which order their
-// visitors themselves.
+// What one block leaves for the next. The modules of the slots have none of it, since they see every second block or
+// so. It is made of Remembered pieces, which order their visitors themselves, but for the last.
 struct ChainMemory {
-    Remembered<AlignmentMemory> alignment, early_alignment;
+    Remembered<AlignmentMemory> alignment;
     ClipMemory final_clip;
-    ClipMemory first_clip;  // of left and right, when their sum and difference are clipped afterwards
+    RfSpectrumLimiter spectrum_limiter;  // only inside FrameworkChain::kSpectrumLimitStage
 };

@@ -18,6 +18,7 @@ struct FrameworkBlock {
     void begin(uint32_t block_number) {
         number = block_number;
         record.turn = {&stages.order, number};
+        feed_rows = dry_rows = rows.data();
     }
 
     // A stage of the chain begins, when the block before has left it.
@@ -41,9 +42,6 @@ struct FrameworkBlock {
 
     // The audio: two rows, ScratchPool::kRowFloats apart. Mono programme comes as two equal ones.
     AlignedFloats rows{2 * ScratchPool::kRowFloats};
-    AlignedFloats spare_rows{2 * ScratchPool::kRowFloats};
-    const float* feed_rows = nullptr;  // what the feed gets back; the chain may choose spare_rows
-    const float* dry_rows = nullptr;   // the same for the audio from before the output filter
 
     StereoEncoder encoder;
     ScratchPool pool;
@@ -51,6 +49,11 @@ struct FrameworkBlock {
 
     StGenStage& stages;
     const char* stage_label = "";  // for fault reports
+
+    // --- Idle: no program switches these on ---
+    AlignedFloats spare_rows{2 * ScratchPool::kRowFloats};
+    const float* feed_rows = nullptr;  // what the feed gets back; the chain may choose spare_rows
+    const float* dry_rows = nullptr;   // the same for the audio from before the output filter
 
 private:
     int position() const { return static_cast<int>(number % StGenStage::kPositions); }
@@ -65,14 +68,12 @@ public:
     // While nothing runs: before the first block of a slot, and after a change of the run settings.
     virtual void AllocateSlot(FrameworkBlock& block) = 0;
 
-    virtual void ProcessFront(FrameworkBlock& block) = 0;  // stages below kEncoderStage
-    virtual void ProcessMain(FrameworkBlock& block) = 0;   // stages between kEncoderStage and kOutputStage
-
-    // The finished signal that the block's settings ask for, in order, on the collecting thread. 32768 is 100 %.
-    virtual void MeterOutput(const FrameworkBlock& block, const float* left, const float* right, int count) = 0;
+    virtual void Process(FrameworkBlock& block) = 0;
 
     static constexpr int kMaxSlots = 7;
-    static constexpr int kEncoderStage = 11;
-    static constexpr int kOutputStage = 31;
     static constexpr int kThreadPriority = 1;  // of all threads that work on blocks: above normal
+
+    // The framework enters the first and the last of these. The chain, between them, begins with kChainStage, so that
+    // the next block may have its carriers made.
+    enum Stage : int { kEncoderStage = 11, kChainStage = 14, kSpectrumLimitStage = 27, kOutputStage = 31 };
 };

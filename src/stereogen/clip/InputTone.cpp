@@ -4,6 +4,7 @@
 
 namespace {
 
+constexpr float kPhatMids = 0.12f;  // 1 dB
 constexpr float kHighsBeginHz = 4000, kHighsFullHz = 6000;
 
 // Dense programme is 0.01 to 0.1 over the ceiling.
@@ -26,16 +27,17 @@ float overload(const ChannelPair& channels, const float* ceiling, int size) {
 void InputTone::shape(const GeneratorClipSettings& settings, const BlockFormat& format, const float* ceiling,
                       const float* mid_weights, const ChannelPair& channels) {
     float highs = 1;
-    if (!settings.keep_highs) {
+    if (!settings.sparkling_highs) {
         highs = std::max(kLeastHighs, 1 - kYieldToOverload * overload(channels, ceiling, format.size()));
     }
-    if (highs == 1 && settings.mid_push == 0) return;
+    const float push = settings.phat_mids ? kPhatMids : 0;
+    if (highs == 1 && push == 0) return;
     for (float* const channel : channels) {
         format.forward(channel, spectrum_);
         for (int k = 0; k < format.bins(); ++k) {
             const float hz = static_cast<float>(k) * format.bin_hz();
             const float past_mids = vec::unit((hz - kHighsBeginHz) / (kHighsFullHz - kHighsBeginHz));
-            vec::scale_bin(spectrum_, k, vec::mix(1, highs, past_mids) * (1 + settings.mid_push * mid_weights[k]));
+            vec::scale_bin(spectrum_, k, vec::mix(1, highs, past_mids) * (1 + push * mid_weights[k]));
         }
         format.inverse(spectrum_, channel);
     }

@@ -11,14 +11,20 @@
 #include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/encoder/StereoEncoder.h"
-#include "stereogen/modules/filters/EmphasisFilter.h"
 
 namespace {
 
 constexpr float kInputBandwidth = 0.4875f;  // of the chain's rate
 
-void weight(float* samples, const float* window, float scale, int count) {
-    for (int i = 0; i < count; ++i) samples[i] *= window[i] * scale;
+// Through the spectrum, of which only the lower bins are kept. The amplitude is multiplied by the ratio of the lengths.
+void stretch(const platform::CRealFft& from, const float* source, const platform::CRealFft& to, float* destination,
+             int kept_bins, float* work) {
+    auto* const spectrum = reinterpret_cast<std::complex<float>*>(work);
+    from.Forward(source, spectrum);
+    const int bins = to.GetBinCount();
+    if (kept_bins < bins) std::fill(spectrum + kept_bins, spectrum + bins, 0.0f);
+    spectrum[bins - 1].imag(0);  // the last bin of a cut spectrum was an ordinary one
+    to.Inverse(spectrum, destination);
 }
 
 }  // namespace
@@ -29,7 +35,7 @@ void DftResampler::bind(ScratchSet& scratch) {
 }
 
 bool DftResampler::plan(int outside_length) {
-    if (is_planned(outside_length)) return true;
+    if (dft_ && dft_->GetLength() == outside_length) return true;
     dft_.reset();
     try {
         dft_.emplace(outside_length);
@@ -39,17 +45,6 @@ bool DftResampler::plan(int outside_length) {
         StGenFaultFlags();
         return false;
     }
-}
-
-// Through the spectrum, of which only the lower bins are kept. The amplitude is multiplied by the ratio of the lengths.
-void DftResampler::stretch(const platform::CRealFft& from, const float* source, const platform::CRealFft& to,
-                           float* destination, int kept_bins) const {
-    auto* const spectrum = reinterpret_cast<std::complex<float>*>(work_a);
-    from.Forward(source, spectrum);
-    const int bins = to.GetBinCount();
-    if (kept_bins < bins) std::fill(spectrum + kept_bins, spectrum + bins, 0.0f);
-    spectrum[bins - 1].imag(0);  // the last bin of a cut spectrum was an ordinary one
-    to.Inverse(spectrum, destination);
 }
 
 void DftResampler::resample_in(const ChainBlockRecord& input, const ChainBlockRecord& decimated,
@@ -71,93 +66,37 @@ void DftResampler::resample_in(const ChainBlockRecord& input, const ChainBlockRe
         }
         if (decimated.block_total == size) {
             std::copy_n(samples, size, row);
-        } else if (is_planned(decimated.block_total)) {
-            stretch(*dft_, samples, FftSpecTable::get(chain.fft_order), row, dft_->GetBinCount());
         } else {
-            std::fill_n(row, size, 0.0f);
+            from_outside(samples, chain.fft_order, row);
         }
     }
 }
 
-void DftResampler::resample_out(const ChainBlockRecord& chain, const ChainBlockRecord& decimated,
-                                const ChainBlockRecord& oversampled, const ChainBlockRecord& outgoing,
-                                const float* rows, float* working, float* output, int channels,
-                                const OutputStage& stage) {
-    const int n = chain.block_total;
-    const int length = outgoing.block_total;
-    const bool composite = stage.encoder != nullptr;
-    const bool own_length = n != decimated.block_total;  // the chain's frames differ from those outside
-    int order = chain.fft_order;
-
-    for (int c = 0; c < channels; ++c) {
-        const float* const row = rows + c * ScratchPool::kRowFloats;
-        std::transform(row, row + n, working + c * kOutsideRowFloats, [&](float x) { return x * stage.gain; });
+void DftResampler::resample_out(const ChainBlockRecord& chain, const ChainBlockRecord& oversampled,
+                                const ChainBlockRecord& outgoing, const float* rows, StereoEncoder& encoder,
+                                bool use_quadrature, float* frame) {
+    const int n = chain.block_total, length = outgoing.block_total, order = outgoing.fft_order;
+    for (int c = 0; c < 2; ++c) {
+        order_changer_.ResampleRow(*scratch_, rows + c * ScratchPool::kRowFloats, chain.fft_order,
+                                   frame + c * kOutsideRowFloats, order);
     }
-    if (composite || (!own_length && n != length)) {
-        order = outgoing.fft_order;
-        for (int c = 0; c < channels; ++c) {
-            float* const samples = working + c * kOutsideRowFloats;
-            order_changer_.ResampleRow(*scratch_, samples, chain.fft_order, samples, order);
-        }
-    }
-    if (composite) compose(chain, oversampled, working, stage);
-
-    const int signals = composite ? 1 : channels;
-    if (own_length) {
-        for (int c = 0; c < signals; ++c) {
-            float* const samples = working + c * kOutsideRowFloats;
-            if (is_planned(length)) {
-                stretch(FftSpecTable::get(order), samples, *dft_, samples, (1 << order) / 2);
-            } else {
-                std::fill_n(samples, length, 0.0f);
-            }
-        }
-    }
-
-    const bool corrected = (stage.correct_response || stage.emphasis) && length == oversampled.block_total;
-    if (corrected) correct(outgoing, working, output, signals, stage);
+    encoder.ComposeMpx(3, frame, frame + kOutsideRowFloats, n, oversampled.block_total / n, use_quadrature);
+    if (length != oversampled.block_total) to_outside(frame, order);
 
     // The composite holds two channels, so it stands at twice their level.
-    const float scale = static_cast<float>(length) / static_cast<float>(n) * (composite ? 0.5f : 1.0f);
-    const auto finish = [&](float* buffers) {
-        for (int c = 0; c < signals; ++c) {
-            weight(buffers + c * kOutsideRowFloats, outgoing.window_masks->shape_over_window, scale, length);
-        }
-        for (int c = signals; c < channels; ++c) std::copy_n(buffers, length, buffers + c * kOutsideRowFloats);
-    };
-    finish(working);
-    if (corrected) finish(output);
+    const float scale = static_cast<float>(length) / static_cast<float>(n) * 0.5f;
+    weight(frame, outgoing.window_masks->shape_over_window, scale, length);
+    std::copy_n(frame, length, frame + kOutsideRowFloats);
 }
 
-void DftResampler::compose(const ChainBlockRecord& chain, const ChainBlockRecord& oversampled, float* working,
-                           const OutputStage& stage) const {
-    const float ratio = chain.sample_rate / oversampled.sample_rate;
-    if (stage.test_signals) stage.test_signals->add_calibration_tone(oversampled, working, 2, ratio);
-    if (stage.link) stage.encoder->FeedMpxLink(*stage.link, working, working + kOutsideRowFloats);
-    stage.encoder->ComposeMpx(3, working, working + kOutsideRowFloats, chain.block_total,
-                              oversampled.block_total / chain.block_total, stage.use_quadrature);
-    if (stage.test_signals) {
-        stage.test_signals->add_oscillator(oversampled, working, 1, oversampled.block_total, oversampled.ring_offset,
-                                           0.5f);
-    }
+void DftResampler::from_outside(float* samples, int order, float* row) const {
+    stretch(*dft_, samples, FftSpecTable::get(order), row, dft_->GetBinCount(), work_a);
 }
 
-void DftResampler::correct(const ChainBlockRecord& outgoing, const float* working, float* output, int channels,
-                           const OutputStage& stage) const {
-    if (stage.emphasis) {
-        stage.emphasis->sample_rate = outgoing.sample_rate;
-        stage.emphasis->set_fft_order(outgoing.fft_order);
-        stage.emphasis->compute_response();
-    }
-    for (int c = 0; c < channels; ++c) {
-        const float* source = working + c * kOutsideRowFloats;
-        float* const destination = output + c * kOutsideRowFloats;
-        if (stage.emphasis) {
-            stage.emphasis->filter_channel(source, destination);
-            source = destination;
-        }
-        if (stage.correct_response) {
-            stage.test_signals->correct_response(outgoing.fft_order, outgoing.sample_rate, source, destination);
-        }
-    }
+void DftResampler::to_outside(float* samples, int order) const {
+    stretch(FftSpecTable::get(order), samples, *dft_, samples, (1 << order) / 2, work_a);
+}
+
+void DftResampler::weight(float* samples, const float* window, float scale, int count) {
+    for (int i = 0; i < count; ++i) samples[i] *= window[i] * scale;
 }

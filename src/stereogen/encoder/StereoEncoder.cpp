@@ -6,7 +6,6 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/base/windows/Windows.h"
-#include "stereogen/link/PelluxFeed.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -51,7 +50,7 @@ void StereoEncoder::start_block(const ChainBlockRecord& block) {
     window_ = block.window_masks->window;
     sample_rate = block.sample_rate;
     set_fft_order(block.fft_order);
-    if (shapes_sidebands() && settings.shaping_mode != kSingleSideband) {
+    if (settings.shapes_sidebands && settings.shaping_mode != kSingleSideband) {
         update_curve(whole_curve_, fft_size);
         update_curve(half_curve_, half_size);
     }
@@ -62,7 +61,6 @@ void StereoEncoder::start_block(const ChainBlockRecord& block) {
 void StereoEncoder::PrepareBlock(const ChainBlockRecord& block, RdsGenerator& rds) {
     start_block(block);
     rds_filter_.sample_rate = sample_rate;
-    settings.generator_flag = StGen_GetRdsGeneratorFlag(rds);
 
     const int added = fft_size - block.overlap_count;
     for (const AlignedFloats* table : {&whole_.in_phase, &whole_.quadrature, &pilot_rds_sum_, &rds_feed_}) {
@@ -74,7 +72,7 @@ void StereoEncoder::PrepareBlock(const ChainBlockRecord& block, RdsGenerator& rd
     for (int i = 0; i < fft_size; ++i) whole_.pilot_rds[i] = 0.5f * window_[i] * pilot_rds_sum_[i];
     for (const auto table : {&Carriers::pilot_rds, &Carriers::in_phase, &Carriers::quadrature}) {
         std::copy_n((whole_.*table).data(), fft_size, (half_.*table).data());
-        fade_half_ends((half_.*table).data(), fft_size, fft_order, shapes_sidebands(), kChainFactor);
+        fade_half_ends((half_.*table).data(), fft_size, fft_order, settings.shapes_sidebands, kChainFactor);
     }
 }
 
@@ -115,7 +113,6 @@ void StereoEncoder::make_new_samples(int first, RdsGenerator& rds) {
 
 void StereoEncoder::CopyBlockTables(const ChainBlockRecord& block, const StereoEncoder& source) {
     start_block(block);
-    settings.generator_flag = source.settings.generator_flag;
     pilot_phase_ = source.pilot_phase_;
     const auto copy = [this](const AlignedFloats& from, const AlignedFloats& to) {
         std::copy_n(from.data(), fft_size, to.data());
@@ -143,9 +140,9 @@ void StereoEncoder::ComposeMpx(int part, float* left_to_composite, float* right,
     const float* const __restrict c = s.carriers.in_phase.data();
     if (mono_only()) {
         for (int i = s.begin; i < s.end; ++i) x[i] = x[i] + y[i] + table[i];
-    } else if (shapes_sidebands() && settings.shaping_mode == kSingleSideband) {
+    } else if (settings.shapes_sidebands && settings.shaping_mode == kSingleSideband) {
         compose_single_sideband(s, x, y);
-    } else if (shapes_sidebands()) {
+    } else if (settings.shapes_sidebands) {
         compose_vestigial_sideband(s, x, y);
     } else if (use_quadrature) {
         if (!quad_used) quad_used = true;  // halves on two threads find it set
@@ -254,16 +251,6 @@ void StereoEncoder::DemodulateMpx(int part, float* composite_to_left, float* rig
         quadrature_[i] = std::clamp(quadrature_[i], -limit, limit);
     }
     low_pass_quadrature(s);
-}
-
-void StereoEncoder::FeedMpxLink(PelluxFeed& feed, const float* left, const float* right) const {
-    feed.Feed({.record = *block_,
-               .left = left,
-               .right = right,
-               .quadrature = quadrature_.data(),
-               .rds = rds_feed_.data(),
-               .end_phase = pilot_phase_,
-               .pilot_level = settings.pilot_enabled ? 0.01f * settings.pilot_level : 0});
 }
 
 void StereoEncoder::FilterQuadrature(int part) {

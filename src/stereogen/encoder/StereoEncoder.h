@@ -8,7 +8,6 @@
 #include "stereogen/modules/filters/StreamFftFilter.h"
 #include "stereogen/settings/EncoderSettings.h"
 
-class PelluxFeed;
 class RdsGenerator;
 struct ChainBlockRecord;
 
@@ -54,10 +53,7 @@ public:
     using QuadratureTail = std::array<float, kMaxSamples>;
     void FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn);
 
-    // Hands the link the block's finished channels, with the tables that would make the composite of them.
-    void FeedMpxLink(PelluxFeed& feed, const float* left, const float* right) const;
-
-    bool shapes_sidebands() const { return settings.shaping_allowed && settings.shaping_on; }
+    bool shapes_sidebands() const { return settings.shapes_sidebands; }
 
     bool quad_used = false;  // a quadrature component was measured or added since the tables were made
 

@@ -15,7 +15,8 @@ constexpr float kTwoPi = 2 * std::numbers::pi_v<float>;
 constexpr double kClockHz = 2375;
 constexpr int kPilotHarmonic = 8, kCarrierHarmonic = 24;
 constexpr float kHighestRate = 1e6F;
-constexpr size_t kChunkSamples = 256;  // the state is told after each
+constexpr double kMostPilotDriftHz = 2;  // what receivers can rely on, also while the clock loop seeks its phase
+constexpr size_t kChunkSamples = 256;    // the state is told after each
 
 constexpr double kClockLoopGain = 2.1e-5;  // cycles a sample
 constexpr double kCarrierStep = 1.0 / 240000;
@@ -74,14 +75,16 @@ void RdsSynchroniser::set_rate(float rate) {
 void RdsSynchroniser::Process(std::span<const float> composite, float rate, float modulator_rate) {
     set_rate(rate);
     const double inputs_per_output = double{rate} / modulator_rate;
+    const double most_correction = kMostPilotDriftHz / kPilotHarmonic / rate;
     for (size_t done = 0; done < composite.size(); done += kChunkSamples) {
         float least_weight = 1;
         for (const float sample : composite.subspan(done, std::min(kChunkSamples, composite.size() - done))) {
             const float baseband = take_sample(sample), weight = lock_weight();
             least_weight = std::min(least_weight, weight);
+            const double correction = weight * std::clamp(mean_correction_, -most_correction, most_correction);
             for (; output_position_ < 1; output_position_ += inputs_per_output) {
                 push(weight * std::lerp(last_baseband_, baseband, static_cast<float>(output_position_)),
-                     (nominal_step_ + mean_correction_ * weight) * inputs_per_output);
+                     (nominal_step_ + correction) * inputs_per_output);
             }
             output_position_ -= 1;
             last_baseband_ = baseband;

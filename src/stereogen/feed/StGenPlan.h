@@ -4,29 +4,31 @@
 #include "stereogen/feed/StGenSettings.h"
 #include "stereogen/settings/BlockSettings.h"
 
+class PelluxLink;
+
 // From the owner's settings to what the framework and the chain do with the next blocks.
 
-// What the settings mean together.
-struct StGenFlags {
-    bool outputActive = false;  // somebody takes the output, and there is one
-    bool linkActive = false;    // the MPX-over-IP link does
-    bool altActive = false;     // the output is left and right
-    bool pilotActive = false;
-    bool rdsActive = false;
-    bool rdsInjected = false;      // there is room above the audio for it
-    bool compositeActive = false;  // the composite is clipped as a whole
-    bool demodClip = false;        // pre-emphasis for receivers
-    bool levelOutput = false;      // emphasis of an output without composite
-    float outputRate = 0;          // Hz
-    float compositeShare = 1;      // of the programme, the rest belongs to pilot and subcarriers
+// The composite needs this rate to carry RDS. The chain needs twice the bandwidth of what the clipper works on.
+inline constexpr float kLowestCompositeRate = 120000, kChainRate = 38400;
+
+// Input rates from 8 to 250 kHz. The output has up to four times the input's rate, and the chain may run faster than
+// wanted: a frame must be a whole number of samples everywhere.
+FrameworkGeometry StGen_PlanRates(float input_rate, int output_factor, float chain_rate = kChainRate, int order = 12);
+
+// By how much the composite is faster than the input: 1, 2 or 4 times.
+int StGen_CompositeFactor(float input_rate);
+
+void StGen_TransferSettings(const StGenSettings& settings, BlockSettings& block);
+
+// --- Idle: no program switches these on ---
+
+struct IdleWishes {
+    float input_rate;
+    bool output_wanted;      // the owner takes the composite
+    const PelluxLink* link;  // null without the MPX-over-IP link
 };
 
-// outputWanted: the owner takes the composite.
-StGenFlags StGen_DeriveFlags(const StGenSettings& settings, float inputRate, bool outputWanted,
-                             bool linkWanted = false);
-
-// Input rates from 8 to 250 kHz.
-FrameworkGeometry StGen_PlanRates(const StGenSettings& settings, const StGenFlags& flags, float inputRate);
-
-void StGen_TransferSettings(const StGenSettings& settings, const StGenFlags& flags, const FrameworkGeometry& geometry,
-                            BlockSettings& block);
+// Whether the settings ask for more than the product does; and changes the plan for that.
+bool StGen_AsksForIdle(const StGenSettings& settings, const IdleWishes& wishes, const FrameworkGeometry& geometry);
+void StGen_PlanIdle(const StGenSettings& settings, const IdleWishes& wishes, FrameworkGeometry& geometry,
+                    BlockSettings& block);

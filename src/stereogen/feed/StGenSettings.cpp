@@ -1,51 +1,16 @@
 #include "stereogen/feed/StGenSettings.h"
 
-void StGenSettings::reset(bool full) {
-    StGenSettings fresh;
-    fresh.workerThreads = workerThreads;
-    fresh.affinity = affinity;
-    fresh.bandLimitOn = bandLimitOn;
-    fresh.autoBandwidth = autoBandwidth;
-    fresh.fixedBandwidth = fixedBandwidth;
-    fresh.multiCoreOk = multiCoreOk;
-    fresh.gateB = gateB;
-    if (!full) {
-        fresh.shapeOn = shapeOn;
-        fresh.shapeFlag = shapeFlag;
-        fresh.shapeValue = shapeValue;
-        fresh.scaOn1 = scaOn1;
-        fresh.scaOn2 = scaOn2;
-        fresh.scaLevel1 = scaLevel1;
-        fresh.scaLevel2 = scaLevel2;
-        fresh.scaSourceMode = scaSourceMode;
-    }
-    chain.reset(full);
-    fresh.chain = chain;
-    *this = fresh;
-}
-
 void StGenSettings::set_up(const StGenSetup& setup) {
-    reset(true);
-    workerThreads = setup.workerThreads;
-    affinity = setup.affinity;
-    multiCoreOk = false;  // whole blocks on several threads use the processors better
-    bandLimitOn = setup.bandLimitOn;
-    autoBandwidth = false;
-    fixedBandwidth = 19200;
-
-    compositeGate = true;
-    chain.composite.on = true;
-    chain.lowpass.alt1_hz = 16400;
-    chain.clip.short_mask = setup.clipVariant;
-    chain.clip.fine_frames = !setup.clipVariant;
-
-    ModeSettings& mode = chain.mode;
-    mode.testMode = true;
-    mode.mpxOn = setup.mode != 2;
-    mode.pilotOn = mode.rdsOn = mode.compositeClipFlag = setup.mode == 0;
-    mode.altMonoFlag = setup.mode == 1;
+    *this = {.worker_threads = setup.worker_threads, .affinity = setup.affinity};
+    chain.lower_chain_rate = setup.lower_chain_rate;
+    chain.clip.short_mask = setup.short_rf_frames;
+    chain.clip.fine_frames = !setup.short_rf_frames;
+    chain.clip.warm_up_passes = setup.lower_chain_rate ? 2 : setup.short_rf_frames ? 3 : 6;
+    chain.output_kind.composite = setup.mode != 2;
+    chain.output_kind.pilot = chain.output_kind.clip_composite = chain.mode.rds_on = setup.mode == 0;
+    chain.output_kind.always_composite = setup.mode == 1;
     if (setup.mode == 2) {
-        mode.altOutput = mode.altOutputB = true;
-        mode.altKeepFlag = mode.altMsFlag = false;
+        chain.output_kind.left_right = chain.output_kind.uneven_peaks = true;
+        chain.output_kind.keep_emphasis = chain.output_kind.clip_sum_and_difference = false;
     }
 }

@@ -1,19 +1,15 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <mutex>
 
-#include "stereogen/chain/ProcessingChain.h"
 #include "stereogen/feed/RdsSyncThread.h"
 #include "stereogen/feed/StGenHandle.h"
+#include "stereogen/feed/StGenRoad.h"
 #include "stereogen/feed/StGenSettings.h"
-#include "stereogen/framework/Framework.h"
-#include "stereogen/modules/levels/TimeConstantModule.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 
-class PelluxLink;
 struct StGenFeatureRecord;
 
 // One stereo generator: its settings, its RDS unit, and the processing with its threads.
@@ -30,11 +26,10 @@ public:
     void EditSettings(Change&& change) {
         std::lock_guard lock(settingsMutex_);
         change(settings_);
-        AllocateForSettings();
     }
 
     // The same for the thread that hands over blocks: never waits. False when another thread is changing something; try
-    // again with the next block. The power limiter isn't switched on this way.
+    // again with the next block.
     template <class Change>
     [[nodiscard]] bool TryEditSettings(Change&& change) {
         std::unique_lock lock(settingsMutex_, std::try_to_lock);
@@ -48,36 +43,36 @@ public:
     [[nodiscard]] bool Configure(float inputRate, bool outputWanted);
 
     // Of the block that is being delivered. Inside OnOutputBlock, or after a block when there are no worker threads.
-    StGenClipLevels TakeClipLevels() { return chain_.TakeClipLevels(framework_.GetDeliveredSlot()); }
-
-    PelluxLink* GetLink() const { return link_.get(); }  // null unless the generator was created with one
+    StGenClipLevels TakeClipLevels() { return road_.chain->TakeClipLevels(road_.framework->GetDeliveredSlot()); }
 
     // For StGen_ProcessBlock.
     void FeedAuxSamples(const float* composite, int inputFrames, float inputRate);  // before the frames; may be null
-    Framework& GetFramework() { return framework_; }
-    float GetOutputRate() const { return outputRate_; }
+    Framework& GetFramework() { return *road_.framework; }
+    float GetOutputRate() const { return run_.geometry.output().rate; }
 
     RdsGenerator rds;
     UecpLinkState uecp;
 
-    // For the thread that hands over blocks. The chain uses none of these.
-    std::array<TimeConstantModule, 3> timeConstants;  // the first two follow the input's rate
-    StGenFeatureRecord& GetFeatures();                // made at the first call
+    // --- Idle: no program switches these on ---
+    PelluxLink* GetLink() const { return link_.get(); }  // null unless the generator was created with one
+    StGenFeatureRecord& GetFeatures();  // made at the first call; for the thread that hands over blocks
 
 private:
-    void AllocateForSettings();
-    void TuneTimeConstants(float inputRate);
+    void TakeOver(const StGenSettings& settings, float inputRate, bool outputWanted);
+    void ChooseRoad(bool isIdle);
 
     std::mutex settingsMutex_;
     StGenSettings settings_;
-    StGenSettings active_;  // of the thread that hands over blocks
-    float outputRate_ = -1;
-    float modulatorRate_ = 0;
-    int auxReserve_ = 0;  // samples at that rate
+
+    // Of the thread that hands over blocks.
+    float inputRate_ = -1;
+    Framework::RunSettings run_;
     bool auxFeedStarted_ = false;
-    std::unique_ptr<StGenFeatureRecord> features_;
-    const std::unique_ptr<PelluxLink> link_;
+
+    QuillonExternalCallbacks* const callbacks_;
+    const std::shared_ptr<PelluxLink> link_;
+    std::shared_ptr<StGenFeatureRecord> features_;
     RdsSyncThread rdsSync_{rds};
-    ProcessingChain chain_;
-    Framework framework_;  // last member: destroyed first, it waits for its threads
+    bool isRoadIdle_ = false;
+    StGenRoad road_;  // last member: destroyed first
 };

@@ -137,12 +137,12 @@ RdsGroupGenerator* RdsEncoder::GeneratorOfCode(int code) {
         case 1:
             return slowLabeling.SlowLabelingDue() ? &slowLabeling : nullptr;
         case 2:
-            return rtEnabled ? &rt_ : nullptr;
+            return service.rtEnabled ? &rt_ : nullptr;
         case 4:
         case 15:
             return nullptr;
         case 10:
-            return ptynEnabled ? &ptyn_ : nullptr;
+            return service.ptynEnabled ? &ptyn_ : nullptr;
         case 14:
             return eon.EonDue() ? &eon : nullptr;
         default:
@@ -170,7 +170,7 @@ RdsGroupGenerator* RdsEncoder::ChooseDefault() {
     if (eonCounter_ == 0 && eon.EonDue()) return &eon;
 
     if (ptynCounter_ <= kPtynInterval) ++ptynCounter_;
-    if (ptynEnabled && ptynCounter_ > kPtynInterval) {
+    if (service.ptynEnabled && ptynCounter_ > kPtynInterval) {
         ptynCounter_ = 0;
         return &ptyn_;
     }
@@ -180,7 +180,7 @@ RdsGroupGenerator* RdsEncoder::ChooseDefault() {
     const int psShare = shown < 3 ? 8 : shown < 6 ? 4 : 2;
     if (++psCounter_ < psShare) return &ps_;
     psCounter_ = 0;
-    return rtEnabled ? static_cast<RdsGroupGenerator*>(&rt_) : &ps_;
+    return service.rtEnabled ? static_cast<RdsGroupGenerator*>(&rt_) : &ps_;
 }
 
 bool RdsEncoder::Build(RdsGroupGenerator& generator, RdsGroup& group) {
@@ -271,8 +271,6 @@ void RdsEncoder::Reset() {
     service.extendedMode = extendedMode;
     service.translateTexts = translateTexts;
     clockTimeEnabled = true;
-    rtEnabled = true;
-    ptynEnabled = false;
     taTimeoutEnabled = false;
     taTimeoutBits_ = BitsOf(kDefaultTaTimeout);
     taBitsLeft_ = 0;

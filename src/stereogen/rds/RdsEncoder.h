@@ -45,8 +45,6 @@ public:
 
     RdsService service;
     CNfShared<bool> clockTimeEnabled = true;
-    CNfShared<bool> rtEnabled = true;
-    CNfShared<bool> ptynEnabled = false;
     CNfShared<bool> taTimeoutEnabled = false;
     CNfShared<bool> customSequence = false;
     CNfShared<int> clockLeadMs = 0;

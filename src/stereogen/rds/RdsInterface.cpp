@@ -32,6 +32,11 @@ void Apply(RdsCaller caller, CNfShared<T>& stored, CNfShared<T>& live, T value) 
     live = value;
 }
 
+template <class T>
+void SetValue(RdsGenerator& rds, CNfShared<T> RdsValues::*field, T value, RdsCaller caller) {
+    Apply(caller, rds.settings.*field, rds.encoder->service.*field, value);
+}
+
 void SetText(RdsGenerator& rds, RdsEncoder::TextKind kind, std::string RdsSettings::*stored, std::string_view script,
              bool immediate, RdsCaller caller) {
     script = script.substr(0, kScriptLength);
@@ -158,24 +163,10 @@ void StGen_ApplyStoredSettings(RdsGenerator& rds) {
     RdsEncoder& encoder = *rds.encoder;
     RdsService& service = encoder.service;
 
-    service.pi = stored.pi;
-    service.tp = stored.tp;
-    service.pty = stored.pty;
-    service.music = stored.music;
-    service.stereo = stored.stereo;
-    service.artificialHead = stored.artificialHead;
-    service.compressed = stored.compressed;
-    service.dynamicPty = stored.dynamicPty;
-    service.af = stored.af;
-    service.afMethod = stored.afMethod;
+    static_cast<RdsValues&>(service) = stored;
     service.uecpAfListActive = false;
-    service.linkageActuator = stored.linkageActuator;
-    service.programmeItemNumber = stored.programmeItemNumber;
-    service.slowLabeling = stored.slowLabeling;
     if (service.ta != stored.ta) encoder.SetTa(stored.ta, nullptr);
 
-    encoder.rtEnabled = stored.rtEnabled;
-    encoder.ptynEnabled = stored.ptynEnabled;
     encoder.SetText(RdsEncoder::kPs, stored.psText, true);
     encoder.SetText(RdsEncoder::kRt, stored.rtText, true);
     encoder.SetText(RdsEncoder::kPtyn, stored.ptynText, true);
@@ -189,28 +180,13 @@ void StGen_ApplyStoredSettings(RdsGenerator& rds) {
 // Programme service and flags.
 
 void StGen_SetPi(RdsGenerator& rds, int pi, RdsCaller caller) {
-    if (IsBelow(pi, 0x10000)) Apply(caller, rds.settings.pi, rds.encoder->service.pi, pi);
+    if (IsBelow(pi, 0x10000)) SetValue(rds, &RdsValues::pi, pi, caller);
 }
 void StGen_SetPty(RdsGenerator& rds, int code, RdsCaller caller) {
-    if (IsBelow(code, 32)) Apply(caller, rds.settings.pty, rds.encoder->service.pty, code);
+    if (IsBelow(code, 32)) SetValue(rds, &RdsValues::pty, code, caller);
 }
-void StGen_SetTp(RdsGenerator& rds, bool tp, RdsCaller caller) {
-    Apply(caller, rds.settings.tp, rds.encoder->service.tp, tp);
-}
-void StGen_SetMusicSpeech(RdsGenerator& rds, bool music, RdsCaller caller) {
-    Apply(caller, rds.settings.music, rds.encoder->service.music, music);
-}
-void StGen_SetStereoFlag(RdsGenerator& rds, bool stereo, RdsCaller caller) {
-    Apply(caller, rds.settings.stereo, rds.encoder->service.stereo, stereo);
-}
-void StGen_SetArtificialHead(RdsGenerator& rds, bool on, RdsCaller caller) {
-    Apply(caller, rds.settings.artificialHead, rds.encoder->service.artificialHead, on);
-}
-void StGen_SetCompressed(RdsGenerator& rds, bool on, RdsCaller caller) {
-    Apply(caller, rds.settings.compressed, rds.encoder->service.compressed, on);
-}
-void StGen_SetDynamicPty(RdsGenerator& rds, bool on, RdsCaller caller) {
-    Apply(caller, rds.settings.dynamicPty, rds.encoder->service.dynamicPty, on);
+void StGen_SetRdsFlag(RdsGenerator& rds, CNfShared<bool> RdsValues::*flag, bool on, RdsCaller caller) {
+    SetValue(rds, flag, on, caller);
 }
 
 void StGen_SetTa(RdsGenerator& rds, bool ta, RdsCaller caller, const TessalineCorvex::RdsCallbacks* sender) {
@@ -239,12 +215,6 @@ void StGen_SetPtyn(RdsGenerator& rds, std::string_view script, RdsCaller caller)
 }
 uint32_t StGen_GetRtTextNumber(const RdsGenerator& rds) {
     return rds.encoder->GetTextNumber(RdsEncoder::kRt);
-}
-void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
-    Apply(caller, rds.settings.rtEnabled, rds.encoder->rtEnabled, enabled);
-}
-void StGen_SetPtynEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller) {
-    Apply(caller, rds.settings.ptynEnabled, rds.encoder->ptynEnabled, enabled);
 }
 void StGen_SetClockTimeEnabled(RdsGenerator& rds, bool enabled) {
     rds.encoder->clockTimeEnabled = enabled;
@@ -278,7 +248,7 @@ void StGen_SetAf(RdsGenerator& rds, int index, int code, RdsCaller caller) {
 }
 
 void StGen_SetAfMethod(RdsGenerator& rds, int method, RdsCaller caller) {
-    Apply(caller, rds.settings.afMethod, rds.encoder->service.afMethod, method);
+    SetValue(rds, &RdsValues::afMethod, method, caller);
     if (caller == RdsCaller::Operator) rds.encoder->service.uecpAfListActive = false;
 }
 
@@ -326,11 +296,11 @@ void StGen_SetSlowLabeling(RdsGenerator& rds, int variant, int value, RdsCaller 
 void StGen_SetProgrammeItemNumber(RdsGenerator& rds, int pin, RdsCaller caller) {
     if (pin > 0xFFFF) return;
     if (pin != rds.encoder->service.programmeItemNumber) rds.encoder->slowLabeling.RequestFastRepeats();
-    Apply(caller, rds.settings.programmeItemNumber, rds.encoder->service.programmeItemNumber, pin);
+    SetValue(rds, &RdsValues::programmeItemNumber, pin, caller);
 }
 void StGen_SetLinkageActuator(RdsGenerator& rds, bool on, RdsCaller caller) {
     if (on != rds.encoder->service.linkageActuator) rds.encoder->slowLabeling.RequestFastRepeats();
-    Apply(caller, rds.settings.linkageActuator, rds.encoder->service.linkageActuator, on);
+    SetValue(rds, &RdsValues::linkageActuator, on, caller);
 }
 
 // Group sequences.

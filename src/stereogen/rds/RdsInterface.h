@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "stereogen/rds/RdsModulator.h"
+#include "stereogen/settings/RdsSettings.h"
 
 // All that the rest of the system does with the RDS unit of a stereo generator. Everything may be called from any
 // thread but where a line says otherwise. Values out of range are ignored. Texts are in the RDS character set
@@ -62,12 +63,34 @@ void StGen_ApplyStoredSettings(RdsGenerator& rds);
 
 void StGen_SetPi(RdsGenerator& rds, int pi, RdsCaller caller = RdsCaller::Operator);
 void StGen_SetPty(RdsGenerator& rds, int code, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetTp(RdsGenerator& rds, bool tp, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetMusicSpeech(RdsGenerator& rds, bool music, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetStereoFlag(RdsGenerator& rds, bool stereo, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetArtificialHead(RdsGenerator& rds, bool on, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetCompressed(RdsGenerator& rds, bool on, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetDynamicPty(RdsGenerator& rds, bool on, RdsCaller caller = RdsCaller::Operator);
+
+// Any of the flags in RdsValues; a new one needs no operation of its own.
+void StGen_SetRdsFlag(RdsGenerator& rds, CNfShared<bool> RdsValues::*flag, bool on, RdsCaller caller);
+
+inline void StGen_SetTp(RdsGenerator& rds, bool tp, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::tp, tp, caller);
+}
+inline void StGen_SetMusicSpeech(RdsGenerator& rds, bool music, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::music, music, caller);
+}
+inline void StGen_SetStereoFlag(RdsGenerator& rds, bool stereo, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::stereo, stereo, caller);
+}
+inline void StGen_SetArtificialHead(RdsGenerator& rds, bool on, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::artificialHead, on, caller);
+}
+inline void StGen_SetCompressed(RdsGenerator& rds, bool on, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::compressed, on, caller);
+}
+inline void StGen_SetDynamicPty(RdsGenerator& rds, bool on, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::dynamicPty, on, caller);
+}
+inline void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::rtEnabled, enabled, caller);
+}
+inline void StGen_SetPtynEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller = RdsCaller::Operator) {
+    StGen_SetRdsFlag(rds, &RdsValues::ptynEnabled, enabled, caller);
+}
 
 // Traffic announcement. sender is the callbacks object that need not hear of its own change.
 void StGen_SetTa(RdsGenerator& rds, bool ta, RdsCaller caller = RdsCaller::Operator,
@@ -83,8 +106,6 @@ void StGen_SetRtText(RdsGenerator& rds, std::string_view script, bool immediate,
                      RdsCaller caller = RdsCaller::Operator);
 void StGen_SetPtyn(RdsGenerator& rds, std::string_view script, RdsCaller caller = RdsCaller::Operator);
 uint32_t StGen_GetRtTextNumber(const RdsGenerator& rds);  // another one whenever somebody has set the RadioText
-void StGen_SetRtEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller = RdsCaller::Operator);
-void StGen_SetPtynEnabled(RdsGenerator& rds, bool enabled, RdsCaller caller = RdsCaller::Operator);
 void StGen_SetClockTimeEnabled(RdsGenerator& rds, bool enabled);
 bool StGen_GetClockTimeEnabled(const RdsGenerator& rds);
 

@@ -1,67 +1,48 @@
 #pragma once
 
-// What the processing chain does with a block. Derived from the settings when the block is handed over.
+// --- Idle: no program switches these on ---
+//
+// What IdleChain does with a block, by the order of its steps. Derived from the settings when the block is handed over.
 struct ChainSwitches {
-    bool deemph_on = false;  // for programme with pre-emphasis; no setting
+    bool de_emphasis = false;  // of programme that comes with pre-emphasis; no setting
+    bool rotate_before_dynamics = false, rotate_behind_dynamics = false;
+    bool pre_filter = false;
 
-    float input_gain = 1;
-    bool phase_rotator_on = false;  // before the dynamics
-    bool rotator_late_on = false;   // behind them
-    bool pre_filter_on = false;
+    float low_pass_hz = 100000;   // 100000: none
+    bool output_low_pass = true;  // it is that of the kind of output, not the main one
+    bool second_low_pass = false;
+    bool clean_up_low_pass = true;  // what processing adds to the spectrum is taken out behind a low-pass
+    bool clean_up = true;           // and behind other stages
 
-    // The low-pass: the main one, or an alternative that goes first.
-    bool lowpass_on = false;
-    bool lowpass_alt1_on = false, lowpass_alt2_on = false;
-    bool lowpass_copy_on = false;               // keep the unprocessed block for a clean-up
-    bool copy_triggers = false;                 // the same for other reasons
-    bool lp_slope_a = true, lp_slope_c = true;  // slope of the 30 Hz high-pass
-    bool lp_copy_filter_on = false;             // second low-pass
-    bool lp_copy_filter_direct = false;         // it runs before the dynamics, unless the bass is protected
-    bool end_filter_on = false;                 // low-pass behind the clipper
+    bool limit_power = false;
+    bool power_minds_emphasis = false;
+    float programme_share = 1;  // of the composite; the rest belongs to pilot and subcarriers
+    bool protect_bass = false;
 
-    bool bs412_on = false, bs412_variant = false;  // power limiter; the variant minds pre-emphasis
-    float bs412_composite_share = 1;
-    bool bass_protect_on = false;
-    float bass_protect_drive = 0;  // gain into the clipper, less 1
+    // Emphasis: that of receivers, which take it back; 75 us with a shelf; or a time constant of its own.
+    bool emphasis = false;
+    bool receiver_emphasis = false, shelf_emphasis = false, own_emphasis = false;
+    bool clipper_emphasis = false;     // around the clipper only
+    float clipper_de_emphasis_us = 0;  // before the clipper; no setting
 
-    // Emphasis filters: as in the settings, 75 us with a shelf, or a time constant of their own.
-    bool eq_bypass_mode = false;  // as in the settings: a receiver takes the pre-emphasis back
-    bool eq_mode_b = false;       // shelf
-    bool eq_mode_a = false;       // own time constant
-    float eq_hold = 15;           // us
-    bool eq_sum_on = false;
-    bool side_eq_on = false;  // before the clipper
-    bool alt_eq_on = false;   // around the clipper only
-    float alt_eq_hold = 0;    // us
-    bool cl_eq_on = false;    // de-emphasis before the clipper, without an alternative low-pass; no setting
-    float cl_eq_param = 0;    // us
+    bool early_image = false, clean_early_image = false;
+    bool image = false;
+    float drive = 1;  // gain at the clipper's input
 
-    bool stereo_pre_on = false;                               // stereo image for an output without composite
-    bool stereo_pre_copy = false, stereo_pre_nocopy = false;  // it is cleaned up with the first and without the second
-    bool multipath_pre_on = false;                            // stereo image by the operator's settings
-    bool multipath_on = false;                          // switches the final clipper on; nothing to do with multipath
-    float multipath_gain = 1;                           // gain at the final clipper's input
-    bool ms_sum_diff_on = false, ms_double_on = false;  // left/right output: clip as sum and difference
-
-    bool clip_composite_on = false;    // the clipper works oversampled
-    bool clip_composite_mode = false;  // the composite is clipped as a whole
-    bool clip_multicore_on = false;
-    bool clip_trim_a = false;        // full form with RF mask
-    bool clip_trim_b = false;        // there is pre-emphasis
-    bool clip_drive = false;         // limit DC too
-    float clip_hold = 1;             // clip level, of full scale; below 1 it leaves room for pilot and RDS
-    float clip_reference = 0;        // amplitude of pilot and RDS together
-    float wl = 1, wr = 1;            // ceilings of positive and negative peaks
-    bool level_module_lock = false;  // less effort in the clipper
-
-    bool composite_on = false;       // switches the peak limiter behind the clipper on
-    bool composite_shaping = false;  // the peak limiter looks between the samples
-    float composite_mix = 0;         // share of pilot and RDS
-    bool composite_pre_gain_on = false;
-    float composite_pre_gain = 1;
+    bool composite = false;           // the composite is clipped as a whole
+    bool left_right = false;          // the output is left and right
+    bool sum_and_difference = false;  // which are clipped as sum and difference too
+    bool assist_threads = false;
+    bool oversample_clipper = true, oversample_peaks = true;
+    bool rf_mask = false;
+    bool clip_dc = false;
+    float clip_level = 1;  // of full scale; below 1 it leaves room for pilot and RDS
+    float carriers = 0;    // amplitude of pilot and RDS together
+    float ceiling_positive = 1, ceiling_negative = 1;
+    float peak_gain = 1;  // before the peak limiter; 1 without its own make-up
 
     float output_gain = 1;
-    bool output_filter_on = false, output_filter_keep_dry = false;
+    bool output_filter = false, keep_dry = false;
 
     bool operator==(const ChainSwitches&) const = default;
 };

@@ -1,23 +1,21 @@
 #pragma once
 
-// Set in the encoders before every block, from ModeSettings and the feed.
+// Set in the encoders before every block, from ModeSettings.
 struct EncoderSettings {
-    float pilot_level = 0;         // percent; 0 in mono
-    float rds_level = 0;           // percent
-    bool shaping_allowed = false;  // sideband shaping needs this and shaping_on
-    bool mask_alt = false;         // RF mask with its short schedule
-    float gain = 1;                // kept, not read
-    int shaping_mode = 3;
-    bool mask_on = false;  // RF mask in the composite passes
-    bool pilot_enabled = false;
+    float pilot_level = 0;  // percent; 0 in mono
     bool rds_enabled = false;
-    bool shaping_on = false;      // the composite is clipped as a whole
-    bool rotate_allowed = false;  // quadrature component may be used
-    bool composite_on = false;    // anything but plain audio in the composite
-    bool generator_flag = false;  // copied from the RDS generator
+    float rds_level = 0;  // percent
     bool mono = false;
-    bool keep_subcarrier = true;   // stereo paths stay although mono
+    bool keep_subcarrier = true;   // in mono too
+    bool mask_on = false;          // RF mask in the composite passes
     float quad_cutoff_hz = 16000;  // low-pass of the quadrature component
+
+    // --- Idle: no program switches these on ---
+    bool pilot_enabled = true;
+    bool rotate_allowed = true;  // the quadrature component may be used
+    bool mask_alt = false;       // RF mask with its short schedule
+    bool shapes_sidebands = false;
+    int shaping_mode = 3;
 
     bool operator==(const EncoderSettings&) const = default;
 };

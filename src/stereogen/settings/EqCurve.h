@@ -42,6 +42,8 @@ public:
     void configure(int length, int kind);
     void clear();  // a flat grid
 
+    bool operator==(const EqCurve&) const = default;
+
     // Writes the curve in dB at the bins 0 to size / 2 - 1 of an FFT of size points into the table, unless nothing has
     // changed since the last call with this cache. True when the table was written.
     bool evaluate(float rate, int size, float* table, bool floor_on, Cache& cache, bool force = false) const;

@@ -9,30 +9,40 @@ inline constexpr int kRdsAfEntries = 25;
 inline constexpr int kRdsEonSlots = 10;
 inline constexpr int kRdsAfNetworks = 20;
 
-// What the operator has set, in one place. Automation (UECP) changes what is sent but nothing here, so this is what
-// comes back when automation goes away. Texts are in the RDS character set and cut to the lengths given.
-struct RdsSettings {
-    std::string psText;  // 8191 characters, as the two below
-    std::string rtText;
-    std::string ptynText;
-    CNfShared<bool> rtEnabled = false;
-    CNfShared<bool> ptynEnabled = false;
-    CNfShared<int> programmeItemNumber = -1;
-    CNfShared<bool> linkageActuator = false;
-    std::array<CNfShared<int>, 8> slowLabeling;  // values of the group 1A variants, -1 where none is sent
-    CNfShared<float> taTimeout = 120.0f;         // seconds
-    CNfShared<bool> taTimeoutEnabled = false;
-    CNfShared<int> afMethod = 0;  // 0 method A, 2 method B
+// Values that go out as they are set. They exist twice: the operator's in RdsSettings, and those on air in RdsService,
+// which automation (UECP) may change too.
+struct RdsValues {
     CNfShared<int> pi = 0xFFFF;
+    CNfShared<bool> tp = false;
+    CNfShared<int> pty = 0;
+    CNfShared<bool> dynamicPty = false;
+    CNfShared<bool> music = true;
     CNfShared<bool> stereo = true;
     CNfShared<bool> artificialHead = false;
     CNfShared<bool> compressed = true;
-    CNfShared<bool> dynamicPty = false;
-    CNfShared<bool> ta = false;
-    CNfShared<bool> tp = false;
-    CNfShared<bool> music = true;
-    CNfShared<int> pty = 0;
+    CNfShared<bool> rtEnabled = true;
+    CNfShared<bool> ptynEnabled = false;
+    CNfShared<int> afMethod = 0;                   // 0 method A, 2 method B
     std::array<CNfShared<int>, kRdsAfEntries> af;  // AF codes, -1 where there is none
+    std::array<CNfShared<int>, 8> slowLabeling;    // values of the group 1A variants, -1 where none is sent
+    CNfShared<int> programmeItemNumber = -1;
+    CNfShared<bool> linkageActuator = false;
+
+    RdsValues() {
+        af.fill(-1);
+        slowLabeling.fill(-1);
+    }
+};
+
+// What the operator has set, in one place, so that it comes back when automation goes away. Texts are in the RDS
+// character set and cut to the lengths given.
+struct RdsSettings : RdsValues {
+    std::string psText;  // 8191 characters, as the two below
+    std::string rtText;
+    std::string ptynText;
+    CNfShared<bool> ta = false;
+    CNfShared<float> taTimeout = 120.0f;  // seconds
+    CNfShared<bool> taTimeoutEnabled = false;
     CNfShared<bool> customGroupSequence = false;
     std::string groupSequence;     // 1023 characters
     std::string extGroupSequence;  // 1023 characters
@@ -58,9 +68,4 @@ struct RdsSettings {
 
     // Main, equal and regional frequencies of each method B network; 1439 characters.
     std::array<std::array<std::string, 3>, kRdsAfNetworks> afMethodB;
-
-    RdsSettings() {
-        af.fill(-1);
-        slowLabeling.fill(-1);
-    }
 };

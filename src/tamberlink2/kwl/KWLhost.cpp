@@ -96,21 +96,21 @@ std::string CKWLhost::GetStatusText() const {
 
 void CKWLhost::AddConnection(CKWLaudio& audio) {
     if (isTimeCritical_) audio.InitializeBuffers_TimeCriticalApp();
-    const std::scoped_lock lock(connectionsLock_);
+    const CGrabSimpleMutex guard(&connectionsLock_, "AddConnection");
     connections_.push_back(&audio);
     mixed_.AddClient(&audio);
     connectionCount_ = static_cast<int>(connections_.size());
 }
 
 void CKWLhost::RemoveConnection(CKWLaudio& audio) {
-    const std::scoped_lock lock(connectionsLock_);
+    const CGrabSimpleMutex guard(&connectionsLock_, "RemoveConnection");
     std::erase(connections_, &audio);
     mixed_.RemoveClient(&audio);
     connectionCount_ = static_cast<int>(connections_.size());
 }
 
 void CKWLhost::ForEachConnection(void (CKWLaudio::*operation)()) {
-    const std::scoped_lock lock(connectionsLock_);
+    const CGrabSimpleMutex guard(&connectionsLock_, "ForEachConnection");
     for (CKWLaudio* const audio : connections_) (audio->*operation)();
 }
 

@@ -3,11 +3,11 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "nfcommonlib/data/lists/ClientListMgr.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfcommonlib/timers/UtilityTimer.h"
 #include "tamberlink2/kwl/KwlMessages.h"
@@ -33,12 +33,14 @@ public:
 
     int GetPort() const { return port_; }  // 0 when it does not listen
     int GetConnectionCount() const { return connectionCount_; }
-    std::string GetStatusText() const;
 
     // The audio thread. Both answer how many senders are heard. With MixSet the latest of them replaces the pair, which
     // stays as it is when there is none.
     int MixAdd(int32_t* left, int32_t* right, int frames) { return Mix(left, right, frames, true); }
     int MixSet(int32_t* left, int32_t* right, int frames) { return Mix(left, right, frames, false); }
+
+    // --- Idle: no program switches these on ---
+    std::string GetStatusText() const;
 
 protected:
     virtual void DescribeChannel(KwlChannelDescription&) {}  // on a receive thread: whoever overrides it stops first
@@ -63,7 +65,7 @@ private:
     // In the order of connecting: once for the audio thread, which takes no lock, and once for all others.
     CClientListSrvThread mixer_;
     CClientListMgr mixed_;
-    std::mutex connectionsLock_;
+    CSimpleMutex connectionsLock_{"CKWLhost::connections"};  // the timer waits for it
     std::vector<CKWLaudio*> connections_;
 
     std::vector<int16_t> samples_;  // of the audio thread

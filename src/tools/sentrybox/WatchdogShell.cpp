@@ -116,7 +116,7 @@ ShellEnd CWatchdogShell::RunMaintenance() {
         return ShellEnd::Other;
     }
     if (entry.IsReady()) entry.Launch(true);
-    if (ShutdownWindows(true, true) == 0) DebugPrintf("The computer refuses to restart\n");
+    if (ShutdownWindows({.restart = true, .force = true}) == 0) DebugPrintf("The computer refuses to restart\n");
     return ShellEnd::Other;
 }
 
@@ -182,6 +182,8 @@ bool CWatchdogShell::HandleWindowMessage(WindowHandle /*window*/, uint32_t messa
         isShutdownWanted_ = true;
     } else if (is(kEnd, kSecond)) {
         isSupervising_ = false;
+    } else if (is(kEnd, kThird)) {
+        isSupervising_ = true;
     } else if (is(kRunAfter, kFirst)) {
         DebugPrintf("UPDATE\n");
         request_ = kUpdater;

@@ -225,6 +225,22 @@ TEST_F(BasicLevel, AnExpertsChangeWhileBasicIsShownIsShownAndKept) {
                 ElementsAre(40, 20, 30, 2500));
 }
 
+TEST_F(BasicLevel, AFlatEqualiserBandKeepsItsFrequencyUntilAToneControlNeedsIt) {
+    CVirtualPreset_file settings;
+    {
+        Bench bench(FourBands, &settings);
+        bench.Set("peq_freq[3]", 2500);  // away from Warmth
+        bench.builder.SaveState();
+    }
+    Bench bench(FourBands, &settings);
+    bench.Set("preset_adjustment_level", 2);
+    bench.Set("preset_adjustment_level", 0);
+    bench.Set("basic_mb_range", 40);
+    EXPECT_EQ(bench["peq_freq[3]"], 2500);
+    bench.Set("basic_mid_bass", 60);
+    EXPECT_THAT(bench.Values({"peq_freq[3]", "peq_level[3]"}), ElementsAre(1300, 65));
+}
+
 TEST_F(BasicLevel, AnExpertsPresetIsShownRightEachTimeItIsLoaded) {
     Bench bench(FourBands);
     bench.Set("preset_adjustment_level", 2);

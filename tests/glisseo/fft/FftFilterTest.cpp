@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "glisseo/fft/FftArbitraryFilterGenerator.h"
-#include "glisseo/fft/FftDelayCompensation.h"
 #include "glisseo/fft/FftFilterGenerator.h"
 #include "glisseo/fft/FftInstance.h"
 #include "glisseo/fft/FftSimpleFilter.h"
@@ -83,40 +81,6 @@ TEST(FftFilterGenerator, DesignsHaveTheirPassAndStopBands) {
     EXPECT_NEAR(KernelGain(two.get(), kLongOrder, 0.15), 3, 0.01);
     EXPECT_NEAR(KernelGain(two.get(), kLongOrder, 0.25), 0, 0.01);
     EXPECT_NEAR(KernelGain(two.get(), kLongOrder, 0.35), 0.5, 0.01);
-}
-
-TEST(FftArbitraryFilterGenerator, FollowsMagnitudesWithConstantDelay) {
-    constexpr int kLength = 256;
-    CFFT_Arbitrary_Filter_Generator generator;
-    generator.SetOrder(8, 3);
-    std::vector<float> slope(kLength / 2 + 1);
-    for (size_t i = 0; i < slope.size(); ++i) slope[i] = static_cast<float>(i) / 64;
-    generator.MakeKernelFromMagnitude(slope);
-    generator.MakeKernelFromMagnitude(std::vector<float>(slope.size(), 1.0f));
-
-    // All magnitudes 1: a pure delay by half the length.
-    CFFT_Instance instance(8);
-    std::vector<float> block(kLength);
-    block[3] = 1;
-    instance.FeedFloat(block.data());
-    instance.Multiply(generator.GetKernel(0));
-    instance.OutputFloat(block.data());
-    for (size_t i = 0; i < block.size(); ++i) EXPECT_NEAR(block[i], i == 3 + kLength / 2 ? 1 : 0, 1e-5) << i;
-
-    EXPECT_EQ(generator.GetKernel(3), generator.GetKernel(0));
-    for (const int bin : {20, 64, 100})
-        EXPECT_NEAR(KernelGain(generator.GetKernel(1), 8, bin / 256.0), slope[static_cast<size_t>(bin)], 0.01) << bin;
-}
-
-TEST(FftDelayCompensation, DelaysByHalfABlock) {
-    CFFT_DelayCompensation delay;
-    delay.Init(3);
-    std::vector<float> out;
-    for (int start = 0; start < 32; start += 8) {
-        for (int i = 0; i < 8; ++i) out.push_back(static_cast<float>(start + i + 1));
-        delay.Process(out.data() + start);
-    }
-    for (int i = 0; i < 32; ++i) EXPECT_EQ(out[static_cast<size_t>(i)], std::max(0, i + 1 - 4));
 }
 
 class FftSimpleFilterTest : public testing::TestWithParam<int> {};

@@ -46,8 +46,10 @@ TEST_F(Rackmount, SendsOneCommandForEachConnection) {
         link.SendWatchdogCommand(static_cast<Command>(kind), 1234);
         link.SendWatchdogCommand(Command::EndNotice);
     }
-    EXPECT_EQ(heard,
-              (Messages{{6429, 73, -73}, {6430, 73, -73}, {6430, 74, -74}, {6430, 7575, 1234}, {6429, 74, -74}}));
+    EXPECT_EQ(
+        heard,
+        (Messages{
+            {6429, 73, -73}, {6430, 73, -73}, {6430, 74, -74}, {6430, 7575, 1234}, {6429, 74, -74}, {6429, 75, -75}}));
     EXPECT_EQ(closes, 2);
 }
 
@@ -81,6 +83,11 @@ TEST_F(Rackmount, PassesTheEnginesSignalsOn) {
     }
     EXPECT_EQ(heard, (Messages{{6430, 74, -74}, {6430, 7575, 1234}, {6429, 74, -74}}));
     EXPECT_EQ(closes, 2);
+
+    heard.clear();
+    stop->SetValue(nullptr, 0);  // the computer has refused
+    link.SendWatchdogCommand(Command::RunUpdater);
+    EXPECT_EQ(heard, (Messages{{6429, 75, -75}, {6430, 73, -73}}));
 }
 
 }  // namespace

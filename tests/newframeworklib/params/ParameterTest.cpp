@@ -141,6 +141,9 @@ TEST(Parameter, ChoiceByIdentifierOutlivesItsList) {
     p.SetValue(nullptr, 1);
     EXPECT_EQ(p.GetValueText(), "card 1");
 
+    EXPECT_TRUE(p.Accepts("card 2") && p.Accepts("1"));
+    EXPECT_FALSE(p.Accepts("card")) << "there are two";
+
     EXPECT_TRUE(p.SetValueText(nullptr, "card 3", NF_KEEP_OLD));
     EXPECT_EQ(p.GetStoredValueText(), "card 1");
     p.SetFromFile(nullptr, "card");

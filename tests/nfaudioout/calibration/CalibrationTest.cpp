@@ -99,9 +99,15 @@ TEST_F(MpxCalibration, TiltLiftsTheTopsOfASquareWaveIntoAnOverloadThatIsShownFor
 
 TEST_F(MpxCalibration, ASecondBlockSharesItsPeersToneAndMayLeaveItsInputAlone) {
     CGlInstProcFMCalMPX input;
-    block.Init({.builder = &tree, .sampleRate = kRate, .inPlace = false});
-    input.Init(
-        {.builder = &tree, .sampleRate = kRate, .keySuffix = "_in", .isInput = true, .bandCount = 1, .peer = &block});
+    CGlInstProcFMCalMPXSetup setup{.builder = &tree, .sampleRate = kRate};
+    setup.inPlace = false;
+    block.Init(setup);
+    setup.inPlace = true;
+    setup.keySuffix = "_in";
+    setup.isInput = true;
+    setup.bandCount = 1;
+    setup.peer = &block;
+    input.Init(setup);
     tree.Finalize();
     EXPECT_EQ(Find("mpx_input_level_in")->GetFloatValue(), 3);
     Set("mpx_peq_enable_in", "1");

@@ -19,7 +19,7 @@ protected:
         printed.clear();
         SetDebugPrintCallback([](const char* text, int) { printed += text; });
         setenv("XDG_DATA_HOME", (folder_ + "/data").c_str(), 1);
-        script_.SetOutput(true, false);
+        script_.SetOutput({.debugConsole = true});
     }
     ~ZipScript() override {
         SetDebugPrintCallback(nullptr);

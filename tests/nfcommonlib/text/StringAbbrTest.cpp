@@ -106,3 +106,19 @@ TEST(StringAbbr, HoldsTheLockOfItsOwner) {
     EXPECT_STREQ(lock.GetOwnerWhere(), "");
     EXPECT_EQ(text.Get(0), "1");
 }
+
+TEST(StringAbbr, SurvivesAsOneText) {
+    CStringAbbr title, read;
+    title.TextFromCommaSeparatedString("\"K\xF6ln, FM\", K\xF6ln FM, K\nFM, FM");
+    title.Identifier = "id";
+    title.Value2 = -2;
+    EXPECT_EQ(title.GetMiddle(), "FM");
+    const std::string stored = title.SerializeOutAsString();
+    EXPECT_EQ(stored,
+              "K\xF6ln, FMa\xB6K\xF6ln FMa\xB6K\nFMa\xB6"
+              "FMa\xB6idb\xB6"
+              "FFFFFFFEd\xB6");
+    read.SerializeInFromString("\xB6newz\xB6" + stored + "cut");
+    EXPECT_EQ(read, title);
+    EXPECT_EQ(read.Identifier, "id");
+}

@@ -13,12 +13,6 @@ struct Case {
 };
 using TextCase = Case<const char*, const char*>;
 
-std::vector<std::string> Split(const char* text, bool unquote, bool keepEmpty) {
-    std::vector<std::string> out;
-    SplitString(text, out, ',', unquote, keepEmpty);
-    return out;
-}
-
 }  // namespace
 
 TEST(StringHelpers, TrimAndQuotes) {
@@ -42,17 +36,10 @@ TEST(StringHelpers, TrimAndQuotes) {
 }
 
 TEST(StringHelpers, SplitsOutsideQuotes) {
-    EXPECT_THAT(Split("a, ,b,", false, true), ElementsAre("a", "", "b", ""));
-    EXPECT_THAT(Split("a, ,b,", false, false), ElementsAre("a", "b"));
-    EXPECT_THAT(Split("x=\"1,2\",y", true, true), ElementsAre("1,2", "y"));
-    EXPECT_THAT(Split("", true, true), ElementsAre());
-
-    char text[] = ",,a;b,";
-    char* context = nullptr;
-    EXPECT_STREQ(StrTok(text, ",;", context), "a");
-    EXPECT_STREQ(StrTok(nullptr, ",;", context), "b");
-    EXPECT_EQ(StrTok(nullptr, ",;", context), nullptr);
-    EXPECT_EQ(StrTok(nullptr, ",;", context), nullptr);
+    EXPECT_THAT(SplitString("a, ,b,", ',', {.keepEmpty = true}), ElementsAre("a", "", "b", ""));
+    EXPECT_THAT(SplitString("a, ,\"b\",", ','), ElementsAre("a", "\"b\""));
+    EXPECT_THAT(SplitCommaList("x=\"1,2\",,y"), ElementsAre("1,2", "", "y"));
+    EXPECT_THAT(SplitCommaList(""), ElementsAre());
 }
 
 TEST(StringHelpers, SearchAndReplace) {
@@ -117,22 +104,12 @@ TEST(StringHelpers, UrlTexts) {
     std::string every;
     for (int c = 0; c < 256; ++c) every += static_cast<char>(c);
     EXPECT_EQ(UrlDecode(UrlEncode(every)), every);
-
-    char buffer[4];
-    EXPECT_EQ(UrlDecodeBuffer("%41+%42%43", 10, buffer, sizeof buffer, true), 3);
-    EXPECT_STREQ(buffer, "A B");
-    EXPECT_EQ(UrlDecodeBuffer("%41", 2, buffer, sizeof buffer, true), 2);
-    EXPECT_STREQ(buffer, "%4");
 }
 
 TEST(StringHelpers, SafeNamesAndKeys) {
     const char* name = "A:/?\" b,c.d_\xE9\xDF\xD7\xFE\x80\n";
     EXPECT_EQ(MakeSafeFileName(name), "A--_'_b,c.d_eSx___");
-    EXPECT_EQ(MakeSafeIdentifier(name), "A--_' b,c.d_eSx___");
     EXPECT_EQ(MakeSafeDashNameLower(name), "a---'-b-c-d-esx---");
-    char token[32];
-    SafeTokenChars(name, token);
-    EXPECT_STREQ(token, "A--_'_b_c_d_eSx___");
     EXPECT_EQ(MakeKeyText("Left-Front 2 \xC5\xE9"), "leftfront2\xE5");
 }
 
@@ -148,15 +125,9 @@ TEST(StringHelpers, Numbers) {
                                   {-1, "-1th"}}) {
         EXPECT_EQ(OrdinalString(n), text);
     }
-    char text[] = "Preset 012";
-    unsigned number = 9;
-    EXPECT_TRUE(SplitTrailingNumber(text, number));
-    EXPECT_EQ(number, 12u);
-    EXPECT_STREQ(text, "Preset ");
-    EXPECT_FALSE(SplitTrailingNumber(text, number));
-    EXPECT_EQ(number, 0u);
-    EXPECT_DOUBLE_EQ(ParseVersionNumber("1.2.3"), 1.23);
     EXPECT_EQ(HexToInt("0x1F"), 31);
+    const uint8_t bytes[] = {0x0A, 0xFF};
+    EXPECT_EQ(BytesToHex(bytes, true), "0A FF ");
 }
 
 TEST(StringHelpers, Paths) {
@@ -201,7 +172,6 @@ TEST(StringHelpers, Paths) {
 TEST(StringHelpers, FixedBuffersAreNeverOverrun) {
     char buffer[5] = "abc";
     buffer[4] = '#';
-    EXPECT_STREQ(SafeStrncat(buffer, "d", 4), "abc");
     EXPECT_EQ(SafeSnprintf(buffer, 4, "%s", "vwxyz"), -1);
     EXPECT_STREQ(buffer, "vwx");
     EXPECT_EQ(SafeSnprintf(buffer, 4, "%s", "1234"), 4);
@@ -209,28 +179,10 @@ TEST(StringHelpers, FixedBuffersAreNeverOverrun) {
     EXPECT_EQ(SafeSnprintf(buffer, 4, "%s", "12"), 2);
     EXPECT_STREQ(SafeStrncpy(buffer, "abcdef", 4), "abc");
     EXPECT_EQ(SafeStrncpy(buffer, "x", 0), nullptr);
-    EXPECT_EQ(CopyWithoutCR("a\r\nbc", buffer, 4), 4);
-    EXPECT_EQ(std::string(buffer, 5), "a\nbc#");
+    EXPECT_EQ(buffer[4], '#');
 }
 
-TEST(StringHelpers, Conversions) {
-    char text[8];
-    EXPECT_EQ(Utf8ToAnsi("\u20AC1", text, sizeof text), 1);
-    EXPECT_STREQ(text,
-                 "\x80"
-                 "1");
-    EXPECT_EQ(Utf8ToAnsi("\xE9t\xE9", text, sizeof text), 0);
-    EXPECT_STREQ(text, "\xE9t\xE9");
-    EXPECT_EQ(ConvertCodePage("Bj\u00F6rk \u266B", kCodePageUtf8, kCodePageWindows1252), "Bj\xF6rk ?");
-    EXPECT_EQ(ConvertCodePage("x", 932, kCodePageUtf8), "");
-
-    char16_t wide[3];
-    CopyNarrowToWide(
-        "\xE9"
-        "ab",
-        wide, 3);
-    EXPECT_EQ(std::u16string(wide), u"\u00E9a");
-
+TEST(StringHelpers, TypedTextsAndLists) {
     std::string typed =
         "\b\bab\bc\x7F"
         "d";

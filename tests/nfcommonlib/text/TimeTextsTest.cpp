@@ -15,7 +15,6 @@ TEST(TimeTexts, Formats) {
     EXPECT_EQ(format(FormatSystemTime), "2024-03-05 07:08:09");
     EXPECT_EQ(format(FormatSystemTimeMinutes), "2024-03-05 07:08");
     EXPECT_EQ(format(FormatSystemTimeCompact), "2024-03-05_070809");
-    EXPECT_EQ(format(FormatSystemTimeForFileName), "2024-03-05_0708");
     EXPECT_EQ(FormatSystemTimeMs(time), "2024-03-05 07:08:09.010");
     char small[5];
     EXPECT_EQ(FormatSystemTime(small, sizeof small, time), -1);

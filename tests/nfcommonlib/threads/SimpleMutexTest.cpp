@@ -109,7 +109,7 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     silent.SetMonitored(false);
     const uint32_t before = StallRing::GetCounter();
     platform::StopTicksForTest(true);
-    SetDeadlockMonitoring(true, true);
+    SetDeadlockMonitoring(true);
     monitored.Lock("holder");
     silent.Lock("holder");
     std::thread waiter([&] { CGrabSimpleMutex grab(&monitored, "waiter"); });
@@ -124,7 +124,7 @@ TEST(SimpleMutex, ReportsLongWaitsOnlyWhenMonitored) {
     silent.Unlock();
     waiter.join();
     silentWaiter.join();
-    SetDeadlockMonitoring(false, false);
+    SetDeadlockMonitoring(false);
     platform::SetTickOffsetForTest(0);
     platform::StopTicksForTest(false);
     for (uint32_t i = before + 1; i <= StallRing::GetCounter(); ++i) {

@@ -137,7 +137,7 @@ TEST(SimpleThread, ReportsSlowEndings) {
     });
     CSimpleThread thread("Test::thread", &body);
     ASSERT_EQ(thread.Start(), 0);
-    SetDeadlockMonitoring(true, false);
+    SetDeadlockMonitoring(true);
     printed.clear();
     SetDebugPrintCallback([](const char* text, int) {
         printed += text;
@@ -145,7 +145,7 @@ TEST(SimpleThread, ReportsSlowEndings) {
     });
     thread.Stop();
     SetDebugPrintCallback(nullptr);
-    SetDeadlockMonitoring(false, false);
+    SetDeadlockMonitoring(false);
     platform::SetTickOffsetForTest(0);
     platform::StopTicksForTest(false);
     EXPECT_EQ(printed,

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "nfdraw/WritePNG.h"
+#include "nfdraw/idle/WritePNG.h"
 #include "nfguilib/skins/Skins.h"
 
 namespace platform {

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 #include "nfguilib/controls/UiControlParams.h"
 #include "nfguilib/messages/ControlNotify.h"
 #include "nfguilib/messages/GuiSession.h"

@@ -1,4 +1,4 @@
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfmenuguilib/window/appliance/NfMenuCrystalFontz.h"

@@ -1,8 +1,9 @@
 // The process host with next to nothing on it: one setting, and with the option "hanging_driver" a sound device that
 // never stops, with "hanging_end" a thread. "app" runs it without the service host, "failing_start" and
-// "throwing_start" keep it from starting, as does the setting at 13. With "recovery_port=N" it has remote control, a
-// password, backups and recovery mode. It takes orders from the file "order.txt": a value for the setting, or "sleep",
-// "wake" and "reboot". "hold_ctrl" and "hold_alt" stand for those keys, and "with_config_mode" allows that mode.
+// "throwing_start" keep it from starting, as does the setting at 13; "stop_in_start" asks it to stop before it runs.
+// With "recovery_port=N" it has remote control, a password, backups and recovery mode. It takes orders from the file
+// "order.txt": a value for the setting, or "sleep", "wake" and "reboot". "hold_ctrl" and "hold_alt" stand for those
+// keys, and "with_config_mode" allows that mode.
 
 #include <stdexcept>
 
@@ -77,6 +78,7 @@ public:
         }
         const bool isBroken = tree.primaryFile->GetText().find("level=13") != std::string::npos;
         if (HasOption(GetCommandLine(), "hanging_end")) resolver_.Start();
+        if (HasOption(GetCommandLine(), "stop_in_start")) RequestStop();
         return !isBroken && !HasOption(GetCommandLine(), "failing_start");
     }
     void DeclareMetaConfigParameters(CNfBuilder& tree, CNfParameterCallback& owner) override {

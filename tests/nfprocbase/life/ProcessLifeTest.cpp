@@ -30,8 +30,14 @@ TEST_F(ProcessLife, StopRequestKeepsTheLastChange) {
     host.Terminate(false);  // an impatient operator
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "42");
-    EXPECT_EQ(Count(GetLog(), "ProcBaseQuit called"), 1);
     EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 1);
+    EXPECT_EQ(GetStates(), "Starting Running Ending Down ");
+}
+
+TEST_F(ProcessLife, StopRequestDuringTheStartEndsItInOrder) {
+    for (const char* const mode : {"run", "app"})
+        EXPECT_EQ(Start({mode, "stop_in_start"}).Wait(kPatienceMs), 0) << mode;
+    EXPECT_EQ(GetStates(), "Starting Running Ending Down Starting Running Ending Down ");
 }
 
 TEST_F(ProcessLife, HangingDriverLosesNoChange) {
@@ -85,7 +91,7 @@ TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {
     }
     EXPECT_EQ(Count(GetLog(), "OnInitFramework error: as ordered"), 1);
     EXPECT_EQ(Count(GetLog(), "ExceptionOccured"), 1);
-    EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 2);
+    EXPECT_EQ(GetStates(), "Starting Ending Down Starting Ending Down ");
 }
 
 // The service host would not even start it, but it may lose a race for the lock.
@@ -96,6 +102,7 @@ TEST_F(ProcessLife, SecondCopyGivesUpAndLeavesTheSettingsAlone) {
     EXPECT_EQ(Start({"app"}).Wait(kPatienceMs), 7);
     EXPECT_EQ(Count(GetLog(), "UNM acquisition failed (try "), 10);
     EXPECT_EQ(Count(GetLog(), "Unable to acquire UNM, giving up after 10 tries"), 1);
+    EXPECT_EQ(Count(GetLog(), "State: Locked out"), 1);
     host.Terminate(false);
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "48");
@@ -187,6 +194,7 @@ TEST_F(ProcessLife, ApplicationRestartsInItsProcess) {
     send(3957);
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "46");
+    EXPECT_EQ(GetStates(), "Starting Running Restarting Starting Running Ending Down ");
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ using StartTimes = CUpkeepTest;
 using Verdict = CNfPbStartTimes::Verdict;
 
 TEST_F(StartTimes, FourStartsWithinThirtySecondsAreTooRapid) {
-    const CNfPbStartTimes times(host.process);
+    CNfPbStartTimes times(host.process);
     const auto startAt = [&](int64_t second) { return times.NoteStart((13'400'000'000 + second) * 10'000'000); };
     const std::pair<std::array<int, 4>, Verdict> cases[] = {{{0, 10, 20, 29}, Verdict::TooRapid},
                                                             {{0, 10, 20, 30}, Verdict::Normal},
@@ -79,6 +79,7 @@ TEST_F(Recovery, ServiceThatCannotStartAsksForThePasswordAndARestoreHealsIt) {
     EXPECT_FALSE(admin.tree.FindParameterByName("restore0"));
     admin.tree.FindParameterByName("restore1")->TriggerCommand(nullptr);
     ASSERT_EQ(broken.Wait(kPatienceMs), 75);
+    EXPECT_EQ(GetStates(), "Starting Running Ending Down Starting Failed Recovery ");
 
     StartService();
     ASSERT_TRUE(AwaitStart(2));

@@ -99,7 +99,8 @@ TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {
     CNfPbDevUpload page(host.process, {calls.restart, keyPath, UPLOADED_PROGRAM});
     CNfHttp http;
     ASSERT_TRUE(http.Init({.port = 0, .getAdminPassword = [] { return "abc"; }}));
-    http.RegisterCustomHandler(&page);
+    CNfHttpRegistration registration;
+    registration.Enter(&http, page);
     const auto post = [&](const std::string& headers, const std::string& file) {
         const std::string body =
             "--b0undary\r\nContent-Disposition: form-data; name=\"f\"\r\n\r\n" + file + "\r\n--b0undary--\r\n";

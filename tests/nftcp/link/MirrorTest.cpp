@@ -12,7 +12,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/NfVisMeters.h"
-#include "nfcommonlib/text/KeyValueVector.h"
+#include "nfcommonlib/text/KeyValue.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/client/NfClientStatusParameters.h"
 

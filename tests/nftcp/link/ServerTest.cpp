@@ -70,18 +70,25 @@ TEST(RemoteLogin, AWrongGuessClosesItsAddressForASecondHoweverManyConnectionsItH
     platform::StopTicksForTest(true);
     CNfTcpLogin login;
     login.SetRules({{"a"}, false});
-    const auto tryFrom = [&login](const char* host, const char* password) {
+    using Turn = CNfTcpLogin::CTurn;
+    using Verdict = CNfTcpLogin::Verdict;
+    const auto check = [](Turn&& turn, const char* password) {
         CNfTcpAuth auth;
         auth.ComputeDigest(password, 7);
         Bytes answer = {1};
         answer.insert(answer.end(), auth.GetDigest().begin(), auth.GetDigest().end());
-        return login.CheckInTurn(host, false, 7, answer);
+        return turn.Check(false, 7, answer);
     };
-    using Verdict = CNfTcpLogin::Verdict;
+    const auto tryFrom = [&](const char* host, const char* password) { return check(Turn(login, host), password); };
     EXPECT_EQ(tryFrom("10.0.0.1", "b"), Verdict(NfTcpRefusal::WrongPassword));
     EXPECT_EQ(tryFrom("10.0.0.1", "a"), std::nullopt);
     EXPECT_EQ(tryFrom("10.0.0.2", "a"), Verdict(0));
-    platform::SetTickOffsetForTest(1000);
+    {
+        Turn waiting(login, "10.0.0.1");
+        platform::SetTickOffsetForTest(1000);
+        EXPECT_EQ(tryFrom("10.0.0.1", "b"), std::nullopt) << "who came later";
+        EXPECT_EQ(check(std::move(waiting), "a"), Verdict(0));
+    }
     EXPECT_EQ(tryFrom("10.0.0.1", "a"), Verdict(0));
     platform::SetTickOffsetForTest(0);
     platform::StopTicksForTest(false);

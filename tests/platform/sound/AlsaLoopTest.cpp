@@ -9,14 +9,6 @@
 namespace platform {
 namespace {
 
-struct CNotices : ISoundDriverCallback {
-    void OnBufferSwitch(int, const SoundTimeInfo&) override {}
-    void OnSampleRateChanged(double) override {}
-    void OnResetRequest() override {}
-    void OnResyncRequest() override {}
-    void OnLatenciesChanged() override {}
-};
-
 // Loses blocks while the machine stands still for longer than a stall, and needs a moment after its restart.
 class CStalledDevice : public IAlsaLoopDevice {
 public:
@@ -36,7 +28,7 @@ public:
     }
     int MoveBlock() override {
         ++blocks;
-        thread_.SignalStop();
+        thread_.RequestStop();
         return 0;
     }
     int Restart() override {
@@ -53,20 +45,21 @@ private:
 };
 
 TEST(AlsaLoop, RecoversAfterAPauseThatIsLongerThanAStall) {
-    CNotices notices;
     CSoundThread thread;
     CStalledDevice device(thread);
     const AlsaLoopSetup setup = {
         .blockFrames = 48, .rateHz = 48000, .heldBlocks = 3, .stallNs = CStalledDevice::kStallMs * int64_t{1'000'000}};
-    std::atomic<bool> isAlive{false};
+    std::atomic<bool> hasFailed{false};
     CEvent done;
-    ASSERT_TRUE(thread.Start("loop", false, notices, [&] {
-        isAlive = RunAlsaLoop(thread, setup, device);
+    const auto run = [&] {
+        const bool isAlive = RunAlsaLoop(thread, setup, device);
         done.Set();
-    }));
+        return isAlive;
+    };
+    ASSERT_TRUE(thread.Start("loop", false, run, [&] { hasFailed = true; }));
     EXPECT_TRUE(done.Wait(20000));
     thread.Stop();
-    EXPECT_TRUE(isAlive);
+    EXPECT_FALSE(hasFailed);
     EXPECT_EQ(device.restarts, 1);
     EXPECT_EQ(device.blocks, 1);
 }

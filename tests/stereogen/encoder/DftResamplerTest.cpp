@@ -15,8 +15,8 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/base/windows/WindowMasks.h"
-#include "stereogen/encoder/DftResampler.h"
 #include "stereogen/encoder/StereoEncoder.h"
+#include "stereogen/idle/encoder/OutputResampler.h"
 #include "stereogen/modules/filters/EmphasisFilter.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
@@ -65,7 +65,7 @@ protected:
     // Runs a signal through both directions and adds the outgoing frames up.
     using Signal = std::function<double(int channel, int sample)>;
     std::array<std::vector<double>, 2> RoundTrip(
-        const Signal& signal, int frames, const ChainBlockRecord& outgoing, const DftResampler::OutputStage& stage,
+        const Signal& signal, int frames, const ChainBlockRecord& outgoing, const OutputResampler::OutputStage& stage,
         const std::function<void()>& before_frame = [] {}) {
         AlignedFloats buffers(2 * DftResampler::kOutsideRowFloats), rows(2 * ScratchPool::kRowFloats);
         AlignedFloats working(2 * DftResampler::kOutsideRowFloats), output(2 * DftResampler::kOutsideRowFloats);
@@ -95,7 +95,8 @@ protected:
 
     ScratchSet scratch_;
     ScratchPool pool_;
-    DftResampler in_, out_;
+    DftResampler in_;
+    OutputResampler out_;
     std::vector<std::unique_ptr<WindowMasks>> masks_;
     ChainBlockRecord input_, decimated_, chain_, oversampled_, composite_;
     std::vector<float> chain_frame_;
@@ -177,7 +178,7 @@ TEST_P(ResamplerTest, MakesTheComposite) {
         return channel == 0 ? 0.2 * kFullScale * Tone(1000, rate, sample) : 0;
     };
     const auto before_frame = [&] { encoder.PrepareBlock(oversampled_, rds); };
-    const DftResampler::OutputStage stage{.encoder = &encoder, .test_signals = &test_signals};
+    const OutputResampler::OutputStage stage{.encoder = &encoder, .test_signals = &test_signals};
     const auto measure = [&] {
         auto out = RoundTrip(left_only, 5, composite_, stage, before_frame);
         EXPECT_EQ(out[0], out[1]);
@@ -219,7 +220,7 @@ TEST_P(EqualFramesTest, CorrectsTheOutput) {
     const auto mono = [rate = input_.sample_rate](int, int sample) {
         return 0.1 * kFullScale * Tone(10000, rate, sample);
     };
-    const DftResampler::OutputStage stage{
+    const OutputResampler::OutputStage stage{
         .encoder = &encoder, .test_signals = &test_signals, .correct_response = true, .emphasis = &emphasis};
     const auto out = RoundTrip(mono, 5, composite_, stage, [&] { encoder.PrepareBlock(oversampled_, rds); });
     Lines lines(out[1].data() + 2 * composite_.hop, composite_.sample_rate);

@@ -273,7 +273,7 @@ TEST(StereoEncoder, ShapesTheSidebands) {
                           Case{3, 14000, 0}, Case{2, 6580, std::pow(0.5, 1.5)}}) {
         SCOPED_TRACE(testing::Message() << "mode " << c.mode << ", " << c.hz << " Hz");
         EncoderBench bench;
-        bench.settings.shaping_allowed = bench.settings.shaping_on = true;
+        bench.settings.shapes_sidebands = true;
         bench.settings.shaping_mode = c.mode;
         const std::vector<double> composite = bench.Compose(6, Tone(c.hz, 0.2), kSilence);
         EXPECT_NEAR(std::abs(Line(composite, 38000 + c.hz)) / 0.05, c.upper, 0.02);

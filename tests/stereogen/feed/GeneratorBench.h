@@ -22,11 +22,7 @@ public:
     explicit GeneratorBench(int workers = 0, float inputRate = 48000, const StGenCreateInfo& info = {})
         : rate_(inputRate) {
         if (!StGen_CreateInstance(handle_, info)) throw std::runtime_error("no generator");
-        Change([&](StGenSettings& settings) {
-            settings.set_up({.workerThreads = workers});
-            settings.chain.mode.inputFlag2 = true;
-            settings.chain.multipath.align_on = false;
-        });
+        Change([&](StGenSettings& settings) { settings.set_up({.worker_threads = workers}); });
         // Nothing that depends on the time of day.
         StGen_SetPsText(State().rds, "TEST", true);
         StGen_SetClockTimeEnabled(State().rds, false);

@@ -63,34 +63,32 @@ TEST(Generator, PutsPilotAndRdsIntoASilentCompositeAtEveryRate) {
         {32000, 128000}, {44100, 176400}, {48000, 192000}, {96000, 192000}, {192000, 192000}};
     for (const auto& [input, output] : rates) {
         GeneratorBench bench(0, input);
-        bench.Change([](StGenSettings& settings) { settings.chain.mode.rdsOn = false; });
+        bench.Change([](StGenSettings& settings) { settings.chain.mode.rds_on = false; });
         const auto pilot_only = bench.Run(1.3);
         EXPECT_EQ(bench.outputRate, output);
         EXPECT_NEAR(std::abs(Line(pilot_only, output, 19000)), 0.09, 0.0001) << input;
         EXPECT_LT(Db(PeakWithoutPilot(pilot_only, output)), -90) << input;
 
         bench.Change([](StGenSettings& settings) {
-            settings.chain.mode.rdsOn = true;
-            settings.chain.mode.rdsLevel = 4;
+            settings.chain.mode.rds_on = true;
+            settings.chain.mode.rds_level = 4;
         });
         EXPECT_NEAR(PeakWithoutPilot(bench.Run(1.3), output), 0.039, 0.001) << input;
     }
 }
 
 TEST(Generator, ModulatesTheStereoDifferenceAndEmphasisesForReceivers) {
+    using Emphasis = EmphasisSettings;
     struct Case {
-        bool emphasis;
-        int mode;
+        Emphasis::Mode emphasis;
         double hz, gain_db;
     };
-    const Case cases[] = {{false, 0, 1000, 0},  {true, 0, 1000, 0.41},   {true, 1, 1000, 0.87},
-                          {false, 0, 10000, 0}, {true, 0, 10000, 10.36}, {true, 1, 10000, 13.66}};
+    const Case cases[] = {{Emphasis::kNone, 1000, 0},      {Emphasis::k50us, 1000, 0.41},
+                          {Emphasis::k75us, 1000, 0.87},   {Emphasis::kNone, 10000, 0},
+                          {Emphasis::k50us, 10000, 10.36}, {Emphasis::k75us, 10000, 13.66}};
     for (const Case& c : cases) {
         GeneratorBench bench;
-        bench.Change([&](StGenSettings& settings) {
-            settings.chain.mode.demodClipOn = c.emphasis;
-            settings.chain.side.mode = c.mode;
-        });
+        bench.Change([&](StGenSettings& settings) { settings.chain.pre_emphasis.mode = c.emphasis; });
         const auto output = bench.Run(1.3, Tone(c.hz, 0.02, 0));
         const double sum = std::abs(Line(output, 192000, c.hz));
         EXPECT_NEAR(Db(sum / 0.01), c.gain_db, 0.02) << c.hz;
@@ -118,7 +116,7 @@ TEST(Generator, KeepsTheChannelsApartForASynchronousReceiver) {
 TEST(Generator, PilotFollowsItsLevelTheProgrammeAndTheReference) {
     constexpr int kHop = 10240;
     GeneratorBench bench;
-    bench.Change([](StGenSettings& settings) { settings.chain.mode.rdsOn = false; });
+    bench.Change([](StGenSettings& settings) { settings.chain.mode.rds_on = false; });
     const auto reference_error = [](const std::vector<StereoFrame>& output) {
         double worst = 0;
         for (size_t i = 2 * kHop; i < output.size(); ++i) {
@@ -136,14 +134,14 @@ TEST(Generator, PilotFollowsItsLevelTheProgrammeAndTheReference) {
         for (size_t i = 2 * kHop; i < output.size(); ++i) peak = std::max<double>(peak, std::abs(output[i].real()));
         return peak;
     };
-    EXPECT_NEAR(peak_after([](StGenSettings& settings) { settings.chain.mode.pilotLevel = 5; }), 0.05, 0.0002);
+    EXPECT_NEAR(peak_after([](StGenSettings& settings) { settings.chain.mode.pilot_level = 5; }), 0.05, 0.0002);
     EXPECT_LT(peak_after([](StGenSettings& settings) { settings.chain.mode.mono = true; }), 1e-5);
     EXPECT_NEAR(peak_after([](StGenSettings& settings) { settings.chain.mode.mono = false; }), 0.05, 0.0002);
 }
 
 TEST(Generator, HighPassCutsOnlyTheLowestBass) {
     GeneratorBench bench;
-    bench.Change([](StGenSettings& settings) { settings.chain.mode.hpfOn = true; });
+    bench.Change([](StGenSettings& settings) { settings.chain.mode.high_pass_filter = true; });
     for (const auto& [hz, db] : std::map<double, double>{{10, -21}, {40, 0}, {1000, 0}}) {
         const auto output = bench.Run(1.5, Tone(hz, 0.1, 0));
         EXPECT_NEAR(Db(std::abs(Line(output, 192000, hz)) / 0.05), db, 1) << hz;
@@ -155,13 +153,13 @@ TEST(Generator, HighPassCutsOnlyTheLowestBass) {
 TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
     const auto run = [](GeneratorBench&& bench) {
         bench.Change([](StGenSettings& settings) {
-            settings.chain.mode.demodClipOn = settings.chain.multipath.align_on = true;
-            settings.chain.multipath.align_allowed = settings.chain.clip.mid_im_control = true;
-            settings.chain.multipath.align_speed = 4;
+            settings.chain.pre_emphasis.mode = EmphasisSettings::k50us;
+            settings.chain.phase_correction = {.on = true, .speed = 4};
+            settings.chain.clip.mid_im_control = true;
         });
         std::vector<StereoFrame> output;
         for (int part = 0; part < 12; ++part) {  // an ordered stage that some blocks skip
-            bench.Change([=](StGenSettings& settings) { settings.chain.clip.chain_end_limiter = part % 2 == 0; });
+            bench.Change([=](StGenSettings& settings) { settings.chain.clip.rf_bandwidth_control = part % 2 == 0; });
             const auto more = bench.Run(0.08, DriftingApart);
             output.insert(output.end(), more.begin(), more.end());
         }
@@ -181,14 +179,11 @@ TEST(Generator, MakesTheSameCompositeWithAnyNumberOfWorkers) {
 TEST(Generator, HoldsDenseProgrammeAtFullModulationByClippingIt) {
     const auto run = [](bool clipper) {
         GeneratorBench bench;
-        bench.Change([](StGenSettings& settings) { settings.chain.mode.demodClipOn = true; });
-        EXPECT_TRUE(bench.State().Configure(48000, true));
-        Framework& framework = bench.State().GetFramework();
-        framework.next_settings.switches.multipath_on = clipper;
-        const auto programme = Dense(4);
-        for (int i = 0; i < 48000; ++i) framework.PushFrame(programme(i / 48000.0) * 32768.0f);
-        std::vector<StereoFrame> output(CompositeRing::kFrames);
-        output.resize(framework.composite_ring.Read(output));
+        bench.Change([=](StGenSettings& settings) {
+            settings.chain.pre_emphasis.mode = EmphasisSettings::k50us;
+            settings.chain.clipper_on = clipper;
+        });
+        const std::vector<StereoFrame> output = bench.Run(1, Dense(4));
         const StGenClipLevels levels = bench.State().TakeClipLevels();
         EXPECT_EQ(levels.reduction[1] < 0.9 && levels.bassLow[1] < 0.7, clipper);
         std::vector<float> composite;
@@ -203,26 +198,25 @@ TEST(Generator, HoldsDenseProgrammeAtFullModulationByClippingIt) {
 TEST(Generator, EveryClipperSettingOfTheOperatorActsOnLoudProgramme) {
     using Change = void (*)(ChainSettings&);
     const std::pair<const char*, Change> cases[] = {
-        {"RF mask", [](ChainSettings& s) { s.mode.testMode = false; }},
-        {"quadrature", [](ChainSettings& s) { s.clip.composite_rotation = true, s.clip.quadrature_limit = 0.5f; }},
-        {"bass protection", [](ChainSettings& s) { s.clip.multiband_pass = false; }},
-        {"lowest bass ceiling", [](ChainSettings& s) { s.clip.bass_factor_min = 0.5f; }},
-        {"highest bass ceiling", [](ChainSettings& s) { s.clip.bass_factor_max = 0.75f; }},
-        {"punch", [](ChainSettings& s) { s.clip.bass_lift_limit = 1.4f; }},
-        {"punch duration", [](ChainSettings& s) { s.clip.bass_lookahead_time = 0.005f; }},
-        {"harmonics", [](ChainSettings& s) { s.clip.harmonic_strength = 0; }},
-        {"their corner", [](ChainSettings& s) { s.clip.harmonic_corner_hz = 60; }},
-        {"treble edge", [](ChainSettings& s) { s.clip.mask_emphasis_on = false; }},
-        {"tones spared", [](ChainSettings& s) { s.clip.tonality_depth = 0; }},
-        {"highs give way", [](ChainSettings& s) { s.clip.keep_highs = false; }},
-        {"mids pushed", [](ChainSettings& s) { s.clip.mid_push = 0.1f; }},
-        {"mids first", [](ChainSettings& s) { s.clip.blend_previous = true; }},
+        {"RF mask", [](ChainSettings& s) { s.mode.full_clipper = false; }},
+        {"quadrature", [](ChainSettings& s) { s.clip.allow_quadrature = 0.5f; }},
+        {"bass protection", [](ChainSettings& s) { s.clip.bass_protection_on = false; }},
+        {"lowest bass ceiling", [](ChainSettings& s) { s.clip.protection_threshold = 0.5f; }},
+        {"highest bass ceiling", [](ChainSettings& s) { s.clip.clip_threshold = 0.75f; }},
+        {"punch", [](ChainSettings& s) { s.clip.punch_threshold = 1.4f; }},
+        {"punch duration", [](ChainSettings& s) { s.clip.punch_duration = 0.005f; }},
+        {"harmonics", [](ChainSettings& s) { s.clip.bass_shape_strength = 0; }},
+        {"their corner", [](ChainSettings& s) { s.clip.bass_shape_frequency = 60; }},
+        {"treble edge", [](ChainSettings& s) { s.clip.high_frequency_edge_on = false; }},
+        {"highs give way", [](ChainSettings& s) { s.clip.sparkling_highs = false; }},
+        {"phat mids", [](ChainSettings& s) { s.clip.phat_mids = true; }},
+        {"mids first", [](ChainSettings& s) { s.clip.prioritize_mids = true; }},
     };
     const auto run = [](Change change) {
         GeneratorBench bench;
         bench.Change([=](StGenSettings& settings) {
-            settings.chain.mode.demodClipOn = true;
-            std::fill_n(settings.chain.clip.hf_edge.grid + 46, 18, 6.0f);
+            settings.chain.pre_emphasis.mode = EmphasisSettings::k50us;
+            std::fill_n(settings.chain.clip.high_frequency_edge.grid + 46, 18, 6.0f);
             change(settings.chain);
         });
         return bench.Run(0.4, [](double t) { return Dense(3.5)(t) + Tone(4000, 0.4, 0.4)(t); });
@@ -240,36 +234,13 @@ TEST(Generator, SpectrumLimiterLowersOnlyWhatLeavesTheRfMask) {
     const auto run = [](bool on, double level) {
         GeneratorBench bench;
         bench.Change([=](StGenSettings& settings) {
-            settings.chain.clip.chain_end_limiter = on;
+            settings.chain.clip.rf_bandwidth_control = on;
             settings.chain.clip.slew_speed = 100;  // leaves it something to do
         });
         return bench.Run(1.2, Tone(12000, level, -level));
     };
     EXPECT_EQ(run(true, 0.2), run(false, 0.2));
     EXPECT_LT(std::abs(Line(run(true, 0.9), 192000, 50000)), 0.95 * std::abs(Line(run(false, 0.9), 192000, 50000)));
-}
-
-TEST(Generator, ChangesNothingWithEverythingOff) {
-    const auto programme = [](int i) { return Tone(1234.5, 0.6, 0.2)(i / 48000.0) * 32768.0f; };
-    constexpr int kDelay = 5119, kHop = 2560;
-    std::vector<StereoFrame> inline_run;
-    for (const int workers : {0, 1, 2, 3, 7}) {
-        GeneratorBench bench;
-        bench.Change([&](StGenSettings& settings) {
-            settings.workerThreads = workers;
-            settings.chain.mode.mpxOn = false;
-        });
-        ASSERT_TRUE(bench.State().Configure(48000, false));
-        std::vector<StereoFrame> run;
-        for (int i = 0; i < 48000; ++i) run.push_back(bench.State().GetFramework().PushFrame(programme(i)));
-        if (workers == 0) inline_run = run;
-        const int later = std::max(0, workers - 1) * kHop;
-        EXPECT_TRUE(std::equal(run.begin() + later, run.end(), inline_run.begin())) << workers;
-    }
-    double residue = 0;
-    for (int i = 2 * kDelay; i < 48000; ++i)
-        residue = std::max<double>(residue, std::abs(inline_run[i] - programme(i - kDelay)));
-    EXPECT_LT(Db(residue / 32768), -100);
 }
 
 TEST(Generator, TakesSettingsFromOtherThreadsWhileItRuns) {
@@ -279,12 +250,11 @@ TEST(Generator, TakesSettingsFromOtherThreadsWhileItRuns) {
         for (int i = 0; !done; ++i) {
             bench.Change([i](StGenSettings& settings) {
                 ModeSettings& mode = settings.chain.mode;
-                mode.pilotLevel = static_cast<float>(i % 10);
-                mode.demodClipOn = i % 2 != 0;
-                mode.hpfOn = i % 3 != 0;
-                settings.chain.side.mode = i / 2 % 2;
-                settings.chain.clip.hf_edge.grid[i % 64] = 1;
-                ++settings.chain.clip.hf_edge.grid_version;
+                mode.pilot_level = static_cast<float>(i % 10);
+                mode.high_pass_filter = i % 3 != 0;
+                settings.chain.pre_emphasis.mode = static_cast<EmphasisSettings::Mode>(i % 3 - 1);
+                settings.chain.clip.high_frequency_edge.grid[i % 64] = 1;
+                ++settings.chain.clip.high_frequency_edge.grid_version;
             });
             std::this_thread::yield();
         }
@@ -318,61 +288,6 @@ TEST(Generator, SurvivesAnOwnerThatThrows) {
     EXPECT_GT(thrower.calls, 10);
 }
 
-// What has no operator setting. A quiet tone shows that the signal finds its way.
-TEST(Generator, KeepsAQuietToneThroughStagesThatAreNormallyOff) {
-    struct Case {
-        const char* name;
-        std::function<void(StGenSettings&)> change;
-        double tone = 0.05, pilot = 0.09;
-        float rate = 48000;
-    };
-    const Case cases[] = {
-        {"rotator", [](auto& s) { s.chain.rotator.on = true; }},
-        {"late rotator", [](auto& s) { s.chain.rotator.on = true, s.switchP = false; }},
-        {"power limiter", [](auto& s) { s.chain.mode.bs412On = true; }},
-        {"bass protection", [](auto& s) { s.chain.bass.on = true; }},
-        {"assist threads", [](auto& s) { s.multiCoreOk = true; }},
-        {"main low-pass", [](auto& s) { s.lowpassOn = true; }},
-        {"removed treble", [](auto& s) { s.chain.lowpass.lp_diff_listen = true; }, 0},
-        {"no carriers", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 1}); }, 0.05, 0},
-        {"emphasis taken back",  // for a composite that is nothing but audio
-         [](auto& s) {
-             s.chain.mode.pilotOn = s.chain.mode.rdsOn = false;
-             s.chain.mode.demodClipOn = true;
-             s.chain.side.mode = 1;
-         },
-         0.05, 0},
-        // This output shares the level of each bin evenly between the channels.
-        {"left and right", [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}); }, 0.025, 0},
-        {"test tone",
-         [](auto& s) { s.shapeOn = s.chain.test_signal.osc_on = true, s.chain.test_signal.osc_freq = 1000; }, 1, 0},
-        {"output emphasis",
-         [](auto& s) { s.set_up({.workerThreads = 0, .mode = 2}), s.shapeFlag = true, s.shapeValue = 50; }, 0.0262, 0,
-         32000},
-    };
-    for (const Case& c : cases) {
-        GeneratorBench bench(0, c.rate);
-        bench.Change(c.change);
-        const auto output = bench.Run(1.3, Tone(1000, 0.1, 0));
-        const int rate = static_cast<int>(bench.outputRate);
-        EXPECT_NEAR(std::abs(Line(output, rate, 1000)), c.tone, 0.0005) << c.name;
-        EXPECT_NEAR(std::abs(Line(output, rate, 19000)), c.pilot, 0.0005) << c.name;
-    }
-}
-
-TEST(Generator, TakesPreEmphasisOutOfTheProgramme) {
-    GeneratorBench bench;
-    bench.Change([](StGenSettings& settings) { settings.chain.mode.demodClipOn = true; });
-    ASSERT_TRUE(bench.State().Configure(48000, true));
-    Framework& framework = bench.State().GetFramework();
-    framework.next_settings.switches.deemph_on = true;
-    const auto programme = Tone(10000, 0.02, 0);
-    for (int i = 0; i < 60000; ++i) framework.PushFrame(programme(i / 48000.0) * 32768.0f);
-    std::vector<StereoFrame> output(CompositeRing::kFrames);
-    output.resize(framework.composite_ring.Read(output));
-    EXPECT_NEAR(std::abs(Line(output, 192000, 10000)), 0.01, 0.0001);
-}
-
 TEST(Generator, AllocatesNothingOnceItRuns) {
     std::vector<StereoFrame> input(1024, 1000), output(16384);
     for (const int workers : {0, 2}) {
@@ -389,8 +304,8 @@ TEST(Generator, GoesOnAfterAChangeOfRateAndWorkers) {
     bench.Run(0.5);
     for (const int workers : {7, 0, 3, 1}) {
         bench.Change([&](StGenSettings& settings) {
-            settings.workerThreads = workers;
-            settings.bandLimitOn = workers != 0;
+            settings.worker_threads = workers;
+            settings.chain.lower_chain_rate = workers != 0;
         });
         EXPECT_NEAR(std::abs(Line(bench.Run(1.7), 192000, 19000)), 0.09, 0.0001) << workers;
     }

@@ -34,6 +34,19 @@ private:
     bool symbol_ = false;
 };
 
+// How far the pilot is from 19 kHz at worst, in pieces of 10 ms.
+double WorstPilotErrorHz(std::span<const int32_t> composite) {
+    constexpr size_t kPiece = kCompositeRate / 100;  // 190 periods
+    double worst = 0;
+    std::complex<double> last;
+    for (; composite.size() >= kPiece; composite = composite.subspan(kPiece)) {
+        const std::complex<double> line = signals::Line(composite.first(kPiece), 19000, kCompositeRate);
+        if (last != 0.0) worst = std::max(worst, std::abs(std::arg(line / last)) / (2 * std::numbers::pi) * 100);
+        last = line;
+    }
+    return worst;
+}
+
 }  // namespace
 
 TEST(RdsSynchroniser, PassesForeignGroupsOnAndLocksThePilotToThem) {
@@ -73,6 +86,10 @@ TEST(RdsSynchroniser, PassesForeignGroupsOnAndLocksThePilotToThem) {
     receiver.Receive(composite, pilot);
     EXPECT_GE(receiver.groups.size(), 32U) << "of 34 that were sent";
     for (const RdsGroup& group : receiver.groups) EXPECT_NE(std::ranges::find(groups, group), groups.end());
+
+    for (int i = 0; i < 30; ++i) foreign.Next();  // it starts again, at another phase
+    play(1, true);
+    EXPECT_LT(WorstPilotErrorHz(composite), 2.1) << "which receivers can rely on";
 
     play(3, false);
     EXPECT_EQ(StGen_GetExtRdsState(rds), kRdsExternalNoSignal);

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 #include "flashferry/windows/MainForm.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "platform/system/Registry.h"
@@ -138,6 +138,27 @@ TEST_F(Flashferry, RemembersWhereItFoundTheDeviceAndFinishesABlockThoughCancelle
     progress_.Cancel();
     EXPECT_EQ(connection.GetDevice().WriteBlock(0x40, Bytes(64, 0x55)), 0);
     EXPECT_TRUE(device_->AwaitLine("page 0040"));
+}
+
+TEST_F(Flashferry, ADeviceComesBackFromTheBootLoaderUnlessItHadWaitedThere) {
+    Start("[Device]\nForceWakeup=1\n");
+    const std::jthread line([this](const std::stop_token& stop) {  // the simulator cannot see a break
+        for (; !stop.stop_requested(); platform::SleepMs(1)) {
+            if (progress_.TakeLog().find("Sending break.") != std::string::npos) device_->Order("break");
+        }
+    });
+    ASSERT_TRUE(DetectDevice(target_, progress_));
+    EXPECT_TRUE(device_->AwaitLine("application started", 1));
+    target_.profile.forcesReset = true;
+    ASSERT_TRUE(DetectDevice(target_, progress_));
+    EXPECT_TRUE(device_->AwaitLine("application started", 2));
+
+    device_->Order("break");
+    ASSERT_TRUE(device_->AwaitLine("boot loader entered", 3));
+    ASSERT_TRUE(DetectDevice(target_, progress_));
+    target_.profile.forcesReset = false;
+    ASSERT_TRUE(DetectDevice(target_, progress_));
+    EXPECT_EQ(device_->GetLines("application started").size(), 2U);
 }
 
 TEST_F(Flashferry, ScansANetworkProgramsOneNodeAndPassesTheTokenOn) {

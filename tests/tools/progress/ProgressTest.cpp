@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfprocbase/software/NfPbFirmwareUpdater.h"
 #include "platform/system/Process.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "desktop/simulated/SimulatedDesktop.h"
+#include "desktop/idle/SimulatedDesktop.h"
 #include "nfguilib/controls/buttons/PushButton.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "selvane/MenuLayout.h"

@@ -62,9 +62,7 @@ protected:
         Add("Launch", "main", rest + "esac");
     }
     std::vector<std::string> ReadDiary() const {
-        std::vector<std::string> lines;
-        SplitString(platform::ReadWholeFile("diary").value_or(""), lines, '\n', false, false);
-        return lines;
+        return SplitString(platform::ReadWholeFile("diary").value_or(""), '\n');
     }
     bool Sees(const std::string& line) const {
         return WaitUntil([&] { return std::ranges::count(ReadDiary(), line) > 0; });
@@ -217,16 +215,17 @@ TEST_F(WatchdogShell, AProgramThatNeverComesUpIsNotTriedAgain) {
 }
 
 TEST_F(WatchdogShell, LaunchOnceAndControlKeyEndItAndStopSupervisingIdlesIt) {
-    AddMain({"", "", "5", "1"});
+    AddMain({"", "", "5 6", "5", "1"});
     Set("Launch", "LaunchOnce", "1");
     Run();
     Set("Launch", "LaunchOnce", "0");
     setup.isControlKeyHeld = [] { return true; };
     Run();
-    EXPECT_THAT(ReadDiary(), ElementsAre("main", "main"));
+    Run();  // supervision stops and is taken up again
+    EXPECT_THAT(ReadDiary(), ElementsAre("main", "main", "main"));
 
     auto shell = std::async(std::launch::async, [this] { Run(); });
-    EXPECT_TRUE(WaitUntil([&] { return ReadDiary().size() == 3; }));
+    EXPECT_TRUE(WaitUntil([&] { return ReadDiary().size() == 4; }));
     EXPECT_EQ(shell.wait_for(std::chrono::milliseconds(500)), std::future_status::timeout);
     stop = true;
 }
@@ -239,7 +238,7 @@ TEST_F(WatchdogShell, MaintenanceModeNeverStartsTheMainProgram) {
     setup.isControlKeyHeld = [&] { return isControlHeld; };
     setup.showMaintenanceSign = [&] { ++signs; };
     platform::SetSystemControl(
-        {.shutDown = [&](bool restart, bool force) { return (reboots += restart && force) > 0; }});
+        {.shutDown = [&](const auto& request) { return (reboots += request.restart && request.force) > 0; }});
     AddMain({"1"});
 
     EXPECT_EQ(Run(), ShellEnd::OnPurpose);

@@ -5,8 +5,8 @@
 #include <benchmark/benchmark.h>
 
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
-#include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
+#include "nfcommonlib/idle/data/SharedFifo.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -20,7 +20,8 @@ constexpr int64_t kPartnerWaitUs = 2000000;
 // A counted stream through a shared FIFO between two processes. Start the program twice at the same time, once with
 // --benchmark_filter=StreamOut and once with --benchmark_filter=StreamIn; alone they give up.
 void StreamOut(benchmark::State& state) {
-    CFifo fifo(1 << 20, 0, SharedKind::Create, kStreamName);
+    const std::unique_ptr<CFifo> shared = CSharedFifo::Create(kStreamName, 1 << 20);
+    CFifo& fifo = *shared;
     fifo.SetFrameBytes(4);
     std::vector<uint32_t> words(kPieceWords);
     const int64_t giveUpUs = platform::MonotonicUs() + kPartnerWaitUs;
@@ -42,7 +43,7 @@ void StreamIn(benchmark::State& state) {
     while (!fifo || fifo->GetSize() == 0) {
         if (platform::MonotonicUs() > giveUpUs) return state.SkipWithError("nobody writes");
         platform::SleepMs(10);
-        fifo = std::make_unique<CFifo>(0, 0, SharedKind::Open, kStreamName);
+        fifo = CSharedFifo::Open(kStreamName);
     }
     while (fifo->Get(nullptr, 4) == 0) platform::SleepMs(1);  // tells the writer to begin
     std::vector<uint32_t> words(kPieceWords);

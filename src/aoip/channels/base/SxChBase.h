@@ -31,7 +31,7 @@ public:
     virtual int GetStreamKind() const = 0;
     virtual int GetChannelCount() const { return StreamKindChannels(GetStreamKind()); }
     virtual int GetSampleRate() const = 0;  // on the engine's side
-    virtual int GetPayloadType(Stream stream) const = 0;
+    virtual int GetPayloadType() const = 0;
     virtual void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }  // of a composite; 0: none
     virtual int GetEmphasis() const { return emphasisUs_; }
     virtual std::string GetName() const = 0;
@@ -47,9 +47,9 @@ public:
     // Outputs.
     virtual std::string GetLabel() const { return ""; }
     virtual void SetLabel(const std::string& /*label*/) {}
-    virtual uint32_t GetDestAddress(Stream /*stream*/) const { return 0; }
-    virtual int GetDestPort(Stream /*stream*/) const { return 0; }
-    virtual void SetDestination(const EndpointPair& /*destinations*/) {}
+    virtual uint32_t GetDestAddress() const { return 0; }
+    virtual int GetDestPort() const { return 0; }
+    virtual void SetDestination(const EndpointPair& /*destination*/) {}
     virtual bool IsRtpEnabled() const { return false; }
     virtual void SetRtpEnabled(bool /*on*/) {}
     virtual bool SetPacketSize(int /*samples*/) { return false; }
@@ -65,7 +65,10 @@ public:
     float GetPeakDb(int channel) { return gainAndPeak_.GetPeakDb(channel, false); }
 
     // The owner's, before the manager's Init.
-    bool gainEnabled = true, meteringEnabled = true;
+    bool gainEnabled = true;
+
+    // --- Idle: no program switches these on ---
+    bool meteringEnabled = true;
     std::vector<int32_t> peakOverrides;
     int channelStride = 1;
     CSxGainHook* gainHook = nullptr;

@@ -131,7 +131,7 @@ void CSxChNfBase::OnChannelText(bool isLoaded) {
 
 std::string CSxChNfBase::NormalisePayload(const std::string& payload) const {
     if (HasOption(payload, "ch")) return GetOptionString(payload, "ch");
-    return payload == "0" || ParseSxStreamAddressPair(payload, kind)[kPrimary].ip != 0 ? payload : "";
+    return payload == "0" || ParseSxStreamAddressPair(payload, kind).ip != 0 ? payload : "";
 }
 
 void CSxChNfBase::Take(const char* payload, bool clears) {
@@ -153,6 +153,7 @@ void CSxChNfBase::ShowStatus(const StatusText& status, const CStringAbbr& summar
     if (summary_)
         Show(*summary_, {summary.IsEmpty() ? Join(GetShortTitle(), ": ", status.text) : summary, status.colour});
     Show(lines_, lines);
+    if (onStatus) onStatus(status);
 }
 
 void CSxChNfBase::ShowSwitchedOff() {

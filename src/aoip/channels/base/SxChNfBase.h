@@ -2,39 +2,29 @@
 
 #include <functional>
 
-#include "aoip/channels/base/ChannelAlarms.h"
+#include "aoip/channels/base/ChannelPage.h"
+#include "aoip/channels/base/IdleSettings.h"
 #include "aoip/channels/base/SxChBase.h"
 
 namespace aoip {
 
-inline constexpr char kTakeConfirmText[] =
-    "Taking a Sonaplex channel will cause a\nmomentary audio interruption on ALL outputs.\n\n"
-    "Pressing any Take button applies to all channels,\nso you can take multiple channels at the same time.";
-
 // What both managers are told, and hand on to their channels.
-struct SxManagerSettings {
+struct SxManagerSettings : SxManagerIdleSettings {
     CNfBuilder* tree = nullptr;
     int sampleRate = kMediaClockRate;  // of the engine
-    bool confirmsTake = false;
-    std::string takeConfirmText = kTakeConfirmText;
-    bool hasSecondaryStreams = false;
-    bool hasAlarmParameters = true;
 };
 
 // What channels of both directions show and obey. The operator types into an edit; Take makes that the channel text,
 // which is saved, and applies it.
-class CSxChNfBase : public CNfParameterCallback, public CSxChBase {
+class CSxChNfBase : public CNfParameterCallback, public CSxChBase, public SxChannelIdleOptions {
 public:
     // The owner's, before the manager's Init.
     CNfTitle title{MakeTitle("Untitled")};  // the second, when there is one, stands on the page and the overview
-    std::string key, keySuffix;
+    std::string key;
     int kind = kStreamStandard;
     int sampleRateOverride = 0;
     bool isFirstInRow = false;  // of the overview
     bool isCompactMargins = false;
-    bool requiresClockSync = false;  // it converts no rate
-    bool hasGainParameter = false, savesGain = true;
-    CNfParameterAutoGrayList grayList;
     std::function<void()> takeAll;  // the manager's
 
     void CreateSummary(CNfBuilder& tree);
@@ -76,7 +66,6 @@ protected:
     virtual void OnCommand(CNfParameter& command) = 0;
 
     SxManagerSettings manager_;
-    CSxChannelAlarms alarms_;
     CNfParameter *channel_ = nullptr, *edit_ = nullptr, *name_ = nullptr;  // like all parameters, the tree's
 
 private:

@@ -33,8 +33,7 @@ struct StateLine {
 };
 
 StateLine ReadStateLine(std::string_view line) {
-    Tokens tokens;
-    SplitString(line, tokens, ' ', false, false);
+    Tokens tokens = SplitString(line, ' ');
     tokens.resize(3);
     return {ReadInteger(tokens[1]), tokens[2].substr(0, std::min(tokens[2].find_first_not_of("HhLlXx"), kPortPins))};
 }
@@ -118,7 +117,7 @@ void CGpioPorts::Configure(Port& port, const GpioSource& source) {
     // This daemon starts anew with every change of the network address. The port then keeps its levels until the source
     // tells its own, or pulling a cable would work the contacts.
     if (isNews) {
-        port.gpoState = Port().gpoState;
+        port.gpoState = kAllOpen;
         outlets_.toServer(FormatString("GPO %d %s\n", port.number, port.gpoState.c_str()));
     }
     outlets_.onNewSource(before, source);

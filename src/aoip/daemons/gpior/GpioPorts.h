@@ -44,11 +44,12 @@ public:
     std::vector<int> ListFollowedPorts(Endpoint device) const;  // its GPI ports
 
 private:
+    static constexpr const char* kAllOpen = "HHHHH";
     struct Port {
         int number = 0;
         GpioSource source;
-        std::string gpoState = "HHHHH", gpiState = "HHHHH";
-        bool hasSource = false;  // our server has named it, be it none
+        std::string gpoState = kAllOpen, gpiState = kAllOpen;  // as the server told last
+        bool hasSource = false;                                // our server has named it, be it none
     };
 
     void CreatePorts(int count);

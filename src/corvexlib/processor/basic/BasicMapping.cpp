@@ -98,10 +98,12 @@ void CBasicMapping::ApplyTone(const Tone& tone) const {
     // Just below one and a half, and a half: steps that come out even are rounded towards the base.
     const double equaliserSteps = band == kNoBand ? delta : Rounded(delta * 1.49999986F);
     const double bandSteps = sections == 0 ? delta * 0.5 : Rounded(delta * 0.49999995F);
-    for (int i = 0; i < init_.peqBands; ++i)
-        if (sections >> i & 1)
-            values_.SetLive("peq_level", i,
-                            Rounded(values_.Base("peq_level", i) + equaliserSteps / std::popcount(sections)));
+    for (int i = 0; i < init_.peqBands; ++i) {
+        if ((sections >> i & 1) == 0) continue;
+        if (IsFlat(i) && !IsServedBy(tone, i)) MoveSection(i, tone);
+        values_.SetLive("peq_level", i,
+                        Rounded(values_.Base("peq_level", i) + equaliserSteps / std::popcount(sections)));
+    }
     if (band == kNoBand) return;
     values_.SetLive("mbagc_threshold", band, Rounded(values_.Base("mbagc_threshold", band) - bandSteps));
     values_.SetLive("outmix", band, Rounded(values_.Base("outmix", band) + bandSteps));
@@ -121,11 +123,11 @@ void CBasicMapping::ApplyStereoAmount() const {
 
 // --- From the core to the controls ---
 
-void CBasicMapping::Derive(SpareSections spares) const {
+void CBasicMapping::Derive() const {
     DeriveDynamics();
     unsigned claimedSections = 0;
     for (const Tone& tone : kTones) {
-        const unsigned sections = FindSections(tone, claimedSections, spares);
+        const unsigned sections = FindSections(tone, claimedSections);
         DeriveTone(tone, sections);
         claimedSections |= sections;
     }
@@ -158,24 +160,30 @@ void CBasicMapping::DeriveDynamics() const {
     values_.SetControl("basic_mb_speed", speeds / (2 * bands));
 }
 
+bool CBasicMapping::IsServedBy(const Tone& tone, int section) const {
+    const auto position = [&](const char* key) {
+        return static_cast<int>(values_.FindLive(key, section)->GetFloatValue());
+    };
+    return tone.IsServedBy(values_.Live("peq_mode", section), position("peq_freq"), position("peq_q"));
+}
+
+bool CBasicMapping::IsFlat(int section) const {
+    return values_.Live("peq_mode", section) >= kEqPeaking && values_.Live("peq_level", section) == kFlatEqLevel;
+}
+
 // The sections that lie in the tone's range. When there are none, the last flat one.
-unsigned CBasicMapping::FindSections(const Tone& tone, unsigned claimedSections, SpareSections spares) const {
+unsigned CBasicMapping::FindSections(const Tone& tone, unsigned claimedSections) const {
     unsigned sections = 0;
     int spare = kNoIndex;
     for (int i = 0; values_.FindLive("peq_mode", i); ++i) {
         if (claimedSections >> i & 1) continue;
-        const auto position = [&](const char* key) {
-            return static_cast<int>(values_.FindLive(key, i)->GetFloatValue());
-        };
-        const int kind = values_.Live("peq_mode", i);
-        if (tone.IsServedBy(kind, position("peq_freq"), position("peq_q")))
+        if (IsServedBy(tone, i)) {
             sections |= 1U << i;
-        else if (kind >= kEqPeaking && values_.Live("peq_level", i) == kFlatEqLevel)
+        } else if (IsFlat(i)) {
             spare = i;
+        }
     }
-    if (sections != 0 || spare == kNoIndex) return sections;
-    if (spares == SpareSections::Move) MoveSection(spare, tone);
-    return 1U << spare;
+    return sections != 0 || spare == kNoIndex ? sections : 1U << spare;
 }
 
 void CBasicMapping::MoveSection(int section, const Tone& tone) const {

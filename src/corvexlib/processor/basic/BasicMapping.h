@@ -23,10 +23,9 @@ public:
 
     // Sets the parameters of a group to the base preset plus the way that its controls have been moved.
     void Apply(int group) const;
-    // Sets all controls to where the core's parameters are. A tone control with no equaliser section in its range
-    // counts on a flat one, which must have been moved there before the control is applied.
-    enum class SpareSections { Leave, Move };
-    void Derive(SpareSections spares) const;
+    // Sets all controls to where the core's parameters are, and changes none of those. A tone control with no equaliser
+    // section in its range counts on a flat one, which goes there when the control is first moved.
+    void Derive() const;
 
 private:
     struct Tone;
@@ -40,7 +39,9 @@ private:
     int MeanOfBands(const char* key) const;
     void DeriveDynamics() const;
     void DeriveTone(const Tone& tone, unsigned sections) const;
-    unsigned FindSections(const Tone& tone, unsigned claimedSections, SpareSections spares) const;
+    unsigned FindSections(const Tone& tone, unsigned claimedSections) const;
+    bool IsServedBy(const Tone& tone, int section) const;
+    bool IsFlat(int section) const;
     void MoveSection(int section, const Tone& tone) const;
     void DeriveStereoAmount() const;
     void DeriveBassCompression() const;

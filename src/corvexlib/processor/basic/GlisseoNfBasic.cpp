@@ -197,7 +197,7 @@ bool CGlisseoNfBasic::Shows(const CNfParameter& parameter) const {
 }
 
 void CGlisseoNfBasic::Derive() {
-    mapping_.Derive(CBasicMapping::SpareSections::Move);
+    mapping_.Derive();
     values_.StoreStart();
 }
 

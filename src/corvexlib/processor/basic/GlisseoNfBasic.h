@@ -19,8 +19,8 @@ public:
     void Derive();
     // For settings that were last adjusted with these controls: they bring their start along.
     [[nodiscard]] bool LoadStart() { return values_.LoadStart(); }
-    // Only for the eye: changes none of the core's parameters, so Derive must follow before a control is moved.
-    void Follow() const { mapping_.Derive(CBasicMapping::SpareSections::Leave); }
+    // Only for the eye: Derive must follow before a control is moved.
+    void Follow() const { mapping_.Derive(); }
 
     bool Shows(const CNfParameter& parameter) const;  // of the core: it is on these pages as it is
 

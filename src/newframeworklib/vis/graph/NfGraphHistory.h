@@ -35,7 +35,6 @@ public:
 
     // The length is a multiple of the coarsest decimation.
     CNfGraphHistory(int finestLength, int levelCount);
-    void SetSource(int level, CNfGraphLevelSource* source) { GetLevel(level).source = source; }
 
     // Ticks count from 1. One that does not follow the last leaves all that is older missing.
     void Store(int64_t tick, uint16_t code);
@@ -48,6 +47,9 @@ public:
 
     // The positions first to end - 1 of a ring; empty when they are not all there.
     std::span<uint16_t> GetPositions(int level, int first, int end);
+
+    // --- Idle: no program switches these on ---
+    void SetSource(int level, CNfGraphLevelSource* source) { GetLevel(level).source = source; }
 
 private:
     struct Level {

@@ -36,7 +36,6 @@ public:
     // --- Declaring -------------------------------------------------------------------------------------------------
     void SetTimeBase(int timeBase) { layout_.timeBase = timeBase; }
     void SetRanges(float min, float max, float lo, float hi);  // what is shown at first; what can be stored
-    void SetHistory(int finestLength, int levels);             // a multiple of 8 to the power of levels - 1
     void AddLabelRow(const NfGraphLabelRow& row) { layout_.scales.labelRows.push_back(row); }  // the finest first
     void SetEnableKey(const char* path) { layout_.enableKey = path; }
     void SetFillMissing(bool on) { layout_.fillMissing = on; }
@@ -49,7 +48,6 @@ public:
     void SetGradient(const CNfGradient& gradient);  // also while declaring
     CNfGradient GetGradient() const;
     int GetGradientVersion() const { return gradientVersion_; }  // 0: it has none
-    void SetLevelSource(int trace, int level, CNfGraphLevelSource* source);
 
     void PrepareView(GraphRenderRequest& view);
     int GetDataVersion() const { return dataVersion_; }  // changes whenever a view might
@@ -73,6 +71,10 @@ public:
     void ResetItems() override { layout_ = {}; }
     bool ReadItem(CSerialize& in) override { return layout_.ReadItem(in); }
     bool FinishItems() override { return layout_.IsSound(); }
+
+    // --- Idle: no program switches these on ---
+    void SetHistory(int finestLength, int levels);  // a multiple of 8 to the power of levels - 1
+    void SetLevelSource(int trace, int level, CNfGraphLevelSource* source);
 
 private:
     CNfParameter* FindEnableParameter() const;

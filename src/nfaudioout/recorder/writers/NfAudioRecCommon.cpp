@@ -4,7 +4,6 @@
 #include <mutex>
 
 #include "newframeworklib/audio/NfAudioSet.h"
-#include "nfcommonlib/audio/samples/SimpleMixers.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 
@@ -103,7 +102,7 @@ void CNfAudioRecCommon::Process() {
 // At the end of a recording, silence fills the block up and drives the rest out of the delay.
 void CNfAudioRecCommon::ProcessBlock() {
     const int frames = traits_.blockFrames, taken = std::min(frames, GetQueuedFrames());
-    if (taken < frames) CSimpleMixers::ZeroChannels(block_.data(), params_.channels, frames);
+    if (taken < frames) std::ranges::fill(samples_, 0);
     if (taken > 0) fifo_.GetSamples(block_.data(), taken * kSampleBytes, false);
     takenFrames_ += taken;
 

@@ -14,6 +14,7 @@
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
 #include "nfcommonlib/data/numbers/BlockSplit.h"
+#include "nfcommonlib/data/numbers/NextRandom.h"
 #include "nfcommonlib/net/ReportConsole.h"
 #include "nfcommonlib/text/StringAbbr.h"
 #include "platform/text/Format.h"
@@ -307,7 +308,7 @@ void CFifoResampler::Impl::PutBlock(const void* const* channels, int offset, int
     for (int c = 0; c < settings.channels; ++c) {
         const void* source =
             channels[c] ? CSampleTypeConversion::GetSamplePointer(channels[c], kind, 1, offset, 0) : nullptr;
-        noiseSeed = noiseSeed * 1664525 + 1013904223;
+        noiseSeed = NextRandom(noiseSeed);
         ToFloat(source, kind, !bypass, noiseSeed >> 16, bypass ? output[c].data() : stream.GetPlace(c), frames);
         ready[c] = output[c].data();
     }

@@ -14,14 +14,6 @@ void CFrameFifo::Create(int channels, int frames, const char* name) {
     fifo_ = Make(std::max(frames, 0) * FrameBytes());
 }
 
-void CFrameFifo::Resize(int frames) {
-    const int bytes = CFifo::ComputeNewSize(fifo_.get(), frames * FrameBytes(), false, FrameBytes());
-    if (!fifo_ || bytes == 0) return;
-    auto replacement = Make(bytes);
-    fifo_->MoveTo(*replacement);
-    fifo_ = std::move(replacement);
-}
-
 int CFrameFifo::Put(const float* const* channels, int frames, bool discardOldest) {
     if (!fifo_) return 0;
     std::array<float, kPieceSamples> piece;
@@ -45,10 +37,20 @@ int CFrameFifo::Put(const float* const* channels, int frames, bool discardOldest
            frameBytes;
 }
 
-void CFrameFifo::Skip(int frames) {
-    if (fifo_ && frames > 0) fifo_->Skip(frames * FrameBytes());
-}
-
 void CFrameFifo::Clear() {
     if (fifo_) fifo_->Reset();
+}
+
+// --- Idle: no program switches these on ---
+
+void CFrameFifo::Resize(int frames) {
+    const int bytes = CFifo::ComputeNewSize(fifo_.get(), frames * FrameBytes(), false, FrameBytes());
+    if (!fifo_ || bytes == 0) return;
+    auto replacement = Make(bytes);
+    fifo_->MoveTo(*replacement);
+    fifo_ = std::move(replacement);
+}
+
+void CFrameFifo::Skip(int frames) {
+    if (fifo_ && frames > 0) fifo_->Skip(frames * FrameBytes());
 }

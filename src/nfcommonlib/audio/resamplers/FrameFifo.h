@@ -14,8 +14,6 @@ public:
 
     void Create(int channels, int frames, const char* name);
     void Destroy() { fifo_.reset(); }
-    // Keeps the queued frames. Reallocates only when the ring is too small or far too big.
-    void Resize(int frames);
 
     // Returns the frames written. With discardOldest, old frames make room.
     int Put(const float* const* channels, int frames, bool discardOldest);
@@ -36,12 +34,16 @@ public:
         return taken / frameBytes;
     }
 
-    void Skip(int frames);
     void Clear();
 
     int GetChannels() const { return channels_; }
     int GetFill() const { return fifo_ ? fifo_->GetUsed() / FrameBytes() : 0; }
     int GetFree() const { return fifo_ ? fifo_->GetFree() / FrameBytes() : 0; }
+
+    // --- Idle: no program switches these on ---
+    // Keeps the queued frames. Reallocates only when the ring is too small or far too big.
+    void Resize(int frames);
+    void Skip(int frames);
 
 private:
     static constexpr int kPieceSamples = 1024;

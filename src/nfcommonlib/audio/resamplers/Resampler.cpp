@@ -8,6 +8,7 @@
 #include "nfcommonlib/audio/resamplers/FrameFifo.h"
 #include "nfcommonlib/audio/resamplers/NoiseSequence.h"
 #include "nfcommonlib/data/numbers/BlockSplit.h"
+#include "nfcommonlib/data/numbers/NextRandom.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
 namespace {
@@ -138,7 +139,7 @@ int CResampler::Impl::ConvertAndFilter(const void* const* arrays, int offset, in
         const void* source = interleaved ? CSampleTypeConversion::GetSamplePointer(arrays[0], kind, channels, offset, c)
                                          : CSampleTypeConversion::GetSamplePointer(arrays[c], kind, 1, offset, 0);
         float* dest = filter ? stream.GetPlace(c) : output[c].data();
-        noiseSeed = noiseSeed * 1664525 + 1013904223;
+        noiseSeed = NextRandom(noiseSeed);
         ToFloat(source, interleaved ? channels : 1, kind, noiseSeed >> 16, dest, frames);
     }
     return filter ? stream.Filter(*filter, frames, output) : frames;
@@ -162,14 +163,20 @@ void CResampler::Get(int32_t* const* channels, int frames) {
     });
 }
 
-int CResampler::GetFreeSamples() const {
-    CGrabSimpleMutex grab(&impl_->getLock, "GetFreeSamples");
-    return impl_->fifo.GetFree();
-}
-
 int CResampler::GetBufferedSamples() const {
     CGrabSimpleMutex grab(&impl_->getLock, "GetBufferedSamples");
     return impl_->fifo.GetFill();
+}
+
+void CResampler::ZeroChannels(int32_t* const* channels, int frames) const {
+    for (int c = 0; c < impl_->settings.channels; ++c) std::fill_n(channels[c], frames, 0);
+}
+
+// --- Idle: no program switches these on ---
+
+int CResampler::GetFreeSamples() const {
+    CGrabSimpleMutex grab(&impl_->getLock, "GetFreeSamples");
+    return impl_->fifo.GetFree();
 }
 
 void CResampler::Discard(int frames) {
@@ -181,10 +188,6 @@ void CResampler::SetFifoSize(int samplesPerChannel) {
     CGrabSimpleMutex grabGet(&impl_->getLock, "SetFifoSize");
     CGrabSimpleMutex grabFeed(&impl_->feedLock, "SetFifoSize");
     impl_->fifo.Resize(samplesPerChannel);
-}
-
-void CResampler::ZeroChannels(int32_t* const* channels, int frames) const {
-    for (int c = 0; c < impl_->settings.channels; ++c) std::fill_n(channels[c], frames, 0);
 }
 
 void CResampler::Reset() {

@@ -45,7 +45,6 @@ public:
     // Zeros, and nothing taken, while fewer frames wait.
     void Get(int32_t* const* channels, int frames);
 
-    int GetFreeSamples() const;
     int GetBufferedSamples() const;
     int GetOverruns() const { return overruns_; }
     int GetUnderruns() const { return underruns_; }
@@ -54,10 +53,13 @@ public:
 
     void SetFactor(double factor) { factor_ = factor; }  // from the next feed on
     double GetFactor() const { return factor_; }
-    void Discard(int frames);
-    void SetFifoSize(
-        int samplesPerChannel);  // keeps what waits; stays as it is while it is big enough, not far too big
     void ZeroChannels(int32_t* const* channels, int frames) const;
+
+    // --- Idle: no program switches these on ---
+    int GetFreeSamples() const;
+    void Discard(int frames);
+    // Keeps what waits, and stays as it is while it is big enough and not far too big.
+    void SetFifoSize(int samplesPerChannel);
     void Reset();
     void FreeBuffers();
 

@@ -50,12 +50,6 @@ bool CFileDumpInterface::Start(const std::string& fileName, int channels, int sa
     return true;
 }
 
-void CFileDumpInterface::RequestStop() {
-    if (!active_) return;
-    enabled_ = false;
-    thread_.Wake();
-}
-
 void CFileDumpInterface::CloseDump() {
     if (!active_) return;
     enabled_ = false;
@@ -89,23 +83,6 @@ bool CFileDumpInterface::WriteFromFifo(int bytes) {
 void CFileDumpInterface::SetSizeLimit(int64_t limit) {
     CGrabSimpleMutex grab(&mutex_, "SetSizeLimit");
     SetLimit(limit);
-}
-
-int CFileDumpInterface::GetFreeFrames() const {
-    CGrabSimpleMutex grab(&mutex_, "GetFreeFrames");
-    return fifo_ ? fifo_->GetFree() / (channels_ * kFifoSampleBytes) : std::numeric_limits<int>::max();
-}
-
-int CFileDumpInterface::GetCapacityFrames() const {
-    CGrabSimpleMutex grab(&mutex_, "GetCapacityFrames");
-    return fifo_ ? fifo_->GetSize() / (channels_ * kFifoSampleBytes) : std::numeric_limits<int>::max();
-}
-
-void CFileDumpInterface::WaitForSpace(int frames) {
-    while (thread_.IsActive() && GetFreeFrames() < std::min(frames, GetCapacityFrames())) {
-        thread_.Wake();
-        platform::SleepMs(kSpaceWaitMs);
-    }
 }
 
 void CFileDumpInterface::WriteInterleaved(const void* data, int frames) {
@@ -144,6 +121,36 @@ void CFileDumpInterface::WhileFed(const char* where, Action action) {
     if (IsFed()) action();
 }
 
+void CFileDumpInterface::FeedPlanar(SampleType type, const void* const* channels, int frames) {
+    WhileFed("FeedPlanar",
+             [&] { ConvertAndWrite(type, 1, ClipOnConvert(), frames, [&](int c) { return channels[c]; }); });
+}
+
+// --- Idle: no program switches these on ---
+
+void CFileDumpInterface::RequestStop() {
+    if (!active_) return;
+    enabled_ = false;
+    thread_.Wake();
+}
+
+int CFileDumpInterface::GetFreeFrames() const {
+    CGrabSimpleMutex grab(&mutex_, "GetFreeFrames");
+    return fifo_ ? fifo_->GetFree() / (channels_ * kFifoSampleBytes) : std::numeric_limits<int>::max();
+}
+
+int CFileDumpInterface::GetCapacityFrames() const {
+    CGrabSimpleMutex grab(&mutex_, "GetCapacityFrames");
+    return fifo_ ? fifo_->GetSize() / (channels_ * kFifoSampleBytes) : std::numeric_limits<int>::max();
+}
+
+void CFileDumpInterface::WaitForSpace(int frames) {
+    while (thread_.IsActive() && GetFreeFrames() < std::min(frames, GetCapacityFrames())) {
+        thread_.Wake();
+        platform::SleepMs(kSpaceWaitMs);
+    }
+}
+
 void CFileDumpInterface::FeedInterleaved(SampleType type, const void* data, int frames) {
     WhileFed("FeedInterleaved", [&] {
         ConvertAndWrite(type, channels_, false, frames,
@@ -163,11 +170,6 @@ void CFileDumpInterface::FeedTyped(SampleType type, const void* data, int bytes)
         ConvertAndWrite(type, channels_, true, frames,
                         [&](int c) { return CSampleTypeConversion::GetSamplePointer(data, type, channels_, 0, c); });
     });
-}
-
-void CFileDumpInterface::FeedPlanar(SampleType type, const void* const* channels, int frames) {
-    WhileFed("FeedPlanar",
-             [&] { ConvertAndWrite(type, 1, ClipOnConvert(), frames, [&](int c) { return channels[c]; }); });
 }
 
 void CFileDumpInterface::FeedStereoInt16(const int16_t* data, int bytes) {

@@ -18,36 +18,21 @@
 class CFileDumpInterface : public CSimpleThreadHandler {
 public:
     static constexpr int kMaxChannels = 8;
-    enum class ThreadMode { Direct = 0, Normal = 1, BelowNormal = 2, Idle = 3 };
+    enum class ThreadMode { Direct = 0, Normal = 1, BelowNormal = 2, Idle = 3 };  // no program uses any but Direct
 
     CFileDumpInterface();
     ~CFileDumpInterface() override;
 
     // False when already active, with more than kMaxChannels channels, or when the file can't be opened.
     bool Start(const std::string& fileName, int channels, int sampleRate, ThreadMode mode);
-    void RequestStop();  // from any thread; the owner calls CloseDump later
     void CloseDump();
     bool IsActive() const { return active_; }
     bool HasReachedLimit() const { return limitReached_; }
 
     void SetSizeLimit(int64_t limit);  // 0: none; in the writer's units
-    int GetFreeFrames() const;         // of the FIFO; the largest int without one
-    int GetCapacityFrames() const;
-    void WaitForSpace(int frames);
 
-    // Feeds do nothing unless the dump is active. Without a thread of its own they wait for the file.
-    void FeedInterleaved(SampleType type, const void* data, int frames);
-    void FeedTyped(SampleType type, const void* data, int bytes);  // always clips
+    // Does nothing unless the dump is active. Without a thread of its own it waits for the file.
     void FeedPlanar(SampleType type, const void* const* channels, int frames);
-    void FeedStereoInt16(const int16_t* data, int bytes);
-    void FeedStereoPlanar(SampleType type, const void* left, const void* right, int frames);
-
-    // One channel after the other; the last one of a round writes the block.
-    void SetChannelBlock(int frames);
-    void AddChannelFloat(const float* samples, float gain, int stride, int count);
-    void AddChannelDouble(const double* samples, double gain, int stride, int count);
-    void AddChannelInt(const int32_t* samples, bool is24Bit, int gain, int stride, int count);  // gain in 1/4096
-    void AddChannelInt16(const int16_t* samples, int gain, int stride, int count);
 
     // The writer's part.
     virtual bool HasRoom() = 0;
@@ -59,6 +44,23 @@ public:
     virtual void SetLimit(int64_t limit) = 0;
     virtual SampleType GetFileSampleType() = 0;
     virtual bool ClipOnConvert() { return true; }
+
+    // --- Idle: no program switches these on ---
+    void RequestStop();         // from any thread; the owner calls CloseDump later
+    int GetFreeFrames() const;  // of the FIFO; the largest int without one
+    int GetCapacityFrames() const;
+    void WaitForSpace(int frames);
+    void FeedInterleaved(SampleType type, const void* data, int frames);
+    void FeedTyped(SampleType type, const void* data, int bytes);  // always clips
+    void FeedStereoInt16(const int16_t* data, int bytes);
+    void FeedStereoPlanar(SampleType type, const void* left, const void* right, int frames);
+
+    // One channel after the other; the last one of a round writes the block.
+    void SetChannelBlock(int frames);
+    void AddChannelFloat(const float* samples, float gain, int stride, int count);
+    void AddChannelDouble(const double* samples, double gain, int stride, int count);
+    void AddChannelInt(const int32_t* samples, bool is24Bit, int gain, int stride, int count);  // gain in 1/4096
+    void AddChannelInt16(const int16_t* samples, int gain, int stride, int count);
 
 protected:
     void SetLimitReached() { limitReached_ = true; }

@@ -35,6 +35,27 @@ void CopyInt32(int32_t* dest, const int32_t* source, int count) {
     if (count > 0) std::memmove(dest, source, count * sizeof(int32_t));
 }
 
+void ScaleChannelsQ12(int32_t* const* channels, int channelCount, int count, int gain) {
+    if (gain == kUnityGain) return;
+    for (int c = 0; c < channelCount; ++c) {
+        for (int i = 0; i < count; ++i) channels[c][i] = Scale(channels[c][i], gain);
+    }
+}
+
+void AddInt32Buffer(int32_t* dest, const int32_t* source, int count) {
+    for (int i = 0; i < count; ++i) dest[i] = AddWrapping(dest[i], source[i]);
+}
+
+bool ClipToInt16(int32_t* const* channels, int channelCount, int count) {
+    return ClipTo(channels, channelCount, count, -32768, 32767);
+}
+
+bool ClipToInt24(int32_t* const* channels, int channelCount, int count) {
+    return ClipTo(channels, channelCount, count, -8388608, 8388607);
+}
+
+// --- Idle: no program switches these on ---
+
 void ShiftRight8Int32(int32_t* dest, const int32_t* source, int count) {
     for (int i = 0; i < count; ++i) dest[i] = source[i] >> 8;
 }
@@ -59,26 +80,7 @@ void DeinterleaveQuad(const int32_t* source, int32_t* const* channels, int count
     }
 }
 
-void ScaleChannelsQ12(int32_t* const* channels, int channelCount, int count, int gain) {
-    if (gain == kUnityGain) return;
-    for (int c = 0; c < channelCount; ++c) {
-        for (int i = 0; i < count; ++i) channels[c][i] = Scale(channels[c][i], gain);
-    }
-}
-
-void AddInt32Buffer(int32_t* dest, const int32_t* source, int count) {
-    for (int i = 0; i < count; ++i) dest[i] = AddWrapping(dest[i], source[i]);
-}
-
 void AddScaledInt32Buffer(int32_t* dest, const int32_t* source, int gain, int count) {
     if (gain == kUnityGain) return AddInt32Buffer(dest, source, count);
     for (int i = 0; i < count; ++i) dest[i] = AddWrapping(dest[i], Scale(source[i], gain));
-}
-
-bool ClipToInt16(int32_t* const* channels, int channelCount, int count) {
-    return ClipTo(channels, channelCount, count, -32768, 32767);
-}
-
-bool ClipToInt24(int32_t* const* channels, int channelCount, int count) {
-    return ClipTo(channels, channelCount, count, -8388608, 8388607);
 }

@@ -172,6 +172,8 @@ bool CRtpBuffer::ReadBlock() {
     return true;
 }
 
+// --- Idle: no program switches these on ---
+
 void CRtpBuffer::SkipTo(int position) {
     if (position == readPosition_) return;
     for (int at = readPosition_; at != position; at = (at + 1) % length_) {

@@ -58,13 +58,9 @@ public:
 
     // On success the read pointers show the block inside the ring, valid until it has gone round.
     bool ReadBlock();
-    // For a writer on the same clock: waits until half a block and the extra latency are there, and skips ahead when
-    // too much is. The read pointers show silence when it fails.
-    bool ReadBlockPrimed();
     const int32_t* const* GetReadPointers() const { return readPointers_.data(); }
 
     int GetRingLength() const { return length_; }
-    bool IsPrimed() const { return primed_; }
     bool HasNewData() const { return hasNewData_; }  // of the last packet: it wasn't there yet
 
     struct Counts {
@@ -76,6 +72,12 @@ public:
         std::atomic<int> underruns{0};
     };
     const Counts& GetCounts() const { return counts_; }
+
+    // --- Idle: no program switches these on ---
+    // For a writer on the same clock: waits until half a block and the extra latency are there, and skips ahead when
+    // too much is. The read pointers show silence when it fails.
+    bool ReadBlockPrimed();
+    bool IsPrimed() const { return primed_; }
     int GetWriteMinFill() const;  // in priming mode, over some seconds; 0 when nothing was recorded
     int GetReadMinFill() const;
 

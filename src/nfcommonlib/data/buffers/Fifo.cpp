@@ -5,103 +5,23 @@
 #include <vector>
 
 #include "nfcommonlib/threads/DebugPrintf.h"
-#include "platform/text/ErrorNumbers.h"
 #include "platform/threads/InheritPriority.h"
-#include "platform/threads/NamedObjects.h"
 
-namespace {
+CFifo::CFifo(int size)
+    : capacity_(static_cast<uint32_t>(std::max(size, 0)) + 1),
+      memory_(std::make_unique<uint8_t[]>(capacity_)),
+      ring_(memory_.get()) {}
 
-// The block: 32-bit little-endian words at these offsets, then the ring, then spare bytes. Programs of different age
-// share it, so it never changes.
-enum HeaderOffset : int {
-    kEvents = 0,
-    kBalance = 4,  // signed
-    kStart = 8,
-    kEnd = 12,
-    kWrite = 16,
-    kRead = 20,
-    kUserValue = 24,
-    kReserve = 28,  // bytes held back from the free space
-    kCapacity = 32,
-    kSpare = 36,
-    kSkipPending = 40,
-    kHeaderBytes = 176,
-};
-constexpr int kSpareBytes = 8;
-
-}  // namespace
-
-struct CFifo::Shared {
-    platform::CSharedSection section;
-    platform::CNamedMutex mutex;  // held open for programs that look for it; nobody locks it
-    platform::CNamedEvent getEvent;
-    platform::CNamedEvent putEvent;
-};
-
-CFifo::CFifo(int size, int userValue, SharedKind kind, const char* sharedName) {
-    const uint32_t capacity = static_cast<uint32_t>(std::max(size, 0)) + 1;
-    const size_t blockBytes = size_t{kHeaderBytes} + capacity + kSpareBytes;
-    if (kind == SharedKind::Heap) {
-        heap_ = std::make_unique<uint32_t[]>((blockBytes + 3) / 4);
-        block_ = heap_.get();
-    } else if (!OpenShared(blockBytes, kind, sharedName ? sharedName : "")) {
-        return;
-    }
-    ring_ = static_cast<uint8_t*>(static_cast<void*>(block_)) + kHeaderBytes;
-    if (kind == SharedKind::Open) return;
-    capacity_ = capacity;
-    Word(kUserValue) = static_cast<uint32_t>(userValue);
-    Word(kStart) = 0;
-    Word(kEnd) = capacity;
-    Reset();
-    Word(kCapacity) = capacity;  // last: from here on others may open it
-}
-
+// Waits for a last move on another thread.
 CFifo::~CFifo() {
     if (lock_) lock_->lock();
     if (lock_) lock_->unlock();
 }
 
-bool CFifo::OpenShared(size_t blockBytes, SharedKind kind, const std::string& name) {
-    shared_ = std::make_unique<Shared>();
-    platform::CSharedSection& section = shared_->section;
-    const std::string sectionName = "CFifo_Mapping_" + name;
-    if (kind == SharedKind::Open && !section.Open(sectionName)) {
-        DebugPrintf("Could not open file-mapping object.\n");
-    } else if (kind == SharedKind::Create && !section.Create(sectionName, blockBytes)) {
-        DebugPrintf("Could not create file-mapping object.\n");
-    }
-    if (!shared_->mutex.Create("CFifo_Mutex_" + name)) DebugPrintf("Could not create mutex object.\n");
-    if (!shared_->getEvent.Create("CFifo_GetEvent_" + name)) DebugPrintf("Could not create GetEvent object.\n");
-    if (!shared_->putEvent.Create("CFifo_PutEvent_" + name)) DebugPrintf("Could not create PutEvent object.\n");
-    if (!section.GetData()) return false;
-
-    // Another program made the section: what its header says must fit into what is mapped here.
-    block_ = static_cast<uint32_t*>(static_cast<void*>(section.GetData()));
-    size_t neededBytes = blockBytes;
-    if (kind == SharedKind::Open) {
-        const bool hasHeader = section.GetSize() >= kHeaderBytes;
-        const uint32_t capacity = hasHeader ? Word(kCapacity).load() : 0;
-        neededBytes = size_t{kHeaderBytes} + capacity;
-        if (capacity == 0 || capacity > INT32_MAX || Word(kStart) != 0 || Word(kEnd) != capacity)
-            neededBytes = SIZE_MAX;
-        capacity_ = capacity;  // the header may say something else next time
-    }
-    if (section.GetSize() >= neededBytes) return true;
-    DebugPrintf("File Mapping Error %i   %s   (size: %i)\n", platform::kErrorInvalidParameter,
-                platform::ErrorText(platform::kErrorInvalidParameter).c_str(), static_cast<int>(section.GetSize()));
-    block_ = nullptr;
-    return false;
-}
-
-std::atomic_ref<uint32_t> CFifo::Word(int offset) const {
-    return std::atomic_ref<uint32_t>(block_[offset / 4]);
-}
-
-// The other process owns one of the positions; a value outside the ring must not lead out of it here.
-uint32_t CFifo::LoadPosition(int offset) const {
-    const uint32_t position = Word(offset).load(std::memory_order_acquire);
-    return position < capacity_ ? position : 0;
+// A shared ring's other process owns one of the positions; a value outside must not lead out of the ring here.
+uint32_t CFifo::Load(const std::atomic<uint32_t>& position) const {
+    const uint32_t value = position.load(std::memory_order_acquire);
+    return value < capacity_ ? value : 0;
 }
 
 uint32_t CFifo::Moved(uint32_t position, uint32_t n) const {
@@ -110,43 +30,25 @@ uint32_t CFifo::Moved(uint32_t position, uint32_t n) const {
 }
 
 uint32_t CFifo::Used() const {
-    const uint32_t write = LoadPosition(kWrite), read = LoadPosition(kRead);
+    const uint32_t write = Load(header_->write), read = Load(header_->read);
     return write >= read ? write - read : write + capacity_ - read;
 }
 
 uint32_t CFifo::Free() const {
-    const uint64_t taken = uint64_t{Used()} + Word(kReserve).load(std::memory_order_relaxed) + 1;
+    const uint64_t taken = uint64_t{Used()} + header_->reserve.load(std::memory_order_relaxed) + 1;
     return taken < capacity_ ? static_cast<uint32_t>(capacity_ - taken) : 0;
 }
 
-int CFifo::GetUsed() const {
-    return block_ ? static_cast<int>(Used()) : 0;
-}
-int CFifo::GetFree() const {
-    return block_ ? static_cast<int>(Free()) : 0;
-}
-int CFifo::GetEvents() const {
-    return block_ ? static_cast<int>(Word(kEvents).load(std::memory_order_relaxed)) : 0;
-}
-int CFifo::GetBalance() const {
-    return block_ ? static_cast<int>(Word(kBalance).load(std::memory_order_relaxed)) : 0;
-}
-
 void CFifo::CountEvent(int32_t bytes) {
-    Word(kEvents).fetch_add(1, std::memory_order_relaxed);
-    Word(kBalance).fetch_add(static_cast<uint32_t>(bytes), std::memory_order_relaxed);
+    header_->events.fetch_add(1, std::memory_order_relaxed);
+    header_->balance.fetch_add(bytes, std::memory_order_relaxed);
 }
 
-void CFifo::SignalPut() {
-    if (shared_) shared_->putEvent.Set();
-}
-
-void CFifo::SignalGet() {
-    if (shared_) shared_->getEvent.Set();
-}
+// --- Putting
+// -----------------------------------------------------------------------------------------------------------
 
 int CFifo::BeginPut(Transfer& transfer, int n, bool discardOldest) {
-    if (!block_ || n <= 0) return 0;
+    if (n <= 0) return 0;
     const uint32_t wanted = static_cast<uint32_t>(n);
     uint32_t free = Free();
     if (wanted > free) {
@@ -158,7 +60,7 @@ int CFifo::BeginPut(Transfer& transfer, int n, bool discardOldest) {
         CountEvent(static_cast<int32_t>(over));
         if (reportOverruns_) DebugPrintf("OVERRUN %i '%s'- ", static_cast<int>(over), name_.c_str());
     }
-    transfer.position = LoadPosition(kWrite);
+    transfer.position = Load(header_->write);
     return static_cast<int>(WholeFrames(std::min(wanted, free)));
 }
 
@@ -177,10 +79,9 @@ void CFifo::CopyIn(Transfer& transfer, const void* data, int n) {
 }
 
 int CFifo::EndPut(const Transfer& transfer, int n) {
-    if (!block_) return 0;
-    if (n > 0) Word(kWrite).store(transfer.position, std::memory_order_release);
+    if (n > 0) header_->write.store(transfer.position, std::memory_order_release);
     totalPut_.fetch_add(static_cast<uint64_t>(n), std::memory_order_relaxed);
-    SignalPut();
+    OnPut();
     return n;
 }
 
@@ -192,21 +93,23 @@ int CFifo::Put(const void* data, int n, bool discardOldest) {
 }
 
 int CFifo::PutZeros(int n) {
-    if (!block_ || n <= 0) return 0;
     Transfer transfer(*this);
-    const uint32_t accepted = WholeFrames(std::min(static_cast<uint32_t>(n), Free()));
-    transfer.position = LoadPosition(kWrite);
+    const uint32_t accepted = WholeFrames(std::min(static_cast<uint32_t>(std::max(n, 0)), Free()));
+    transfer.position = Load(header_->write);
     CopyIn(transfer, nullptr, static_cast<int>(accepted));
-    Word(kWrite).store(transfer.position, std::memory_order_release);
-    SignalPut();
+    header_->write.store(transfer.position, std::memory_order_release);
+    OnPut();
     return static_cast<int>(accepted);
 }
 
+// --- Getting
+// -----------------------------------------------------------------------------------------------------------
+
 int CFifo::BeginGet(Transfer& transfer, int n, bool repeatOnUnderrun, bool isPeek) {
-    if (!block_ || n <= 0) return 0;
+    if (n <= 0) return 0;
     const uint32_t used = Used();
     uint32_t wanted = static_cast<uint32_t>(n);
-    transfer.position = LoadPosition(kRead);
+    transfer.position = Load(header_->read);
     if (wanted <= used) return static_cast<int>(WholeFrames(wanted));
     if (!repeatOnUnderrun) return static_cast<int>(WholeFrames(used));
 
@@ -231,10 +134,9 @@ void CFifo::CopyOut(Transfer& transfer, void* dest, int n) const {
 }
 
 int CFifo::EndGet(const Transfer& transfer, int n) {
-    if (!block_) return 0;
-    if (n > 0) Word(kRead).store(transfer.position, std::memory_order_release);
+    if (n > 0) header_->read.store(transfer.position, std::memory_order_release);
     totalGot_.fetch_add(static_cast<uint64_t>(n), std::memory_order_relaxed);
-    SignalGet();
+    OnGot();
     return n;
 }
 
@@ -246,22 +148,12 @@ int CFifo::Get(void* dest, int n, bool repeatOnUnderrun) {
 }
 
 int CFifo::Peek(void* dest, int n, bool repeatOnUnderrun) {
-    if (!block_) return 0;
     Transfer transfer(*this);
     const int delivered = BeginGet(transfer, n, repeatOnUnderrun, true);
     CopyOut(transfer, dest, delivered);
     totalGot_.fetch_add(static_cast<uint64_t>(delivered), std::memory_order_relaxed);
-    SignalGet();
+    OnGot();
     return delivered;
-}
-
-int CFifo::GetNewest(void* dest, int n) {
-    if (!block_ || n <= 0) return 0;
-    Transfer transfer(*this);
-    if (Used() < static_cast<uint32_t>(n)) return 0;
-    transfer.position = Moved(LoadPosition(kWrite), capacity_ - static_cast<uint32_t>(n));
-    CopyOut(transfer, dest, n);
-    return n;
 }
 
 void CFifo::Discard(uint32_t n) {
@@ -269,21 +161,26 @@ void CFifo::Discard(uint32_t n) {
     const uint32_t frames = (n + frameBytes_ - 1) / frameBytes_;
     const uint32_t step =
         WholeFrames(static_cast<uint32_t>(std::min(uint64_t{frames} * frameBytes_, uint64_t{Used()})));
-    Word(kRead).store(Moved(LoadPosition(kRead), step), std::memory_order_release);
+    header_->read.store(Moved(Load(header_->read), step), std::memory_order_release);
 }
 
 void CFifo::Skip(int n) {
-    if (!block_ || n <= 0) return;
+    if (n <= 0) return;
     Transfer transfer(*this);
     Discard(static_cast<uint32_t>(n));
-    SignalGet();
+    OnGot();
 }
 
+// -----------------------------------------------------------------------------------------------------------------------
+
 void CFifo::Reset() {
-    if (!block_) return;
     Transfer transfer(*this);
     memset(ring_, 0, capacity_);
-    for (int offset : {kWrite, kRead, kReserve, kEvents, kBalance, kSpare, kSkipPending}) Word(offset) = 0;
+    header_->events = 0;
+    header_->balance = 0;
+    header_->write = 0;
+    header_->read = 0;
+    header_->reserve = 0;
     ResetTotals();
 }
 
@@ -299,6 +196,16 @@ void CFifo::CreateLock() {
     platform::InheritPriority(*lock_);
 }
 
+// --- Idle: no program switches these on ---
+
+int CFifo::GetNewest(void* dest, int n) {
+    Transfer transfer(*this);
+    if (n <= 0 || Used() < static_cast<uint32_t>(n)) return 0;
+    transfer.position = Moved(Load(header_->write), capacity_ - static_cast<uint32_t>(n));
+    CopyOut(transfer, dest, n);
+    return n;
+}
+
 void CFifo::MoveTo(CFifo& other) {
     std::vector<uint8_t> chunk(16384);
     while (const int n = Get(chunk.data(), static_cast<int>(chunk.size()))) other.Put(chunk.data(), n, true);
@@ -311,4 +218,10 @@ int CFifo::ComputeNewSize(const CFifo* fifo, int wanted, bool force, int granula
     const int64_t step = std::max(granularity, 1);
     const int64_t size = step + int64_t{wanted} * 12 / 10;
     return static_cast<int>(std::min<int64_t>(size, INT32_MAX) / step * step);
+}
+
+void CFifo::UseMemory(CFifoHeader& header, uint8_t* ring, uint32_t capacity) {
+    header_ = &header;
+    ring_ = ring;
+    capacity_ = capacity;
 }

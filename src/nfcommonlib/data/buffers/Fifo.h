@@ -6,16 +6,27 @@
 #include <mutex>
 #include <string>
 
-#include "nfcommonlib/data/buffers/SharedKind.h"
+// Where a ring stands. The rest of it, and the order, are for the rings that programs of different age share
+// (CSharedFifo, idle/data/SharedFifo.h), so it never changes.
+struct CFifoHeader {
+    std::atomic<int32_t> events{0};   // overruns and underruns
+    std::atomic<int32_t> balance{0};  // bytes of all overruns less those of all underruns
+    std::atomic<uint32_t> start{0}, end{0};
+    std::atomic<uint32_t> write{0}, read{0};
+    std::atomic<uint32_t> userValue{0};
+    std::atomic<uint32_t> reserve{0};  // bytes held back from the free space
+    std::atomic<uint32_t> capacity{0};
+    uint32_t spare[35] = {};
+};
+static_assert(sizeof(CFifoHeader) == 176);
 
-// Byte ring between one thread that puts and one that gets, without locks. It may live in a named section that a second
-// process opens. A FIFO without memory (an opened section that doesn't exist) answers 0 to everything.
+// Byte ring between one thread that puts and one that gets, without locks.
 //
 // Put with discardOldest and Get with repeatOnUnderrun move the other side's position, and Reset moves both: unless one
-// thread does both sides, call CreateLock first. The lock works inside this process only.
+// thread does both sides, call CreateLock first.
 class CFifo {
 public:
-    explicit CFifo(int size, int userValue = 0, SharedKind kind = SharedKind::Heap, const char* sharedName = nullptr);
+    explicit CFifo(int size);
     virtual ~CFifo();
     CFifo(const CFifo&) = delete;
     CFifo& operator=(const CFifo&) = delete;
@@ -25,18 +36,15 @@ public:
     int PutZeros(int n);  // as many as are free, without counting an overrun
     int Get(void* dest, int n, bool repeatOnUnderrun = false);
     int Peek(void* dest, int n, bool repeatOnUnderrun = false);
-    int GetNewest(void* dest, int n);  // the last n bytes written, or 0 when fewer wait
     void Skip(int n);
 
     void Reset();
     void ResetTotals();
-    int GetUsed() const;
-    int GetFree() const;
-    int GetSize() const { return block_ ? static_cast<int>(capacity_) - 1 : 0; }
+    int GetUsed() const { return static_cast<int>(Used()); }
+    int GetFree() const { return static_cast<int>(Free()); }
+    int GetSize() const { return static_cast<int>(capacity_) - 1; }
     uint64_t GetTotalPut() const { return totalPut_.load(std::memory_order_relaxed); }
     uint64_t GetTotalGot() const { return totalGot_.load(std::memory_order_relaxed); }
-    int GetEvents() const;   // overruns and underruns so far
-    int GetBalance() const;  // bytes of all overruns less those of all underruns
 
     void SetName(const std::string& name) { name_ = name; }  // for the overrun lines
     void SetReportOverruns(bool report) { reportOverruns_ = report; }
@@ -44,10 +52,6 @@ public:
 
     // From now on only whole frames of this many bytes are moved, so that interleaved channels never change places.
     void SetFrameBytes(int frameBytes) { frameBytes_ = frameBytes > 1 ? static_cast<uint32_t>(frameBytes) : 1; }
-
-    void MoveTo(CFifo& other);
-    // 0: keep the present FIFO (which may be null), else the size to make a new one with.
-    static int ComputeNewSize(const CFifo* fifo, int wanted, bool force, int granularity);
 
     // As Put and Get, for data that doesn't lie in one piece: source(offset, n) fills the piece, sink(offset, n) takes
     // it; n is at most pieceBytes, a multiple of the frame.
@@ -74,9 +78,21 @@ public:
         return EndGet(transfer, delivered);
     }
 
-private:
-    struct Shared;
+    // --- Idle: no program switches these on ---
+    int GetNewest(void* dest, int n);  // the last n bytes written, or 0 when fewer wait
+    int GetEvents() const { return header_->events; }
+    int GetBalance() const { return header_->balance; }
+    void MoveTo(CFifo& other);
+    // 0: keep the present FIFO (which may be null), else the size to make a new one with.
+    static int ComputeNewSize(const CFifo* fifo, int wanted, bool force, int granularity);
 
+protected:
+    // For a ring that others see too: the memory in place of our own, and a word to them after each move.
+    void UseMemory(CFifoHeader& header, uint8_t* ring, uint32_t capacity);
+    virtual void OnPut() {}
+    virtual void OnGot() {}
+
+private:
     // One move of bytes: holds the lock, when there is one, and the position that is published at the end.
     struct Transfer {
         explicit Transfer(const CFifo& fifo) {
@@ -86,15 +102,13 @@ private:
         uint32_t position = 0;
     };
 
-    std::atomic_ref<uint32_t> Word(int offset) const;
-    uint32_t LoadPosition(int offset) const;
+    uint32_t Load(const std::atomic<uint32_t>& position) const;
     uint32_t Used() const;
     uint32_t Free() const;
     uint32_t WholeFrames(uint32_t n) const { return n - n % frameBytes_; }
     uint32_t Moved(uint32_t position, uint32_t n) const;
     void CountEvent(int32_t bytes);
     void Discard(uint32_t n);
-    bool OpenShared(size_t blockBytes, SharedKind kind, const std::string& name);
 
     int BeginPut(Transfer& transfer, int n, bool discardOldest);
     void CopyIn(Transfer& transfer, const void* data, int n);
@@ -102,18 +116,17 @@ private:
     int BeginGet(Transfer& transfer, int n, bool repeatOnUnderrun, bool isPeek = false);
     void CopyOut(Transfer& transfer, void* dest, int n) const;
     int EndGet(const Transfer& transfer, int n);
-    void SignalPut();
-    void SignalGet();
+
+    uint32_t capacity_;  // of the ring, one more than the FIFO holds
+    std::unique_ptr<uint8_t[]> memory_;
+    uint8_t* ring_;
+    CFifoHeader ownHeader_;
+    CFifoHeader* header_ = &ownHeader_;
 
     std::atomic<uint64_t> totalPut_{0};
     std::atomic<uint64_t> totalGot_{0};
-    uint32_t* block_ = nullptr;  // header and ring
-    uint8_t* ring_ = nullptr;
-    uint32_t capacity_ = 0;  // of the ring, one more than the FIFO holds; never taken from shared memory again
     uint32_t frameBytes_ = 1;
     bool reportOverruns_ = false;
     std::string name_;
-    std::unique_ptr<uint32_t[]> heap_;
-    std::unique_ptr<Shared> shared_;
     std::unique_ptr<std::recursive_mutex> lock_;
 };

@@ -35,11 +35,6 @@ CMemoryBuffer::~CMemoryBuffer() {
     std::free(data_);
 }
 
-void CMemoryBuffer::Copy(const CMemoryBuffer& other) {
-    if (this == &other || other.size_ == 0) return;
-    if (Alloc(other.size_)) std::memcpy(data_, other.data_, static_cast<size_t>(other.size_));
-}
-
 uint8_t* CMemoryBuffer::Alloc(int n) {
     if (capacity_ >= n) return data_;
     const int64_t wanted = n + int64_t{n} * std::max(growth, 0) / 100;
@@ -55,13 +50,6 @@ uint8_t* CMemoryBuffer::Alloc(int n) {
     size_ = n;
     capacity_ = capacity;
     return data_;
-}
-
-uint8_t* CMemoryBuffer::Reserve(int n) {
-    if (size_ >= n) return data_;
-    constexpr unsigned kLargestPower = 1u << 30;
-    const auto wanted = static_cast<unsigned>(n);
-    return Alloc(wanted > kLargestPower ? n : static_cast<int>(std::bit_ceil(wanted)));
 }
 
 void* CMemoryBuffer::Free() {
@@ -95,6 +83,28 @@ void** CMemoryBufferSet::Alloc(int rowBytes, int rows) {
     return table_.get();
 }
 
+void* CMemoryBufferSet::GetRow(int i) const {
+    return i >= 0 && i < maxRows_ ? table_[i] : nullptr;
+}
+
+void CMemoryBufferSet::Fill(int byteValue) {
+    buffer_.Fill(byteValue);
+}
+
+// --- Idle: no program switches these on ---
+
+void CMemoryBuffer::Copy(const CMemoryBuffer& other) {
+    if (this == &other || other.size_ == 0) return;
+    if (Alloc(other.size_)) std::memcpy(data_, other.data_, static_cast<size_t>(other.size_));
+}
+
+uint8_t* CMemoryBuffer::Reserve(int n) {
+    if (size_ >= n) return data_;
+    constexpr unsigned kLargestPower = 1u << 30;
+    const auto wanted = static_cast<unsigned>(n);
+    return Alloc(wanted > kLargestPower ? n : static_cast<int>(std::bit_ceil(wanted)));
+}
+
 void** CMemoryBufferSet::CopyRows(const void* const* source, int rowBytes, int rows) {
     void** table = Alloc(rowBytes, rows);
     if (!table) return nullptr;
@@ -104,12 +114,4 @@ void** CMemoryBufferSet::CopyRows(const void* const* source, int rowBytes, int r
 
 void** CMemoryBufferSet::CopyFloats(const void* const* source, int samples, int rows) {
     return CopyRows(source, samples * static_cast<int>(sizeof(float)), rows);
-}
-
-void* CMemoryBufferSet::GetRow(int i) const {
-    return i >= 0 && i < maxRows_ ? table_[i] : nullptr;
-}
-
-void CMemoryBufferSet::Fill(int byteValue) {
-    buffer_.Fill(byteValue);
 }

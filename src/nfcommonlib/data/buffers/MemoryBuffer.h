@@ -18,14 +18,9 @@ public:
     CMemoryBuffer& operator=(CMemoryBuffer&& other) noexcept;
     ~CMemoryBuffer();
 
-    void Copy(const CMemoryBuffer& other);
-
     // Makes room for n bytes; null when there is no memory, and the buffer is empty then. Old contents stay. A block
     // that is new is zeroed; what growing adds to an old one is not.
     uint8_t* Alloc(int n);
-
-    // As Alloc, but in powers of two and only when the size is below n.
-    uint8_t* Reserve(int n);
 
     void* Free();
 
@@ -45,6 +40,12 @@ public:
     // Extra room in per cent of the request, added whenever the block grows.
     int growth = 0;
 
+    // --- Idle: no program switches these on ---
+    void Copy(const CMemoryBuffer& other);
+
+    // As Alloc, but in powers of two and only when the size is below n.
+    uint8_t* Reserve(int n);
+
 private:
     uint8_t* data_ = nullptr;
     int size_ = 0;
@@ -62,11 +63,6 @@ public:
     // Returns the row table, or null when there is no memory. Row contents are lost when the row length grows.
     void** Alloc(int rowBytes, int rows);
 
-    void** CopyRows(const void* const* source, int rowBytes, int rows);
-
-    // As CopyRows, for rows of 32-bit samples.
-    void** CopyFloats(const void* const* source, int samples, int rows);
-
     void** GetTable() const { return table_.get(); }
     void* GetRow(int i) const;  // null when there is no such row
     template <class T>
@@ -79,6 +75,12 @@ public:
     int GetRowLength() const { return rowLength_; }  // bytes, of the last request
 
     void Fill(int byteValue);
+
+    // --- Idle: no program switches these on ---
+    void** CopyRows(const void* const* source, int rowBytes, int rows);
+
+    // As CopyRows, for rows of 32-bit samples.
+    void** CopyFloats(const void* const* source, int samples, int rows);
 
 private:
     int maxRows_ = 0;

@@ -17,17 +17,12 @@ void CMultiFifo::CreateUnnamed(int channels, int bytesPerChannel) {
 }
 
 void CMultiFifo::Create(int channels, int bytesPerChannel, const char* name) {
-    CreateEx(channels, bytesPerChannel, name, SharedKind::Heap, nullptr);
-}
-
-void CMultiFifo::CreateEx(int channels, int bytesPerChannel, const char* name, SharedKind kind,
-                          const char* sharedName) {
     Destroy();
     if (channels < 1 || channels > kMaxChannels) return;
     channels_ = channels;
-    fifo_ = std::make_unique<CFifo>(channels * bytesPerChannel, 0, kind, sharedName);
+    fifo_ = std::make_unique<CFifo>(channels * bytesPerChannel);
     fifo_->SetFrameBytes(channels * kSampleBytes);
-    if (name && kind != SharedKind::Open) fifo_->SetName(name);
+    fifo_->SetName(name);
 }
 
 void CMultiFifo::Destroy() {
@@ -89,6 +84,9 @@ int CMultiFifo::GetFill() const {
 int CMultiFifo::GetFreeSpace() const {
     return fifo_ ? fifo_->GetFree() / channels_ : 0;
 }
+
+// --- Idle: no program switches these on ---
+
 int CMultiFifo::GetSize() const {
     return fifo_ ? fifo_->GetSize() / channels_ : 0;
 }

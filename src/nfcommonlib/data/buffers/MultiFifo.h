@@ -5,6 +5,7 @@
 #include <string>
 
 #include "nfcommonlib/data/buffers/Fifo.h"
+#include "nfcommonlib/data/buffers/SharedKind.h"
 
 // Queue of multichannel audio between threads and blocks of different lengths. Callers pass one array of 32-bit samples
 // for each channel; inside they are interleaved in one CFifo, whose thread rules hold here too. Amounts are bytes per
@@ -16,7 +17,6 @@ public:
 
     void CreateUnnamed(int channels, int bytesPerChannel);
     void Create(int channels, int bytesPerChannel, const char* name);
-    void CreateEx(int channels, int bytesPerChannel, const char* name, SharedKind kind, const char* sharedName);
     void Destroy();
 
     int PutSamples(const int32_t* const* channelData, int bytesPerChannel, bool discardOldest);
@@ -27,15 +27,18 @@ public:
 
     int GetFill() const;
     int GetFreeSpace() const;
-    int GetSize() const;
     int GetChannels() const { return channels_; }
+    CFifo* GetFifo() const { return fifo_.get(); }
 
+    // --- Idle: no program switches these on ---
+    // In a section that another process can open (CSharedFifo, idle/data/SharedFifo.h).
+    void CreateEx(int channels, int bytesPerChannel, const char* name, SharedKind kind, const char* sharedName);
+    int GetSize() const;
     void ZeroChannels(void* const* channelData, int bytes) const;
     // 0 when the present FIFO will do, else the size in bytes of all channels to re-create it with.
     int ComputeNewSize(int bytesWanted, int samplesGranularity) const;
     // Moves what waits into the new FIFO and returns the old one.
     std::unique_ptr<CFifo> ReplaceFifo(std::unique_ptr<CFifo> replacement);
-    CFifo* GetFifo() const { return fifo_.get(); }
 
 private:
     std::unique_ptr<CFifo> fifo_;

@@ -166,6 +166,9 @@ void CSerialize::ReadRawInt32() {
 void CSerialize::ReadRawUInt16() {
     ReadRawInteger(2);
 }
+
+// --- Idle: no program switches these on ---
+
 void CSerialize::ReadRawByte() {
     ReadRawInteger(1);
 }

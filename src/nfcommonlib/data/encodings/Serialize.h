@@ -65,10 +65,12 @@ public:
     // Fields without a tag, at the reading position; the error flag is set when they don't lie inside the data.
     void ReadRawInt32();
     void ReadRawUInt16();
+    int GetPosition() const { return static_cast<int>(position_); }
+
+    // --- Idle: no program switches these on ---
     void ReadRawByte();
     const uint8_t* ReadRawBlock(int n);
     void ReadRawBytes(void* dest, int n);
-    int GetPosition() const { return static_cast<int>(position_); }
 
 private:
     void WriteNumber(uint32_t value, int width);

@@ -18,11 +18,13 @@ public:
 
     bool Step();  // goes on by one item; true when the item just passed ended its group
     bool Next();  // the same, one item later: true when the new item begins a group
-    bool NextGroup();
 
     int GetFirst() const { return IsInside() ? groups_[groupIndex_].first : 0; }
     int GetLast() const { return IsInside() ? groups_[groupIndex_].second : -1; }
     int GetGroupCount() const { return static_cast<int>(groups_.size()); }
+
+    // --- Idle: no program switches these on ---
+    bool NextGroup();
 
 private:
     bool IsInside() const { return groupIndex_ < GetGroupCount(); }

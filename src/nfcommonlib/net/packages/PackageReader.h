@@ -16,10 +16,12 @@ public:
     uint8_t ReadByte() { return static_cast<uint8_t>(ReadInteger(1)); }
     uint16_t ReadU16() { return static_cast<uint16_t>(ReadInteger(2)); }
     uint32_t ReadU32() { return ReadInteger(4); }
-    void ReadBytes(std::span<uint8_t> destination);
 
     std::span<const uint8_t> GetCurrent() const { return remaining_; }  // all that was not read yet
     int GetRemaining() const { return static_cast<int>(remaining_.size()); }
+
+    // --- Idle: no program switches these on ---
+    void ReadBytes(std::span<uint8_t> destination);
 
 private:
     uint32_t ReadInteger(size_t bytes);

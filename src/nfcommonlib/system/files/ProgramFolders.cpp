@@ -33,19 +33,6 @@ std::string GetAppDataFolder(std::string_view subfolder) {
     return folder;
 }
 
-std::string GetModuleAppDataFolder(std::string_view modulePath) {
-    return GetAppDataFolder(StripExtension(GetFileNamePart(modulePath)));
-}
-
-std::string GetProgramAppDataFolder() {
-    return GetModuleAppDataFolder(platform::ProgramPath());
-}
-
-std::string MakeFullPathFromName(std::string_view name) {
-    const bool isBare = name.find_first_of("/\\") == std::string_view::npos;
-    return isBare ? platform::HomeFolder().append("/").append(name) : std::string(name);
-}
-
 std::optional<std::string> FindExistingFile(std::string_view folder, std::string_view name, bool requireNonEmpty) {
     std::string path = BackslashesToSlashes(folder);
     if (!path.ends_with('/')) path += '/';
@@ -59,4 +46,19 @@ std::optional<std::string> FindExistingFile(std::string_view folder, std::string
 
 void CreateDirectoryPath(std::string_view path) {
     (void)platform::MakeFolders(path);
+}
+
+// --- Idle: no program switches these on ---
+
+std::string GetModuleAppDataFolder(std::string_view modulePath) {
+    return GetAppDataFolder(StripExtension(GetFileNamePart(modulePath)));
+}
+
+std::string GetProgramAppDataFolder() {
+    return GetModuleAppDataFolder(platform::ProgramPath());
+}
+
+std::string MakeFullPathFromName(std::string_view name) {
+    const bool isBare = name.find_first_of("/\\") == std::string_view::npos;
+    return isBare ? platform::HomeFolder().append("/").append(name) : std::string(name);
 }

@@ -15,12 +15,6 @@ std::string GetModuleIniPath(std::string_view modulePath, std::string_view suffi
 
 // A folder for the program's data below the user's own; it is made when missing.
 std::string GetAppDataFolder(std::string_view subfolder);
-// The one that is named like a program or library, or like the running program.
-std::string GetModuleAppDataFolder(std::string_view modulePath);
-std::string GetProgramAppDataFolder();
-
-// A bare name is taken to lie in the home folder; a path stays as it is.
-std::string MakeFullPathFromName(std::string_view name);
 
 // The path of the first file of that name, which may hold "*" and "?".
 std::optional<std::string> FindExistingFile(std::string_view folder, std::string_view name, bool requireNonEmpty);
@@ -30,3 +24,11 @@ std::string StripFileExtension(std::string_view path);
 
 // Makes every folder of a path. Use platform::MakeFolders where a failure matters.
 void CreateDirectoryPath(std::string_view path);
+
+// --- Idle: no program switches these on ---
+
+// The one that is named like a program or library, or like the running program.
+std::string GetModuleAppDataFolder(std::string_view modulePath);
+std::string GetProgramAppDataFolder();
+// A bare name is taken to lie in the home folder; a path stays as it is.
+std::string MakeFullPathFromName(std::string_view name);

@@ -23,15 +23,16 @@ public:
     // Fills whichever outputs are set and returns how many files matched.
     int Read();
 
-    // All files for "", "*" and "*.*"; otherwise the text is one pattern.
-    void ReadFiles(std::vector<std::string>* out, const std::string& from, std::string_view pattern);
-
     bool recurse = true;
     std::vector<std::string>* paths = nullptr;  // the matching files are added
     std::string folder;
     std::vector<std::string> patterns;  // "*" and "?"; none means every file
     std::list<DirectoryEntry>* entryList = nullptr;
     std::vector<DirectoryEntry>* entryVector = nullptr;
+
+    // --- Idle: no program switches these on ---
+    // All files for "", "*" and "*.*"; otherwise the text is one pattern.
+    void ReadFiles(std::vector<std::string>* out, const std::string& from, std::string_view pattern);
 
 private:
     void AddFile(const std::string& path, const platform::FileInfo& info);

@@ -36,14 +36,6 @@ bool CCpuCoreLoads::Update() {
     return true;
 }
 
-float CCpuCoreLoads::GetHighest() const {
-    return cores_.empty() ? 0 : *std::max_element(cores_.begin(), cores_.end());
-}
-
-float CCpuCoreLoads::GetLowest() const {
-    return cores_.empty() ? 0 : *std::min_element(cores_.begin(), cores_.end());
-}
-
 std::string CCpuCoreLoads::GetPeggedText() const {
     std::string list;
     int count = 0;
@@ -53,4 +45,14 @@ std::string CCpuCoreLoads::GetPeggedText() const {
     }
     if (count == 0) return "";
     return (count == 1 ? "CPU Core " : "CPU Cores ") + list + " pegged";
+}
+
+// --- Idle: no program switches these on ---
+
+float CCpuCoreLoads::GetHighest() const {
+    return cores_.empty() ? 0 : *std::max_element(cores_.begin(), cores_.end());
+}
+
+float CCpuCoreLoads::GetLowest() const {
+    return cores_.empty() ? 0 : *std::min_element(cores_.begin(), cores_.end());
 }

@@ -25,12 +25,14 @@ public:
     bool Update();
 
     const std::vector<float>& GetCores() const { return cores_; }  // per cent
-    float GetHighest() const;
-    float GetLowest() const;
     float GetProcess() const { return process_; }
 
     // "CPU Cores 0, 3 pegged" when cores have no time left; empty when all have.
     std::string GetPeggedText() const;
+
+    // --- Idle: no program switches these on ---
+    float GetHighest() const;
+    float GetLowest() const;
 
 private:
     std::vector<platform::CpuTimes> last_;

@@ -31,12 +31,8 @@ int64_t GetTotalMemoryMB() {
     return static_cast<int64_t>(platform::ReadMemoryInfo().totalBytes >> kMiBShift);
 }
 
-bool IsProcessAlive(uint32_t processId) {
-    return platform::IsProcessRunning(processId);
-}
-
-int32_t ShutdownWindows(bool restart, bool force) {
-    return platform::ShutDownComputer(restart, force) ? 1 : 0;
+int32_t ShutdownWindows(const platform::ShutdownRequest& request) {
+    return platform::ShutDownComputer(request) ? 1 : 0;
 }
 
 CStringAbbr GetBuildTimeText() {
@@ -52,6 +48,12 @@ CStringAbbr GetBuildTimeText() {
     out.Add(text.substr(0, text.rfind(':')));
     out.Add(text.substr(0, text.rfind(' ')));
     return out;
+}
+
+// --- Idle: no program switches these on ---
+
+bool IsProcessAlive(uint32_t processId) {
+    return platform::IsProcessRunning(processId);
 }
 
 bool IsTestBuild() {

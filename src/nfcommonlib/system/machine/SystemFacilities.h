@@ -4,6 +4,7 @@
 #include <string>
 
 #include "nfcommonlib/text/StringAbbr.h"
+#include "platform/system/SystemControl.h"
 #include "platform/threads/Clock.h"
 
 // Facts about the system and this program for logs and pages, and the way to switch the computer off.
@@ -37,17 +38,20 @@ constexpr bool IsWow64() {  // a 32-bit program on a 64-bit system
 
 int32_t GetFreeMemoryMB();
 int64_t GetTotalMemoryMB();
-bool IsProcessAlive(uint32_t processId);
 
-// Restarts the computer or switches it off; force does not wait for programs that ask for a delay. Non-zero when the
-// system has accepted it. Does nothing in programs that are not installed: see platform/system/SystemControl.h.
-int32_t ShutdownWindows(bool restart, bool force);
+// Restarts the computer or switches it off. Non-zero when the system has accepted it. Does nothing in programs that are
+// not installed: see platform/system/SystemControl.h.
+int32_t ShutdownWindows(const platform::ShutdownRequest& request);
 
 // When this program was built, in UTC: with seconds, without them, the date alone.
 CStringAbbr GetBuildTimeText();
-bool IsTestBuild();
-std::string GetTestBuildText();  // its label
 
 inline uint32_t GetMillisecondTicks() {
     return platform::TickCount();
 }
+
+// --- Idle: no program switches these on ---
+
+bool IsProcessAlive(uint32_t processId);
+bool IsTestBuild();
+std::string GetTestBuildText();  // its label

@@ -38,6 +38,8 @@ private:
     platform::CDynamicLibrary library_;
 };
 
+// --- Idle: no program switches these on ---
+
 // For functions that take texts of 16-bit units. Cuts the text to the room, which holds the closing 0 too, and returns
 // the number of characters copied.
 int WidenText(const std::string& text, char16_t* destination, int capacity);

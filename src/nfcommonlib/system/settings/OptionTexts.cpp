@@ -94,14 +94,6 @@ int GetOptionHex(std::string_view text, std::string_view name, int defaultValue)
     return value.empty() ? defaultValue : static_cast<int>(std::strtoul(value.c_str(), nullptr, 16));
 }
 
-bool GetOptionIntIfPresent(std::string_view text, std::string_view name, unsigned& out) {
-    std::string value;
-    const bool isPresent = FindOption(kStandardSeparators, text, name, &value);
-    if (!isPresent) out = 0;
-    if (!value.empty()) out = static_cast<unsigned>(std::atoi(value.c_str()));
-    return !value.empty();
-}
-
 std::string GetOptionString(std::string_view text, std::string_view name) {
     std::string value;
     FindOption(kStandardSeparators, text, name, &value);
@@ -187,4 +179,14 @@ std::string JoinCommandLine(const std::vector<std::string>& arguments) {
         out.append(backslashes, '\\') += '"';
     }
     return out;
+}
+
+// --- Idle: no program switches these on ---
+
+bool GetOptionIntIfPresent(std::string_view text, std::string_view name, unsigned& out) {
+    std::string value;
+    const bool isPresent = FindOption(kStandardSeparators, text, name, &value);
+    if (!isPresent) out = 0;
+    if (!value.empty()) out = static_cast<unsigned>(std::atoi(value.c_str()));
+    return !value.empty();
 }

@@ -20,9 +20,6 @@ int GetOptionInt(std::string_view text, std::string_view name, int defaultValue)
 int GetOptionIntSep(std::string_view separators, std::string_view text, std::string_view name, int defaultValue);
 int GetOptionHex(std::string_view text, std::string_view name, int defaultValue);
 
-// An absent option gives false and 0, one without a value gives false and leaves the number as it is.
-bool GetOptionIntIfPresent(std::string_view text, std::string_view name, unsigned& out);
-
 std::string GetOptionString(std::string_view text, std::string_view name);  // empty when absent
 bool GetOptionStringIfPresent(std::string_view text, std::string_view name, std::string& out);
 
@@ -39,3 +36,8 @@ std::vector<std::string> SplitParameters(std::string_view text);  // what follow
 
 // Options with values stay readable for the functions above: name="two words".
 std::string JoinCommandLine(const std::vector<std::string>& arguments);
+
+// --- Idle: no program switches these on ---
+
+// An absent option gives false and 0, one without a value gives false and leaves the number as it is.
+bool GetOptionIntIfPresent(std::string_view text, std::string_view name, unsigned& out);

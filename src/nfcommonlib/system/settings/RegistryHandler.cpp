@@ -41,6 +41,54 @@ bool CRegistryHandler::OpenKey(const CRegistryHandler* parent, const std::string
     return isParentOpen && OpenOrMake(key, subKey);
 }
 
+void CRegistryHandler::Close() {
+    key_.reset();
+    uniqueName_.Close();
+}
+
+int32_t CRegistryHandler::ReadDword(const std::string& name, int32_t defaultValue) const {
+    return static_cast<int32_t>(Read<uint32_t>(key_, name).value_or(static_cast<uint32_t>(defaultValue)));
+}
+
+bool CRegistryHandler::ReadString(const std::string& name, std::string& out) const {
+    const auto text = Read<std::string>(key_, name);
+    if (text) out = text->c_str();  // up to its first zero
+    return text.has_value();
+}
+
+bool CRegistryHandler::Write(const std::string& name, const platform::RegistryValue& value) {
+    const bool mayWrite = ((access_ | extraAccess_) & kSetValueRight) != 0;
+    return key_ && mayWrite && platform::WriteRegistryValue(*key_, name, value);
+}
+
+bool CRegistryHandler::WriteDword(const std::string& name, int32_t value) {
+    return Write(name, static_cast<uint32_t>(value));
+}
+
+bool CRegistryHandler::WriteString(const std::string& name, const std::string& text) {
+    return Write(name, text);
+}
+
+bool CRegistryHandler::WriteDwordIfChanged(const std::string& name, int32_t value) {
+    return Read<uint32_t>(key_, name) != static_cast<uint32_t>(value) && WriteDword(name, value);
+}
+
+bool CRegistryHandler::ReadDwordAt(platform::RegistryRoot root, const std::string& subKey, const std::string& name,
+                                   int32_t& out) {
+    const auto number = Read<uint32_t>(platform::RegistryKey{root, subKey}, name);
+    if (number) out = static_cast<int32_t>(*number);
+    return number.has_value();
+}
+
+bool CRegistryHandler::ReadStringAt(platform::RegistryRoot root, const std::string& subKey, const std::string& name,
+                                    std::string& out) {
+    const auto text = Read<std::string>(platform::RegistryKey{root, subKey}, name);
+    out = text ? text->c_str() : "";
+    return text.has_value();
+}
+
+// --- Idle: no program switches these on ---
+
 bool CRegistryHandler::OpenUniqueKey(const CRegistryHandler* parent, const std::string& name) {
     const platform::RegistryKey key = KeyBelow(parent, name);
     const bool isParentOpen = !parent || parent->IsOpen();
@@ -60,21 +108,6 @@ bool CRegistryHandler::OpenUniqueKey(const CRegistryHandler* parent, const std::
 void CRegistryHandler::AttachKey(const platform::RegistryKey& key) {
     Close();
     key_ = key;
-}
-
-void CRegistryHandler::Close() {
-    key_.reset();
-    uniqueName_.Close();
-}
-
-int32_t CRegistryHandler::ReadDword(const std::string& name, int32_t defaultValue) const {
-    return static_cast<int32_t>(Read<uint32_t>(key_, name).value_or(static_cast<uint32_t>(defaultValue)));
-}
-
-bool CRegistryHandler::ReadString(const std::string& name, std::string& out) const {
-    const auto text = Read<std::string>(key_, name);
-    if (text) out = text->c_str();  // up to its first zero
-    return text.has_value();
 }
 
 bool CRegistryHandler::ReadMultiString(const std::string& name, std::vector<std::string>& out) const {
@@ -98,42 +131,11 @@ size_t CRegistryHandler::GetBinarySize(const std::string& name) const {
     return Read<Bytes>(key_, name).value_or(Bytes()).size();
 }
 
-bool CRegistryHandler::Write(const std::string& name, const platform::RegistryValue& value) {
-    const bool mayWrite = ((access_ | extraAccess_) & kSetValueRight) != 0;
-    return key_ && mayWrite && platform::WriteRegistryValue(*key_, name, value);
-}
-
-bool CRegistryHandler::WriteDword(const std::string& name, int32_t value) {
-    return Write(name, static_cast<uint32_t>(value));
-}
-
-bool CRegistryHandler::WriteString(const std::string& name, const std::string& text) {
-    return Write(name, text);
-}
-
 bool CRegistryHandler::WriteBinary(const std::string& name, const void* data, size_t bytes) {
     const auto* first = static_cast<const uint8_t*>(data);
     return Write(name, Bytes(first, first + bytes));
 }
 
-bool CRegistryHandler::WriteDwordIfChanged(const std::string& name, int32_t value) {
-    return Read<uint32_t>(key_, name) != static_cast<uint32_t>(value) && WriteDword(name, value);
-}
-
 bool CRegistryHandler::WriteStringIfChanged(const std::string& name, const std::string& text) {
     return Read<std::string>(key_, name) != text && WriteString(name, text);
-}
-
-bool CRegistryHandler::ReadDwordAt(platform::RegistryRoot root, const std::string& subKey, const std::string& name,
-                                   int32_t& out) {
-    const auto number = Read<uint32_t>(platform::RegistryKey{root, subKey}, name);
-    if (number) out = static_cast<int32_t>(*number);
-    return number.has_value();
-}
-
-bool CRegistryHandler::ReadStringAt(platform::RegistryRoot root, const std::string& subKey, const std::string& name,
-                                    std::string& out) {
-    const auto text = Read<std::string>(platform::RegistryKey{root, subKey}, name);
-    out = text ? text->c_str() : "";
-    return text.has_value();
 }

@@ -29,37 +29,38 @@ public:
 
     // Below the parent's open key or, without one, below the root key. Makes the key when it is missing.
     [[nodiscard]] bool OpenKey(const CRegistryHandler* parent, const std::string& subKey);
-
-    // The first free one of "name", "name (2)" ... "name (256)", held until it is closed, so that copies of a program
-    // that run together each have a key of their own.
-    [[nodiscard]] bool OpenUniqueKey(const CRegistryHandler* parent, const std::string& name);
-    void AttachKey(const platform::RegistryKey& key);
     void Close();
     bool IsOpen() const { return key_.has_value(); }
     const std::string& GetSubKeyName() const { return subKeyName_; }
 
     int32_t ReadDword(const std::string& name, int32_t defaultValue) const;
     bool ReadString(const std::string& name, std::string& out) const;
-    bool ReadMultiString(const std::string& name,
-                         std::vector<std::string>& out) const;  // appends; an empty list clears
-
-    // Without storedBytes the value must have exactly this length, with it at most this one.
-    bool ReadBinary(const std::string& name, void* buffer, size_t bytes, size_t* storedBytes = nullptr) const;
-    size_t GetBinarySize(const std::string& name) const;
 
     bool WriteDword(const std::string& name, int32_t value);
     bool WriteString(const std::string& name, const std::string& text);
-    bool WriteBinary(const std::string& name, const void* data, size_t bytes);
 
     // True only when the value was another one and has been written.
     bool WriteDwordIfChanged(const std::string& name, int32_t value);
-    bool WriteStringIfChanged(const std::string& name, const std::string& text);
 
     // One value of any key, which is not made. False leaves the number as it is and empties the text.
     static bool ReadDwordAt(platform::RegistryRoot root, const std::string& subKey, const std::string& name,
                             int32_t& out);
     static bool ReadStringAt(platform::RegistryRoot root, const std::string& subKey, const std::string& name,
                              std::string& out);
+
+    // --- Idle: no program switches these on ---
+    // The first free one of "name", "name (2)" ... "name (256)", held until it is closed, so that copies of a program
+    // that run together each have a key of their own.
+    [[nodiscard]] bool OpenUniqueKey(const CRegistryHandler* parent, const std::string& name);
+    void AttachKey(const platform::RegistryKey& key);
+
+    // Appends; an empty list clears.
+    bool ReadMultiString(const std::string& name, std::vector<std::string>& out) const;
+    // Without storedBytes the value must have exactly this length, with it at most this one.
+    bool ReadBinary(const std::string& name, void* buffer, size_t bytes, size_t* storedBytes = nullptr) const;
+    size_t GetBinarySize(const std::string& name) const;
+    bool WriteBinary(const std::string& name, const void* data, size_t bytes);
+    bool WriteStringIfChanged(const std::string& name, const std::string& text);
 
 private:
     platform::RegistryKey KeyBelow(const CRegistryHandler* parent, const std::string& subKey) const;

@@ -30,21 +30,6 @@ bool WriteIniInt(int value, const char* section, const char* key) {
     return WriteIniIntToFile(GetIniFile(), value, section, key);
 }
 
-bool WriteIniString(const char* text, const char* section, const char* key) {
-    return WriteIniStringToFile(GetIniFile(), text, section, key);
-}
-
-int ReadIniIntOrWriteDefault(int defaultValue, const char* section, const char* key) {
-    ReadIniStringOrWriteDefault(std::to_string(defaultValue), section, key);
-    return ReadIniInt(defaultValue, section, key);
-}
-
-std::string ReadIniStringOrWriteDefault(const std::string& defaultText, const char* section, const char* key) {
-    const auto text = ReadProfileText(GetIniFile(), GetIniSectionName(section), key);
-    if (!text) WriteIniString(defaultText.c_str(), section, key);
-    return text.value_or(defaultText);
-}
-
 int ReadIniIntFromFile(const std::string& file, int defaultValue, const char* section, const char* key) {
     return ReadProfileInt(file, GetIniSectionName(section), key, defaultValue);
 }
@@ -62,16 +47,8 @@ bool WriteIniStringToFile(const std::string& file, const char* text, const char*
     return WriteProfileString(file, GetIniSectionName(section), key, text);
 }
 
-void SetIniFileFromModule(const std::string& modulePath) {
-    SetIniFile(GetModuleIniPath(modulePath));
-}
-
 void SetIniFile(const std::string& path) {
     GetChoice().file = path;
-}
-
-void SetIniSectionSuffix(const std::string& suffix) {
-    GetChoice().sectionSuffix = suffix;
 }
 
 std::string GetIniFile() {
@@ -81,4 +58,29 @@ std::string GetIniFile() {
 
 std::string GetIniSectionName(const char* section) {
     return (section ? section : "Default") + GetChoice().sectionSuffix;
+}
+
+// --- Idle: no program switches these on ---
+
+bool WriteIniString(const char* text, const char* section, const char* key) {
+    return WriteIniStringToFile(GetIniFile(), text, section, key);
+}
+
+int ReadIniIntOrWriteDefault(int defaultValue, const char* section, const char* key) {
+    ReadIniStringOrWriteDefault(std::to_string(defaultValue), section, key);
+    return ReadIniInt(defaultValue, section, key);
+}
+
+std::string ReadIniStringOrWriteDefault(const std::string& defaultText, const char* section, const char* key) {
+    const auto text = ReadProfileText(GetIniFile(), GetIniSectionName(section), key);
+    if (!text) WriteIniString(defaultText.c_str(), section, key);
+    return text.value_or(defaultText);
+}
+
+void SetIniFileFromModule(const std::string& modulePath) {
+    SetIniFile(GetModuleIniPath(modulePath));
+}
+
+void SetIniSectionSuffix(const std::string& suffix) {
+    GetChoice().sectionSuffix = suffix;
 }

@@ -70,33 +70,7 @@ void CDropList::SelectIndex(int index) {
 }
 
 void CDropList::Step(bool wrap, int step) {
-    SelectIndex(StepIndex(wrap, step));
-}
-
-int CDropList::StepIndex(bool wrap, int step) const {
-    const int last = std::max(entries_->GetCount() - 1, 0);
-    const auto limited = [&](int index) {
-        return !wrap ? std::clamp(index, 0, last) : index < 0 ? last : index % (last + 1);
-    };
-    // What cannot be chosen is passed over. At the end of the list that means going back towards the current entry.
-    const int wanted = limited(GetCurrentIndex() + step);
-    const int direction = step < 0 ? -1 : 1;
-    for (int index = wanted, tries = 0; tries < entries_->GetCount(); ++tries, index = limited(index + direction)) {
-        if (entries_->GetItem(index)->CanBeChosen()) return index;
-    }
-    for (int index = wanted; index != GetCurrentIndex() && entries_->GetItem(index); index -= direction) {
-        if (entries_->GetItem(index)->CanBeChosen()) return index;
-    }
-    return GetCurrentIndex();
-}
-
-int CDropList::NextSelectableIndex() const {
-    const int count = entries_->GetCount();
-    for (int step = 1; step <= count; ++step) {
-        const int index = (GetCurrentIndex() + step) % count;
-        if (entries_->GetItem(index)->CanBeChosen()) return index;
-    }
-    return GetCurrentIndex();
+    SelectIndex(entries_->StepFrom(GetCurrentIndex(), step, wrap));
 }
 
 void CDropList::ReportSelection() {
@@ -144,6 +118,10 @@ void CDropList::CreateFace() {
     look_.caption->multiLine = look_.caption->ellipsis = true;
     look_.caption->wrap = params_.wrap;
     SetIcon(face.hasImage ? &face_.GetBitmap(look_.stateFlags & DrawFlag::kPressed) : nullptr);
+}
+
+int CDropList::NextSelectableIndex() const {
+    return entries_->StepFrom(GetCurrentIndex(), 1, true);
 }
 
 bool CDropList::IsStepArmed() const {
@@ -292,10 +270,16 @@ bool CDropList::OnMessage(const WindowMessage& message) {
     return false;
 }
 
+// True for a key that works the control, which is then no shortcut of its owner.
 bool CDropList::OnKeyDown(int key) {
-    if (!params_.focusRing || (key != kKeyUp && key != kKeyDown) || IsDisabled() || menu_.IsOpen()) return false;
-    Step(false, key == kKeyUp ? -1 : 1);
-    Present();
+    const bool isStep = key == kKeyUp || key == kKeyDown, isClick = key == kKeyReturn || key == kKeySpace;
+    if (!params_.focusRing || !(isStep || isClick) || IsDisabled()) return false;
+    if (isClick && !params_.stepMode) {
+        Open();
+    } else {
+        Step(isClick, key == kKeyUp ? -1 : 1);
+        Present();
+    }
     return true;
 }
 

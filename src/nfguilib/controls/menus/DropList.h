@@ -24,7 +24,7 @@ struct CDropListParams : CUiControlParams {
     Element menuFrameElement = Element::Default;
     bool openUpward = false;
     bool noOpenOnPress = false;
-    bool focusRing = false;  // with the focus it shows one, and the keys Up and Down choose
+    bool focusRing = false;  // with the focus it shows one, and takes keys: Up, Down, and Return or Space as a click
     Size handoff = {4, 4};   // a press that stays within this box is not handed to the menu
 };
 
@@ -70,7 +70,6 @@ private:
     void ChooseText(CButtonFaceParams& face) const;
     bool IsStepArmed() const;
     int NextSelectableIndex() const;
-    int StepIndex(bool wrap, int step) const;
     Element GetMenuFrameElement() const;
     CDropListMenuParams MakeMenuParams(uint32_t autoCloseMs);
     void PlaceMenu(CDropListMenuParams& menu) const;

@@ -56,6 +56,21 @@ CDropListItem* CDropListItemList::GetItem(int index) const {
     return index >= 0 && index < GetCount() ? items_[static_cast<size_t>(index)].get() : nullptr;
 }
 
+int CDropListItemList::StepFrom(int index, int step, bool wrap) const {
+    const int last = std::max(GetCount() - 1, 0);
+    const auto limited = [&](int i) { return !wrap ? std::clamp(i, 0, last) : i < 0 ? last : i % (last + 1); };
+    // At the end of the list, passing over an entry means going back towards the one that it started from.
+    const int wanted = limited(index + step);
+    const int direction = step < 0 ? -1 : 1;
+    for (int i = wanted, tries = 0; tries < GetCount(); ++tries, i = limited(i + direction)) {
+        if (GetItem(i)->CanBeChosen()) return i;
+    }
+    for (int i = wanted; i != index && GetItem(i); i -= direction) {
+        if (GetItem(i)->CanBeChosen()) return i;
+    }
+    return index;
+}
+
 template <class Matches>
 CDropListItem* CDropListItemList::Find(Matches matches) const {
     const auto found = std::ranges::find_if(items_, [&](const auto& item) { return matches(*item); });

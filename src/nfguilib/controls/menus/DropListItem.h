@@ -51,6 +51,8 @@ public:
     CDropListItem* GetItem(int index) const;               // null when out of range
     int GetCurrentIndex() const { return currentIndex_; }  // -1: none
     CDropListItem* GetCurrentItem() const { return GetItem(currentIndex_); }
+    // So many entries on or back from that one, past those that cannot be chosen. `wrap` goes on at the other end.
+    int StepFrom(int index, int step, bool wrap) const;
 
     // The first that matches, or null. Case does not count; a text matches in any of its lengths.
     CDropListItem* FindByName(const std::string& name) const;

@@ -96,7 +96,7 @@ void CDropListMenu::Open(const CDropListMenuParams& params) {
     openingTick_ = platform::TickCount();
     buttonsAtOpening_ = GetMouseButtons();
     firstCursor_.reset();
-    isJitterOver_ = isHeld_ = wasOverRow_ = isChosen_ = false;
+    isJitterOver_ = isHeld_ = wasOverRow_ = isChosen_ = isChoiceKeyed_ = false;
     rest_ = {};
 
     const CSkinBase* const skin = params.manager->GetSkin();
@@ -228,6 +228,8 @@ CDropListItem* CDropListMenu::EntryAt(Point inWindow) const {
 
 // A press that began on the rows stays theirs when it wanders over the scroll bar.
 bool CDropListMenu::OnWindowMessageFirst(const WindowMessage& message) {
+    if (message.code == GM_KEYDOWN) return OnKeyDown(static_cast<int>(message.value));
+    if (message.code == GM_CHAR) return OnCharacter(static_cast<int>(message.value));
     if (!isHeld_ || !(message.code == GM_MOUSEMOVE || message.IsMouseButton())) return false;
     Send(message);
     return true;
@@ -322,6 +324,28 @@ void CDropListMenu::OnTimer(int timerId) {
     if (swipe_.IsActive()) return;
     if (timerId == kEdgeScrollTimerId) HoverAt(window_.GetCursorClientPos());
     if (timerId == kToolTipTimerId) UpdateToolTip();
+}
+
+bool CDropListMenu::OnKeyDown(int key) {
+    if (!IsOpen() || HasAutoClose()) return false;
+    if (key == kKeyTab) {  // the focus moves on
+        Close();
+        return false;
+    }
+    isChoiceKeyed_ = key == kKeyReturn || key == kKeySpace;
+    if (key != kKeyUp && key != kKeyDown) return isChoiceKeyed_;
+    SetCurrent(params_.entries->StepFrom(currentIndex_, key == kKeyUp ? -1 : 1, false), true);
+    EnsureVisible(currentIndex_);
+    return true;
+}
+
+// The choice waits for the character, which must not work a control when the menu has gone. The first one may belong to
+// the key that opened the menu.
+bool CDropListMenu::OnCharacter(int character) {
+    if (!IsOpen() || HasAutoClose() || (character != kKeyReturn && character != kKeySpace)) return false;
+    CDropListItem* const entry = params_.entries->GetItem(currentIndex_);
+    if (std::exchange(isChoiceKeyed_, false) && !isChosen_ && entry && entry->CanBeChosen()) Choose(*entry);
+    return true;
 }
 
 void CDropListMenu::HoverAt(Point point) {

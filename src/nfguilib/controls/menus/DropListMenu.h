@@ -13,6 +13,7 @@
 namespace nfgui {
 
 // A list of entries in a window of its own. The entry under the pointer is the current one, and a release chooses it.
+// So do Return and Space, and Up and Down change it, unless the menu closes by itself: then a knob works it.
 //
 // The owner gets CN_SELECTED (value: the index; userData: the entry's value; data: the CDropListItem), and
 // CN_PRESSCANCEL whenever the menu has closed. It may delete the menu in either.
@@ -67,6 +68,8 @@ private:
     void OnPress(Point point, unsigned button);
     void OnRelease(Point point);
     void OnTimer(int timerId);
+    bool OnKeyDown(int key);
+    bool OnCharacter(int character);
     void HoverAt(Point point);
     void Choose(CDropListItem& entry);
     void UpdateToolTip();
@@ -96,7 +99,8 @@ private:
     bool isJitterOver_ = false;
     bool isHeld_ = false;  // a press on the rows, or one that was handed over, is still down
     bool wasOverRow_ = false;
-    bool isChosen_ = false;  // it only waits to close
+    bool isChosen_ = false;       // it only waits to close
+    bool isChoiceKeyed_ = false;  // the key is down whose character will choose
     Rest rest_;
 };
 

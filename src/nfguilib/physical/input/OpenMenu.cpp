@@ -56,11 +56,12 @@ void ResetClickEat() {
 }
 
 bool TakesKeyDown(int key) {
-    return openMenu && key == kKeyEscape;
+    return openMenu && (key == kKeyEscape || openMenu->shared_from_this()->Notify(GM_KEYDOWN, key));
 }
 
 bool TakesCharacter(int character) {
-    if (!TakesKeyDown(character)) return false;
+    if (!openMenu) return false;
+    if (character != kKeyEscape) return openMenu->shared_from_this()->Notify(GM_CHAR, character);
     Close();
     return true;
 }

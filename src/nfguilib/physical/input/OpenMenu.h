@@ -18,7 +18,8 @@ void CloseForNewMenu();
 bool CloseIfOutside();  // true when the menu wants the closing click swallowed
 void ResetClickEat();
 
-// Escape closes the menu. True for its key and its character, which then reach no window.
+// Escape closes the menu, and its window is offered all other keys before the one that has the focus. True for a key
+// and a character that then reach no other window.
 bool TakesKeyDown(int key);
 bool TakesCharacter(int character);
 

@@ -143,10 +143,10 @@ int CPresetPage::TallTextSize(Size size) {
 }
 
 CStringAbbr CPresetPage::WithName(const char* prefixes, const std::string& name) {
-    std::vector<std::string> parts;
-    SplitString(prefixes, parts, '|', false, true);
     CStringAbbr text;
-    for (const std::string& prefix : parts) text.Add(prefix.empty() ? name : prefix + " " + name);
+    for (const std::string& prefix : SplitString(prefixes, '|', {.keepEmpty = true})) {
+        text.Add(prefix.empty() ? name : prefix + " " + name);
+    }
     return text;
 }
 

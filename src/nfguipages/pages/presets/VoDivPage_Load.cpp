@@ -18,8 +18,7 @@ std::string TextOf(const CNfParameter* parameter) {
 }
 
 std::string Describe(const char* kind, const CNfPresetEntry& entry) {
-    std::vector<std::string> tags;
-    SplitString(entry.tags, tags, ',', false, false);
+    const std::vector<std::string> tags = SplitString(entry.tags, ',');
     std::string tagText = tags.empty() ? "None" : "";
     for (const std::string& tag : tags) tagText += (tagText.empty() ? "" : ", ") + tag;
     return FormatString("%s Preset: %s\r\n\r\nTags: %s\r\n\r\nAuthor: %s\r\n\r\n", kind, entry.name.c_str(),

@@ -12,14 +12,12 @@ namespace {
 CNfFileTransferDescriptor ReadRequest(const CNfParameter& placeholder) {
     const std::string options = placeholder.GetOptionText();
     const bool isUpload = EqualNoCase(GetOptionString(options, "dir"), "up");
-    CNfFileTransferDescriptor request{
-        .direction = isUpload ? CNfFileTransferDescriptor::Upload : CNfFileTransferDescriptor::Download,
-        .title = placeholder.GetTitle(),
-        .extension = GetOptionString(options, "dx"),
-        .kb = GetOptionInt(options, "kb", 0),
-        .binary = GetOptionInt(options, "bi", 0)};
-    SplitString(GetOptionString(options, "wc"), request.filters, '|', false, false);
-    return request;
+    return {.direction = isUpload ? CNfFileTransferDescriptor::Upload : CNfFileTransferDescriptor::Download,
+            .title = placeholder.GetTitle(),
+            .filters = SplitString(GetOptionString(options, "wc"), '|'),
+            .extension = GetOptionString(options, "dx"),
+            .kb = GetOptionInt(options, "kb", 0),
+            .binary = GetOptionInt(options, "bi", 0)};
 }
 
 }  // namespace

@@ -214,7 +214,7 @@ bool CVoDivOnlineHelp::GetDisplayHelp(const CVoDivDispObject& display, COnlineHe
     if (display.GetKind() == eNfVis_Meters) return GetMetersHelp(display, nullptr, answer);
     const CNfAudioSet* const set = display.GetAudioSet();
     return Answer(answer, place.vis->title,
-                  {DisplayHeading(place), texts_.GetHelpText("vis_" + place.vis->GetIdentifier()),
+                  {DisplayHeading(place), texts_.GetHelpText(place.vis->GetHelpId()),
                    set ? "Current Patch Point:\r\n" + texts_.GetHelpTextForAudioSet(set) : ""});
 }
 
@@ -222,13 +222,10 @@ bool CVoDivOnlineHelp::GetMetersHelp(const CVoDivDispObject& display, const CNfM
                                      COnlineHelpContent& answer) {
     const CVoDivDispObjectPlacement& place = display.GetPlacement();
     if (!place.vis) return false;
-    const std::string id = "vm_" + (place.vis->helpName.empty() ? FileNameForm(place.vis->title) : place.vis->helpName);
-    std::string ofMeter;
-    if (meter) {
-        ofMeter = texts_.GetHelpText(id + "_" +
-                                     (meter->helpName.empty() ? MakeSafeFileNameLower(meter->name) : meter->helpName));
-    }
-    return Answer(answer, place.vis->title, {DisplayHeading(place), ofMeter, texts_.GetHelpText(id)});
+    const std::string id = place.vis->GetHelpId();
+    return Answer(answer, place.vis->title,
+                  {DisplayHeading(place), meter ? texts_.GetHelpText(id + "_" + meter->GetHelpName()) : "",
+                   texts_.GetHelpText(id)});
 }
 
 bool CVoDivOnlineHelp::GetDisplayPageHelp(DisplayPageList list, const CSelectorItem& entry,

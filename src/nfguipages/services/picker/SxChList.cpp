@@ -27,8 +27,7 @@ void CSxChList::CopySourceList(CNfSxSrcList& sources) {
 
 void CSxChList::SetSearchText(const std::string& text) {
     searchText_ = text;
-    words_.clear();
-    SplitString(text, words_, ' ', true, true);
+    words_ = SplitString(text, ' ', {.unquote = true, .keepEmpty = true});
     for (std::string& word : words_) word = MakeKeyText(word);
     ApplyFilter();
 }

@@ -36,7 +36,6 @@ public:
 
     bool HasNews() const { return hasNews_; }  // since the last Paint
     void Paint(CBitmapDC& target);
-    std::vector<int32_t> GetCurrentBins();  // see kSpectrumFullScale
 
     // For the callback. Colour 0 is that of the grid.
     void AddFrequencyLine(double frequency, std::string text = {}, Pixel colour = 0);
@@ -45,6 +44,9 @@ public:
     CBitmapDC& GetGridBitmap() { return draw_.GetGridBitmap(); }  // of the plot's size
     CBitmapDC& GetOverlayBitmap() { return overlay_; }            // premultiplied; its left edge is the plot's
     void KeepLegible(const Rect& label) { draw_.KeepLegible(label); }
+
+    // --- Idle: no program switches these on ---
+    std::vector<int32_t> GetCurrentBins();  // see kSpectrumFullScale
 
 private:
     class Analyser;

@@ -20,9 +20,7 @@ CStringAbbr CNfMenuItemCommand::GetTitle() const {
 
 // The focus starts on the first line, so that the operator passes the whole text on the way to "Yes".
 void CNfMenuItemCommand::OnEnter() {
-    std::vector<std::string> lines;
-    SplitString(GetParameter().confirmText, lines, '\n', false, false);
-    for (std::string& line : lines) {
+    for (std::string& line : SplitString(GetParameter().confirmText, '\n')) {
         TrimChars(line, " \t\r");
         if (!line.empty()) Add<CNfMenuItem>().title = line;
     }

@@ -272,7 +272,7 @@ void CMultiASIO_V2::OnBufferSwitch(int index, const platform::SoundTimeInfo& tim
     if (callbacksEnabled_) OnBlock(time, index);
 }
 
-void CMultiASIO_V2::OnSampleRateChanged(double) {
+void CMultiASIO_V2::OnSampleRateChanged(double /*rate*/) {
     SetNeedsReinit();
 }
 
@@ -283,7 +283,6 @@ void CMultiASIO_V2::OnResetRequest() {
 
 void CMultiASIO_V2::OnResyncRequest() {
     ++resyncRequests_;
-    OnBlocksLost();
 }
 
 void CMultiASIO_V2::OnLatenciesChanged() {

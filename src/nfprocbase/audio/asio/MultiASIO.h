@@ -15,7 +15,7 @@
 //
 // PreInitASIO reads the device's data, InitASIO starts it (with or without PreInitASIO before), and UninitASIO is the
 // only way back, also after a failure. These run on one control thread at a time; the queries on any thread.
-class CMultiASIO_V2 : public CAsio, private platform::ISoundDriverCallback {
+class CMultiASIO_V2 : public CAsio, protected platform::ISoundDriverCallback {
 public:
     CMultiASIO_V2();
     ~CMultiASIO_V2() override;  // derived classes call UninitASIO in their own: blocks would find them half gone
@@ -26,7 +26,6 @@ public:
     void SetClockSourceName(const std::string& name) { clockSourceName_ = name; }
     void SetHostInfo(CMultiASIO_V2_host* channels) { channels_ = channels; }
     void SetDryRunSamples(int samples) { dryRunSamples_ = samples; }  // for one start
-    void SetBufferSize(int frames);                                   // after PreInitASIO
     void SetLogging(bool on);                                         // off while restarts repeat, to spare the log
 
     [[nodiscard]] bool PreInitASIO();
@@ -51,6 +50,9 @@ public:
     int GetOutputLatency() const { return outputLatency_; }
     const std::string& GetErrorText() const { return errorText_; }  // control thread
 
+    // --- Idle: no program switches this on ---
+    void SetBufferSize(int frames);  // after PreInitASIO
+
 protected:
     // One block: inputs are in half `index` of the driver's buffers, outputs are taken from there. Runs on the driver's
     // thread, and on the control thread for the dry run before the driver starts.
@@ -59,15 +61,13 @@ protected:
     // Before the first block of every start; false when there is no memory.
     [[nodiscard]] virtual bool AllocBuffers(int maxFrames, int channels) = 0;
 
-    // From ReportNotices, for the log.
+    // The driver's notices, which may come on its thread. An override calls these too.
+    void OnSampleRateChanged(double rate) override;
+    void OnResetRequest() override;
+    void OnResyncRequest() override;
+    // The last two once more, from ReportNotices, for the log.
     virtual void OnResetNotice() {}
     virtual void OnResyncNotice() {}
-
-    // The device has lost blocks and goes on. May run on the driver's thread.
-    virtual void OnBlocksLost() {}
-
-    // The device must be started again. May run on the driver's thread.
-    virtual void SetNeedsReinit() { needsReinit_ = true; }
 
     virtual void OnDryRunBegin() {}
     virtual void OnDryRunEnd() {}
@@ -78,10 +78,8 @@ protected:
 
 private:
     void OnBufferSwitch(int index, const platform::SoundTimeInfo& time) override;
-    void OnSampleRateChanged(double rate) override;
-    void OnResetRequest() override;
-    void OnResyncRequest() override;
     void OnLatenciesChanged() override;
+    void SetNeedsReinit() { needsReinit_ = true; }
 
     std::string GetDriverName() const;
     bool InitDriver(const char* caller);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "nfcommonlib/data/numbers/NextRandom.h"
+
 bool CNfPbAudioASIO_Engine::AllocBuffers(int maxFrames, int channels) {
     const int rowBytes = maxFrames * oversampling_ * static_cast<int>(sizeof(int32_t));
     if (channels > 0 && !buffers_.Alloc(rowBytes, channels)) return false;
@@ -29,7 +31,7 @@ void CNfPbAudioASIO_Engine::ConvertInputs(int half, int frames) {
             std::fill_n(channels_[i], frames, 0);
         } else if (map[i].isInput) {
             const platform::SoundBuffer& buffer = GetBuffers()[static_cast<size_t>(map[i].bufferIndex)];
-            ditherSeed_ = ditherSeed_ * 1664525 + 1013904223;
+            ditherSeed_ = NextRandom(ditherSeed_);
             ConvertDriverInput(buffer.type, buffer.halves[half], channels_[i], frames, scale_,
                                callback_.GetInputGain(static_cast<int>(i)), ditherSeed_);
         }
@@ -46,7 +48,17 @@ void CNfPbAudioASIO_Engine::ConvertOutputs(int half, int frames) {
     }
 }
 
-void CNfPbAudioASIO_Engine::SetNeedsReinit() {
-    CMultiASIO_V2::SetNeedsReinit();
-    callback_.OnNeedsReinit();
+void CNfPbAudioASIO_Engine::OnSampleRateChanged(double rate) {
+    CMultiASIO_V2::OnSampleRateChanged(rate);
+    callback_.OnSampleRateChanged(rate);
+}
+
+void CNfPbAudioASIO_Engine::OnResetRequest() {
+    CMultiASIO_V2::OnResetRequest();
+    callback_.OnResetRequest();
+}
+
+void CNfPbAudioASIO_Engine::OnResyncRequest() {
+    CMultiASIO_V2::OnResyncRequest();
+    callback_.OnResyncRequest();
 }

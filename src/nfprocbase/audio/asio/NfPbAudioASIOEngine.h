@@ -21,13 +21,14 @@ public:
     virtual int GetInputGain(int /*channel*/) const { return kUnityChannelGain; }
     virtual int GetOutputGain(int /*channel*/) const { return kUnityChannelGain; }
 
-    // Asks the watchdog for a restart; may run on the driver's thread.
-    virtual void OnNeedsReinit() {}
-    virtual void OnBlocksLost() {}  // likewise; the device goes on by itself
+    // The driver's notices, as platform::ISoundDriverCallback has them. May run on the driver's thread.
+    virtual void OnSampleRateChanged(double /*rate*/) {}
+    virtual void OnResetRequest() {}
+    virtual void OnResyncRequest() {}
 
-    // On the control thread.
-    virtual void OnDeviceReset() {}
-    virtual void OnDeviceResync() {}
+    // On the control thread. The first two are those requests once more, for the log.
+    virtual void OnResetNotice() {}
+    virtual void OnResyncNotice() {}
     virtual void OnDryRunBegin(int /*samples*/) {}
     virtual void OnDryRunEnd() {}
 
@@ -50,10 +51,11 @@ public:
 private:
     void OnBlock(const platform::SoundTimeInfo& time, int index) override;
     bool AllocBuffers(int maxFrames, int channels) override;
-    void OnResetNotice() override { callback_.OnDeviceReset(); }
-    void OnResyncNotice() override { callback_.OnDeviceResync(); }
-    void OnBlocksLost() override { callback_.OnBlocksLost(); }
-    void SetNeedsReinit() override;
+    void OnSampleRateChanged(double rate) override;
+    void OnResetRequest() override;
+    void OnResyncRequest() override;
+    void OnResetNotice() override { callback_.OnResetNotice(); }
+    void OnResyncNotice() override { callback_.OnResyncNotice(); }
     void OnDryRunBegin() override { callback_.OnDryRunBegin(GetDryRunSamples()); }
     void OnDryRunEnd() override { callback_.OnDryRunEnd(); }
 

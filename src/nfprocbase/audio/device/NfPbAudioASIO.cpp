@@ -21,7 +21,6 @@ constexpr int kHoldOffSamples = 48000;
 constexpr int kJitterLogGraceMs = 1000;
 constexpr int kFailureShownMs = 5000;
 constexpr int kMaxBackOff = 60, kBackOffStep = 10;
-constexpr double kToneHz = 397, kToneLevel = 0.25;
 constexpr int kRealtimeClassNormal = 24;  // priority 0 within the real-time class
 
 std::atomic<int> tuningPriority{0};
@@ -165,10 +164,7 @@ void CNfPbAudioASIO::ResetStream(int rate, int blockFrames) {
     isFirstBlock_ = true;
     rateMeter_.Start(rate, rate);
     timing_.Reset(rate, blockFrames);
-    tone_.SetFullScale24(setup_.is24Bit);
-    tone_.SetFrequency(kToneHz, rate);
-    tone_.SetAmplitude(kToneLevel);
-    toneRow_.resize(static_cast<size_t>(blockFrames));
+    testTones_.SetUp(rate, blockFrames, setup_.is24Bit);
 }
 
 void CNfPbAudioASIO::OnStopAudio() {
@@ -273,8 +269,8 @@ void CNfPbAudioASIO::BuildParameters() {
         connections_.AddChannel(channel.isInput, channel.title.GetLongestText(), channel.title.GetShortest());
     }
     engine_.SetHostInfo(&connections_);
-    toneOn_.resize(static_cast<size_t>(channels.GetChannelCount()));
-    setRows_.resize(toneOn_.size());
+    testTones_.SetChannelCount(channels.GetChannelCount());
+    setRows_.resize(static_cast<size_t>(channels.GetChannelCount()));
     choices_.Build(setup_, channels);
 }
 
@@ -301,7 +297,7 @@ void CNfPbAudioASIO::NfParameterCallback(CNfParameterCallback*, CNfParameter* pa
 void CNfPbAudioASIO::OnChanged(const CNfParameter& parameter) {
     parameters_.Store(parameter);
     if (const int channel = choices_.FindTestTone(&parameter); channel >= 0) {
-        toneOn_[static_cast<size_t>(channel)] = parameter.GetValue() != 0;
+        testTones_.Switch(channel, parameter.GetValue() != 0);
     } else if (&parameter == choices_.device) {
         JudgeRate();
         (void)PrepareDevice();
@@ -369,43 +365,30 @@ void CNfPbAudioASIO::ShowStatus() {
         choices_.status->SetValueText(this, text);
     }
 
-    CStringAbbr first, second, third;
     if (!isStarted) {
-        if (lastFailure_.IsYoungerThan(platform::TickCount(), kFailureShownMs)) return;
-        first = MakeTitle("Interface Closed|I/f Closed");
-    } else if (isStalled) {
-        first = "STALLED";
-    } else if (tuning.jitterStatus) {
-        first.sprintf("%.01f Hz, Jitter %.0f %%%%", rate, jitter);
-        first.sprintf_add("%.01f Hz, Jtr %.0f %%%%", rate, jitter);
-        first.sprintf_add("%.01f, Jtr %.0f %%%%", rate, jitter);
-        first.sprintf_add("%.01f, J %.0f %%%%", rate, jitter);
-        CStringAbbr size;
-        size.sprintf("Buffer Size %i", GetBufferSize());
-        size.sprintf_add("BS %i", GetBufferSize());
-        const CStringAbbr upTime = GetUpTimeText();
-        second = CStringAbbr::StringAbbrCat(size, &upTime, ", ");
+        if (!lastFailure_.IsYoungerThan(platform::TickCount(), kFailureShownMs)) runtimeStatus_.ShowClosed();
+        return;
+    }
+    const CNfPbAudioRuntimeStatus::Stream stream{.isStalled = isStalled,
+                                                 .rateHz = rate,
+                                                 .blockFrames = GetBufferSize(),
+                                                 .restarts = restarts_,
+                                                 .upTime = GetUpTimeText(),
+                                                 .jitterPercent = jitter,
+                                                 .jitterWarnings = jitterWarnings_,
+                                                 .jitterHighs = jitterHighs_};
+    if (tuning.jitterStatus) {
+        runtimeStatus_.ShowStreamWithJitter(stream);
     } else {
-        first.sprintf("Current Sample Rate: %.01f Hz", rate);
-        first.sprintf_add("Current SR: %.01f Hz", rate);
-        second.sprintf("I/O Block Size: %i", GetBufferSize());
+        runtimeStatus_.ShowStream(stream);
     }
-    if (isStarted && tuning.jitterStatus) {
-        third.sprintf("Jtr W=%i H=%i R=%i", jitterWarnings_.load(), jitterHighs_.load(), restarts_.load());
-    } else if (isStarted) {
-        third = GetUpTimeText();
-        third.AppendToAll(", R=" + std::to_string(restarts_));
-    }
-    runtimeStatus_.Show(0, first, isStarted && isStalled ? CNfPbAudioRuntimeStatus::kAlarmColour : kNfNoColour);
-    runtimeStatus_.Show(1, second);
-    runtimeStatus_.Show(2, third);
 }
 
-void CNfPbAudioASIO::OnDeviceReset() {
+void CNfPbAudioASIO::OnResetNotice() {
     log_.Log(kLogWarning, "NfPbAudioASIO %s: Device requesting reset!\n", GetKeyPrefix().c_str());
 }
 
-void CNfPbAudioASIO::OnDeviceResync() {
+void CNfPbAudioASIO::OnResyncNotice() {
     log_.Log(kLogWarning, "NfPbAudioASIO %s: Device requesting resync!\n", GetKeyPrefix().c_str());
 }
 
@@ -438,7 +421,7 @@ void CNfPbAudioASIO::ProcessBlock(int32_t* const* channels, int frames) {
     }
     rates_.ConvertInputs(channels, frames);
     if (IsMaster()) FeedInputSets(channels, frames);
-    if (testRuns_) return PlayTestTones(channels, frames);
+    if (testRuns_) return testTones_.Play(*GetList(), channels, frames);
     owner_.OnDeviceBlock(*this, channels, frames >> rates_.GetDeviceShift());
     rates_.ConvertOutputs(channels, frames);
 }
@@ -470,21 +453,6 @@ void CNfPbAudioASIO::TuneThread() {
     if (threadPriority_ != 0) (void)SetThreadPriorityCode(thread, threadPriority_);
     if (threadMask_ != 0) (void)platform::SetThreadAffinity(thread, threadMask_);
     threadId_ = thread;
-}
-
-// The engine rests meanwhile, but whoever listens to the inputs goes on hearing them.
-void CNfPbAudioASIO::PlayTestTones(int32_t* const* channels, int frames) {
-    int32_t* const tone = toneRow_.data();
-    tone_.Generate(&tone, 1, frames);
-    const CNfPbAudioList& list = *GetList();
-    for (int i = 0; i < list.GetDirChannelCount(false); ++i) {
-        const auto row = static_cast<size_t>(list.GetDirChannel(false, i)->listIndex);
-        if (toneOn_[row]) {
-            std::copy_n(tone, frames, channels[row]);
-        } else {
-            std::fill_n(channels[row], frames, 0);
-        }
-    }
 }
 
 void CNfPbAudioASIO::FeedInputSets(int32_t* const* channels, int frames) {

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "nfcommonlib/audio/ToneGenerator.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/logs/LogThrottle.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
@@ -12,6 +11,7 @@
 #include "nfprocbase/audio/asio/NfPbAudioASIOEngine.h"
 #include "nfprocbase/audio/device/NfPbAudioASIOParameters.h"
 #include "nfprocbase/audio/device/NfPbAudioRuntimeStatus.h"
+#include "nfprocbase/audio/device/TestTones.h"
 #include "nfprocbase/audio/rates/NfPbAudioChannelRates.h"
 
 // A sound card as the engine's device. What its owner writes into the outputs is heard one block later, besides what
@@ -78,10 +78,11 @@ private:
     void OnBlockEnd() override { EndBlock(engine_.GetCurrentBufferSize()); }
     int GetInputGain(int channel) const override;
     int GetOutputGain(int channel) const override;
-    void OnNeedsReinit() override { RequestRestart(); }
-    void OnBlocksLost() override { CountDropout(); }
-    void OnDeviceReset() override;
-    void OnDeviceResync() override;
+    void OnSampleRateChanged(double /*rate*/) override { RequestRestart(); }
+    void OnResetRequest() override { RequestRestart(); }
+    void OnResyncRequest() override { CountDropout(); }
+    void OnResetNotice() override;
+    void OnResyncNotice() override;
     void OnDryRunBegin(int samples) override;
     void OnDryRunEnd() override;
 
@@ -89,7 +90,6 @@ private:
     void TuneThread();
     void MeasureBlock(int frames);
     void FeedInputSets(int32_t* const* channels, int frames);
-    void PlayTestTones(int32_t* const* channels, int frames);
 
     CLogMgrClient log_;
     CLogThrottle jitterThrottle_;
@@ -105,10 +105,8 @@ private:
     CDraggedTimestamp lastRestart_, lastFailure_;
     std::atomic<int> restarts_{-1};  // the first start does not count
 
-    std::atomic<bool> testRuns_{false};
-    std::vector<CNfShared<bool>> toneOn_;  // by channel
-    CToneGenerator tone_;
-    std::vector<int32_t> toneRow_;
+    std::atomic<bool> testRuns_{false};  // the engine rests meanwhile
+    CTestTones testTones_;
     std::vector<const int32_t*> setRows_;
 
     std::atomic<bool> isFirstBlock_{true};

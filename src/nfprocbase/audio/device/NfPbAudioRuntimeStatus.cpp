@@ -2,6 +2,7 @@
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/text/StringHelpers.h"
 
 void CNfPbAudioRuntimeStatus::Declare(CNfBuilder& builder, const CStringAbbr& title, const std::string& keyPrefix,
                                       int lines, bool startsGroup) {
@@ -26,4 +27,43 @@ void CNfPbAudioRuntimeStatus::Show(size_t line, const CStringAbbr& text, uint32_
     if (!lines_[line]) return;
     lines_[line]->SetTitle(&owner_, text);
     lines_[line]->SetColour(&owner_, colour);
+}
+
+void CNfPbAudioRuntimeStatus::ShowStream(const Stream& stream) {
+    CStringAbbr rate, size, upTime = stream.upTime;
+    rate.sprintf("Current Sample Rate: %.01f Hz", stream.rateHz);
+    rate.sprintf_add("Current SR: %.01f Hz", stream.rateHz);
+    size.sprintf("I/O Block Size: %i", stream.blockFrames);
+    upTime.AppendToAll(", R=" + std::to_string(stream.restarts));
+    ShowLines(stream, rate, size, upTime);
+}
+
+void CNfPbAudioRuntimeStatus::ShowStreamWithJitter(const Stream& stream) {
+    CStringAbbr rate, size, counts;
+    for (const char* const format :
+         {"%.01f Hz, Jitter %.0f %%%%", "%.01f Hz, Jtr %.0f %%%%", "%.01f, Jtr %.0f %%%%", "%.01f, J %.0f %%%%"}) {
+        rate.Add(FormatString(format, stream.rateHz, stream.jitterPercent));
+    }
+    size.sprintf("Buffer Size %i", stream.blockFrames);
+    size.sprintf_add("BS %i", stream.blockFrames);
+    counts.sprintf("Jtr W=%i H=%i R=%i", stream.jitterWarnings, stream.jitterHighs, stream.restarts);
+    ShowLines(stream, rate, CStringAbbr::StringAbbrCat(size, &stream.upTime, ", "), counts);
+}
+
+void CNfPbAudioRuntimeStatus::ShowLines(const Stream& stream, const CStringAbbr& first, const CStringAbbr& second,
+                                        const CStringAbbr& third) {
+    if (stream.isStalled) {
+        Show(0, MakeTitle("STALLED"), kAlarmColour);
+        Show(1, {});
+    } else {
+        Show(0, first);
+        Show(1, second);
+    }
+    Show(2, third);
+}
+
+void CNfPbAudioRuntimeStatus::ShowClosed() {
+    Show(0, MakeTitle("Interface Closed|I/f Closed"));
+    Show(1, {});
+    Show(2, {});
 }

@@ -11,16 +11,12 @@ void CNfPbRoutings::Add(CNfBuilder& tree, CNfPbAudioList& list) {
     routings_.emplace_back(std::make_unique<CNfRuntimeRouting>())->SetupRuntimeRouting({.tree = &tree, .list = &list});
 }
 
-void CNfPbRoutings::Halt() {
+void CNfPbRoutings::RequestStop() {
     for (const auto& routing : routings_) routing->HaltRuntimeRouting();
 }
 
-void CNfPbRoutings::Teardown() {
+void CNfPbRoutings::Stop() {
     for (const auto& routing : routings_) routing->TeardownRuntimeRouting();
-}
-
-void CNfPbRoutings::Clear() {
-    routings_.clear();
 }
 
 CNfPbAudioCallback& CNfPbRoutings::For(const CNfPbAudio& device) {

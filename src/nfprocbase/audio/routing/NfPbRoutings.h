@@ -9,17 +9,16 @@ class CNfBuilder;
 class CNfPbAudioList;
 class CNfRuntimeRouting;
 
-// The host's runtime routings, one for each list of devices.
+// Idle: the engine takes its devices' blocks itself, so nothing is ever connected here. The host's runtime routings,
+// one for each list of devices. Made before the engine's tree is declared, and gone after it.
 class CNfPbRoutings {
 public:
     CNfPbRoutings();
     ~CNfPbRoutings();
 
-    // --- With the engine's tree, in this order ---
     void Add(CNfBuilder& tree, CNfPbAudioList& list);  // in the order of the lists
-    void Halt();
-    void Teardown();  // the devices have stopped
-    void Clear();     // the tree is gone
+    void RequestStop();
+    void Stop();  // the devices have stopped
 
     CNfRuntimeRouting& Get(int list) const { return *routings_.at(list); }
     CNfPbAudioCallback& For(const CNfPbAudio& device);  // who takes its blocks; on its thread

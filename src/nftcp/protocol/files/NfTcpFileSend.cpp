@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "nfcommonlib/data/encodings/Serialize.h"
-#include "nfcommonlib/system/files/WholeFiles.h"
 #include "nftcp/protocol/NfTcpProtocol.h"
 #include "platform/files/File.h"
 

@@ -24,6 +24,10 @@ constexpr float kLargestSteps = 1.0e6f;  // keeps the conversion to an integer d
 constexpr float kLeastMaskDb = 15;
 constexpr float kShortFrameMarginDb = 1;
 
+// With RF Bandwidth Control. The limiters take back only a part of each excess, so they aim below the mask. That costs
+// loud programme 0.2 dB.
+constexpr float kControlMarginDb = 1;
+
 // Attenuation that the mask asks for, by the distance from the carrier.
 float mask_db(float khz, float far_level_db) {
     if (khz <= 74 || khz > 170) return 0;
@@ -69,7 +73,8 @@ SpectralFilterModule::SpectralFilterModule() : carriers_{AlignedFloats(kLongestS
 
 void SpectralFilterModule::update_mask(const ChainBlockRecord& block, const GeneratorClipSettings& settings) {
     const float carrier_hz = 4 * block.sample_rate, far_level_db = settings.far_mask_level;
-    const float reference_db = settings.mask_reference - (settings.short_mask ? kShortFrameMarginDb : 0);
+    const float reference_db =
+        (settings.rf_bandwidth_control ? -kControlMarginDb : 0) - (settings.short_mask ? kShortFrameMarginDb : 0);
     set_fft_order(block.fft_order);
     if (carrier_hz == sample_rate && far_level_db == mask_far_level_ && reference_db == mask_reference_) return;
     sample_rate = carrier_hz;

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr float kOffsetUnitHz = 47600;  // one unit of max_offset turns this frequency by a radian: 3.344 us
+constexpr float kOffsetUnitHz = 47600;  // one unit of largest_delay turns this frequency by a radian: 3.344 us
 constexpr float kHighestSearchedHz = 16000;
 constexpr float kUsualFftSize = 4096;
 constexpr float kSearchSteps[] = {0.0015f, 0.00225f, 0.003f};  // by search mode, at the usual size
@@ -60,14 +60,14 @@ void AlignmentMemory::clear_histories() {
     history_updated = false;
 }
 
-void ChannelAligner::align(const MultipathSettings& settings, float bin_hz, Bins left, Bins right,
+void ChannelAligner::align(const PhaseCorrectionSettings& settings, float bin_hz, Bins left, Bins right,
                            Remembered<AlignmentMemory>& memory, BlockTurn turn) {
     const int fft_size = 2 * static_cast<int>(left.size());
     const int searched = std::min({fft_size / 2, kMostBins, static_cast<int>(kHighestSearchedHz / bin_hz)});
-    const float slope_limit = settings.max_offset * bin_hz / kOffsetUnitHz;
+    const float slope_limit = settings.largest_delay * bin_hz / kOffsetUnitHz;
     compare(left.first(searched), right.first(searched));
     const std::optional<float> found = search(slope_limit, fft_size, searched);
-    const float slope = track(*memory.visit(turn), found, settings.align_speed, slope_limit, fft_size, bin_hz);
+    const float slope = track(*memory.visit(turn), found, settings.speed, slope_limit, fft_size, bin_hz);
 
     const std::complex<double> step = std::polar(1.0, -double{slope});
     std::complex<double> delay = 1;

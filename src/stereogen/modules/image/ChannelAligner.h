@@ -41,11 +41,9 @@ public:
 
     enum class SearchMode { fine, medium, coarse };  // coarse tries half as many slopes as fine
 
-    static bool is_wanted(const MultipathSettings& settings) {
-        return settings.align_on && settings.align_allowed && settings.max_offset > 0;
-    }
+    static bool is_wanted(const PhaseCorrectionSettings& settings) { return settings.on && settings.largest_delay > 0; }
 
-    void align(const MultipathSettings& settings, float bin_hz, Bins left, Bins right,
+    void align(const PhaseCorrectionSettings& settings, float bin_hz, Bins left, Bins right,
                Remembered<AlignmentMemory>& memory, BlockTurn turn);
 
     SearchMode search_mode = SearchMode::fine;

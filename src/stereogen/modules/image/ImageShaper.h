@@ -3,7 +3,9 @@
 #include <complex>
 #include <span>
 
-#include "stereogen/settings/ModuleSettings.h"
+#include "stereogen/settings/ChainIdleSettings.h"
+
+// --- Idle: no program switches these on ---
 
 // Means over a block's spectrum, each from 0 to 1.
 struct ImageMeasures {

@@ -11,8 +11,9 @@ constexpr int kRowFloats = ScratchPool::kRowFloats;
 
 }  // namespace
 
-MultipathStereo::MultipathStereo(const MultipathSettings& settings, Remembered<AlignmentMemory>& memory)
-    : settings_(settings), memory_(memory) {
+MultipathStereo::MultipathStereo(const PhaseCorrectionSettings& settings, Remembered<AlignmentMemory>& memory,
+                                 const MultipathSettings* shape)
+    : settings_(settings), memory_(memory), shape_(shape) {
     block_clipper_.clampEnabled = true;
 }
 
@@ -32,7 +33,7 @@ void MultipathStereo::process(const ChainBlockRecord& block, float* channels, Cl
     change_spectra(block, channels);
     block_clipper_.strongMode = clean_up == CleanUp::strong;
     block_clipper_.Process(*block.pool, channels, before.get(), fft_order, block.overlap_count, block.ring_offset,
-                           settings_.equalize);
+                           shape_ && shape_->equalize);
 }
 
 void MultipathStereo::change_spectra(const ChainBlockRecord& block, float* channels) {
@@ -43,6 +44,6 @@ void MultipathStereo::change_spectra(const ChainBlockRecord& block, float* chann
     const auto left = transform(channels), right = transform(channels + kRowFloats);
     const float bin_hz = sample_rate / static_cast<float>(fft_size);
     if (ChannelAligner::is_wanted(settings_)) aligner_.align(settings_, bin_hz, left, right, memory_, block.turn);
-    measures_ = shape_image(settings_, bin_hz, left, right);
+    if (shape_) measures_ = shape_image(*shape_, bin_hz, left, right);
     for (const int row : {0, kRowFloats}) InverseFftInPlace(channels + row, fft_order);
 }

@@ -16,8 +16,7 @@ namespace {
 std::optional<platform::CDriverStore::Package> ReadPackage(const std::string& description) {
     const auto settings = platform::ReadWholeFile(description.substr(0, description.rfind('/') + 1) + "dkms.conf");
     if (!settings || !platform::ReadWholeFile(description)) return {};
-    std::vector<std::string> lines;
-    SplitString(*settings, lines, '\n', false, false);
+    const std::vector<std::string> lines = SplitString(*settings, '\n');
     const auto valueOf = [&](std::string_view start) {
         const auto line = std::ranges::find_if(lines, [&](const std::string& text) { return text.starts_with(start); });
         std::string value = line == lines.end() ? "" : line->substr(start.size());

@@ -51,9 +51,11 @@ bool CConnection::TakeToken() {
 
 bool CConnection::Reach(CDevice& device, int retries, bool needsBootLoader) {
     const Profile& profile = target_.profile;
+    isThereByBreak_ = false;
     if (profile.forcesReset || (target_.sendsReset && !target_.sendsWakeup)) {
         ScanWithResets(device, needsBootLoader);
     } else if (target_.sendsWakeup || profile.forcesWakeup) {
+        isThereByBreak_ = !(device.CheckDevice() && device.CheckInBootstrap());
         line_.SendBreak();
     }
     return device.CheckDevice() || TryUpTo(retries, line_.progress, [&] { return device.CheckDevice(); });
@@ -65,6 +67,7 @@ void CConnection::ScanWithResets(CDevice& device, bool needsBootLoader) {
     TryUpTo(kMostResets, line_.progress, [&] {
         if (device.CheckDevice() && (!needsBootLoader || device.CheckInBootstrap())) return true;
         line_.SendBreak();
+        isThereByBreak_ = true;
         return line_.isLost;
     });
     line_.progress.Update([](CProgress::State& state) { state.resetScan.clear(); });
@@ -73,12 +76,12 @@ void CConnection::ScanWithResets(CDevice& device, bool needsBootLoader) {
 std::optional<DeviceId> CConnection::ReadDeviceId() {
     constexpr int kChecks = 10, kResets = 3;
     CDevice& device = GetDevice();
-    // A device that waits in its boot loader may have no whole application to go back to.
-    const bool wasInBootLoader = device.CheckInBootstrap();
+    // A device that had waited in its boot loader may have no whole application to go back to.
+    const bool hadWaitedThere = device.CheckInBootstrap() && !isThereByBreak_;
     device.EnterBootstrap();
     std::optional<DeviceId> id;
     if (TryUpTo(kChecks, line_.progress, [&] { return device.CheckDevice(); })) id = device.GetDeviceId();
-    for (int i = 0; i < kResets && !wasInBootLoader && !device.ResetDevice(); ++i) {
+    for (int i = 0; i < kResets && !hadWaitedThere && !device.ResetDevice(); ++i) {
     }
     return id;
 }

@@ -47,6 +47,7 @@ private:
     CDirectDevice direct_{line_, target_.profile};
     CNetwork network_{line_, target_.node};
     bool hasToken_ = false, isPassingThrough_ = false;
+    bool isThereByBreak_ = false;  // our break has sent the device into its boot loader
 };
 
 // True as soon as one of so many tries succeeds. None is made after the operator has cancelled.

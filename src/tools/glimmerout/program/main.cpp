@@ -10,7 +10,6 @@
 #include "glimmerout/BootState.h"
 #include "glimmerout/CrystalFontz.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
-#include "nfcommonlib/threads/DebugConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/files/File.h"
 #include "platform/system/MessageWindow.h"
@@ -83,7 +82,7 @@ int Mirror(const std::string& options) {
 
 int main() {
     const std::string options = StripFirstOption(JoinCommandLine(platform::CurrentArguments()));
-    if (HasOption(options, "console")) OpenDebugConsole(kTitle, 100, 100);
+    if (HasOption(options, "console")) CreateDebugConsole(kTitle, 100, 100);
     const platform::WindowHandle running = platform::FindWindowByTitle(kTitle);
     if (HasOption(options, "stop")) {
         if (running != 0) platform::PostWindowMessage(running, {kSystemCommand, kCloseCommand});

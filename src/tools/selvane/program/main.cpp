@@ -4,7 +4,6 @@
 #include "desktop/sdl/SdlDesktop.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
-#include "nfcommonlib/threads/DebugConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfguilib/messages/GuiSession.h"
@@ -43,7 +42,7 @@ int Ask(const std::string& options) {
 
 int main() {
     const std::string options = scriptoptions::GetScriptOptions();
-    if (HasOption(options, "console")) OpenDebugConsole("NfUpdater", -1000, 100);
+    if (HasOption(options, "console")) CreateDebugConsole("NfUpdater", -1000, 100);
     DebugPrintf("%s\n", JoinCommandLine(platform::CurrentArguments()).c_str());
     SetCrashReportSettings({.openReport = false});
     int exitCode = 0;

@@ -1,15 +1,12 @@
-#include <cstring>
 #include <deque>
 #include <numeric>
 #include <random>
-#include <thread>
 
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/data/buffers/Fifo.h"
+#include "nfcommonlib/data/buffers/FifoStream.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
-#include "platform/threads/NamedObjects.h"
-#include "support/UniqueName.h"
 
 using testing::ElementsAre;
 
@@ -107,71 +104,10 @@ TEST(Fifo, MovesAndSizes) {
     EXPECT_EQ(CFifo::ComputeNewSize(nullptr, INT32_MAX / 2, false, 4), 1288490188);
 }
 
-// One thread puts, another one gets, without a lock and in pieces of all lengths; through a shared section, where both
-// have an object of their own.
-TEST(Fifo, CarriesAStreamBetweenThreads) {
-    constexpr uint32_t kWords = 400000;
-    const auto run = [](CFifo& in, CFifo& out) {
-        std::thread producer([&] {
-            std::minstd_rand random;
-            std::vector<uint32_t> words;
-            for (uint32_t sent = 0; sent < kWords;) {
-                words.resize(std::min<size_t>(random() % 200 + 1, kWords - sent));
-                std::iota(words.begin(), words.end(), sent);
-                const int n = in.Put(words.data(), static_cast<int>(words.size() * 4));
-                sent += static_cast<uint32_t>(n / 4);
-                if (n == 0) std::this_thread::yield();
-            }
-        });
-        std::vector<uint32_t> words(150);
-        uint32_t received = 0, wrong = 0;
-        while (received < kWords) {
-            const int n = out.Get(words.data(), static_cast<int>(words.size() * 4));
-            for (int i = 0; i < n / 4; i++) wrong += words[static_cast<size_t>(i)] != received++;
-            if (n == 0) std::this_thread::yield();
-        }
-        producer.join();
-        EXPECT_EQ(wrong, 0u);
-    };
-    CFifo heap(1001);
-    heap.SetFrameBytes(4);
-    run(heap, heap);
-    CFifo created(1001, 0, SharedKind::Create, UniqueName("FifoTest").c_str()),
-        opened(0, 0, SharedKind::Open, UniqueName("FifoTest").c_str());
-    created.SetFrameBytes(4);
-    ASSERT_EQ(opened.GetSize(), 1001);
-    run(created, opened);
-}
-
-// Another program finds the section by its name and reads it word by word.
-TEST(Fifo, SharesItsLayout) {
-    CFifo fifo(100, 77, SharedKind::Create, UniqueName("FifoLayoutTest").c_str());
-    fifo.Put(Count(10, 60).data(), 60);
-    fifo.Put(Count(0, 50).data(), 50);
-    fifo.Get(nullptr, 20);
-    platform::CSharedSection section;
-    ASSERT_TRUE(section.Open(UniqueName("CFifo_Mapping_FifoLayoutTest")));
-    ASSERT_GE(section.GetSize(), 285u);
-    int32_t header[11];
-    memcpy(header, section.GetData(), sizeof(header));
-    // events, balance, start, end, write, read, user value, reserve, capacity, spare, pending
-    EXPECT_THAT(header, ElementsAre(1, 10, 0, 101, 100, 20, 77, 0, 101, 0, 0));
-    EXPECT_EQ(section.GetData()[176 + 20], 30);
-
-    // A damaged header leads nowhere.
-    const auto setWord = [&](int offset, int32_t value) { memcpy(section.GetData() + offset, &value, 4); };
-    CFifo good(0, 0, SharedKind::Open, UniqueName("FifoLayoutTest").c_str());
-    setWord(16, 1 << 30);
-    setWord(20, -5);
-    setWord(32, 1 << 30);
-    uint8_t bytes[200];
-    EXPECT_LE(good.Get(bytes, 200, true), 100);
-    EXPECT_LE(good.Put(bytes, 200, true), 100);
-    CFifo bad(0, 0, SharedKind::Open, UniqueName("FifoLayoutTest").c_str());
-    EXPECT_EQ(bad.GetSize(), 0);
-    EXPECT_EQ(bad.Put(bytes, 10), 0);
-    CFifo missing(100, 0, SharedKind::Open, UniqueName("FifoMissingTest").c_str());
-    EXPECT_EQ(missing.Get(bytes, 10, true) + missing.GetFree() + missing.PutZeros(5), 0);
+TEST(Fifo, CarriesAStreamBetweenThreadsWithoutALock) {
+    CFifo fifo(1001);
+    fifo.SetFrameBytes(4);
+    EXPECT_EQ(CountWrongWords(fifo, fifo), 0u);
 }
 
 TEST(MultiFifo, InterleavesWholeFramesOnly) {

@@ -4,7 +4,6 @@
 #include "nfcommonlib/data/numbers/Colours.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/machine/SystemErrors.h"
-#include "nfcommonlib/text/StringList.h"
 #include "platform/files/File.h"
 
 TEST(StateHold, HoldsForItsTimeAcrossTheClocksWrap) {
@@ -41,14 +40,4 @@ TEST(SystemErrors, EndInACarriageReturn) {
 TEST(Colours, Scale) {
     EXPECT_EQ(ScaleRgbColour(0xFF804020, 2.5f), 0x00FFA050u);
     EXPECT_EQ(ScaleRgbColour(0x808080, 0.5f), 0x404040u);
-}
-
-TEST(StringList, SortsWithoutRegardToCase) {
-    CListClass list;
-    EXPECT_EQ(list.Add("A"), 1);
-    list.Add("b");
-    list.Sort(true);
-    EXPECT_EQ(*list.GetItem(0), "b");
-    EXPECT_EQ(list.GetItem(2), nullptr);
-    EXPECT_EQ(list.GetItem(-1), nullptr);
 }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "nfcommonlib/data/encodings/Serialize.h"
+#include "nfcommonlib/text/KeyValue.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -101,4 +102,11 @@ TEST(Serialize, ReadsFieldsWithoutTags) {
     reader.ReadRawBytes(rest, 3);
     EXPECT_THAT(rest, ElementsAre(1, 2, 3));
     EXPECT_EQ(reader.GetState(), CSerialize::State::End);
+}
+
+TEST(Serialize, KeyAndValueAreARunOfTheirOwn) {
+    CSerialize out;
+    SerializePair({"k", ""}, out);
+    const uint8_t expected[] = {0xE8, 0x03, 2, 0, 0, 0, 'k', 0, 0xE9, 0x03, 1, 0, 0, 0, 0};
+    EXPECT_THAT(out.GetWritten(), ElementsAreArray(expected));
 }

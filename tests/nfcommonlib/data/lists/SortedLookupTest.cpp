@@ -1,11 +1,8 @@
 #include <thread>
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "nfcommonlib/data/lists/SortedLookup.h"
-#include "nfcommonlib/text/KeyValueVector.h"
-
-using testing::ElementsAreArray;
 
 namespace {
 
@@ -45,25 +42,4 @@ TEST(SortedLookup, SearchesFromSeveralThreads) {
         });
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(found, 2000);
-}
-
-TEST(KeyValueVector, ParsesQueries) {
-    const struct {
-        const char* query;
-        int count;
-        const char *key, *value;
-    } cases[] = {
-        {"a=1&B=2", 2, "b", "2"},    {"a=1&B=2", 2, "c", ""},    {"x=1=2", 1, "x=1", "2"},
-        {"flag&a=1", 2, "flag", ""}, {"n=a%20b", 1, "n", "a b"}, {"n=a%3Db", 1, "n", "a=b"},
-        {"n=a+b", 1, "n", "a+b"},    {"a=1&&b=2", 3, "b", "2"},  {"", 0, "", ""},
-    };
-    CStdStringKeyValueVector pairs;
-    for (const auto& each : cases) {
-        EXPECT_EQ(pairs.Parse(each.query), each.count) << each.query;
-        EXPECT_EQ(pairs.GetValue(each.key), each.value) << each.query;
-    }
-    CSerialize out;
-    CStdStringKeyValueVector::SerializePair({"k", ""}, out);
-    const uint8_t expected[] = {0xE8, 0x03, 2, 0, 0, 0, 'k', 0, 0xE9, 0x03, 1, 0, 0, 0, 0};
-    EXPECT_THAT(out.GetWritten(), ElementsAreArray(expected));
 }

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "nfcommonlib/idle/system/ProcessOutput.h"
 #include "nfcommonlib/system/machine/NetworkAdapters.h"
-#include "nfcommonlib/system/programs/ProcessLaunch.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace {

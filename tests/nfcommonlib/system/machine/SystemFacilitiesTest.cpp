@@ -49,15 +49,16 @@ TEST(SystemFacilities, LoadOfProcessAndCores) {
 }
 
 TEST(SystemFacilities, NothingSwitchesTheComputerOffUnasked) {
-    EXPECT_EQ(ShutdownWindows(true, true), 0);
+    EXPECT_EQ(ShutdownWindows({.restart = true, .force = true}), 0);
     std::string error;
     EXPECT_FALSE(CUacElevation().RelaunchElevated(error, "-elevated"));
     EXPECT_EQ(error, "Access is denied.\r");
 
     std::string done;
     platform::SetSystemControl({.shutDown =
-                                    [&](bool restart, bool force) {
-                                        done = std::string(restart ? "restart" : "off") + (force ? " forced" : "");
+                                    [&](const platform::ShutdownRequest& request) {
+                                        done = std::string(request.restart ? "restart" : "off") +
+                                               (request.force ? " forced" : "");
                                         return true;
                                     },
                                 .startElevated =
@@ -65,7 +66,7 @@ TEST(SystemFacilities, NothingSwitchesTheComputerOffUnasked) {
                                         done = arguments.at(2);
                                         return true;
                                     }});
-    EXPECT_NE(ShutdownWindows(false, true), 0);
+    EXPECT_NE(ShutdownWindows({.force = true}), 0);
     EXPECT_EQ(done, "off forced");
     EXPECT_TRUE(CUacElevation().RelaunchElevated(error, "-elevated \"-pause x\""));
     EXPECT_EQ(done, "-pause x");

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "nfcommonlib/idle/system/ProcessOutput.h"
 #include "nfcommonlib/system/machine/SystemErrors.h"
-#include "nfcommonlib/system/programs/ProcessLaunch.h"
 #include "platform/system/UserAccounts.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"

@@ -133,6 +133,28 @@ TEST_F(DropList, EscapeClosesTheMenuAndDoesNothingElse) {
     EXPECT_TRUE(Menu().IsOpen());
 }
 
+TEST_F(DropList, IsWorkedByKeysAloneWhichReachNobodyElse) {
+    params.focusRing = true;
+    Create(4);
+    Entry(2).grayed = true;
+    list->SetFocus();
+    owner.messages.clear();
+    HitKey(kKeyReturn);
+    ASSERT_TRUE(Menu().IsOpen());
+    HitKey(kKeyDown);
+    HitKey(kKeyDown);
+    EXPECT_EQ(list->GetCurrentIndex(), 0) << "until it is chosen";
+    HitKey(kKeySpace);
+    Type(" ");
+    desktop.RunPending();
+    EXPECT_FALSE(Menu().IsOpen());
+    EXPECT_EQ(list->GetCurrentIndex(), 3);
+    EXPECT_EQ(owner.TakeKinds(), Kinds{CN_SELECTED});
+    HitKey(kKeyUp);
+    EXPECT_EQ(list->GetCurrentIndex(), 1);
+    EXPECT_EQ(owner.TakeCodes({GM_KEYDOWN, GM_CHAR}), std::vector<WindowCode>{});
+}
+
 TEST_F(DropList, OnlyOrdinaryEntriesCanBeChosen) {
     Create(5);
     Entry(1).grayed = Entry(2).inactive = Entry(3).separator = Entry(4).spacer = true;

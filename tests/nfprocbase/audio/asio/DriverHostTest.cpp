@@ -41,8 +41,8 @@ public:
         awaitedBlocks = count;
         return engine.InitASIO() && awaited.Wait(kPatienceMs);
     }
-    void OnNeedsReinit() override { reinit.Set(); }
-    void OnDeviceReset() override { ++resets; }
+    void OnResetRequest() override { reinit.Set(); }
+    void OnResetNotice() override { ++resets; }
     void OnDryRunBegin(int samples) override { dryRunSamples = samples; }
     void OnDryRunEnd() override { dryRunBlocks = blocks; }
 

@@ -63,10 +63,10 @@ TEST(RuntimeRouting, HandsInputsToClientsAndFillsOutputsInPairs) {
     play(card);
     EXPECT_EQ(play(card), (std::vector{0, 0, (1 << 23) - 1, -3, 16}));
     EXPECT_EQ(heard, (std::vector{10, 11, 0}));
-    routings.Halt();
+    routings.RequestStop();
     EXPECT_EQ(play(card), (std::vector{0, 0, 0, 0, 16}));
     bench.tree.Stop();
-    routings.Teardown();
+    routings.Stop();
 }
 
 TEST(RuntimeRouting, ADisabledDeviceCannotBeChosenAsMaster) {

@@ -26,8 +26,8 @@ TEST(BassCeiling, FallsFromItsMaximumToItsMinimumAsTheMidsGetLouder) {
         Bench bench;
         bench.core.settings.skip_passes = true;
         const std::vector<float> output = bench.Run(Bench::Signal(15, {{60, 2}, {1500, mid_level}}));
-        EXPECT_NEAR(bench.core.multiband.bass.bass_clip_factor, factor, 0.005) << mid_level;
-        EXPECT_EQ(bench.core.multiband.bass.bass_clip_factor_lifted, bench.core.multiband.bass.bass_clip_factor);
+        EXPECT_NEAR(bench.core.bass.bass_clip_factor, factor, 0.005) << mid_level;
+        EXPECT_EQ(bench.core.bass.bass_clip_factor_lifted, bench.core.bass.bass_clip_factor);
         EXPECT_NEAR(Bench::LevelDb(output, 60), signals::Db(factor) + 1, 0.7) << "a squarer wave of that peak";
     }
 }
@@ -39,8 +39,8 @@ TEST(BassCeiling, LetsANewHitPassForTheLookAheadTime) {
     const auto peak_after = [&](float lookahead_seconds, int ms) {
         Bench bench;
         ClipCoreSettings& settings = bench.core.settings;
-        settings.bass_factor_min = settings.bass_factor_max = 0.6f;
-        settings.bass_lookahead_time = lookahead_seconds;
+        settings.protection_threshold = settings.clip_threshold = 0.6f;
+        settings.punch_duration = lookahead_seconds;
         const std::vector<float> output = bench.Run(hit);
         return Bench::Peak(std::span(output).subspan(kOnset - bench.size / 2 + ms * kMs, 13 * kMs));
     };

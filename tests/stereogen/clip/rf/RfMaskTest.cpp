@@ -15,7 +15,7 @@ constexpr int kCells = 4096, kSamples = 16 * kCells;
 class RfMaskTest : public testing::Test {
 protected:
     RfMaskTest() {
-        mask.update_mask({.fft_order = 12, .sample_rate = 38400}, {.short_mask = false});
+        mask.update_mask({.fft_order = 12, .sample_rate = 38400}, {{.short_mask = false}});
         slew.update_table({.floor = 0.25f, .exponent = 1, .speed = 1, .passes = 5, .sample_rate = 38400});
     }
 
@@ -106,7 +106,7 @@ TEST(MaskSchedule, MeasuresFiveOfEightIterationsAndTheLastOfThemDensely) {
 }
 
 TEST(RfSpectrumLimiter, LowersAWideSpectrumAndLeavesANarrowOneAlone) {
-    const GeneratorClipSettings settings{.short_mask = false};
+    const GeneratorClipSettings settings{{.short_mask = false}};
     for (const auto& [deviation_khz, gain] : {std::pair{70.0, 1.0}, {90.0, 0.93}}) {
         ChainBlockBench bench;
         const auto limiter = std::make_unique<RfSpectrumLimiter>();

@@ -50,9 +50,9 @@ TEST(EmphasisFilter, FollowsTheAnalogueNetwork) {
         }
     };
     check(50);
-    settings.mode = 1;
+    settings.mode = EmphasisSettings::k75us;
     check(75);
-    settings.mode = 2;
+    settings.mode = EmphasisSettings::kNone;
     check(0);
     pre.custom_tau = de.custom_tau = true;
     check(25);
@@ -104,7 +104,7 @@ TEST(EmphasisFilter, ComplexResponseHasThePhaseOfTheNetwork) {
 
 TEST(EmphasisFilter, TakesUpChangesOfTheEqualiser) {
     EmphasisSettings settings;
-    settings.mode = -1;
+    settings.mode = EmphasisSettings::kNone;
     settings.equaliser_on = true;
     EmphasisFilter4k filter(true, settings);
     SetGeometry(filter);
@@ -136,7 +136,7 @@ TEST(EmphasisFilter, WeightsLoudness) {
 
 TEST(EmphasisFilter, PeakControlLowersATonalChannel) {
     EmphasisSettings settings;
-    settings.mode = -1;
+    settings.mode = EmphasisSettings::kNone;
     EmphasisFilter4k filter(true, settings);
     SetGeometry(filter);
     // Left has one line among equal ones, right none.

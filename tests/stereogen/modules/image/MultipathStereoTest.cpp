@@ -30,18 +30,18 @@ Bench::Signal Chord(double delaySeconds) {
 TEST(MultipathStereo, FindsADelayBetweenTheChannelsAndTakesItOutAsFarAsItMay) {
     ASSERT_TRUE(FftSpecTable::setup());
     struct Case {
-        double delayUs, maxOffset, leftOverUs;
+        double delayUs, largestDelay, leftOverUs;
     };
     for (const Case& test : {Case{100, 60, 0}, Case{-40, 60, 0}, Case{0, 60, 0}, Case{80, 20, 80 - 66.9}}) {
         Bench bench;
-        const MultipathSettings settings{
-            .align_allowed = true, .max_offset = static_cast<float>(test.maxOffset), .align_speed = 4};
+        const PhaseCorrectionSettings settings{
+            .on = true, .largest_delay = static_cast<float>(test.largestDelay), .speed = 4};
         Remembered<AlignmentMemory> memory;
         MultipathStereo module(settings, memory);
         for (int block = 0; block < 14; ++block) {
             bench.NextBlock(Chord(0), Chord(test.delayUs * 1e-6));
             const long allocations = AllocationCount();
-            module.process(bench.record, bench.rows.data(), MultipathStereo::CleanUp::strong);
+            module.process(bench.record, bench.rows.data());
             ASSERT_EQ(AllocationCount(), allocations);
         }
         const double lag = std::arg(Line(bench, 0, 2311) / Line(bench, Bench::kRow, 2311));
@@ -56,10 +56,11 @@ TEST(MultipathStereo, ShowsWhatEachSearchModeFindsUntilItIsReset) {
     float foundBefore = 0;
     for (const Mode mode : {Mode::fine, Mode::medium, Mode::coarse}) {
         Bench bench;
-        const MultipathSettings settings{.align_allowed = true};
+        const PhaseCorrectionSettings settings{.on = true};
+        const MultipathSettings shape;
         Remembered<AlignmentMemory> memory;
         const AlignmentMemory& shown = memory.at_rest();
-        MultipathStereo module(settings, memory);
+        MultipathStereo module(settings, memory, &shape);
         module.set_search_mode(mode);
         bench.NextBlock(Chord(0), Chord(60e-6));
         module.process(bench.record, bench.rows.data(), MultipathStereo::CleanUp::none);
@@ -98,7 +99,8 @@ TEST(MultipathStereo, ShapesLevelsAndPhases) {
     Bench bench;
     for (const Case& test : cases) {
         Remembered<AlignmentMemory> memory;
-        MultipathStereo module(test.settings, memory);
+        const PhaseCorrectionSettings off;
+        MultipathStereo module(off, memory, &test.settings);
         bench.NextBlock(Bench::Sine(test.hz, 0.4),
                         [&](double t) { return 0.2 * std::sin(2 * kPi * test.hz * t - kPi / 3); });
         module.process(bench.record, bench.rows.data(), MultipathStereo::CleanUp::none);

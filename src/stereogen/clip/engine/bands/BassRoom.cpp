@@ -17,10 +17,10 @@ void BassRoom::measure(const float* spectrum) {
     const ClipCoreSettings& settings = context_.settings;
     const float mid_level = measure_mids(spectrum);
     const float load = mid_weight(settings) * mid_level / kClipFullScale;
-    plain_factor_ = std::max(1e-5f, vec::bounded(1 - load, settings.bass_factor_min, settings.bass_factor_max));
+    plain_factor_ = std::max(1e-5f, vec::bounded(1 - load, settings.protection_threshold, settings.clip_threshold));
     share_among_segments(load);
     lowest_ = plain_factor_;
-    highest_ = std::max(1e-5f, settings.bass_factor_max);
+    highest_ = std::max(1e-5f, settings.clip_threshold);
     if (settings.deep_bass_peak_check) yield_to_lopsided_bass(spectrum, mid_level);
 }
 
@@ -65,7 +65,7 @@ void BassRoom::share_among_segments(float load) {
         unwindowed_energy_[count - 1] = unwindowed_energy_[count - 2];
     }
     const float loudest = std::max(1.0f, vec::largest(segment_energy_.data(), count));
-    const float range = settings.bass_factor_max - plain_factor_;
+    const float range = settings.clip_threshold - plain_factor_;
     for (int segment = 0; segment < count; ++segment) {
         const float factor = 1 - load * settings.bass_segment_weight * std::sqrt(unwindowed_energy_[segment] / loudest);
         segment_allowance_[segment] = range > 0 ? vec::unit((factor - plain_factor_) / range) : 0;
@@ -90,7 +90,7 @@ void BassRoom::yield_to_lopsided_bass(const float* spectrum, float mid_level) {
     const float symmetry = std::min(1.0f, std::max(now.smaller, before.smaller) / larger + 0.025f);
     const float audibility = std::min(1.0f, mid_level / 4096);
     const float scale = vec::bounded(1.025f - audibility * (1 - symmetry), 0.5f, 1);
-    const float least = std::min(settings.bass_factor_min, settings.bass_factor_max);
+    const float least = std::min(settings.protection_threshold, settings.clip_threshold);
     highest_ = std::max(highest_ * scale, least);
     lowest_ = std::max(lowest_ * scale, least);
 }

@@ -2,7 +2,7 @@
 
 #include "stereogen/clip/engine/base/ClipContext.h"
 
-// How far a band exceeded its ceiling bass_lookahead_time ago, with a slow release. A new bass hit is ahead of this
+// How far a band exceeded its ceiling punch_duration ago, with a slow release. A new bass hit is ahead of this
 // envelope for just that time, which is how long it may pass unclipped.
 class ExcessEnvelope {
 public:
