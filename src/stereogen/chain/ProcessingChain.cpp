@@ -31,13 +31,5 @@ void ProcessingChain::Process(FrameworkBlock& block) {
 }
 
 StGenClipLevels ProcessingChain::TakeClipLevels(int index) {
-    Clip& clip = slots_[index]->clipper();
-    StGenClipLevels levels;
-    for (int c = 0; c < 2; ++c) {
-        levels.bassLow[c] = clip.stat_low[c];
-        levels.bassHigh[c] = clip.stat_high[c];
-        levels.reduction[c] = clip.stat_shown[c];
-        clip.stat_restart[c] = true;
-    }
-    return levels;
+    return slots_[index]->clipper().TakeLevels();
 }

@@ -5,15 +5,9 @@
 
 #include "stereogen/chain/ChainMemory.h"
 #include "stereogen/chain/FrameworkBlock.h"
+#include "stereogen/clip/ClipLevels.h"
 
 struct ChainSlot;
-
-// What the final clipper did since the last reading, for the left and the right channel. Factors; 1 is no reduction.
-struct StGenClipLevels {
-    float bassLow[2] = {1, 1};   // lowest ceiling of the bass
-    float bassHigh[2] = {0, 0};  // highest
-    float reduction[2] = {1, 1};
-};
 
 // The processing between the generator's input and its composite. This class is the order of the steps; each slot does
 // them with modules of its own.

@@ -74,17 +74,22 @@ void Clip::begin_engine(int channel, const ClipCoreSettings& settings, const Cha
 
 void Clip::end_block(const ChannelPair& channels) {
     for (float* channel : channels) silence_bad_samples(channel, engines_[0].format().size(), kLargestOutput);
-    keep_statistics();
+    update_levels();
 }
 
-void Clip::keep_statistics() {
+void Clip::update_levels() {
+    const bool restart = std::exchange(restart_levels_, false);
     for (int c = 0; c < 2; ++c) {
-        const BassAnalyser& bass = engines_[c].bass;
-        const bool restart = std::exchange(stat_restart[c], false);
-        stat_low[c] = restart ? bass.bass_clip_factor : std::min(stat_low[c], bass.bass_clip_factor);
-        stat_high[c] = restart ? bass.bass_clip_factor_lifted : std::max(stat_high[c], bass.bass_clip_factor_lifted);
-        stat_shown[c] = engines_[c].output_level_ratio();
+        const float low = engines_[c].bass.bass_clip_factor, high = engines_[c].bass.bass_clip_factor_lifted;
+        levels_.bassLow[c] = restart ? low : std::min(levels_.bassLow[c], low);
+        levels_.bassHigh[c] = restart ? high : std::max(levels_.bassHigh[c], high);
+        levels_.reduction[c] = engines_[c].output_level_ratio();
     }
+}
+
+StGenClipLevels Clip::TakeLevels() {
+    restart_levels_ = true;
+    return levels_;
 }
 
 void Clip::spectral_pass(const ChainBlockRecord& block, float* audio, const float* reference,

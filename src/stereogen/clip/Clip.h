@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "stereogen/clip/ClipLevels.h"
 #include "stereogen/clip/ClipMemory.h"
 #include "stereogen/clip/InputTone.h"
 #include "stereogen/clip/engine/ClipCore.h"
@@ -37,16 +38,13 @@ public:
     float top_frequency = 100000;                                   // Hz; what the clipping makes above is taken out
     EmphasisSettings::Mode pre_emphasis = EmphasisSettings::kNone;  // that the channels have
 
-    // Statistics of each channel since the reader set stat_restart. Read them between blocks.
-    float stat_low[2] = {1, 1}, stat_high[2] = {0, 0};  // ceiling of the bass
-    float stat_shown[2] = {1, 1};                       // reduction of the last block
-    bool stat_restart[2] = {true, true};
+    StGenClipLevels TakeLevels();  // between blocks
 
     const ClipCore& engine(int channel) const { return engines_[channel]; }
     const float* high_frequency_edge() const { return edge_; }  // by bin; see ClipContext
 
 protected:
-    // The steps of multicore_process around the composite clipper.
+    // The steps of multicore_process around the composite clipper, which IdleClip takes too.
     void shape_input(const ChainBlockRecord& block, const ChannelPair& channels);
     ClipCoreSettings engine_settings(float carriers) const;
     void begin_engine(int channel, const ClipCoreSettings& settings, const ChainBlockRecord& record,
@@ -58,7 +56,7 @@ protected:
 
 private:
     void update_curves(const ChainBlockRecord& block);
-    void keep_statistics();
+    void update_levels();
 
     InputTone tone_;
     MpxClipper mpx_clipper_{engines_};
@@ -68,4 +66,7 @@ private:
     EmphasisFilter4k weighting_{true, emphasis_};  // its gains are high in the mids and low in the bass
     EqCurve::Cache edge_cache_;
     BinArray edge_;  // the distortion that high_frequency_edge allows on top, by bin
+
+    StGenClipLevels levels_;
+    bool restart_levels_ = true;
 };

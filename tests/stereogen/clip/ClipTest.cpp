@@ -62,13 +62,13 @@ TEST(Clip, LeavesRoomForPilotAndRdsInTheBassAndShowsIt) {
     bench->settings.clip_threshold = 0.891f;
     bench->encoder.settings.rds_level = 4;
     const auto before = bench->RunDense(2.5);
-    EXPECT_NEAR(Db(bench->clip.stat_shown[0]), bench->LevelDb(before), 0.5);
+    EXPECT_NEAR(Db(bench->clip.TakeLevels().reduction[0]), bench->LevelDb(before), 0.5);
+    for (const double gain : {2.5, 0.001}) bench->RunDense(gain);
+    EXPECT_NEAR(bench->clip.TakeLevels().bassLow[0], 0.716, 0.001);
     bench->RunDense(0.001);
-    EXPECT_NEAR(bench->clip.stat_low[0], 0.716, 0.001);
-    bench->clip.stat_restart[0] = true;
-    bench->RunDense(0.001);
-    EXPECT_NEAR(bench->clip.stat_low[0], 0.803, 0.001);
-    EXPECT_NEAR(bench->clip.stat_shown[0], 1, 0.001);
+    const StGenClipLevels levels = bench->clip.TakeLevels();
+    EXPECT_NEAR(levels.bassLow[0], 0.803, 0.001);
+    EXPECT_NEAR(levels.reduction[0], 1, 0.001);
 }
 
 TEST(Clip, ForgetsABlockOfBadSamples) {

@@ -48,7 +48,7 @@ void BandCombiner::combine_bands(const float* spectrum, float* block) {
     make_bass_correction(block);
     band_fade(format, high_with_bass, high_with_bass, kTreble);
 
-    // Without its own rounds of clipping the high band is too raw; what survived the trial stands in for it.
+    // Idle: without its own rounds of clipping the high band is too raw; what survived the trial stands in for it.
     float* const treble = settings.prepass_fade_mode != 0 ? bands_.high : high_with_bass;
     if (settings.highs_split_passes > 0) {
         band_limit(format, high_without_bass, high_without_bass, kTreble);

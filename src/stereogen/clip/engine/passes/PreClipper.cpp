@@ -85,7 +85,7 @@ void PreClipper::pull_back(float* clipped, int begin, int end, float threshold) 
     const float largest_loss = vec::largest_of(count, 1, loss);
     const float kept_below = std::max({1.0f, vec::largest(after, count), threshold});
 
-    // With a bias, only losses that gather in a few bins count.
+    // With a bias, which is idle, only losses that gather in a few bins count.
     const ClipCoreSettings& settings = context_.settings;
     const float bias = 0.5f * settings.preclip_bias, weight = settings.preclip_weight, offset = settings.preclip_offset;
     const float gathered = largest_loss / (1 + vec::sum_of(count, loss));
