@@ -8,8 +8,8 @@
 
 #include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/base/windows/WindowMasks.h"
-#include "stereogen/clip/engine/ClipCore.h"
 #include "stereogen/clip/engine/masks/ReferenceLimiter.h"
+#include "stereogen/idle/clip/ChannelClipper.h"
 
 // Each step of one clip engine on a block of 4096 samples: loud bass under noise, peaks 6 dB over the ceiling. A block
 // is due every 53 ms.
@@ -26,7 +26,7 @@ struct LoudBlock {
         std::normal_distribution<float> noise(0, 9000);
         for (int i = 0; i < kSize; ++i) input[i] = (36000 * std::sin(0.01f * i) + noise(random)) * windows.window[i];
         core.begin_block({.record = record, .memory = *memory});
-        core.process_block(input.data(), input.data(), output.data(), true);
+        clipper.process_block(input.data(), input.data(), output.data(), true);
     }
 
     float* Fresh() { return std::copy(input.begin(), input.end(), core.passes.pass_buffer(0)) - kSize; }
@@ -36,6 +36,7 @@ struct LoudBlock {
     ChainBlockRecord record;
     std::unique_ptr<ClipCoreMemory> memory = std::make_unique<ClipCoreMemory>();
     ClipCore core;
+    ChannelClipper clipper{core};
     ReferenceLimiter limiter;
     std::vector<float> input = std::vector<float>(kSize), output = std::vector<float>(kSize + 2);
 };
@@ -52,7 +53,8 @@ void Analysis(LoudBlock& b) {
     b.core.analyse_block(b.input.data(), b.input.data());
 }
 void FourBands(LoudBlock& b) {
-    b.core.multiband.multiband_clip(b.Fresh(), true);
+    b.Fresh();
+    b.clipper.multiband_clip(true);
 }
 void PreClip(LoudBlock& b) {
     float* const block = b.Fresh();
@@ -60,15 +62,15 @@ void PreClip(LoudBlock& b) {
     b.core.preclip.preclip_frames(block);
 }
 void Cleanup(LoudBlock& b) {
-    b.core.clipper.clamp_or_dc(b.Fresh(), b.core.ceiling(), kClipFullScale);
-    benchmark::DoNotOptimize(b.core.passes.pass_cleanup(1, 0, {.passes = 8, .stage_limit = 8}, false));
+    b.core.clipper.clamp(b.Fresh(), b.core.ceiling(), kClipFullScale);
+    benchmark::DoNotOptimize(b.core.passes.pass_cleanup(1, 0, {.passes = 8}, false));
 }
 void Passes(LoudBlock& b) {
     b.Fresh();
-    benchmark::DoNotOptimize(b.core.passes.run_passes({.oversample = true, .passes = 8, .stage_limit = 8}));
+    benchmark::DoNotOptimize(b.clipper.run_passes({{.passes = 8}, true}));
 }
 void WholeBlock(LoudBlock& b) {
-    b.core.process_block(b.input.data(), b.input.data(), b.output.data(), true);
+    b.clipper.process_block(b.input.data(), b.input.data(), b.output.data(), true);
 }
 void ForComposite(LoudBlock& b) {
     b.core.settings.stop_before_passes = true;

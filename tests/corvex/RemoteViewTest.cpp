@@ -117,7 +117,7 @@ protected:
     }
     void TearDown() override { Stop(*engine_); }
 
-    // The meters of a display, which come with its first frame.
+    // The meters that a display shows. They come with its first frame.
     static std::vector<CNfMeterSource> ReadMeters(CNfVis& meters) {
         CNfVisClientMeters display;
         meters.RegisterVisClient(&display);
@@ -126,7 +126,9 @@ protected:
             return !display.data.sources.empty();
         })) << meters.GetIdentifier();
         meters.UnregisterVisClient(&display);
-        return display.data.sources;
+        std::vector<CNfMeterSource> shown;
+        for (const size_t place : display.data.order) shown.push_back(display.data.sources.at(place));
+        return shown;
     }
 
     static void ExpectHelpForEverything(CNfTcpClient& tree) {

@@ -91,8 +91,9 @@ TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
     block.NextBlock(ChainBlockBench::Sine(1000, 0.5), ChainBlockBench::Sine(400, 0.5));
     const auto memory = std::make_unique<ClipMemory>();
     const auto clip = std::make_unique<Clip>(settings);
-    clip->blend = 0.0985F;  // pilot 9 %, RDS 4 %
-    clip->multicore_process({block.record, *memory, &block.encoder}, block.rows.data());
+    block.encoder.settings.pilot_level = 9;
+    block.encoder.settings.rds_level = 4;
+    clip->multicore_process({block.record, *memory, block.encoder}, block.rows.data());
 
     const ClipCoreSettings& arrived = clip->engine(1).settings;
     EXPECT_NEAR(arrived.protection_threshold, 0.716, 0.001);
@@ -101,8 +102,8 @@ TEST(GeneratorParameters, ArriveInTheClipEnginesInTheirUnits) {
     EXPECT_NEAR(arrived.punch_duration, 0.037, 0.001);
     EXPECT_NEAR(arrived.bass_shape_strength, 0.5, 0.001);
     EXPECT_NEAR(arrived.bass_shape_frequency, 160, 2);  // the nearest step of its slider
-    EXPECT_NEAR(clip->curve()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
-    EXPECT_EQ(clip->curve()[clip->engine(0).format().bin(1000)], 0);
+    EXPECT_NEAR(clip->high_frequency_edge()[clip->engine(0).format().bin(10000)], 2.16, 0.02);
+    EXPECT_EQ(clip->high_frequency_edge()[clip->engine(0).format().bin(1000)], 0);
 }
 
 TEST(GeneratorParameters, ActOnTheComposite) {

@@ -10,7 +10,6 @@ namespace {
 constexpr int kRowFloats = ScratchPool::kRowFloats;
 
 constexpr float kLowPassHz = 16400, kHighPassHz = 30;
-constexpr float kPeakLimiterHz = 50;  // which it ignores
 constexpr float kIncomingGain = 1.125f;
 constexpr float kLargestSample = 4e27f;
 
@@ -55,15 +54,9 @@ void ChainSlot::CorrectPhase() {
 }
 
 void ChainSlot::ClipComposite() {
-    const EncoderSettings& carriers = block.settings.encoder;
-    const bool has_emphasis = settings.pre_emphasis.mode != EmphasisSettings::kNone;
-    clip.stereo_limit = settings.mode.full_clipper;
-    clip.blend = 0.01f * std::hypot(carriers.pilot_level, carriers.rds_level);
-    clip.emphasis_mode = settings.pre_emphasis.mode;
-    clip.emphasis_divide = clip.mode_enable = clip.full_passes = has_emphasis;
     clip.top_frequency = kLowPassHz;
-    clip.top_frequency_on = true;
-    clip.multicore_process({.record = block.record, .memory = memory.final_clip, .encoder = &block.encoder}, rows());
+    clip.pre_emphasis = settings.pre_emphasis.mode;
+    clip.multicore_process({.record = block.record, .memory = memory.final_clip, .encoder = block.encoder}, rows());
 }
 
 void ChainSlot::LowPassAgain() {
@@ -73,10 +66,7 @@ void ChainSlot::LowPassAgain() {
 
 void ChainSlot::LimitPeaks() {
     const auto limit = [this] {
-        peak_limiter.oversample = true;
-        peak_limiter.rotate_flag = uses_quadrature();
-        peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, 2, true, &block.encoder, direction,
-                             kPeakLimiterHz);
+        peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, block.encoder, uses_quadrature());
     };
     limit();
     FilterBand(rows(), {.cut_off_hz = kLowPassHz + 500});

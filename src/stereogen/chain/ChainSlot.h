@@ -26,6 +26,7 @@ struct ChainSlot {
 
     void FilterBand(float* target, const BandFilterSettings& band);
     bool uses_quadrature() const;
+    virtual Clip& clipper() { return clip; }  // whose meters are shown
     float* rows() const { return block.rows.data(); }
     int length() const { return block.record.block_total; }
 

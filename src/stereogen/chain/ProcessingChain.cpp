@@ -31,7 +31,7 @@ void ProcessingChain::Process(FrameworkBlock& block) {
 }
 
 StGenClipLevels ProcessingChain::TakeClipLevels(int index) {
-    Clip& clip = slots_[index]->clip;
+    Clip& clip = slots_[index]->clipper();
     StGenClipLevels levels;
     for (int c = 0; c < 2; ++c) {
         levels.bassLow[c] = clip.stat_low[c];

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "stereogen/clip/composite/HalfSeams.h"
 #include "stereogen/clip/engine/base/ClipContext.h"
 
 // How mids and highs share the clipper, decided before it: the operator may have the mids driven harder, or the highs

@@ -1,7 +1,7 @@
 #pragma once
 
 // --- Idle: no program switches these on ---
-// Variants of the final clipper, with the values at which each leaves the clipper as it runs.
+// Variants of the final clipper, with the values at which they leave it as it runs. IdleClip knows them all.
 struct ClipIdleSettings {
     // Outputs without a composite, where each channel is clipped by itself.
     int extra_passes = 6;         // less two
@@ -16,11 +16,12 @@ struct ClipIdleSettings {
     bool trial_oversample = true;
 
     // Other schedules
-    bool composite_only = false;          // engines leave all clipping to the composite stage
-    bool use_weights = true;              // off: late iterations clip no harder
-    int composite_passes_unweighted = 6;  // then
-    bool extra_pass_on = false;           // allows extra_pre_passes, fades their bass too
-    int extra_pre_passes = 0;
+    bool composite_only = false;    // engines leave all clipping to the composite stage
+    bool use_weights = true;        // off: late iterations clip no harder
+    int iterations_unweighted = 8;  // then
+    int tail_iterations = 15;       // without RF mask, the last ones that never clip at 4 times the rate
+    bool extra_pass_on = false;     // allows extra_soft_passes, fades their bass too
+    int extra_soft_passes = 0;
     float prepass_low_fade_hz = 80;
     int prepass_fade_mode = 1;  // 0 fixed edges, 1 per channel, 2 as composite, 3 by energy
     int band_limit_at_4x = 0;   // clip left and right once more at 4 times the rate
@@ -61,7 +62,7 @@ struct ClipIdleSettings {
     bool low_order_frames = true;  // short frames from order 10 up, else 11
     bool simple_frames = false;
     bool mask_spreading = false;
-    bool mask_emphasis_on = true;  // off: high_frequency_edge doesn't count
+    bool high_frequency_edge_on = true;  // off: high_frequency_edge doesn't count
     float mask_gain_low = 0, mask_gain_mid = 0, mask_gain_high = 0;
     bool mask_high_offset_on = false;
     float mask_high_offset = 0;  // more allowance above 5 kHz
@@ -78,4 +79,6 @@ struct ClipIdleSettings {
     float adaptive_window = 4000, adaptive_offset = 0, adaptive_fall_ms = 60;
 
     bool short_mask = true;  // off: 256-point RF frames instead of 128
+
+    bool operator==(const ClipIdleSettings&) const = default;
 };

@@ -207,7 +207,7 @@ TEST(Generator, EveryClipperSettingOfTheOperatorActsOnLoudProgramme) {
         {"punch duration", [](ChainSettings& s) { s.clip.punch_duration = 0.005f; }},
         {"harmonics", [](ChainSettings& s) { s.clip.bass_shape_strength = 0; }},
         {"their corner", [](ChainSettings& s) { s.clip.bass_shape_frequency = 60; }},
-        {"treble edge", [](ChainSettings& s) { s.clip.mask_emphasis_on = false; }},
+        {"treble edge", [](ChainSettings& s) { s.clip.high_frequency_edge_on = false; }},
         {"highs give way", [](ChainSettings& s) { s.clip.sparkling_highs = false; }},
         {"phat mids", [](ChainSettings& s) { s.clip.phat_mids = true; }},
         {"mids first", [](ChainSettings& s) { s.clip.prioritize_mids = true; }},

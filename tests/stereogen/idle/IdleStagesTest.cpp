@@ -229,7 +229,8 @@ TEST(IdleStages, LeaveTheCompositeAsItIsWhileTheyHaveNothingToDo) {
             s.chain.clip.allow_quadrature = 0.5f;
             s.chain.lowpass.main_hz = idle ? 15000 : 20000;  // which isn't in use
         });
-        const Frames output = bench.Run(0.5, Loud);
+        Frames output = bench.Run(0.5, Loud);
+        output.resize(80000);  // the workers may or may not have delivered one more block
         EXPECT_EQ(dynamic_cast<IdleFramework*>(&bench.State().GetFramework()) != nullptr, idle);
         return output;
     };

@@ -1,39 +1,39 @@
 #pragma once
 
-#include <array>
+#include <span>
 
 #include "stereogen/base/FrameworkWorkerRecord.h"
-#include "stereogen/clip/composite/HalfSeams.h"
 #include "stereogen/clip/engine/ClipCore.h"
 
 class StereoEncoder;
 struct ChainBlockRecord;
 
-// What all pieces of the composite clipper know about the block in hand. They work inside the buffers of the two
-// channels' clip engines, and go by the engines' settings.
+// What all pieces of the composite clipper know about the block in hand. They work inside the buffers of the channels'
+// clip engines, and go by the engines' settings.
 struct CompositeContext {
-    std::array<ClipCore, 2>& cores;
+    std::span<ClipCore> cores;  // left and right
     const ChainBlockRecord* record = nullptr;
     StereoEncoder* encoder = nullptr;
-    FrameworkWorkerRecord* assistant = nullptr;  // null: one thread, whole blocks
-    ClipObserver* observer = nullptr;
+    FrameworkWorkerRecord* assistant = nullptr;  // idle: a second thread, for a channel or half of the block
 
     const ClipCoreSettings& settings() const { return cores[0].settings; }
     const BlockFormat& format() const { return cores[0].format(); }
-    const float* ceiling() const { return cores[0].ceiling(); }
 
-    // Runs job(core, channel) for both channels, side by side if there is an assistant.
+    // Runs job(core, channel) for all channels.
     template <class Job>
     void for_channels(const Job& job) const {
-        run_both(assistant, [&](int channel) { job(cores[channel], channel); });
+        if (assistant) return assistant->share([&](int channel) { job(cores[channel], channel); });
+        for (size_t channel = 0; channel < cores.size(); ++channel) job(cores[channel], static_cast<int>(channel));
     }
 
-    // The same buffer of both engines.
+    // The same buffer of each engine.
     template <class Buffer>
     ChannelPair pair(const Buffer& buffer_of) const {
-        return {buffer_of(cores[0]), buffer_of(cores[1])};
+        ChannelPair buffers{};
+        for (size_t channel = 0; channel < cores.size(); ++channel) buffers[channel] = buffer_of(cores[channel]);
+        return buffers;
     }
     ChannelPair pass_buffers(int buffer) const {
-        return {cores[0].passes.pass_buffer(buffer), cores[1].passes.pass_buffer(buffer)};
+        return pair([buffer](ClipCore& core) { return core.passes.pass_buffer(buffer); });
     }
 };

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int kEncoderFactor = 4;
 constexpr float kTaperFromHz = 17500, kTaperToHz = 18700;
-constexpr float kLargestCap = 0.875f;
 
 int order_at(const PartRange& range, int factor) {
     return range.order + std::countr_zero(static_cast<unsigned>(factor));
@@ -25,48 +24,25 @@ bool CompositePasses::clip_pass_x4(const Pass& pass) {
     return run(pass, {.factor = 4});
 }
 
-bool CompositePasses::clip_pass_x8(const Pass& pass) {
-    return run(pass, {.factor = 8});
-}
-
 bool CompositePasses::clip_pass_x16(const Pass& pass, const RfMaskStep::Iteration* rf) {
-    if (rf)
+    if (rf) {
         rf_mask_.prepare(*rf, *context_.record, context_.settings(), *context_.encoder, context_.assistant != nullptr);
-    return run(pass, {.factor = 16, .clip_channels_too = context_.settings().band_limit_at_4x != 0, .rf = rf});
+    }
+    return run(pass, {.factor = 16, .rf = rf});
 }
 
 void CompositePasses::clip_pass_x4_rows4(const Pass& pass) {
     run(pass, {.factor = 4, .plain_clamp = true});
 }
 
-void CompositePasses::clip_pass_x16_rows16(const Pass& pass) {
-    run(pass, {.factor = 16, .plain_clamp = true});
-}
-
-// The seams of two halves would change the channels, so the pass runs on copies.
 void CompositePasses::warm_up_quadrature(const Pass& pass) {
-    Pass on_copies = pass;
-    for (int c = 0; c < 2; ++c) {
-        on_copies.channels[c] = saved_[c];
-        std::copy_n(pass.channels[c], context_.format().size(), on_copies.channels[c]);
-    }
-    run(on_copies, {.factor = 8, .quadrature_only = true});
+    run(pass, {.factor = 8, .quadrature_only = true});
 }
 
 bool CompositePasses::run(const Pass& pass, const Form& form) {
-    const WindowMasks& windows = *context_.record->window_masks;
-    const float* const limits = pass.limits ? pass.limits : windows.window;
-    if (!context_.assistant) {
-        run_part(kWholeBlock, pass, form, limits, pass.spectra_wanted);
-        return pass.spectra_wanted;
-    }
-    const float* const half_limits = pass.half_limits ? pass.half_limits : windows.window_edged;
-    if (pass.rotate) context_.encoder->quad_used = true;  // before two threads would both say so
-    seams_.blend_half_edges(pass.channels, context_.format().order, *context_.encoder, pass.rotate);
-    context_.assistant->share(
-        [&](int half) { run_part(half == 0 ? kFirstHalf : kSecondHalf, pass, form, half_limits, false); });
-    seams_.repair_seam(pass.channels, limits, pass.level);
-    return false;
+    const float* const limits = pass.limits ? pass.limits : context_.record->window_masks->window;
+    run_part(kWholeBlock, pass, form, limits, pass.spectra_wanted);
+    return pass.spectra_wanted;
 }
 
 void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& form, const float* limits,
@@ -75,7 +51,7 @@ void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& for
     const PartRange range(part, context_.format().order);
     StereoEncoder& encoder = *context_.encoder;
     for (int c = 0; c < 2; ++c) resample(range, pass.channels[c], 1, upsampled_[c], kEncoderFactor);
-    encoder.ComposeMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.rotate);
+    encoder.ComposeMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.use_quadrature);
     if (form.factor == kEncoderFactor) {
         clip(range, upsampled_[0], pass, form, limits);
     } else {
@@ -84,10 +60,10 @@ void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& for
         if (form.rf) rf_mask_.run(part, composite_hi_, limits);
         resample(range, composite_hi_, form.factor, upsampled_[0], kEncoderFactor);
     }
-    encoder.DemodulateMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.rotate,
+    encoder.DemodulateMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.use_quadrature,
                           context_.settings().allow_quadrature, form.quadrature_only);
     if (form.quadrature_only) return;
-    if (form.clip_channels_too) clip_channels_at_4x(part, pass, limits);
+    if (form.factor == 16 && !form.plain_clamp) clip_channels(part, pass, limits);
     return_to_base(range, pass.channels, return_spectra);
 }
 
@@ -117,21 +93,7 @@ void CompositePasses::clip(const PartRange& range, float* composite, const Pass&
     } else if (pass.round == 1) {
         clip_hard_residual(rows, memory);
     } else {
-        clip_compensating(rows, memory, std::min(kLargestCap, 0.5f + pass.progress));
-    }
-}
-
-// Keeps left and right themselves under a limit, for receivers that have no more headroom than that.
-void CompositePasses::clip_channels_at_4x(BlockPart part, const Pass& pass, const float* limits) {
-    const PartRange range(part, context_.format().order);
-    const float level = pass.level / kEncoderFactor * context_.settings().clip_level_4x;
-    const ClipRound round{
-        .iteration = pass.round, .progress = pass.progress, .part = static_cast<ClipRound::Part>(part)};
-    for (int c = 0; c < 2; ++c) {
-        float* const spectrum = band_limited_spectrum(range, c);
-        std::fill(spectrum + range.size + 2, spectrum + kEncoderFactor * range.size + 2, 0.0f);
-        fft_inverse(spectrum, upsampled_[c] + kEncoderFactor * range.begin, order_at(range, kEncoderFactor));
-        context_.cores[c].clipper.clip_to_ceiling(upsampled_[c], limits, level, round);
+        clip_compensating(rows, memory, knee_cap(pass.progress));
     }
 }
 

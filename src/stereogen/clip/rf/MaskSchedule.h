@@ -10,14 +10,16 @@ struct MaskSchedule {
 
     Step step(int iteration) const;
 
-    // How much of a long frame is marked by its excess: little at first, all of it at the end.
-    float spread(int iteration) const;
-
     int iterations = 0;
     int first_with_slew = 0;
-    int effort = 3;            // 0 to 3
-    bool weighted = true;      // late iterations clip harder
+    int effort = 3;  // 0 to 3
+
+    // --- Idle: no program switches these on ---
+    bool weighted = true;      // off: late iterations clip no harder
     bool short_frames = true;  // with long frames every iteration measures
+
+    // How much of a long frame is marked by its excess: little at first, all of it at the end.
+    float spread(int iteration) const;
 
 private:
     Step weighted_step(int pass) const;

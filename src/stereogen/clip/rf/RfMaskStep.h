@@ -18,7 +18,7 @@ public:
     struct Iteration {
         MaskSchedule schedule;
         int number = 1;
-        bool reduced = false;  // less effort
+        bool reduced = false;  // idle: less effort
     };
 
     // For each pass, before its halves part ways.

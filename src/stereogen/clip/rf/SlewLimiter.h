@@ -20,7 +20,8 @@ public:
         bool operator==(const Shape&) const = default;
     };
 
-    // By which power of the excess the level is lowered before the follower.
+    // By which power of the excess the level is lowered before the follower. Only after long frames, which are idle, is
+    // it any but early.
     enum class Lowering { early, root4, root2, full };
     static Lowering lowering_of(int pass, int passes);
 

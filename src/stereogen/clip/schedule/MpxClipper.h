@@ -1,41 +1,35 @@
 #pragma once
 
 #include "stereogen/clip/ClipMemory.h"
-#include "stereogen/clip/composite/CompositeContext.h"
-#include "stereogen/clip/composite/CompositePasses.h"
-#include "stereogen/clip/schedule/BandStages.h"
 #include "stereogen/clip/schedule/IterationLoop.h"
+#include "stereogen/clip/schedule/MultibandClipper.h"
 
 // The composite clipper: makes of a block a left and a right channel whose stereo composite, pilot and RDS included,
 // stays under 100 %. The channels themselves may then go well beyond, which is where its loudness comes from.
 //
-// It takes over from the two clip engines, which have analysed the block and clipped its lower bands, and finishes
-// their steps with clips of the composite: the treble, the pre-clip, and the iterations.
+// It works with the clip engines of the two channels, and clips the composite where an engine alone would clip its
+// channel.
 class MpxClipper {
 public:
     struct Binding {
         const ChainBlockRecord& record;
         ClipMemory& memory;
         StereoEncoder& encoder;
-        FrameworkWorkerRecord* assistant = nullptr;
-        ClipObserver* observer = nullptr;
     };
 
-    explicit MpxClipper(std::array<ClipCore, 2>& cores) : context_{.cores = cores} {}
+    explicit MpxClipper(std::span<ClipCore> cores) : context_{.cores = cores} {}
 
-    // In place, between the engines' begin_block and end_block. Unless composite_only is set they have run
-    // process_block on these channels.
-    void process_block(const Binding& binding, const ChannelPair& channels, bool oversample);
+    // In place, after the engines' begin_block.
+    void process_block(const Binding& binding, const ChannelPair& channels);
 
 private:
-    bool clip_bands(ClipMemory& memory, const ChannelPair& channels, bool oversample);
+    void analyse(const ChannelPair& channels);
     void preclip();
-    void splice_low_band();
+    int iterate();
     void read_output(const ChannelPair& channels, int buffer);
 
     CompositeContext context_;
     CompositePasses passes_{context_};
-    BandStages stages_{context_, passes_};
+    MultibandClipper bands_{context_, passes_};
     IterationLoop loop_{context_, passes_};
-    std::array<BlockArray, 2> before_preclip_;
 };

@@ -3,7 +3,9 @@
 #include "stereogen/base/FrameworkWorkerRecord.h"
 #include "stereogen/chain/ChainSlot.h"
 #include "stereogen/idle/chain/IdleChain.h"
+#include "stereogen/idle/clip/IdleClip.h"
 #include "stereogen/idle/modules/DiffMus.h"
+#include "stereogen/idle/modules/OutputEmphasis.h"
 #include "stereogen/idle/modules/PhaseRotator.h"
 
 // The steps of the chain with their idle parts, as the ChainSwitches say.
@@ -19,6 +21,8 @@ struct IdleSlot : ChainSlot {
     void LimitPeaks() override;
     void LimitSpectrum() override;  // output filter
 
+    Clip& clipper() override { return idle_clip_; }
+
 private:
     // Stages between those of FrameworkChain. A block waits for its turn at the start of a stage that is entered; a
     // stage that is left lets the next block into the one before.
@@ -28,7 +32,7 @@ private:
     void ProcessDynamics(float* incoming_copy);
     void FilterOutput();
     void RunClipper(bool final_run);
-    void RunPeakLimiter(float positive, float negative, bool composite, float frequency_hz);
+    void RunPeakLimiter(float positive, float negative, bool composite);
 
     template <class Change>
     void ChangePairs(Change&& change);  // interleaved samples of the rows
@@ -50,10 +54,11 @@ private:
     bool composite_clipped_ = false;
     float pending_gain_ = 1;  // still to be applied to the output
 
+    IdleClip idle_clip_{settings.clip};
     DiffMus listener_;
     PhaseRotator rotator_{settings.rotator};
     EmphasisFilter4k de_emphasis_{false, settings.deemphasis};
-    EmphasisFilter4k power_pre_emphasis_{true, settings.pre_emphasis},
+    StereoEmphasisFilter power_pre_emphasis_{true, settings.pre_emphasis},
         power_de_emphasis_{false, settings.output_filter};
     const EmphasisSettings plain_;
     EmphasisFilter4k clip_pre_emphasis_{true, plain_}, clip_de_emphasis_{false, plain_};

@@ -160,8 +160,10 @@ StGenFlags StGen_DeriveFlags(const StGenSettings& settings, const IdleWishes& wi
 }
 
 bool StGen_AsksForIdle(const StGenSettings& settings, const IdleWishes& wishes, const FrameworkGeometry& geometry) {
-    const ChainIdleSettings& idle = settings.chain;
-    return idle != ChainIdleSettings{} || !wishes.output_wanted || wishes.link || geometry.output_factor != 4;
+    const ChainIdleSettings& chain = settings.chain;
+    const ClipIdleSettings& clipper = settings.chain.clip;
+    return chain != ChainIdleSettings{} || clipper != ClipIdleSettings{} || !wishes.output_wanted || wishes.link ||
+           geometry.output_factor != 4;
 }
 
 void StGen_PlanIdle(const StGenSettings& settings, const IdleWishes& wishes, FrameworkGeometry& geometry,

@@ -26,8 +26,8 @@ TEST(BassCeiling, FallsFromItsMaximumToItsMinimumAsTheMidsGetLouder) {
         Bench bench;
         bench.core.settings.skip_passes = true;
         const std::vector<float> output = bench.Run(Bench::Signal(15, {{60, 2}, {1500, mid_level}}));
-        EXPECT_NEAR(bench.core.multiband.bass.bass_clip_factor, factor, 0.005) << mid_level;
-        EXPECT_EQ(bench.core.multiband.bass.bass_clip_factor_lifted, bench.core.multiband.bass.bass_clip_factor);
+        EXPECT_NEAR(bench.core.bass.bass_clip_factor, factor, 0.005) << mid_level;
+        EXPECT_EQ(bench.core.bass.bass_clip_factor_lifted, bench.core.bass.bass_clip_factor);
         EXPECT_NEAR(Bench::LevelDb(output, 60), signals::Db(factor) + 1, 0.7) << "a squarer wave of that peak";
     }
 }

@@ -9,9 +9,9 @@
 #include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/base/windows/Windows.h"
-#include "stereogen/clip/engine/ClipCore.h"
 #include "stereogen/clip/engine/base/BandShapes.h"
 #include "stereogen/clip/engine/base/VectorMath.h"
+#include "stereogen/idle/clip/ChannelClipper.h"
 #include "support/Signals.h"
 
 // One clip engine between the chain's analysis window and its overlap-add. Signals are in sample units.
@@ -66,10 +66,8 @@ public:
     }
 
     void Process(std::span<const float> block, std::span<float> output, bool oversample, ClipCoreMemory& with) {
-        core.begin_block(
-            {record, with, binding.emphasis_curve, binding.blend_weights, binding.observer, binding.channel});
-        core.process_block(block.data(), block.data(), output.data(), oversample);
-        core.end_block();
+        core.begin_block({record, with, binding.high_frequency_edge, binding.mid_weights});
+        clipper.process_block(block.data(), block.data(), output.data(), oversample);
     }
 
     // The result lacks half a block at each end, where only one block contributes.
@@ -88,6 +86,7 @@ public:
     const std::unique_ptr<ClipCoreMemory> memory = std::make_unique<ClipCoreMemory>();
     ClipCore::Binding binding{.record = record, .memory = *memory};
     ClipCore core;
+    ChannelClipper clipper{core};
 
 private:
     ScratchPool pool_;

@@ -31,7 +31,6 @@ std::vector<float> Allowance(Bench& bench, const std::vector<float>& signal) {
 
 TEST(AllowedSpectrum, FillsGapsOfLoudNoiseOnlyAndEndsAtTheTopFrequency) {
     Bench bench;
-    bench.core.settings.top_frequency_on = true;
     bench.core.settings.top_frequency = 12000;
     const int first = kFormat.bin(400), top = kFormat.bin(12000);
 
@@ -64,13 +63,13 @@ TEST(AllowedSpectrum, EmphasisAppliesToNoiseButNotBetweenTones) {
     Bench bench;
     const std::vector<float> emphasis(kFormat.bins(), 2),
         signal = Bench::Signal(12, {{3000, 0.5}, {3300, 0.5}}, 0.003f);
-    bench.binding.emphasis_curve = emphasis.data();
+    bench.binding.high_frequency_edge = emphasis.data();
     const int between = kFormat.bin(3150), far = kFormat.bin(10000);
     EXPECT_NEAR(Allowance(bench, signal)[far], 3, 0.01);
     EXPECT_NEAR(Allowance(bench, signal)[between], 1, 0.01);
     bench.core.settings.phat_mids = true;
     EXPECT_NEAR(Allowance(bench, signal)[between], 3, 0.01);
-    bench.core.settings.mask_emphasis_on = false;
+    bench.core.settings.high_frequency_edge_on = false;
     EXPECT_NEAR(Allowance(bench, signal)[far], 1, 0.01);
 }
 
@@ -110,16 +109,17 @@ TEST(SpectrumCrossfade, KeepsTheClippedSpectrumWhereItIsWanted) {
     const ClipContext context{.settings = settings};
     std::vector<float> unclipped(kFormat.size() + 2);
     std::fill(unclipped.begin() + 2 * kFormat.bin(15000), unclipped.end(), 2.0f);
+    FadeRange low;
     const auto clipped_share = [&](float hz) {
         std::vector<float> spectrum = unclipped;
         for (float& part : spectrum) part += 0.1f;
-        crossfade_spectrum(context, unclipped.data(), spectrum.data(), {4800, 7200}, {100, 200});
+        crossfade_spectrum(context, unclipped.data(), spectrum.data(), {4800, 7200}, low);
         return 10 * (spectrum[2 * kFormat.bin(hz)] - unclipped[2 * kFormat.bin(hz)]);
     };
     EXPECT_EQ(clipped_share(50), 0);
     EXPECT_NEAR(clipped_share(6000), 0.5, 0.01);
     EXPECT_NEAR(clipped_share(8000), 1, 1e-4);
-    settings.crossfade_low_band = true;
+    low = {100, 200};
     EXPECT_NEAR(clipped_share(50), 1, 1e-4);
     EXPECT_EQ(clipped_share(1000), 0);
     settings.prepass_fade_mode = 3;

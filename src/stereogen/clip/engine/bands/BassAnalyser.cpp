@@ -3,33 +3,24 @@
 #include "stereogen/clip/engine/base/BandShapes.h"
 #include "stereogen/clip/engine/base/VectorMath.h"
 
-BassAnalyser::BassAnalyser(const ClipContext& context, CeilingClipper& clipper, const AllowedSpectrum& masks,
-                           ClipBands& bands)
-    : context_(context),
-      bands_(bands),
-      room_(context),
-      fit_(context, clipper),
-      midbass_lows_(context, masks),
-      envelope_(context) {}
-
-void BassAnalyser::analyse_bass(const float* spectrum) {
+void BassAnalyser::cut_midbass(const float* spectrum) {
     room_.measure(spectrum);
-    cut_bands(spectrum);
+    band_fade(context_.format, spectrum, bands_.midbass, BandEdges::below(bands_.mid_edge_hz(), 800));
+}
+
+void BassAnalyser::analyse_bass() {
+    split_bass();
     shape_ceiling();
     const bool new_hit = envelope_.enabled() && remember_bass();
     bass_clip_factor = room_.lowest();
-    bass_clip_factor_lifted = room_.lowest() + (new_hit ? lift_ceiling() : 0);
+    bass_clip_factor_lifted = room_.lowest() + (new_hit ? let_punch_pass() : 0);
 }
 
-void BassAnalyser::cut_bands(const float* spectrum) {
-    const ClipCoreSettings& settings = context_.settings;
-    const BlockFormat& format = context_.format;
-    band_fade(format, spectrum, bands_.midbass, BandEdges::below(bands_.mid_edge_hz(), 800));
-    if (!settings.skip_midbass_lows) midbass_lows_.preclip_midbass_lows(bands_.midbass, room_.plain_factor());
-    const float end_hz = std::min(format.order < 12 ? 500.0f : 450.0f, settings.bass_split_high_hz + 100);
-    bass_dc_only =
-        band_limit(format, bands_.midbass, bands_.bass, BandEdges::below(settings.bass_split_high_hz, end_hz));
-    vec::subtract(bands_.midbass, bands_.bass, bands_.midbass, format.size());
+void BassAnalyser::split_bass() {
+    const float split_hz = context_.settings.bass_split_high_hz;
+    const float end_hz = std::min(context_.format.order < 12 ? 500.0f : 450.0f, split_hz + 100);
+    bass_dc_only = band_limit(context_.format, bands_.midbass, bands_.bass, BandEdges::below(split_hz, end_hz));
+    vec::subtract(bands_.midbass, bands_.bass, bands_.midbass, context_.format.size());
 }
 
 void BassAnalyser::shape_ceiling() {
@@ -38,11 +29,7 @@ void BassAnalyser::shape_ceiling() {
     const float* const ceiling = context_.ceiling;
     float* const image = bass_clip_image;
     const float cap = std::max(settings.clip_threshold, (1 + settings.clip_threshold) / 2);
-    if (settings.light_mode) {
-        std::copy_n(ceiling, size, image);
-        vec::scale(image, std::min(cap, (room_.highest() + room_.lowest()) / 2), size);
-        return;
-    }
+    if (settings.light_mode) return flatten_ceiling(cap);
     fit_.fit_bass_level(bands_.bass, room_.lowest(), level_lowest_);
     const float* const levels = level_lowest_;
     const float lowest = room_.lowest();
@@ -102,7 +89,7 @@ bool BassAnalyser::remember_bass() {
 }
 
 // Lets through what the bass exceeds its ceiling by more than it did a moment ago.
-float BassAnalyser::lift_ceiling() {
+float BassAnalyser::let_punch_pass() {
     const ClipCoreSettings& settings = context_.settings;
     float largest = 0;
     for (int i = 0; i < context_.format.size(); ++i) {
@@ -111,10 +98,16 @@ float BassAnalyser::lift_ceiling() {
         if (!(new_excess > 0)) continue;
         float& image = bass_clip_image[i];
         const float wanted = vec::bounded(settings.punch_threshold * ceiling - image, 0, new_excess / kClipFullScale);
-        const float held_back = std::max(0.0f, (settings.clip_threshold * ceiling - image) * settings.bass_lift_slope);
+        const float held_back = std::max(0.0f, (settings.clip_threshold * ceiling - image) * settings.punch_slope);
         const float lift = wanted - held_back;
         image += lift;
         largest = std::max(largest, lift * std::min(4.0f, context_.bass_weight[i]));
     }
     return largest;
+}
+
+void BassAnalyser::flatten_ceiling(float cap) {
+    const int size = context_.format.size();
+    std::copy_n(context_.ceiling, size, &bass_clip_image[0]);
+    vec::scale(bass_clip_image, std::min(cap, (room_.highest() + room_.lowest()) / 2), size);
 }

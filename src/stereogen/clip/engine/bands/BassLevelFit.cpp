@@ -82,7 +82,7 @@ void BassLevelFit::fit_bass_level(const float* bass, float factor, float* levels
         levels[i] = std::abs(bass[i]) * vec::lesser(kClipFullScale * ceiling[i] / (std::abs(boosted[i]) + 1e-5f), 1);
     }
     const float energy_before = 1 + vec::energy(boosted, size);
-    clipper_.clamp_or_dc(boosted, ceiling, kClipFullScale);
+    clipper_.clamp(boosted, ceiling, kClipFullScale);
     const float level = find_level(bass, factor, (1 + vec::energy(boosted, size)) / energy_before);
     flatten_long_runs(bass, level, levels);
     for (int i = 0; i < size; ++i) levels[i] = vec::greater(levels[i], level * ceiling[i]);

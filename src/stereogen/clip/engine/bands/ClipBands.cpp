@@ -13,6 +13,7 @@ void ClipBands::keep_unclipped_bass() {
 }
 
 void ClipBands::merge_bass_peaks() {
+    if (!context_.settings.bass_peak_merge) return;
     const BlockFormat& format = context_.format;
     const float low_hz = context_.settings.bass_split_low_hz, high_hz = context_.settings.bass_split_high_hz;
     band_limit(format, bass, merged_, BandEdges::below(low_hz, high_hz));
@@ -56,10 +57,9 @@ void ClipBands::keep_unclipped_high() {
     context_.format.forward(high, unclipped_);
 }
 
-void ClipBands::restore_lower_highs(int round) {
-    const float remaining = 1 - static_cast<float>(round) / (context_.settings.light_mode ? 3 : 4);
+void ClipBands::restore_lower_highs(float reach) {
     context_.format.forward(high, high);
-    crossfade_spectrum(context_, unclipped_, high, {4800 + 4400 * remaining, 7000 + 7000 * remaining});
+    crossfade_spectrum(context_, unclipped_, high, {4800 + 4400 * reach, 7000 + 7000 * reach});
     context_.format.inverse(high, high);
 }
 

@@ -28,10 +28,10 @@ public:
     void move_midbass_into_mid();
     void cut_high(const float* spectrum);  // with the top of the mid band
 
-    // The high band is clipped in rounds. After each one its lower part is restored, less far up from round to round.
-    int high_rounds() const { return context_.settings.light_mode ? 3 : 5; }
+    // Around each clip of the high band. Its lower part is restored, for a reach of 1 up to 9.2 kHz and for 0 up
+    // to 4.8.
     void keep_unclipped_high();
-    void restore_lower_highs(int round);
+    void restore_lower_highs(float reach);
 
     void split_bass_again();  // once all bands are clipped
 

@@ -10,7 +10,7 @@ constexpr int kRing = ExcessHistory::kRingSamples;
 // The envelope is the lowest of four followers. The fast ones have a head start, so it holds at first and then falls
 // ever faster.
 struct Follower {
-    float speed;  // times bass_release_rate
+    float speed;  // times punch_release_rate
     float gain;
 };
 constexpr Follower kFollowers[] = {{4, 4}, {2, 2}, {1, 1.4142135f}, {0.5f, 1.1892071f}};
@@ -50,7 +50,7 @@ void ExcessEnvelope::remove_window(ExcessHistory& history, const float* excess) 
 
 void ExcessEnvelope::follow(ExcessHistory& history) const {
     const ChainBlockRecord& record = *context_.block_record;
-    const float halvings_per_group = kGroup * context_.settings.bass_release_rate / context_.format.sample_rate;
+    const float halvings_per_group = kGroup * context_.settings.punch_release_rate / context_.format.sample_rate;
     auto levels = history.release_followers;
     auto decays = levels;
     for (size_t n = 0; n < levels.size(); ++n) {

@@ -1,7 +1,5 @@
 #include "stereogen/clip/engine/bands/IntermodulationMeter.h"
 
-#include <utility>
-
 #include "stereogen/clip/engine/base/VectorMath.h"
 
 IntermodulationSums& IntermodulationSums::operator+=(const IntermodulationSums& other) {
@@ -32,7 +30,7 @@ IntermodulationSums IntermodulationMeter::measure(BassLoad load) {
     const float level = std::max(0.0f, kClipFullScale - load.mean);
     clipper_.clip_copy_to_ceiling(bands_.mid, alone_, context_.ceiling, level);
     vec::add(bands_.bass, bands_.mid, together_, format.size());
-    clipper_.clamp_or_dc(together_, context_.ceiling, level);
+    clipper_.clamp(together_, context_.ceiling, level);
     format.forward(bands_.mid, clean_);
     format.forward(alone_, alone_);
     format.forward(together_, together_);
@@ -45,14 +43,4 @@ IntermodulationSums IntermodulationMeter::measure(BassLoad load) {
         sums += {clean, alone, together, vec::greater(alone - clean, 0), vec::greater(together - clean, 0)};
     }
     return sums;
-}
-
-float IntermodulationMeter::mid_level(float ratio, BassLoad load, Remembered<float>& mid_im_memory) const {
-    const float for_next_block = vec::bounded(1 - 0.4f * (ratio - 2.5f), 0.5f, 1);
-    const float from_last_block = std::exchange(*mid_im_memory.visit(context_.block_record->turn), for_next_block);
-    const float level = context_.settings.mid_level;
-    if (!context_.settings.mid_im_control) return level;
-    const float factor = std::max(from_last_block, vec::bounded(1 - (ratio - 6) / 6, 0.5f, 1));
-    const float room_beside_bass = vec::unit(1 - load.peak / kClipFullScale);
-    return std::min(level, std::max(level * factor, room_beside_bass));
 }

@@ -30,9 +30,6 @@ public:
     BassLoad bass_load() const;
     IntermodulationSums measure(BassLoad load);
 
-    // The share of full scale at which to clip the mid band; below mid_level only with mid_im_control. Once a block.
-    float mid_level(float ratio, BassLoad load, Remembered<float>& mid_im_memory) const;
-
 private:
     const ClipContext& context_;
     CeilingClipper& clipper_;

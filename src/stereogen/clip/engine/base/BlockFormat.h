@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 
 #include "stereogen/base/buffers/AlignedFloats.h"
 #include "stereogen/base/windows/FftSpecTable.h"
@@ -41,3 +42,6 @@ private:
 using BlockArray = FloatArray<BlockFormat::kMaxSize + 2>;            // a block or its spectrum
 using OversampledArray = FloatArray<4 * BlockFormat::kMaxSize + 2>;  // the same at four times the rate
 using BinArray = FloatArray<BlockFormat::kMaxBins>;                  // one value for each bin
+
+// The same signal of left and right.
+using ChannelPair = std::array<float*, 2>;

@@ -4,7 +4,6 @@
 #include "stereogen/clip/engine/base/BlockFormat.h"
 #include "stereogen/clip/engine/base/ClipCoreMemory.h"
 #include "stereogen/clip/engine/base/ClipCoreSettings.h"
-#include "stereogen/clip/engine/base/ClipProbe.h"
 
 // A sample of this size times the ceiling is at 100 %. At r times the rate signals have 1 / r of their amplitude.
 inline constexpr float kClipFullScale = 32768;
@@ -12,7 +11,6 @@ inline constexpr float kClipFullScale = 32768;
 // What all pieces of one clip engine know about the block in hand.
 struct ClipContext {
     const ClipCoreSettings& settings;
-    const ClipCore* engine = nullptr;
 
     BlockFormat format;
     const ChainBlockRecord* block_record = nullptr;
@@ -25,16 +23,6 @@ struct ClipContext {
     const float* excess_gain = nullptr;    // normalises the overlapped end of the block
 
     // By bin; null counts as all zeros.
-    const float* emphasis_curve = nullptr;  // extra distortion that the operator allows; 1 doubles it
-    const float* blend_weights = nullptr;   // share of the unclipped spectrum with prioritize_mids
-
-    ClipObserver* observer = nullptr;
-    int observer_tap = 0;  // the channel
-
-    void tap(int number, const float* signal) const {
-        if (!observer) return;
-        ProbeRecord record{.engine = engine, .tap = number};
-        tap_record_init(record, block_record, signal, observer_tap);
-        observer->on_buffer(record);
-    }
+    const float* high_frequency_edge = nullptr;  // extra distortion that the operator allows; 1 doubles it
+    const float* mid_weights = nullptr;          // high in the mids, low in the bass; for prioritize_mids
 };

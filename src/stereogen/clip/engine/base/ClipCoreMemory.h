@@ -34,8 +34,10 @@ using AdaptiveHistory = std::array<float, 64>;
 // in an engine influences a later block.
 struct ClipCoreMemory {
     Remembered<DeepBassPeaks> deep_bass_peaks;
-    Remembered<ExcessHistory> midbass_lows;
     Remembered<BassHistory> bass;
+
+    // --- Idle: no program switches these on ---
+    Remembered<ExcessHistory> midbass_lows;
     Remembered<float> mid_im_memory{1.0f};  // level factor of the mid band
     Remembered<AdaptiveHistory> adaptive_history;
 };

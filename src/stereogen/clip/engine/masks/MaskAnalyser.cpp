@@ -13,10 +13,6 @@ int short_frame_overlap(const ClipCoreSettings& settings, int block_order) {
     return block_order == 11 ? 32 : 64;
 }
 
-int top_bin(const ClipCoreSettings& settings, const BlockFormat& format) {
-    return settings.top_frequency_on ? format.bin(static_cast<float>(settings.top_frequency)) : format.half();
-}
-
 }  // namespace
 
 MaskAnalyser::MaskAnalyser(const ClipContext& context, AllowedSpectrum& masks)
@@ -24,7 +20,7 @@ MaskAnalyser::MaskAnalyser(const ClipContext& context, AllowedSpectrum& masks)
       masks_(masks),
       block_weights_(context),
       frame_weights_(context),
-      harmonics_(context),
+      bass_shape_(context),
       gaps_(context) {}
 
 bool MaskAnalyser::frames_wanted() const {
@@ -59,7 +55,7 @@ MaskAnalyser::Character MaskAnalyser::analyse_whole_block(const float* input) {
     const float density = settings.density_on && !settings.density_override ? measure_density() : 1;
     const Character character{.treble = settings.high_ratio_on ? treble_dominance(format, spectrum_) : 1,
                               .spread = vec::mix(density, 1, settings.gap_blend) * settings.gap_scale};
-    if (settings.bass_shape_strength > 0) harmonics_.raise_block(magnitudes_);
+    if (settings.bass_shape_strength > 0) bass_shape_.raise_block(magnitudes_);
 
     // The weighting curve fades out between 1 and 2 kHz, down to a share that only the high offset keeps above 0.
     const float share_above = settings.mask_high_offset_on
@@ -71,7 +67,7 @@ MaskAnalyser::Character MaskAnalyser::analyse_whole_block(const float* input) {
         const float share = vec::mix(share_above, 1, vec::unit(2 - static_cast<float>(k + 1) * bin_khz));
         mask[k] = magnitudes_[k] * weight(k, share * character.treble) + vec::kTiny;
     }
-    std::fill(mask + top_bin(settings, format) + 1, mask + bins, 0.0f);
+    std::fill(mask + format.bin(settings.top_frequency) + 1, mask + bins, 0.0f);
     gaps_.fill_threshold_gaps(format, mask, character.spread);
     return character;
 }
@@ -100,7 +96,7 @@ void MaskAnalyser::analyse_frames(const float* reference, FrameMasks& masks, flo
         weight_frame(frame, character.treble);
         float* const mask = masks.row(index);
         spread_frame(frame, character.spread, mask);
-        if (context_.settings.bass_shape_strength > 0) harmonics_.raise_frame(frame, mask, character.spread);
+        if (context_.settings.bass_shape_strength > 0) bass_shape_.raise_frame(frame, mask, character.spread);
         gaps_.fill_threshold_gaps(frame, mask, character.spread);
     }
 }
@@ -112,13 +108,13 @@ void MaskAnalyser::weight_frame(const BlockFormat& frame, float treble) {
         for (int k = 0; k < bins; ++k) magnitudes[k] = 2 * magnitudes[k] + vec::kTiny;
         return;
     }
-    if (frame_weights_.has_emphasis()) emphasise_strong_bands(frame);
+    if (frame_weights_.has_edge()) apply_edge(frame);
     const float* const curve = frame_weights_.curve;
     for (int k = 0; k < bins; ++k) magnitudes[k] = magnitudes[k] * vec::mix(1, curve[k], treble) + vec::kTiny;
 }
 
-// The emphasis applies only around bins that are not much weaker than the strongest region above them.
-void MaskAnalyser::emphasise_strong_bands(const BlockFormat& frame) {
+// The edge applies only around bins that are not much weaker than the strongest region above them.
+void MaskAnalyser::apply_edge(const BlockFormat& frame) {
     const ClipCoreSettings& settings = context_.settings;
     const auto bands = static_cast<int>(frame.sample_rate / (std::max(1.0f, settings.tonal_band_hz) + 0.5f));
     const int reach = frame.half() / std::max(1, bands);
@@ -130,7 +126,7 @@ void MaskAnalyser::emphasise_strong_bands(const BlockFormat& frame) {
             power += vec::power(spectrum_, i);
         }
         strongest = std::max(strongest, power);
-        if (power > power_ratio * strongest) magnitudes_[k] *= frame_weights_.multiplier[k];
+        if (power > power_ratio * strongest) magnitudes_[k] *= frame_weights_.edge[k];
     }
 }
 
@@ -146,7 +142,7 @@ void MaskAnalyser::spread_frame(const BlockFormat& frame, float spread, float* m
     }
     mask[half] = 0;
 
-    const int top = top_bin(context_.settings, frame);
+    const int top = frame.bin(context_.settings.top_frequency);
     carried = slope * static_cast<float>(half + 1) * magnitudes[top];
     for (int k = top - 1; k >= 0; --k) {
         const float from_above = vec::greater(carried, magnitudes[k]);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "stereogen/clip/engine/masks/AllowedSpectrum.h"
-#include "stereogen/clip/engine/masks/BassHarmonics.h"
+#include "stereogen/clip/engine/masks/BassShape.h"
 #include "stereogen/clip/engine/masks/GapFiller.h"
 #include "stereogen/clip/engine/masks/MaskWeights.h"
 
@@ -15,7 +15,7 @@ public:
 
     // Factor by which the block's mask was weighted, by bin; treble is the block's treble_dominance.
     float weight(int bin, float treble) const {
-        return ((block_weights_.curve[bin] - 1) * treble + 1) * block_weights_.multiplier[bin];
+        return ((block_weights_.curve[bin] - 1) * treble + 1) * block_weights_.edge[bin];
     }
 
 private:
@@ -30,13 +30,13 @@ private:
     float measure_density() const;
     void analyse_frames(const float* reference, FrameMasks& masks, float high_offset_share, Character character);
     void weight_frame(const BlockFormat& frame, float treble);
-    void emphasise_strong_bands(const BlockFormat& frame);
+    void apply_edge(const BlockFormat& frame);
     void spread_frame(const BlockFormat& frame, float spread, float* mask) const;
 
     const ClipContext& context_;
     AllowedSpectrum& masks_;
     MaskWeights block_weights_, frame_weights_;
-    BassHarmonics harmonics_;
+    BassShape bass_shape_;
     GapFiller gaps_;
     BlockArray spectrum_;
     BinArray magnitudes_;  // of the block or frame in hand

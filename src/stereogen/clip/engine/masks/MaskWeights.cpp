@@ -3,26 +3,24 @@
 #include "stereogen/clip/engine/base/VectorMath.h"
 
 void MaskWeights::update(const BlockFormat& format, float high_offset_share) {
+    const float* const allowed = context_.high_frequency_edge;
+    has_edge_ =
+        context_.settings.high_frequency_edge_on && allowed && vec::largest(allowed, context_.format.bins()) > 0;
+    std::fill_n(&edge[0], format.bins(), 1.0f);
+    const int stride = context_.format.size() / format.size();
+    for (int k = 0; has_edge_ && k < format.bins(); ++k) edge[k] = 1 + allowed[k * stride];
+    update_curve(format, high_offset_share);
+}
+
+void MaskWeights::update_curve(const BlockFormat& format, float high_offset_share) {
     const ClipCoreSettings& settings = context_.settings;
-    const int bins = format.bins();
-    const float bin_hz = format.bin_hz();
     const float low = settings.mask_gain_low, mid = settings.mask_gain_mid;
     const float high =
         settings.mask_gain_high + (settings.mask_high_offset_on ? high_offset_share * settings.mask_high_offset : 0);
-    float* const weights = curve;
-    for (int k = 0; k < bins; ++k) {
-        const float hz = static_cast<float>(k) * bin_hz;
+    for (int k = 0; k < format.bins(); ++k) {
+        const float hz = static_cast<float>(k) * format.bin_hz();
         const float past_low = vec::unit((hz - 150) * (1.0f / 200)), past_mid = vec::unit((hz - 3000) * (1.0f / 2000));
-        weights[k] = 1 + vec::mix(vec::mix(low, mid, past_low), high, past_mid);
-    }
-
-    const float* const emphasis = context_.emphasis_curve;
-    has_emphasis_ = settings.mask_emphasis_on && emphasis && vec::largest(emphasis, context_.format.bins()) > 0;
-    if (has_emphasis_) {
-        const int stride = context_.format.size() / format.size();
-        for (int k = 0; k < bins; ++k) multiplier[k] = 1 + emphasis[k * stride];
-    } else {
-        std::fill_n(&multiplier[0], bins, 1.0f);
+        curve[k] = 1 + vec::mix(vec::mix(low, mid, past_low), high, past_mid);
     }
 }
 
@@ -44,14 +42,14 @@ void MaskWeights::measure_tonality(const float* magnitudes) {
 }
 
 void MaskWeights::spare_tones(const float* magnitudes) {
-    if (!has_emphasis_ || context_.settings.phat_mids) return;
+    if (!has_edge_ || context_.settings.phat_mids) return;
     const BlockFormat& format = context_.format;
     measure_tonality(magnitudes);
     const int mids_begin = format.bin(300);
     const int mids_end = std::min(format.bins(), static_cast<int>(std::ceil(format.position(5000))));
     const float purest = vec::largest(tonality_ + mids_begin, mids_end - mids_begin);
 
-    // The share of the emphasis dips at a tone and recovers by a half in 200 Hz. Each direction is followed on its
+    // The share of the edge dips at a tone and recovers by a half in 200 Hz. Each direction is followed on its
     // own, and the milder dip counts.
     const auto recovery = static_cast<float>(0.5 / format.position(200));
     const float base = context_.settings.tonality_base;
@@ -61,9 +59,9 @@ void MaskWeights::spare_tones(const float* magnitudes) {
         share = vec::lesser(here + recovery, 1);
         return here;
     };
-    for (int k = 0; k < format.bins(); ++k) multiplier[k] = vec::greater(follow(tonality_[k]), 0);
+    for (int k = 0; k < format.bins(); ++k) edge[k] = vec::greater(follow(tonality_[k]), 0);
     for (int k = format.half(); k >= 0; --k) {
         const float downward = follow(std::min(purest, 2.0f) * tonality_[k]);
-        multiplier[k] = 1 + vec::greater(multiplier[k], downward) * context_.emphasis_curve[k];
+        edge[k] = 1 + vec::greater(edge[k], downward) * context_.high_frequency_edge[k];
     }
 }

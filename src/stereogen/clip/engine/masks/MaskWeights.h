@@ -7,22 +7,22 @@ class MaskWeights {
 public:
     explicit MaskWeights(const ClipContext& context) : context_(context) {}
 
-    BinArray curve;       // from the gains for low, mid and high
-    BinArray multiplier;  // from the operator's emphasis curve
+    BinArray edge;   // what the operator's High Frequency Edge allows
+    BinArray curve;  // idle, and 1 throughout: from the settings mask_gain_ and mask_high_offset
 
     // high_offset_share is how much of mask_high_offset counts at this resolution.
     void update(const BlockFormat& format, float high_offset_share);
 
-    // Takes the multiplier back at pure tones and between close ones, where distortion is easily heard. For whole
-    // blocks.
+    // Takes the edge back at pure tones and between close ones, where distortion is easily heard. For whole blocks.
     void spare_tones(const float* magnitudes);
 
-    bool has_emphasis() const { return has_emphasis_; }  // else the multiplier is 1 throughout
+    bool has_edge() const { return has_edge_; }  // else it is 1 throughout
 
 private:
+    void update_curve(const BlockFormat& format, float high_offset_share);
     void measure_tonality(const float* magnitudes);
 
     const ClipContext& context_;
-    bool has_emphasis_ = false;
+    bool has_edge_ = false;
     BinArray tonality_;
 };

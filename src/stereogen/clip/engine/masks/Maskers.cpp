@@ -51,7 +51,7 @@ Maskers::Loss Maskers::loss_around(int centre, float band_weight) const {
 void Maskers::limit_neighbours(float* spectrum) {
     const BlockFormat& format = context_.format;
     const int reach = std::min({kMaxReach, static_cast<int>(context_.settings.mask_reach), format.nearest_bin(200)});
-    if (!found_ || reach < 1 || context_.settings.adaptive_clip) return;
+    if (!found_ || reach < 1) return;
     set_reach(reach);
 
     // The loss is looked up once for a chunk of bins and interpolated between.

@@ -19,6 +19,7 @@ public:
     // For blocks of 1024 samples and more.
     void spectral_limit_long(const BlockFormat& format, float* audio, const float* reference, const Options& options);
 
+    // --- Idle: no program switches these on ---
     // One limit on the spectrum of the whole block. Samples that come out absurd or as NaN become 0.
     void spectral_limit_short(const BlockFormat& format, float* audio, const float* reference, float level,
                               PartialLimit part);

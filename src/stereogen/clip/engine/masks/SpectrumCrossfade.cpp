@@ -1,92 +1,21 @@
 #include "stereogen/clip/engine/masks/SpectrumCrossfade.h"
 
-#include <array>
-
 #include "stereogen/clip/engine/base/VectorMath.h"
 
-namespace {
-
-constexpr int kFadeByEnergy = 3;  // a prepass_fade_mode
-constexpr int kBands = 128;
-
-using BandWeights = std::array<float, kBands + 2>;
-
-void fade_by_frequency(const ClipContext& context, const float* unclipped, float* spectrum, FadeRange clipped,
-                       FadeRange low) {
+void crossfade_spectrum(const ClipContext& context, const float* unclipped, float* spectrum, FadeRange clipped,
+                        FadeRange low) {
     const BlockFormat& format = context.format;
+    if (context.settings.prepass_fade_mode == kFadeByEnergy) return fade_by_energy(format, unclipped, spectrum);
     const auto nearest_eighth_bin = [&](float hz) { return (format.bin(hz) + 4) & ~7; };
     const int first = nearest_eighth_bin(clipped.from_hz), last = nearest_eighth_bin(clipped.to_hz);
 
-    int restored_from = 0;
-    if (context.settings.crossfade_low_band) {
-        const int begin = format.bin(low.from_hz);
-        restored_from = format.bin(low.to_hz);
-        for (int k = begin; k < restored_from; ++k) {
-            vec::mix_bin(spectrum, unclipped, k, static_cast<float>(k - begin) / (restored_from - begin + 1.0f));
-        }
+    const int low_begin = format.bin(low.from_hz), restored_from = format.bin(low.to_hz);
+    for (int k = low_begin; k < restored_from; ++k) {
+        vec::mix_bin(spectrum, unclipped, k, static_cast<float>(k - low_begin) / (restored_from - low_begin + 1.0f));
     }
     if (restored_from < first) {
         std::copy(unclipped + 2 * restored_from, unclipped + 2 * first, spectrum + 2 * restored_from);
     }
     const float step = 1 / static_cast<float>(std::max(1, last - first + 1));
     for (int k = first; k <= last; ++k) vec::mix_bin(spectrum, unclipped, k, static_cast<float>(last - k) * step);
-}
-
-// Energy around a bin under a trapezoid, counting the more the further the bin lies above 5.5 kHz.
-float treble_energy(const BlockFormat& format, const float* spectrum, int centre, int band_bins) {
-    const auto height = static_cast<float>((centre - format.position(5500)) / format.half());
-    if (height <= 0) return 0;
-    const int reach = std::max(2, (centre / 8 + 32) >> (12 - format.order));
-    const int first = std::max(0, centre - reach), last = std::min(format.half(), centre + reach);
-    const float slope = 1 / static_cast<float>(reach - band_bins / 2);
-    return height * vec::sum_of(last - first + 1, [=](int i) {
-               const float weight = vec::lesser(static_cast<float>(reach - std::abs(first + i - centre)) * slope, 1);
-               return weight * vec::power(spectrum, first + i);
-           });
-}
-
-// The share of the clipped spectrum that survives in each band.
-BandWeights weigh_bands(const BlockFormat& format, const float* unclipped, const float* clipped, int band_bins) {
-    const int last = format.half() / band_bins;
-    BandWeights weights{};
-    float loudest = 0;
-    for (int band = 0; band <= last; ++band) {
-        weights[band] = treble_energy(format, unclipped, band * band_bins, band_bins);
-        loudest = std::max(loudest, treble_energy(format, clipped, band * band_bins, band_bins));
-    }
-    if (loudest == 0) return {};
-
-    const float decay = std::pow(0.990025f, static_cast<float>(band_bins));
-    float carried = 0;
-    for (int band = 0; band <= last; ++band) {
-        carried = std::max(carried * decay, std::sqrt(vec::unit(4 * weights[band] / loudest - 1)));
-        weights[band] = carried;
-    }
-    const float expansion = 1 - 0.75f * static_cast<float>(format.size()) / 4096;
-    for (int band = last + 1; band >= 0; --band) {
-        carried = std::max(carried * decay, weights[band]);
-        weights[band] = std::max(0.0f, (1 + expansion) * carried - expansion);
-    }
-    return weights;
-}
-
-void fade_by_energy(const BlockFormat& format, const float* unclipped, float* spectrum) {
-    const int band_bins = std::max(1, format.half() / kBands);
-    const BandWeights weights = weigh_bands(format, unclipped, spectrum, band_bins);
-    for (int k = 0; k < format.bins(); ++k) {
-        const int band = k / band_bins;
-        const float along = static_cast<float>(std::max(0, k - band_bins / 2) % band_bins) / band_bins;
-        vec::mix_bin(spectrum, unclipped, k, 1 - vec::mix(weights[band], weights[band + 1], along));
-    }
-}
-
-}  // namespace
-
-void crossfade_spectrum(const ClipContext& context, const float* unclipped, float* spectrum, FadeRange clipped,
-                        FadeRange low) {
-    if (context.settings.prepass_fade_mode == kFadeByEnergy) {
-        fade_by_energy(context.format, unclipped, spectrum);
-    } else {
-        fade_by_frequency(context, unclipped, spectrum, clipped, low);
-    }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "stereogen/clip/engine/base/ClipContext.h"
+#include "stereogen/clip/engine/masks/SpectrumCrossfade.h"
 
 // Gives part of the spectrum back after the early passes of a run.
 class PassBlender {
@@ -12,11 +12,14 @@ public:
     void keep_original(const float* block);
     void fade_to_original(float* block, int pass) const;
 
-    // Around one pass, with prioritize_mids: each bin goes back by its blend weight.
-    void keep_previous(const float* block);
-    void blend_with_previous(float* block) const;
+    // Around one pass, with prioritize_mids: each bin goes back by its weight.
+    void keep_mids(const float* block);
+    void give_mids_back(float* block) const;
 
 private:
+    float earliness(int passes_to_come) const;
+    FadeRange clipped_bass(int pass) const;  // idle: what stays of the deep bass too
+
     const ClipContext& context_;
-    BlockArray original_, previous_;  // spectra
+    BlockArray original_, before_pass_;  // spectra
 };

@@ -14,7 +14,8 @@ void compared_magnitudes(const float* spectrum, float* magnitudes, int bins) {
 
 }  // namespace
 
-PreClipper::PreClipper(const ClipContext& context) : context_(context) {
+PreClipper::PreClipper(const ClipContext& context, const CeilingClipper& clipper)
+    : context_(context), clipper_(clipper) {
     std::fill_n(&peak_[0], BlockFormat::kMaxBins, -1.0f);
     std::fill_n(&peak_reduction_[0], BlockFormat::kMaxBins, -1.0f);
 }
@@ -36,6 +37,12 @@ void PreClipper::split(const float* block, float mid_rise_hz) {
     std::fill_n(spectrum, 2 * rise_from, 0.0f);
     for (int k = rise_from; k < rise_to; ++k) vec::scale_bin(spectrum, k, along(k, rise_from, rise_to));
     format.inverse(spectrum, mid);
+}
+
+void PreClipper::clip_bands() {
+    for (BlockArray* band : {&full, &low, &mid}) {
+        clipper_.clamp(*band, context_.ceiling, kClipFullScale * context_.settings.clip_level);
+    }
 }
 
 void PreClipper::preclip_frames(float* block) {
