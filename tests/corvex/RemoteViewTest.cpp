@@ -155,9 +155,11 @@ protected:
         }
         for (int i = 0; i < tree.GetVisCount(); ++i) {
             CNfVis& vis = *tree.GetVis(i);
-            if (vis.GetKind() != eNfVis_Meters) continue;  // the GUI has the texts of its own instruments
+            const int kind = vis.GetKind();
+            if (kind != eNfVis_Meters && kind != eNfVis_Graph) continue;  // Farview brings the help of its analysers
             need("An instrument", vis.GetHelpId());
             need("An instrument", "vis_type_" + MakeSafeFileNameLower(vis.GetIdentifier()));
+            if (kind != eNfVis_Meters) continue;
             for (const CNfMeterSource& meter : ReadMeters(vis)) {
                 if (meter.type < kNfMeterStatusValues) need("A meter", vis.GetHelpId() + "_" + meter.GetHelpName());
             }
