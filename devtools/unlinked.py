@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Lists the functions of each library that no shipped program links, so that idle code is where it belongs.
+"""Lists the functions that no shipped program links and that lie outside their library's idle/ folder.
 
     devtools/unlinked.py [--jobs N] [LIBRARY...]      without a name: a line for each library
 
@@ -56,7 +56,10 @@ def main():
         if arguments.libraries and library not in arguments.libraries:
             continue
         functions = {name: size for name, size in functions_of(path).items() if is_ours(name)}
-        idle = [name for name in functions if name not in linked]
+        at_home = set()
+        for compiled in glob.glob(f"{os.path.dirname(path)}/CMakeFiles/{library}.dir/**/idle/**/*.o", recursive=True):
+            at_home.update(functions_of(compiled))
+        idle = [name for name in functions if name not in linked and name not in at_home]
         share = sum(functions[name] for name in idle) / max(1, sum(functions.values()))
         print(f"{library}: {len(idle)} of {len(functions)} functions, {share:.1%} of the code")
         if arguments.libraries:

@@ -1,6 +1,8 @@
 #include "corvex/CorvexAudioSets.h"
 #include "corvex/FactoryPresets.h"
 #include "corvex/LocalProcessor.h"
+#include "corvexlib/Corvex_Trevo.h"
+#include "corvexlib/TrevoParamsNf.h"
 #include "corvexlib/processor/ProcessorBench.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "support/TempFolder.h"
@@ -15,6 +17,7 @@ protected:
         processor_.DeclareSwitch(builder);
         processor_.Declare(builder, kRate);
         DescribeFirstPreset(builder, presets);
+        clipper_.DeclareLocal(builder);
         processor_.DeclareStatus(builder);
         builder.Finalize();
     }
@@ -28,6 +31,8 @@ protected:
     }
 
     CLocalProcessor processor_;
+    CCorvex_Trevo generator_;             // never set up
+    CTrevoParamsNf clipper_{generator_};  // its page is part of the presets
     CCorvexAudioSets sets_;
 };
 

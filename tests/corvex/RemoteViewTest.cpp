@@ -117,7 +117,7 @@ protected:
     }
     void TearDown() override { Stop(*engine_); }
 
-    // The meters of a display, which come with its first frame.
+    // The meters that a display shows. They come with its first frame.
     static std::vector<CNfMeterSource> ReadMeters(CNfVis& meters) {
         CNfVisClientMeters display;
         meters.RegisterVisClient(&display);
@@ -126,7 +126,9 @@ protected:
             return !display.data.sources.empty();
         })) << meters.GetIdentifier();
         meters.UnregisterVisClient(&display);
-        return display.data.sources;
+        std::vector<CNfMeterSource> shown;
+        for (const size_t place : display.data.order) shown.push_back(display.data.sources.at(place));
+        return shown;
     }
 
     static void ExpectHelpForEverything(CNfTcpClient& tree) {
@@ -153,9 +155,9 @@ protected:
         }
         for (int i = 0; i < tree.GetVisCount(); ++i) {
             CNfVis& vis = *tree.GetVis(i);
+            if (vis.GetKind() != eNfVis_Meters) continue;  // the GUI has the texts of its own instruments
             need("An instrument", vis.GetHelpId());
             need("An instrument", "vis_type_" + MakeSafeFileNameLower(vis.GetIdentifier()));
-            if (vis.GetKind() != eNfVis_Meters) continue;
             for (const CNfMeterSource& meter : ReadMeters(vis)) {
                 if (meter.type < kNfMeterStatusValues) need("A meter", vis.GetHelpId() + "_" + meter.GetHelpName());
             }

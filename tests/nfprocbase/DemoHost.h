@@ -73,7 +73,7 @@ public:
         if (!tree) return;
         http.PrimeKill();
         systemInfo.Stop();
-        config->SaveState();
+        (void)config->FlushConfig(true);
         page.reset();
         http.Stop();
         config->SetMainBuilder(nullptr);

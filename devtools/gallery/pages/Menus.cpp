@@ -17,7 +17,7 @@ constexpr Sample kSamples[] = {
     {"Scrolling", [](CDropListParams&) {}},
     {"Steps", [](CDropListParams& list) { list.stepMode = true; }},
     {"Modified", [](CDropListParams& list) { list.highlightDifferent = true; }},
-    {"Grayed", [](CDropListParams& list) { list.listGrayed = true; }},
+    {"Grayed", [](CDropListParams& list) { list.grayed = true; }},
     {"Locked", [](CDropListParams& list) { list.locked = true; }},
     {"No arrow", [](CDropListParams& list) { list.noArrowArea = true; }},
     {"Opens upward", [](CDropListParams& list) { list.openUpward = true; }},

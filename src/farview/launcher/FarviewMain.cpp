@@ -299,6 +299,7 @@ bool CFarviewMain::CheckControlMode() {
                              "It is important to select the right option,\n"
                              "as controls may behave erratically otherwise.";
     GlMessageBox(text, (program_.displayName + " - Control Mode").c_str(), kBoxOk, &GetPhysicalWindow());
+    GiveFocusTo(Item::ControlMode);
     blinksLeft_ = kBlinkSteps;
     GetPhysicalWindow().SetTimer(kBlinkTimer, kBlinkPeriodMs);
     return false;

@@ -110,7 +110,7 @@ void AddLauncherItems(CPageLayout& page, const CSkinBase& skin, const std::strin
     CStaticTextControlParams& status = *item(Item::Status).GetStaticTextParams();
     status.elementId = Element::Panel;
     status.padding = {10, 10};
-    status.textBuffer.multiLine = true;
+    status.textBuffer.lines = TextLines::AsGiven;
     status.textBuffer.verticalAlign = VerticalAlign::Top;
 }
 

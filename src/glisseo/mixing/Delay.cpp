@@ -1,11 +1,10 @@
 #include "glisseo/mixing/Delay.h"
 
 #include <algorithm>
-
-#include "nfcommonlib/data/numbers/BitUtilities.h"
+#include <bit>
 
 void CDelay::SetSize(int maximum, int channels) {
-    const int size = NextPowerOfTwo(std::max(maximum, 16));
+    const int size = static_cast<int>(std::bit_ceil(static_cast<unsigned>(std::max(maximum, 16))));
     lines_.assign(static_cast<size_t>(channels), {std::vector<int32_t>(static_cast<size_t>(size)), 0});
     mask_ = size - 1;
     delay_ = std::clamp(maximum, 0, mask_);

@@ -27,8 +27,10 @@ void WriteCrashReport(const platform::CrashInfo& crash, const char* where, const
 
 const char* ExceptionName(uint32_t code);  // "an Access Violation"
 
-// The state of all threads now, as a crash would leave it; goes on afterwards.
-[[nodiscard]] bool WriteMiniDump(const std::string& path);
-
 // Keeps the newest files of each kind.
 void PruneCrashFiles(int keep);
+
+// --- Idle: no program switches these on ---
+
+// The state of all threads now, as a crash would leave it; goes on afterwards.
+[[nodiscard]] bool WriteMiniDump(const std::string& path);

@@ -22,13 +22,12 @@ public:
     void SetEntries(std::vector<IpAddressAndMask> entries);
     std::vector<IpAddressAndMask> GetEntries() const;
 
-    // The answer for a list that holds nothing which can match; refused unless set.
-    void SetAllowWhenEmpty(bool allow) { allowWhenEmpty_ = allow; }
-
     // --- Idle: no program switches these on ---
     // While set, every list of the process allows every address.
     static void SetAllowAll(bool allow);
     static bool IsAllowAll();
+    // The answer for a list that holds nothing which can match; refused unless set.
+    void SetAllowWhenEmpty(bool allow) { allowWhenEmpty_ = allow; }
 
 private:
     mutable CSimpleMutex mutex_{"CIpWhitelist::ip_whitelist_mutex"};

@@ -27,10 +27,7 @@ public:
 
     int64_t GetFrequency() const;  // ticks per second
     int64_t GetLastTicks() const { return lastTicks_; }
-    int64_t GetTotalTicks() const { return totalTicks_; }
     double GetLoad() const { return load_; }  // of the last pass: seconds x 10000 x scale
-    double GetSmoothedLoad() const { return smoothedLoad_; }
-    int GetSpikeCount() const { return spikeCount_; }
 
     // The end of a stage inside the pass; ignored without SetUpStages. A literal.
     void Checkpoint(const char* stageName, int64_t nowNs = platform::MonotonicNs());
@@ -43,6 +40,9 @@ public:
     // Prints the reports on a debug console.
     void OpenReport(const std::string& consoleName, int intervalMs);
     void CloseReport();
+    int64_t GetTotalTicks() const { return totalTicks_; }
+    double GetSmoothedLoad() const { return smoothedLoad_; }
+    int GetSpikeCount() const { return spikeCount_; }
 
 private:
     struct Stage {

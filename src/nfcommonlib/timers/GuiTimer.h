@@ -37,6 +37,8 @@ private:
 // milliseconds until the next one is due, platform::kForever without timers.
 uint32_t ServeGuiTimers();
 
+// --- Idle: no program switches these on ---
+
 // A timer and its handler in one, for debug pages.
 class CGuiDebugTimer : private CGuiTimer_Handler {
 public:

@@ -10,11 +10,6 @@ void CControlFrame::Create(const CUiControlParams& params) {
     Redraw();
 }
 
-bool CControlFrame::Redraw() {
-    if (params_.elementId != Element::Default) look_.elementId = params_.elementId;
-    return CUiControlBase::Redraw();
-}
-
 Rect CControlFrame::GetClientRect() const {
     Rect client = Rect::Of(GetSize());
     if (IsCreated()) GetSkin().ShrinkByFrame(client, look_.elementId, GetSize());
@@ -34,8 +29,6 @@ bool CControlFrame::PreFilterMessage(const WindowMessage& message) {
 }
 
 bool CControlFrame::OnMessage(const WindowMessage& message) {
-    if (message.code == GM_SETRECT) params_.rect = GetRect();
-    if (message.code == GM_SETELEMENT) params_.elementId = static_cast<Element>(message.value);
     if (message.code == GM_REDRAW && Redraw()) {
         GetChildren().SendToAll({GM_RESIZEBUFFER, 0, {}, this, kFromParent});
         if (!message.value) return false;

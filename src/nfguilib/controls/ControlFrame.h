@@ -8,7 +8,6 @@ namespace nfgui {
 class CControlFrame : public CUiControlBase {
 public:
     void Create(const CUiControlParams& params);
-    bool Redraw() override;
 
     Rect GetClientRect() const;  // the room inside the element, from the frame's corner
     CUiControlParams& GetControlParams() { return params_; }

@@ -36,12 +36,13 @@ CUiControlBaseParams::CUiControlBaseParams(const CUiControlParams& params, Contr
              .toolTipText = params.toolTipText},
       look{.elementId = params.elementId == Element::Default ? defaultElement : params.elementId,
            .drawLevel = params.drawLevel,
-           .dimmed = params.locked || params.grayed,
            .alphaTarget = params.alphaTarget,
            .labelMode = params.labelMode,
            .labelThreshold = params.labelThreshold,
            .indicatorScale = params.indicatorScale,
            .indicatorAspect = params.aspect},
+      defaultElement(defaultElement),
+      grayed(params.grayed),
       kindCode(kind),
       userData(params.userData),
       notifyTarget(params.notifyTarget) {}
@@ -49,6 +50,8 @@ CUiControlBaseParams::CUiControlBaseParams(const CUiControlParams& params, Contr
 void CUiControlBase::Create(const CUiControlBaseParams& params) {
     if (IsCreated()) return;
     look_ = params.look;
+    defaultElement_ = params.defaultElement;
+    isGrayed_ = params.grayed;
     kindCode_ = params.kindCode;
     userData_ = params.userData;
     helpEnabled_ = params.helpEnabled;
@@ -81,7 +84,7 @@ void CUiControlBase::Compose() {
                             .elementId = look_.elementId,
                             .drawFlags = look_.stateFlags,
                             .drawLevel = look_.drawLevel,
-                            .dimmed = look_.dimmed,
+                            .dimmed = IsDimmed(),
                             .background = GetDrawBitmap(),
                             .backgroundOrigin = GetDrawOffset(),
                             .overlay = look_.icon,
@@ -95,7 +98,7 @@ void CUiControlBase::Compose() {
                         .alphaTarget = look_.alphaTarget,
                         .elementId = Element::Lamp,
                         .drawFlags = look_.indicatorFlags,
-                        .dimmed = look_.dimmed});
+                        .dimmed = IsDimmed()});
 }
 
 Rect CUiControlBase::PlaceIndicator() const {
@@ -133,6 +136,14 @@ bool CUiControlBase::Notify(CControlNotify& notify) {
 void CUiControlBase::SetNotifyTarget(CWindowMessageCallback* target) {
     notifyTarget_ = target;
     hasNotifyTarget_ = target != nullptr;
+}
+
+bool CUiControlBase::OnWindowMessage(const WindowMessage& message) {
+    if (message.code == GM_SETGRAYED) isGrayed_ = message.value != 0;
+    if (message.code == GM_SETELEMENT) {
+        look_.elementId = message.value ? static_cast<Element>(message.value) : defaultElement_;
+    }
+    return CVirtualWindow::OnWindowMessage(message);
 }
 
 bool CUiControlBase::PreFilterMessage(const WindowMessage& message) {

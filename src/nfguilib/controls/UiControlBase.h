@@ -15,10 +15,16 @@ struct CTextDrawParams;
 
 // What CUiControlBase::Redraw draws. A control changes it as its state changes, and redraws.
 struct ControlLook {
+    bool Has(uint32_t flag) const { return (stateFlags & flag) != 0; }
+    bool SetFlag(uint32_t flag, bool on) {  // true when that changes it
+        const uint32_t before = stateFlags;
+        stateFlags = on ? before | flag : before & ~flag;
+        return stateFlags != before;
+    }
+
     Element elementId = Element::Button;
     uint32_t stateFlags = 0;  // DrawFlag
     int drawLevel = kFullLevel;
-    bool dimmed = false;
     bool alphaTarget = false;
     FrameLayout labelMode = FrameLayout::NineSlice;
     int labelThreshold = 0;
@@ -34,11 +40,13 @@ struct ControlLook {
 
 struct CUiControlBaseParams {
     CUiControlBaseParams() = default;
-    // All that a control's creation record says about these; `locked` disables it and, like `grayed`, dims it.
+    // All that a control's creation record says about these; `locked` disables it.
     CUiControlBaseParams(const CUiControlParams& params, ControlKind kind, Element defaultElement = Element::Button);
 
     CVirtualWindowParams window;
     ControlLook look;
+    Element defaultElement = Element::Button;
+    bool grayed = false;
     ControlKind kindCode = ControlKind::Other;
     intptr_t userData = 0;
     CWindowMessageCallback* notifyTarget = nullptr;
@@ -46,8 +54,11 @@ struct CUiControlBaseParams {
     bool helpEnabled = true;
 };
 
-// The base of every control: a virtual window that draws itself through the skin and reports to its owner. Rectangle,
-// visibility, disabled state and tooltip are kept by the window alone, whose rules on ownership and threads apply.
+// The base of every control: a virtual window that draws itself through the skin and reports to its owner. The window's
+// rules on ownership and threads apply.
+//
+// From Create on, rectangle, visibility, disabled state and tooltip are kept by the window alone, and the element and
+// whether the control is greyed by this class. Their codes have taken effect when OnMessage sees them.
 //
 //     class CLamp : public CUiControlBase {
 //     public:
@@ -77,12 +88,16 @@ public:
     bool Notify(CControlNotify&& notify) { return Notify(notify); }
     void SetNotifyTarget(CWindowMessageCallback* target);
 
+    bool OnWindowMessage(const WindowMessage& message) override;
+
     const CSkinBase& GetSkin() const { return *skin_; }  // from Create on
     const ControlLook& GetLook() const { return look_; }
+    bool IsGrayed() const { return isGrayed_; }  // only looks so
     void SetIcon(const CBitmapDC* icon) { look_.icon = icon; }
 
 protected:
     bool PreFilterMessage(const WindowMessage& message) override;  // answers GM_HELPQUERY
+    virtual bool IsDimmed() const { return isGrayed_ || IsDisabled(); }
     // True when the control has dealt with the query for that point in it; else its owner is asked with CN_HELP.
     virtual bool HelpHitTest(Point /*inControl*/, COnlineHelpContent& /*help*/) { return false; }
 
@@ -101,6 +116,8 @@ private:
     Watched<CWindowMessageCallback> notifyTarget_;
     bool hasNotifyTarget_ = false;
     bool helpEnabled_ = true;
+    Element defaultElement_ = Element::Button;
+    bool isGrayed_ = false;
 };
 
 }  // namespace nfgui

@@ -7,6 +7,7 @@
 #include "nfcommonlib/text/StringAbbr.h"
 #include "nfguilib/graphics/FrameScaler.h"
 #include "nfguilib/skins/SkinIds.h"
+#include "nfguilib/text/TextStyle.h"
 
 namespace nfgui {
 
@@ -16,17 +17,17 @@ class CVirtualWindowManager;
 class CWindowMessageCallback;
 
 // What every control's own creation record derives from. Create copies it. A control reads the fields that make sense
-// for it.
+// for it. Those with a code in their comment only say how it starts: see CUiControlBase for who keeps them.
 struct CUiControlParams {
     // --- Where it is, and whom it tells ------------------------------------------------------------------------------
     CVirtualWindowManager* manager = nullptr;
     CVirtualWindow* parent = nullptr;
-    Rect rect;
+    Rect rect;                                       // GM_SETRECT
     CWindowMessageCallback* notifyTarget = nullptr;  // null: the physical window, then the manager's owner
     intptr_t userData = 0;                           // handed back in every notification
 
     // --- State and behaviour -----------------------------------------------------------------------------------------
-    bool visible = true;
+    bool visible = true;  // GM_SHOW
     bool drawOnCreate = true;
     bool locked = false;  // takes no input; GM_DISABLE
     bool grayed = false;  // only looks so; GM_SETGRAYED
@@ -38,7 +39,7 @@ struct CUiControlParams {
     bool debugPrint = false;
 
     // --- Look --------------------------------------------------------------------------------------------------------
-    Element elementId = Element::Default;  // Default: the control's own
+    Element elementId = Element::Default;  // GM_SETELEMENT; Default: the control's own
     int drawLevel = kFullLevel;            // opacity
     bool alphaTarget = false;              // drawn for a window with per-pixel alpha
     bool onLook = false;
@@ -48,8 +49,6 @@ struct CUiControlParams {
     CStringAbbr text;
     const CTypeFace* typeFace = nullptr;
     int textSize = 0;  // pixels
-    bool ellipsis = false;
-    bool wrap = false;
 
     bool hasImage = false;
     SkinPicture bitmapId = {};
@@ -61,6 +60,10 @@ struct CUiControlParams {
     int indicatorSize = 0;  // 0: from the width
     float indicatorScale = 1;
     float aspect = 1;  // the indicator's width over its height
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    TextLines textLines = TextLines::AsGiven;
+    TextFit textFit = TextFit::Shrink;
 };
 
 }  // namespace nfgui

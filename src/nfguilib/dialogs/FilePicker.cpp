@@ -65,7 +65,7 @@ private:
         CStaticTextControlParams& folder = *AddItem(ItemKind::StaticText, 0, "folder")->GetStaticTextParams();
         folder.typeFace = typeFace;
         folder.textBuffer.horizontalAlign = HorizontalAlign::Left;
-        folder.textBuffer.shrink = false;
+        folder.textBuffer.fit = TextFit::Keep;
 
         CListControlParams& list = *AddItem(ItemKind::List, 0, "list")->GetListControlParams();
         list.typeFace = typeFace;

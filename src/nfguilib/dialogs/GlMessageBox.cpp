@@ -115,7 +115,7 @@ void CGlMessageBox::PreCreate(CMainWindowParams& params) {
     getWindowSizeFor(room);  // beside the highest text stands the largest picture
     text_ = {};
     text_.typeFace = request_.typeFace ? request_.typeFace : skin.GetTypeFace(metrics.typeFaceId);
-    text_.shrink = false;
+    text_.fit = TextFit::Keep;
     const Size least = request_.compact ? Size{} : request_.rect.GetSize();
     BreakText(std::min(CDPI::Scaled(kMostTextWidth), room.width - layout_.GetWidthBesideText()));
     const Size textSize = {std::max(text_.box.width, least.width),
@@ -142,7 +142,7 @@ void CGlMessageBox::BreakText(int width) {
         text += line.substr(0, line.find_last_not_of(' ') + 1);
     }
     text_.text = text;
-    text_.multiLine = lines.GetCount() > 1;
+    text_.lines = lines.GetCount() > 1 ? TextLines::AsGiven : TextLines::One;
     CDrawText::MeasureText(text_);
 }
 

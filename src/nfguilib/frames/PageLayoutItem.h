@@ -35,7 +35,7 @@ enum class ItemKind : int {
     List = 2,
     PushButton = 3,
     AdjustBar = 4,
-    RadioButtons = 5,
+    RadioButtons = 5,  // idle
     StaticText = 6,
     Keyboard = 7,
     Bitmap = 8,

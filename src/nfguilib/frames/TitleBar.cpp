@@ -44,9 +44,9 @@ CTitleBar::DockLook CTitleBar::DockCaption(const DockChoice& choice) {
 
 CTitleBar::CTitleBar() {
     title_.text = status_.text = "";
-    title_.ellipsis = true;
+    title_.fit = TextFit::ShortenThenShrink;
     status_.horizontalAlign = HorizontalAlign::Right;
-    status_.ellipsis = true;
+    status_.fit = TextFit::ShortenThenShrink;
     status_.horizontalMargin = 0;
 }
 

@@ -61,10 +61,6 @@ bool CPhysicalWindow::Notify(WindowCode code, intptr_t value, MessageData data, 
     return Core()->Notify(code, value, data, result);
 }
 
-void CPhysicalWindow::NotifyAllWindows(WindowCode code) {
-    for (const CWindowCore::Pointer& core : CWindowCore::GetAllOpen()) core->Notify(code);
-}
-
 bool CPhysicalWindow::OnControlNotify(CControlNotify& notify) {
     const bool isChoice = notify.kind == CN_CLICKED || notify.kind == CN_SELECTED;
     const bool isCommandSource = notify.kindCode == ControlKind::PushButton ||
@@ -119,20 +115,6 @@ bool CPhysicalWindow::PostInternalMessage(intptr_t value, intptr_t secondValue) 
     return PostTask([this, value, secondValue] { Notify(GM_POSTED, value, &secondValue); });
 }
 
-int CPhysicalWindow::SendInternalMessage(intptr_t value, intptr_t secondValue) {
-    int result = 0;
-    if (Desktop().IsGuiThread()) {
-        Notify(GM_POSTED, value, &secondValue, &result);
-        return result;
-    }
-    // The promise goes with the task, and that ends the wait whether the task has run or was dropped.
-    auto done = std::make_shared<std::promise<void>>();
-    const std::future<void> isDone = done->get_future();
-    PostTask([&, done = std::move(done)] { Notify(GM_POSTED, value, &secondValue, &result); });
-    isDone.wait();
-    return result;
-}
-
 // --- Pixels and timers -----------------------------------------------------------------------------------------------
 
 CBitmapDC* CPhysicalWindow::GetBitmap() {
@@ -146,9 +128,6 @@ void CPhysicalWindow::Present(const Rect& area) {
 }
 void CPhysicalWindow::Present(const CBitmapDC& source, const Rect& from, Point to) {
     core_->Present(source, from, to);
-}
-void CPhysicalWindow::Invalidate() {
-    core_->Invalidate();
 }
 bool CPhysicalWindow::SetTimer(int id, int periodMs) {
     return core_->SetTimer(id, periodMs);
@@ -166,13 +145,6 @@ void CPhysicalWindow::SetBackBufferSize(Size size) {
 void CPhysicalWindow::SetWindowShape(const CBitmapDC& picture, std::optional<Pixel> keyColour, int cornerSize) {
     if (picture.GetHeight() < std::abs(cornerSize)) return;
     core_->Native().SetHoles(FindShapeHoles(picture, keyColour, cornerSize));
-}
-
-void CPhysicalWindow::ClearWindowShape() {
-    core_->Native().SetHoles({});
-}
-void CPhysicalWindow::SetWindowAlpha(int alpha) {
-    core_->Native().SetOpacity(alpha);
 }
 
 void CPhysicalWindow::SetTitleWhenDifferent(const std::string& title) {
@@ -197,10 +169,6 @@ void CPhysicalWindow::SetCursorHiding(int delayMs, bool keepWhilePressed) {
     core_->cursor.SetHiding(delayMs, keepWhilePressed);
 }
 
-void CPhysicalWindow::SetVerbose(bool on) {
-    core_->params.verbose = on;
-}
-
 // --- Showing ---------------------------------------------------------------------------------------------------------
 
 void CPhysicalWindow::Show(bool show) {
@@ -214,12 +182,6 @@ bool CPhysicalWindow::IsShownAndRootShown() const {
     CWindowCore::Pointer root = core_;
     while (root->GetOwner()) root = root->GetOwner();
     return IsShown() && !IsMinimized() && root->Native().IsShown() && !root->Native().IsMinimised();
-}
-
-platform::Coverage CPhysicalWindow::IsWindowObscured() const {
-    const platform::Coverage coverage = core_->Native().GetCoverage();
-    DebugPrintf("IsWindowObscured returning %i\n", static_cast<int>(coverage));
-    return coverage;
 }
 
 void CPhysicalWindow::SetFocus() {
@@ -238,12 +200,6 @@ void CPhysicalWindow::BringToTop() {
 bool CPhysicalWindow::IsActiveCaption() const {
     return core_->Native().IsActive();
 }
-void CPhysicalWindow::SetTopmostLevel(TopmostLevel level) {
-    core_->placement.SetTopmostLevel(level);
-}
-void CPhysicalWindow::SetTaskbarButton(bool on) {
-    core_->placement.SetTaskbarButton(on);
-}
 void CPhysicalWindow::SetTaskbarButtonSaved(bool on) {
     core_->placement.SetTaskbarButtonSaved(on);
 }
@@ -253,16 +209,8 @@ bool CPhysicalWindow::IsTaskbarButtonWanted() const {
 void CPhysicalWindow::SetAutoClose(uint32_t delayMs) {
     core_->housekeeping.SetAutoClose(delayMs);
 }
-void CPhysicalWindow::CancelAutoClose() {
-    core_->housekeeping.CancelAutoClose();
-}
 
 // --- Placement -------------------------------------------------------------------------------------------------------
-
-Rect CPhysicalWindow::GetWorkArea() const {
-    const std::optional<Monitor> monitor = GetMonitorRects(GetWindowRect());
-    return monitor ? monitor->workArea.Moved(Point{} - monitor->area.Origin()) : Rect{};
-}
 
 void CPhysicalWindow::SetRect(const Rect& rect) {
     Core()->placement.SetRect(rect);
@@ -270,21 +218,9 @@ void CPhysicalWindow::SetRect(const Rect& rect) {
 void CPhysicalWindow::SetPosition(Point position) {
     Core()->placement.MoveTo(position);
 }
-void CPhysicalWindow::RestoreRect() {
-    Core()->placement.SetRect(core_->placement.GetRestoreRect());
-}
-void CPhysicalWindow::PlaceInWorkArea(unsigned placementFlags) {
-    Core()->placement.FitToMonitor(placementFlags);
-}
 
 void CPhysicalWindow::Maximize(MaximiseMode mode, std::optional<Rect> restoreRect) {
     Core()->placement.Maximize(mode, restoreRect);
-}
-void CPhysicalWindow::ReapplyMaximize() {
-    Core()->placement.ReapplyMaximize();
-}
-void CPhysicalWindow::Minimize() {
-    Core()->placement.Minimize();
 }
 void CPhysicalWindow::Restore() {
     Core()->placement.Restore();
@@ -295,19 +231,13 @@ void CPhysicalWindow::BringHere() {
 void CPhysicalWindow::SetPositionLocked(bool locked) {
     core_->placement.isLocked = locked;
 }
-void CPhysicalWindow::SetMovable(bool on) {
-    core_->params.movable = on;
-}
-void CPhysicalWindow::SetBorderSizing(bool on) {
-    core_->params.borderSizing = on;
-}
 void CPhysicalWindow::SetBorderZones(int borderSize, int cornerSize) {
     core_->params.borderSize = borderSize;
     core_->params.cornerSize = cornerSize;
 }
 
 bool CPhysicalWindow::IsMaximized() const {
-    return core_->placement.IsMaximised();
+    return core_->placement.IsMaximised() && !IsMinimized();
 }
 bool CPhysicalWindow::IsMinimized() const {
     return core_->Native().IsMinimised();
@@ -345,25 +275,14 @@ unsigned CPhysicalWindow::GetCornerMask() const {
 
 // --- Docking and the saved state -------------------------------------------------------------------------------------
 
-bool CPhysicalWindow::Dock(ScreenEdge edge, std::optional<Rect> restoreRect) {
-    return Core()->docking.Dock(edge, restoreRect);
-}
 void CPhysicalWindow::Redock() {
     Core()->docking.Redock();
-}
-void CPhysicalWindow::Undock() {
-    Core()->docking.Undock();
 }
 ScreenEdge CPhysicalWindow::GetDockEdge() const {
     return core_->docking.GetEdge();
 }
 DockChoice CPhysicalWindow::NearestDockEdge(const Rect& rect) const {
     return core_->docking.ChooseEdge(rect);
-}
-
-void CPhysicalWindow::SetTopmostWhenDocked(bool on) {
-    core_->params.topmostWhenDocked = on;
-    core_->placement.ApplyTopmost();
 }
 
 std::optional<PhysicalWindowState> CPhysicalWindow::ReadWindowState(const CPhysicalWindowParams& params) {
@@ -374,44 +293,17 @@ std::optional<PhysicalWindowState> CPhysicalWindow::ReadWindowState(const CPhysi
 void CPhysicalWindow::SaveWindowState() {
     core_->stateKeeper.Save();
 }
-PhysicalWindowState CPhysicalWindow::BuildWindowState() const {
-    return core_->stateKeeper.Build();
-}
-bool CPhysicalWindow::ApplyWindowState(const PhysicalWindowState& state) {
-    return Core()->stateKeeper.Apply(state);
-}
-void CPhysicalWindow::SetStateDirty() {
-    core_->stateKeeper.SetDirty();
-}
-void CPhysicalWindow::SetUserValue1(int32_t value) {
-    core_->stateKeeper.SetUserValue(0, value);
-}
-void CPhysicalWindow::SetUserValue2(int32_t value) {
-    core_->stateKeeper.SetUserValue(1, value);
-}
-int32_t CPhysicalWindow::GetUserValue1() const {
-    return core_->stateKeeper.GetUserValue(0);
-}
-int32_t CPhysicalWindow::GetUserValue2() const {
-    return core_->stateKeeper.GetUserValue(1);
-}
 
 // --- Pointer ---------------------------------------------------------------------------------------------------------
 
 void CPhysicalWindow::SetCaptionRect(std::optional<Rect> rect) {
     core_->input.captionRect = rect;
 }
-SizingBorder CPhysicalWindow::HitTestBorder(Point inWindow) const {
-    return core_->borderDrag.HitTest(inWindow);
-}
 void CPhysicalWindow::BeginMove() {
     Core()->easyMove.Begin();
 }
 void CPhysicalWindow::SetMouseCapture(bool take) {
     core_->Native().SetCapture(take);
-}
-bool CPhysicalWindow::HasMouseCapture() const {
-    return core_->Native().HasCapture();
 }
 void CPhysicalWindow::HandOffPointer(CPhysicalWindow& target) {
     core_->input.HandOffTo(target.core_);
@@ -421,26 +313,11 @@ bool CPhysicalWindow::IsPointerTouchOrPen(PointerType device) {
     return CPointerAPI::IsActive() && (device == PointerType::Touch || device == PointerType::Pen);
 }
 
-void CPhysicalWindow::SetMouseBlocked(bool blocked) {
-    core_->params.mouseBlocked = blocked;
-}
 bool CPhysicalWindow::IsMouseBlocked() const {
     return core_->input.IsBlocked();
 }
-bool CPhysicalWindow::IsCursorInside() const {
-    return core_->input.IsCursorInside();
-}
 Point CPhysicalWindow::GetCursorClientPos() const {
     return ScreenToWindow(GetCursorPos());
-}
-void CPhysicalWindow::StartMouseTracking() {
-    core_->tracking.Start();
-}
-void CPhysicalWindow::StopMouseTracking() {
-    core_->tracking.Stop();
-}
-void CPhysicalWindow::SetSendHover(bool on) {
-    core_->tracking.sendsHover = on;
 }
 bool CPhysicalWindow::SendsHover() const {
     return core_->tracking.sendsHover;
@@ -448,12 +325,6 @@ bool CPhysicalWindow::SendsHover() const {
 
 bool CPhysicalWindow::IsMenuOpen() {
     return OpenMenu::IsOpen();
-}
-bool CPhysicalWindow::CloseMenuIfOutside() {
-    return OpenMenu::CloseIfOutside();
-}
-void CPhysicalWindow::ResetMenuClickEat() {
-    OpenMenu::ResetClickEat();
 }
 
 CMouseBlock::CMouseBlock(CPhysicalWindow& window) : core_(window.core_) {
@@ -463,6 +334,166 @@ CMouseBlock::CMouseBlock(CPhysicalWindow& window) : core_(window.core_) {
 
 CMouseBlock::~CMouseBlock() {
     if (const CWindowCore::Pointer core = core_.lock()) --core->input.blockCount;
+}
+
+// --- Idle: no program switches these on ------------------------------------------------------------------------------
+
+void CPhysicalWindow::NotifyAllWindows(WindowCode code) {
+    for (const CWindowCore::Pointer& core : CWindowCore::GetAllOpen()) core->Notify(code);
+}
+
+int CPhysicalWindow::SendInternalMessage(intptr_t value, intptr_t secondValue) {
+    int result = 0;
+    if (Desktop().IsGuiThread()) {
+        Notify(GM_POSTED, value, &secondValue, &result);
+        return result;
+    }
+    // The promise goes with the task, and that ends the wait whether the task has run or was dropped.
+    auto done = std::make_shared<std::promise<void>>();
+    const std::future<void> isDone = done->get_future();
+    PostTask([&, done = std::move(done)] { Notify(GM_POSTED, value, &secondValue, &result); });
+    isDone.wait();
+    return result;
+}
+
+void CPhysicalWindow::Invalidate() {
+    core_->Invalidate();
+}
+
+void CPhysicalWindow::ClearWindowShape() {
+    core_->Native().SetHoles({});
+}
+
+void CPhysicalWindow::SetWindowAlpha(int alpha) {
+    core_->Native().SetOpacity(alpha);
+}
+
+void CPhysicalWindow::SetVerbose(bool on) {
+    core_->params.verbose = on;
+}
+
+platform::Coverage CPhysicalWindow::IsWindowObscured() const {
+    const platform::Coverage coverage = core_->Native().GetCoverage();
+    DebugPrintf("IsWindowObscured returning %i\n", static_cast<int>(coverage));
+    return coverage;
+}
+
+void CPhysicalWindow::SetTopmostLevel(TopmostLevel level) {
+    core_->placement.SetTopmostLevel(level);
+}
+
+void CPhysicalWindow::SetTaskbarButton(bool on) {
+    core_->placement.SetTaskbarButton(on);
+}
+
+void CPhysicalWindow::CancelAutoClose() {
+    core_->housekeeping.CancelAutoClose();
+}
+
+Rect CPhysicalWindow::GetWorkArea() const {
+    const std::optional<Monitor> monitor = GetMonitorRects(GetWindowRect());
+    return monitor ? monitor->workArea.Moved(Point{} - monitor->area.Origin()) : Rect{};
+}
+
+void CPhysicalWindow::RestoreRect() {
+    Core()->placement.SetRect(core_->placement.GetRestoreRect());
+}
+
+void CPhysicalWindow::PlaceInWorkArea(unsigned placementFlags) {
+    Core()->placement.FitToMonitor(placementFlags);
+}
+
+void CPhysicalWindow::ReapplyMaximize() {
+    Core()->placement.ReapplyMaximize();
+}
+
+void CPhysicalWindow::Minimize() {
+    Core()->placement.Minimize();
+}
+
+void CPhysicalWindow::SetMovable(bool on) {
+    core_->params.movable = on;
+}
+
+void CPhysicalWindow::SetBorderSizing(bool on) {
+    core_->params.borderSizing = on;
+}
+
+bool CPhysicalWindow::Dock(ScreenEdge edge, std::optional<Rect> restoreRect) {
+    return Core()->docking.Dock(edge, restoreRect);
+}
+
+void CPhysicalWindow::Undock() {
+    Core()->docking.Undock();
+}
+
+void CPhysicalWindow::SetTopmostWhenDocked(bool on) {
+    core_->params.topmostWhenDocked = on;
+    core_->placement.ApplyTopmost();
+}
+
+PhysicalWindowState CPhysicalWindow::BuildWindowState() const {
+    return core_->stateKeeper.Build();
+}
+
+bool CPhysicalWindow::ApplyWindowState(const PhysicalWindowState& state) {
+    return Core()->stateKeeper.Apply(state);
+}
+
+void CPhysicalWindow::SetStateDirty() {
+    core_->stateKeeper.SetDirty();
+}
+
+void CPhysicalWindow::SetUserValue1(int32_t value) {
+    core_->stateKeeper.SetUserValue(0, value);
+}
+
+void CPhysicalWindow::SetUserValue2(int32_t value) {
+    core_->stateKeeper.SetUserValue(1, value);
+}
+
+int32_t CPhysicalWindow::GetUserValue1() const {
+    return core_->stateKeeper.GetUserValue(0);
+}
+
+int32_t CPhysicalWindow::GetUserValue2() const {
+    return core_->stateKeeper.GetUserValue(1);
+}
+
+SizingBorder CPhysicalWindow::HitTestBorder(Point inWindow) const {
+    return core_->borderDrag.HitTest(inWindow);
+}
+
+bool CPhysicalWindow::HasMouseCapture() const {
+    return core_->Native().HasCapture();
+}
+
+void CPhysicalWindow::SetMouseBlocked(bool blocked) {
+    core_->params.mouseBlocked = blocked;
+}
+
+bool CPhysicalWindow::IsCursorInside() const {
+    return core_->input.IsCursorInside();
+}
+
+void CPhysicalWindow::StartMouseTracking() {
+    core_->tracking.Start();
+}
+
+void CPhysicalWindow::StopMouseTracking() {
+    core_->tracking.Stop();
+}
+
+void CPhysicalWindow::SetSendHover(bool on) {
+    core_->tracking.sendsHover = on;
+}
+
+bool CPhysicalWindow::CloseMenuIfOutside() {
+    return OpenMenu::CloseIfOutside();
+}
+
+void CPhysicalWindow::ResetMenuClickEat() {
+    OpenMenu::ResetClickEat();
 }
 
 }  // namespace nfgui

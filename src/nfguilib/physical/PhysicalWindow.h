@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "nfguilib/messages/AsyncMessage.h"
+#include "nfguilib/messages/AsyncMessageServer.h"
 #include "nfguilib/messages/WindowMessage.h"
 #include "nfguilib/physical/Monitors.h"
 #include "nfguilib/physical/PhysicalWindowParams.h"
@@ -59,7 +59,6 @@ public:
     const CPhysicalWindowParams& GetParams() const;
 
     bool Notify(WindowCode code, intptr_t value = 0, MessageData data = {}, int* result = nullptr);
-    static void NotifyAllWindows(WindowCode code);
     bool OnControlNotify(CControlNotify& notify) override;  // carries out the WindowCommands
 
     // --- Any thread --------------------------------------------------------------------------------------------------
@@ -67,14 +66,12 @@ public:
     void PostDestroy();
     void PostSystemCommand(SystemCommand command);                       // what the user may not do is ignored
     bool PostInternalMessage(intptr_t value, intptr_t secondValue = 0);  // GM_POSTED
-    int SendInternalMessage(intptr_t value, intptr_t secondValue = 0);   // waits for the handler's result
 
     // --- Pixels and timers; also for threads that build controls while the window stays as it is ---------------------
     CBitmapDC* GetBitmap();  // null with noBackBuffer; who writes to it holds its lock
     void Present();
     void Present(const Rect& area);
     void Present(const CBitmapDC& source, const Rect& from, Point to);  // through the back buffer
-    void Invalidate();                                                  // presents all in the loop's next pass
     bool SetTimer(int id, int periodMs);                                // GM_TIMER; a running one starts anew
     void KillTimer(int id);
 
@@ -84,30 +81,23 @@ public:
     // Cuts out the pixels of the key colour, or without one those with alpha 0. They are looked for in the corner
     // squares of that size, for a negative size in a band of that width along the edges, for 0 everywhere.
     void SetWindowShape(const CBitmapDC& picture, std::optional<Pixel> keyColour, int cornerSize = 0);
-    void ClearWindowShape();
-    void SetWindowAlpha(int alpha);                        // 0 to 255
     void SetTitleWhenDifferent(const std::string& title);  // sends GM_SETTEXT
     void SetCursor(const Cursor& cursor);
     void SetOverrideCursor(std::optional<Cursor> cursor);
     void ShowCursor(bool show);
     void SetCursorHiding(int delayMs, bool keepWhilePressed);  // as the parameters of those names
-    void SetVerbose(bool on);
 
     // --- Showing -----------------------------------------------------------------------------------------------------
     void Show(bool show);
     bool IsShown() const;
     bool IsShownAndRootShown() const;  // and neither is minimised
-    platform::Coverage IsWindowObscured() const;
     void SetFocus();
     void BringToForeground();
     void BringToTop();  // without activating it
     bool IsActiveCaption() const;
-    void SetTopmostLevel(TopmostLevel level);
-    void SetTaskbarButton(bool on);
-    void SetTaskbarButtonSaved(bool on);  // and as the wish that is saved, and restored after docking
+    void SetTaskbarButtonSaved(bool on);  // also the wish that is saved, and restored after docking
     bool IsTaskbarButtonWanted() const;
     void SetAutoClose(uint32_t delayMs);  // a new deadline for a window that is to close by itself
-    void CancelAutoClose();               // of its parent windows too
 
     // --- Placement ---------------------------------------------------------------------------------------------------
     Rect GetWindowRect() const { return GetParams().rect; }
@@ -115,23 +105,16 @@ public:
     int GetHeight() const { return GetWindowRect().height; }
     Point ScreenToWindow(Point onScreen) const { return onScreen - GetWindowRect().Origin(); }
     Point WindowToScreen(Point inWindow) const { return inWindow + GetWindowRect().Origin(); }
-    Rect GetWorkArea() const;  // of its monitor, from that monitor's corner
 
     void SetRect(const Rect& rect);
     void SetPosition(Point position);  // snaps
-    void RestoreRect();
-    void PlaceInWorkArea(unsigned placementFlags = kPlaceInWorkArea);  // moves it onto a monitor, as at its opening
     void Maximize(MaximiseMode mode = MaximiseMode::WorkArea, std::optional<Rect> restoreRect = {});
-    void ReapplyMaximize();
-    void Minimize();
     void Restore();
     void BringHere();  // under the cursor, where it stays until the next click
     void SetPositionLocked(bool locked);
-    void SetMovable(bool on);
-    void SetBorderSizing(bool on);
     void SetBorderZones(int borderSize, int cornerSize);  // as the parameters of those names
 
-    bool IsMaximized() const;  // or about to be
+    bool IsMaximized() const;  // or about to be; a minimised window is not
     bool IsMinimized() const;
     bool IsNormal() const;                // neither of these, nor docked
     bool IsMinimizedOrMaximized() const;  // or docked: there is something to restore
@@ -146,18 +129,56 @@ public:
     unsigned GetCornerMask() const;
 
     // --- Docking: the window takes a strip of the work area, as a panel does -----------------------------------------
-    bool Dock(ScreenEdge edge, std::optional<Rect> restoreRect = {});
     void Redock();  // at its edge, else at the nearest
-    void Undock();
     ScreenEdge GetDockEdge() const;
     DockChoice NearestDockEdge(const Rect& rect) const;
     DockChoice GetNearestDockEdge() const { return NearestDockEdge(GetWindowRect()); }
-    void SetTopmostWhenDocked(bool on);
 
     // --- The saved state ---------------------------------------------------------------------------------------------
     // Reads the state, fits it to today's monitors and applies it. Before Create it takes the parameters to come.
     std::optional<PhysicalWindowState> ReadWindowState(const CPhysicalWindowParams& params);
     void SaveWindowState();
+
+    // --- Pointer -----------------------------------------------------------------------------------------------------
+    void SetCaptionRect(std::optional<Rect> rect);  // a press there drags the window, a double-click maximises it
+    void BeginMove();                               // until the left button is released
+    void SetMouseCapture(bool take);
+    // The finger that is down on this window goes on in that one, where it is a new press. The target gets the mouse
+    // capture, and gives it up when the finger lifts.
+    void HandOffPointer(CPhysicalWindow& target);
+    static bool IsPointerTouchOrPen(PointerType device);
+    bool IsMouseBlocked() const;  // by its parameters or a CMouseBlock
+    Point GetCursorClientPos() const;
+    bool SendsHover() const;
+
+    // --- The menu window that is open, of which there is one at most -------------------------------------------------
+    static bool IsMenuOpen();
+
+    // For the window menu: its last entry is "Exit" instead of "Close".
+    void SetCloseLabelExit(bool on) { closeLabelExit_ = on; }
+    bool HasCloseLabelExit() const { return closeLabelExit_; }
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    static void NotifyAllWindows(WindowCode code);
+    int SendInternalMessage(intptr_t value, intptr_t secondValue = 0);  // waits for the handler's result
+    void Invalidate();                                                  // presents all in the loop's next pass
+    void ClearWindowShape();
+    void SetWindowAlpha(int alpha);  // 0 to 255
+    void SetVerbose(bool on);
+    platform::Coverage IsWindowObscured() const;
+    void SetTopmostLevel(TopmostLevel level);
+    void SetTaskbarButton(bool on);
+    void CancelAutoClose();    // of its parent windows too
+    Rect GetWorkArea() const;  // of its monitor, from that monitor's corner
+    void RestoreRect();
+    void PlaceInWorkArea(unsigned placementFlags = kPlaceInWorkArea);  // moves it onto a monitor, as at its opening
+    void ReapplyMaximize();
+    void Minimize();
+    void SetMovable(bool on);
+    void SetBorderSizing(bool on);
+    bool Dock(ScreenEdge edge, std::optional<Rect> restoreRect = {});
+    void Undock();
+    void SetTopmostWhenDocked(bool on);
     PhysicalWindowState BuildWindowState() const;
     bool ApplyWindowState(const PhysicalWindowState& state);
     void SetStateDirty();
@@ -165,34 +186,15 @@ public:
     void SetUserValue2(int32_t value);
     int32_t GetUserValue1() const;
     int32_t GetUserValue2() const;
-
-    // --- Pointer -----------------------------------------------------------------------------------------------------
-    void SetCaptionRect(std::optional<Rect> rect);  // a press there drags the window, a double-click maximises it
     SizingBorder HitTestBorder(Point inWindow) const;
-    void BeginMove();  // until the left button is released
-    void SetMouseCapture(bool take);
     bool HasMouseCapture() const;
-    // The finger that is down on this window goes on in that one, where it is a new press. The target gets the mouse
-    // capture, and gives it up when the finger lifts.
-    void HandOffPointer(CPhysicalWindow& target);
-    static bool IsPointerTouchOrPen(PointerType device);
     void SetMouseBlocked(bool blocked);
-    bool IsMouseBlocked() const;  // by that, or by a CMouseBlock
     bool IsCursorInside() const;  // the first column and row outside count
-    Point GetCursorClientPos() const;
     void StartMouseTracking();
     void StopMouseTracking();
-    void SetSendHover(bool on);  // off: no GM_MOUSEHOVER and no tooltips
-    bool SendsHover() const;
-
-    // --- The menu window that is open, of which there is one at most -------------------------------------------------
-    static bool IsMenuOpen();
+    void SetSendHover(bool on);        // off: no GM_MOUSEHOVER and no tooltips
     static bool CloseMenuIfOutside();  // true when the press that closed it is to be swallowed
     static void ResetMenuClickEat();
-
-    // For the window menu: its last entry is "Exit" instead of "Close".
-    void SetCloseLabelExit(bool on) { closeLabelExit_ = on; }
-    bool HasCloseLabelExit() const { return closeLabelExit_; }
 
 private:
     friend class CMouseBlock;

@@ -77,13 +77,14 @@ void PhysicalWindowState::SetDockEdge(ScreenEdge edge) {
 
 Bytes PhysicalWindowState::Encode() const {
     const auto flag = [](bool isSet, Flag bit) { return isSet ? bit : 0u; };
-    const uint32_t flags = static_cast<uint32_t>(placement) | flag(isHidden, kHidden) |
-                           flag(isMouseBlocked, kMouseBlocked) | flag(topmostWhenDocked, kTopmostWhenDocked) |
-                           flag(wantsTaskbarButton, kTaskbarButton) | flag(fillsWholeMonitor, kWholeMonitor) |
-                           flag(modeAfterMinimised != MaximiseMode::None, kMaximiseAfterMinimised) |
-                           flag(modeAfterMinimised == MaximiseMode::WholeMonitor, kWholeMonitorAfterMinimised) |
-                           flag(topmostLevel != TopmostLevel::Normal, kTopmost) |
-                           flag(topmostLevel == TopmostLevel::KeptOnTop, kKeptOnTop);
+    const bool fillsMonitor = mode == MaximiseMode::WholeMonitor;
+    const uint32_t flags =
+        static_cast<uint32_t>(placement) | flag(isHidden, kHidden) | flag(isMouseBlocked, kMouseBlocked) |
+        flag(topmostWhenDocked, kTopmostWhenDocked) | flag(wantsTaskbarButton, kTaskbarButton) |
+        flag(placement == Placement::Maximised && fillsMonitor, kWholeMonitor) |
+        flag(mode != MaximiseMode::None, kMaximiseAfterMinimised) | flag(fillsMonitor, kWholeMonitorAfterMinimised) |
+        flag(topmostLevel != TopmostLevel::Normal, kTopmost) |
+        flag(topmostLevel == TopmostLevel::KeptOnTop, kKeptOnTop);
     Bytes bytes{};
     PutWord(bytes, kSize, bytes.size());
     PutWord(bytes, kTag, kTagValue);
@@ -106,18 +107,20 @@ std::optional<PhysicalWindowState> PhysicalWindowState::Decode(const Bytes& byte
     };
     const auto side = [&](Word word) { return std::clamp(GetWord(bytes, word), 1, kMaxSidePixels); };
     const auto flags = static_cast<uint32_t>(GetWord(bytes, kFlags));
+    const auto state = static_cast<Placement>(flags & 0xFF);
+    const bool isMaximised = state == Placement::Maximised;
+    const bool fillsMonitor = flags & (isMaximised ? kWholeMonitor : kWholeMonitorAfterMinimised);
     return PhysicalWindowState{
         .rect = Rect::FromEdges(coordinate(kLeft), coordinate(kTop), coordinate(kRight), coordinate(kBottom)),
         .dockedSize = {side(kDockedWidth), side(kDockedHeight)},
-        .placement = static_cast<Placement>(flags & 0xFF),
+        .placement = state,
         .isHidden = (flags & kHidden) != 0,
         .isMouseBlocked = (flags & kMouseBlocked) != 0,
         .topmostWhenDocked = (flags & kTopmostWhenDocked) != 0,
         .wantsTaskbarButton = (flags & kTaskbarButton) != 0,
-        .fillsWholeMonitor = (flags & kWholeMonitor) != 0,
-        .modeAfterMinimised = !(flags & kMaximiseAfterMinimised)    ? MaximiseMode::None
-                              : flags & kWholeMonitorAfterMinimised ? MaximiseMode::WholeMonitor
-                                                                    : MaximiseMode::WorkArea,
+        .mode = !isMaximised && !(flags & kMaximiseAfterMinimised) ? MaximiseMode::None
+                : fillsMonitor                                     ? MaximiseMode::WholeMonitor
+                                                                   : MaximiseMode::WorkArea,
         .topmostLevel = flags & kKeptOnTop ? TopmostLevel::KeptOnTop
                         : flags & kTopmost ? TopmostLevel::Topmost
                                            : TopmostLevel::Normal,

@@ -30,8 +30,7 @@ struct PhysicalWindowState {
     bool isMouseBlocked = false;
     bool topmostWhenDocked = false;
     bool wantsTaskbarButton = false;
-    bool fillsWholeMonitor = false;  // when it is maximised
-    MaximiseMode modeAfterMinimised = MaximiseMode::None;
+    MaximiseMode mode = MaximiseMode::None;  // how it is maximised, or will be after it was minimised
     TopmostLevel topmostLevel = TopmostLevel::Normal;
     std::array<int32_t, 2> userValues{};
 

@@ -231,7 +231,7 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
             placement.OnPlacedFromOutside();
             break;
         case Kind::Minimised:
-            placement.OnMinimised();
+            stateKeeper.SetDirty();
             break;
         case Kind::Restored:
             placement.OnRestoredFromOutside();

@@ -30,7 +30,7 @@ struct CTextBlock {
             const int x = area.x + aligned(area.width, typeFace.GetTextWidth(line), params.horizontalAlign);
             typeFace.DrawLine(target, {x, y}, line, colour, visible);
         };
-        if (!params.multiLine)
+        if (params.lines == TextLines::One)
             return drawLine(text, area.y + aligned(area.height, typeFace.GetLineHeight(), params.verticalAlign));
         for (int y = area.y; const std::string_view line : SplitAt(text, '\n')) {
             drawLine(line, y);
@@ -102,7 +102,7 @@ void DrawPlain(CBitmapDC& target, const CTextBlock& block) {
 int TopOffset(const CTextDrawParams& params, const FittedText& fitted) {
     const CTypeFace& typeFace = TypeFaceOrDefault(fitted.typeFace);
     const int leading = params.addLeading ? typeFace.GetYOffset() : 0;
-    if (!params.multiLine || params.verticalAlign == VerticalAlign::Top) return leading;
+    if (params.lines == TextLines::One || params.verticalAlign == VerticalAlign::Top) return leading;
     const int spare = params.box.height - CTextRuler{typeFace, params.shadow}.Measure(fitted.text).height;
     if (params.verticalAlign == VerticalAlign::Bottom) return leading + spare;
     const bool unwrappedLine = fitted.length >= 0 && fitted.text.find('\n') == std::string::npos;
@@ -127,14 +127,14 @@ void CDrawText::DrawText(CBitmapDC& target, CTextDrawParams& params) {
         const int shadow = params.shadow ? block.typeFace.GetShadowOffset() : 0;
         target.FillRect(block.rect.Grown({0, 0, shadow, shadow}), SwapRedBlue(params.backgroundColour));
     }
-    if (params.xorText) return DrawInverting(target, block);
+    if (params.ink == TextInk::Inverting) return DrawInverting(target, block);
     if (params.debugOutline) target.DrawPatternFrame(box, kDebugOutlineColour | kAlphaMask, 3, 2);
-    if (params.alphaText) {
+    if (params.ink == TextInk::WithAlpha) {
         const Pixel shadow = params.shadow ? SwapRedBlue(params.shadowColour) | kAlphaMask : 0;
         return DrawWithAlpha(target, block, SwapRedBlue(params.textColour) | kAlphaMask, shadow);
     }
     if (params.skin && fitted.typeFace) params.skin->AdjustTextRect(*fitted.typeFace, block.rect);
-    if (params.outlineWidth > 0) return DrawOutlined(target, block);
+    if (params.ink == TextInk::Outlined) return DrawOutlined(target, block);
     DrawPlain(target, block);
 }
 

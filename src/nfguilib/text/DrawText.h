@@ -30,7 +30,7 @@ public:
     static std::vector<std::string_view> SplitWords(std::string_view line);
 };
 
-// A label that is drawn once and then laid over many pictures: white with a black shadow, premultiplied.
+// Idle. A label that is drawn once and then laid over many pictures: white with a black shadow, premultiplied.
 class CTextBuffer {
 public:
     // The record's longest length, aligned in a bitmap of the box's size. Nothing is fitted.

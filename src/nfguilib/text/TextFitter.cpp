@@ -76,9 +76,10 @@ public:
         : params_(params), lengths_(params.text.Variants), box_(params.box.GetSize()), typeFace_(params.typeFace) {}
 
     FittedText Run() {
-        const bool wraps = params_.wrap && (params_.wrapWithBreaks || !AnyLineFeed());
+        const bool wraps =
+            params_.lines == TextLines::AlwaysWrapped || (params_.lines == TextLines::Wrapped && !AnyLineFeed());
         for (;;) {
-            while (params_.shrink && box_.height < GetTypeFaceHeight(typeFace_) && TakeSmallerTypeFace()) {
+            while (MayShrink() && box_.height < GetTypeFaceHeight(typeFace_) && TakeSmallerTypeFace()) {
             }
             if (lengths_.empty()) return {"", typeFace_};
             if (auto fitted = wraps ? TryWrapping() : TryLengths()) return std::move(*fitted);
@@ -88,7 +89,10 @@ public:
 private:
     CTextRuler Ruler() const { return {TypeFaceOrDefault(typeFace_), params_.shadow}; }
     bool AnyLineFeed() const { return std::ranges::any_of(lengths_, HasLineFeed); }
-    bool MayShrink() const { return params_.shrink && (!params_.ellipsis || params_.shrinkWithEllipsis); }
+    bool MayShrink() const { return params_.fit != TextFit::Keep && params_.fit != TextFit::Shorten; }
+    bool ShrinksFirst() const { return params_.fit == TextFit::Shrink || params_.fit == TextFit::ShrinkThenShorten; }
+    bool MayShorten() const { return params_.fit != TextFit::Keep && params_.fit != TextFit::Shrink; }
+    bool HonoursLineFeeds() const { return params_.lines != TextLines::One; }
     const std::string& Length(int index) const { return lengths_[static_cast<size_t>(index)]; }
     const CTypeFace* Fallback(int index) const { return params_.fallbackTypeFaces[static_cast<size_t>(index)]; }
 
@@ -131,13 +135,13 @@ private:
     std::optional<FittedText> TryWrapping() {
         FittedText fitted{"", typeFace_};
         const Size room{box_.width - HorizontalMargin(0), box_.height - VerticalMargin()};
-        if (!Ruler().Wrap(params_.text, room, fitted.text) && MayShrink() && TakeSkinTypeFace()) return std::nullopt;
+        if (!Ruler().Wrap(params_.text, room, fitted.text) && ShrinksFirst() && TakeSkinTypeFace()) return std::nullopt;
         return fitted;
     }
 
     std::optional<FittedText> TryLengths() {
         const int relaxations =
-            params_.multiLine && AnyLineFeed() ? std::min(params_.marginRelaxations, kMostRelaxations) : 0;
+            HonoursLineFeeds() && AnyLineFeed() ? std::min(params_.marginRelaxations, kMostRelaxations) : 0;
         for (int relaxation = 0;; ++relaxation) {
             const int margin = HorizontalMargin(relaxation);
             const std::optional<int> index = TryChoosingLength(margin);
@@ -152,11 +156,11 @@ private:
 
     std::optional<int> TryChoosingLength(int margin) {
         const int last = static_cast<int>(lengths_.size()) - 1;
-        const bool cannotShrink = !params_.shrink || (params_.skin && step_ >= params_.typeFaceSteps);
+        const bool cannotShrink = !MayShrink() || (params_.skin && step_ >= params_.typeFaceSteps);
         std::optional<int> fitsWithoutMargins, shortestLine;
         for (int index = 0; index <= last; ++index) {
             const bool oneLine = !HasLineFeed(Length(index));
-            if (!oneLine && !params_.multiLine) continue;
+            if (!oneLine && !HonoursLineFeeds()) continue;
             const Size size = Ruler().Measure(Length(index));
             if (size.width + margin < box_.width && (oneLine || size.height < box_.height - VerticalMargin()))
                 return index;
@@ -169,12 +173,12 @@ private:
     }
 
     std::optional<FittedText> TryShrinkingOrShortening(FittedText fitted, int margin) {
-        if (!fitted.text.empty() && MayShrink() && TakeNarrowerTypeFace()) return std::nullopt;
-        if (!params_.ellipsis || HasLineFeed(fitted.text)) return fitted;
-        if (auto shortened = Ruler().Shorten(fitted.text, box_.width - margin, params_.cutCharacters)) {
+        if (!fitted.text.empty() && ShrinksFirst() && TakeNarrowerTypeFace()) return std::nullopt;
+        if (!MayShorten() || HasLineFeed(fitted.text)) return fitted;
+        if (auto shortened = Ruler().Shorten(fitted.text, box_.width - margin, params_.cutsWords)) {
             fitted.text = std::move(*shortened);
             fitted.shortened = true;
-        } else if (params_.shrink && TakeSkinTypeFace()) {
+        } else if (MayShrink() && TakeSkinTypeFace()) {
             return std::nullopt;
         }
         return fitted;
@@ -258,7 +262,7 @@ bool CTextRuler::Wrap(const CStringAbbr& text, Size room, std::string& wrapped) 
     return text.Variants.empty();
 }
 
-std::optional<std::string> CTextRuler::Shorten(std::string_view line, int width, bool cutCharacters) const {
+std::optional<std::string> CTextRuler::Shorten(std::string_view line, int width, bool cutsWords) const {
     CLineCutter cutter{*this, width, std::string(kEllipsis)};
     const size_t space = line.rfind(' ');
     if (space != std::string_view::npos && space + 1 < line.size() &&
@@ -269,7 +273,7 @@ std::optional<std::string> CTextRuler::Shorten(std::string_view line, int width,
     // Every character that shows is a pixel wide at least, which bounds the work for a very long line.
     line = line.substr(0, static_cast<size_t>(std::max(width, 0)) + 1);
 
-    std::optional<std::string> cut = cutCharacters ? std::nullopt : cutter.CutAtWord(line);
+    std::optional<std::string> cut = cutsWords ? std::nullopt : cutter.CutAtWord(line);
     if (!cut) cut = cutter.CutAtCharacter(line);
     if (cut) return cut;
     cutter.suffix.clear();

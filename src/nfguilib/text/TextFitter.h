@@ -23,7 +23,7 @@ struct CTextRuler {
     // As CDrawText::FitText.
     bool Wrap(const CStringAbbr& text, Size room, std::string& wrapped) const;
     // The line cut down to the width and ended with "..."; a number at its end is kept behind that.
-    std::optional<std::string> Shorten(std::string_view line, int width, bool cutCharacters) const;
+    std::optional<std::string> Shorten(std::string_view line, int width, bool cutsWords) const;
 };
 
 struct FittedText {

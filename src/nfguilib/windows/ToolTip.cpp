@@ -28,9 +28,9 @@ CTextDrawParams LayOutText(const CToolTipParams& request) {
     text.skin = request.skin;
     text.horizontalAlign = request.hAlign;
     text.verticalAlign = request.vAlign;
-    text.multiLine = true;
+    text.lines = TextLines::AsGiven;
     text.shadow = false;
-    text.shrink = false;
+    text.fit = TextFit::Keep;
     text.horizontalMargin = 0;
     CDrawText::MeasureText(text);
     if (!request.bounds) return text;

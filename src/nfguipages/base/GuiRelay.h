@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nfguilib/messages/AsyncMessage.h"
+#include "nfguilib/messages/AsyncMessageServer.h"
 
 namespace nfgui {
 

@@ -31,8 +31,8 @@ void CVoDivControlPage::SetAllTypeFaces(const CTypeFace* typeFace) {
 void CVoDivControlPage::SetAllDisabled(bool disabled) {
     for (int i = 0; i < controls_.GetItemCount(); ++i) {
         CPageLayoutItem& item = *controls_.GetItemByIndex(i);
-        if (item.GetParams()->locked == disabled) continue;
-        item.GetParams()->locked = item.GetParams()->grayed = disabled;
+        item.GetParams()->locked = item.GetParams()->grayed = disabled;  // of one that is created later
+        if (item.GetControl()->IsDisabled() == disabled) continue;
         item.GetControl()->Send({GM_DISABLE, disabled});
         item.GetControl()->Send({GM_SETGRAYED, disabled});
         item.Redraw(true);

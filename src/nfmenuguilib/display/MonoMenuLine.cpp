@@ -76,7 +76,7 @@ void PaintMonoMenuLine(CBitmapDC& target, const Rect& line, const CNfMenuLineCon
     const Rect room = PaintGround(target, face.Shrunk({.left = indent}), content, icons);
     text.box = room.Grown({.top = 1});  // the typeface's first row is empty
     text.shadow = false;
-    text.xorText = true;
+    text.ink = TextInk::Inverting;
     CDrawText::DrawText(target, text);
     if (content.inactive) target.DrawHLine(room.x, room.Right(), room.Centre().y, kWhite);
 }

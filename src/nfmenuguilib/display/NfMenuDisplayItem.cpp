@@ -20,9 +20,10 @@ CTextDrawParams DescribeText(const CNfMenuLineContent& content, const CNfMenuFon
     text.skin = &fonts;
     text.horizontalAlign = content.horizontalAlign;
     text.verticalAlign = content.verticalAlign;
-    text.multiLine = true;
+    text.lines = TextLines::AsGiven;
     text.horizontalMargin = kTextMarginPixels;
-    text.ellipsis = text.shrinkWithEllipsis = text.cutCharacters = true;
+    text.fit = TextFit::ShrinkThenShorten;
+    text.cutsWords = true;
     return text;
 }
 

@@ -12,7 +12,7 @@ constexpr uint32_t kRetryMs = 250;
 }  // namespace
 
 bool CNfPbInstanceLock::TryAcquireUNM() {
-    return mutex_.IsOpen() || mutex_.Create("Global\\" + process_.GetLockName());
+    return name_.IsHeld() || name_.Acquire("Global\\" + process_.GetLockName());
 }
 
 bool CNfPbInstanceLock::AcquireUNM() {

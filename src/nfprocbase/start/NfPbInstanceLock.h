@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nfcommonlib/system/programs/UniqueNameMutex.h"
+#include "platform/threads/NamedObjects.h"
 
 struct CNfPbProcess;
 
@@ -12,10 +12,10 @@ public:
 
     [[nodiscard]] bool TryAcquireUNM();
     [[nodiscard]] bool AcquireUNM();  // waits some seconds for a copy that is on its way out
-    bool IsHeld() const { return mutex_.IsOpen(); }
-    void Release() { mutex_.Close(); }
+    bool IsHeld() const { return name_.IsHeld(); }
+    void Release() { name_.Release(); }
 
 private:
     const CNfPbProcess& process_;
-    CUniqueNameMutex mutex_;
+    platform::CUniqueName name_;
 };

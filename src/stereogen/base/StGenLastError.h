@@ -14,9 +14,6 @@ std::string StGenLastError();  // empty when nothing has failed yet
 void StGenNoteThreadFault();  // one that the generator gets over: sets the first flag, and counts
 void StGenFaultFlags();       // sets both flags
 void StGenClearFaultFlags();
-bool StGenHasFault();   // the first flag
-bool StGenHasFailed();  // the second
-int StGenThreadFaultCount();
 
 struct StGenFault {
     static constexpr uint32_t kAccessViolation = 0xC0000005;
@@ -30,7 +27,6 @@ struct StGenFault {
 
 // Makes the fault of a thread the last error. Returns 1: the guard handles it.
 int StGenFaultFilter(const char* threadName, const StGenFault& fault);
-int StGenFaultAddress(const StGenFault& fault, uint64_t& destination);
 
 // Runs the body of a generator thread. An exception ends that thread only: it is reported and false is returned. The
 // caller must then release whoever waits for the thread. Memory faults are not caught; they end the process.
@@ -45,3 +41,9 @@ template <class Body>
         return false;
     }
 }
+
+// --- Idle: no program switches these on ---
+bool StGenHasFault();   // the first flag
+bool StGenHasFailed();  // the second
+int StGenThreadFaultCount();
+int StGenFaultAddress(const StGenFault& fault, uint64_t& destination);

@@ -10,7 +10,6 @@ namespace {
 constexpr int kRowFloats = ScratchPool::kRowFloats;
 
 constexpr float kLowPassHz = 16400, kHighPassHz = 30;
-constexpr float kPeakLimiterHz = 50;  // which it ignores
 constexpr float kIncomingGain = 1.125f;
 constexpr float kLargestSample = 4e27f;
 
@@ -67,10 +66,7 @@ void ChainSlot::LowPassAgain() {
 
 void ChainSlot::LimitPeaks() {
     const auto limit = [this] {
-        peak_limiter.oversample = true;
-        peak_limiter.rotate_flag = uses_quadrature();
-        peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, 2, true, &block.encoder, direction,
-                             kPeakLimiterHz);
+        peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, block.encoder, uses_quadrature());
     };
     limit();
     FilterBand(rows(), {.cut_off_hz = kLowPassHz + 500});

@@ -23,8 +23,7 @@ void silence_bad_samples(float* channel, int size, float largest) {
 void Clip::multicore_process(const Run& run, float* rows) {
     const ChannelPair channels{rows, rows + ScratchPool::kRowFloats};
     const EncoderSettings& encoder = run.encoder.settings;
-    ClipCoreSettings settings = engine_settings(0.01f * std::hypot(encoder.pilot_level, encoder.rds_level));
-    if (encoder.mask_on) settings.tail_iterations = -1;
+    const ClipCoreSettings settings = engine_settings(0.01f * std::hypot(encoder.pilot_level, encoder.rds_level));
 
     shape_input(run.record, channels);
     for (const int channel : {0, 1}) begin_engine(channel, settings, run.record, run.memory);

@@ -53,22 +53,6 @@ CORVEX_TARGET_CLONES void find_peaks(const float* __restrict signal, int rows, i
     if (row_length == 16) search.operator()<16>();
 }
 
-// Lets the gain recover only slowly, forwards and backwards in time, and holds it for a sample. It may recover faster
-// where the block has little share in the output.
-void smooth(float* gains, const ChainBlockRecord& block, float rise) {
-    const WindowMasks& masks = *block.window_masks;
-    const auto sweep = [&](int first, int step) {
-        float envelope = 1;
-        for (int k = first; k >= 0 && k < block.block_total; k += step) {
-            const float previous = envelope;
-            envelope = std::min(gains[k], envelope + rise * masks.inv_window_raw[k] / masks.shape_over_window[k]);
-            gains[k] = std::min(envelope, previous);
-        }
-    };
-    sweep(0, 1);
-    sweep(block.block_total - 1, -1);
-}
-
 void apply(const float* gains, float* channel, int size) {
     for (int k = 0; k < size; ++k) channel[k] *= gains[k];
 }
@@ -83,43 +67,21 @@ void apply_to_quadrature(const float* gains, float* quadrature, int size) {
 }  // namespace
 
 void PeakLevelLimiter::process(ScratchSet& scratch, const ChainBlockRecord& block, float* channels,
-                               SpectralBandFilter& resampler, int count, bool composite, StereoEncoder* encoder,
-                               bool& direction, float) {
-    const ScratchBuffer levels(*block.pool, "levels_mus");
-    if (!levels) return;
-    float* const gains = levels.get();
+                               SpectralBandFilter& resampler, StereoEncoder& encoder, bool use_quadrature) {
+    const ScratchBuffer gains(*block.pool, "levels_mus");
+    if (!gains) return;
     const int order = block.fft_order, size = block.block_total;
-    const float rise = kRisePerSecond / std::max(1.0f, block.sample_rate);
-    direction = !direction;
-
-    if (composite) {
-        for (int c = 0; c < 2; ++c) {
-            resampler.ResampleRow(scratch, channels + std::min(c, count - 1) * kRowFloats, order,
-                                  signal() + c * kSecondChannel, order + 2);
-        }
-        encoder->ComposeMpx(kWholeBlock, signal(), signal() + kSecondChannel, size, 4, rotate_flag);
-        resampler.ResampleRow(scratch, signal(), order + 2, signal(), order + 4);
-        const float ceiling = std::pow(0.9993f, std::sqrt(static_cast<float>(std::max(1, 13 - order))));
-        find_gains(block, 16, 8, ceiling, gains);
-        smooth(gains, block, rise * (order > 10 ? 0.25f : order == 10 ? 0.5f : 1.0f));
-        for (int c = 0; c < count; ++c) apply(gains, channels + c * kRowFloats, size);
-        if (encoder->quad_used) apply_to_quadrature(gains, encoder->quadrature(), size);
-        return;
+    for (const int c : {0, 1}) {
+        resampler.ResampleRow(scratch, channels + c * kRowFloats, order, signal() + c * kSecondChannel, order + 2);
     }
+    encoder.ComposeMpx(kWholeBlock, signal(), signal() + kSecondChannel, size, 4, use_quadrature);
+    resampler.ResampleRow(scratch, signal(), order + 2, signal(), order + 4);
 
-    if (encoder) encoder->quad_used = false;
-    for (int c = 0; c < count; ++c) {
-        float* const channel = channels + c * kRowFloats;
-        if (oversample) {
-            resampler.ResampleRow(scratch, channel, order, signal(), order + 2);
-            find_gains(block, 4, 4, 1, gains);
-        } else {
-            std::copy_n(channel, size, signal());
-            find_gains(block, 1, 1, 1, gains);
-        }
-        smooth(gains, block, rise);
-        apply(gains, channel, size);
-    }
+    const float ceiling = std::pow(0.9993f, std::sqrt(static_cast<float>(std::max(1, 13 - order))));
+    find_gains(block, 16, 8, ceiling, gains.get());
+    smooth(gains.get(), block, order > 10 ? 0.25f : order == 10 ? 0.5f : 1.0f);
+    for (const int c : {0, 1}) apply(gains.get(), channels + c * kRowFloats, size);
+    if (encoder.quad_used) apply_to_quadrature(gains.get(), encoder.quadrature(), size);
 }
 
 // The signal has factor values for each sample, which times scale are in sample units.
@@ -145,5 +107,40 @@ void PeakLevelLimiter::find_gains(const ChainBlockRecord& block, int factor, flo
             const float below = std::max(0.0f, negative[k] * negative_weight * unwindow[k] - 1);
             gains[first + k] = ceiling / (1 + above + below);
         }
+    }
+}
+
+// Lets the gain recover only slowly, forwards and backwards in time, and holds it for a sample. It may recover faster
+// where the block has little share in the output.
+void PeakLevelLimiter::smooth(float* gains, const ChainBlockRecord& block, float speed) {
+    const float rise = kRisePerSecond / std::max(1.0f, block.sample_rate) * speed;
+    const WindowMasks& masks = *block.window_masks;
+    const auto sweep = [&](int first, int step) {
+        float envelope = 1;
+        for (int k = first; k >= 0 && k < block.block_total; k += step) {
+            const float previous = envelope;
+            envelope = std::min(gains[k], envelope + rise * masks.inv_window_raw[k] / masks.shape_over_window[k]);
+            gains[k] = std::min(envelope, previous);
+        }
+    };
+    sweep(0, 1);
+    sweep(block.block_total - 1, -1);
+}
+
+void PeakLevelLimiter::process_channels(ScratchSet& scratch, const ChainBlockRecord& block, float* channels,
+                                        SpectralBandFilter& resampler, bool oversample) {
+    const ScratchBuffer gains(*block.pool, "levels_mus");
+    if (!gains) return;
+    const int order = block.fft_order, size = block.block_total;
+    for (float* const channel : {channels, channels + kRowFloats}) {
+        if (oversample) {
+            resampler.ResampleRow(scratch, channel, order, signal(), order + 2);
+            find_gains(block, 4, 4, 1, gains.get());
+        } else {
+            std::copy_n(channel, size, signal());
+            find_gains(block, 1, 1, 1, gains.get());
+        }
+        smooth(gains.get(), block, 1);
+        apply(gains.get(), channel, size);
     }
 }

@@ -98,9 +98,6 @@ private:
     bool mono_only() const { return settings.mono && !settings.keep_subcarrier; }
     void start_block(const ChainBlockRecord& block);
     void make_new_samples(int first, RdsGenerator& rds);
-    void update_curve(SidebandCurve& curve, int size) const;
-    void compose_single_sideband(const Segment& segment, float* x, const float* y) const;
-    void compose_vestigial_sideband(const Segment& segment, float* x, const float* y) const;
     void low_pass_quadrature(const Segment& segment);
 
     const ChainBlockRecord* block_ = nullptr;
@@ -110,10 +107,18 @@ private:
     AlignedFloats rds_feed_{kMaxSamples};
     AlignedFloats quadrature_{kMaxSamples}, quadrature_out_{kMaxSamples};
     AlignedFloats spectra_[2] = {AlignedFloats(kMaxSamples + 2), AlignedFloats(kMaxSamples + 2)};
-    SidebandCurve whole_curve_, half_curve_;
 
     StreamFftFilter rds_filter_;
     HeldSample held_;  // goes into the tables next
     float last_pilot_level_ = -1;
     float pilot_phase_ = 0;
+
+    // --- Idle: no program switches these on ---
+    void prepare_sidebands();
+    void compose_shaped_sidebands(const Segment& segment, float* x, const float* y) const;
+    void update_curve(SidebandCurve& curve, int size) const;
+    void compose_single_sideband(const Segment& segment, float* x, const float* y) const;
+    void compose_vestigial_sideband(const Segment& segment, float* x, const float* y) const;
+
+    SidebandCurve whole_curve_, half_curve_;
 };

@@ -180,11 +180,14 @@ void StGen_SetEonVariantFlags(RdsGenerator& rds, int entry, bool ps, bool af, bo
 // The modulator (RdsModulator.h).
 
 void StGen_SetModulatorRate(RdsGenerator& rds, double rate);  // on the thread that takes the samples
-void StGen_SetPilot31250(RdsGenerator& rds, bool on);
-bool StGen_GetPilot31250(const RdsGenerator& rds);
 float StGen_GetRdsCarrierPhaseOffset(const RdsGenerator& rds);
 void StGen_SetRdsOutputEnabled(RdsGenerator& rds, bool enabled);
 void StGen_PushExternalSample(RdsGenerator& rds, const RdsSample& sample);  // one producer
+
+// --- Idle: no program switches these on ---
+
+void StGen_SetPilot31250(RdsGenerator& rds, bool on);
+bool StGen_GetPilot31250(const RdsGenerator& rds);
 
 // Pilot phase of the last sample in cycles, 0 to 1. Before the first sample the former is -1 and the latter 0.
 float StGen_GetPilotPhase(const RdsGenerator& rds);

@@ -16,11 +16,12 @@ struct ClipIdleSettings {
     bool trial_oversample = true;
 
     // Other schedules
-    bool composite_only = false;          // engines leave all clipping to the composite stage
-    bool use_weights = true;              // off: late iterations clip no harder
-    int composite_passes_unweighted = 6;  // then
-    bool extra_pass_on = false;           // allows extra_pre_passes, fades their bass too
-    int extra_pre_passes = 0;
+    bool composite_only = false;    // engines leave all clipping to the composite stage
+    bool use_weights = true;        // off: late iterations clip no harder
+    int iterations_unweighted = 8;  // then
+    int tail_iterations = 15;       // without RF mask, the last ones that never clip at 4 times the rate
+    bool extra_pass_on = false;     // allows extra_soft_passes, fades their bass too
+    int extra_soft_passes = 0;
     float prepass_low_fade_hz = 80;
     int prepass_fade_mode = 1;  // 0 fixed edges, 1 per channel, 2 as composite, 3 by energy
     int band_limit_at_4x = 0;   // clip left and right once more at 4 times the rate

@@ -1,22 +1,9 @@
 #pragma once
 
-#include <cstdint>
+#include "stereogen/settings/EqSettings.h"
 
-// Bands of an equaliser curve.
-struct EqSettings {
-    bool enabled = false;    // off: the curve's grid is used as it stands
-    uint8_t shape_mode = 0;  // 0 bells, else raised-cosine bumps
-    float gain_db[13] = {};
-    float frequency_hz[13] = {10, 10, 10, 10, 10, 10, 10, 10, 10, 10, 16, 16000, 10};
-    float width[13] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0.5f, 0.5f, 1};
-    float extra_width = 6;  // width of the last band, times 6
-
-    bool operator==(const EqSettings&) const = default;
-};
-
-// A 13-band equaliser as a gain curve in dB over the bins of any FFT. The bands are drawn on a logarithmic grid from
-// 10 Hz to 24 kHz, which is then read at the bins. With the bands disabled the grid itself counts; owners write curves
-// of their own into it.
+// A gain curve in dB over the bins of any FFT. Its owner writes it to a logarithmic grid from 10 Hz to 24 kHz, which is
+// then read at the bins. With bands enabled in its settings these count in place of the grid.
 //
 // The owner changes a curve between blocks only; any number of threads may evaluate it at once, each with a Cache of
 // its own.
@@ -39,7 +26,6 @@ public:
 
     explicit EqCurve(int grid_kind = 9, int select = -2, int grid_length = kGridPoints);
 
-    void configure(int length, int kind);
     void clear();  // a flat grid
 
     bool operator==(const EqCurve&) const = default;
@@ -48,7 +34,6 @@ public:
     // changed since the last call with this cache. True when the table was written.
     bool evaluate(float rate, int size, float* table, bool floor_on, Cache& cache, bool force = false) const;
 
-    EqSettings settings;
     float grid[kGridPoints] = {};  // dB; grid_length points are read
     int grid_version = 0;          // the owner raises it after writing to the grid
     int settings_version = 0;      // the owner raises it after any other change
@@ -56,4 +41,8 @@ public:
     int grid_length;
     float table_floor = 0;  // lowest value of a table with floor_on
     int select;             // -1: a bin takes the smaller of its mean and centre value, 1: the larger, else the mean
+
+    // --- Idle: no program switches these on ---
+    void configure(int length, int kind);
+    EqSettings settings;
 };

@@ -23,10 +23,9 @@ struct GeneratorClipSettings : ClipIdleSettings {
 
     // Tuning. No program changes it.
     // Schedule
-    int pre_passes = 1;        // soft passes before the first iteration
-    float low_high_ratio = 4;  // their level, by bass against treble
-    int composite_passes = 6;  // iterations, less two
-    int tail_iterations = 15;  // last ones that never clip at 4 times the rate
+    int iterations = 8;        // of clipping the composite and cleaning up
+    int soft_passes = 1;       // before them
+    float low_high_ratio = 4;  // level of these, by bass against treble
     int warm_up_passes = 2;    // of the quadrature component
 
     // Bands
@@ -34,7 +33,7 @@ struct GeneratorClipSettings : ClipIdleSettings {
     float bass_mid_weight = 1, bass_high_weight = 0.5f;  // how far mids and treble lower the bass ceiling
     float bass_segment_weight = 0.75f;
     float punch_release_rate = 5;  // of a punch, in halvings per second
-    float punch_slope = 0.5f;
+    float punch_slope = 0.5f;      // of the room up to clip_threshold, the share that a punch leaves free
     int bass_passes = 4, mid_passes = 3;
     float im_threshold = 1.5f;  // allowance that intermodulation takes back; 1 none
     float high_level = 2.4f;

@@ -106,7 +106,7 @@ TEST_F(DrawText, ShrinksByALimitedNumberOfSteps) {
 
 TEST_F(DrawText, NarrowsTheMarginsForAFormOfTwoLines) {
     params_.text.SetN(1, "Secondary Stream\nReceiver");
-    params_.multiLine = true;
+    params_.lines = TextLines::AsGiven;
     params_.skin = skin_.get();
     params_.typeFace = skin_->GetTypeFace(5);
     params_.horizontalMargin = CTextDrawParams::kAutomaticMargin;
@@ -120,7 +120,7 @@ TEST_F(DrawText, NarrowsTheMarginsForAFormOfTwoLines) {
 TEST_F(DrawText, ShortensAtWordsAndKeepsATrailingNumber) {
     const struct {
         const char *text, *expected;
-        bool cutCharacters = false;
+        bool cutsWords = false;
     } cases[] = {
         {"Secondary Stream Receiver", "Secondary Stream..."},
         {"Secondary Stream Receiver", "Secondary Stream Re...", true},
@@ -130,10 +130,10 @@ TEST_F(DrawText, ShortensAtWordsAndKeepsATrailingNumber) {
         {"Radio Z\xFCrich S\xFC\xE9, Studio", "Radio Z\xFCrich S\xFC\xE9..."},
         {"ill wind", "il"},
     };
-    params_.ellipsis = true;
+    params_.fit = TextFit::ShortenThenShrink;
     for (const auto& test : cases) {
         params_.text = test.text;
-        params_.cutCharacters = test.cutCharacters;
+        params_.cutsWords = test.cutsWords;
         MakeRoomFor(test.expected);
         --params_.box.width;
         const FittedText fitted = FitTextToBox(params_);
@@ -167,8 +167,8 @@ TEST_F(DrawText, IsAlignedInItsBoxAndClippedToIt) {
     params_.text = "H";
     params_.shadow = false;
     params_.box = {10, 10, 100, 41};
-    for (const bool multiLine : {false, true}) {
-        params_.multiLine = multiLine;
+    for (const TextLines lines : {TextLines::One, TextLines::AsGiven}) {
+        params_.lines = lines;
         for (const int align : {0, 1, 2}) {
             params_.horizontalAlign = static_cast<HorizontalAlign>(align);
             params_.verticalAlign = static_cast<VerticalAlign>(align);
@@ -196,12 +196,13 @@ TEST_F(DrawText, EachWayOfDrawingLeavesItsOwnPixels) {
         return std::set(drawn.GetBits().begin(), drawn.GetBits().end());
     };
     EXPECT_EQ(colours(), (std::set<Pixel>{kGround, 0xFF0000, 0x0000FF}));
+    params_.ink = TextInk::Outlined;
     params_.outlineWidth = 2;
     params_.backgroundColour = 0xFF008000;
     EXPECT_EQ(colours(), (std::set<Pixel>{kGround, 0x0000FF, 0xFF008000}));
-    params_.alphaText = true;
+    params_.ink = TextInk::WithAlpha;
     EXPECT_EQ(colours(), (std::set<Pixel>{kGround, 0xFFFF0000, 0xFF0000FF}));
-    params_.xorText = true;
+    params_.ink = TextInk::Inverting;
     EXPECT_EQ(colours(), (std::set<Pixel>{kGround, kGround ^ 0xFFFFFF}));
 
     CTextBuffer label;

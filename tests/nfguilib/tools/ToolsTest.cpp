@@ -1,10 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
-#include "nfguilib/tools/BufferViewClient.h"
 #include "nfguilib/tools/EnumDisplayMonitors.h"
 #include "nfguilib/tools/SpinGear.h"
-#include "platform/files/File.h"
 
 namespace nfgui {
 namespace {
@@ -26,22 +24,6 @@ TEST(SpinGear, KeepsTheRemainderUntilTheKnobTurnsBack) {
         for (const int increment : each.increments) steps.push_back(gear.Step(increment, each.divisor));
         EXPECT_EQ(steps, each.steps);
     }
-}
-
-TEST(BufferViewClient, HandsItsPictureToAViewer) {
-    CBitmapDC bitmap({2, 1});
-    bitmap.Clear(0x44332211);
-    CBufferViewClient client;
-    EXPECT_EQ(client.Send(bitmap), 0);
-
-    std::optional<std::string> received;
-    platform::CMessageWindow viewer;
-    ASSERT_TRUE(viewer.Create("BufferView", [&](const platform::WindowMessage& message) {
-        received = platform::ReadWholeFile(CBufferViewClient::GetPicturePath());
-        return message.wParam;
-    }));
-    EXPECT_EQ(client.Send(bitmap), 28);
-    EXPECT_EQ(received, std::string("tsts\x1C\0\0\0\2\0\0\0\2\0\0\0\1\0\0\0\x11\x22\x33\x44\x11\x22\x33\x44", 28));
 }
 
 using Monitors = CGuiBench;

@@ -110,7 +110,7 @@ protected:
     void Choose(size_t selector, int index) {
         std::vector<CSelector*> selectors = FindWindows<CSelector>();
         std::ranges::sort(selectors, {}, [](const CSelector* each) { return each->GetRect().x; });
-        selectors.at(selector)->SetSelection(index, true, true);
+        selectors.at(selector)->SetSelection(index, true);
         desktop.RunPending();
     }
     template <class Window>
@@ -200,13 +200,16 @@ TEST_F(Displays, KeepWhatTheOperatorChoosesForEachMemoryOverARestart) {
 TEST_F(Displays, ReadSettingsOfOlderVersions) {
     const std::string text =
         "[radio][display0]\nVis_mem0=RTA\nVis_mem1=off\n"
+        "[radio][display0][rta]\nsssCategory_mem0=program\nsssSet[" +
+        std::to_string(Set("input").groupTitle.Value1) +
+        "]_mem0=input\n"
         "[radio][display1]\nVisCat_mem0=gone\nVisCat_gone_mem0=rta\nVisCat_mem1=nonsense\n";
     ASSERT_TRUE(file.LoadFromMemory(text.data(), static_cast<int>(text.size())));
     Start();
-    EXPECT_EQ(Shown(), "rta:processed.0 rta:processed.0 -");
+    EXPECT_EQ(Shown(), "rta:input.0 rta:processed.0 -");
     area.RecallMemory(1);
     EXPECT_EQ(Shown(), "- scope:processed.0 -");
-    EXPECT_THAT(file.GetText(), Not(HasSubstr("Vis_mem")));
+    for (const char* const former : {"Vis_mem", "sss"}) EXPECT_THAT(file.GetText(), Not(HasSubstr(former)));
 }
 
 TEST_F(Displays, OfferOnlyWhatSuitsTheInstrumentAndThePanel) {

@@ -6,14 +6,12 @@ namespace {
 
 class PeakLevelLimiterTest : public testing::Test, public ChainBlockBench {
 protected:
-    void Limit(bool composite) {
-        limiter.process(scratch, record, rows.data(), resampler_, 2, composite, &encoder, direction_, 50);
+    void Limit(bool use_quadrature = false) {
+        limiter.process(scratch, record, rows.data(), resampler, encoder, use_quadrature);
     }
-    PeakLevelLimiter limiter;
 
-private:
-    SpectralBandFilter resampler_;
-    bool direction_ = false;
+    PeakLevelLimiter limiter;
+    SpectralBandFilter resampler;
 };
 
 TEST_F(PeakLevelLimiterTest, DipsAroundAPeakOfOneChannelAndPolarity) {
@@ -23,7 +21,7 @@ TEST_F(PeakLevelLimiterTest, DipsAroundAPeakOfOneChannelAndPolarity) {
     rows[1000] = 1.9f * 32768 * masks.window[1000];  // has room
     rows[kHop] = -2 * 32768 * masks.window[kHop];
     const auto before = Copy();
-    Limit(false);
+    limiter.process_channels(scratch, record, rows.data(), resampler, false);
     EXPECT_NEAR(rows[kHop], -32768, 1);
     for (const int i : {kHop - 200, kHop + 200}) EXPECT_NEAR(rows[i] / before[i], 0.5 + 200 * 17.64 / kRate, 0.003);
     EXPECT_EQ(rows[1000], before[1000]);
@@ -35,7 +33,7 @@ TEST_F(PeakLevelLimiterTest, DipsAroundAPeakOfOneChannelAndPolarity) {
 TEST_F(PeakLevelLimiterTest, FindsTheCompositesPeaksBetweenItsSamples) {
     for (const double hz : {400.0, 13200.0, 14800.0}) {
         NextBlock(Sine(hz, 1.03), Sine(hz, -1.03));
-        Limit(true);
+        Limit();
         EXPECT_LT(CompositePeak(), 1.001) << hz;
         EXPECT_GT(CompositePeak(), 0.96) << hz;
     }
@@ -44,7 +42,6 @@ TEST_F(PeakLevelLimiterTest, FindsTheCompositesPeaksBetweenItsSamples) {
 TEST_F(PeakLevelLimiterTest, LowersTheQuadratureComponentAsMuchAsTheChannels) {
     NextBlock(Sine(1000, 2), Sine(1000, 2));
     std::fill_n(encoder.quadrature(), 4 * kSize, 1.0f);
-    limiter.rotate_flag = true;
     Limit(true);
     EXPECT_NEAR(encoder.quadrature()[4 * kHop], 0.5, 0.01);
 }

@@ -17,7 +17,7 @@
 #include "stereogen/base/windows/WindowMasks.h"
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/idle/encoder/OutputResampler.h"
-#include "stereogen/modules/filters/EmphasisFilter.h"
+#include "stereogen/idle/modules/OutputEmphasis.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "support/Signals.h"

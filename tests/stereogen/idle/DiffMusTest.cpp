@@ -3,7 +3,7 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/buffers/ScratchPool.h"
 #include "stereogen/idle/modules/DiffMus.h"
-#include "stereogen/modules/base/ChannelLayout.h"
+#include "stereogen/idle/modules/stereo/ChannelLayout.h"
 
 TEST(DiffMus, GivesWhatASectionRemoves) {
     ScratchPool pool;

@@ -68,7 +68,7 @@ public:
 private:
     Stream stream_;
     const EmphasisSettings emphasis_;
-    EmphasisFilter4k pre_{true, emphasis_}, de_{false, emphasis_};
+    StereoEmphasisFilter pre_{true, emphasis_}, de_{false, emphasis_};
     AlignedFloats spectrum_{2 * ScratchPool::kRowFloats};
 };
 

@@ -39,13 +39,15 @@ public:
     void Configure(int windowBase, bool checkRate, double nominalRate, double tolerance);
     void AddBlock(int samples, int64_t timestampUs);
     void Reset();
-    void SetObserver(IAsyncResamplerObserver* observer) { observer_ = observer; }
 
     double GetSlowRate() const { return slowRate_; }  // Hz, 0 while unknown
     double GetFastRate() const { return fastRate_; }
     double GetNominalRate() const { return nominalRate_; }
     double GetDeviation() const { return deviationPercent_; }  // of the last block interval, percent
     double GetJitterMax() const;                               // of about the last second, percent
+
+    // --- Idle: no program switches these on ---
+    void SetObserver(IAsyncResamplerObserver* observer) { observer_ = observer; }
     bool TakeRateChanged() { return rateChanged_.exchange(false); }
     std::vector<Block> GetBlockLog() const;  // the newest blocks, oldest first
 
@@ -95,6 +97,8 @@ private:
     int blockLogNext_ = 0;
     std::atomic<IAsyncResamplerObserver*> observer_{nullptr};
 };
+
+// --- Idle: no program switches these on ---
 
 // The two ends of a measurement over a fixed time.
 struct CAsyncResampler_FixedDurationTimer {

@@ -49,10 +49,8 @@ public:
     int GetOverruns() const { return overruns_; }
     int GetUnderruns() const { return underruns_; }
     int GetDelay() const { return kHistorySamples; }  // input samples
-    int GetWorkLength() const { return workLength_; }
 
     void SetFactor(double factor) { factor_ = factor; }  // from the next feed on
-    double GetFactor() const { return factor_; }
     void ZeroChannels(int32_t* const* channels, int frames) const;
 
     // --- Idle: no program switches these on ---
@@ -62,6 +60,8 @@ public:
     void SetFifoSize(int samplesPerChannel);
     void Reset();
     void FreeBuffers();
+    int GetWorkLength() const { return workLength_; }
+    double GetFactor() const { return factor_; }
 
 private:
     struct Impl;

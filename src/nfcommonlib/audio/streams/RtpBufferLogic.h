@@ -55,7 +55,6 @@ public:
     CRtpBufferLogic_Callback* callback = nullptr;
 
     bool CheckPacket(uint16_t sequence, uint32_t timestamp, const void* data);
-    void InsertNext(const void* data);  // into the next slot, unchecked
 
     virtual void Reset();
     virtual void ResetStatistics();
@@ -64,15 +63,18 @@ public:
     void SetLossWindow(int packets);
 
     int GetResyncs() const { return resyncs_; }  // after the first synchronisation
-    int GetRejected() const { return rejected_; }
     Verdict GetLastVerdict() const { return lastVerdict_; }
-    bool HasResynced() const { return resyncedNow_; }  // on the last packet
     int GetSlots() const { return slots_; }
     int GetNewestSlot() const { return newest_.load().slot; }
     bool IsFilling() const { return filling_; }
 
     // Always from 0 to b - 1.
     static int Mod(int64_t a, int b) { return static_cast<int>((a % b + b) % b); }
+
+    // --- Idle: no program switches these on ---
+    void InsertNext(const void* data);  // into the next slot, unchecked
+    int GetRejected() const { return rejected_; }
+    bool HasResynced() const { return resyncedNow_; }  // on the last packet
 
 protected:
     virtual void OnResync() {}

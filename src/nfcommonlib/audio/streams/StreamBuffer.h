@@ -76,18 +76,20 @@ public:
     // Empties it and starts. False when the shifts don't match the channels.
     bool Configure(const CStreamBufferSettings& settings);
     void Stop();
-    void Clear();                              // play-out waits for the target again
-    void DisableTimer() { ticking_ = false; }  // no more callbacks until the next Configure
+    void Clear();  // play-out waits for the target again
 
     void AddBlock(std::unique_ptr<CStreamBufferBlock> block);
     void ReadSamples(int32_t* const* channels, int frames);
     void SetTarget(int frames);
-    bool IsActive() const;
 
     void OnTimerSyncRef(CTimerSyncRef* reference, int samples) override;
 
     // Play-out rate for an average distance from the target.
     static double ChooseRate(double nominalRate, int target, int averageError);
+
+    // --- Idle: no program switches these on ---
+    void DisableTimer() { ticking_ = false; }  // no more callbacks until the next Configure
+    bool IsActive() const;
 
 private:
     using Blocks = std::list<std::unique_ptr<CStreamBufferBlock>>;

@@ -56,7 +56,6 @@ public:
     // All or nothing.
     [[nodiscard]] bool Send(std::span<const uint8_t> data);
     [[nodiscard]] bool SendString(std::string_view text);
-    int GetSendFree() const { return sendRing_.GetFree(); }
 
     int Peek(std::span<uint8_t> buffer);
     int Receive(std::span<uint8_t> buffer);
@@ -76,6 +75,9 @@ public:
 
     // Hands the socket over, blocking again. What is in the rings is lost.
     platform::CSocket TakeSocket();
+
+    // --- Idle: no program switches these on ---
+    int GetSendFree() const { return sendRing_.GetFree(); }
 
 private:
     void Fail(const char* text, int number);
@@ -109,5 +111,7 @@ private:
     platform::CEvent* wakeEvent_ = nullptr;
     unsigned attachedInterest_ = 0;  // what the socket wakes the event for
 };
+
+// --- Idle: no program switches these on ---
 
 const char* ConnectionStateName(CAsyncTcpConnection::State state);  // "STATE_CONNECTED", for logs

@@ -8,6 +8,7 @@
 #include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
 #include "nfcommonlib/net/async/NetWait.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "platform/net/StreamOptions.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
@@ -24,6 +25,14 @@ constexpr uint32_t kConnectPollMs = 100;
 
 void SetText(std::string* text, int error) {
     if (text) *text = platform::ErrorText(error);
+}
+
+// The system's own words for a bad port would not name it.
+bool IsPort(int port, std::string* error) {
+    constexpr int kHighest = 0xFFFF;
+    if (port >= 0 && port <= kHighest) return true;
+    if (error) *error = FormatString("Invalid port %i: ports are numbers from 1 to %i.", port, kHighest);
+    return false;
 }
 
 }  // namespace
@@ -47,6 +56,7 @@ void CClient::SetTimeout(uint32_t ms) {
 
 std::unique_ptr<CClient> CClient::Connect(const std::string& host, int port, HeaderForm form, std::string* error,
                                           CSimpleThread* thread) {
+    if (!IsPort(port, error)) return nullptr;
     CNetWait wait(thread);
     CAsyncTcpConnection connection({.sendBytes = 1, .receiveBytes = 1});
     connection.SetWakeEvent(&wait.GetEvent());
@@ -70,8 +80,9 @@ std::unique_ptr<CClient> CClient::Connect(const std::string& host, int port, Hea
 
 platform::CSocket CClient::CreateListener(const std::string& host, int port, std::string* error) {
     platform::CSocket socket;
+    if (!IsPort(port, error)) return socket;
     const std::vector<uint32_t> addresses = platform::ResolveHost(host);
-    if (addresses.empty() || port < 0 || port > 0xFFFF) {
+    if (addresses.empty()) {
         SetText(error, platform::socket_error::kHostNotFound);
     } else if (!socket.Open(platform::CSocket::Kind::Tcp) ||
                !socket.Bind({addresses.front(), static_cast<uint16_t>(port)}) || !socket.Listen(kBacklog)) {

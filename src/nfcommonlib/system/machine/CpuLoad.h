@@ -25,7 +25,6 @@ public:
     bool Update();
 
     const std::vector<float>& GetCores() const { return cores_; }  // per cent
-    float GetProcess() const { return process_; }
 
     // "CPU Cores 0, 3 pegged" when cores have no time left; empty when all have.
     std::string GetPeggedText() const;
@@ -33,6 +32,7 @@ public:
     // --- Idle: no program switches these on ---
     float GetHighest() const;
     float GetLowest() const;
+    float GetProcess() const { return process_; }
 
 private:
     std::vector<platform::CpuTimes> last_;

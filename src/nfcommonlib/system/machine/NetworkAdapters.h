@@ -36,15 +36,12 @@ struct NetworkAdapterInfo {
 // invalidated. All functions may be called from any thread.
 
 bool EnsureAdapterListLoaded();  // true when there is a primary adapter
-bool LoadPrimaryAdapter();       // reads the list anew
 void InvalidateAdapterList();
 
-bool HasPrimaryAdapter();
 bool GetPrimaryMacBytes(MacBytes& out);  // zero and false without one
 std::string GetPrimaryFriendlyName();
 std::optional<NetworkAdapterInfo> GetPrimaryAdapterEntry();
-std::optional<NetworkAdapterInfo> FindAdapterByFriendlyName(const std::string& name);  // any case
-std::optional<NetworkAdapterInfo> SelectAoipAdapter();                                 // never the primary one
+std::optional<NetworkAdapterInfo> SelectAoipAdapter();  // never the primary one
 
 // These look at the system itself, not at the list.
 std::optional<NetworkAdapterInfo> FindAdapterByMac(const MacBytes& mac);
@@ -70,3 +67,9 @@ void CoverCards(std::vector<NetworkAdapterInfo>& adapters);
 int ChoosePrimaryAdapter(const std::vector<NetworkAdapterInfo>& adapters, const AdapterPreferences& preferences);
 int ChooseAoipAdapter(const std::vector<NetworkAdapterInfo>& adapters, const std::string& primaryMac,
                       const std::string& sonaplexMac);
+
+// --- Idle: no program switches these on ---
+
+bool LoadPrimaryAdapter();  // reads the list anew
+bool HasPrimaryAdapter();
+std::optional<NetworkAdapterInfo> FindAdapterByFriendlyName(const std::string& name);  // any case

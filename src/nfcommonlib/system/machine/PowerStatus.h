@@ -17,10 +17,12 @@ public:
     bool IsOnMains() const { return power_ && power_->isOnMains; }
     bool HasBattery() const { return power_ && power_->battery; }
     bool IsCharging() const { return GetBattery().isCharging; }
-    bool IsCritical() const { return GetBatteryPercent() < 5; }
     bool IsLow() const { return GetBatteryPercent() < 33; }
-    bool IsHigh() const { return GetBattery().percent > 66; }
     int GetBatteryPercent() const { return GetBattery().percent.value_or(kUnknownPercent); }
+
+    // --- Idle: no program switches these on ---
+    bool IsCritical() const { return GetBatteryPercent() < 5; }
+    bool IsHigh() const { return GetBattery().percent > 66; }
     int GetBatteryMinutes() const { return GetBattery().secondsLeft.value_or(0) / 60; }
 
 private:

@@ -16,7 +16,6 @@ public:
     bool Load(const std::string& name) { return library_.Open(name); }  // in place of the last
     void Free() { library_.Close(); }
     void Reset() { library_.Forget(); }  // without freeing it, so pointers to its functions stay good
-    void* GetModule() const { return library_.GetHandle(); }
     bool IsLoaded() const { return library_.IsOpen(); }
 
     void* GetProc(const char* name) const;  // logs a name that a loaded library lacks
@@ -26,13 +25,15 @@ public:
         return CallPointer(GetProc(name), arguments...);
     }
 
-    int32_t CallC(const char* name, std::same_as<int32_t> auto... arguments) const { return Call(name, arguments...); }
-
     template <std::same_as<int32_t>... Arguments>
     static int32_t CallPointer(void* function, Arguments... arguments) {
         static_assert(sizeof...(Arguments) <= 7);
         return function ? reinterpret_cast<int32_t (*)(Arguments...)>(function)(arguments...) : 0;
     }
+
+    // --- Idle: no program switches these on ---
+    void* GetModule() const { return library_.GetHandle(); }
+    int32_t CallC(const char* name, std::same_as<int32_t> auto... arguments) const { return Call(name, arguments...); }
 
 private:
     platform::CDynamicLibrary library_;

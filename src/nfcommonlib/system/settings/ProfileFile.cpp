@@ -210,6 +210,8 @@ bool WritePrivateProfileInt(const char* section, const char* key, int value, con
     return WriteProfileString(file, section, key, std::to_string(value).c_str());
 }
 
+// --- Idle: no program switches these on ---
+
 bool WriteProfileSection(std::string_view file, std::string_view section, const ProfileEntries& entries) {
     const bool isValid = std::all_of(entries.begin(), entries.end(),
                                      [&](const auto& entry) { return IsValidName(section, entry.first); });

@@ -25,6 +25,8 @@ int ReadProfileInt(std::string_view file, std::string_view section, std::string_
 bool WriteProfileString(std::string_view file, std::string_view section, std::string_view key, const char* text);
 bool WritePrivateProfileInt(const char* section, const char* key, int value, const std::string& file);
 
+// --- Idle: no program switches these on ---
+
 // Replaces all keys of a section.
 using ProfileEntries = std::vector<std::pair<std::string, std::string>>;
 bool WriteProfileSection(std::string_view file, std::string_view section, const ProfileEntries& entries);

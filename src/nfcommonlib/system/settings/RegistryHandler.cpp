@@ -43,7 +43,7 @@ bool CRegistryHandler::OpenKey(const CRegistryHandler* parent, const std::string
 
 void CRegistryHandler::Close() {
     key_.reset();
-    uniqueName_.Close();
+    uniqueName_.Release();
 }
 
 int32_t CRegistryHandler::ReadDword(const std::string& name, int32_t defaultValue) const {
@@ -97,7 +97,7 @@ bool CRegistryHandler::OpenUniqueKey(const CRegistryHandler* parent, const std::
         const std::string suffix = i == 1 ? "" : FormatString(" (%i)", i);
         std::string lockName = key.path + suffix;
         std::replace(lockName.begin(), lockName.end(), '\\', '/');
-        if (!uniqueName_.Create(lockName)) continue;
+        if (!uniqueName_.Acquire(lockName)) continue;
         if (OpenOrMake({key.root, key.path + suffix}, name + suffix)) return true;
         Close();
         return false;

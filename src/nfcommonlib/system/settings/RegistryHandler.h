@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "nfcommonlib/system/programs/UniqueNameMutex.h"
 #include "platform/system/Registry.h"
+#include "platform/threads/NamedObjects.h"
 
 inline constexpr uint32_t kRegistryReadAccess = 0x20019;
 inline constexpr uint32_t kRegistryFullAccess = 0xF003F;
@@ -24,14 +24,11 @@ public:
     // For keys opened later.
     void SetRootKey(platform::RegistryRoot root) { rootKey_ = root; }  // the user's at first
     void SetVolatile(bool isVolatile) { volatile_ = isVolatile; }      // new keys are gone after a reboot
-    void SetAccessRights(uint32_t mask) { access_ = mask; }            // full at first; read access opens what exists
-    void SetExtraAccessFlags(uint32_t bits) { extraAccess_ = bits; }
 
     // Below the parent's open key or, without one, below the root key. Makes the key when it is missing.
     [[nodiscard]] bool OpenKey(const CRegistryHandler* parent, const std::string& subKey);
     void Close();
     bool IsOpen() const { return key_.has_value(); }
-    const std::string& GetSubKeyName() const { return subKeyName_; }
 
     int32_t ReadDword(const std::string& name, int32_t defaultValue) const;
     bool ReadString(const std::string& name, std::string& out) const;
@@ -61,6 +58,9 @@ public:
     size_t GetBinarySize(const std::string& name) const;
     bool WriteBinary(const std::string& name, const void* data, size_t bytes);
     bool WriteStringIfChanged(const std::string& name, const std::string& text);
+    void SetAccessRights(uint32_t mask) { access_ = mask; }  // full at first; read access opens what exists
+    void SetExtraAccessFlags(uint32_t bits) { extraAccess_ = bits; }
+    const std::string& GetSubKeyName() const { return subKeyName_; }
 
 private:
     platform::RegistryKey KeyBelow(const CRegistryHandler* parent, const std::string& subKey) const;
@@ -73,5 +73,5 @@ private:
     uint32_t access_ = kRegistryFullAccess;
     uint32_t extraAccess_ = 0;
     bool volatile_ = false;
-    CUniqueNameMutex uniqueName_;  // of a key opened by OpenUniqueKey
+    platform::CUniqueName uniqueName_;  // of a key opened by OpenUniqueKey
 };

@@ -103,11 +103,11 @@ void CProgressAdjustBar::MoveTo(int position) {
 
 // --- Showing the value -----------------------------------------------------------------------------------------------
 
-void CProgressAdjustBar::Refresh(bool present, bool isFinal) {
+void CProgressAdjustBar::Refresh(bool present, Value value) {
     if (!IsCreated()) return;
     shownKey_ = GetLookKey();
     CAdjustBarValueInfo info{.changed = std::exchange(hasUnreportedChange_, false),
-                             .final = isFinal,
+                             .final = value == Value::Final,
                              .value = GetValue(),
                              .formats = &params_.text,
                              .bar = this};
@@ -124,7 +124,6 @@ void CProgressAdjustBar::Refresh(bool present, bool isFinal) {
 }
 
 void CProgressAdjustBar::BuildFace(const CStringAbbr& text) {
-    look_.dimmed = params_.locked || params_.grayed;
     face_.Build({.skin = &GetSkin(),
                  .elementId = look_.elementId,
                  .size = GetSize(),
@@ -133,14 +132,13 @@ void CProgressAdjustBar::BuildFace(const CStringAbbr& text) {
                  .text = text,
                  .typeFace = params_.typeFace,
                  .textHeight = params_.textSize,
-                 .greyed = look_.dimmed,
+                 .greyed = IsDimmed(),
                  .flagged = IsModified(),
                  .faceLayout = params_.labelMode,
                  .indicatorWidth = params_.labelThreshold});
     CTextDrawParams& caption = face_.GetTextParams();
-    caption.multiLine = true;
-    caption.ellipsis = params_.ellipsis;
-    caption.wrap = params_.wrap;
+    caption.lines = params_.textLines;
+    caption.fit = params_.textFit;
     SetIcon(params_.hasImage ? &face_.GetBitmap(press_.has_value()) : nullptr);
 }
 
@@ -153,7 +151,7 @@ bool CProgressAdjustBar::Redraw() {
         return room.x + static_cast<int>(scale.FractionAt(position) * static_cast<float>(room.width));
     };
     const int referenceX = IsModified() ? columnOf(scale.PositionOf(params_.reference)) : CSkinDrawParams::kNoIndicator;
-    const uint32_t filledFlags = DrawFlag::kOn | (look_.dimmed ? DrawFlag::kSecondOn : DrawFlag::kBright) |
+    const uint32_t filledFlags = DrawFlag::kOn | (IsDimmed() ? DrawFlag::kSecondOn : DrawFlag::kBright) |
                                  (press_ ? DrawFlag::kLight : 0) | (params_.fillFlag ? DrawFlag::kLatched : 0);
     const int filledWidth = columnOf(position_) + (press_ ? 1 : 0);  // a pressed face lies a pixel to the right
 
@@ -165,7 +163,7 @@ bool CProgressAdjustBar::Redraw() {
 }
 
 CBitmapDC CProgressAdjustBar::DrawLayer(uint32_t extraFlags, int referenceX) {
-    const bool isOpaque = IsDisabled() || (look_.stateFlags & (DrawFlag::kPressed | DrawFlag::kHovered));
+    const bool isOpaque = IsDisabled() || look_.Has(DrawFlag::kPressed | DrawFlag::kHovered);
     CBitmapDC layer(GetSize());
     GetSkin().DrawElement({.target = &layer,
                            .rect = layer.GetRect(),
@@ -173,7 +171,7 @@ CBitmapDC CProgressAdjustBar::DrawLayer(uint32_t extraFlags, int referenceX) {
                            .elementId = look_.elementId,
                            .drawFlags = look_.stateFlags | extraFlags,
                            .drawLevel = isOpaque ? kFullLevel : params_.drawLevel,
-                           .dimmed = look_.dimmed,
+                           .dimmed = IsDimmed(),
                            .background = GetDrawBitmap(),
                            .backgroundOrigin = GetDrawOffset(),
                            .overlay = look_.icon,
@@ -251,10 +249,10 @@ bool CProgressAdjustBar::OnMessage(const WindowMessage& message) {
             OnWheel(message);
             break;
         case GM_MOUSEENTER:
-            if (!IsDisabled()) look_.stateFlags |= DrawFlag::kHovered;
+            if (!IsDisabled()) look_.SetFlag(DrawFlag::kHovered, true);
             break;
         case GM_MOUSELEAVE:
-            look_.stateFlags &= ~DrawFlag::kHovered;
+            look_.SetFlag(DrawFlag::kHovered, false);
             break;
         default:
             needsRefresh = OnSetting(message);
@@ -268,9 +266,6 @@ bool CProgressAdjustBar::OnMessage(const WindowMessage& message) {
 // True when it asks for a refresh.
 bool CProgressAdjustBar::OnSetting(const WindowMessage& message) {
     switch (message.code) {
-        case GM_SETRECT:
-            params_.rect = GetRect();
-            return false;
         case GM_SETBITMAPID:
             params_.bitmapId = static_cast<SkinPicture>(message.value);
             return false;
@@ -280,20 +275,14 @@ bool CProgressAdjustBar::OnSetting(const WindowMessage& message) {
         case GM_SETTYPEFACE:
             params_.typeFace = message.data.As<const CTypeFace>();
             return false;
-        case GM_SETELEMENT:
-            look_.elementId = params_.elementId = message.value ? static_cast<Element>(message.value) : Element::Button;
-            return false;
         case GM_SHOW:
-            params_.visible = IsVisible();
-            return params_.visible;
+            return IsVisible();
         case GM_DISABLE:
-            params_.locked = IsDisabled();
-            return true;
         case GM_SETGRAYED:
-            params_.grayed = message.value != 0;
+        case GM_REDRAW:
             return true;
         default:
-            return message.code == GM_REDRAW;
+            return false;
     }
 }
 
@@ -314,7 +303,7 @@ void CProgressAdjustBar::OnPress(const WindowMessage& message) {
     releaseFilter_.Begin(params_.releaseHistory / kReleaseHistoryPerTick, position_);
     doubleTap_.OnPress(position_, press_->tick);
 
-    look_.stateFlags |= DrawFlag::kPressed;
+    look_.SetFlag(DrawFlag::kPressed, true);
     GetManager()->HideToolTipFor(this);
     SetTimer(kTickTimerId, kTickMs);
     SetCapture(true);
@@ -335,7 +324,7 @@ void CProgressAdjustBar::ParkCursor() {
 }
 
 void CProgressAdjustBar::OnMove(Point point) {
-    if (!press_ || !HasCapture() || params_.noDrag || params_.grayed || IsDisabled()) return;
+    if (!press_ || !HasCapture() || params_.noDrag || IsGrayed() || IsDisabled()) return;
     if (press_->mode == DragMode::Direct) return DragDirectly(point);
     if (press_->mode == DragMode::Relative) {
         DragRelatively(point);
@@ -376,7 +365,7 @@ void CProgressAdjustBar::DragRelatively(Point point) {
 void CProgressAdjustBar::OnTick() {
     if (!press_) return;
     releaseFilter_.Add(position_);
-    const bool wantsToolTip = params_.valueToolTip && !params_.grayed && !press_->isToolTipShown;
+    const bool wantsToolTip = params_.valueToolTip && !IsGrayed() && !press_->isToolTipShown;
     if (wantsToolTip && TickCount() - press_->tick > kToolTipDelayMs) ShowValueToolTip();
 }
 
@@ -397,7 +386,7 @@ void CProgressAdjustBar::OnRelease() {
 
     EndPress();
     // The value first: for the click the owner may open a box on it, or delete the bar.
-    Refresh(true, true);
+    Refresh(true, Value::Final);
     int reportedMs = static_cast<int>(lengthMs);
     if (params_.reportRelease) Notify({.kind = CN_CLICKED, .value = flags, .data = &reportedMs});
 }
@@ -408,7 +397,7 @@ void CProgressAdjustBar::OnRightButton(bool isDown) {
     if (!isDown || !press_) return;
     MoveTo(press_->startPosition);
     EndPress();
-    Refresh(true, true);
+    Refresh(true, Value::Final);
 }
 
 void CProgressAdjustBar::OnWheel(const WindowMessage& message) {
@@ -418,7 +407,7 @@ void CProgressAdjustBar::OnWheel(const WindowMessage& message) {
         Notify({.kind = CN_WHEEL, .value = message.value, .data = message.data});
         return;
     }
-    if (params_.grayed) return;
+    if (IsGrayed()) return;
     const AdjustScale scale = GetScale();
     const int perLine = std::max(scale.halfRange / kWheelLinesPerHalfRange, 1);
     MoveTo(scale.Clamp(position_ + static_cast<double>(message.value) * perLine));
@@ -427,7 +416,7 @@ void CProgressAdjustBar::OnWheel(const WindowMessage& message) {
 void CProgressAdjustBar::EndPress() {
     const std::optional<Press> press = std::exchange(press_, std::nullopt);
     if (!press || !IsCreated()) return;
-    look_.stateFlags &= ~DrawFlag::kPressed;
+    look_.SetFlag(DrawFlag::kPressed, false);
     KillTimer(kTickTimerId);
     if (press->isToolTipShown) GetManager()->HideToolTipFor(this);
     if (press->mode == DragMode::ParkedCursor) {

@@ -73,7 +73,8 @@ private:
     bool IsModified() const { return params_.highlightDifferent && GetValue() != params_.reference; }
     void MoveTo(int position);  // as the user's change, reported by the next refresh
 
-    void Refresh(bool present, bool isFinal = false);
+    enum class Value { Passing, Final };  // while the bar is held, and when it was let go
+    void Refresh(bool present, Value value = Value::Passing);
     void BuildFace(const CStringAbbr& text);
     CBitmapDC DrawLayer(uint32_t extraFlags, int referenceX);
     void DrawLevels(const CBitmapDC& layer, const Rect& room);

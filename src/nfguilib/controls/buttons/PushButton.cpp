@@ -11,10 +11,6 @@ namespace {
 
 constexpr int kHoldTimerId = 777;
 
-void SetFlag(uint32_t& flags, uint32_t flag, bool on) {
-    flags = on ? flags | flag : flags & ~flag;
-}
-
 }  // namespace
 
 void CPushButton::Create(const CPushButtonParams& params) {
@@ -42,7 +38,7 @@ bool CPushButton::Redraw() {
     const FaceKey key = {GetShownBitmapId(), params_.highlightDifferent && isOn_ != params_.referenceToggle,
                          params_.text};
     if (faceKey_ != key) CreateGraphics(key);
-    SetIcon(params_.hasImage ? &face_.GetBitmap(look_.stateFlags & DrawFlag::kPressed) : nullptr);
+    SetIcon(params_.hasImage ? &face_.GetBitmap(look_.Has(DrawFlag::kPressed)) : nullptr);
     return CUiControlBase::Redraw();
 }
 
@@ -56,47 +52,42 @@ SkinPicture CPushButton::GetShownBitmapId() const {
 }
 
 void CPushButton::UpdateLook() {
-    uint32_t& flags = look_.stateFlags;
-    const ButtonMode mode = params_.buttonMode;
-    SetFlag(flags, DrawFlag::kPressed, IsPressed() && !params_.noPressedLook);
-    SetFlag(flags, DrawFlag::kLatched,
-            mode == ButtonMode::Toggle && isOn_ && !IsPressed() && !isHoldLatched_ &&
-                params_.toggleBehaviour == ToggleBehaviour::LocalLatch);
-    if (mode != ButtonMode::Toggle) {
-        SetFlag(flags, DrawFlag::kOn, params_.onLook);
-    } else if (!IsPressed()) {
-        SetFlag(flags, DrawFlag::kOn, isOn_);
-    } else if (isOn_) {
-        SetFlag(flags, DrawFlag::kSheen, false);
+    const bool isToggle = params_.buttonMode == ButtonMode::Toggle;
+    const bool isLatch = isToggle && params_.toggleBehaviour == ToggleBehaviour::LocalLatch;
+    look_.SetFlag(DrawFlag::kPressed, IsPressed() && !params_.noPressedLook);
+    look_.SetFlag(DrawFlag::kLatched, isLatch && isOn_ && !IsPressed() && !isHoldLatched_);
+    if (!isToggle) look_.SetFlag(DrawFlag::kOn, params_.onLook);
+    if (!IsPressed()) {  // a switch changes its look when it is let go
+        if (isToggle) look_.SetFlag(DrawFlag::kOn, isOn_);
+        look_.indicatorFlags = isOn_ ? params_.indicatorValue : 0;
+    } else if (isToggle && isOn_) {
+        look_.SetFlag(DrawFlag::kSheen, false);
     }
-    if (!IsPressed()) look_.indicatorFlags = isOn_ ? params_.indicatorValue : 0;
-    look_.drawLevel = flags & DrawFlag::kHovered ? kFullLevel : params_.drawLevel;
-    look_.dimmed = (params_.locked && params_.dimWhenLocked) || params_.grayed;
+    look_.drawLevel = look_.Has(DrawFlag::kHovered) ? kFullLevel : params_.drawLevel;
 }
 
 // The caption keeps the left part, and the lamp or picture gets a square at the right.
-void CPushButton::LayoutIndicator() {
-    const bool isDivided = params_.labelMode == FrameLayout::HorizontalThreePart;
-    if ((params_.buttonMode == ButtonMode::Check || isDivided) && !params_.text.IsEmpty()) {
-        const Size size = GetSize();
-        const int wanted = params_.indicatorSize != 0 ? params_.indicatorSize
-                                                      : static_cast<int>(size.width * params_.indicatorFraction);
-        params_.labelMode = FrameLayout::HorizontalThreePart;
-        params_.labelThreshold = size.width - static_cast<int>(std::min(size.height, wanted) * params_.aspect) + 1;
-    }
-    look_.labelMode = params_.labelMode;
-    look_.labelThreshold = std::max(params_.labelThreshold, 0);
+void CPushButton::DivideFace() {
+    const bool isDivided =
+        params_.buttonMode == ButtonMode::Check || params_.labelMode == FrameLayout::HorizontalThreePart;
+    if (!isDivided || params_.text.IsEmpty()) return;
+    const Size size = GetSize();
+    const int wanted =
+        params_.indicatorSize != 0 ? params_.indicatorSize : static_cast<int>(size.width * params_.indicatorFraction);
+    const int side = static_cast<int>(std::min(size.height, wanted) * params_.aspect);
+    look_.labelMode = FrameLayout::HorizontalThreePart;
+    look_.labelThreshold = std::max(size.width - side + 1, 0);
 }
 
 void CPushButton::CreateGraphics(const FaceKey& key) {
     if (params_.debugPrint) {
         DebugPrintf("CPushButton::CreateGraphics() bitmap_resource_id=%i\n", static_cast<int>(params_.bitmapId));
     }
-    LayoutIndicator();
+    DivideFace();
     CTextDrawParams& caption = face_.GetTextParams();
     caption.horizontalAlign = params_.textAlign;
-    caption.multiLine = true;
-    caption.ellipsis = params_.ellipsis;
+    caption.lines = params_.textLines;
+    caption.fit = params_.textFit;
     face_.Build({.skin = &GetSkin(),
                  .elementId = look_.elementId,
                  .size = GetSize(),
@@ -107,16 +98,11 @@ void CPushButton::CreateGraphics(const FaceKey& key) {
                  .text = key.text,
                  .typeFace = params_.typeFace,
                  .textHeight = params_.textSize,
-                 .greyed = look_.dimmed,
+                 .greyed = IsDimmed(),
                  .flagged = key.isFlagged,
                  .faceLayout = look_.labelMode,
                  .indicatorWidth = look_.labelThreshold});
     faceKey_ = key;
-}
-
-void CPushButton::SetToggleState(bool on, bool present) {
-    isOn_ = on;
-    Redraw(present);
 }
 
 // --- Presses. The owner may destroy the button in every notification, after which the rest does nothing --------------
@@ -139,13 +125,14 @@ void CPushButton::SetPressState(PressState state, MessageData data) {
     Notify({.kind = kind, .data = data});
 }
 
-void CPushButton::CompleteClick(bool mayToggle, bool reportClick) {
-    const bool flips =
-        params_.buttonMode != ButtonMode::Push && params_.toggleBehaviour == ToggleBehaviour::FlipOnClick;
-    if (mayToggle && flips && !params_.grayed) isOn_ = !isOn_;
+// Return does not flip a switch, and of a switch the keys report no click.
+void CPushButton::CompleteClick(ClickBy by) {
+    const bool isSwitch = params_.buttonMode != ButtonMode::Push;
+    const bool flips = isSwitch && params_.toggleBehaviour == ToggleBehaviour::FlipOnClick && !IsGrayed();
+    if (flips && by != ClickBy::Return) isOn_ = !isOn_;
     const Watched self(this);
     SetPressState(PressState::Released);
-    if (self && reportClick) Notify({CN_CLICKED});
+    if (self && (by == ClickBy::Pointer || !isSwitch)) Notify({CN_CLICKED});
 }
 
 void CPushButton::CancelPress() {
@@ -181,7 +168,7 @@ void CPushButton::OnRelease(Point point) {
     KillTimer(kHoldTimerId);
     if (!HasCapture()) return;
     SetCapture(false);
-    HitTest(point) ? CompleteClick(true, true) : SetPressState(PressState::Cancelled);
+    HitTest(point) ? CompleteClick(ClickBy::Pointer) : SetPressState(PressState::Cancelled);
 }
 
 // True for a key that works the button, which is then no shortcut of its owner.
@@ -190,13 +177,13 @@ bool CPushButton::OnKeyDown(int key) {
     const Watched self(this);
     isSpaceHeld_ = key == kKeySpace;
     SetPressState(PressState::Pressed);
-    if (self && key == kKeyReturn) CompleteClick(false, params_.buttonMode == ButtonMode::Push);
+    if (self && key == kKeyReturn) CompleteClick(ClickBy::Return);
     return true;
 }
 
 void CPushButton::OnKeyUp(int key) {
     if (!std::exchange(isSpaceHeld_, false)) return;
-    key == kKeySpace ? CompleteClick(true, params_.buttonMode == ButtonMode::Push) : CancelPress();
+    key == kKeySpace ? CompleteClick(ClickBy::Space) : CancelPress();
 }
 
 bool CPushButton::OnMessage(const WindowMessage& message) {
@@ -221,10 +208,7 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
             if (std::exchange(isRightPressed_, false)) Notify({CN_RCLICK});
             break;
         case GM_FOCUS:
-            if (params_.focusRing) {
-                SetFlag(look_.stateFlags, DrawFlag::kFocusRing, message.value == 1);
-                Redraw(true);
-            }
+            if (params_.focusRing && look_.SetFlag(DrawFlag::kFocusRing, message.value == 1)) Redraw(true);
             if (message.value != 1 && isSpaceHeld_) CancelPress();
             break;
         case GM_TIMER:
@@ -247,7 +231,7 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
         case GM_MOUSEENTER:
         case GM_MOUSELEAVE:
             if (params_.debugPrint && message.code == GM_MOUSELEAVE) DebugPrintf("CPushButton::mouseleave!\n");
-            SetFlag(look_.stateFlags, DrawFlag::kHovered, message.code == GM_MOUSEENTER);
+            look_.SetFlag(DrawFlag::kHovered, message.code == GM_MOUSEENTER);
             Redraw(true);
             break;
         default:
@@ -256,18 +240,12 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
     return false;
 }
 
+// The face depends on every setting, and is built again at the next drawing.
 void CPushButton::OnSetting(const WindowMessage& message) {
-    enum class Then { Nothing, Draw, Present };
-    Then then = Then::Nothing;
+    faceKey_.reset();
     switch (message.code) {
-        case GM_SETRECT:
-            params_.rect = GetRect();
-            break;
         case GM_SETBITMAPID:
             params_.bitmapId = static_cast<SkinPicture>(message.value);
-            break;
-        case GM_SETELEMENT:
-            params_.elementId = look_.elementId = message.value ? static_cast<Element>(message.value) : Element::Button;
             break;
         case GM_SETTEXTSIZE:
             params_.textSize = static_cast<int>(message.value);
@@ -275,27 +253,19 @@ void CPushButton::OnSetting(const WindowMessage& message) {
         case GM_SETTYPEFACE:
             params_.typeFace = message.data.As<CTypeFace>();
             break;
-        case GM_SHOW:
-            params_.visible = message.value != 0;
-            then = Then::Draw;
-            break;
-        case GM_REDRAW:
-            then = message.value ? Then::Present : Then::Draw;
-            break;
         case GM_SETTEXT:
             if (const auto* text = message.data.As<CStringAbbr>()) params_.text = *text;
-            then = Then::Present;
-            break;
+            [[fallthrough]];
         case GM_DISABLE:
         case GM_SETGRAYED:
-            (message.code == GM_DISABLE ? params_.locked : params_.grayed) = message.value != 0;
-            then = Then::Present;
-            break;
+            return Redraw(true);
+        case GM_SHOW:
+            return Redraw(false);
+        case GM_REDRAW:
+            return Redraw(message.value != 0);
         default:
-            return;
+            break;
     }
-    faceKey_.reset();
-    if (then != Then::Nothing) Redraw(then == Then::Present);
 }
 
 }  // namespace nfgui

@@ -48,7 +48,7 @@ public:
     void Redraw(bool present);
 
     bool GetToggleState() const { return isOn_; }
-    void SetToggleState(bool on, bool present);
+    void SetToggleState(bool on) { isOn_ = on; }           // Redraw shows it
     bool IsHoldLatched() const { return isHoldLatched_; }  // it is on because it was held
     ButtonMode GetButtonMode() const { return params_.buttonMode; }
     SkinPicture GetShownBitmapId() const;
@@ -62,9 +62,10 @@ public:
 
 protected:
     bool OnMessage(const WindowMessage& message) override;
+    bool IsDimmed() const override { return IsGrayed() || (IsDisabled() && params_.dimWhenLocked); }
 
 private:
-    // What the face must be built again for, although no code has come.
+    // What the face is built for, besides the settings that come as codes.
     struct FaceKey {
         SkinPicture picture;
         bool isFlagged;
@@ -72,10 +73,12 @@ private:
         bool operator==(const FaceKey&) const = default;
     };
 
+    enum class ClickBy { Pointer, Space, Return };
+
     bool IsPressed() const { return pressState_ == PressState::Pressed; }
-    bool HasLocalLatch() const { return params_.toggleBehaviour == ToggleBehaviour::LocalLatch && !params_.grayed; }
-    void LayoutIndicator();
+    bool HasLocalLatch() const { return params_.toggleBehaviour == ToggleBehaviour::LocalLatch && !IsGrayed(); }
     void UpdateLook();
+    void DivideFace();
     void CreateGraphics(const FaceKey& key);
 
     void OnPress(const WindowMessage& message);
@@ -84,7 +87,7 @@ private:
     bool OnKeyDown(int key);
     void OnKeyUp(int key);
     void OnSetting(const WindowMessage& message);
-    void CompleteClick(bool mayToggle, bool reportClick);
+    void CompleteClick(ClickBy by);
     void CancelPress();
 
     CPushButtonParams params_;

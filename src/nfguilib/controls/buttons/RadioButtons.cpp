@@ -41,7 +41,10 @@ int CRadioButtons::GetSelection() const {
 }
 
 void CRadioButtons::UpdateButtons() {
-    for (int i = 0; i < GetCount(); ++i) buttons_[i]->SetToggleState(i == selectedIndex_ || i == pressedIndex_, true);
+    for (int i = 0; i < GetCount(); ++i) {
+        buttons_[i]->SetToggleState(i == selectedIndex_ || i == pressedIndex_);
+        buttons_[i]->Redraw(true);
+    }
 }
 
 bool CRadioButtons::OnControlNotify(CControlNotify& notify) {

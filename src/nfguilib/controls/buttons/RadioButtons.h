@@ -11,7 +11,7 @@ struct CRadioButtonsParams : CUiControlParams {
     bool allowDeselect = false;  // a click on the selected button leaves none selected
 };
 
-// Owns push buttons of which at most one is selected; it draws nothing and takes no room itself.
+// Idle. Owns push buttons of which at most one is selected; it draws nothing and takes no room itself.
 //
 // Reports CN_CHOICE (value: the selection; second value: the button that was clicked) and CN_RCLICK (the other way
 // round), with the CPushButton as data.

@@ -87,8 +87,12 @@ void CEditBox::CopyAll() {
     if (!params_.password && !inner_->GetText().empty()) SetClipboardText(inner_->GetText());
 }
 
+bool CEditBox::CanEdit() const {
+    return !IsDisabled() && inner_->CanEdit();
+}
+
 void CEditBox::TypeText(const std::string& text) {
-    inner_->TypeText(text);
+    if (!IsDisabled()) inner_->TypeText(text);
     ShowChanges();
 }
 
@@ -143,8 +147,7 @@ void CEditBox::ScrollBy(int lines) {
 // --- Drawing ---------------------------------------------------------------------------------------------------------
 
 void CEditBox::Arrange() {
-    params_.rect = GetRect();
-    face_->Arrange(GetSkin(), params_);
+    face_->Arrange(GetSkin(), params_, GetSize());
     inner_->Resize(face_->GetTextArea().GetSize(), face_->GetTypeFace());
     isBackgroundStale_ = true;
 }
@@ -161,10 +164,9 @@ void CEditBox::Render() {
         face_->PrepareBackground(GetDrawBitmap()->Cropped(Rect::At(GetDrawOffset(), GetSize())));
     }
     const bool isFocused = HasFocus() && !isWindowLeft_;
-    face_->Compose(bitmap_, inner_->Render(),
-                   {.isDisabled = IsDisabled(),
-                    .isFocused = isFocused,
-                    .showsCaret = isFocused && isCaretOn_ && inner_->CanEdit()});
+    face_->Compose(
+        bitmap_, inner_->Render(),
+        {.isDisabled = IsDisabled(), .isFocused = isFocused, .showsCaret = isFocused && isCaretOn_ && CanEdit()});
     CopyToPhysical(bitmap_);
 }
 
@@ -218,11 +220,10 @@ bool CEditBox::OnMessage(const WindowMessage& message) {
             if (Redraw() && message.value) Present();
             break;
         case GM_SHOW:
-            params_.visible = IsVisible();
             Redraw();
             break;
         case GM_DISABLE:
-            params_.locked = IsDisabled();
+            if (IsDisabled()) pointer_->Close();
             ShowChanges();
             break;
         default:
@@ -269,7 +270,7 @@ void CEditBox::RestartCaretBlink() {
 void CEditBox::OnBlinkTimer() {
     // Only a change counts: on a front panel without a window manager, no window is ever active.
     const bool hasSwitched = std::exchange(wasWindowActive_, IsWindowActive()) != IsWindowActive();
-    const bool hasBlinked = HasFocus() && !isWindowLeft_ && inner_->CanEdit();
+    const bool hasBlinked = HasFocus() && !isWindowLeft_ && CanEdit();
     if (hasSwitched) isWindowLeft_ = !wasWindowActive_;
     if (!HasFocus()) KillTimer(kBlinkTimerId);  // it was cleared without a word to this box
     if (HasFocus() && !hasSwitched && !hasBlinked) return;

@@ -70,6 +70,7 @@ protected:
 private:
     friend class CEditPointer;
 
+    bool CanEdit() const;
     void Arrange();
     void Render();
     void ShowChanges();

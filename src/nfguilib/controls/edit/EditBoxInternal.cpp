@@ -71,11 +71,12 @@ void CEditBoxInternal::PlaceCaret(Point point, bool extendsSelection) {
     MoveCaret(lines_.FindPosition(line, point.x + scrollX_), extendsSelection, line);
 }
 
-void CEditBoxInternal::MoveSideways(bool isForward, bool byWord, bool extendsSelection) {
-    if (editor_.HasSelection() && !extendsSelection && !byWord) {
-        return MoveCaret(isForward ? editor_.GetSelectionEnd() : editor_.GetSelectionStart(), false);
+void CEditBoxInternal::MoveSideways(Step step, bool extendsSelection) {
+    if (editor_.HasSelection() && !extendsSelection) {
+        if (step == Step::Left) return MoveCaret(editor_.GetSelectionStart(), false);
+        if (step == Step::Right) return MoveCaret(editor_.GetSelectionEnd(), false);
     }
-    MoveCaret(FindNeighbour(isForward, byWord), extendsSelection);
+    MoveCaret(FindNeighbour(step), extendsSelection);
 }
 
 void CEditBoxInternal::MoveByLines(int lines, bool extendsSelection) {
@@ -92,10 +93,17 @@ void CEditBoxInternal::MoveCaret(int position, bool extendsSelection, std::optio
     FollowCaret(line);
 }
 
-int CEditBoxInternal::FindNeighbour(bool isForward, bool byWord) const {
-    if (!byWord) return isForward ? editor_.FindNextCharacter() : editor_.FindPreviousCharacter();
-    if (params_.password) return isForward ? editor_.GetLength() : 0;  // its spaces are secret too
-    return isForward ? editor_.FindNextWord() : editor_.FindPreviousWord();
+int CEditBoxInternal::FindNeighbour(Step step) const {
+    switch (step) {
+        case Step::Left:
+            return editor_.FindPreviousCharacter();
+        case Step::Right:
+            return editor_.FindNextCharacter();
+        case Step::WordLeft:
+            return params_.password ? 0 : editor_.FindPreviousWord();  // its spaces are secret too
+        default:
+            return params_.password ? editor_.GetLength() : editor_.FindNextWord();
+    }
 }
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
@@ -104,15 +112,17 @@ void CEditBoxInternal::OnKeyDown(int key, unsigned modifiers) {
     if (modifiers & kAltBit) return;
     const bool shift = modifiers & kShiftBit;
     const bool control = modifiers & kControlBit;
+    const Step left = control ? Step::WordLeft : Step::Left, right = control ? Step::WordRight : Step::Right;
     const int page = std::max(GetVisibleLineCount() - 1, 1);
     switch (key) {
         case kKeyLeft:
+            return MoveSideways(left, shift);
         case kKeyRight:
-            return MoveSideways(key == kKeyRight, control, shift);
+            return MoveSideways(right, shift);
         case kKeyUp:
+            return params_.multiLine ? MoveByLines(-1, shift) : MoveSideways(left, shift);
         case kKeyDown:
-            if (!params_.multiLine) return MoveSideways(key == kKeyDown, control, shift);
-            return MoveByLines(key == kKeyDown ? 1 : -1, shift);
+            return params_.multiLine ? MoveByLines(1, shift) : MoveSideways(right, shift);
         case kKeyPageUp:
         case kKeyPageDown:
             return MoveByLines(key == kKeyPageDown ? page : -page, shift);
@@ -122,10 +132,10 @@ void CEditBoxInternal::OnKeyDown(int key, unsigned modifiers) {
             if (control) return MoveCaret(editor_.GetLength(), shift);
             return MoveCaret(lines_.GetLine(caretLine_).end, shift, caretLine_);
         case kKeyBackspace:  // without Ctrl it comes as a character
-            if (control) DeleteTo(FindNeighbour(false, true));
+            if (control) DeleteTo(FindNeighbour(left));
             return;
         case kKeyDelete:
-            return shift ? Cut() : DeleteTo(FindNeighbour(true, control));
+            return shift ? Cut() : DeleteTo(FindNeighbour(right));
         case kKeyInsert:
             if (control) Copy();
             if (shift && !control) Paste();
@@ -165,7 +175,7 @@ void CEditBoxInternal::TypeCharacter(char character) {
 // --- Edits -----------------------------------------------------------------------------------------------------------
 
 bool CEditBoxInternal::CanEdit() const {
-    return !params_.readOnly && !params_.locked;
+    return !params_.readOnly;
 }
 
 bool CEditBoxInternal::CanCopy() const {

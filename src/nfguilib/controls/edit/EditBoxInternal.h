@@ -62,9 +62,10 @@ private:
     void TypeCharacter(char character);
     void Insert(std::string_view text, CTextEditor::Run run);
     void DeleteTo(int position);
-    int FindNeighbour(bool isForward, bool byWord) const;
+    enum class Step { Left, Right, WordLeft, WordRight };
+    int FindNeighbour(Step step) const;
 
-    void MoveSideways(bool isForward, bool byWord, bool extendsSelection);
+    void MoveSideways(Step step, bool extendsSelection);
     void MoveByLines(int lines, bool extendsSelection);
     void MoveCaret(int position, bool extendsSelection, std::optional<int> line = {});
 

@@ -45,13 +45,13 @@ bool IsSelected(Pixel ink) {
 
 }  // namespace
 
-void CEditFace::Arrange(const CSkinBase& skin, const CEditBoxParams& params) {
+void CEditFace::Arrange(const CSkinBase& skin, const CEditBoxParams& params, Size size) {
     skin_ = &skin;
     hasKeyboardSign_ = !params.readOnly;
     label_.typeFace = params.typeFace ? params.typeFace : skin.GetTypeFace(TypeFaceKind::kUnsmoothed);
-    const Insets& frame = skin.GetFrame(Element::EditBox, params.rect.GetSize()).contentMargins;
-    const Rect inside = Rect::Of(params.rect.GetSize()).Shrunk(frame);
-    Insets insets = PlaceLabel(params, frame);
+    const Insets& frame = skin.GetFrame(Element::EditBox, size).contentMargins;
+    const Rect inside = Rect::Of(size).Shrunk(frame);
+    Insets insets = PlaceLabel(params, size, frame);
     insets.left += kIndent;
     insets.right += kIndent;
     if (!params.multiLine || !params.topAlignMultiLine) {
@@ -61,34 +61,33 @@ void CEditFace::Arrange(const CSkinBase& skin, const CEditBoxParams& params) {
     } else if (insets.top == 0) {
         insets.top = GetTopInset(inside.height);
     }
-    textArea_ = inside.Shrunk(params.textMargins).Shrunk(insets).Intersection(Rect::Of(params.rect.GetSize()));
+    textArea_ = inside.Shrunk(params.textMargins).Shrunk(insets).Intersection(Rect::Of(size));
 }
 
 // Returns the room that the label takes from the text.
-Insets CEditFace::PlaceLabel(const CEditBoxParams& params, const Insets& frame) {
+Insets CEditFace::PlaceLabel(const CEditBoxParams& params, Size size, const Insets& frame) {
     label_.text.Clear();
     if (params.label.IsEmpty()) return {};
-    label_.multiLine = true;
-    label_.shrink = false;
+    label_.lines = TextLines::AsGiven;
+    label_.fit = TextFit::Keep;
     label_.horizontalMargin = 0;
     label_.horizontalAlign = HorizontalAlign::Left;
 
-    const int width = params.rect.width;
-    const Rect inside = Rect::Of(params.rect.GetSize()).Shrunk(frame);
+    const Rect inside = Rect::Of(size).Shrunk(frame);
     const bool isOnTop = params.multiLine && kLinesForLabelOnTop * GetTypeFaceHeight(GetTypeFace()) < inside.height;
-    const int room = isOnTop ? inside.width : std::min(std::max(kLeastLabelRoom, width / 3), width / 2);
+    const int room = isOnTop ? inside.width : std::min(std::max(kLeastLabelRoom, size.width / 3), size.width / 2);
     const std::string text = ChooseLabel(params.label, label_, room);
-    const Size size = CDrawText::GetTextSize(label_, text);
+    const Size textSize = CDrawText::GetTextSize(label_, text);
     const Rect area = inside.Shrunk(params.textMargins);
     label_.text = text;
     label_.verticalAlign = isOnTop ? VerticalAlign::Bottom : VerticalAlign::Centre;
     if (isOnTop) {
-        const int height = frame.top + CDPI::Scaled(kTopLabelDesignGap) + size.height;
-        label_.box = {area.x + kIndent, 0, size.width, height};
+        const int height = frame.top + CDPI::Scaled(kTopLabelDesignGap) + textSize.height;
+        label_.box = {area.x + kIndent, 0, textSize.width, height};
         return {.top = height};
     }
-    label_.box = {area.x + kIndent, area.y, size.width, area.height};
-    return {.left = size.width};
+    label_.box = {area.x + kIndent, area.y, textSize.width, area.height};
+    return {.left = textSize.width};
 }
 
 void CEditFace::PrepareBackground(CBitmapDC ground) {

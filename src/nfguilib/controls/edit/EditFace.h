@@ -17,7 +17,7 @@ public:
         bool showsCaret = false;
     };
 
-    void Arrange(const CSkinBase& skin, const CEditBoxParams& params);
+    void Arrange(const CSkinBase& skin, const CEditBoxParams& params, Size size);
     const Rect& GetTextArea() const { return textArea_; }
     const CTypeFace* GetTypeFace() const { return label_.typeFace; }
 
@@ -26,7 +26,7 @@ public:
     void Compose(CBitmapDC& picture, const EditRenderInfo& text, const State& state) const;
 
 private:
-    Insets PlaceLabel(const CEditBoxParams& params, const Insets& frame);
+    Insets PlaceLabel(const CEditBoxParams& params, Size size, const Insets& frame);
     void DrawInk(CBitmapDC& picture, const CBitmapDC& ink, Point at, Pixel plain, Pixel selected) const;
     bool IsSignCovered(const CBitmapDC& ink) const;
     void DrawCaret(CBitmapDC& picture, const EditRenderInfo& text) const;

@@ -123,12 +123,12 @@ void CEditPointer::ShowContextMenu() {
     const CEditBoxInternal& inner = *box_.inner_;
     CDropListItemList& entries = menu_->GetEntries();
     entries.DeleteAllItems();
-    if (inner.CanEdit()) {
+    if (box_.CanEdit()) {
         entries.AddItem("Undo", kUndo).grayed = !inner.GetEditor().CanUndo();
         entries.AddItem("Cut", kCut).grayed = !inner.CanCopy();
     }
     entries.AddItem("Copy", kCopy).grayed = !inner.CanCopy();
-    if (inner.CanEdit()) entries.AddItem("Paste", kPaste).grayed = GetClipboardText(1).value_or("").empty();
+    if (box_.CanEdit()) entries.AddItem("Paste", kPaste).grayed = GetClipboardText(1).value_or("").empty();
     entries.AddItem("Select All", kSelectAll).grayed = inner.GetText().empty();
     ownEntryCount_ = entries.GetCount();
     for (const CDropListItem& extra : box_.params_.extraMenuEntries) entries.AddItem(extra);

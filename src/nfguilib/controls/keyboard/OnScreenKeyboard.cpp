@@ -147,8 +147,7 @@ void COnScreenKeyboard::RebuildKeys() {
             item.iconId = key.iconId;
             item.iconScale = key.iconScale * (isLow ? kLowBoardIconScale : 1);
             item.highlighted = IsOskKeyLatched(key, state_);
-            item.shortensText = false;
-            item.shrinksText = true;
+            item.textFit = TextFit::Shrink;
         }
     }
     list_->SetSelection(std::min(focus, list_->GetItemCount() - 1), false);

@@ -43,7 +43,7 @@ void CListControl::Create(const CListControlParams& params) {
     scrollBar_.reset();
     CUiControlBase::Create({params_, ControlKind::List, params_.frameElement});
     if (!IsCreated()) return;
-    painter_ = std::make_unique<CListPainter>(GetSkin(), params_);
+    painter_ = std::make_unique<CListPainter>(*this);
     Layout(true);
     Redraw();
 }
@@ -165,6 +165,7 @@ const CTypeFace* CListControl::GetTypeFace() const {
 void CListControl::Layout(bool ensureVisible) {
     if (!IsCreated()) return;
     const CItemsLock lock(*this);
+    layoutRect_ = GetRect();
     const Rect area = painter_->GetInnerArea(GetSize());
     const int count = GetItemCount();
     if (params_.customLayout) {
@@ -248,8 +249,8 @@ void CListControl::UpdateScrollBar() {
         scrollBar_ = std::make_unique<CScrollBarControl>();
         scrollBar_->Create(bar);
     }
-    scrollBar_->SetPageAndTotal(GetVisibleCount(), GetItemCount(), false);
-    scrollBar_->SetPosition(first_, false, false);
+    scrollBar_->SetPageAndTotal(GetVisibleCount(), GetItemCount());
+    scrollBar_->SetPosition(first_);
     if (scrollBar_->GetRect() != *rect) scrollBar_->Send({GM_SETRECT, 0, &*rect, this});
     scrollBar_->Send({GM_RESIZEBUFFER, 0, {}, this});
     scrollBar_->Send({GM_REDRAW, 0, {}, this});
@@ -270,20 +271,13 @@ bool CListControl::OnMessage(const WindowMessage& message) {
     const CItemsLock lock(*this);
     switch (message.code) {
         case GM_SETRECT:
-            if (std::exchange(params_.rect, GetRect()) != GetRect()) Layout(true);
+            if (layoutRect_ != GetRect()) Layout(true);
             break;
         case GM_REDRAW:
             InvalidateAndRefresh(message.value != 0);
             break;
         case GM_SHOW:
-            params_.visible = message.value != 0;
             painted_.reset();
-            break;
-        case GM_DISABLE:
-            params_.locked = message.value != 0;
-            break;
-        case GM_SETGRAYED:
-            params_.grayed = message.value != 0;
             break;
         case GM_SETTYPEFACE:
             params_.typeFace = message.data.As<const CTypeFace>();

@@ -42,8 +42,6 @@ public:
     CListControlItem& AddItem(std::unique_ptr<CListControlItem> item);
     CListControlItem& InsertItem(std::unique_ptr<CListControlItem> item, int afterIndex);
     void DeleteAllItems();  // only this one changes the selected index
-    void DeleteLastItem();
-    void DeleteItem(int index);
     CListControlItem* GetItem(int index);
     CListControlItem* GetSelectedItem() { return GetItem(selected_); }
     int FindItemByText(const std::string& text) const { return items_.FindByText(text); }
@@ -98,6 +96,10 @@ public:
     double GetRowPitch() const { return geometry_.GetPitch(); }
     const CTypeFace* GetTypeFace() const;
 
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    void DeleteLastItem();
+    void DeleteItem(int index);
+
 protected:
     bool OnMessage(const WindowMessage& message) override;
     bool OnControlNotify(CControlNotify& notify) override;
@@ -146,6 +148,7 @@ private:
     bool wasTouched_ = false;
 
     CListGeometry geometry_;
+    Rect layoutRect_;  // for which it was made
     std::optional<PaintKey> painted_;
     std::unique_ptr<CListPainter> painter_;
     std::unique_ptr<CListPointer> pointer_;

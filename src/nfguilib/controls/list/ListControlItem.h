@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/StringAbbr.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfguilib/skins/SkinIds.h"
+#include "nfguilib/text/TextStyle.h"
 #include "nfguilib/text/TypeFace.h"
 
 // The entries of a list control, and where it gets them from.
@@ -26,8 +27,7 @@ public:
     virtual bool HasOwnColours() const = 0;
     virtual TextColour GetOwnTextColour() const = 0;
     virtual TextColour GetOwnShadowColour() const = 0;
-    virtual bool ShortensText() const = 0;  // with "..."
-    virtual bool ShrinksText() const = 0;   // with smaller typefaces
+    virtual TextFit GetTextFit() const = 0;
 
 protected:
     ~CListControlItem_Interface() = default;
@@ -55,8 +55,7 @@ public:
     bool HasOwnColours() const override { return ownColours; }
     TextColour GetOwnTextColour() const override { return ownTextColour; }
     TextColour GetOwnShadowColour() const override { return ownShadowColour; }
-    bool ShortensText() const override { return shortensText; }
-    bool ShrinksText() const override { return shrinksText; }
+    TextFit GetTextFit() const override { return textFit; }
 
     std::vector<CStringAbbr> columns;
     int id = 0;  // this and the next are the owner's
@@ -71,8 +70,7 @@ public:
     bool ownColours = false;
     TextColour ownTextColour = 0;
     TextColour ownShadowColour = 0;
-    bool shortensText = true;
-    bool shrinksText = false;
+    TextFit textFit = TextFit::Shorten;
 };
 
 // A source of entries. The list reads it between Lock and Unlock, so another thread may change it under that lock.

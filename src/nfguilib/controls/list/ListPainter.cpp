@@ -1,6 +1,7 @@
 #include "nfguilib/controls/list/ListPainter.h"
 
 #include "nfdraw/StretchIcon.h"
+#include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/text/DrawText.h"
@@ -14,6 +15,9 @@ constexpr int kMonoIconThreshold = 150;  // of alpha
 constexpr size_t kMostKeptIcons = 64;
 
 }  // namespace
+
+CListPainter::CListPainter(const CListControl& list)
+    : list_(list), skin_(list.GetSkin()), params_(list.GetControlParams()) {}
 
 const CTypeFace* CListPainter::GetTypeFace() const {
     return params_.typeFace ? params_.typeFace : skin_.GetTypeFace(TypeFaceKind::kCaption);
@@ -70,6 +74,10 @@ Element CListPainter::GetEntryElement() const {
     return params_.elementId == Element::Default ? Element::MenuItem : params_.elementId;
 }
 
+bool CListPainter::IsGrey(const Entry& entry) const {
+    return entry.item.IsDisabled() || list_.IsDisabled() || list_.IsGrayed();
+}
+
 uint32_t CListPainter::ChooseDrawFlags(const Entry& entry) const {
     const uint32_t grey = IsGrey(entry) ? DrawFlag::kSecondOn : 0;
     if (!params_.frameAllEntries) return grey;
@@ -78,10 +86,10 @@ uint32_t CListPainter::ChooseDrawFlags(const Entry& entry) const {
 
 TextColourPair CListPainter::ChooseColours(const Entry& entry) const {
     const CSkinRowColours& colours = skin_.GetColours().list;
-    if (params_.grayed) return entry.isSelected ? colours.greyedSelected : colours.disabled;
+    if (list_.IsGrayed()) return entry.isSelected ? colours.greyedSelected : colours.disabled;
     if (entry.item.HasOwnColours()) return {entry.item.GetOwnTextColour(), entry.item.GetOwnShadowColour()};
     if (IsGrey(entry) && !entry.isSelected) return colours.disabled;
-    if (IsGrey(entry)) return params_.locked ? colours.greyedSelected : colours.disabledSelected;
+    if (IsGrey(entry)) return list_.IsDisabled() ? colours.greyedSelected : colours.disabledSelected;
     if (entry.item.UsesAltColours()) return colours.alternate;
     if (entry.isInSpotlight) return *entry.isInSpotlight ? colours.normal : colours.alternate;
     return entry.isSelected ? colours.selected : colours.normal;
@@ -117,11 +125,9 @@ void CListPainter::DrawColumns(const CListControlItem_Interface& item, Rect room
     CTextDrawParams text;
     text.typeFace = GetTypeFace();
     text.skin = &skin_;
-    text.multiLine = true;
-    text.wrap = params_.wrapText;
-    text.ellipsis = item.ShortensText();
-    text.shrink = item.ShrinksText();
-    text.xorText = skin_.IsMono();
+    text.lines = params_.wrapText ? TextLines::Wrapped : TextLines::AsGiven;
+    text.fit = item.GetTextFit();
+    text.ink = skin_.IsMono() ? TextInk::Inverting : TextInk::Plain;
     text.textColour = skin_.IsMono() ? nfdraw::kColourMask : colours.text;
     text.shadowColour = colours.shadow;
 

@@ -11,6 +11,7 @@
 
 namespace nfgui {
 
+class CListControl;
 class CSkinBase;
 
 // Draws the picture of a list control. It keeps the empty frame and what each slot shows, so that one entry can be
@@ -25,8 +26,7 @@ public:
         std::optional<bool> isInSpotlight;  // none while the spotlight does not count
     };
 
-    // Both outlive the painter.
-    CListPainter(const CSkinBase& skin, const CListControlParams& params) : skin_(skin), params_(params) {}
+    explicit CListPainter(const CListControl& list);  // outlives the painter
 
     const CTypeFace* GetTypeFace() const;
     Rect GetInnerArea(Size size) const;
@@ -46,13 +46,14 @@ private:
     };
 
     Element GetEntryElement() const;
-    bool IsGrey(const Entry& entry) const { return entry.item.IsDisabled() || params_.locked || params_.grayed; }
+    bool IsGrey(const Entry& entry) const;
     uint32_t ChooseDrawFlags(const Entry& entry) const;
     TextColourPair ChooseColours(const Entry& entry) const;
     void DrawGround(const Entry& entry, const EntryDrawState& state);
     void DrawIcon(const CListControlItem_Interface& item, const Rect& box);
     void DrawColumns(const CListControlItem_Interface& item, Rect room, TextColourPair colours);
 
+    const CListControl& list_;
     const CSkinBase& skin_;
     const CListControlParams& params_;
     CBitmapDC frame_;

@@ -38,7 +38,6 @@ CDropList::~CDropList() {
 void CDropList::Create(const CDropListParams& params) {
     if (IsCreated()) return;
     params_ = params;
-    params_.listGrayed |= params.grayed;
     if (!params.notifyTarget) params_.notifyTarget = params.altTarget;
     CUiControlBase::Create({params_, ControlKind::DropList});
     Refresh(params.drawOnCreate);
@@ -91,14 +90,12 @@ void CDropList::Refresh(bool present) {
 }
 
 void CDropList::SetFlag(uint32_t flag, bool on) {
-    const uint32_t flags = on ? look_.stateFlags | flag : look_.stateFlags & ~flag;
-    if (std::exchange(look_.stateFlags, flags) != flags) Refresh(true);
+    if (look_.SetFlag(flag, on)) Refresh(true);
 }
 
 void CDropList::CreateFace() {
     look_.labelMode = params_.noArrowArea ? FrameLayout::NineSlice : FrameLayout::HorizontalThreePart;
     look_.labelThreshold = params_.noArrowArea ? 0 : DividerOf(params_, GetSize());
-    look_.dimmed = params_.listGrayed || params_.locked;
     CButtonFaceParams face{.skin = &GetSkin(),
                            .elementId = look_.elementId,
                            .size = GetSize(),
@@ -107,7 +104,7 @@ void CDropList::CreateFace() {
                            .imageAspect = params_.aspect,
                            .typeFace = params_.typeFace,
                            .textHeight = params_.textSize,
-                           .greyed = look_.dimmed,
+                           .greyed = IsDimmed(),
                            .faceLayout = look_.labelMode,
                            .indicatorWidth = look_.labelThreshold};
     ChooseText(face);
@@ -115,9 +112,9 @@ void CDropList::CreateFace() {
     face_.Build(face);
 
     look_.caption = &face_.GetTextParams();
-    look_.caption->multiLine = look_.caption->ellipsis = true;
-    look_.caption->wrap = params_.wrap;
-    SetIcon(face.hasImage ? &face_.GetBitmap(look_.stateFlags & DrawFlag::kPressed) : nullptr);
+    look_.caption->lines = params_.textLines;
+    look_.caption->fit = TextFit::ShortenThenShrink;
+    SetIcon(face.hasImage ? &face_.GetBitmap(look_.Has(DrawFlag::kPressed)) : nullptr);
 }
 
 int CDropList::NextSelectableIndex() const {
@@ -125,7 +122,7 @@ int CDropList::NextSelectableIndex() const {
 }
 
 bool CDropList::IsStepArmed() const {
-    return params_.stepMode && !params_.listGrayed && (look_.stateFlags & DrawFlag::kPressed);
+    return params_.stepMode && !IsGrayed() && look_.Has(DrawFlag::kPressed);
 }
 
 // While a step is armed, the face shows what the release would choose.
@@ -223,7 +220,7 @@ void CDropList::PlaceMenu(CDropListMenuParams& menu) const {
 
 bool CDropList::OnControlNotify(CControlNotify& notify) {
     if (notify.kindCode != ControlKind::DropListMenu) return false;
-    if (notify.kind == CN_PRESSCANCEL) look_.stateFlags &= ~DrawFlag::kPressed;
+    if (notify.kind == CN_PRESSCANCEL) look_.SetFlag(DrawFlag::kPressed, false);
     Refresh(true);
     if (notify.kind == CN_SELECTED) ReportSelection();
     return true;
@@ -285,26 +282,17 @@ bool CDropList::OnKeyDown(int key) {
 
 void CDropList::OnSetting(const WindowMessage& message) {
     switch (message.code) {
-        case GM_SETRECT:
-            params_.rect = GetRect();
-            break;
-        case GM_SETELEMENT:
-            look_.elementId = params_.elementId = message.value ? static_cast<Element>(message.value) : Element::Button;
-            break;
         case GM_SETTEXTSIZE:
             params_.textSize = static_cast<int>(message.value);
             break;
         case GM_SETTYPEFACE:
             params_.typeFace = message.data.As<const CTypeFace>();
             break;
-        case GM_SETGRAYED:
-            params_.listGrayed = params_.grayed = message.value != 0;
-            return Refresh(false);
         case GM_SHOW:
         case GM_DISABLE:
-            params_.visible = IsVisible();
-            params_.locked = IsDisabled();
-            if (!params_.visible || params_.locked) menu_.Close();
+            if (!IsVisible() || IsDisabled()) menu_.Close();
+            [[fallthrough]];
+        case GM_SETGRAYED:
             return Refresh(false);
         case GM_REDRAW:
             return Refresh(message.value != 0);
@@ -340,7 +328,7 @@ void CDropList::OnRelease(Point point, bool isLeft) {
     const bool steps = isClick && isLeft && IsStepArmed();
     menu_.KeepOnForeignPress();
     SetCapture(false);
-    look_.stateFlags &= ~DrawFlag::kPressed;
+    look_.SetFlag(DrawFlag::kPressed, false);
     if (steps) SelectIndex(NextSelectableIndex());
     Refresh(true);
     if (isClick) Notify({CN_CLICKED});
@@ -359,7 +347,7 @@ bool CDropList::OnWheel(const WindowMessage& message) {
         Present();
         return true;
     }
-    return params_.stepMode && (look_.stateFlags & DrawFlag::kPressed);
+    return params_.stepMode && look_.Has(DrawFlag::kPressed);
 }
 
 }  // namespace nfgui

@@ -13,7 +13,6 @@ struct CDropListParams : CUiControlParams {
     bool noArrowArea = false;
     bool wheelSteps = true;
     int reference = 0;  // for highlightDifferent
-    bool listGrayed = false;
 
     int menuRows = 5;
     int minRowHeight = 20;
@@ -42,9 +41,8 @@ public:
     bool Redraw() override;
 
     CDropListItemList& GetEntries() { return *entries_; }
-    void SetEntries(CDropListItemList* entries);  // the owner's, which must outlive the control; null: its own
-    void UpdateSelection(bool present);           // after the entries were changed; reports nothing
-    void SelectIndex(int index);                  // draws and reports a change
+    void UpdateSelection(bool present);  // after the entries were changed; reports nothing
+    void SelectIndex(int index);         // draws and reports a change
     void Step(bool wrap, int step);
 
     CDropListItem* GetCurrentItem() const { return entries_->GetCurrentItem(); }
@@ -61,6 +59,9 @@ public:
     const CStringAbbr& GetShownText() const { return face_.GetTextParams().text; }
 
     bool OnControlNotify(CControlNotify& notify) override;
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    void SetEntries(CDropListItemList* entries);  // the owner's, which must outlive the control; null: its own
 
 protected:
     bool OnMessage(const WindowMessage& message) override;

@@ -42,10 +42,6 @@ public:
     CDropListItem& AddItem(const std::string& text, int value = 0);
     void AddSeparator() { AddItem("").separator = true; }
     void DeleteAllItems();
-    std::unique_ptr<CDropListItem> RemoveLast();
-    Items ForgetAll();  // hands the entries over, and keeps the current index
-    void TakeItems(CDropListItemList& other);
-    void CopyItems(const CDropListItemList& other);
 
     int GetCount() const { return static_cast<int>(items_.size()); }
     CDropListItem* GetItem(int index) const;               // null when out of range
@@ -54,22 +50,28 @@ public:
     // So many entries on or back from that one, past those that cannot be chosen. `wrap` goes on at the other end.
     int StepFrom(int index, int step, bool wrap) const;
 
+    // They return the new current entry; where nothing is found there is none.
+    CDropListItem* SelectItem(CDropListItem* item);
+    CDropListItem* SelectIndex(int index) { return SelectItem(GetItem(index)); }
+    CDropListItem* SelectByValue(int value) { return SelectItem(FindByValue(value)); }
+    CDropListItem* FindByValue(int value) const;  // the first, or null
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    std::unique_ptr<CDropListItem> RemoveLast();
+    Items ForgetAll();  // hands the entries over, and keeps the current index
+    void TakeItems(CDropListItemList& other);
+    void CopyItems(const CDropListItemList& other);
+
     // The first that matches, or null. Case does not count; a text matches in any of its lengths.
     CDropListItem* FindByName(const std::string& name) const;
     CDropListItem* FindByNamePrefix(const std::string& name, int length) const;
     CDropListItem* FindByText(const std::string& text) const;
     CDropListItem* FindByTextPrefix(const std::string& text, int length) const;
-    CDropListItem* FindByValue(int value) const;
     CDropListItem* FindByData(intptr_t data) const;
-
-    // They return the new current entry; where nothing is found there is none.
-    CDropListItem* SelectItem(CDropListItem* item);
-    CDropListItem* SelectIndex(int index) { return SelectItem(GetItem(index)); }
     CDropListItem* SelectByName(const std::string& name) { return SelectItem(FindByName(name)); }
     CDropListItem* SelectByNamePrefix(const std::string& name, int n) { return SelectItem(FindByNamePrefix(name, n)); }
     CDropListItem* SelectByText(const std::string& text) { return SelectItem(FindByText(text)); }
     CDropListItem* SelectByTextPrefix(const std::string& text, int n) { return SelectItem(FindByTextPrefix(text, n)); }
-    CDropListItem* SelectByValue(int value) { return SelectItem(FindByValue(value)); }
     CDropListItem* SelectByData(intptr_t data) { return SelectItem(FindByData(data)); }
 
 private:

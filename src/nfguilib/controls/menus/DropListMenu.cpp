@@ -209,7 +209,10 @@ void CDropListMenu::ScrollTo(int firstVisible) {
     if (!IsOpen()) return;
     firstVisible = std::max(std::min(firstVisible, params_.entries->GetCount() - params_.rows), 0);
     if (std::exchange(firstVisible_, firstVisible) == firstVisible) return;
-    if (scrollBar_) scrollBar_->SetPosition(firstVisible, true, true);
+    if (scrollBar_) {
+        scrollBar_->SetPosition(firstVisible);
+        scrollBar_->Relayout(true);
+    }
     Redraw();
 }
 

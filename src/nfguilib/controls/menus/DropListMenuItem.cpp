@@ -48,7 +48,7 @@ void DrawEntry(CBitmapDC& row, const CSkinBase& skin, const CDropListItem& entry
     caption.text = entry.text;
     caption.box = row.GetRect().Shrunk({.left = look.hasIconColumn ? row.GetHeight() + 1 : 0});
     caption.horizontalAlign = look.hasIconColumn ? HorizontalAlign::Left : HorizontalAlign::Centre;
-    caption.ellipsis = true;
+    caption.fit = TextFit::ShortenThenShrink;
     caption.typeFace = look.typeFace;
     caption.skin = &skin;
     caption.textColour = colours.text;

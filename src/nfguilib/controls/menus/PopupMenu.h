@@ -32,11 +32,13 @@ public:
     CDropListItemList& GetEntries() { return entries_; }
     void Open(const CPopupMenuParams& params);
     void Close() { menu_.Close(); }
-    void Hide();
     bool IsOpen() const { return menu_.IsOpen(); }
     CDropListMenu& GetMenu() { return menu_; }
 
     bool OnControlNotify(CControlNotify& notify) override;
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    void Hide();
 
 private:
     CDropListItemList entries_;

@@ -174,9 +174,6 @@ bool CBitmapControl::OnMessage(const WindowMessage& message) {
             heldButtons_ = 0;
             SetPressState(PressState::Cancel);
             break;
-        case GM_SETRECT:
-            params_.rect = GetRect();
-            break;
         case GM_REDRAW:
             if (Redraw() && message.value) Present();
             break;

@@ -10,22 +10,21 @@ namespace {
 constexpr int kDarkerLevel = 210;
 constexpr Pixel kRed = 0xFFFF0000;
 
-void LogPlace(const CUiControlParams& params) {
-    const Rect& rect = params.rect;
-    if (params.debugPrint)
-        DebugPrintf("StaticTextControl::Create %i, %i, %i, %i\n", rect.x, rect.y, rect.width, rect.height);
-}
-
 }  // namespace
 
 void CStaticTextControl::Create(const CStaticTextControlParams& params) {
     if (IsCreated()) return;
     params_ = params;
-    LogPlace(params);
     CUiControlBase::Create({params, ControlKind::StaticText, Element::Plain});
-    look_.dimmed = false;  // only the text shows it
+    LogPlace();
     if (!params_.textBuffer.typeFace) params_.textBuffer.typeFace = params.typeFace;
     Update(params.drawOnCreate);
+}
+
+void CStaticTextControl::LogPlace() const {
+    const Rect rect = GetRect();
+    if (!params_.debugPrint) return;
+    DebugPrintf("StaticTextControl::Create %i, %i, %i, %i\n", rect.x, rect.y, rect.width, rect.height);
 }
 
 void CStaticTextControl::Update(bool present) {
@@ -74,9 +73,9 @@ void CStaticTextControl::DrawTexts() {
     GetSkin().ShrinkByFrame(text.box, look_.elementId, GetSize());
     if (!params_.ownColours) {
         const CSkinColours& skin = GetSkin().GetColours();
-        const bool isOnDarkGround = params_.onButton || (params_.grayed && look_.elementId == Element::Panel);
+        const bool isOnDarkGround = params_.onButton || (IsGrayed() && look_.elementId == Element::Panel);
         const CSkinTextColours& all = isOnDarkGround ? skin.button : skin.text;
-        const TextColourPair& colours = params_.grayed          ? all.dimmed
+        const TextColourPair& colours = IsGrayed()              ? all.dimmed
                                         : params_.highlightLook ? all.highlighted
                                         : params_.pressedLook   ? all.pressed
                                                                 : all.normal;
@@ -109,8 +108,7 @@ bool CStaticTextControl::OnMessage(const WindowMessage& message) {
             if (const auto* text = message.data.As<CStringAbbr>()) SetTexts(*text, params_.rightText);
             break;
         case GM_SETRECT:
-            params_.rect = GetRect();
-            LogPlace(params_);
+            LogPlace();
             break;
         case GM_REDRAW:
         case GM_SHOW:
@@ -118,11 +116,7 @@ bool CStaticTextControl::OnMessage(const WindowMessage& message) {
             break;
         case GM_DISABLE:
         case GM_SETGRAYED:
-            (message.code == GM_DISABLE ? params_.locked : params_.grayed) = message.value != 0;
             Update(true);
-            break;
-        case GM_SETELEMENT:
-            look_.elementId = message.value ? static_cast<Element>(message.value) : Element::Plain;
             break;
         case GM_SETTYPEFACE:
             params_.typeFace = params_.textBuffer.typeFace = message.data.As<CTypeFace>();

@@ -44,8 +44,10 @@ public:
 
 protected:
     bool OnMessage(const WindowMessage& message) override;
+    bool IsDimmed() const override { return false; }  // only the text shows it
 
 private:
+    void LogPlace() const;
     void DrawGround();
     void DrawTexts();
 

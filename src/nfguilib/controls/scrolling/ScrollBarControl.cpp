@@ -34,20 +34,13 @@ void CScrollBarControl::SetScrollInfo(int position, int page, int total, bool pr
     position = std::max(std::min(position, total - page), 0);
     if (position == params_.position && page == params_.page && total == params_.total) return;
     params_.position = position;
-    SetPageAndTotal(page, total, false);
+    SetPageAndTotal(page, total);
     Relayout(present);
 }
 
-void CScrollBarControl::SetPosition(int position, bool redraw, bool present) {
-    if (std::exchange(params_.position, position) == position) return;
-    if (redraw) Redraw();
-    if (present) Present();
-}
-
-void CScrollBarControl::SetPageAndTotal(int page, int total, bool redraw) {
+void CScrollBarControl::SetPageAndTotal(int page, int total) {
     params_.page = page;
     params_.total = total;
-    if (redraw) Redraw();
 }
 
 void CScrollBarControl::ClampPosition() {
@@ -106,11 +99,8 @@ void CScrollBarControl::Relayout(bool present) {
 // --- Input. Each reports last, since the owner may delete the bar ----------------------------------------------------
 
 bool CScrollBarControl::OnMessage(const WindowMessage& message) {
-    if (message.code == GM_SETRECT) params_.rect = GetRect();
     if (message.code == GM_REDRAW) Relayout(message.value != 0);
-    if (message.code == GM_FOCUS) {
-        look_.stateFlags = (look_.stateFlags & ~DrawFlag::kOn) | (message.value == 1 ? DrawFlag::kOn : 0);
-    }
+    if (message.code == GM_FOCUS) look_.SetFlag(DrawFlag::kOn, message.value == 1);
     if (!params_.interactive) return false;
 
     const int coordinate = params_.horizontal ? message.GetPosition().x : message.GetPosition().y;
@@ -153,7 +143,7 @@ void CScrollBarControl::OnPress(int coordinate) {
     grabOffset_ = coordinate - thumbOffset_;
     if (grabOffset_ >= track_.x && grabOffset_ < track_.x + thumbLength_) {
         activity_ = Activity::Dragging;
-        look_.stateFlags |= DrawFlag::kPressed;
+        look_.SetFlag(DrawFlag::kPressed, true);
         return Relayout(true);
     }
     activity_ = Activity::Paging;
@@ -178,7 +168,7 @@ void CScrollBarControl::OnRelease() {
     if (ended == Activity::Dragging) params_.position = reportedPosition_;
     KillTimer(kRepeatTimerId);
     SetCapture(false);
-    look_.stateFlags &= ~DrawFlag::kPressed;
+    look_.SetFlag(DrawFlag::kPressed, false);
     Relayout(true);
     Notify({CN_SCROLLEND, params_.position});
 }

@@ -25,15 +25,17 @@ public:
 
     // None of these reports, or moves a thumb that is being dragged.
     void SetScrollInfo(int position, int page, int total, bool present);  // clamps the position
-    void SetPosition(int position, bool redraw, bool present);
-    void SetPageAndTotal(int page, int total, bool redraw);
-    void SetTotal(int total, bool redraw) { SetPageAndTotal(params_.page, total, redraw); }
-    void ClampPosition();
+    void SetPosition(int position) { params_.position = position; }       // Relayout shows these two
+    void SetPageAndTotal(int page, int total);
 
     int GetPosition() const { return params_.position; }  // during a drag, as at its start
     int PixelToPosition(int thumbOffset) const;
     int ThumbToPosition() const { return PixelToPosition(thumbOffset_); }
     CScrollBarControlParams& GetControlParams() { return params_; }
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    void SetTotal(int total) { SetPageAndTotal(params_.page, total); }
+    void ClampPosition();
 
 protected:
     bool OnMessage(const WindowMessage& message) override;

@@ -24,7 +24,7 @@ void CSelector::Update(CSelectorItemList& list, bool present) {
     Build(haveItemsChanged);
     if (form_) form_->Select(GetIndex(), false);
     if (form_ && present) form_->Present();
-    SetSelection(GetIndex(), false, false);
+    SetSelection(GetIndex(), false, CN_SELECTIONSET);
 }
 
 void CSelector::Reposition() {
@@ -64,7 +64,7 @@ void CSelector::Build(bool haveItemsChanged) {
     const CSelectorParams& params = GetSelectorParams();
     const bool hasStayed = IsCreated() && GetRect() == params.rect;
     CUiControlBaseParams own(params, ControlKind::Selector);
-    own.window.visible = own.window.disabled = own.look.dimmed = false;  // or it would take its controls' input
+    own.window.visible = own.window.disabled = own.grayed = false;  // or it would take its controls' input
     Create(own);
     SetNotifyTarget(params.notifyTarget);
     Send({GM_SETRECT, 0, &params.rect});
@@ -90,19 +90,19 @@ void CSelector::Build(bool haveItemsChanged) {
     if (form_) form_->Update({*list_, params, state, haveItemsChanged});
 }
 
-void CSelector::SetSelection(int index, bool present, bool byUser) {
+void CSelector::SetSelection(int index, bool present, NotifyKind report) {
     if (!list_) return;
     if (CSelectorState* const state = list_->GetCurrentState()) state->index = index;
     if (form_) form_->Select(index, present);
     if (std::exchange(lastNotifiedIndex_, index) == index || !list_->GetItem(index)) return;
-    ReportItem(byUser ? CN_SELECTIONMADE : CN_SELECTIONSET, index);
+    ReportItem(report, index);
 }
 
 void CSelector::Step(int delta, bool present) {
     if (!list_ || list_->items.empty() || (form_ && form_->Step(delta))) return;
     int index = std::clamp(GetIndex() - delta, 0, static_cast<int>(list_->items.size()) - 1);
     while (list_->GetItem(index) && list_->GetItem(index)->disabled) index += delta > 0 ? -1 : 1;
-    if (list_->GetItem(index)) SetSelection(index, present, true);
+    if (list_->GetItem(index)) SetSelection(index, present);
 }
 
 bool CSelector::ReportItem(NotifyKind kind, int index, MessageData data) {
@@ -116,7 +116,7 @@ bool CSelector::OnControlNotify(CControlNotify& notify) {
     if (notify.kindCode == ControlKind::PushButton) {
         OnButtonNotify(notify);
     } else if (notify.kind == CN_SELECTED || notify.kind == CN_ITEMSELECT) {
-        SetSelection(static_cast<int>(notify.value), true, true);
+        SetSelection(static_cast<int>(notify.value), true);
     } else if (notify.kind == CN_ITEMCLICK) {
         ReportItem(CN_ITEMCLICK, static_cast<int>(notify.value));
     }
@@ -131,7 +131,7 @@ void CSelector::OnButtonNotify(const CControlNotify& notify) {
     } else if (notify.kind == CN_RELEASED) {
         DebugPrintf("select %i\n", index);
         const CSelectorItem* const item = list_->GetItem(index);
-        item && !item->disabled ? SetSelection(index, true, true) : form_->Select(GetIndex(), true);
+        item && !item->disabled ? SetSelection(index, true) : form_->Select(GetIndex(), true);
     } else if (notify.kind == CN_PRESSCANCEL) {
         DebugPrintf("dismissed %i\n", index);
         form_->Select(GetIndex(), true);

@@ -21,7 +21,7 @@ public:
 
     void Update(CSelectorItemList& list, bool present);  // the list must live until the next one, or Close
     void Reposition();                                   // to the rectangle that the record has now
-    void SetSelection(int index, bool present, bool byUser);
+    void SetSelection(int index, bool present, NotifyKind report = CN_SELECTIONMADE);  // as the user's choice
     void Step(int delta, bool present);  // as the wheel does: positive is towards the first
     void Close() { Destroy(); }
     void Destroy() override;

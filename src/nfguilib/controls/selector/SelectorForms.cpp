@@ -26,11 +26,11 @@ Params MakeParams(const Content& content, CUiControlBase& selector) {
 }
 
 // Codes that change nothing are left out, since some of them present.
-void Apply(CUiControlBase& control, const CUiControlParams& present, const CUiControlParams& wanted) {
+void Apply(CUiControlBase& control, const CUiControlParams& wanted) {
     control.Send({GM_SETRECT, 0, &wanted.rect});
     if (control.IsVisible() != wanted.visible) control.Send({GM_SHOW, wanted.visible});
-    if (present.locked != wanted.locked) control.Send({GM_DISABLE, wanted.locked});
-    if (present.grayed != wanted.grayed) control.Send({GM_SETGRAYED, wanted.grayed});
+    if (control.IsDisabled() != wanted.locked) control.Send({GM_DISABLE, wanted.locked});
+    if (control.IsGrayed() != wanted.grayed) control.Send({GM_SETGRAYED, wanted.grayed});
 }
 
 class CButtonsForm final : public CSelectorForm {
@@ -60,14 +60,16 @@ public:
                 continue;
             }
             button->GetControlParams().text = params.text;
-            Apply(*button, button->GetControlParams(), params);
+            Apply(*button, params);
             button->Send({GM_REDRAW});
         }
     }
 
     void Select(int index, bool present) override {
         for (int i = 0; i < std::ssize(buttons_); ++i) {
-            if (buttons_[i]->GetToggleState() != (i == index)) buttons_[i]->SetToggleState(i == index, present);
+            if (buttons_[i]->GetToggleState() == (i == index)) continue;
+            buttons_[i]->SetToggleState(i == index);
+            buttons_[i]->Redraw(present);
         }
     }
 
@@ -104,11 +106,9 @@ public:
         dropList_->GetControlParams().placeholder = params.placeholder;
         dropList_->SetReferenceValue(params.reference);
         dropList_->SetHighlightDifferent(params.highlightDifferent);
-        CUiControlParams present = dropList_->GetControlParams();
-        present.grayed = dropList_->GetControlParams().listGrayed;
         dropList_->Send({GM_SETRECT, 0, &params.rect});
         dropList_->Send({GM_RESIZEBUFFER});  // before anything draws it
-        Apply(*dropList_, present, params);
+        Apply(*dropList_, params);
         dropList_->Send({GM_REDRAW});
     }
 
@@ -132,7 +132,6 @@ private:
         const CSelectorParams& from = content.params;
         auto params = MakeParams<CDropListParams>(content, selector_);
         params.placeholder = content.list.title;
-        params.listGrayed = params.grayed;
         params.reference = content.state.referenceValue;
         params.highlightDifferent = content.state.highlightDifferent;
         if (from.menuRows > 0) params.menuRows = from.menuRows;
@@ -182,7 +181,7 @@ public:
             present.rows = params.rows;
             present.balanceGrid = params.balanceGrid;
             list_->Send({GM_SETTYPEFACE, 0, params.typeFace});
-            Apply(*list_, present, params);
+            Apply(*list_, params);
         } else {
             list_->Create(params);
         }
@@ -212,7 +211,7 @@ private:
             entry->id = list_->GetItemCount();
             entry->disabled = item.disabled;
             entry->disabledText = item.name;
-            entry->shrinksText = content.params.shrinkListTexts;
+            if (content.params.shrinkListTexts) entry->textFit = TextFit::ShortenThenShrink;
             list_->AddItem(std::move(entry));
         }
     }

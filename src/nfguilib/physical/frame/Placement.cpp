@@ -86,35 +86,31 @@ void CPlacement::BringHere() {
 
 void CPlacement::Maximize(MaximiseMode mode, std::optional<Rect> restoreRect) {
     if (!core_.IsOpen()) return;
-    pendingMode = MaximiseMode::None;
     if (mode == MaximiseMode::None || isLocked || !core_.params.maximisable || core_.docking.IsDocked()) return;
     if (IsNormal()) restoreRect_ = restoreRect.value_or(core_.params.rect);
     const std::optional<Monitor> monitor = GetMonitorRects(restoreRect_);
     if (!monitor) return;
-    mode_ = modeAfterMinimised = mode;
+    mode_ = mode;
     isMonitorChangePending_ = false;
+    if (core_.Native().IsMinimised()) core_.Native().Show(true);  // first, since the frame is drawn for what it is now
     TellListener();
     Place(mode == MaximiseMode::WholeMonitor ? monitor->area : monitor->workArea, true);
-    if (core_.Native().IsMinimised()) core_.Native().Show(true);
 }
 
 void CPlacement::ReapplyMaximize() {
-    const MaximiseMode mode = pendingMode != MaximiseMode::None ? pendingMode : mode_;
-    if (mode != MaximiseMode::None) Maximize(mode);
+    if (!core_.Native().IsMinimised()) Maximize(mode_);
 }
 
 void CPlacement::Minimize() {
-    pendingMode = MaximiseMode::None;
     if (!core_.params.minimisable || core_.docking.IsDocked()) return;
     core_.Native().Minimise();
-    OnMinimised();
+    core_.stateKeeper.SetDirty();
 }
 
 void CPlacement::Restore() {
-    pendingMode = MaximiseMode::None;
     if (core_.docking.IsDocked()) return core_.docking.Undock();
-    if (core_.Native().IsMinimised() && modeAfterMinimised != MaximiseMode::None) return Maximize(modeAfterMinimised);
-    mode_ = modeAfterMinimised = MaximiseMode::None;
+    if (core_.Native().IsMinimised() && IsMaximised()) return Maximize(mode_);
+    mode_ = MaximiseMode::None;
     Place(restoreRect_, true);
     if (core_.Native().IsMinimised()) core_.Native().Show(true);
     TellListener();
@@ -193,15 +189,9 @@ void CPlacement::OnPlacedFromOutside() {
     Report(false);
 }
 
-void CPlacement::OnMinimised() {
-    mode_ = MaximiseMode::None;
-    core_.stateKeeper.SetDirty();
-}
-
 void CPlacement::OnRestoredFromOutside() {
-    mode_ = modeAfterMinimised;
     core_.stateKeeper.SetDirty();
-    if (mode_ != MaximiseMode::None) return ReapplyMaximize();
+    if (IsMaximised()) return ReapplyMaximize();
     // Window managers also minimise what is on another workspace, docked or not.
     if (!core_.docking.IsDocked()) Restore();
 }

@@ -28,9 +28,11 @@ public:
     void Minimize();
     void Restore();
 
-    bool IsMaximised() const { return mode_ != MaximiseMode::None || pendingMode != MaximiseMode::None; }
-    bool IsNormal() const;  // neither maximised, minimised nor docked
+    // How the window is maximised, or will be as soon as it opens or is no longer minimised.
     MaximiseMode GetMode() const { return mode_; }
+    void SetMode(MaximiseMode mode) { mode_ = mode; }  // places nothing: for a window that nobody sees yet
+    bool IsMaximised() const { return mode_ != MaximiseMode::None; }
+    bool IsNormal() const;  // neither maximised, minimised nor docked
     Rect GetRestoreRect() const { return restoreRect_; }
     void SetRestoreRect(const Rect& rect) { restoreRect_ = rect; }
     unsigned GetMonitorEdges() const;
@@ -47,14 +49,11 @@ public:
     void OnShown();
     void OnLeftButtonUp();
     void OnPlacedFromOutside();
-    void OnMinimised();
     void OnRestoredFromOutside();
     void OnMonitorsChanged();
 
     Watched<CWindowMessageCallback> listener;
     bool isLocked = false;
-    MaximiseMode pendingMode = MaximiseMode::None;  // read from a saved state, and applied when the window opens
-    MaximiseMode modeAfterMinimised = MaximiseMode::None;
 
 private:
     void Report(bool isNewState);

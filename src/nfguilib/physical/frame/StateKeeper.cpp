@@ -9,10 +9,6 @@ using Placement = PhysicalWindowState::Placement;
 
 constexpr uint32_t kSettledMs = 10000;
 
-MaximiseMode ModeOf(const PhysicalWindowState& state) {
-    return state.fillsWholeMonitor ? MaximiseMode::WholeMonitor : MaximiseMode::WorkArea;
-}
-
 }  // namespace
 
 std::optional<PhysicalWindowState> CStateKeeper::Read() {
@@ -38,6 +34,7 @@ std::optional<Rect> CStateKeeper::GetSavedRect() const {
 
 void CStateKeeper::ApplyAtOpening() {
     if (!saved_) return;
+    core_.placement.SetMode(MaximiseMode::None);  // it has been read, but not applied
     PhysicalWindowState state = *saved_;
     state.rect = WithAllowedSize(state.rect);
     Apply(state);
@@ -54,7 +51,7 @@ bool CStateKeeper::Apply(const PhysicalWindowState& state) {
         if (core_.IsOpen()) {
             ApplyPlacement(state);
         } else if (state.placement == Placement::Maximised) {
-            core_.placement.pendingMode = ModeOf(state);
+            core_.placement.SetMode(state.mode);
         }
     }
     changeTick_.reset();
@@ -63,10 +60,9 @@ bool CStateKeeper::Apply(const PhysicalWindowState& state) {
 
 void CStateKeeper::ApplyPlacement(const PhysicalWindowState& state) {
     CPlacement& placement = core_.placement;
-    placement.pendingMode = MaximiseMode::None;
     if (!placement.IsNormal()) placement.Restore();
     if (state.placement == Placement::Maximised) {
-        placement.Maximize(ModeOf(state), state.rect);
+        placement.Maximize(state.mode, state.rect);
     } else {
         core_.docking.Dock(state.GetDockEdge(), state.rect);
     }
@@ -75,7 +71,7 @@ void CStateKeeper::ApplyPlacement(const PhysicalWindowState& state) {
     if (state.placement == Placement::Minimised) {
         core_.Paint();
         placement.Minimize();
-        placement.modeAfterMinimised = state.modeAfterMinimised;
+        placement.SetMode(state.mode);
     }
     if (state.isMouseBlocked && core_.params.restoreMouseBlocked) core_.params.mouseBlocked = true;
     if (state.isHidden) core_.Show(false);
@@ -86,15 +82,14 @@ PhysicalWindowState CStateKeeper::Build() const {
     PhysicalWindowState state = {
         .rect = placement.IsNormal() ? core_.params.rect : placement.GetRestoreRect(),
         .dockedSize = core_.params.dockedSize,
-        .placement = placement.IsMaximised()        ? Placement::Maximised
-                     : core_.Native().IsMinimised() ? Placement::Minimised
-                                                    : Placement::Normal,
+        .placement = core_.Native().IsMinimised() ? Placement::Minimised
+                     : placement.IsMaximised()    ? Placement::Maximised
+                                                  : Placement::Normal,
         .isHidden = !core_.Native().IsShown(),
         .isMouseBlocked = core_.params.mouseBlocked,
         .topmostWhenDocked = core_.params.topmostWhenDocked,
         .wantsTaskbarButton = placement.IsTaskbarButtonWanted(),
-        .fillsWholeMonitor = placement.GetMode() == MaximiseMode::WholeMonitor,
-        .modeAfterMinimised = placement.modeAfterMinimised,
+        .mode = placement.GetMode(),
         .topmostLevel = core_.params.topmostLevel,
         .userValues = userValues_,
     };

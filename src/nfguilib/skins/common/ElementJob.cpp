@@ -32,7 +32,7 @@ void CElementJob::DrawOverlay() const {
 void CElementJob::DrawCaption() const {
     if (!request.caption) return;
     request.caption->offset = rect.Origin() + PressShift();
-    request.caption->alphaText |= request.alphaTarget;
+    if (request.alphaTarget && request.caption->ink != TextInk::Inverting) request.caption->ink = TextInk::WithAlpha;
     CDrawText::DrawText(target, *request.caption);
 }
 

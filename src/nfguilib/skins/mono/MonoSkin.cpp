@@ -8,7 +8,6 @@ namespace nfgui {
 namespace {
 
 constexpr Pixel kBlack = 0x000000, kDarkGrey = 0x404040, kGrey = 0x808080, kLightGrey = 0xB0B0B0, kWhite = 0xFFFFFF;
-constexpr Pixel kRed = 0xFF0000;
 
 // A menu has white text and black symbols. A display without greys shows this as black, and the row by its outline.
 constexpr Pixel kCurrentRowGrey = 0x707070;
@@ -112,10 +111,17 @@ void CMonoSkin::DrawElement(const CSkinDrawParams& request) const {
             return DrawBox(job, kWhite, kBlack);
         case Element::MenuItem:
             return DrawBox(job, kCurrentRowGrey, kWhite);
+        case Element::Lamp:
+            return DrawBox(job, request.drawFlags == LampColour::kOff ? kWhite : kBlack, kBlack);
         case Element::Panel:
             return;
+        case Element::Separator:
+        case Element::ThickSeparator:
+        case Element::VerticalSeparator:
+        case Element::ThickVerticalSeparator:
+            return DrawBox(job, kBlack, kBlack);
         default:
-            return DrawBox(job, kWhite, kRed);
+            return DrawBox(job, kWhite, kBlack);
     }
 }
 

@@ -13,7 +13,8 @@ CVoDivAudioMgr::CVoDivAudioMgr(const Setup& setup) : onApplied_(setup.onApplied)
         chooser_.AddSet(set, false);
         ++setCount_;
     }
-    chooser_.Bind(setup.section, ties_);
+    chooser_.ChooseDefaultSets();
+    chooser_.BindByNumber(setup.section, ties_);
 }
 
 void CVoDivAudioMgr::ApplySelection(CVoDivAudio_AI& output) {

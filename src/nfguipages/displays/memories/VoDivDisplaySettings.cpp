@@ -99,14 +99,8 @@ void CVoDivDisplaySettings::OfferAudioSources() {
     }
     window.RegisterSelectionSet(audioSelection_.GetCategorySet());
     for (auto& [category, sets] : audioSelection_.GetSetSets()) window.RegisterSelectionSet(sets);
-
-    // The keys by number are read first; those by name, which survive a change of the tree, win and are kept up.
-    CVoDivSelectorUserdataMgr& ties = window.GetSelectorUserdataMgr();
-    audioSelection_.Bind(&setup_.section, ties);
-    ties.Bind(audioSelection_.GetCategorySet(), "AudioCat", &setup_.section);
-    for (auto& [category, sets] : audioSelection_.GetSetSets()) {
-        if (!sets.title.IsEmpty()) ties.Bind(sets, "ppcat_" + sets.title.GetIdentifier(), &setup_.section);
-    }
+    audioSelection_.ChooseDefaultSets();
+    audioSelection_.BindByName(&setup_.section, window.GetSelectorUserdataMgr());
 }
 
 void CVoDivDisplaySettings::OfferChannels(CNfAudioSet& set) {

@@ -8,6 +8,11 @@
 #include "nfguipages/base/VoDivSelectorUserdata.h"
 
 namespace nfgui {
+namespace {
+
+constexpr const char* kNumberedCategoryKey = "sssCategory";
+
+}  // namespace
 
 CSelectorItem& CVoDivAudioSetHelperSSS::AddSet(CNfAudioSet& set, bool ignoreAvailability) {
     // A set of another tree, like the client's microphone, brings numbers that may be taken here.
@@ -43,14 +48,32 @@ void CVoDivAudioSetHelperSSS::RefreshSetTitles() {
     }
 }
 
-void CVoDivAudioSetHelperSSS::Bind(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties) {
+void CVoDivAudioSetHelperSSS::ChooseDefaultSets() {
     categories_.ResetStates(0);
-    ties.Bind(categories_, "sssCategory", section);
     for (auto& [category, sets] : sets_) {
         const auto preferred = std::ranges::find_if(
             sets.items, [this](const CSelectorItem& item) { return GetSetOf(item)->flags & kNfAudioDefaultSource; });
         sets.ResetStates(preferred == sets.items.end() ? 0 : static_cast<int>(preferred - sets.items.begin()));
-        ties.Bind(sets, FormatString("sssSet[%i]", category), section);
+    }
+}
+
+std::string CVoDivAudioSetHelperSSS::NumberedKey(int category) {
+    return FormatString("sssSet[%i]", category);
+}
+
+void CVoDivAudioSetHelperSSS::BindByNumber(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties) {
+    ties.Bind(categories_, kNumberedCategoryKey, section);
+    for (auto& [category, sets] : sets_) ties.Bind(sets, NumberedKey(category), section);
+}
+
+void CVoDivAudioSetHelperSSS::BindByName(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties) {
+    ties.Bind(categories_, "AudioCat", section, kNumberedCategoryKey);
+    for (auto& [category, sets] : sets_) {
+        if (sets.title.IsEmpty()) {
+            ties.Bind(sets, NumberedKey(category), section);
+        } else {
+            ties.Bind(sets, "ppcat_" + sets.title.GetIdentifier(), section, NumberedKey(category));
+        }
     }
 }
 

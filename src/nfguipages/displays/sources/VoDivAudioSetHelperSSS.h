@@ -18,8 +18,12 @@ class CVoDivAudioSetHelperSSS {
 public:
     // A set that is not available is listed as disabled, with the reason, unless availability is ignored.
     CSelectorItem& AddSet(CNfAudioSet& set, bool ignoreAvailability);
-    // When all sets are in and the lists have their states: chooses the default sets, then what the section has stored.
-    void Bind(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties);
+    // When all sets are in and the lists have their states.
+    void ChooseDefaultSets();
+    // What the section has stored, in which a category goes by its number or, if it has a title, by name. Names survive
+    // a change of the tree.
+    void BindByNumber(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties);
+    void BindByName(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties);
 
     bool SelectSet(int setNumber);  // false when it is not offered
     void RefreshSetTitles();        // and their availability
@@ -38,6 +42,7 @@ private:
     };
 
     void Describe(CSelectorItem& item) const;
+    static std::string NumberedKey(int category);
 
     CSelectorItemList categories_;
     std::map<int, CSelectorItemList> sets_;

@@ -41,7 +41,8 @@ void CVoDivAudioSetHelperState::Rebuild() {
         lists_.items.push_back({.value = number});
         CVoDivAudioSetHelperSSS& choice = choices_.emplace_back();
         for (CNfAudioSet* set : sets) choice.AddSet(*set, IgnoresAvailability());
-        choice.Bind(section_ ? section_->FindOrAddSection(name.c_str()) : nullptr, ties_);
+        choice.ChooseDefaultSets();
+        choice.BindByNumber(section_ ? section_->FindOrAddSection(name.c_str()) : nullptr, ties_);
     }
     RefreshTitles();
     ties_.Bind(lists_, "sssAudioList", section_);

@@ -120,7 +120,7 @@ CTextDrawParams CVoDivGraph::MakeText(int typeFaceKind, Pixel colour, Horizontal
     text.shadowColour = kShadowColour;
     text.horizontalAlign = align;
     text.horizontalMargin = 0;
-    text.multiLine = true;
+    text.lines = TextLines::AsGiven;
     return text;
 }
 

@@ -80,7 +80,7 @@ private:
         button_->GetControlParams().text = TitleOf(GetParameter());
         button_->SetHighlightDifferent(IsShownModified());
         button_->SetReferenceValue(GetShownReference() != 0);
-        button_->SetToggleState(GetShownValue() != 0, false);
+        button_->SetToggleState(GetShownValue() != 0);
     }
 
     void Switch(bool on) {

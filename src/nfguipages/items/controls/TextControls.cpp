@@ -35,9 +35,8 @@ public:
         CStaticTextControlParams params = text_->GetControlParams();
         FillParams(params);
         params.textBuffer.typeFace = GetTypeFace();
-        params.textBuffer.multiLine = true;
-        params.textBuffer.wrap = true;
-        params.textBuffer.ellipsis = params.textBuffer.shrinkWithEllipsis = true;
+        params.textBuffer.lines = TextLines::Wrapped;
+        params.textBuffer.fit = TextFit::ShrinkThenShorten;
         params.onButton = true;  // pages and the header are dark panels
         text_->Create(params);
     }

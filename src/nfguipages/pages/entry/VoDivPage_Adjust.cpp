@@ -57,7 +57,7 @@ void CVoDivPage_Adjust::CreateAdjustItems() {
     }
     CPageLayoutItem& label = AddControl(ItemKind::StaticText, "label_text");
     label.SetTypeFace(GetSkin().GetTypeFace(kLabelTypeFace));
-    label.GetStaticTextBuffer()->multiLine = true;
+    label.GetStaticTextBuffer()->lines = TextLines::AsGiven;
     AddControl(ItemKind::PushButton, "button_done", "Done");
     UpdateLabel();
     watch_.Watch(parameter_);

@@ -74,7 +74,7 @@ void CPresetPage::OnNameNotice(int kind) {
 void CPresetPage::AddCurrentPresetText(const char* name) {
     CStaticTextControlParams& params = *AddControl(ItemKind::StaticText, name).GetStaticTextParams();
     params.onButton = true;
-    params.textBuffer.ellipsis = params.textBuffer.shrinkWithEllipsis = true;
+    params.textBuffer.fit = TextFit::ShrinkThenShorten;
 }
 
 void CPresetPage::AddNameEntry() {

@@ -40,16 +40,18 @@ void CVoDivBrennLogo::SetState(int state) {
     if (state >= 0 && state < std::ssize(sequences_)) state_ = state;
 }
 
-void CVoDivBrennLogo::Tick(bool force, bool present) {
+bool CVoDivBrennLogo::IsFrameDue() {
+    CVoDivBrennLogoSequence& sequence = sequences_[state_];
+    sequence.Advance(platform::TickCount());
+    return drawn_ != std::pair(state_, sequence.GetIndex());
+}
+
+void CVoDivBrennLogo::Draw(bool present) {
     const CVirtualWindow* const parent = GetParams().parent;
     if (!IsVisible() || (parent && !parent->IsVisible()) || GetSize().IsEmpty()) return;
 
     CVoDivBrennLogoSequence& sequence = sequences_[state_];
-    sequence.Advance(platform::TickCount());
-    const std::pair due(state_, sequence.GetIndex());
-    if (drawn_ == due && !force) return;
-    drawn_ = due;
-
+    drawn_ = std::pair(state_, sequence.GetIndex());
     CBitmapDC picture = GetDrawBitmap()->Cropped(Rect::At(GetDrawOffset(), GetSize()));
     CGuiUtil::Blit(picture, {}, sequence.GetScaledFrame(GetSize()));
     CopyToPhysical(picture);
@@ -57,8 +59,8 @@ void CVoDivBrennLogo::Tick(bool force, bool present) {
 }
 
 bool CVoDivBrennLogo::OnMessage(const WindowMessage& message) {
-    if (message.code == GM_REDRAW) Tick(true, message.value != 0);
-    if (message.code == GM_TIMER && message.value == kTimerId) Tick(false, true);
+    if (message.code == GM_REDRAW) Draw(message.value != 0);
+    if (message.code == GM_TIMER && message.value == kTimerId && IsFrameDue()) Draw(true);
     return false;
 }
 

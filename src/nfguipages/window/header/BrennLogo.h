@@ -34,12 +34,14 @@ public:
     void Create(CVirtualWindow* parent, CVirtualWindowManager& manager, const Rect& rect, int state);
     void SetState(int state);  // any other number changes nothing
     void SetRect(const Rect& rect) { Send({GM_SETRECT, 0, &rect}); }
-    void Tick(bool force, bool present);  // draws when another frame is due
+    void Draw(bool present);
 
 protected:
     bool OnMessage(const WindowMessage& message) override;
 
 private:
+    bool IsFrameDue();
+
     std::vector<CVoDivBrennLogoSequence> sequences_;
     int state_ = 0;
     std::optional<std::pair<int, int>> drawn_;  // state and frame

@@ -34,7 +34,10 @@ void CHelpMode::OnButton(CPushButton& button) {
 }
 
 void CHelpMode::Leave() {
-    if (IsOn()) button_->SetToggleState(false, true);
+    if (IsOn()) {
+        button_->SetToggleState(false);
+        button_->Redraw(true);
+    }
     if (std::exchange(hasCursor_, false)) context_.GetPhysicalWindow().SetOverrideCursor({});
 }
 

@@ -151,6 +151,7 @@ void CWindowHeader::PlaceItem(CPageLayoutItem* item, const Rect& rect) {
 void CWindowHeader::PlaceButton(CPageLayoutItem* button, const Rect& rect) {
     if (!button) return;
     const Element element = button->GetParams()->elementId = context_.GetButtonElement();
+    button->GetControl()->Send({GM_SETELEMENT, static_cast<intptr_t>(element)});
     const Insets outline = context_.GetManager().GetSkin()->GetFrame(element, rect.GetSize()).contentMargins;
     PlaceItem(button, rect.IsEmpty() ? rect : rect.Grown(outline));
 }
@@ -162,7 +163,7 @@ void CWindowHeader::ShowLogo(const Rect& rect) {
         logo_->Create(nullptr, context_.GetManager(), rect, logoLink_->GetValue());
     }
     logo_->SetRect(rect);
-    logo_->Tick(true, false);
+    logo_->Draw(false);
 }
 
 // --- Input -----------------------------------------------------------------------------------------------------------

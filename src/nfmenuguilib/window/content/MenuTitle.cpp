@@ -51,7 +51,7 @@ void CMenuTitle::Update() {
     const uint32_t colour = hasError ? error_->GetColour() : kNfNoColour;
     window_.GetTitleBar().SetTitleColour(colour == kNfNoColour ? std::nullopt : std::optional(SwapRedBlue(colour)));
     window_.SetTitle(hasError ? DescribeError() : DescribePath());
-    if (logo_) logo_->Tick(true, true);  // it stands on the title bar
+    if (logo_) logo_->Draw(true);  // it stands on the title bar
 }
 
 CStringAbbr CMenuTitle::DescribePath() const {
@@ -85,7 +85,7 @@ void CMenuTitle::PlaceLogo(const Rect& rect) {
     if (!logoLink_ || rect.IsEmpty()) return;
     logo_ = std::make_unique<CVoDivBrennLogo>();
     logo_->Create(nullptr, window_.GetManager(), rect, logoLink_->GetValue());
-    logo_->Tick(true, false);
+    logo_->Draw(false);
 }
 
 }  // namespace nfgui

@@ -51,7 +51,7 @@ void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& for
     const PartRange range(part, context_.format().order);
     StereoEncoder& encoder = *context_.encoder;
     for (int c = 0; c < 2; ++c) resample(range, pass.channels[c], 1, upsampled_[c], kEncoderFactor);
-    encoder.ComposeMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.rotate);
+    encoder.ComposeMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.use_quadrature);
     if (form.factor == kEncoderFactor) {
         clip(range, upsampled_[0], pass, form, limits);
     } else {
@@ -60,7 +60,7 @@ void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& for
         if (form.rf) rf_mask_.run(part, composite_hi_, limits);
         resample(range, composite_hi_, form.factor, upsampled_[0], kEncoderFactor);
     }
-    encoder.DemodulateMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.rotate,
+    encoder.DemodulateMpx(part, upsampled_[0], upsampled_[1], size, kEncoderFactor, pass.use_quadrature,
                           context_.settings().allow_quadrature, form.quadrature_only);
     if (form.quadrature_only) return;
     if (form.factor == 16 && !form.plain_clamp) clip_channels(part, pass, limits);

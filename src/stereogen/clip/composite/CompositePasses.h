@@ -17,7 +17,7 @@ public:
         std::optional<float> fraction;  // of each overshoot; else the next two say how deep it is cut
         int round = 1;                  // the first clips hard; later ones compensate for what grew back
         float progress = 0;             // 0 to 1; later rounds may compensate more
-        bool rotate = false;            // the quadrature component takes part
+        bool use_quadrature = false;    // the quadrature component takes part
         bool spectra_wanted = false;    // the caller can use spectra in place of samples
 
         // --- Idle: no program switches these on ---

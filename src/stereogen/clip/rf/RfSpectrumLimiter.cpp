@@ -24,14 +24,14 @@ RfSpectrumLimiter::RfSpectrumLimiter() {
 }
 
 void RfSpectrumLimiter::limit_rf_spectrum(const GeneratorClipSettings& settings, const ChainBlockRecord& block,
-                                          float* channels, StereoEncoder& encoder, bool rotate) {
+                                          float* channels, StereoEncoder& encoder, bool use_quadrature) {
     const int size = block.block_total;
     float* const left = channels;
     float* const right = channels + ScratchPool::kRowFloats;
     std::copy_n(left, size, composite_.data());
     std::copy_n(right, size, right_.data());
     for (float* channel : {composite_.data(), right_.data()}) fft_upsample(channel, block.fft_order, kFactor);
-    encoder.ComposeMpx(kWholeBlock, composite_.data(), right_.data(), size, kFactor, rotate);
+    encoder.ComposeMpx(kWholeBlock, composite_.data(), right_.data(), size, kFactor, use_quadrature);
     join(block);
     fft_upsample(composite_.data(), block.fft_order + 2, kFactor);
 

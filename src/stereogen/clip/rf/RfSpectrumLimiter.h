@@ -16,9 +16,9 @@ class RfSpectrumLimiter {
 public:
     RfSpectrumLimiter();
 
-    // Two planar channels, ScratchPool::kRowFloats apart, in place. rotate: with the encoder's quadrature component.
+    // Two planar channels, ScratchPool::kRowFloats apart, in place.
     void limit_rf_spectrum(const GeneratorClipSettings& settings, const ChainBlockRecord& block, float* channels,
-                           StereoEncoder& encoder, bool rotate);
+                           StereoEncoder& encoder, bool use_quadrature);
 
 private:
     static constexpr int kRingSamples = 65536;

@@ -36,12 +36,12 @@ float IterationLoop::iteration_weight(int iteration, int iterations) {
 }
 
 int IterationLoop::run_iterations(const Plan& plan) {
-    const int soft_iterations = context_.settings().pre_passes + context_.settings().extra_pre_passes;
+    const int soft_iterations = context_.settings().soft_passes + context_.settings().extra_soft_passes;
     if (soft_iterations > 0) {
         context_.for_channels([](ClipCore& core, int) { core.blender.keep_original(core.passes.pass_buffer(0)); });
         soft_level_ = kClipFullScale * soft_level_factor();
     }
-    if (plan.rotate) warm_up();
+    if (plan.use_quadrature) warm_up();
 
     int buffer = 0;
     for (int iteration = -soft_iterations; iteration < plan.iterations; ++iteration) {
@@ -73,7 +73,7 @@ void IterationLoop::warm_up() {
     for (int pass = 0; pass < count; ++pass) {
         passes_.warm_up_quadrature({.channels = context_.pass_buffers(0),
                                     .fraction = 1 + 2 * static_cast<float>(pass) / static_cast<float>(count),
-                                    .rotate = true});
+                                    .use_quadrature = true});
     }
 }
 
@@ -94,17 +94,15 @@ bool IterationLoop::clip(int iteration, int buffer, const Plan& plan) {
     const int first_with_rf_mask = first_iteration_with_rf_mask(plan.iterations);
     const bool soft = iteration < 0;
     CompositePasses::Pass pass{
-        .channels = context_.pass_buffers(buffer), .rotate = plan.rotate, .spectra_wanted = true};
+        .channels = context_.pass_buffers(buffer), .use_quadrature = plan.use_quadrature, .spectra_wanted = true};
     if (soft) {
         pass.level = soft_level_;
-        pass.round = iteration + 1 + settings.pre_passes;
+        pass.round = iteration + 1 + settings.soft_passes;
         return passes_.clip_pass_x4(pass);
     }
     pass.fraction = iteration_weight(iteration, plan.iterations);
-    if (iteration < plan.iterations - settings.tail_iterations && iteration + 1 < first_with_rf_mask) {
-        return passes_.clip_pass_x4(pass);
-    }
     if (!plan.mask_on) return passes_.clip_pass_x16(pass, nullptr);
+    if (iteration + 1 < first_with_rf_mask) return passes_.clip_pass_x4(pass);
     const RfMaskStep::Iteration rf{.schedule = {.iterations = plan.iterations,
                                                 .first_with_slew = first_with_rf_mask,
                                                 .effort = settings.mask_schedule},

@@ -9,8 +9,8 @@ class IterationLoop {
 public:
     struct Plan {
         int iterations = 0;
-        bool mask_on = false;  // keep the RF spectrum inside its mask
-        bool rotate = false;   // use the quadrature component
+        bool mask_on = false;         // keep the RF spectrum inside its mask
+        bool use_quadrature = false;  // use the quadrature component
     };
 
     IterationLoop(const CompositeContext& context, CompositePasses& passes) : context_(context), passes_(passes) {}

@@ -28,9 +28,9 @@ int MpxClipper::iterate() {
     const ClipCoreSettings& settings = context_.settings();
     const EncoderSettings& encoder = context_.encoder->settings;
     for (ClipCore& core : context_.cores) core.masks.apply_band_gains();
-    return loop_.run_iterations({.iterations = settings.composite_passes + 2,
+    return loop_.run_iterations({.iterations = settings.iterations,
                                  .mask_on = encoder.mask_on,
-                                 .rotate = settings.allow_quadrature > 0 && encoder.rotate_allowed});
+                                 .use_quadrature = settings.allow_quadrature > 0 && encoder.rotate_allowed});
 }
 
 void MpxClipper::read_output(const ChannelPair& channels, int buffer) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <complex>
 
-#include "stereogen/modules/base/ChannelLayout.h"
+#include "stereogen/idle/modules/stereo/ChannelLayout.h"
 
 namespace {
 
@@ -12,7 +12,6 @@ constexpr int kRowFloats = ScratchPool::kRowFloats;
 constexpr float kIncomingCopyGain = 1.125f;
 constexpr float kNoLowPassHz = 100000;
 constexpr float kTwoLimiterRunsBelowHz = 100;
-constexpr float kSecondLimiterHz = 50;
 
 // While sum and difference are made of clipped channels, the channel with less headroom leaves some more.
 float reduced_ceiling(float own, float other) {
@@ -203,19 +202,18 @@ void IdleSlot::LimitPeaks() {
         const bool composite = on.composite || pre_gain;
         const float frequency_hz = settings.composite.frequency_hz;
         listener_.begin(rows(), settings.composite.diff_out);
-        RunPeakLimiter(positive, negative, composite, frequency_hz);
+        RunPeakLimiter(positive, negative, composite);
         if (frequency_hz < kTwoLimiterRunsBelowHz) {
             FilterBand(rows(), {.cut_off_hz = on.low_pass_hz + 500});
             if (settings.clipper_on && uses_quadrature()) block.encoder.FilterQuadrature(3);
-            RunPeakLimiter(positive, negative, composite, kSecondLimiterHz);
+            RunPeakLimiter(positive, negative, composite);
         }
         listener_.end(rows(), 1);
     }
     if (on.sum_and_difference) {
         Matrix(0.5f);
         if (settings.composite.on) {
-            RunPeakLimiter(reduced_ceiling(positive, negative), reduced_ceiling(negative, positive), false,
-                           kSecondLimiterHz);
+            RunPeakLimiter(reduced_ceiling(positive, negative), reduced_ceiling(negative, positive), false);
         }
         if (settings.clipper_on && !on.limit_power) Scale(2);
     }
@@ -224,13 +222,15 @@ void IdleSlot::LimitPeaks() {
     }
 }
 
-void IdleSlot::RunPeakLimiter(float positive, float negative, bool composite, float frequency_hz) {
-    peak_limiter.oversample = on.oversample_peaks;
+void IdleSlot::RunPeakLimiter(float positive, float negative, bool composite) {
     peak_limiter.positive_scale = positive;
     peak_limiter.negative_scale = negative;
-    peak_limiter.rotate_flag = uses_quadrature();
-    peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, 2, composite,
-                         on.sum_and_difference ? nullptr : &block.encoder, direction, frequency_hz);
+    if (composite) {
+        peak_limiter.process(block.scratch[0], block.record, rows(), band_filter, block.encoder, uses_quadrature());
+        return;
+    }
+    if (!on.sum_and_difference) block.encoder.quad_used = false;
+    peak_limiter.process_channels(block.scratch[0], block.record, rows(), band_filter, on.oversample_peaks);
 }
 
 void IdleSlot::LimitSpectrum() {

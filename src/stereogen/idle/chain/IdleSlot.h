@@ -5,6 +5,7 @@
 #include "stereogen/idle/chain/IdleChain.h"
 #include "stereogen/idle/clip/IdleClip.h"
 #include "stereogen/idle/modules/DiffMus.h"
+#include "stereogen/idle/modules/OutputEmphasis.h"
 #include "stereogen/idle/modules/PhaseRotator.h"
 
 // The steps of the chain with their idle parts, as the ChainSwitches say.
@@ -31,7 +32,7 @@ private:
     void ProcessDynamics(float* incoming_copy);
     void FilterOutput();
     void RunClipper(bool final_run);
-    void RunPeakLimiter(float positive, float negative, bool composite, float frequency_hz);
+    void RunPeakLimiter(float positive, float negative, bool composite);
 
     template <class Change>
     void ChangePairs(Change&& change);  // interleaved samples of the rows
@@ -57,7 +58,7 @@ private:
     DiffMus listener_;
     PhaseRotator rotator_{settings.rotator};
     EmphasisFilter4k de_emphasis_{false, settings.deemphasis};
-    EmphasisFilter4k power_pre_emphasis_{true, settings.pre_emphasis},
+    StereoEmphasisFilter power_pre_emphasis_{true, settings.pre_emphasis},
         power_de_emphasis_{false, settings.output_filter};
     const EmphasisSettings plain_;
     EmphasisFilter4k clip_pre_emphasis_{true, plain_}, clip_de_emphasis_{false, plain_};

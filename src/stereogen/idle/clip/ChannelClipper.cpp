@@ -90,7 +90,7 @@ int ChannelClipper::run_final_passes(bool oversample) {
 int ChannelClipper::run_passes(const Run& wanted) {
     Run run = wanted;
     if (settings_.adaptive_clip) run.passes = kAdaptivePasses;
-    const int soft_passes = settings_.pre_passes + settings_.extra_pre_passes;
+    const int soft_passes = settings_.soft_passes + settings_.extra_soft_passes;
     const int blended_passes = settings_.prioritize_mids ? 1 : 0;
     const bool limit_highs = settings_.bass_protection_on && !settings_.adaptive_clip;
     if (soft_passes > 0) core_.blender.keep_original(core_.passes.pass_buffer(0));

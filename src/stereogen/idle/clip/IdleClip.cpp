@@ -22,9 +22,9 @@ void take_all_allowance(ClipCoreSettings& settings) {
 
 void reduce_effort(ClipCoreSettings& settings) {
     settings.light_mode = true;
-    settings.pre_passes = std::min(settings.pre_passes, 3);
+    settings.soft_passes = std::min(settings.soft_passes, 3);
     settings.extra_passes = std::min(settings.extra_passes, 2);
-    settings.extra_pre_passes = settings.warm_up_passes = 0;
+    settings.extra_soft_passes = settings.warm_up_passes = 0;
     for (int* passes : {&settings.deep_bass_clip_passes, &settings.bass_post_clip_passes, &settings.bass_passes,
                         &settings.mid_passes, &settings.midbass_lows_passes}) {
         *passes = std::min(*passes, 1);
@@ -64,10 +64,11 @@ int IdleClip::trial_mode() const {
 
 ClipCoreSettings IdleClip::idle_settings(bool composite) const {
     ClipCoreSettings settings = engine_settings(composite && !settings_.composite_only ? blend : 0);
-    if (!full_passes) settings.pre_passes = (settings.pre_passes + 1) / 2;
-    settings.extra_pre_passes = settings.extra_pass_on ? std::min(settings.pre_passes, settings.extra_pre_passes) : 0;
+    if (!full_passes) settings.soft_passes = (settings.soft_passes + 1) / 2;
+    settings.extra_soft_passes =
+        settings.extra_pass_on ? std::min(settings.soft_passes, settings.extra_soft_passes) : 0;
     settings.crossfade_low_band = settings.extra_pass_on;
-    settings.trial_mode = settings.pre_passes < 1 ? trial_mode() : 0;  // soft passes do the same job
+    settings.trial_mode = settings.soft_passes < 1 ? trial_mode() : 0;  // soft passes do the same job
     settings.trial_mode_alt = full_passes;
 
     settings.mask_variant = engine_flag;
@@ -78,7 +79,7 @@ ClipCoreSettings IdleClip::idle_settings(bool composite) const {
 
     if (composite) {
         settings.stop_before_passes = true;
-        settings.extra_passes = settings.use_weights ? settings.composite_passes : settings.composite_passes_unweighted;
+        settings.extra_passes = (settings.use_weights ? settings.iterations : settings.iterations_unweighted) - 2;
         if (stereo_limit) settings.tail_iterations = -1;
     }
     if (settings.plain_masks) take_all_allowance(settings);

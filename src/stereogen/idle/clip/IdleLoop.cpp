@@ -16,7 +16,7 @@ int IdleLoop::run_variant(const Variant& variant) {
 }
 
 void IdleLoop::prepare_channels(int iteration, int buffer) {
-    const int first = -context_.settings().pre_passes - context_.settings().extra_pre_passes;
+    const int first = -context_.settings().soft_passes - context_.settings().extra_soft_passes;
     show(iteration == first ? kStageBeforeLoop : iteration - 1, buffer);
     IterationLoop::prepare_channels(iteration, buffer);
 }
@@ -52,7 +52,7 @@ bool IdleLoop::clip(int iteration, int buffer, const Plan& plan) {
                                .round = round_,
                                .progress = static_cast<float>(std::max(iteration - 1, 0)) /
                                            static_cast<float>(std::max(1, plan.iterations - 2)),
-                               .rotate = plan.rotate,
+                               .use_quadrature = plan.use_quadrature,
                                .spectra_wanted = true};
     if (!soft && settings.use_weights) pass.fraction = iteration_weight(iteration, plan.iterations);
     if (factor == 4 && soft && settings.light_mode) {

@@ -19,8 +19,8 @@ bool IdlePasses::run(const Pass& pass, const Form& form) {
         halves.channels[c] = copies_[c];
         std::copy_n(pass.channels[c], context_.format().size(), halves.channels[c]);
     }
-    if (pass.rotate) context_.encoder->quad_used = true;  // before two threads would both say so
-    seams_.blend_half_edges(halves.channels, context_.format().order, *context_.encoder, pass.rotate);
+    if (pass.use_quadrature) context_.encoder->quad_used = true;  // before two threads would both say so
+    seams_.blend_half_edges(halves.channels, context_.format().order, *context_.encoder, pass.use_quadrature);
     context_.assistant->share(
         [&](int half) { run_part(half == 0 ? kFirstHalf : kSecondHalf, halves, form, half_limits, false); });
     seams_.repair_seam(halves.channels, limits, pass.level);

@@ -4,7 +4,7 @@
 
 #include "stereogen/framework/Framework.h"
 #include "stereogen/idle/encoder/OutputResampler.h"
-#include "stereogen/modules/filters/EmphasisFilter.h"
+#include "stereogen/idle/modules/OutputEmphasis.h"
 
 class PelluxFeed;
 class PelluxLink;

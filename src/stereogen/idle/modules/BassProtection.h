@@ -3,8 +3,8 @@
 #include <complex>
 
 #include "stereogen/idle/modules/Loudness2.h"
+#include "stereogen/idle/modules/stereo/StereoBandFilter.h"
 #include "stereogen/modules/base/StGenModule.h"
-#include "stereogen/modules/filters/SpectralBandFilter.h"
 #include "stereogen/settings/ChainIdleSettings.h"
 
 struct ChainBlockRecord;
@@ -38,6 +38,6 @@ private:
     void boost(const Work& work, float level, float boost);
     void filter(const Work& work, Edge edge, const StereoFilterBlock& block);
 
-    SpectralBandFilter filter_;
+    StereoBandFilter filter_;
     Loudness2 cleanup_;
 };

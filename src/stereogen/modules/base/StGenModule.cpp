@@ -1,21 +1,6 @@
 #include "stereogen/modules/base/StGenModule.h"
 
-#include <algorithm>
-#include <cmath>
-#include <numbers>
-
 #include "stereogen/base/windows/FftSpecTable.h"
-
-void StGenModule::Reset() {
-    frame_divisor = frame_parameter = 0;
-}
-
-void StGenModule::ProcessBlock() {
-    for (int i = 0; i < block_floats; ++i) {
-        out_ring[out_ring_pos] = in_block[i];
-        if (++out_ring_pos == out_ring_len) out_ring_pos = 0;
-    }
-}
 
 void StGenModule::BindScratch(ScratchSet& scratch) {
     frame_buffer = scratch.frame_buffer();
@@ -26,9 +11,7 @@ void StGenModule::BindScratch(ScratchSet& scratch) {
 void StGenModule::set_fft_order(int order) {
     fft_order = order;
     fft_size = 1 << order;
-    fft_mask = fft_size - 1;
     half_size = fft_size / 2;
-    half_mask = half_size - 1;
 }
 
 void StGenModule::ForwardFft(const float* source, float* spectrum, int order) {
@@ -37,88 +20,4 @@ void StGenModule::ForwardFft(const float* source, float* spectrum, int order) {
 
 void StGenModule::InverseFft(const float* spectrum, float* destination, int order) {
     fft_inverse(spectrum, destination, order);
-}
-
-void StGenModule::BuildFadeWindow(float* window, int length, bool steep) {
-    const double flat = steep ? 0.25 : 0.1;
-    for (int i = 0; i < length; ++i) {
-        const double progress = std::clamp((static_cast<double>(i) / length - flat) / (1 - 2 * flat), 0.0, 1.0);
-        window[i] = static_cast<float>(0.5 - 0.5 * std::cos(std::numbers::pi * progress));
-    }
-}
-
-void StGenModule::ForwardFftStereo(float* stereo_spectrum, int order, const std::complex<float>* samples) const {
-    const int size = 1 << order;
-    for (int i = 0; i < size; ++i) {
-        work_a[i] = samples[i].real();
-        work_b[i] = samples[i].imag();
-    }
-    ForwardFftInPlace(work_a, order);
-    ForwardFftInPlace(work_b, order);
-    for (int k = 0; k <= size / 2; ++k) {
-        float* const bin = stereo_spectrum + 4 * k;
-        bin[0] = work_a[2 * k];
-        bin[1] = work_a[2 * k + 1];
-        bin[2] = work_b[2 * k];
-        bin[3] = work_b[2 * k + 1];
-    }
-}
-
-void StGenModule::InverseFftStereo(const float* stereo_spectrum, int order, std::complex<float>* samples) const {
-    const int size = 1 << order;
-    for (int k = 0; k <= size / 2; ++k) {
-        const float* const bin = stereo_spectrum + 4 * k;
-        work_a[2 * k] = bin[0];
-        work_a[2 * k + 1] = bin[1];
-        work_b[2 * k] = bin[2];
-        work_b[2 * k + 1] = bin[3];
-    }
-    InverseFftInPlace(work_a, order);
-    InverseFftInPlace(work_b, order);
-    for (int i = 0; i < size; ++i) samples[i] = {work_a[i], work_b[i]};
-}
-
-void StGenModule::FftDownsample(float* buffer, int factor, bool spectrum_only) const {
-    fft_downsample(buffer, fft_order, factor, spectrum_only);
-}
-
-void StGenModule::FftUpsample(float* buffer, int factor) const {
-    fft_upsample(buffer, fft_order, factor);
-}
-
-namespace {
-
-void copy_weighted(float* destination, const float* source, const float* weights, int begin, int end) {
-    for (int i = begin; i < end; ++i) destination[i] = source[i] * weights[i];
-}
-
-void copy_tail(float* destination, const float* source, int total, int edge, bool weighted, const float* weights) {
-    if (edge < total - edge) std::copy(source + edge, source + total - edge, destination + edge);
-    if (weighted) {
-        copy_weighted(destination, source, weights, total - edge, total);
-    } else {
-        std::copy(source + total - edge, source + total, destination + total - edge);
-    }
-}
-
-}  // namespace
-
-void copy_with_edge_weights(float* destination, const float* source, int total, int edge, bool weight_head,
-                            bool weight_tail, const float* weights) {
-    if (weight_head) {
-        copy_weighted(destination, source, weights, 0, edge);
-    } else {
-        std::copy_n(source, edge, destination);
-    }
-    copy_tail(destination, source, total, edge, weight_tail, weights);
-}
-
-void overlap_add_with_edge_weights(const float* source, float* destination, int total, int edge, bool add_head,
-                                   bool weight_tail, const float* weights) {
-    if (add_head) {
-        for (int i = 0; i < edge; ++i) destination[i] += source[i] * weights[i];
-    } else {
-        std::copy_n(source, edge, destination);
-    }
-    copy_tail(destination, source, total, edge, weight_tail, weights);
 }

@@ -6,11 +6,8 @@
 #include <span>
 
 #include "nfcommonlib/data/numbers/Decibels.h"
-#include "stereogen/base/ChainBlockRecord.h"
 
 namespace {
-
-constexpr int kMaxDesignOrder = 12;  // longer impulses bring no more accuracy
 
 struct CurvePoint {
     double hz, gain;
@@ -107,65 +104,6 @@ void EmphasisFilter::compute_response(const EqCurve* curve) {
     if (iir) design_response(constants.corner_hz);
 }
 
-// The response of the digital first-order network, taken from its impulse. For pre-emphasis that is the inverse of the
-// de-emphasis, which rings at the highest frequency for ever, so the impulse is kept free of that and faded.
-void EmphasisFilter::design_response(double corner) {
-    const int order = std::min(fft_order, kMaxDesignOrder);
-    const int design_order = order + static_cast<int>(std::log2(design_factor_));
-    const int length = 1 << design_order;
-    auto* const impulse = reinterpret_cast<float*>(response_.data());
-    const double k = std::tan(std::numbers::pi * corner / (static_cast<double>(design_factor_) * sample_rate));
-    const double a = k / (1 + k), b = (k - 1) / (k + 1);
-
-    std::fill(response_.begin(), response_.end(), 0.0f);
-    double last_in = 0, last_out = 0;
-    if (!pre_emphasis_) {
-        impulse[0] = 1;
-        for (int i = 0; i < length; ++i) {
-            const double in = impulse[i];
-            last_out = a * (in + last_in) - b * last_out;
-            last_in = in;
-            impulse[i] = static_cast<float>(last_out);
-        }
-    } else {
-        const int middle = length / 2;
-        const auto remove_top = [&] {
-            ForwardFftInPlace(impulse, design_order);
-            const int first = design_factor_ == 1 ? middle : (1 << order) / 2;
-            std::fill(response_.begin() + first, response_.begin() + middle + 1, 0.0f);
-            InverseFftInPlace(impulse, design_order);
-        };
-        impulse[middle] = 1;
-        remove_top();
-        for (int i = 0; i < length; ++i) {
-            const double in = impulse[i];
-            last_out = (in + b * last_in - a * last_out) / a;
-            last_in = in;
-            impulse[i] = static_cast<float>(last_out);
-        }
-        remove_top();
-        double sum = 0;
-        for (int i = 0; i < length; ++i) {
-            impulse[i] *= 1 - static_cast<float>(std::abs(i - middle)) / static_cast<float>(middle);
-            sum += impulse[i];
-        }
-        for (int i = 0; i < length; ++i) impulse[i] = static_cast<float>(impulse[i] / sum);
-        std::swap_ranges(impulse, impulse + middle, impulse + middle);
-    }
-
-    if (design_factor_ > 1) {  // the lowest bins are those of the module's own rate
-        ForwardFftInPlace(impulse, design_order);
-        InverseFftInPlace(impulse, order);
-    }
-    const int half = (1 << order) / 2;
-    if (fft_order > order) {
-        std::copy_n(impulse + half, half, impulse + fft_size - half);
-        std::fill(impulse + half, impulse + fft_size - half, 0.0f);
-    }
-    ForwardFftInPlace(impulse, fft_order);
-    response_[half_size] = 0;
-}
-
 void EmphasisFilter::filter_channel(const float* in, float* out) const {
     ForwardFft(in, out, fft_order);
     for (int k = 0; k <= half_size; ++k) {
@@ -177,67 +115,4 @@ void EmphasisFilter::filter_channel(const float* in, float* out) const {
         for (int k = 0; k <= half_size; ++k) bins[k] *= response_[k];
     }
     InverseFftInPlace(out, fft_order);
-}
-
-EmphasisFilter4k::EmphasisFilter4k(bool pre_emphasis, const EmphasisSettings& settings)
-    : EmphasisFilter(pre_emphasis, settings, 12, 1), magnitudes_(2048) {}
-
-EmphasisFilter32k::EmphasisFilter32k(bool pre_emphasis, const EmphasisSettings& settings)
-    : EmphasisFilter(pre_emphasis, settings, 15, 8) {}
-
-EmphasisFilter128k::EmphasisFilter128k(bool pre_emphasis, const EmphasisSettings& settings)
-    : EmphasisFilter(pre_emphasis, settings, 16, 8) {}
-
-void EmphasisFilter4k::Reset() {
-    EmphasisFilter::Reset();
-    peak_control = 0;
-}
-
-void EmphasisFilter4k::apply_response(float* stereo_spectrum, const EqCurve* curve) {
-    compute_response(curve);
-    auto* const bins = reinterpret_cast<std::complex<float>*>(stereo_spectrum);
-    for (int k = 0; k <= half_size; ++k) {
-        const std::complex<float> factor = iir_active() ? gains()[k] * response()[k] : gains()[k];
-        bins[2 * k] *= factor;
-        bins[2 * k + 1] *= factor;
-    }
-    if (!(peak_control > 0)) return;
-    for (const int channel : {0, 1}) {
-        const float gain = peak_gain(bins + channel);
-        for (int k = 0; k <= half_size; ++k) bins[2 * k + channel] *= gain;
-    }
-}
-
-// Compares the channel with what it would be if its strongest lines from 300 to 1500 Hz were cut to three times the
-// fourth strongest.
-float EmphasisFilter4k::peak_gain(const std::complex<float>* channel) {
-    const float bins_per_hz = static_cast<float>(fft_size) / sample_rate;
-    const int low = std::max(1, static_cast<int>(300 * bins_per_hz));
-    const int high = std::min(static_cast<int>(1500 * bins_per_hz), half_size - 1);
-    if (low >= high) return 1;
-
-    float total = 1;
-    for (int k = 0; k < half_size; ++k) total += magnitudes_[k] = std::abs(channel[2 * k]);
-    float strongest = 1, fourth = 1;
-    for (int pass = 0; pass < 4; ++pass) {
-        const auto peak = std::max_element(magnitudes_.begin() + low, magnitudes_.begin() + high);
-        fourth = std::max(1.0f, *peak);
-        if (pass == 0) strongest = fourth;
-        if (*peak > 1) std::fill(peak - 1, peak + 2, 0.0f);
-    }
-    const float cap = std::max(3 * fourth, 0.25f * strongest);
-    float excess = 0;
-    for (int k = low; k < high; ++k) excess += std::max(0.0f, std::abs(channel[2 * k]) - cap);
-    const float kept = (total - excess) / total;
-    return std::max(1 - peak_control, kept * kept);
-}
-
-void EmphasisFilter4k::process_stereo(ScratchSet& scratch, const ChainBlockRecord& record, float* spectrum,
-                                      const StereoFilterBlock& block, const EqCurve* curve) {
-    BindScratch(scratch);
-    sample_rate = record.sample_rate;
-    set_fft_order(record.fft_order);
-    begin_stereo_filter(*this, block, spectrum, frame_buffer);
-    apply_response(spectrum, curve);
-    end_stereo_filter(*this, block, spectrum, frame_buffer);
 }

@@ -4,14 +4,10 @@
 #include <vector>
 
 #include "stereogen/modules/base/StGenModule.h"
-#include "stereogen/modules/base/StereoKinds.h"
 #include "stereogen/settings/ModuleSettings.h"
 
-struct ChainBlockRecord;
-
 // FM pre-emphasis or de-emphasis, or a loudness weighting, with an equaliser curve on top, as a response over the bins
-// of an FFT. The gains have zero phase; with iir_wanted a complex response takes the place of the emphasis and brings
-// the phase of the analogue network too.
+// of an FFT.
 //
 // For every block the owner sets sample_rate and set_fft_order and calls compute_response, which does nothing while all
 // stays the same. Then filter_channel, or the tables, are used.
@@ -26,21 +22,24 @@ public:
     void filter_channel(const float* in, float* out) const;
 
     const float* gains() const { return gains_.data(); }  // bins 0 to half_size
-    bool iir_active() const { return iir_active_; }
-    const std::complex<float>* response() const { return response_.data(); }  // bins 0 to half_size, with iir_active
 
     bool weighting_on = false;        // loudness weighting in place of the emphasis
     bool presence_on = false;         // of the weighting: rise from 400 Hz to 4 kHz
     bool lowcut_on = false;           // of the weighting: fall below 300 Hz
     bool lowcut_steep = false;        // of the weighting: twice as steep; no gain above 1
     bool divide_by_emphasis = false;  // of the weighting
-    bool shelf_75us = false;          // 75 us, flat above 8.7 kHz
-    bool custom_tau = false;          // tau_us in place of the settings' mode
-    float tau_us = 25;                // 0 is no emphasis
-    bool iir_wanted = false;
+
+    // --- Idle: no program switches these on ---
+    bool shelf_75us = false;  // 75 us, flat above 8.7 kHz
+    bool custom_tau = false;  // tau_us in place of the settings' mode
+    float tau_us = 25;        // 0 is no emphasis
+    bool iir_wanted = false;  // a complex response in place of the emphasis, with the phase of the analogue network
+    bool iir_active() const { return iir_active_; }
+    const std::complex<float>* response() const { return response_.data(); }  // bins 0 to half_size, with iir_active
 
 protected:
     // The complex response is designed at the module's rate times design_factor.
+    static constexpr int kMaxDesignOrder = 12;  // longer impulses bring no more accuracy
     EmphasisFilter(bool pre_emphasis, const EmphasisSettings& settings, int max_order, int design_factor);
 
     const EmphasisSettings& settings_;
@@ -78,32 +77,6 @@ private:
 // For the chain's blocks, up to order 12.
 class EmphasisFilter4k : public EmphasisFilter {
 public:
-    EmphasisFilter4k(bool pre_emphasis, const EmphasisSettings& settings);
-    void Reset() override;
-
-    // Brings the response up to date and filters a stereo spectrum of fft_size points in place.
-    void apply_response(float* stereo_spectrum, const EqCurve* curve = nullptr);
-
-    // Filters the stereo samples of a block. The spectrum is work memory with room for a stereo spectrum and holds the
-    // filtered one afterwards.
-    void process_stereo(ScratchSet& scratch, const ChainBlockRecord& record, float* spectrum,
-                        const StereoFilterBlock& block, const EqCurve* curve = nullptr);
-
-    float peak_control = 0;  // 0 to 1: by how much a channel may be lowered when a few lines dominate 300 to 1500 Hz
-
-private:
-    float peak_gain(const std::complex<float>* channel);
-
-    std::vector<float> magnitudes_;
-};
-
-// For blocks that leave the generator, up to orders 15 and 16.
-class EmphasisFilter32k : public EmphasisFilter {
-public:
-    EmphasisFilter32k(bool pre_emphasis, const EmphasisSettings& settings);
-};
-
-class EmphasisFilter128k : public EmphasisFilter {
-public:
-    EmphasisFilter128k(bool pre_emphasis, const EmphasisSettings& settings);
+    EmphasisFilter4k(bool pre_emphasis, const EmphasisSettings& settings)
+        : EmphasisFilter(pre_emphasis, settings, 12, 1) {}
 };

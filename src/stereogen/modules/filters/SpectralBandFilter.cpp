@@ -21,11 +21,11 @@ SpectralBandFilter::Shape SpectralBandFilter::make_shape(bool half_bin_edge) con
     const auto size = static_cast<float>(fft_size);
     Shape shape{};
 
-    const int cut_off = clamped_bin(size * settings_.cut_off_hz / sample_rate, 1 << 30);
+    const int cut_off = clamped_bin(size * own_settings.cut_off_hz / sample_rate, 1 << 30);
     int start = cut_off;
-    if (!settings_.brick_wall && settings_.taper_start_hz >= 0) {
-        start = clamped_bin(size * settings_.taper_start_hz / sample_rate, cut_off);
-    } else if (!settings_.brick_wall) {
+    if (!own_settings.brick_wall && own_settings.taper_start_hz >= 0) {
+        start = clamped_bin(size * own_settings.taper_start_hz / sample_rate, cut_off);
+    } else if (!own_settings.brick_wall) {
         const float width = std::max(2.0f, size * 10 / 2048) * kTaperRate / sample_rate;
         start = clamped_bin(static_cast<float>(cut_off) - width, cut_off);
     }
@@ -35,9 +35,9 @@ SpectralBandFilter::Shape SpectralBandFilter::make_shape(bool half_bin_edge) con
     shape.cut_off = std::min(half_size, cut_off);
 
     shape.high_pass_bin = -1;
-    if (!settings_.hp_on) return shape;
+    if (!own_settings.hp_on) return shape;
     shape.high_pass_decay = std::min(0.5f, 102.4f / static_cast<float>(half_size));
-    const float edge = size * settings_.high_pass_hz / sample_rate;
+    const float edge = size * own_settings.high_pass_hz / sample_rate;
     const float fraction = edge - std::floor(edge);
     int bin = clamped_bin(edge, half_size);
     float gain;
@@ -45,9 +45,9 @@ SpectralBandFilter::Shape SpectralBandFilter::make_shape(bool half_bin_edge) con
         const float lower = std::max(0.0f, edge - 0.5f);
         bin = clamped_bin(lower, half_size);
         gain = std::min(1.0f, 1.1f - (1 - shape.high_pass_decay) * (lower - std::floor(lower)));
-    } else if (settings_.exact_bin) {
+    } else if (own_settings.exact_bin) {
         gain = 1 - fraction;
-        if (settings_.one_bin_lower) --bin;
+        if (own_settings.one_bin_lower) --bin;
     } else {
         gain = std::min(1 - fraction, 0.7f);
         if (gain < kLowestEdgeGain) {
@@ -60,6 +60,7 @@ SpectralBandFilter::Shape SpectralBandFilter::make_shape(bool half_bin_edge) con
     return shape;
 }
 
+// Two floats for a bin, or four of a stereo spectrum.
 template <int kFloatsPerBin>
 void SpectralBandFilter::Shape::apply(float* spectrum, int bins) const {
     const auto scale = [spectrum](int bin, float gain) {
@@ -72,10 +73,11 @@ void SpectralBandFilter::Shape::apply(float* spectrum, int bins) const {
     }
     std::fill(spectrum + kFloatsPerBin * std::max(0, cut_off), spectrum + kFloatsPerBin * bins, 0.0f);
 }
+template void SpectralBandFilter::Shape::apply<4>(float* spectrum, int bins) const;
 
 void SpectralBandFilter::ShapeFrames(ScratchSet& scratch, float* frames, int count, bool& direction) {
     BindScratch(scratch);
-    const Shape shape = make_shape(settings_.half_bin_edge);
+    const Shape shape = make_shape(own_settings.half_bin_edge);
     for (int i = 0; i < count; ++i) {
         float* const frame = frames + (direction ? count - 1 - i : i) * ScratchPool::kRowFloats;
         ForwardFft(frame, work_a, fft_order);
@@ -83,39 +85,6 @@ void SpectralBandFilter::ShapeFrames(ScratchSet& scratch, float* frames, int cou
         InverseFft(work_a, frame, fft_order);
     }
     direction = !direction;
-}
-
-void SpectralBandFilter::ApplyBandShape(float* stereo_spectrum) const {
-    make_shape(false).apply<4>(stereo_spectrum, half_size + 1);
-}
-
-void SpectralBandFilter::ShapeStereo(ScratchSet& scratch, float* spectrum, const StereoFilterBlock& block) {
-    BindScratch(scratch);
-    begin_stereo_filter(*this, block, spectrum, frame_buffer);
-    ApplyBandShape(spectrum);
-    end_stereo_filter(*this, block, spectrum, frame_buffer);
-}
-
-void SpectralBandFilter::SetFftOrder(int order, int divisor) {
-    set_fft_order(order);
-    fade_.resize(half_size / std::clamp(divisor, 1, half_size));
-    BuildFadeWindow(fade_.data(), hop(), false);
-    frame_.assign(fft_size, 0);
-    tail_.assign(hop(), 0);
-    spectrum_.resize(4 * (half_size + 1));
-}
-
-// Of each filtered frame only the two hops around its middle count. The first fades in over the second of the last
-// frame.
-void SpectralBandFilter::Process(ScratchSet& scratch, std::complex<float>* samples) {
-    BindScratch(scratch);
-    std::copy_n(samples, hop(), std::shift_left(frame_.begin(), frame_.end(), hop()));
-    ForwardFftStereo(spectrum_.data(), fft_order, frame_.data());
-    ApplyBandShape(spectrum_.data());
-    InverseFftStereo(spectrum_.data(), fft_order, frame_buffer);
-    const std::complex<float>* const head = frame_buffer + half_size - hop();
-    for (int i = 0; i < hop(); ++i) samples[i] = tail_[i] + (head[i] - tail_[i]) * fade_[i];
-    std::copy_n(head + hop(), hop(), tail_.begin());
 }
 
 void SpectralBandFilter::Resample(ScratchSet& scratch, const float* source, int source_order, float* destination,

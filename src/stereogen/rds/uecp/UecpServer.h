@@ -71,9 +71,11 @@ private:
 std::unique_ptr<UecpServer> StGen_UecpStart(int slot, UecpTransport transport, uint16_t port, UecpLinkState& link,
                                             RdsGenerator& rds, uint32_t affinityMask = UecpServer::kAllProcessors);
 
-// At shutdown: first tell all servers, then stop them one by one.
+// At shutdown, to all servers before the first is destroyed.
 void StGen_UecpSignalStop(UecpServer& server);
-void StGen_UecpStop(UecpServer& server);
 
 // While the engine goes on: also clears the slot's status and frees the server.
 void StGen_UecpClose(std::unique_ptr<UecpServer>& server);
+
+// --- Idle: no program switches these on ---
+void StGen_UecpStop(UecpServer& server);  // ends the thread, and keeps the rest

@@ -68,7 +68,7 @@ void CForm::AddItems() {
                 label.typeFace = typeFace;
                 label.textBuffer.text = item.text;
                 label.textBuffer.horizontalAlign = HorizontalAlign::Left;
-                label.textBuffer.multiLine = label.textBuffer.wrap = item.kind == Kind::Paragraph;
+                if (item.kind == Kind::Paragraph) label.textBuffer.lines = TextLines::Wrapped;
             }
         }
     }

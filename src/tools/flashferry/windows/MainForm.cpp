@@ -215,7 +215,10 @@ void TMainForm::ShowChecks() {
                                                    {"reset", target_.sendsReset},
                                                    {"pass_thru", target_.usesPassThru},
                                                    {"log", log_.IsCreated()}};
-    for (const auto& [name, isOn] : checks) Get(name).GetPushButton()->SetToggleState(isOn, true);
+    for (const auto& [name, isOn] : checks) {
+        Get(name).GetPushButton()->SetToggleState(isOn);
+        Get(name).Redraw(true);
+    }
 }
 
 // Keys reach this window also while a job runs, which reads the target on its own thread.

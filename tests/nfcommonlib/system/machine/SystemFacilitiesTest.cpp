@@ -93,7 +93,7 @@ struct Peer : CWindowStuff_Parent {
 }  // namespace
 
 TEST(SystemFacilities, WindowsOfTwoProgramsTalkToEachOther) {
-    const std::string title = "[ Test Client " + std::to_string(GetMillisecondTicks()) + " ]";
+    const std::string title = "[ Test Client " + std::to_string(platform::TickCount()) + " ]";
     std::jthread client([&](const std::stop_token& stop) {
         Peer peer;
         CWindowStuff window(&peer);

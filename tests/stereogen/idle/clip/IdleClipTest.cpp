@@ -59,12 +59,12 @@ const Form kForms[] = {
          b.settings.allow_quadrature = 0.3f;
      }},
     {"low_band_trials",
-     [](IdleBench& b) { b.settings.pre_passes = 0, b.settings.trial_first = b.settings.trial_first_full = true; }},
+     [](IdleBench& b) { b.settings.soft_passes = 0, b.settings.trial_first = b.settings.trial_first_full = true; }},
     {"compensating", [](IdleBench& b) { b.settings.use_weights = false, b.settings.preclip_frame_order = 12; }, 1.04},
     {"short_run_at_8x",
      [](IdleBench& b) {
          b.encoder.settings.mask_on = b.clip.stereo_limit = false;
-         b.settings.composite_passes = 4;
+         b.settings.iterations = 6;
      }},
     {"reduced", [](IdleBench& b) { b.clip.reduced = true; }, 1.04},
 };

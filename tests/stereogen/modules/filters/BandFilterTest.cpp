@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <complex>
 #include <numbers>
 #include <vector>
 
@@ -10,7 +9,6 @@
 #include "stereogen/base/windows/FftSpecTable.h"
 #include "stereogen/modules/filters/SpectralBandFilter.h"
 #include "stereogen/modules/filters/StreamFftFilter.h"
-#include "support/Signals.h"
 
 namespace {
 
@@ -28,21 +26,6 @@ std::vector<double> FrameGains(SpectralBandFilter& filter) {
     std::vector<double> gains;
     for (int k = 0; k <= filter.half_size; ++k) gains.push_back(std::hypot(rows[2 * k], rows[2 * k + 1]) / 1000);
     return gains;
-}
-
-std::vector<std::complex<float>> StereoTones(int size, int left_bin, int right_bin) {
-    std::vector<std::complex<float>> samples(size);
-    for (int i = 0; i < size; ++i) {
-        samples[i] = {static_cast<float>(1000 * std::sin(kTwoPi * left_bin * i / size)),
-                      static_cast<float>(500 * std::cos(kTwoPi * right_bin * i / size))};
-    }
-    return samples;
-}
-
-double WorstDifference(const std::vector<std::complex<float>>& a, const std::vector<std::complex<float>>& b) {
-    double worst = 0;
-    for (size_t i = 0; i < a.size(); ++i) worst = std::max<double>(worst, std::abs(a[i] - b[i]));
-    return worst;
 }
 
 }  // namespace
@@ -83,43 +66,6 @@ TEST(SpectralBandFilter, ShapesFrames) {
     }
 }
 
-TEST(SpectralBandFilter, SplitsStereo) {
-    constexpr int kOrder = 10, kSize = 1 << kOrder;
-    SpectralBandFilter filter;
-    filter.set_fft_order(kOrder);
-    filter.sample_rate = 48000;
-    filter.own_settings.cut_off_hz = 5000;
-    ScratchSet scratch;
-    // Low tone on the left, high tone on the right: the band is the left channel alone.
-    const auto input = StereoTones(kSize, 10, 300);
-    std::vector<std::complex<float>> left = input, right = input;
-    for (int i = 0; i < kSize; ++i) {
-        left[i].imag(0);
-        right[i].real(0);
-    }
-    std::vector<float> spectrum(2 * kSize + 4), unfiltered(2 * kSize + 4);
-    filter.BindScratch(scratch);
-    filter.ForwardFftStereo(unfiltered.data(), kOrder, input.data());
-    std::vector<std::complex<float>> input_spectrum(kSize);
-    for (int i = 0; i < kSize; ++i) input_spectrum[i] = {unfiltered[2 * i], unfiltered[2 * i + 1]};
-
-    struct Case {
-        StereoInput kind;
-        const std::vector<std::complex<float>>&given, &left_there;
-    };
-    for (const Case& c : {Case{kInputSamples, input, input}, Case{kInputSamplesToBand, input, left},
-                          Case{kInputSamplesToRest, input, right}, Case{kInputSpectrumToSamples, input_spectrum, input},
-                          Case{kInputSamplesToSpectrum, input, input_spectrum}}) {
-        SCOPED_TRACE(c.kind);
-        std::vector<std::complex<float>> samples = c.given, band(kSize), rest(kSize);
-        filter.ShapeStereo(scratch, spectrum.data(),
-                           {samples.data(), band.data(), rest.data(), kSize, c.kind, kOutputBand, kOutputRest});
-        EXPECT_LT(WorstDifference(band, left), 0.01);
-        EXPECT_LT(WorstDifference(rest, right), 0.01);
-        EXPECT_LT(WorstDifference(samples, c.left_there), 0.1);
-    }
-}
-
 TEST(SpectralBandFilter, ChangesLengths) {
     SpectralBandFilter filter;
     ScratchSet scratch;
@@ -154,22 +100,5 @@ TEST(StreamFftFilter, PassesItsBandWithADelayOfOneFrame) {
             if (i >= 3 * 8192) worst = std::max(worst, std::abs(out - expected));
         }
         EXPECT_LT(worst, c.gain > 0 ? 2e-3 : 1e-4);
-    }
-}
-
-TEST(SpectralBandFilter, FiltersAStreamHopByHop) {
-    constexpr int kOrder = 11, kHalf = 1024, kLength = 8 * kHalf;
-    const std::vector<float> kept = signals::Sine(kLength, 1234.5, 48000), cut = signals::Sine(kLength, 9876.5, 48000);
-    ScratchSet scratch;
-    for (const int divisor : {0, 4}) {
-        SpectralBandFilter filter;
-        filter.own_settings.cut_off_hz = 5000;
-        filter.sample_rate = 48000;
-        filter.SetFftOrder(kOrder, divisor);
-        ASSERT_EQ(filter.hop(), divisor ? kHalf / divisor : kHalf);
-        std::vector<std::complex<float>> stream;
-        for (int i = 0; i < kLength; ++i) stream.emplace_back(kept[i] + cut[i], cut[i]);
-        for (int i = 0; i < kLength; i += filter.hop()) filter.Process(scratch, &stream[i]);
-        for (int i = 3 * kHalf; i < kLength; ++i) ASSERT_LT(std::abs(stream[i] - kept[i - kHalf]), 0.001) << i;
     }
 }

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "stereogen/modules/filters/EmphasisFilter.h"
+#include "stereogen/idle/modules/OutputEmphasis.h"
 #include "support/Signals.h"
 
 namespace {
@@ -132,26 +132,4 @@ TEST(EmphasisFilter, WeightsLoudness) {
     filter.compute_response();
     EXPECT_NEAR(filter.gains()[6], 2 * 0.724 * 0.724 - 1, 1e-4);
     EXPECT_EQ(filter.gains()[150], 1);
-}
-
-TEST(EmphasisFilter, PeakControlLowersATonalChannel) {
-    EmphasisSettings settings;
-    settings.mode = EmphasisSettings::kNone;
-    EmphasisFilter4k filter(true, settings);
-    SetGeometry(filter);
-    // Left has one line among equal ones, right none.
-    std::vector<float> spectrum(2 * kSize + 4);
-    for (int k = 0; k < kSize / 2; ++k) spectrum[4 * k] = spectrum[4 * k + 2] = 10;
-    spectrum[4 * 100] = 40000;
-    filter.peak_control = 1;
-    filter.apply_response(spectrum.data());
-    // 1 + 2047 * 10 + 40000 in all; the line is cut to a quarter of itself.
-    const double kept = (60471.0 - 30000) / 60471;
-    EXPECT_NEAR(spectrum[4 * 500], 10 * kept * kept, 1e-3);
-    EXPECT_FLOAT_EQ(spectrum[4 * 500 + 2], 10);
-    // The depth limits it.
-    filter.peak_control = 0.1f;
-    const float before = spectrum[4 * 500];
-    filter.apply_response(spectrum.data());
-    EXPECT_NEAR(spectrum[4 * 500], 0.9 * before, 1e-3);
 }

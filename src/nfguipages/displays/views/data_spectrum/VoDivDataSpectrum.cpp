@@ -227,7 +227,7 @@ void CVoDivDataSpectrum::DrawChannelBoxes() {
     CTextDrawParams text;
     text.typeFace = &font;
     text.textColour = SwapRedBlue(kBoxColour & ~nfdraw::kAlphaMask);
-    text.multiLine = true;
+    text.lines = TextLines::AsGiven;
     text.shadow = false;
     strip.Clear(0);
     for (const CStringAbbr& channel : marks_.channelBoxes) {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "stereogen/base/buffers/EdgeWeights.h"
 #include "stereogen/base/windows/Windows.h"
-#include "stereogen/modules/base/StGenModule.h"
 
 void FrameGrid::configure(const BlockFormat& block, int frame_order, int overlap) {
     const bool changed = frame_order != format_.order || overlap != overlap_;

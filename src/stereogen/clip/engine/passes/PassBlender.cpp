@@ -17,7 +17,7 @@ void PassBlender::fade_to_original(float* block, int pass) const {
 float PassBlender::earliness(int passes_to_come) const {
     const ClipCoreSettings& settings = context_.settings;
     const float step =
-        settings.prepass_fade_mode == 0 ? 0 : 1 / static_cast<float>(std::max(1, settings.pre_passes - 1));
+        settings.prepass_fade_mode == 0 ? 0 : 1 / static_cast<float>(std::max(1, settings.soft_passes - 1));
     return step * static_cast<float>(passes_to_come);
 }
 
@@ -36,7 +36,7 @@ void PassBlender::give_mids_back(float* block) const {
 FadeRange PassBlender::clipped_bass(int pass) const {
     const ClipCoreSettings& settings = context_.settings;
     if (!settings.crossfade_low_band) return {};
-    const float early = earliness(-pass - 1 - settings.extra_pre_passes);
+    const float early = earliness(-pass - 1 - settings.extra_soft_passes);
     const float range_hz = std::max(0.0f, settings.prepass_low_fade_hz - 30);
     const float low_hz = std::max(0.0f, settings.prepass_low_fade_hz - early * range_hz);
     return {low_hz, 1.5f * low_hz};

@@ -6,8 +6,8 @@
 #include "stereogen/idle/modules/power/PowerHistory.h"
 #include "stereogen/idle/modules/power/PowerRegulator.h"
 #include "stereogen/idle/modules/power/PowerSubLimiter.h"
-#include "stereogen/modules/filters/EmphasisFilter.h"
-#include "stereogen/modules/filters/SpectralBandFilter.h"
+#include "stereogen/idle/modules/stereo/StereoBandFilter.h"
+#include "stereogen/idle/modules/stereo/StereoEmphasisFilter.h"
 #include "stereogen/settings/ChainIdleSettings.h"
 
 // Keeps the power of the composite within a budget over any 60 seconds (ITU-R BS.412), in two steps. limit_block holds
@@ -23,8 +23,8 @@ public:
     struct Tools {
         ScratchSet& scratch;
         float* spectrum;  // room for a stereo spectrum
-        EmphasisFilter4k& pre_emphasis;
-        EmphasisFilter4k& de_emphasis;
+        StereoEmphasisFilter& pre_emphasis;
+        StereoEmphasisFilter& de_emphasis;
     };
 
     MpxPowerLimiter();
@@ -56,8 +56,8 @@ private:
     PowerSubLimiter final_;
 
     const EmphasisSettings no_emphasis_;
-    EmphasisFilter4k weighting_{false, no_emphasis_};
-    SpectralBandFilter bass_filter_;
+    StereoEmphasisFilter weighting_{false, no_emphasis_};
+    StereoBandFilter bass_filter_;
 
     PowerRegulator regulator_;
     PowerHistory history_;

@@ -1,4 +1,4 @@
-#include "stereogen/modules/base/ChannelLayout.h"
+#include "stereogen/idle/modules/stereo/ChannelLayout.h"
 
 #include "stereogen/base/buffers/ScratchPool.h"
 

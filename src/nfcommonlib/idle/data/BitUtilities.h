@@ -3,7 +3,8 @@
 #include <bit>
 #include <cstdint>
 
-// Bit operations on 32-bit words. Bit numbers count from the lowest and are taken modulo 32.
+// Idle; the standard's <bit> is what runs. Bit operations on 32-bit words. Bit numbers count from the lowest and are
+// taken modulo 32.
 
 // Set bits among the lowest n; for n above 32 the word repeats.
 constexpr int CountSetBits(uint32_t word, int n) {

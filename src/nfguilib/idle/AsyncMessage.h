@@ -1,43 +1,14 @@
 #pragma once
 
-#include <functional>
-#include <memory>
+#include "nfguilib/messages/AsyncMessageServer.h"
 
-// How other threads hand work to the GUI thread. Messages of one thread arrive in the order in which it posted them.
+// Idle; CAsyncMessageServer::PostTask is what runs.
 namespace nfgui {
-
-class CAsyncMessageClient;
 
 // Derived classes add what they carry.
 class CAsyncMessage {
 public:
     virtual ~CAsyncMessage() = default;
-};
-
-// The way into the GUI thread; every physical window is one. What is posted while it is closed, or is still on its way
-// when it closes, is deleted unread.
-class CAsyncMessageServer {
-public:
-    CAsyncMessageServer();
-    virtual ~CAsyncMessageServer();
-    CAsyncMessageServer(const CAsyncMessageServer&) = delete;
-    CAsyncMessageServer& operator=(const CAsyncMessageServer&) = delete;
-
-    // Any thread. False when it is closed.
-    bool PostTask(std::function<void()> task) const;
-
-    // Throws away what that client has posted so far, and waits for its handler if another thread is in it.
-    static void AsyncMessageClientDestroying(CAsyncMessageClient& client);
-
-protected:
-    // GUI thread.
-    void OpenForMessages();
-    void CloseForMessages();
-
-private:
-    friend class CAsyncMessageClient;
-    struct Gate;
-    const std::shared_ptr<Gate> gate_;
 };
 
 // A receiver of messages. It may outlive its server, and may be deleted while messages are on their way, also by its
@@ -50,7 +21,7 @@ public:
     CAsyncMessageClient(const CAsyncMessageClient&) = delete;
     CAsyncMessageClient& operator=(const CAsyncMessageClient&) = delete;
 
-    // Any thread. Null also throws away what is on its way.
+    // Any thread. Null also throws away what is on its way, and waits for the handler if another thread is in it.
     void SetServer(CAsyncMessageServer* server);
     // Any thread; never waits for a handler. False without an open server.
     bool Post(std::unique_ptr<CAsyncMessage> message);

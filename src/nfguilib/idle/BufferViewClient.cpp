@@ -1,4 +1,4 @@
-#include "nfguilib/tools/BufferViewClient.h"
+#include "nfguilib/idle/BufferViewClient.h"
 
 #include "platform/files/File.h"
 

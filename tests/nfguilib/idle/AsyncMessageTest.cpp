@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "nfguilib/bench/GuiBench.h"
+#include "nfguilib/idle/AsyncMessage.h"
 
 using namespace nfgui;
 using testing::ElementsAre;

@@ -1,4 +1,4 @@
-#include "stereogen/base/StGenCpuFlags.h"
+#include "stereogen/idle/base/StGenCpuFlags.h"
 
 #include "platform/system/CpuInfo.h"
 

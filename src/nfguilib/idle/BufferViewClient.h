@@ -8,8 +8,8 @@
 
 namespace nfgui {
 
-// Shows a back buffer to another program, whose message window has the title "BufferView". Such messages carry only
-// numbers, so the picture waits in a file until the viewer has answered; wParam is its size.
+// Idle. Shows a back buffer to another program, whose message window has the title "BufferView". Such messages carry
+// only numbers, so the picture waits in a file until the viewer has answered; wParam is its size.
 //
 // The file, little-endian: "tsts", its size, the pixel count, width and height as 32-bit words, then the pixels.
 class CBufferViewClient {

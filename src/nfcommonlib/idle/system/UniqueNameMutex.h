@@ -4,8 +4,8 @@
 
 #include "platform/threads/NamedObjects.h"
 
-// The single-instance lock of programs: a name that one holder has at a time among the programs of a user. It is free
-// again as soon as its holder ends, also by a crash.
+// Idle; platform::CUniqueName (threads/NamedObjects.h) is what runs. The single-instance lock of programs: a name that
+// one holder has at a time among the programs of a user. It is free again as soon as its holder ends, also by a crash.
 class CUniqueNameMutex {
 public:
     virtual ~CUniqueNameMutex() = default;

@@ -1,4 +1,4 @@
-#include "stereogen/modules/base/StereoKinds.h"
+#include "stereogen/idle/modules/stereo/StereoKinds.h"
 
 #include <algorithm>
 
