@@ -26,8 +26,9 @@ struct LoudnessBars {
     Point input, composite;
 };
 
-// How loud the programme is where it comes in and where listeners get it, since an operator has last reset the meters;
-// and whether the input clips.
+// The page "Loudness" and its meters: how loud the programme has been since an operator's last reset, as it enters the
+// local processor and as listeners get it; and whether the source clips. For the input's loudness in the status, which
+// knows no reset, there is CInputMeter.
 class CCorvexLoudness : private CNfParameterCallback, private CNfMeterSourceCallback {
 public:
     void Declare(CNfBuilder& tree, int sampleRate);  // a page, and meters for the displays
@@ -35,6 +36,7 @@ public:
 
     // --- Audio thread ---
     void WatchSource(const int32_t* const* source, int frames);  // before any gain, which would hide the clipping
+    // Behind the input's gain and filter.
     void MeasureInput(const int32_t* const* programme, int frames) { input_.meter.Process(programme, 2, frames); }
     void MeasureComposite(const int32_t* composite, int frames);  // four samples for each, before any level control
 

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <deque>
-
-#include "newframeworklib/vis/graph/NfVisGraph.h"
+#include "corvex/HistoryGraphs.h"
 
 class CNfBuilder;
 struct CNfProductInfo;
 
-// What the engine declares only for the remote GUI: analysers, history graphs, what the displays and the header show
-// until an operator chooses otherwise.
+// What the engine declares only for the remote GUI: analysers, history graphs, and what the displays and the header
+// show until an operator chooses otherwise.
 class CRemoteView {
 public:
     static void DescribeProduct(CNfProductInfo& info);
@@ -16,17 +14,5 @@ public:
     void Declare(CNfBuilder& tree);
 
 private:
-    // Feeds a graph with the value of a readout.
-    class CReadoutSource : public CNfVisGraphSource {
-    public:
-        explicit CReadoutSource(const CNfParameter& readout) : readout_(readout) {}
-        double GetGraphValue(CNfVisGraph*, int) override;
-
-    private:
-        const CNfParameter& readout_;
-    };
-
-    void DeclareGraphs(CNfBuilder& tree);
-
-    std::deque<CReadoutSource> sources_;
+    CHistoryGraphs history_;
 };

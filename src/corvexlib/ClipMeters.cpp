@@ -58,15 +58,19 @@ Corvex_Trevo_ClipMeters ClipMetersOfLevels(const StGenClipLevels& levels, bool b
     return meters;
 }
 
-void CCorvex_Trevo_MeterDelay::Interpolate(const Corvex_Trevo_ClipMeters& earlier, const Corvex_Trevo_ClipMeters& later,
+void CCorvex_Trevo_MeterDelay::Interpolate(const Corvex_Trevo_ClipMeters& earlier, const Corvex_Trevo_ClipMeters&,
                                            float weight, Corvex_Trevo_ClipMeters& out) {
-    for (const auto pair :
-         {&Corvex_Trevo_ClipMeters::bassLow, &Corvex_Trevo_ClipMeters::bassHigh, &Corvex_Trevo_ClipMeters::reduction}) {
+    const auto glide = [weight](const std::array<uint16_t, 2>& from, std::array<uint16_t, 2>& to) {
         for (size_t channel = 0; channel < 2; ++channel) {
-            const float from = (earlier.*pair)[channel], to = (later.*pair)[channel];
-            (out.*pair)[channel] = static_cast<uint16_t>(std::lerp(from, to, weight));
+            const float start = from[channel], end = to[channel];
+            to[channel] = static_cast<uint16_t>(std::lerp(start, end, weight));
         }
-    }
+    };
+    // Takes the record apart into all its fields, so that one more does not compile until it glides too.
+    const auto& [earlierTime, bassLow, bassHigh, reduction] = earlier;
+    glide(bassLow, out.bassLow);
+    glide(bassHigh, out.bassHigh);
+    glide(reduction, out.reduction);
 }
 
 CClipMeters::CClipMeters() {

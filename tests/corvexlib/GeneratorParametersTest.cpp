@@ -1,4 +1,5 @@
 #include <atomic>
+#include <set>
 #include <thread>
 
 #include "EngineBench.h"
@@ -246,22 +247,32 @@ TEST(GeneratorParameters, ClipMetersFollowTheSoundAndTheBassProtection) {
     CCorvex_Trevo_MeterDelay delay;
     delay.SetSize(200);
     Corvex_Trevo_ClipMeters read;
-    delay.Push({.timeStamp = 1000, .reduction = {100, 0}});
-    delay.Push({.timeStamp = 1050, .reduction = {200, 0}});
+    delay.Push({.timeStamp = 1000, .bassLow = {10, 0}, .bassHigh = {0, 30}, .reduction = {100, 0}});
+    delay.Push({.timeStamp = 1050, .bassLow = {20, 0}, .bassHigh = {0, 40}, .reduction = {200, 0}});
     ASSERT_TRUE(delay.GetDelayed(read, 1025, 1));
+    EXPECT_EQ(read.bassLow[0], 15);
+    EXPECT_EQ(read.bassHigh[1], 35);
     EXPECT_EQ(read.reduction[0], 150);
 
     CEngineBench engine;
     CNfVisClientMeters client;
-    const auto countShown = [&] {
+    const auto listShown = [&] {
         engine.builder.StopVis();  // the test ticks by itself
         for (uint32_t i = 0; i < 2; ++i) engine.meters->OnVisTick(engine.builder.GetSyncedTickCount());
         engine.meters->GetMeterData(&client, engine.builder.GetSyncedTickCount());
-        return client.data.order.size();
+        std::set<std::string> names;
+        for (const uint16_t source : client.data.order) names.insert(client.data.sources[source].name);
+        return names;
     };
-    EXPECT_EQ(countShown(), 6);
+    const std::set<std::string> withBass = listShown();
     engine.Set(kIo, "adbp_on", "0");
-    EXPECT_EQ(countShown(), 3);
+    const std::set<std::string> withoutBass = listShown();
+    for (const char* const name : {"clip_in_out", "clip_bass_level_0", "clip_bass_level_1"}) {
+        EXPECT_TRUE(withBass.contains(name) && !withoutBass.contains(name)) << name;
+    }
+    for (const char* const name : {"clip_reduction", "clip_reduction_0", "clip_reduction_1"}) {
+        EXPECT_TRUE(withBass.contains(name) && withoutBass.contains(name)) << name;
+    }
 }
 
 struct Collector : CCorvex_TrevoClipCallback {

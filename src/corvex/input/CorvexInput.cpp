@@ -108,12 +108,11 @@ void CCorvexInput::Apply(const Values& values) {
     threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
 }
 
-// An operator who switches the rule off hears what he does. A preset may be loaded by a daypart at night, so its rule
-// holds from the next silence on.
 void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
     if (kind != NfKind::BeforeChange && kind != NfKind::BeforeClientChange) return;
     if (parameter->key != "input_auto_internal" && parameter->key != "input_silence_time") return;
-    keepsPlayback_ = state_ == CSilenceRule::kPlayback && dynamic_cast<CNfCoreDescriptor*>(source);
+    const bool isPreset = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
+    rule_.BeforeChange(isPreset ? CSilenceRule::ChangedBy::Preset : CSilenceRule::ChangedBy::Operator);
 }
 
 // --- Audio thread ---
@@ -193,20 +192,15 @@ void CCorvexInput::WatchStreams() const {
 }
 
 void CCorvexInput::WatchSilence() {
-    Values values = values_.GetCopy();
-    if (state_ != CSilenceRule::kPlayback) keepsPlayback_ = false;
-    if (keepsPlayback_) {
-        values.autoPlay = 1;
-        if (values.silenceS == 0) values.silenceS = Values().silenceS;
-    }
+    const Values values = values_.GetCopy();
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
-    const bool rests = isNewSource || values.source == kInputOff;
     const double mainSilentS = static_cast<double>(main_.GetSilentFrames()) / sampleRate_;
     const int32_t backupSilentFrames =
         values.backup == values.source ? CInputRowFader::kSilentForEver : backup_.GetSilentFrames();
     const CSilenceRule::State state =
-        rule_.OnSecond({.silenceLimitS = rests ? 0 : values.silenceS,
+        rule_.OnSecond({.isMainWatched = !isNewSource && values.source != kInputOff,
+                        .silenceLimitS = values.silenceS,
                         .returnAfterS = values.returnS,
                         .mayStartPlayback = values.autoPlay != 0,
                         .mainSilentS = mainSilentS,

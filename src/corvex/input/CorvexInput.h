@@ -20,9 +20,9 @@
 class CCorvexInput : private CNfParameterCallback {
 public:
     // --- While the tree is built ---
-    void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // the page "Input", which stays open
-    void DeclareStatus(CNfBuilder& tree);                             // its last column
-    void DeclareAutoPlay(CNfBuilder& tree);                           // one switch, for the page of the playback
+    void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // begins the page "Input"; others may add to it
+    void DeclareStatus(CNfBuilder& tree);                             // the last column of that page
+    void DeclareAutoPlay(CNfBuilder& tree);                           // a switch on the page of the internal playback
     // Their owner keeps them for as long as blocks and timers run, and stops them.
     void JoinNetwork(CInputOverlay& sender) { overlays_.network = &sender; }
     void JoinPlayback(CPlaybackOverlay& playback) { overlays_.playback = &playback; }
@@ -47,7 +47,7 @@ public:
 private:
     struct Values {
         int32_t source = kInput1, backup = kInputOff;
-        int32_t silenceS = 15, thresholdDb = -60, returnS = 5;
+        int32_t silenceS = CSilenceRule::kUsualLimitS, thresholdDb = -60, returnS = 5;
         int32_t autoPlay = 0;
     };
     enum Layer : int { kRows, kSecondaryStream, kPrimaryStream, kPlayback, kNetwork };  // from the bottom up
@@ -72,7 +72,6 @@ private:
     std::atomic<int32_t> threshold_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
-    std::atomic<bool> keepsPlayback_{false};  // a preset has changed the rule under which the music on the air began
 
     // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.
     CInputRowFader main_{0}, backup_{CInputRowFader::kSilentForEver};

@@ -13,11 +13,9 @@ constexpr int kLostAfterTicks = 4;
 }  // namespace
 
 void CInputMeter::Init(int sampleRate) {
-    Itu1770Settings settings;
-    settings.samples24 = true;
-    settings.sampleRate = sampleRate;
-    settings.channels = 2;
-    settings.windowMs = {3000, 0, 0, 0, 0, 0, 0, 0, 0, 400};
+    Itu1770Settings settings{.sampleRate = sampleRate, .channels = 2, .samples24 = true};
+    settings.windowMs = {};  // none but this one
+    settings.windowMs[kShortTerm] = 3000;
     loudness_.Init(settings);
 }
 

@@ -6,7 +6,9 @@
 
 #include "glisseo/loudness/Itu1770.h"
 
-// Loudness and channel levels of the programme input.
+// The conditioned input as it is now: its loudness for the status, whose history the remote GUI draws, and the levels
+// of its channels for the alarm about their imbalance. CCorvexLoudness measures the same samples since an operator's
+// last reset. That reset must leave no dip in the status, so there are two meters.
 class CInputMeter {
 public:
     void Init(int sampleRate);
@@ -14,10 +16,12 @@ public:
 
     // Every 250 ms. A second after the last block there is no loudness any more, rather than that of the last block.
     void ForgetLostInput();
-    float GetLoudnessLufs() const { return loudness_.GetValue(0); }  // of the last 3 s
-    std::array<float, 2> TakeLevelsDb();                             // RMS since the last call; for one thread
+    float GetLoudnessLufs() const { return loudness_.GetValue(kShortTerm); }  // of the last 3 s
+    std::array<float, 2> TakeLevelsDb();                                      // RMS since the last call; for one thread
 
 private:
+    static constexpr int kShortTerm = 0;  // the window of the loudness meter
+
     CItu1770 loudness_;
     std::array<std::atomic<double>, 2> energy_{};
     std::atomic<int64_t> frames_{0};

@@ -15,11 +15,16 @@ void CountSound(int& aliveS, double silentS, int enoughS) {
 
 }  // namespace
 
-CSilenceRule::State CSilenceRule::OnSecond(const Facts& facts) {
+CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
+    if (state_ != kPlayback) keepsPlayback_ = false;
+    if (keepsPlayback_) {
+        facts.mayStartPlayback = true;
+        if (facts.silenceLimitS == 0) facts.silenceLimitS = kUsualLimitS;
+    }
     if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
     CountSound(backupAliveS_, facts.backupSilentS, facts.returnAfterS);
 
-    if (facts.silenceLimitS == 0) {
+    if (!facts.isMainWatched || facts.silenceLimitS == 0) {
         Enter(kMain);
     } else if (state_ != kMain) {
         Enter(HasReturned(facts) ? kMain : ChooseStandIn(facts));

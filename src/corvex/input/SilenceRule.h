@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "corvex/input/InputSources.h"
 
 // Decides, once a second, what stands in for a main input that has fallen silent, and when it has come back. It starts
@@ -9,10 +11,15 @@ public:
     // In the order in which they are tried.
     enum State : int { kMain, kBackup, kStream, kPlayback, kSilent };
 
+    static constexpr int kUsualLimitS = 15;
+
     struct Facts {
-        int silenceLimitS = 0;  // 0: the rule rests
+        bool isMainWatched = true;  // false: no source is chosen, or a new one that has not been heard yet
+        // As they are set.
+        int silenceLimitS = 0;  // 0: off
         int returnAfterS = 0;
         bool mayStartPlayback = false;
+
         double mainSilentS = 0;
         double backupSilentS = 0;  // endless when there is no backup
         bool isNetworkOnAir = false;
@@ -20,7 +27,13 @@ public:
 
     explicit CSilenceRule(const InputOverlays& overlays) : overlays_(overlays) {}
 
-    State OnSecond(const Facts& facts);
+    State OnSecond(Facts facts);
+
+    // Any thread, just before `silenceLimitS` or `mayStartPlayback` is changed. An operator is obeyed at once. A preset
+    // may be loaded by a daypart at night: if it switches the rule off while music from the disk stands in, the music
+    // plays on until the main input is back.
+    enum class ChangedBy { Operator, Preset };
+    void BeforeChange(ChangedBy who) { keepsPlayback_ = who == ChangedBy::Preset; }
 
 private:
     bool IsCoveredOnPurpose(const Facts& facts) const;
@@ -35,4 +48,5 @@ private:
     int aliveS_ = 0, backupAliveS_ = 0;  // seconds with sound since the last pause
     int streamAwaitedS_ = 0;
     bool isPlaybackRefused_ = false;  // the operator has stopped what the rule had started
+    std::atomic<bool> keepsPlayback_{false};
 };

@@ -57,7 +57,7 @@ struct NfRow {
     int type = 0;            // 0: that of the field, or nfint
     int min = 0, max = 100;  // raw
     int curve = 0;
-    float scale = 1.0F;
+    float scale = 1.0F;  // value = raw / scale; a float field holds the value, an integer one the raw number
     NfFieldRef field{};
     bool repeat = false;    // once per item of the declarer's count
     int value = 0;          // initial, where there is no field

@@ -198,24 +198,30 @@ TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     EXPECT_EQ(secondary_.hurried, 1);
 }
 
-TEST_F(Input, ChannelsPolarityAndSubsonicFilter) {
+TEST_F(Input, EachChannelModeMendsAReversedRightLead) {
+    enum Phase { kNormal, kInvertRight, kInvertBoth };
     const struct {
-        int mode, phase;
+        const char* mode;
+        Phase phase;
         int32_t left, right;
-    } cases[] = {{0, 1, 10000, -30000}, {1, 0, 10000, 10000}, {3, 2, -20000, -20000}, {4, 1, 30000, -10000}};
+    } cases[] = {{"Stereo", kInvertRight, 10000, 30000}, {"Left", kInvertRight, 10000, 10000},
+                 {"Right", kInvertRight, 30000, 30000},  {"Mono", kInvertRight, 20000, 20000},
+                 {"Swap", kInvertRight, 30000, 10000},   {"Mono", kInvertBoth, 10000, 10000},
+                 {"Stereo", kInvertBoth, -10000, 30000}, {"Stereo", kNormal, 10000, -30000}};
     for (const auto& row : cases) {
-        Set("input_channel_mode", row.mode);
+        Get("input_channel_mode").SetValueText(nullptr, row.mode, NF_CLIENT);
         Set("input_phase", row.phase);
         for (int block = 0; block < 12; ++block) {
             std::fill_n(out_[0], kBlock, 10000);
-            std::fill_n(out_[1], kBlock, 30000);
+            std::fill_n(out_[1], kBlock, -30000);
             input_.InputStage(out_.Get(), kBlock, false);
         }
-        EXPECT_NEAR(out_[0][0], row.left, 2) << row.mode;
-        EXPECT_NEAR(out_[1][0], row.right, 2) << row.mode;
+        EXPECT_NEAR(out_[0][0], row.left, 2) << row.mode << row.phase;
+        EXPECT_NEAR(out_[1][0], row.right, 2) << row.mode << row.phase;
     }
+}
 
-    Set("input_phase", 0);
+TEST_F(Input, SubsonicFilterTakesAwayDirectCurrent) {
     const auto withOffset = [this](auto rows, int frames) {
         for (int c = 0; c < 2; ++c) std::for_each_n(rows[c], frames, [](int32_t& sample) { sample += 1000000; });
         input_.InputStage(rows, frames, true);
