@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/text/ErrorNumbers.h"
 
 namespace update {
 namespace {
@@ -63,6 +64,14 @@ bool StoreIfSigned(std::string_view file, const std::string& keyPath, const std:
         return true;
     }
     error = FormatString("Error writing file %s (%zu bytes)", targetPath.c_str(), file.size());
+    return false;
+}
+
+bool CopyIfSigned(const std::string& path, const std::string& keyPath, const std::string& targetPath,
+                  std::string& error) {
+    const std::optional<std::string> file = platform::ReadWholeFile(path, kMaxFileBytes);
+    if (file) return StoreIfSigned(*file, keyPath, targetPath, error);
+    error = "Error reading file: " + platform::ErrorText(platform::LastError());
     return false;
 }
 

@@ -24,6 +24,10 @@ std::string GetInstalledKeyPath();
 [[nodiscard]] bool StoreIfSigned(std::string_view file, const std::string& keyPath, const std::string& targetPath,
                                  std::string& error);
 
+// The same for a file that somebody else could exchange after the check: only the copy may run.
+[[nodiscard]] bool CopyIfSigned(const std::string& path, const std::string& keyPath, const std::string& targetPath,
+                                std::string& error);
+
 // The content of a signed file; empty for any other. Checks nothing.
 std::string_view GetSignedContent(std::string_view file);
 

@@ -213,6 +213,16 @@ TEST_F(Routing, SourcesAndDestinationsAreSetAndFollowed) {
          {"dst 1 addr:\"239.192.0.21 <Studio>\"", "DST 1 NAME:\"in\" ADDR:\"239.192.0.21\" OUGN:0 NCHN:2 BUFF:32|"}});
     EXPECT_EQ(station["in_channel"].GetValueText(), "21");
 
+    struct : CSxGainHook {
+        bool IsActive(const CSxChBase&) override { return true; }
+        float GetGainDb(const CSxChBase&) override { return 0; }
+        bool SetGainDb(const CSxChBase&, float) override { return false; }
+    } refusal;
+    station.in.gainHook = &refusal;
+    Expect(local, {{"DST 1 OUGN:-60", kBadCommand},
+                   {"DST 1 NAME:\"Headphones in the newsroom\"",
+                    "DST 1 NAME:\"Headphones in th\" ADDR:\"239.192.0.21\" OUGN:0 NCHN:2 BUFF:32|"}});
+
     station["in_name_edit"].SetText("a\"b\nSAVE");
     EXPECT_THAT(Hear(local), testing::StartsWith("DST 1 NAME:\"a\xB4"
                                                  "b SAVE\" ADDR"));

@@ -145,6 +145,12 @@ void CSxSendPair::Reopen(bool force) {
     twin_.Reopen(force && twinDestination_.ip != 0);
 }
 
+void CSxSendPair::Close() {
+    CSxSendSocket::Close();
+    twin_.Close();
+    openInterface_ = 0;
+}
+
 void CSxSendPair::SetDestination(const EndpointPair& destination) {
     CSxSendSocket::SetDestination(destination);
     twinDestination_ = {destination.twin.ip, destination.twin.port == 0 ? kDefaultRtpPort : destination.twin.port};
@@ -153,7 +159,7 @@ void CSxSendPair::SetDestination(const EndpointPair& destination) {
 
 bool CSxSendPair::Send(std::span<uint8_t> datagram, uint16_t sequence) {
     const bool isSent = CSxSendSocket::Send(datagram, sequence);
-    if (const int type = twinPayloadType_) datagram[kRawHeaderBytes + 1] = static_cast<uint8_t>(type);
+    if (const int type = twinPayloadType_) datagram[kRawHeaderBytes + kRtpPayloadTypeAt] = static_cast<uint8_t>(type);
     return twin_.Send(datagram, sequence) || isSent;
 }
 

@@ -47,6 +47,7 @@ public:
     void Configure(const SxSendSocketSetup& setup) override;
     bool OpenSocket(uint32_t interfaceIp, std::string& errorText, int bufferBytes) override;
     void Reopen(bool force) override;
+    void Close() override;
     void SetDestination(const EndpointPair& destination) override;
     bool Send(std::span<uint8_t> datagram, uint16_t sequence) override;
     Status GetStatus() const override;

@@ -31,8 +31,9 @@ bool CSxSend::OpenSockets(uint32_t interfaceIp, std::string& errorText) {
 }
 
 void CSxSend::CloseSockets() {
-    std::string errorText;
-    CSxSend::OpenSockets(0, errorText);
+    const CGrabSimpleCritSec grab(&mutex_, "CloseSockets");
+    interfaceIp_ = 0;
+    socket_->Close();
 }
 
 void CSxSend::ReopenSocket(bool force) {
@@ -58,7 +59,7 @@ void CSxSend::SetDestination(const EndpointPair& destination) {
 
 void CSxSend::SetEnabled(bool on) {
     const CGrabSimpleCritSec grab(&mutex_, "SetEnabled");
-    if (std::exchange(isEnabled_, on) != on) RestartStream();
+    if (std::exchange(isEnabled_, on) != on) ResetStatistics();
 }
 
 void CSxSend::SetPacketSize(int samples) {
@@ -79,7 +80,7 @@ void CSxSend::SetPreRtpDrop(int packets) {
     if (packets <= packetsToDrop_) return;
     packetsToDrop_ = packets;
     log_.Log(kLogInfo, "%s %s Pre RTP drop of %i packets by user request", setup_.name.c_str(),
-             GetChannelText().c_str(), packets);
+             DescribeChannel().c_str(), packets);
 }
 
 // --- Audio thread ---
@@ -123,7 +124,7 @@ bool CSxSend::TakeSamples() {
         isPaused_ = true;
         resampler_.ResetStatistics();
     } else if (resampler_.HasNewProblem()) {
-        resampler_.ReportProblem(GetChannelText());
+        resampler_.ReportProblem(DescribeChannel());
     }
     return true;
 }
@@ -168,6 +169,10 @@ void CSxSend::GetSocketStatus(SxSendStatus& status) const {
 
 void CSxSend::RestartStream() {
     const CGrabSimpleCritSec grab(&mutex_, "RestartStream");
+    ResetStatistics();
+}
+
+void CSxSend::ResetStatistics() {
     ResetSocketCounters();
     resampler_.ResetStatistics();
 }
@@ -184,6 +189,10 @@ Endpoint CSxSend::GetDestination() const {
 
 std::string CSxSend::GetChannelText() const {
     const CGrabSimpleCritSec grab(&mutex_, "GetChannelText");
+    return DescribeChannel();
+}
+
+std::string CSxSend::DescribeChannel() const {
     return FormatChannelText(isEnabled_ ? destination_ : Endpoint{}, setup_.kind);
 }
 

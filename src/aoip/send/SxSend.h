@@ -68,7 +68,7 @@ public:
 
     // For testing receivers.
     void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }
-    void SetPreRtpDrop(int packets);  // audio is lost, the sequence numbers run on
+    void SetPreRtpDrop(int packets);  // audio is lost, but no sequence number
     CSxSendSocket& GetSocket() { return *socket_; }
 
     void FeedAudio(const int32_t* const* rows, int frames);
@@ -100,9 +100,12 @@ protected:
     int packetSamples_ = 0;
 
 private:
+    // With the lock held.
     void SetFlowing(bool on);
     bool TakeSamples();
     void BuildAndSend(uint32_t timestamp);
+    void ResetStatistics();
+    std::string DescribeChannel() const;
 
     CSxStreamResampler resampler_;
     CSxSilenceDetector silence_;

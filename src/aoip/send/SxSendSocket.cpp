@@ -101,6 +101,7 @@ void CSxSendSocket::Close() {
     flow_.Remove();
     socket_.Close();
     returnSocket_.Close();
+    interfaceIp_ = 0;
     markedDscp_ = -1;
     errors_ = 0;
     hasSent_ = false;

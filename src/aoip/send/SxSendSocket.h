@@ -40,7 +40,7 @@ public:
     virtual void Configure(const SxSendSocketSetup& setup);
     virtual bool OpenSocket(uint32_t interfaceIp, std::string& errorText, int bufferBytes);
     virtual void Reopen(bool force);  // else only when the last try has failed
-    void Close();
+    virtual void Close();             // until OpenSocket
     virtual void SetDestination(const EndpointPair& destination);
 
     // The packet stands behind kRawHeaderBytes of room.

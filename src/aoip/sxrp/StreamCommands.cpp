@@ -13,8 +13,6 @@ namespace aoip {
 
 namespace {
 
-constexpr size_t kNameLength = 16, kLabelLength = 10, kShownDestinationLength = 63;
-
 Endpoint DestinationOf(const CSxChBase& channel) {
     return {channel.GetDestAddress(), static_cast<uint16_t>(channel.GetDestPort())};
 }
@@ -41,10 +39,10 @@ bool SetGain(CSxChBase& channel, const std::string& tenths) {
 }  // namespace
 
 std::string CSxRP_CmdSRC::Describe() const {
-    std::string name = Quotable(channel_.GetName().substr(0, kNameLength));
+    std::string name = Quotable(channel_.GetName());
     std::ranges::replace(name, '\'', kAcuteAccent);
     return FormatString("SRC %i PSNM:\"%s\" LABL:\"%s\" RTPE:%i RTPA:\"%s\" NCHN:%i RTPP:%i%s\n", number_, name.c_str(),
-                        Quotable(channel_.GetLabel().substr(0, kLabelLength)).c_str(), channel_.IsRtpEnabled(),
+                        Quotable(channel_.GetLabel()).c_str(), channel_.IsRtpEnabled(),
                         EndpointText(DestinationOf(channel_)).c_str(), channel_.GetChannelCount(),
                         channel_.GetPacketSize(), GainField("INGN", channel_).c_str());
 }
@@ -53,9 +51,9 @@ bool CSxRP_CmdSRC::SetValue(const Attribute& attribute) {
     const auto& [key, value] = attribute;
     if (!client_.mayWrite) return false;
     if (key == "PSNM") {
-        channel_.SetName(value.substr(0, kNameLength));
+        channel_.SetName(value);
     } else if (key == "LABL") {
-        channel_.SetLabel(value.substr(0, kLabelLength));
+        channel_.SetLabel(value);
     } else if (key == "RTPE") {
         channel_.SetRtpEnabled(ReadInteger(value) != 0);
     } else if (key == "RTPA") {
@@ -71,22 +69,21 @@ bool CSxRP_CmdSRC::SetValue(const Attribute& attribute) {
 std::string CSxRP_CmdDST::Describe() const {
     const Endpoint stream = channel_.GetStreamAddress().GetEndpoint();
     return FormatString("DST %i NAME:\"%s\" ADDR:\"%s\"%s NCHN:%i BUFF:%li\n", number_,
-                        Quotable(channel_.GetName().substr(0, kShownDestinationLength)).c_str(),
-                        stream.ip == 0 ? "" : EndpointText(stream).c_str(), GainField("OUGN", channel_).c_str(),
-                        channel_.GetChannelCount(), std::lround(channel_.GetFifoBufferMs()));
+                        Quotable(channel_.GetName()).c_str(), stream.ip == 0 ? "" : EndpointText(stream).c_str(),
+                        GainField("OUGN", channel_).c_str(), channel_.GetChannelCount(),
+                        std::lround(channel_.GetFifoBufferMs()));
 }
 
 bool CSxRP_CmdDST::SetValue(const Attribute& attribute) {
     const auto& [key, value] = attribute;
     if (!client_.mayWrite) return false;
     if (key == "NAME") {
-        channel_.SetName(value.substr(0, kNameLength));
+        channel_.SetName(value);
     } else if (key == "ADDR") {
         const Endpoint stream = ReadEndpoint(value);
         channel_.TakeStreamAddress({.group = stream.ip, .port = stream.port});
     } else if (key == "OUGN") {
-        SetGain(channel_, value);
-        return channel_.HasGain();
+        return SetGain(channel_, value);
     } else {
         return key == "BUFF" && channel_.SetFifoBufferMs(static_cast<float>(ReadInteger(value)));
     }
@@ -120,8 +117,8 @@ std::string CSxRP_CmdSTATDST::Print() {
 }
 
 void CSxRP_CmdSTATDST::Poll() {
-    constexpr TickMs kIntervalMs = 1001;
-    if (pollTick_ && client_.now - *pollTick_ < kIntervalMs) return;
+    constexpr TickMs kQuietMs = 1000;  // however often a stream stumbles
+    if (pollTick_ && client_.now - *pollTick_ <= kQuietMs) return;
     pollTick_ = client_.now;
     const Statistics before = std::exchange(last_, Read());
     if (last_ == before) return;

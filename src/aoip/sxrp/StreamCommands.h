@@ -6,6 +6,7 @@
 #include "aoip/wire/StreamAddress.h"
 
 // To the protocol a send channel is a source and a receive channel a destination. Gains are in tenths of a dB.
+// Channels cut names and labels to the length that they keep.
 
 namespace aoip {
 

@@ -29,7 +29,7 @@ std::optional<RtpPacket> ReadRtpPacket(Bytes datagram) {
     }
     const size_t padding = datagram[0] & kHasPadding ? datagram.back() : 0;
     if (start + padding >= datagram.size()) return std::nullopt;
-    return RtpPacket{{datagram[1], ReadField<uint16_t>(datagram, 2), ReadField<uint32_t>(datagram, 4)},
+    return RtpPacket{{datagram[kRtpPayloadTypeAt], ReadField<uint16_t>(datagram, 2), ReadField<uint32_t>(datagram, 4)},
                      datagram.subspan(start, datagram.size() - start - padding)};
 }
 
@@ -53,7 +53,7 @@ size_t WriteRtpPacket(std::span<uint8_t> packet, const RtpHeader& header, const 
     const size_t length = kRtpHeaderBytes + static_cast<size_t>(frames) * format.GetFrameBytes();
     if (length > std::min(packet.size(), kRtpHeaderBytes + kMaxPayloadBytes)) return 0;
     packet[0] = kVersion2;
-    packet[1] = header.payloadType;
+    packet[kRtpPayloadTypeAt] = header.payloadType;
     WriteField<uint16_t>(packet, 2, header.sequence);
     WriteField<uint32_t>(packet, 4, header.timestamp);
     WriteField<uint32_t>(packet, 8, 0);  // synchronisation source

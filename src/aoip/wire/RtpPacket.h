@@ -8,7 +8,7 @@
 
 namespace aoip {
 
-inline constexpr size_t kRtpHeaderBytes = 12;
+inline constexpr size_t kRtpHeaderBytes = 12, kRtpPayloadTypeAt = 1;
 
 struct RtpHeader {
     uint8_t payloadType = 0;  // with the marker bit

@@ -1,7 +1,9 @@
 #include "platform/files/ForeignFile.h"
 
 #include <algorithm>
+#include <deque>
 #include <filesystem>
+#include <iterator>
 #include <mutex>
 #include <vector>
 
@@ -132,6 +134,38 @@ bool IsOpenToOthers(std::string_view folder) {
         if (IsOpenedBy(drive, wanted, *home)) return true;
         for (fs::directory_iterator entry(drive, error), end; !error && entry != end; entry.increment(error)) {
             if (IsLinkOf(entry->path(), info.st_uid) && IsOpenedBy(entry->path(), wanted, *home)) return true;
+        }
+    }
+    return false;
+}
+
+// Step by step as the system does it, since a link may lead on to a medium, and one on a medium away from it.
+bool LeadsOverMedium(std::string_view path) {
+    constexpr int kMostLinks = 40;  // the system follows no more
+    std::vector<fs::path> media = {"/media", "/run/media"};
+    if (const std::optional<fs::path> home = RealHomeFolder())
+        std::ranges::copy(ListDrives(*home), std::back_inserter(media));
+
+    const fs::path wanted = NativePath(path);
+    std::deque<fs::path> ahead(wanted.begin(), wanted.end());
+    fs::path place;
+    for (int links = 0; !ahead.empty() && links <= kMostLinks;) {
+        const fs::path part = ahead.front();
+        ahead.pop_front();
+        if (part == "..") {
+            place = place.parent_path();
+            continue;
+        }
+        if (part.empty() || part == ".") continue;
+        const fs::path entry = place / part;  // "/" starts anew
+        if (std::ranges::any_of(media, [&](const fs::path& folder) { return IsBelow(entry, folder); })) return true;
+        std::error_code error;
+        const fs::path target = fs::read_symlink(entry, error);
+        if (error) {
+            place = entry;
+        } else {
+            ahead.insert(ahead.begin(), target.begin(), target.end());
+            ++links;
         }
     }
     return false;

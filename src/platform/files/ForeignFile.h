@@ -22,6 +22,10 @@ bool LeadsToClosedFile(std::string_view folder);
 // folder, or in a folder that the home folder's owner or root has linked into a drive. It need not exist yet.
 bool IsOpenToOthers(std::string_view folder);
 
+// Whether whoever plugs in a medium or writes to a drive of the home folder may decide what this path names: it leads
+// over such a place, or a link on its way does.
+bool LeadsOverMedium(std::string_view path);
+
 // For serving a folder to others. True when the path, with all links followed, stays in the folder and names a regular
 // file, a folder, or nothing yet.
 bool IsPlainEntryBelow(std::string_view path, std::string_view folder);

@@ -51,8 +51,7 @@ bool CAdminActs::Do(const std::string& act, const std::vector<std::string>& argu
 
 // From here on only the copy counts, which the engine cannot exchange any more.
 bool CAdminActs::TakeSigned(const std::string& path, const std::string& ownPath) {
-    const std::string file = platform::ReadWholeFile(path, update::kMaxFileBytes).value_or("");
-    return update::StoreIfSigned(file, machine_.programFolder + "update_key.pub", ownPath, error_);
+    return update::CopyIfSigned(path, machine_.programFolder + "update_key.pub", ownPath, error_);
 }
 
 bool CAdminActs::Update(const std::string& path) {

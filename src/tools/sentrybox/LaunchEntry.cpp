@@ -41,7 +41,7 @@ void CLaunchEntry::Launch(bool isForced) {
     if (!isForced && !allowsMultiple_ && IsRunningAlready()) return;
 
     isPending_ = false;
-    const std::optional<std::string> program = IsOnMedium(path_) ? TakeSignedCopy(setup_, path_) : path_;
+    const std::optional<std::string> program = TakeTrusted(setup_, path_);
     if (program && StartProgram(process_, *program, parameters_, path_) && waitMs_ < 0) WaitForEnd(setup_, process_);
 }
 

@@ -18,7 +18,7 @@ bool CMainProgram::Start(platform::WindowHandle shellWindow) {
     shellWindow_ = shellWindow;
     window_ = 0;
     lastSignOfLife_ = platform::TickCount();
-    const std::optional<std::string> program = IsOnMedium(path_) ? TakeSignedCopy(setup_, path_) : path_;
+    const std::optional<std::string> program = TakeTrusted(setup_, path_);
     if (!program || !StartProgram(process_, *program, parameters_, path_)) return false;
     setup_.WaitUntil([this] { return FindAndGreetWindow() || !IsRunning(); }, setup_.startLimitMs);
     return window_ != 0 || IsRunning();

@@ -7,6 +7,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/files/File.h"
+#include "platform/files/ForeignFile.h"
 #include "platform/text/TextCodec.h"
 #include "update/Signature.h"
 
@@ -33,17 +34,16 @@ std::optional<std::string> FindProgramFile(const std::string& pattern) {
     return platform::FileExists(pattern) ? std::optional(pattern) : std::nullopt;
 }
 
-bool IsOnMedium(const std::string& path) {
-    return path.find(':') == 1 || path.starts_with("/media/") || path.starts_with("/run/media/");
-}
-
 std::optional<std::string> TakeSignedCopy(const ShellSetup& setup, const std::string& path) {
     const std::string copy = setup.stateFolder + GetFileNamePart(path);
-    const std::string file = platform::ReadWholeFile(path, update::kMaxFileBytes).value_or("");
     std::string error;
-    if (update::StoreIfSigned(file, FolderOf(setup.programPath) + "update_key.pub", copy, error)) return copy;
+    if (update::CopyIfSigned(path, FolderOf(setup.programPath) + "update_key.pub", copy, error)) return copy;
     DebugPrintf("%s does not run: %s\n", path.c_str(), error.c_str());
     return std::nullopt;
+}
+
+std::optional<std::string> TakeTrusted(const ShellSetup& setup, const std::string& path) {
+    return platform::LeadsOverMedium(path) ? TakeSignedCopy(setup, path) : path;
 }
 
 bool StartProgram(platform::CProcess& process, const std::string& program, const std::string& parameters,

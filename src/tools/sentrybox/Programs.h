@@ -13,11 +13,12 @@ namespace sentrybox {
 // folder.
 std::optional<std::string> FindProgramFile(const std::string& pattern);
 
-// A program on a drive letter or below /media, where anybody with a USB stick can put one.
-bool IsOnMedium(const std::string& path);
-
 // A private copy of the file, if its signature is good. The file itself could be exchanged after the check.
 std::optional<std::string> TakeSignedCopy(const ShellSetup& setup, const std::string& path);
+
+// What to start for this path: a signed copy when it leads over a medium, where anybody with a USB stick can put a
+// program, else the file itself.
+std::optional<std::string> TakeTrusted(const ShellSetup& setup, const std::string& path);
 
 // In a process group of its own. It works in the folder of `foundAt`, which differs from `program` for a signed copy.
 [[nodiscard]] bool StartProgram(platform::CProcess& process, const std::string& program, const std::string& parameters,

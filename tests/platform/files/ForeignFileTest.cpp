@@ -30,6 +30,27 @@ TEST_F(ForeignFile, OthersUseOnlyDrivesAndWhatTheOwnerHasLinkedThere) {
     }
 }
 
+TEST_F(ForeignFile, APathLeadsOverAMediumHoweverItIsWritten) {
+    const std::string home = folder_ + "/home";
+    platform::SetHomeFolder(home);
+    ASSERT_TRUE(platform::MakeFolders("d:/tools") && platform::MakeFolders("bin") && platform::MakeFolders("e:/"));
+    std::filesystem::create_symlink("../drive_d/tools", home + "/bin/tools");
+    std::filesystem::create_symlink("/bin/sh", home + "/drive_d/shell");
+    std::filesystem::create_symlink(home + "/drive_d/shell", home + "/bin/shell");
+    std::filesystem::create_symlink("loop", home + "/bin/loop");
+    std::filesystem::remove(home + "/drive_e");
+    std::filesystem::create_symlink("/", home + "/drive_e");
+    for (const std::string& path :
+         {std::string("D:\\new"), std::string("bin/../drive_d/new"), home + "/drive_d/new",
+          std::string("bin/tools/new"), std::string("bin/shell"), std::string("e:/bin/sh"),
+          std::string("/media/usb/new"), std::string("/home/../media/new"), std::string("//run/./media/user/new")}) {
+        EXPECT_TRUE(platform::LeadsOverMedium(path)) << path;
+    }
+    for (const char* const path : {"bin/new", "/bin/sh", "/mediator/new", "bin/loop", ""}) {
+        EXPECT_FALSE(platform::LeadsOverMedium(path)) << path;
+    }
+}
+
 TEST_F(ForeignFile, TheEnginesOwnSecretsOnADriveStayClosed) {
     platform::SetHomeFolder(folder_ + "/home");
     ASSERT_TRUE(platform::MakeFolders("d:/snmp") && platform::WriteWholeFile("d:/snmp/snmpd.conf", "word"));

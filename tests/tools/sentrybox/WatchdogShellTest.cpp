@@ -129,6 +129,7 @@ TEST_F(WatchdogShell, SideProgramsWaitForTheirConditionsAndEndWithTheSession) {
     Add("UtilityLaunch4", "sentrybox_tests");  // runs already
     Put("d:/unsigned", Script("unsigned"));
     Set("UtilityLaunch5", "LaunchPath", "D:\\unsigned");
+    Set("UtilityLaunch6", "LaunchPath", folder_ + "/state/../drive_d/unsigned");
     Add("UtilityLaunch10", "prompt");
     auto shell = std::async(std::launch::async, [this] { Run(); });
 
