@@ -88,13 +88,16 @@ TEST_F(FreezeTerminate, EndsAProcessThatHangs) {
         CTcpConsoleSettings consoleSettings;
         CTcpConsole console;  // whose output leaves first, for which a moment suffices
         console.Start(consoleSettings);
-        CBody body([](CSimpleThread& thread) {
+        std::atomic<bool> isBusy{false};
+        CBody body([&isBusy](CSimpleThread& thread) {
             thread.SetStateText("busy");
             SetThreadActivity("reading a dead disk");
+            isBusy = true;
             for (;;) platform::SleepMs(1000);
         });
         CSimpleThread thread("Test::thread", &body);
         thread.Start();
+        while (!isBusy) platform::SleepMs(1);
         watchdog.Start(settings);
         Check(8000);
         Check(64000);
