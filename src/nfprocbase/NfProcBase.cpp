@@ -50,13 +50,7 @@ CNfProcBase::CNfProcBase()
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },
               .onPowerOff = [this](bool isComing) { SignalShutdown(isComing); }}),
-      sleepWatch_([this](bool isGoingToSleep) {
-          if (isGoingToSleep) {
-              PowerSleep();
-          } else {
-              PowerWake();
-          }
-      }),
+      sleepWatch_([this](bool isGoingToSleep) { power_.OnComputerSleep(isGoingToSleep); }),
       visitors_(process_, *this,
                 {.blockConfigSaving = [this] { config_->BlockConfigSaving(); },
                  .stopWork = [this] { PrimeKill(); },

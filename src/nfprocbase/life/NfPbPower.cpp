@@ -22,7 +22,7 @@ constexpr int kRelaunchWaitMs = 5000;
 }  // namespace
 
 void CNfPbPower::Reset() {
-    isAsleep_ = false;
+    sleep_ = Sleep::None;
     restartDueTick_ = 0;
 }
 
@@ -79,29 +79,44 @@ void CNfPbPower::PowerOff(bool restart, bool force) {
 }
 
 void CNfPbPower::PowerSleep() {
-    if (isAsleep_.exchange(true)) return;
+    const CGrabSimpleMutex guard(&sleepChange_, "PowerSleep");
+    FallAsleep(Sleep::ByWish);
+}
+
+void CNfPbPower::PowerWake() {
+    const CGrabSimpleMutex guard(&sleepChange_, "PowerWake");
+    if (sleep_ != Sleep::None) WakeUp();
+}
+
+void CNfPbPower::OnComputerSleep(bool isGoingToSleep) {
+    const CGrabSimpleMutex guard(&sleepChange_, "OnComputerSleep");
+    if (isGoingToSleep && sleep_ == Sleep::None) FallAsleep(Sleep::WithComputer);
+    if (!isGoingToSleep && sleep_ == Sleep::WithComputer) WakeUp();
+}
+
+void CNfPbPower::FallAsleep(Sleep reason) {
+    if (sleep_.exchange(reason) != Sleep::None) return;
     logs_.event.Log(kLogInfo, "Sleep mode notification");
     logs_.startup.Log(kLogDebug, "PowerSleep() - Going to sleep!");
     callbacks_.onSleep();
     process_.hooks->OnPowerSleep();
 }
 
-void CNfPbPower::PowerWake() {
-    if (!isAsleep_) return;
+void CNfPbPower::WakeUp() {
     logs_.event.Log(kLogInfo, "Resuming from sleep notification");
     logs_.startup.Log(kLogDebug, "PowerWake() - Resuming from sleep!");
     callbacks_.onWake();
     process_.hooks->OnPowerWake();
-    isAsleep_ = false;
+    sleep_ = Sleep::None;
 }
 
 void CNfPbPower::OnPowerEvent(int event) {
     if (event == kStandby || event == kSuspend) {
         logs_.startup.Log(kLogDebug, "PBT_APMSTANDBY");
-        PowerSleep();
+        OnComputerSleep(true);
     } else if (event == kResumeStandby || event == kResumeSuspend) {
         logs_.startup.Log(kLogDebug, "PBT_APMRESUMESTANDBY");
-        PowerWake();
+        OnComputerSleep(false);
     }
 }
 

@@ -5,6 +5,8 @@
 #include <functional>
 #include <utility>
 
+#include "nfcommonlib/threads/SimpleMutex.h"
+
 class CNfPbLogs;
 class CServiceMgr;
 struct CNfPbProcess;
@@ -31,20 +33,27 @@ public:
     // The system ends this program on its way down. When it refuses, the station stays on the air.
     void PowerOff(bool restart, bool force);
 
-    void PowerSleep();
+    // Sleep stops the sound devices. These return when that is done, and one waits for the other.
+    void PowerSleep();  // somebody's wish, which only PowerWake ends
     void PowerWake();
-    void OnPowerEvent(int event);  // as the system numbers them
-    bool IsAsleep() const { return isAsleep_; }
+    void OnComputerSleep(bool isGoingToSleep);  // when the computer wakes, an engine that slept before sleeps on
+    void OnPowerEvent(int event);               // the same, as the system numbers it
+    bool IsAsleep() const { return sleep_ != Sleep::None; }
 
 private:
+    enum class Sleep { None, WithComputer, ByWish };
+
     bool IsRestartable() const;
+    void FallAsleep(Sleep reason);
+    void WakeUp();
 
     const CNfPbProcess& process_;
     CServiceMgr& service_;
     CNfPbLogs& logs_;
     const Callbacks callbacks_;
     std::atomic<uint32_t> restartDueTick_{0};  // 0: none
-    std::atomic<bool> isAsleep_{false};
+    CSimpleMutex sleepChange_{"CNfPbPower::sleepChange"};
+    std::atomic<Sleep> sleep_{Sleep::None};  // written under that lock; None only when the devices have started
 };
 
 // A program that is no service has to see to its own successor.
