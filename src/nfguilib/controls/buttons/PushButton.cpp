@@ -151,9 +151,11 @@ void CPushButton::OnPress(const WindowMessage& message) {
     if (!self) return;
     if (params_.holdTimeMs != 0) {
         pressDevice_ = message.GetDevice();
-        const bool isStarted = SetTimer(kHoldTimerId, params_.holdTimeMs);
-        isStarted ? DebugPrintf("starting hold timer: %i ms\n", params_.holdTimeMs)
-                  : DebugPrintf("starting hold timer FAILED\n");
+        if (!SetTimer(kHoldTimerId, params_.holdTimeMs)) {
+            DebugPrintf("starting hold timer FAILED\n");
+        } else if (params_.debugPrint) {
+            DebugPrintf("starting hold timer: %i ms\n", params_.holdTimeMs);
+        }
     }
     SetPressState(PressState::Pressed, message.data);
 }
@@ -168,7 +170,11 @@ void CPushButton::OnRelease(Point point) {
     KillTimer(kHoldTimerId);
     if (!HasCapture()) return;
     SetCapture(false);
-    HitTest(point) ? CompleteClick(ClickBy::Pointer) : SetPressState(PressState::Cancelled);
+    if (HitTest(point)) {
+        CompleteClick(ClickBy::Pointer);
+    } else {
+        SetPressState(PressState::Cancelled);
+    }
 }
 
 // True for a key that works the button, which is then no shortcut of its owner.
@@ -183,7 +189,11 @@ bool CPushButton::OnKeyDown(int key) {
 
 void CPushButton::OnKeyUp(int key) {
     if (!std::exchange(isSpaceHeld_, false)) return;
-    key == kKeySpace ? CompleteClick(ClickBy::Space) : CancelPress();
+    if (key == kKeySpace) {
+        CompleteClick(ClickBy::Space);
+    } else {
+        CancelPress();
+    }
 }
 
 bool CPushButton::OnMessage(const WindowMessage& message) {
