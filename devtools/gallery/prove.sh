@@ -34,9 +34,11 @@ for skin in ${SKINS-0 1 2}; do
         press "$column" "$row"; picture skin$skin-$name
         xdotool key Escape sleep 0.3
     done
+    press 1 0; xdotool key Escape sleep 0.3 keydown Return sleep 1.5 keyup Return sleep 0.3 key Escape sleep 0.3
     press 0 0; picture skin$skin-error
     xdotool search --onlyvisible --name '^Error$' > /dev/null || { echo "FAILED  no message box"; failures=$((failures + 1)); }
     stop "skin $skin ends on SIGTERM with a message box open"
+    if grep -aq 'box: 6' "$work/log"; then echo "FAILED  a held Return opens a question and says Yes"; failures=$((failures + 1)); fi
 done
 
 ((seconds > 0)) || exit $failures

@@ -97,7 +97,7 @@ void CDesktop::Queue(WindowId window, const DesktopEvent& event) {
 void CDesktop::QueueKeyDown(WindowId window, const KeyRecord& key, unsigned modifiers) {
     Queue(window, {.kind = Kind::KeyDown, .key = key, .modifiers = modifiers});
     const char character = ControlCharacterOf(key.key, modifiers);
-    if (character != 0) Queue(window, {.kind = Kind::Character, .character = character});
+    if (character != 0) Queue(window, {.kind = Kind::Character, .key = key, .character = character});
 }
 
 void CDesktop::QueueText(WindowId window, const std::string& utf8) {
@@ -193,7 +193,9 @@ void CDesktop::Follow(const QueuedEvent& queued) {
         active_ = queued.window;
     } else if (event.kind == Kind::Deactivated && active_ == queued.window) {
         active_ = 0;
-        keysDown_.reset();  // they are released elsewhere
+        const bool staysHere = !queue_.empty() && queue_.front().event.kind == Kind::Activated &&
+                               FindWindow(queue_.front().window) != nullptr;
+        if (!staysHere) keysDown_.reset();  // they are released elsewhere
     }
 }
 

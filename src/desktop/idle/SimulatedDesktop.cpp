@@ -214,7 +214,7 @@ void CSimulatedDesktop::LiftFinger(int finger) {
 
 void CSimulatedDesktop::PressKey(int key) {
     modifiers_ |= ModifierOf(key);
-    QueueKeyDown(focus_, {.key = key}, modifiers_);
+    QueueKeyDown(focus_, {.key = key, .repeatCount = IsKeyDown(key) ? 2 : 1}, modifiers_);
     RunPending();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bitset>
 #include <cmath>
 #include <map>
 #include <utility>
@@ -199,7 +200,7 @@ private:
             case SDL_FINGERUP:
                 return TranslateFinger(event.tfinger);
             case SDL_KEYDOWN:
-                return QueueKeyDown(IdOf(event.key.windowID), KeyOf(event.key.keysym), ModifiersOf(event.key.keysym));
+                return TranslateKeyDown(event.key);
             case SDL_KEYUP:
                 return Queue(
                     IdOf(event.key.windowID),
@@ -208,6 +209,24 @@ private:
                 return QueueText(IdOf(event.text.windowID), event.text.text);
             case SDL_DISPLAYEVENT:
                 return QueueForAll(Kind::MonitorsChanged);
+        }
+    }
+
+    void TranslateKeyDown(const SDL_KeyboardEvent& event) {
+        KeyRecord key = KeyOf(event.keysym);
+        if (std::exchange(isHeldKey_, false) || event.repeat != 0) key.repeatCount = 2;  // 1: the press
+        QueueKeyDown(IdOf(event.windowID), key, ModifiersOf(event.keysym));
+    }
+
+    // When another window gets the keyboard, SDL releases all keys, and the next repeat of a held one looks like a
+    // press. X tells what is held whenever a window gets the keyboard, and each of its events comes before SDL's.
+    void FollowHeldKeys(const XEvent& event) {
+        if (event.type == KeymapNotify) {
+            for (size_t i = 0; i < heldKeys_.size(); ++i) heldKeys_[i] = event.xkeymap.key_vector[i / 8] >> i % 8 & 1;
+        } else if (event.type == KeyPress || event.type == KeyRelease) {
+            const size_t code = event.xkey.keycode % heldKeys_.size();
+            isHeldKey_ = event.type == KeyPress && heldKeys_[code];
+            heldKeys_[code] = event.type == KeyPress;
         }
     }
 
@@ -231,6 +250,7 @@ private:
     }
 
     void TranslateX(const XEvent& event) {
+        FollowHeldKeys(event);
         if (event.xany.window == x_.GetRoot()) {
             const bool isWorkArea = event.type == PropertyNotify && event.xproperty.atom == x_.GetAtom("_NET_WORKAREA");
             if (isWorkArea || event.type == ConfigureNotify) QueueForAll(Kind::MonitorsChanged);
@@ -332,6 +352,8 @@ private:
     const std::unique_ptr<CSdlVideo> video_;
     const CXDisplay x_;
     std::unique_ptr<CRawMouse> rawMouse_;
+    std::bitset<256> heldKeys_;  // by X's key codes
+    bool isHeldKey_ = false;     // the latest key event of X repeats a press
     uint32_t hoveredSdlId_ = 0;
     std::optional<Point> lastMovePosition_;
     std::map<SDL_FingerID, int> pointerIds_;

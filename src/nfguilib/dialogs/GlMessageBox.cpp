@@ -232,8 +232,9 @@ bool CGlMessageBox::OnWindowMessage(const WindowMessage& message) {
     } else if (message.code == GM_CLOSE) {
         EndWithButton(-1);
     } else if (message.code == GM_KEYDOWN && request_.arrowButtons && (value == kKeyLeft || value == kKeyRight)) {
-        // "OK >" alone answers to both.
-        EndWithButton(value == kKeyLeft || layout_.buttonCount == 1 ? 0 : 1);
+        // "OK >" alone answers to both. A key that was already held when the box opened answers nothing.
+        const auto* const key = message.data.As<KeyRecord>();
+        if (!key || key->repeatCount == 1) EndWithButton(value == kKeyLeft || layout_.buttonCount == 1 ? 0 : 1);
     } else if (isScrolled_ && message.code == GM_KEYDOWN) {
         scrolledText_.GetEdit().HandleKeyScroll(value);  // the default button has the focus
     } else if (isScrolled_ && message.code == GM_MOUSEWHEEL) {

@@ -22,6 +22,11 @@ std::vector<CWindowCore*>& OpenWindows() {
     return windows.Get();
 }
 
+// A press of Return or Space is one click, however long it lasts and whatever opens meanwhile. It goes on typing.
+bool IsRepeatedClick(const KeyRecord& key) {
+    return key.repeatCount > 1 && (key.key == kKeyReturn || key.key == kKeySpace);
+}
+
 Rect CentredOn(Point centre, Size size) {
     return Rect::At(centre - Point{size.width / 2, size.height / 2}, size);
 }
@@ -210,14 +215,14 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
             tracking.Step();
             break;
         case Kind::KeyDown:
-            if (!OpenMenu::TakesKeyDown(event.key.key)) OnKey(GM_KEYDOWN, event);
+            if (!IsRepeatedClick(event.key) && !OpenMenu::TakesKeyDown(event.key.key)) OnKey(GM_KEYDOWN, event);
             break;
         case Kind::KeyUp:
             OnKey(GM_KEYUP, event);
             break;
         case Kind::Character:
             if (!OpenMenu::TakesCharacter(event.character))
-                Notify(GM_CHAR, static_cast<unsigned char>(event.character));
+                Notify(GM_CHAR, static_cast<unsigned char>(event.character), &event.key);
             break;
         case Kind::Activated:
             Notify(GM_ACTIVATE, 1);

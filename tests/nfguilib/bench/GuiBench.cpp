@@ -97,6 +97,8 @@ void CGuiBench::HitKey(int key, unsigned modifiers) {
     if (modifiers & kAltBit) keys.push_back(kKeyAlt);
     if (modifiers & kShiftBit) keys.push_back(kKeyShift);
     keys.push_back(key);
+    // The last hit may have opened a box that is still open, and so not have come to its release.
+    if (desktop.IsKeyDown(key)) desktop.ReleaseKey(key);
     for (const int each : keys) desktop.PressKey(each);
     std::for_each(keys.rbegin(), keys.rend(), [this](int each) { desktop.ReleaseKey(each); });
 }

@@ -62,6 +62,25 @@ TEST_F(Dialogs, AMessageBoxEndsAsItsKeysSay) {
     }
 }
 
+// Such a box may ask whether to take the station off the air.
+TEST_F(Dialogs, AKeyThatWasHeldBeforeABoxOpenedAnswersNothing) {
+    const struct {
+        int key;
+        bool arrows, edit;
+    } cases[] = {
+        {kKeyReturn, false, false}, {kKeySpace, false, false}, {kKeyReturn, false, true}, {kKeyRight, true, false}};
+    for (const auto& each : cases) {
+        CGlMessageBoxParams box = request;
+        box.arrowButtons = each.arrows;
+        box.SetFromFlags("Are you sure?", nullptr, kBoxYesNo);
+        box.edit = each.edit;
+        const auto hold = [&] { desktop.PressKey(each.key); };
+        desktop.PressKey(each.key);
+        Script({hold, hold, [&] { desktop.ReleaseKey(each.key); }, Key(kKeyEscape)});
+        EXPECT_EQ(RunGlMessageBox(box), kResultCancel) << &each - cases;
+    }
+}
+
 TEST_F(Dialogs, APromptReturnsItsTextOnlyWithAButton) {
     request.SetFromFlags("Name", "Save", kBoxOkCancel);
     request.edit = true;

@@ -237,6 +237,9 @@ void CEditBox::OnKey(const WindowMessage& message) {
     const int key = static_cast<int>(message.value);
     isWindowLeft_ = false;
     if (message.code == GM_CHAR && (key == kKeyTab || key == kKeyReturn || key == kKeyEscape)) {
+        // In one line Return confirms the text, once for each press.
+        const auto* const record = message.data.As<KeyRecord>();
+        if (key == kKeyReturn && !params_.multiLine && record && record->repeatCount > 1) return;
         Notify({CN_EDITKEY, key});
         return;
     }
