@@ -39,6 +39,9 @@ TEST(DeviceChannels, AreToldApartAndShortened) {
          {Case{{"Analog In 1", "Analog In 2"}, {{"Analog In 1", "1"}, {"Analog In 2", "2"}}},
           Case{{"ADAT", "adat", "Mic_1"}, {{"ADAT A"}, {"adat B"}, {"Mic 1"}}},
           Case{{"1 Digital Input", "2 Digital Input"}, {{"1 Digital Input", "1"}, {"2 Digital Input", "2"}}},
+          Case{{"Out 11", "Out 12"}, {{"Out 11", "11"}, {"Out 12", "12"}}},
+          Case{{"Out 1", "Out 11"}, {{"Out 1", "1"}, {"Out 11", "11"}}},
+          Case{{"12 Mic 13", "14 Line 23"}, {{"12 Mic 13"}, {"14 Line 23"}}},
           Case{{"Analog Input"}, {{"Analog Input", "Analog In", "Anlg In", "A In"}}},
           Case{{"", "Line"}, {{""}, {"Line"}}}, Case{}}) {
         const auto items = MakeDeviceChannelItems(c.names);
@@ -50,6 +53,10 @@ TEST(DeviceChannels, AreToldApartAndShortened) {
             EXPECT_EQ(items[i + 1].Identifier, c.names[i]);
         }
     }
+    const auto many = MakeDeviceChannelItems(std::vector<std::string>(704, "Playback"));
+    for (const auto& [channel, title] :
+         {std::pair{0, "A"}, {25, "Z"}, {26, "AA"}, {29, "AD"}, {52, "BA"}, {702, "AAA"}})
+        EXPECT_EQ(many[channel + 1].Variants, (std::vector<std::string>{std::string("Playback ") + title, title}));
 }
 
 }  // namespace

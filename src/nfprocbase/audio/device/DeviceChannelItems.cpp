@@ -33,7 +33,14 @@ constexpr struct {
                       {"Dig", "D"},
                       {"S/P", "SP"}};
 
-// Characters that all texts have in common, as far as something is left of each.
+// Between two digits.
+bool IsInsideNumber(const std::string& text, size_t position) {
+    const auto isDigit = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '9'; };
+    return position > 0 && isDigit(position - 1) && isDigit(position);
+}
+
+// Characters that all texts have in common, as far as something is left of each and no number is cut: "Out 11" and
+// "Out 12" share "Out ".
 size_t CommonLength(Items items, bool atEnd) {
     const std::string first = items.front().GetLongestText();
     size_t length = first.size();
@@ -44,7 +51,19 @@ size_t CommonLength(Items items, bool atEnd) {
         const auto common = static_cast<size_t>(atEnd ? first.end() - end : end - first.begin());
         length = std::min({length, common, text.empty() ? 0 : text.size() - 1});
     }
+    const auto cutsNumber = [&](const CNfParameterMultistringItem& item) {
+        const std::string text = item.GetLongestText();
+        return IsInsideNumber(text, atEnd ? text.size() - length : length);
+    };
+    while (length > 0 && std::ranges::any_of(items, cutsNumber)) --length;
     return length;
+}
+
+// A to Z, then AA, AB and so on.
+std::string LettersOf(int index) {
+    constexpr int kLetters = 26;
+    const std::string last(1, static_cast<char>('A' + index % kLetters));
+    return index < kLetters ? last : LettersOf(index / kLetters - 1) + last;
 }
 
 void ShortenTitles(Items items) {
@@ -69,13 +88,13 @@ void ShortenTitles(Items items) {
 std::vector<CNfParameterMultistringItem> MakeDeviceChannelItems(const std::vector<std::string>& names) {
     std::vector<CNfParameterMultistringItem> items{{MakeTitle("Off"), -1, "Off"}};
     const auto isSame = [&names](size_t a, size_t b) { return b < names.size() && EqualNoCase(names[a], names[b]); };
-    char letter = 'A';
+    int repetition = 0;
     for (size_t i = 0; i < names.size(); ++i) {
         std::string title = names[i];
         SearchReplace(title, "_", " ");
         const bool repeats = i > 0 && isSame(i, i - 1);
-        letter = repeats ? static_cast<char>(letter + 1) : 'A';
-        if (repeats || isSame(i, i + 1)) title += std::string(" ") + letter;
+        repetition = repeats ? repetition + 1 : 0;
+        if (repeats || isSame(i, i + 1)) title += " " + LettersOf(repetition);
         CStringAbbr titles;
         titles.Add(title);
         items.emplace_back(titles, static_cast<int>(i), names[i].c_str());
