@@ -95,5 +95,9 @@ void CClipMeters::OnMeterRefresh(CNfVisMeters* meters, int) {
 }
 
 void CClipMeters::OnMeterVisibility(std::vector<CNfMeterVisibility>& list) {
-    for (CNfMeterVisibility& meter : list) meter.shown = bassProtectionOn_ || meter.desc->groupId >= kReductionScale;
+    for (CNfMeterVisibility& meter : list) {
+        const int group = meter.desc->groupId;
+        const bool isOfBass = group == kBassScale || group == kBass;
+        meter.shown = bassProtectionOn_ || !isOfBass;
+    }
 }

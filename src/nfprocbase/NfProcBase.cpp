@@ -164,7 +164,7 @@ int CNfProcBase::EntryPointInternal() {
             AbandonStart();
             result = kInitFailed;
         }
-        if (builder_ && !IsStartedByService()) RunAsApplication();
+        if (builder_ && !IsStartedByService()) RunAsApplication();  // idle: Corvex runs as a service
     } while (life_.Get() == State::Restarting);
     return result;
 }
@@ -226,8 +226,11 @@ int CNfProcBase::RunPass() {
 
     logs_.LogStep("EPI: Create VPM");
     config_ = std::make_unique<CNfPbConfig>(process_, audio_, *this);
-    bool forcesConfigMode = false;
-    if (const auto result = LoadMetaConfig(forcesConfigMode)) return *result;
+    const platform::HeldKeys keys = ReadStartKeys(process_);
+    bool forcesConfigMode = keys.control;
+    if (setup_.metaConfigEnabled) {
+        if (const auto result = LoadMetaConfig(keys, forcesConfigMode)) return *result;
+    }
     logs_.LogStep("EPI: CreateNfCfg");
     const bool hasOptions = config_->CreateNfCfg();
     const bool wantsConfigMode = hasOption("config") || !hasOptions || forcesConfigMode;
@@ -389,7 +392,6 @@ bool CNfProcBase::BuildTree() {
     builder_->Finalize();
     pages_->ApplyAccessFiles(*builder_);
     logs_.LogStep("PBI: PostFinalize");
-    uptime_.Start(platform::TickCount());  // the product's part may ask for it, and does not count
     PostFinalize(*builder_);
     uptime_.Start(platform::TickCount());
     OnFinalized();
@@ -504,18 +506,9 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
     }
     if (kind != NfKind::Command) return;
     switch (parameter->callbackId) {
-        case NfPbCommand::Sleep:
-            PowerSleep();
-            break;
-        case NfPbCommand::Wake:
-            PowerWake();
-            break;
         case NfPbCommand::ApplyConfig:
             (void)SaveState();
             RestartOnPurpose();
-            break;
-        case NfPbCommand::ApplyMetaConfig:
-            DoApplyMetaConfigAndRestart();
             break;
         case NfPbCommand::ForceRecovery:
             if (!IsRecoveryAllowed()) break;
@@ -529,6 +522,16 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
             break;
         case NfPbCommand::ForceCrashGui:
             GetLog().Log(kLogAlert, "pxForceCrashGUI command issued");
+            break;
+        // Idle: no program has a button for these.
+        case NfPbCommand::Sleep:
+            PowerSleep();
+            break;
+        case NfPbCommand::Wake:
+            PowerWake();
+            break;
+        case NfPbCommand::ApplyMetaConfig:
+            DoApplyMetaConfigAndRestart();
             break;
         default:
             forcedFaults_.Run(parameter->callbackId, GetLog());

@@ -41,6 +41,9 @@ class CNfPbRemoteControl;
 class CNfPbUpkeep;
 class CNfProcBaseTimeDate;
 struct TimeDateInitRecord;
+namespace platform {
+struct HeldKeys;
+}
 
 // The engine process from its first step to its last. It owns the blocks that do the work (logs, instance lock,
 // settings, sound devices, timers, power, web pages) and knows only the order in which they start and stop. A product
@@ -202,7 +205,7 @@ private:
     // --- Idle: no program switches these on --------------------------------------------------------------------------
     void RunAsApplication();
     void ForceQuit(State end);  // Ending or Restarting; once for each start
-    std::optional<int> LoadMetaConfig(bool& forcesConfigMode);
+    std::optional<int> LoadMetaConfig(const platform::HeldKeys& keys, bool& forcesConfigMode);
     int RunMetaConfigGui();
 
     CNfProcBaseInitStruct setup_;

@@ -6,7 +6,7 @@
 #include "nfprocbase/config/NfPbMetaConfig.h"
 #include "nfprocbase/life/Commands.h"
 #include "nfprocbase/life/NfPbMessageLoop.h"
-#include "nfprocbase/start/StartSteps.h"
+#include "platform/system/HeldKeys.h"
 #include "platform/threads/Clock.h"
 
 // Idle: what CNfProcBase has for programs that are no service, and for those with a meta configuration. There are none.
@@ -38,10 +38,7 @@ void CNfProcBase::ForceQuit(State end) {
 // --- Meta configuration ----------------------------------------------------------------------------------------------
 
 // A result ends the start.
-std::optional<int> CNfProcBase::LoadMetaConfig(bool& forcesConfigMode) {
-    const platform::HeldKeys keys = ReadStartKeys(process_);
-    forcesConfigMode = keys.control;
-    if (!setup_.metaConfigEnabled) return std::nullopt;
+std::optional<int> CNfProcBase::LoadMetaConfig(const platform::HeldKeys& keys, bool& forcesConfigMode) {
     metaConfig_ = std::make_unique<CNfPbMetaConfig>(process_, *config_);
     const bool isValid = metaConfig_->CreateMetaCfg();
     if (!isValid) forcesConfigMode = true;

@@ -246,6 +246,7 @@ TEST_F(Routing, AStrangerWritesNothingBeforeItsLogin) {
     for (const char* const line : {"SRC 1 PSNM:x", "DST 1 NAME:x", "BEGIN", "EXE", "END", "SAVE", "PASSWD x", "IP dhcp",
                                    "GPO 1 hhhhh", "CFG GPO 1 NAME:x"})
         EXPECT_EQ(Ask(stranger, line), kBadCommand) << line;
+    EXPECT_NE(Ask(stranger, "LVL SRC 2 LOW.TIME:5000"), kBadCommand);  // changes only what this session hears
 
     GetIpWhitelist().SetEntries({IpWhitelistEntryFromText("127.0.0.2")});
     Expect(stranger, {{"SAVE", kBadCommand}, {"LOGIN", ""}, {"SAVE", ""}});

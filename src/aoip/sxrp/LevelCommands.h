@@ -56,6 +56,7 @@ public:
     CSxRP_CmdLVL(SxRPClient& client, int number, CSxChBase& channel, LevelFamily family);
 
 private:
+    bool NeedsLogin() const override { return false; }
     bool HandleWhole(const Tokens& tokens) override;
     bool SetValue(const Attribute& attribute) override;
     void Poll() override;

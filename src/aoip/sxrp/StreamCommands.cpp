@@ -49,7 +49,6 @@ std::string CSxRP_CmdSRC::Describe() const {
 
 bool CSxRP_CmdSRC::SetValue(const Attribute& attribute) {
     const auto& [key, value] = attribute;
-    if (!client_.mayWrite) return false;
     if (key == "PSNM") {
         channel_.SetName(value);
     } else if (key == "LABL") {
@@ -76,7 +75,6 @@ std::string CSxRP_CmdDST::Describe() const {
 
 bool CSxRP_CmdDST::SetValue(const Attribute& attribute) {
     const auto& [key, value] = attribute;
-    if (!client_.mayWrite) return false;
     if (key == "NAME") {
         channel_.SetName(value);
     } else if (key == "ADDR") {

@@ -16,6 +16,7 @@ bool CSxRP_CmdBase::Command(const Tokens& tokens) {
 }
 
 bool CSxRP_CmdBase::Apply(const Tokens& tokens) {
+    if (NeedsLogin() && !client_.mayWrite) return false;
     if (HandleWhole(tokens)) return true;
     bool isAnyAccepted = false;
     for (size_t i = 1; i < tokens.size(); ++i) {

@@ -39,6 +39,8 @@ public:
     void BatchExecute();
 
 protected:
+    // Whether only a client that may write can set its values.
+    virtual bool NeedsLogin() const { return true; }
     virtual bool HandleWhole(const Tokens& /*tokens*/) { return false; }
     virtual void Poll() {}  // sends what has changed
     virtual bool SetValue(const Attribute& /*attribute*/) { return false; }

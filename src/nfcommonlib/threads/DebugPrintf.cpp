@@ -92,20 +92,13 @@ void OpenConsole(const char* name, Console kind) {
     DebugPrintf("## %sConsole \"%s\" created.\n", kind == Console::Threaded ? "Threaded " : "", title.c_str());
 }
 
-}  // namespace
-
-void DebugPrintf(const char* fmt, ...) {
-    if (!GetOutputs().IsAnyOn()) return;
-    va_list args;
-    va_start(args, fmt);
-    DebugPrintV(fmt, args);
-    va_end(args);
-}
-
-void DebugPrintV(const char* fmt, va_list args) {
-    char text[kTextSize];
-    platform::FormatBufferV(text, sizeof text, fmt, args);
+// Text and end go out in one piece, so that the lines of several threads do not mix.
+__attribute__((format(printf, 1, 0))) void Print(const char* fmt, va_list args, const char* end) {
     Outputs& outputs = GetOutputs();
+    if (!outputs.IsAnyOn()) return;
+    char text[kTextSize];
+    platform::FormatBufferV(text, sizeof text - std::strlen(end), fmt, args);
+    std::strcat(text, end);
     if (const DebugPrintCallback callback = outputs.callback) callback(text, static_cast<int>(std::strlen(text)));
     const Console console = outputs.console;
     if (console == Console::Threaded) {
@@ -116,12 +109,24 @@ void DebugPrintV(const char* fmt, va_list args) {
     if (outputs.toStdout) platform::WriteConsole(text, platform::ConsoleStream::Output);
 }
 
-void DebugPrintLine(const char* fmt, ...) {
+}  // namespace
+
+void DebugPrintf(const char* fmt, ...) {
     va_list args;
     va_start(args, fmt);
     DebugPrintV(fmt, args);
     va_end(args);
-    DebugPrintf("\n");
+}
+
+void DebugPrintV(const char* fmt, va_list args) {
+    Print(fmt, args, "");
+}
+
+void DebugPrintLine(const char* fmt, ...) {
+    va_list args;
+    va_start(args, fmt);
+    Print(fmt, args, "\n");
+    va_end(args);
 }
 
 DebugPrintCallback SetDebugPrintCallback(DebugPrintCallback callback) {
@@ -137,7 +142,7 @@ void CreateDebugConsole(const char* name, int, int, int, int) {
 }
 
 void CreateThreadedDebugConsole(const char* name, int, int, int, int) {
-    const bool isThreaded = !HasDebugConsole() && GetOutputs().queue.Start();
+    const bool isThreaded = GetOutputs().console == Console::None && GetOutputs().queue.Start();
     OpenConsole(name, isThreaded ? Console::Threaded : Console::Unthreaded);
 }
 

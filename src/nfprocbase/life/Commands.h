@@ -3,7 +3,7 @@
 // The commands and values of the process host: callbackId of the parameters that it owns, and what it does with them.
 namespace NfPbCommand {
 enum : int {
-    Sleep = 92992,
+    Sleep = 92992,  // idle, as Wake: no page has a button for it
     Wake = 92993,
     ApplyConfig = 92994,
     Password = 92995,       // callbackIndex: access level

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "nfcommonlib/data/numbers/NextRandom.h"
+#include "stereogen/settings/QuadratureUse.h"
 
 namespace {
 
@@ -89,7 +90,7 @@ void ChainSlot::LimitSpectrum() {
 }
 
 bool ChainSlot::uses_quadrature() const {
-    return settings.clip.allow_quadrature > 0 && block.settings.encoder.rotate_allowed;
+    return UsesQuadrature(settings.clip, block.settings.encoder);
 }
 
 void ChainSlot::FilterBand(float* target, const BandFilterSettings& band) {

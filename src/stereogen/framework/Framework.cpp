@@ -11,6 +11,7 @@
 #include "stereogen/framework/QuillonExternalCallbacks.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
+#include "stereogen/settings/QuadratureUse.h"
 
 namespace {
 
@@ -176,7 +177,8 @@ void Framework::RunStages(Slot& slot) {
 void Framework::MakeOutput(Slot& slot) {
     FrameworkBlock& block = slot.block;
     slot.to_output.resample_out(block.record, slot.oversampled, slot.output, block.rows.data(), block.encoder,
-                                block.settings.settings.clip.allow_quadrature > 0, slot.output_frame.data());
+                                UsesQuadrature(block.settings.settings.clip, block.settings.encoder),
+                                slot.output_frame.data());
 }
 
 void Framework::CollectLoop() {

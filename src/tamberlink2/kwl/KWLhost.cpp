@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
@@ -67,8 +68,17 @@ int CKWLhost::StartServer(int port, const KwlDescription& description) {
         auto server = std::make_unique<CServer>(*this);
         if (server->Bind(candidate) && server->Listen()) server_ = std::move(server);
     }
-    if (!server_) return kNoPort;
+    CLogMgrClient log;
+    log.SetLogMgr(GetLogMgr(), "Event");
+    if (!server_) {
+        log.Log(kLogError, "KWL %s: no free port from %i on, so no sender can connect", description.name.c_str(), port);
+        return kNoPort;
+    }
     port_ = server_->GetPort();
+    if (port_ != port) {
+        log.Log(kLogWarning, "KWL %s: port %i is taken, so senders must use port %i", description.name.c_str(), port,
+                port_.load());
+    }
     serverThread_.SetHandler(server_.get());
     serverThread_.Start();
     maintenanceTimer_.Start(this, kMaintenanceMs);

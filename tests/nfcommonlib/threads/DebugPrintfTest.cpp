@@ -24,9 +24,11 @@ TEST(DebugPrintf, CallbackGetsTheBytesAndAtMost1023) {
     EXPECT_EQ(receivedLength, 1023);
     received.clear();
     DebugPrintLine("Sm\xF6rg\xE5sbord %i", 7);
+    EXPECT_EQ(receivedLength, 14);  // in one piece with its line feed
+    DebugPrintLine("%s", std::string(2000, 'x').c_str());
     SetDebugPrintCallback(nullptr);
     DebugPrintf("to nobody\n");
-    EXPECT_EQ(received, "Sm\xF6rg\xE5sbord 7\n");
+    EXPECT_EQ(received, "Sm\xF6rg\xE5sbord 7\n" + std::string(1022, 'x') + "\n");
 }
 
 // In processes of their own, since a console stays for good.

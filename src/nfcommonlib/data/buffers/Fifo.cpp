@@ -44,8 +44,7 @@ void CFifo::CountEvent(int32_t bytes) {
     header_->balance.fetch_add(bytes, std::memory_order_relaxed);
 }
 
-// --- Putting
-// -----------------------------------------------------------------------------------------------------------
+// --- Putting ---
 
 int CFifo::BeginPut(Transfer& transfer, int n, bool discardOldest) {
     if (n <= 0) return 0;
@@ -88,7 +87,10 @@ int CFifo::EndPut(const Transfer& transfer, int n) {
 int CFifo::Put(const void* data, int n, bool discardOldest) {
     Transfer transfer(*this);
     const int accepted = BeginPut(transfer, n, discardOldest);
-    CopyIn(transfer, data, accepted);
+    const auto* source = static_cast<const uint8_t*>(data);
+    // Of more than the ring holds, the newest stay.
+    if (source && discardOldest && n > accepted) source += WholeFrames(static_cast<uint32_t>(n - accepted));
+    CopyIn(transfer, source, accepted);
     return EndPut(transfer, accepted);
 }
 
@@ -102,8 +104,7 @@ int CFifo::PutZeros(int n) {
     return static_cast<int>(accepted);
 }
 
-// --- Getting
-// -----------------------------------------------------------------------------------------------------------
+// --- Getting ---
 
 int CFifo::BeginGet(Transfer& transfer, int n, bool repeatOnUnderrun, bool isPeek) {
     if (n <= 0) return 0;
@@ -171,7 +172,7 @@ void CFifo::Skip(int n) {
     OnGot();
 }
 
-// -----------------------------------------------------------------------------------------------------------------------
+// --- Starting anew ---
 
 void CFifo::Reset() {
     Transfer transfer(*this);

@@ -1,6 +1,7 @@
 #include "stereogen/clip/schedule/MpxClipper.h"
 
 #include "stereogen/encoder/StereoEncoder.h"
+#include "stereogen/settings/QuadratureUse.h"
 
 void MpxClipper::process_block(const Binding& binding, const ChannelPair& channels) {
     context_.record = &binding.record;
@@ -30,7 +31,7 @@ int MpxClipper::iterate() {
     for (ClipCore& core : context_.cores) core.masks.apply_band_gains();
     return loop_.run_iterations({.iterations = settings.iterations,
                                  .mask_on = encoder.mask_on,
-                                 .use_quadrature = settings.allow_quadrature > 0 && encoder.rotate_allowed});
+                                 .use_quadrature = UsesQuadrature(settings, encoder)});
 }
 
 void MpxClipper::read_output(const ChannelPair& channels, int buffer) {

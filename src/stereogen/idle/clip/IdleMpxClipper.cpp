@@ -5,6 +5,7 @@
 
 #include "stereogen/clip/engine/base/VectorMath.h"
 #include "stereogen/encoder/StereoEncoder.h"
+#include "stereogen/settings/QuadratureUse.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ void IdleMpxClipper::process_block(const Binding& binding, const ChannelPair& ch
 
     const int result = loop_.run_variant({{.iterations = std::max(0, settings.extra_passes) + 2,
                                            .mask_on = encoder.mask_on,
-                                           .use_quadrature = settings.allow_quadrature > 0 && encoder.rotate_allowed},
+                                           .use_quadrature = UsesQuadrature(settings, encoder)},
                                           oversample,
                                           settings.passes_at_lower_rate(),
                                           {},

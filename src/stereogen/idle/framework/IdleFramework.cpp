@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "stereogen/idle/link/PelluxFeed.h"
+#include "stereogen/settings/QuadratureUse.h"
 
 namespace {
 
@@ -72,14 +73,13 @@ void IdleFramework::MakeOutput(FrameworkSlot& framework_slot) {
     output_emphasis_settings_ = settings.settings.output_stage;
     output_emphasis_.custom_tau = output_emphasis_.iir_wanted = true;
     output_emphasis_.tau_us = settings.output_emphasis_us;
-    const OutputResampler::OutputStage stage{
-        .encoder = settings.encoder_on ? &block.encoder : nullptr,
-        .use_quadrature = settings.settings.clip.allow_quadrature > 0 && settings.encoder.rotate_allowed,
-        .link = link_feed_.get(),
-        .gain = settings.synthesis_level,
-        .test_signals = settings.correct_output ? &test_signals_ : nullptr,
-        .correct_response = settings.correct_output,
-        .emphasis = settings.output_emphasis_us > 0 ? &output_emphasis_ : nullptr};
+    const OutputResampler::OutputStage stage{.encoder = settings.encoder_on ? &block.encoder : nullptr,
+                                             .use_quadrature = UsesQuadrature(settings.settings.clip, settings.encoder),
+                                             .link = link_feed_.get(),
+                                             .gain = settings.synthesis_level,
+                                             .test_signals = settings.correct_output ? &test_signals_ : nullptr,
+                                             .correct_response = settings.correct_output,
+                                             .emphasis = settings.output_emphasis_us > 0 ? &output_emphasis_ : nullptr};
     slot.to_any_output.resample_out(block.record, slot.decimated, slot.oversampled, slot.output, block.rows.data(),
                                     slot.output_frame.data(), slot.corrected_frame.data(), 2, stage);
     const bool same_length = slot.output.block_total == slot.oversampled.block_total;

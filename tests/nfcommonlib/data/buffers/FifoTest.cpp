@@ -41,7 +41,8 @@ TEST(Fifo, BehavesLikeAQueue) {
                 const int accepted = std::min(n, discard ? kSize : kSize - used);
                 ASSERT_EQ(fifo.Put(bytes.data(), n, discard), accepted);
                 while (static_cast<int>(queue.size()) > kSize - accepted) queue.pop_front();
-                queue.insert(queue.end(), bytes.begin(), bytes.begin() + accepted);
+                const auto first = discard ? bytes.end() - accepted : bytes.begin();
+                queue.insert(queue.end(), first, first + accepted);
                 break;
             }
             case 2:
