@@ -163,7 +163,8 @@ def prove_programme():
     play_tamberlink(engine, "main", 6800, 48000, 2, 20)
     output = engine.stop()
     for side in (0, 1):
-        check(f"KWL main, side {side}, bit for bit", holds(as_sent(output(HEADPHONES + side)), main[:, side]))
+        check(f"KWL main, side {side}, bit for bit once it has faded in",
+              holds(as_sent(output(HEADPHONES + side)), main[8192:, side]))
         check(f"KWL aux 1, side {side}, bit for bit", holds(as_sent(output(AUX_OUTPUT + side)), aux[:, side]))
     check_tone("Tamberlink main", output(HEADPHONES), 48000, 15)
 

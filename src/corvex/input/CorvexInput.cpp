@@ -106,6 +106,8 @@ void CCorvexInput::Apply(const Values& values) {
     source_ = static_cast<InputRow>(values.source);
     backupSource_ = static_cast<InputRow>(values.backup);
     threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
+    silenceFrames_ = values.silenceS * sampleRate_;
+    returnFrames_ = values.returnS * sampleRate_;
 }
 
 void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
@@ -142,14 +144,16 @@ void CCorvexInput::PlayBackup(const InputRows& rows, int32_t* const* programme, 
 }
 
 void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
-    const std::pair<Layer, CInputOverlay*> layers[] = {{kSecondaryStream, overlays_.secondaryStream},
-                                                       {kPrimaryStream, overlays_.primaryStream},
-                                                       {kPlayback, overlays_.playback},
-                                                       {kNetwork, overlays_.network}};
+    const COverlayGate::Limits limits{threshold_, silenceFrames_, returnFrames_,
+                                      CSilenceRule::kLongestPauseS * sampleRate_};
     Layer top = kRows;
-    for (const auto& [layer, overlay] : layers) {
-        if (overlay && overlay->ProcessBlock(programme, frames)) top = layer;
-    }
+    const auto play = [&](Layer layer, CInputOverlay* overlay, COverlayGate& gate) {
+        if (overlay && gate.Play(*overlay, limits, programme, frames)) top = layer;
+    };
+    play(kSecondaryStream, overlays_.secondaryStream, secondaryGate_);
+    play(kPrimaryStream, overlays_.primaryStream, primaryGate_);
+    if (overlays_.playback && overlays_.playback->ProcessBlock(programme, frames)) top = kPlayback;
+    play(kNetwork, overlays_.network, networkGate_);
     layerOnAir_ = top;
 }
 
@@ -188,14 +192,21 @@ void CCorvexInput::WatchStreams() const {
     if (!primary) return;
     primary->SetMonitored(secondary->IsStandbyMode());
     if (primary->IsInTrouble()) secondary->GetReady(primary->IsPanicking());
-    if (primary->IsSwitchedOn() && !primary->IsPlaying()) secondary->GetReady(true);
+    if (primary->IsSwitchedOn() && !primaryGate_.IsOnAir()) secondary->GetReady(true);
+}
+
+// What covers the main input on purpose is heard in its place.
+double CCorvexInput::GetMainSilentS() const {
+    const int32_t frames =
+        std::min({main_.GetSilentFrames(), primaryGate_.GetSilentFrames(), networkGate_.GetSilentFrames()});
+    return static_cast<double>(frames) / sampleRate_;
 }
 
 void CCorvexInput::WatchSilence() {
     const Values values = values_.GetCopy();
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
-    const double mainSilentS = static_cast<double>(main_.GetSilentFrames()) / sampleRate_;
+    const double mainSilentS = GetMainSilentS();
     const int32_t backupSilentFrames =
         values.backup == values.source ? CInputRowFader::kSilentForEver : backup_.GetSilentFrames();
     const CSilenceRule::State state =
@@ -205,7 +216,7 @@ void CCorvexInput::WatchSilence() {
                         .mayStartPlayback = values.autoPlay != 0,
                         .mainSilentS = mainSilentS,
                         .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
-                        .isNetworkOnAir = layerOnAir_ == kNetwork});
+                        .isStandbyHeard = secondaryGate_.IsOnAir()});
     if (state_.exchange(state) != state) {
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);

@@ -13,6 +13,7 @@
 #include "corvex/input/InputMeter.h"
 #include "corvex/input/InputRowFader.h"
 #include "corvex/input/InputSources.h"
+#include "corvex/input/OverlayGate.h"
 #include "corvex/input/SilenceRule.h"
 
 // Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
@@ -57,6 +58,7 @@ private:
     void PlayBackup(const InputRows& rows, int32_t* const* programme, int frames);
     void PlayOverlays(int32_t* const* programme, int frames);
     void WatchStreams() const;
+    double GetMainSilentS() const;
     void WatchSilence();
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -69,7 +71,7 @@ private:
 
     // Between the threads.
     std::atomic<InputRow> source_{kInput1}, backupSource_{kInputOff};
-    std::atomic<int32_t> threshold_{0};
+    std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
 
@@ -77,6 +79,7 @@ private:
     CInputRowFader main_{0}, backup_{CInputRowFader::kSilentForEver};
     CChannelRows backupRows_{2, kMaxBlockFrames};
     CSeamlessMixer backupFader_;
+    COverlayGate secondaryGate_, primaryGate_, networkGate_;
     bool isFirstBlock_ = true;
 
     // Of the timers.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corvex/composite/OutputRing.h"
+#include "corvex/input/InputRowFader.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/audio/NfAudioSet.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -88,7 +89,18 @@ bool CCorvex_Kwl::ProcessBlock(int32_t* const* programme, int frames) {
         composites_[i].Read(scratch_.Get(), samples);
         compositeSets_[i]->ApplyDelay(scratch_.Get(), samples);
     }
-    return stereo_[0].Read(programme, frames);
+    return PlayMain(programme, frames);
+}
+
+// A sender that runs dry, as when its line is congested, leaves nothing to fade out: what lies below rises from
+// silence.
+bool CCorvex_Kwl::PlayMain(int32_t* const* programme, int frames) {
+    ClearScratch(2, frames);
+    const bool isDelivering = stereo_[0].Read(scratch_.Get(), frames);
+    fader_.SetStep(kInputFadeStep);
+    fader_.SetTarget(isDelivering ? CSeamlessMixer::kUnity : 0);
+    fader_.Process(programme, scratch_.Get(), frames, 2);
+    return isDelivering;
 }
 
 void CCorvex_Kwl::ClearScratch(int channels, int samples) {

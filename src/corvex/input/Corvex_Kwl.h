@@ -6,6 +6,7 @@
 #include "corvex/BlockLimits.h"
 #include "corvex/input/InputSources.h"
 #include "glisseo/mixing/ChannelRows.h"
+#include "glisseo/mixing/SeamlessMixer.h"
 #include "tamberlink2/LiveRecvNf.h"
 #include "tamberlink2/kwl/KWLhost.h"
 
@@ -33,6 +34,7 @@ private:
         tamberlink2::CKWLhost host;
         tamberlink2::CLiveRecvNf live;
     };
+    bool PlayMain(int32_t* const* programme, int frames);
     void ClearScratch(int channels, int samples);
 
     int sampleRate_ = 0;
@@ -40,4 +42,5 @@ private:
     std::array<tamberlink2::CLiveRecvNf, 2> composites_;
     std::array<CNfAudioSet*, 2> auxSets_{}, compositeSets_{};  // of the tree
     CChannelRows scratch_{2, 4 * kMaxBlockFrames};
+    CSeamlessMixer fader_;  // of the main input
 };

@@ -21,13 +21,17 @@ bool Reaches(const int32_t* samples, int frames, int32_t level) {
 
 }  // namespace
 
+bool HasSound(const int32_t* const* pair, int frames, int32_t threshold) {
+    return Reaches(pair[0], frames, threshold) || Reaches(pair[1], frames, threshold);
+}
+
 CInputRowFader::CInputRowFader(int32_t firstSilentFrames)
     : firstSilentFrames_(firstSilentFrames), silentFrames_(firstSilentFrames) {}
 
 void CInputRowFader::Watch(const InputRows& rows, InputRow chosen, int32_t threshold, int frames) {
     const int32_t before = std::exchange(chosen_, chosen) == chosen ? silentFrames_.load() : firstSilentFrames_;
     const int32_t* const* const row = rows[chosen];
-    const bool isHeard = row && (Reaches(row[0], frames, threshold) || Reaches(row[1], frames, threshold));
+    const bool isHeard = row && HasSound(row, frames, threshold);
     silentFrames_ = isHeard ? 0 : std::min(before + frames, kSilentForEver);
 }
 

@@ -8,6 +8,9 @@
 
 inline constexpr int32_t kInputFadeStep = 4096;  // a cross-fade of 85 ms
 
+// Whether a peak of either channel reaches the threshold.
+bool HasSound(const int32_t* const* pair, int frames, int32_t threshold);
+
 // Follows the choice of a row with a cross-fade, and counts for how long that row has been silent. For the audio
 // thread, but for GetSilentFrames.
 class CInputRowFader {

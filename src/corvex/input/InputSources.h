@@ -9,9 +9,9 @@
 // IP, a decoded composite. The operator picks one as the main source and one as the backup. To add one, give it a value
 // here and a title in CorvexInput.cpp, and put its buffers into the InputRows of each block.
 //
-// An overlay decides for itself when it is on the air, and fades itself in over what lies below it. It implements its
-// interface and is handed to a Join of CCorvexInput. From the top down: network sender, internal playback, primary
-// stream, secondary stream, backup row, main row.
+// An overlay decides for itself when it plays, and fades itself in over what lies below it. It implements its interface
+// and is handed to a Join of CCorvexInput. Senders and streams that fall silent are taken off the air (OverlayGate.h).
+// From the top down: network sender, internal playback, primary stream, secondary stream, backup row, main row.
 
 enum InputRow : int32_t { kInput1, kInput2, kSonaplex1, kSonaplex2, kMpxInput1, kMpxInput2, kInputOff, kInputRowCount };
 
@@ -22,7 +22,7 @@ class CInputOverlay {
 public:
     virtual ~CInputOverlay() = default;
 
-    // The audio thread, every block. Mixes into or replaces left and right; true while it is on the air.
+    // The audio thread, every block. Mixes into or replaces left and right; true while it plays.
     virtual bool ProcessBlock(int32_t* const* programme, int frames) = 0;
 };
 

@@ -5,12 +5,10 @@
 namespace {
 
 constexpr int kStreamPatienceS = 15;
-// While an input proves itself, a breath between two sentences does not make it begin anew.
-constexpr double kLongestPauseS = 2;
 
 void CountSound(int& aliveS, double silentS, int enoughS) {
     if (silentS < 1) aliveS = std::min(aliveS + 1, enoughS);
-    if (silentS >= kLongestPauseS) aliveS = 0;
+    if (silentS >= CSilenceRule::kLongestPauseS) aliveS = 0;
 }
 
 }  // namespace
@@ -28,7 +26,7 @@ CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
         Enter(kMain);
     } else if (state_ != kMain) {
         Enter(HasReturned(facts) ? kMain : ChooseStandIn(facts));
-    } else if (!IsCoveredOnPurpose(facts)) {
+    } else if (!IsPlaybackOnPurpose()) {
         CStreamOverlay* const standby = overlays_.secondaryStream;
         if (standby && 2 * facts.mainSilentS >= facts.silenceLimitS) standby->GetReady(false);
         if (facts.mainSilentS >= facts.silenceLimitS) Enter(ChooseStandIn(facts));
@@ -36,38 +34,38 @@ CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
     return state_;
 }
 
-// What the operator has put over the main input is the programme, whatever lies below it.
-bool CSilenceRule::IsCoveredOnPurpose(const Facts& facts) const {
-    return facts.isNetworkOnAir || (overlays_.primaryStream && overlays_.primaryStream->IsPlaying()) ||
-           (overlays_.playback && overlays_.playback->IsEnabled() && state_ != kPlayback);
+// Music that the operator has started is the programme, whatever lies below it.
+bool CSilenceRule::IsPlaybackOnPurpose() const {
+    return overlays_.playback && overlays_.playback->IsEnabled() && state_ != kPlayback;
 }
 
 bool CSilenceRule::HasReturned(const Facts& facts) {
-    CountSound(aliveS_, IsCoveredOnPurpose(facts) ? 0 : facts.mainSilentS, facts.returnAfterS);
+    CountSound(aliveS_, IsPlaybackOnPurpose() ? 0 : facts.mainSilentS, facts.returnAfterS);
     return aliveS_ >= facts.returnAfterS;
 }
 
 // Any sound on the backup is better than silence. To displace a stand-in that plays it must last, as on the main
 // input: a click on a dead line would otherwise cost the whole silence time.
 bool CSilenceRule::IsBackupFit(const Facts& facts) const {
-    const bool isStandInHeard = state_ == kPlayback || (state_ == kStream && overlays_.secondaryStream->IsPlaying());
+    const bool isStandInHeard = state_ == kPlayback || (state_ == kStream && facts.isStandbyHeard);
     return facts.backupSilentS < facts.silenceLimitS && (!isStandInHeard || backupAliveS_ >= facts.returnAfterS);
 }
 
 CSilenceRule::State CSilenceRule::ChooseStandIn(const Facts& facts) {
     if (IsBackupFit(facts)) return kBackup;
-    if (CallStream()) return kStream;
+    if (CallStream(facts)) return kStream;
     const CPlaybackOverlay* const playback = overlays_.playback;
     if (!playback || !facts.mayStartPlayback || isPlaybackRefused_ || !playback->HasFolders()) return kSilent;
     return state_ == kPlayback || !playback->IsEnabled() ? kPlayback : kSilent;  // never take over the operator's own
 }
 
 // True while the standby stream plays or is still waited for. It is called on after that, and takes over when it comes.
-bool CSilenceRule::CallStream() {
+bool CSilenceRule::CallStream(const Facts& facts) {
     CStreamOverlay* const standby = overlays_.secondaryStream;
     if (!standby || !standby->IsStandbyMode()) return false;
     standby->GetReady(true);
-    if (standby->IsPlaying()) streamAwaitedS_ = 0;
+    if (facts.isStandbyHeard) streamAwaitedS_ = 0;
+    if (standby->IsPlaying() && !facts.isStandbyHeard) return false;  // connected, but silent
     if (streamAwaitedS_ >= kStreamPatienceS) return false;
     ++streamAwaitedS_;
     return true;

@@ -12,6 +12,8 @@ public:
     enum State : int { kMain, kBackup, kStream, kPlayback, kSilent };
 
     static constexpr int kUsualLimitS = 15;
+    // While an input proves itself, a breath between two sentences does not make it begin anew.
+    static constexpr int kLongestPauseS = 2;
 
     struct Facts {
         bool isMainWatched = true;  // false: no source is chosen, or a new one that has not been heard yet
@@ -20,9 +22,9 @@ public:
         int returnAfterS = 0;
         bool mayStartPlayback = false;
 
-        double mainSilentS = 0;
+        double mainSilentS = 0;    // the main input, and the network sender or primary stream that covers it
         double backupSilentS = 0;  // endless when there is no backup
-        bool isNetworkOnAir = false;
+        bool isStandbyHeard = false;
     };
 
     explicit CSilenceRule(const InputOverlays& overlays) : overlays_(overlays) {}
@@ -36,11 +38,11 @@ public:
     void BeforeChange(ChangedBy who) { keepsPlayback_ = who == ChangedBy::Preset; }
 
 private:
-    bool IsCoveredOnPurpose(const Facts& facts) const;
+    bool IsPlaybackOnPurpose() const;
     bool HasReturned(const Facts& facts);
     bool IsBackupFit(const Facts& facts) const;
     State ChooseStandIn(const Facts& facts);
-    bool CallStream();
+    bool CallStream(const Facts& facts);
     void Enter(State state);
 
     const InputOverlays& overlays_;

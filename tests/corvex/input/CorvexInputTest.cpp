@@ -21,9 +21,16 @@ struct Stream : CStreamOverlay {
     void SetMonitored(bool isOn) override { monitored = isOn; }
     void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
 
-    const int32_t level;
+    int32_t level;
     bool on = false, standby = false, playing = false, inTrouble = false, monitored = false;
     int warned = 0, hurried = 0;
+};
+
+struct Sender : CInputOverlay {
+    bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(on, level, rows, frames); }
+
+    bool on = false;
+    int32_t level = 0;
 };
 
 struct Playback : CPlaybackOverlay {
@@ -37,7 +44,8 @@ struct Playback : CPlaybackOverlay {
 
 class Input : public testing::Test, public CProcessorTree {
 protected:
-    static constexpr int32_t kMainLevel = 4000000, kBackupLevel = -2000000;
+    static constexpr int32_t kMainLevel = 4000000, kBackupLevel = -2000000, kPrimaryLevel = 100000,
+                             kSecondaryLevel = 200000;
 
     Input() {
         input_.Declare(builder, kRate, false);
@@ -45,6 +53,7 @@ protected:
         input_.DeclareAutoPlay(builder);
         input_.JoinStreams(primary_, secondary_);
         input_.JoinPlayback(playback_);
+        input_.JoinNetwork(network_);
         builder.Finalize();
         Set("input_silence_time", 10);
         Set("input_source_backup", kInput2);
@@ -77,7 +86,8 @@ protected:
     }
 
     CCorvexInput input_;
-    Stream primary_{1}, secondary_{2};
+    Stream primary_{kPrimaryLevel}, secondary_{kSecondaryLevel};
+    Sender network_;
     Playback playback_;
     CChannelRows wires_{4, kBlock}, out_{2, kBlock};
     int32_t last_ = 0, largestStep_ = 0;
@@ -181,12 +191,12 @@ TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     secondary_.playing = true;
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMM-") << "a secondary stream that is simply on is no stand-in";
-    EXPECT_EQ(last_, 2);
+    EXPECT_EQ(last_, kSecondaryLevel);
     EXPECT_EQ(secondary_.hurried, 0);
 
     secondary_.standby = primary_.on = primary_.playing = true;
     EXPECT_EQ(Run(6, 0, 0), "SSSSMM");
-    EXPECT_EQ(last_, 1);
+    EXPECT_EQ(last_, kPrimaryLevel);
     EXPECT_TRUE(primary_.monitored);
     secondary_.warned = secondary_.hurried = 0;
     Set("input_silence_time", 0);
@@ -196,6 +206,50 @@ TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     primary_.playing = false;
     Run(1, 0, 0);
     EXPECT_EQ(secondary_.hurried, 1);
+}
+
+TEST_F(Input, SilentSenderGivesWayUntilItsSoundLasts) {
+    network_.on = true;
+    network_.level = 3000000;
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM");
+    EXPECT_EQ(last_, 3000000);
+    network_.level = 0;
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "M");
+    largestStep_ = 0;
+    EXPECT_EQ(Run(10, 0, kBackupLevel), "MMMMMMMMBB");
+    EXPECT_EQ(last_, kBackupLevel);
+    EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive());
+    network_.level = 3000000;
+    Run(1, 0, kBackupLevel);
+    EXPECT_EQ(last_, kBackupLevel) << "a click";
+    network_.level = 0;
+    Run(3, 0, kBackupLevel);
+    network_.level = 3000000;
+    EXPECT_EQ(Run(12, 0, kBackupLevel).back(), 'M');
+    EXPECT_EQ(last_, 3000000);
+    EXPECT_LT(largestStep_, 2000);
+
+    network_.on = false;
+    Run(12, 0, kBackupLevel);
+    network_.on = true;
+    network_.level = 0;
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "BBBBBBBBBBBB") << "one that connects in silence ends no alarm";
+    EXPECT_EQ(last_, kBackupLevel);
+}
+
+TEST_F(Input, SilentStreamsGiveWayToTheNextInLine) {
+    Set("input_auto_internal", 1);
+    primary_.on = primary_.playing = secondary_.standby = true;
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM");
+    EXPECT_EQ(secondary_.hurried, 0);
+    primary_.level = 0;
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMSS");
+    EXPECT_GT(secondary_.hurried, 0);
+    secondary_.playing = true;
+    EXPECT_EQ(Run(2, 0, 0), "SS");
+    EXPECT_EQ(last_, kSecondaryLevel);
+    secondary_.level = 0;
+    EXPECT_EQ(Run(11, 0, 0), "SSSSSSSSSSP");
 }
 
 TEST_F(Input, EachChannelModeMendsAReversedRightLead) {
