@@ -61,8 +61,8 @@ constexpr NfMeterRow NfMeterScale(const char* name, int group, const NfMeterRang
     NfMeterRow row{.type = kNfMeterScale, .name = name, .group = group};
     NfMeterItemRow* item = row.items;
     const int top = hundredths(range.top);
-    *item++ = range.fullBar.find ? NfMeterItemRow(kNfMeterScaleOffset, range.fullBar)
-                                 : NfMeterItemRow(kNfMeterScaleOffset, top);
+    *item++ = range.fullBar.dataType != 0 ? NfMeterItemRow(kNfMeterScaleOffset, range.fullBar)
+                                          : NfMeterItemRow(kNfMeterScaleOffset, top);
     *item++ = {kNfMeterScaleTop, top};
     *item++ = {kNfMeterScaleBottom, hundredths(range.bottom)};
     *item++ = {kNfMeterScaleSpan, hundredths(range.span)};
