@@ -25,7 +25,7 @@ public:
     virtual ~CCorvex_TrevoClipCallback() = default;
 
     // On the generator's delivering thread, in order and without gaps. The real part of a frame is the composite, pilot
-    // a sine in phase with the composite's pilot; both for CompositeToInt24.
+    // the reference for its phase (see QuillonExternalCallbacks); both for CompositeToInt24.
     virtual void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilot,
                              float sampleRate, int frameCount) = 0;
 };

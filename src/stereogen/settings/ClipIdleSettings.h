@@ -1,7 +1,8 @@
 #pragma once
 
-// --- Idle: no program switches these on ---
-// Variants of the final clipper, with the values at which they leave it as it runs. IdleClip knows them all.
+// --- Idle: no program sets these, so their defaults hold ---
+// Variants of the final clipper, with the values at which they leave it as it runs. So a step whose default is on does
+// run, and the running clipper reads such values as constants. IdleClip knows them all.
 struct ClipIdleSettings {
     // Outputs without a composite, where each channel is clipped by itself.
     int extra_passes = 6;         // less two
