@@ -70,7 +70,8 @@ void CInputConditioner::Apply(const Values& values) {
     const bool isKnown = values.channelMode < std::ssize(kMixes);  // clients send anything
     Plan plan{kMixes[isKnown ? values.channelMode : kStereo], values.subsonicHz};
     // The leads are inverted, not what is made of them: behind "Mono" the voices would have cancelled already.
-    const float left = values.phase == kInvertBoth ? -1.0F : 1.0F, right = values.phase == kNormal ? 1.0F : -1.0F;
+    const float left = values.phase == kInvertBoth ? -1.0F : 1.0F;
+    const float right = values.phase == kInvertRight ? -1.0F : left;
     for (size_t k = 0; k < plan.mix.size(); ++k) plan.mix[k] *= k % 2 == 0 ? left : right;
     plan_.Publish(plan);
     gain_.SetGainDb(values.gainDb);

@@ -21,10 +21,11 @@ bool COverlayGate::Play(CInputOverlay& overlay, const Limits& limits, int32_t* c
 
 void COverlayGate::Watch(bool isPlaying, const Limits& limits, int frames) {
     const bool isHeard = isPlaying && HasSound(rows_.Get(), frames, limits.threshold);
-    const int32_t silentFrames = isHeard ? 0 : std::min(silentFrames_ + frames, CInputRowFader::kSilentForEver);
+    const auto countOn = [frames](int32_t before) { return std::min(before + frames, CInputRowFader::kSilentForEver); };
+    const int32_t silentFrames = isHeard ? 0 : countOn(silentFrames_);
     silentFrames_ = silentFrames;
-    returningFrames_ = silentFrames < limits.pauseFrames ? returningFrames_ + frames : 0;
-    absentFrames_ = isPlaying ? 0 : std::min(absentFrames_ + frames, CInputRowFader::kSilentForEver);
+    returningFrames_ = silentFrames < limits.pauseFrames ? countOn(returningFrames_) : 0;
+    absentFrames_ = isPlaying ? 0 : countOn(absentFrames_);
     if (!isPlaying) {  // a sender that stutters is not a new one each time
         if (absentFrames_ >= limits.pauseFrames) isOpen_ = hasFallenSilent_ = false;
     } else if (isOpen_) {
