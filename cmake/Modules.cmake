@@ -10,6 +10,19 @@ macro(corvex_find_sources)
     endforeach()
 endmacro()
 
+# With CORVEX_UNITE_FOLDERS each folder of a library is compiled as one file, which reads its headers once. So the
+# file-local names of a folder differ.
+function(corvex_unite_folders target)
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+    target_compile_options(${target} PRIVATE -Wno-subobject-linkage)  # it takes all file-local types for a header's
+    foreach(source IN LISTS ARGN)
+        cmake_path(GET source PARENT_PATH folder)
+        cmake_path(RELATIVE_PATH folder)
+        string(MAKE_C_IDENTIFIER "folder_${folder}" group)
+        set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${group})
+    endforeach()
+endfunction()
+
 # corvex_library(NAME [LINKS libraries...] [PRIVATE_LINKS libraries...] [EXCLUDE sub-folders of programs]
 #                [FLOORS sub-folders...])
 # FLOORS lists the sub-folders from the bottom up, "a+b" for two on one floor and "." for the files of the folder itself.
@@ -18,6 +31,9 @@ function(corvex_library name)
     cmake_parse_arguments(ARG "" "" "LINKS;PRIVATE_LINKS;EXCLUDE;FLOORS" ${ARGN})
     corvex_find_sources()
     add_library(${name} STATIC ${sources})
+    if(CORVEX_UNITE_FOLDERS)
+        corvex_unite_folders(${name} ${sources})
+    endif()
     cmake_path(GET CMAKE_CURRENT_SOURCE_DIR PARENT_PATH include_root)
     target_include_directories(${name} PUBLIC ${include_root})
     target_link_libraries(${name} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE_LINKS})

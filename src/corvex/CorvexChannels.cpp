@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kCompositeShift = 2;  // four times the programme's rate
 
-struct ChannelRow {
+struct TapChannel {
     const char* key;
     const char* title;
 };
@@ -21,7 +21,7 @@ struct SetRow {
     const char* key;
     const char* title;
     int rateShift;
-    std::vector<ChannelRow> channels;  // empty: left and right
+    std::vector<TapChannel> channels;  // empty: left and right
 };
 
 const std::vector<SetRow>& GetSetRows() {
@@ -65,7 +65,7 @@ void AddCorvexChannels(CNfPbAudioList& list) {
             continue;
         }
         std::vector<CNfPbAudioChannelTitle> channels;
-        for (const ChannelRow& channel : row.channels) channels.push_back({MakeTitle(channel.title), channel.key});
+        for (const TapChannel& channel : row.channels) channels.push_back({MakeTitle(channel.title), channel.key});
         CreateChannelSet(list, row.isInput, row.type, title, row.key, channels, row.rateShift, common);
     }
     CreateHeadphoneSet(list, common);

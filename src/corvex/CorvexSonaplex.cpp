@@ -17,31 +17,31 @@
 
 namespace {
 
-constexpr int kCompositeFactor = aoip::StreamKindRateFactor(aoip::kStreamMpx);
+constexpr int kMpxRateFactor = aoip::StreamKindRateFactor(aoip::kStreamMpx);
 
-struct ChannelRow {
+struct NetworkChannelRow {
     const char *key, *titles;
     int kind = aoip::kStreamStandard;
 };
 
-constexpr ChannelRow kInputs[] = {{"sx_in1", "Input 1|In 1"},
-                                  {"sx_in2", "Input 2|In 2"},
-                                  {"sx_mpx_in1", "MPX Input 1|MPX In 1|MPX 1", aoip::kStreamMpx},
-                                  {"sx_mpx_in2", "MPX Input 2|MPX In 2|MPX 2", aoip::kStreamMpx}};
+constexpr NetworkChannelRow kInputs[] = {{"sx_in1", "Input 1|In 1"},
+                                         {"sx_in2", "Input 2|In 2"},
+                                         {"sx_mpx_in1", "MPX Input 1|MPX In 1|MPX 1", aoip::kStreamMpx},
+                                         {"sx_mpx_in2", "MPX Input 2|MPX In 2|MPX 2", aoip::kStreamMpx}};
 
-enum Output : int { kSpeaker, kHeadphone, kAux, kDecoded, kComposite };
-constexpr ChannelRow kOutputs[] = {{"spk_out", "Speaker Output|Speaker Out|Spk Out"},
-                                   {"hp_out", "Headphone Output|Headphone Out|HP Out"},
-                                   {"aux_out", "Aux Output|Aux Out"},
-                                   {"mpx1_dec_out", "MPX1 Decoded|MPX1 Dec|M1 Dec"},
-                                   {"mpx1_out", "MPX1 Output|MPX1 Out|M1 Out", aoip::kStreamMpx}};
+enum Output : int { kSpeaker, kHeadphone, kAux, kDecoded, kCompositeOut };
+constexpr NetworkChannelRow kOutputs[] = {{"spk_out", "Speaker Output|Speaker Out|Spk Out"},
+                                          {"hp_out", "Headphone Output|Headphone Out|HP Out"},
+                                          {"aux_out", "Aux Output|Aux Out"},
+                                          {"mpx1_dec_out", "MPX1 Decoded|MPX1 Dec|M1 Dec"},
+                                          {"mpx1_out", "MPX1 Output|MPX1 Out|M1 Out", aoip::kStreamMpx}};
 
 constexpr NfRow kSwitchedOffNote =
     aoip::LabelRow("sx_switched_off", "cathelp_sonaplex-main",
                    "Switch on Audio over IP on the page Corvex of the configuration.|Switch on Audio over IP\nin the "
                    "configuration.|See configuration");
 
-void Describe(aoip::CSxChNfBase& channel, const ChannelRow& row, int sampleRate, bool isFirst) {
+void Describe(aoip::CSxChNfBase& channel, const NetworkChannelRow& row, int sampleRate, bool isFirst) {
     channel.key = row.key;
     channel.title = MakeTitle(row.titles, row.key);
     channel.kind = row.kind;
@@ -75,7 +75,7 @@ struct CCorvexSonaplex::Parts final : CUtilityTimerCallback, aoip::CSxRPNf_callb
 
     // Of the audio thread.
     CChannelRows programme{2 * kInputCount, kMaxBlockFrames};
-    CChannelRows composites{kInputCount, kCompositeFactor* kMaxBlockFrames};
+    CChannelRows composites{kInputCount, kMpxRateFactor* kMaxBlockFrames};
 };
 
 CCorvexSonaplex::CCorvexSonaplex() = default;
@@ -107,19 +107,19 @@ void CCorvexSonaplex::Declare(CNfBuilder& tree, const Setup& setup) {
 void CCorvexSonaplex::Parts::AddChannels(CNfBuilder& tree, const Setup& setup) {
     constexpr int kPresets = 6, kLongestFifo = 80;
     CVirtualPreset_section* const presets = tree.primaryFile->FindOrAddSection("sxrecv");
-    for (const ChannelRow& row : kInputs) {
+    for (const NetworkChannelRow& row : kInputs) {
         aoip::CSxRecvChannelNf& channel = receivers.AddChannel();
         Describe(channel, row, setup.sampleRate, &row == kInputs);
         channel.presets = {presets, kPresets};
         channel.hasDummyLabel = row.kind == aoip::kStreamMpx;
     }
-    for (const ChannelRow& row : kOutputs) {
+    for (const NetworkChannelRow& row : kOutputs) {
         aoip::CSxSendChannelNf& channel = senders.AddChannel();
         Describe(channel, row, setup.sampleRate, &row == kOutputs);
         channel.fifoMax = kLongestFifo;
     }
     feeds.emplace_back(*senders.GetChannel(kDecoded), *setup.composite).group = kNfAudioGroupListening;
-    feeds.emplace_back(*senders.GetChannel(kComposite), *setup.composite).SetLevelOverride(0);
+    feeds.emplace_back(*senders.GetChannel(kCompositeOut), *setup.composite).SetLevelOverride(0);
     for (aoip::CSonaplexPpSend& feed : feeds) feed.Init();
 }
 
@@ -183,7 +183,7 @@ void CCorvexSonaplex::ReadInputs(int frames) {
     if (!my.isOn) return;
     for (int i = 0; i < kInputCount; ++i) {
         my.receivers.GetChannelAudio(i, my.programme.Get() + 2 * i, false, frames);
-        my.receivers.GetChannelAudio(kInputCount + i, my.composites.Get() + i, false, kCompositeFactor * frames);
+        my.receivers.GetChannelAudio(kInputCount + i, my.composites.Get() + i, false, kMpxRateFactor * frames);
     }
 }
 

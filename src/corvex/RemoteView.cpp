@@ -14,8 +14,8 @@ namespace {
 struct AudioSource {
     const char *group = nullptr, *set = nullptr, *channel = nullptr;
 };
-constexpr AudioSource kInput{"program", "input", "L"}, kProcessed{"program", "processed", "L"};
-constexpr AudioSource kComposite{"composite", "mpx_output", "MPX"};
+constexpr AudioSource kInputTap{"program", "input", "L"}, kProcessedTap{"program", "processed", "L"};
+constexpr AudioSource kCompositeTap{"composite", "mpx_output", "MPX"};
 
 struct DefaultDisplay {
     int16_t memory, display;  // from 0
@@ -27,16 +27,16 @@ constexpr DefaultDisplay kDefaultDisplays[] = {
     // On air.
     {0, 0, "local_processor"},
     {0, 1, "stereo_generator"},
-    {0, 2, "fft_spectrum_analyzer", kComposite},
+    {0, 2, "fft_spectrum_analyzer", kCompositeTap},
     // Processing.
     {1, 0, "local_processor"},
-    {1, 1, "rta", kProcessed},
+    {1, 1, "rta", kProcessedTap},
     // Composite; the lines stand at 100 % modulation.
-    {2, 0, "oscilloscope", kComposite, "scope_lines", "-0.3"},
-    {2, 1, "fft_spectrum_analyzer", kComposite},
+    {2, 0, "oscilloscope", kCompositeTap, "scope_lines", "-0.3"},
+    {2, 1, "fft_spectrum_analyzer", kCompositeTap},
     // Input.
-    {3, 0, "oscilloscope", kInput},
-    {3, 1, "rta", kInput},
+    {3, 0, "oscilloscope", kInputTap},
+    {3, 1, "rta", kInputTap},
     {3, 2, "loudness"},
     // History.
     {4, 0, "input_loudness"},

@@ -8,6 +8,7 @@
 #include "newframeworklib/params/NfListenerList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/RWLock.h"
@@ -26,7 +27,6 @@ namespace {
 
 constexpr int kPortsTried = 20;
 constexpr int kLocalThreads = 8;
-constexpr uint32_t kLocalhost = 0x7F000001;
 constexpr size_t kLongestHost = 255;
 constexpr uint32_t kOwnNamesKeptMs = 3000;
 constexpr int64_t kMostSkippedBytes = 1 << 20;

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "nfcommonlib/net/AddressTexts.h"  // kLocalhost, whom the protocol trusts more
+
 // Lines of the routing protocol, for the server and for its clients:
 //
 //     SRC 1 PSNM:"Studio A" RTPE:1 RTPA:"239.192.0.21:5006"
@@ -13,7 +15,6 @@
 namespace aoip {
 
 inline constexpr uint16_t kRoutingPort = 93;
-inline constexpr uint32_t kLocalhost = 0x7F000001;
 
 using Tokens = std::vector<std::string>;
 

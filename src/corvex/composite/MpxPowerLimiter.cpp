@@ -26,7 +26,7 @@ constexpr int kMeasuringSlices = 4;
 constexpr int kRampShift = 8;
 
 // A pre-emphasis of 75 us as a first difference, and the programme's sample that modulates fully.
-constexpr float kEmphasis = 3, kFullScale = 1 << 23;
+constexpr float kEmphasis = 3, kFullScaleSample = 1 << 23;
 
 double Leak(double fill, double power, double seconds) {
     return std::clamp(fill + (power - kDrain) * seconds, 0.0, kDepthSeconds);
@@ -83,7 +83,7 @@ void CMpxPowerLimiter::ProcessPiece(int32_t* const* programme, int frames, const
 // Mean square of the composite if nothing were clipped or filtered away, so it errs on the safe side.
 double CMpxPowerLimiter::EstimatePower(const int32_t* const* programme, int frames) {
     const auto emphasise = [this, programme](int channel, int i) {
-        const float sample = static_cast<float>(programme[channel][i]) / kFullScale;
+        const float sample = static_cast<float>(programme[channel][i]) / kFullScaleSample;
         return sample + kEmphasis * (sample - std::exchange(lastSamples_[channel], sample));
     };
     float sum = 0;

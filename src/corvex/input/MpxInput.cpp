@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double kFullScale = 0x1p23;
+constexpr double kCompositeFullScale = 0x1p23;
 constexpr int kFirstNetworkPort = 6950;
 constexpr int32_t kLeastSignal = 8126;  // -60 dB; RDS alone has -30
 
@@ -41,7 +41,7 @@ void CMpxInput::Declare(CNfBuilder& tree, int sampleRate) {
     status_ = tree.AddParameter(NfMakeParameter(status, nullptr, index_));
 
     compositeRate_ = CMpxDecoder::kDecimation * sampleRate;
-    pilot_.Reset(compositeRate_, kFullScale);
+    pilot_.Reset(compositeRate_, kCompositeFullScale);
     rds_.Process(nullptr, compositeRate_, 0);  // so that the audio thread finds its memory ready
 }
 

@@ -11,7 +11,7 @@
 namespace farview {
 namespace {
 
-using Item = CVirtualPreset_item;
+using StoredItem = CVirtualPreset_item;
 using Bytes = std::vector<uint8_t>;
 
 // The keys under which an entry of the list, or the launcher's fields, keep their texts.
@@ -22,9 +22,9 @@ constexpr TextKeys kEntryKeys = {"Host", "Name", "Password"};
 constexpr TextKeys kFieldKeys = {"edit_host", "edit_name", "edit_password"};
 
 CConnectionItem ReadItem(CVirtualPreset_section& section, const TextKeys& keys) {
-    const auto text = [&](const char* key) { return Item::GetValueText(section.FindItem(key)); };
+    const auto text = [&](const char* key) { return StoredItem::GetValueText(section.FindItem(key)); };
     const auto choice = [&](const char* key, int highest) {
-        const int value = Item::GetInt(section.FindItem(key));
+        const int value = StoredItem::GetInt(section.FindItem(key));
         return value >= 0 && value <= highest ? value : 0;
     };
     const std::optional<std::string> password = ReadStoredPassword(text(keys.password));
@@ -41,11 +41,11 @@ CConnectionItem ReadItem(CVirtualPreset_section& section, const TextKeys& keys) 
 // False when the password could not be encrypted.
 bool WriteItem(CVirtualPreset_section& section, const TextKeys& keys, CConnectionItem& item) {
     const bool isWhole = StorePassword(item.storedPassword, item.password);
-    Item::SetValue(section.FindOrAddItem(keys.host), item.host);
-    Item::SetValue(section.FindOrAddItem(keys.name), item.name);
-    Item::SetValue(section.FindOrAddItem(keys.password), item.storedPassword);
-    Item::SetInt(section.FindOrAddItem("AudioMode"), static_cast<int>(item.audioMode));
-    Item::SetInt(section.FindOrAddItem("ConnectionMode"), static_cast<int>(item.connectionMode));
+    StoredItem::SetValue(section.FindOrAddItem(keys.host), item.host);
+    StoredItem::SetValue(section.FindOrAddItem(keys.name), item.name);
+    StoredItem::SetValue(section.FindOrAddItem(keys.password), item.storedPassword);
+    StoredItem::SetInt(section.FindOrAddItem("AudioMode"), static_cast<int>(item.audioMode));
+    StoredItem::SetInt(section.FindOrAddItem("ConnectionMode"), static_cast<int>(item.connectionMode));
     return isWhole;
 }
 
@@ -102,14 +102,15 @@ ConnectionList CConnectionStore::LoadItemList() {
     for (int i = 0; section && i < section->GetSectionCount(); ++i) {
         CVirtualPreset_section& entry = *section->GetSection(i);
         const std::string& password = list.emplace_back(ReadItem(entry, kEntryKeys)).password;
-        hasClearPassword_ |= !password.empty() && password == Item::GetValueText(entry.FindItem(kEntryKeys.password));
+        hasClearPassword_ |=
+            !password.empty() && password == StoredItem::GetValueText(entry.FindItem(kEntryKeys.password));
     }
     return list;
 }
 
 UiState CConnectionStore::RestoreUiState() {
     CVirtualPreset_section& main = *GetWindowSettings().FindOrAddSection("Main");
-    return {Item::GetInt(main.FindItem("TouchMode2"), -1), ReadItem(main, kFieldKeys)};
+    return {StoredItem::GetInt(main.FindItem("TouchMode2"), -1), ReadItem(main, kFieldKeys)};
 }
 
 // --- Writing ---------------------------------------------------------------------------------------------------------
@@ -142,16 +143,16 @@ void CConnectionStore::SaveItemList() {
     list.RemoveAll();
     int i = 0;
     for (CConnectionItem& item : items) {
-        CVirtualPreset_section& entry = *list.FindOrAddSection(FormatString("Item%i", i++).c_str());
+        CVirtualPreset_section& entry = *list.FindOrAddSection(FormatString("StoredItem%i", i++).c_str());
         hasSavedPasswords_ &= WriteItem(entry, kEntryKeys, item);
-        Item::SetValue(entry.FindOrAddItem("Product"), item.product.SerializeOutAsString());
+        StoredItem::SetValue(entry.FindOrAddItem("Product"), item.product.SerializeOutAsString());
     }
 }
 
 // The controls know nothing of a stored password. It goes with its engine.
 void CConnectionStore::SaveUiState(const UiState& state) {
     CVirtualPreset_section& main = *GetWindowSettings().FindOrAddSection("Main");
-    Item::SetInt(main.FindOrAddItem("TouchMode2"), state.controlMode);
+    StoredItem::SetInt(main.FindOrAddItem("TouchMode2"), state.controlMode);
     const CConnectionItem before = ReadItem(main, kFieldKeys);
     CConnectionItem fields = state.fields;
     fields.storedPassword = before.host == fields.host ? before.storedPassword : "";

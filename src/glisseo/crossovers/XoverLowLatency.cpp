@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int kFewestBands = 2;
 constexpr int kLatency = 10;  // samples
 
 struct Band {
@@ -39,7 +38,7 @@ constexpr Band kBands[][CXoverTemplate::kMaxBands] = {
 };
 
 const Band& GetBand(int bandCount, int band) {
-    return kBands[bandCount - kFewestBands][band];
+    return kBands[bandCount - CXoverTemplate::kFewestBands][band];
 }
 
 // The lowest band is tuned a little differently at this rate.

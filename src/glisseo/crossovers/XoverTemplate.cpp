@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr int kFewestBands = 2;
-
 constexpr int kBandLevelFactors[][CXoverTemplate::kMaxBands] = {
     {5144, 6144},
     {4915, 4915, 4080},

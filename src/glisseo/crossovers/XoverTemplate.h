@@ -29,7 +29,7 @@ public:
 // Splits one channel into 2 to 7 bands that add up again. Everything but Init and Uninit belongs to the audio thread.
 class CXoverTemplate {
 public:
-    static constexpr int kMaxBands = 7;
+    static constexpr int kFewestBands = 2, kMaxBands = 7;
 
     virtual ~CXoverTemplate() = default;
 

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double kLowSplitHz = 200;
 constexpr double kHighSplitHz = 2000;
-constexpr int kChunk = 256;  // samples
+constexpr int kMeasuredFrames = 256;  // samples
 
 float OnePoleFactor(double frequency, int sampleRate) {
     return static_cast<float>(1 - std::exp(-2 * std::numbers::pi * frequency / sampleRate));
@@ -58,9 +58,9 @@ void CSimpleStereoDetector::Split(Splitter& splitter, float sample, int32_t& mid
 }
 
 void CSimpleStereoDetector::Process(const int32_t* left, const int32_t* right, int count) {
-    std::array<std::array<int32_t, kChunk>, 2> differences, sums;
-    for (int done = 0; done < count; done += kChunk) {
-        const int length = std::min(kChunk, count - done);
+    std::array<std::array<int32_t, kMeasuredFrames>, 2> differences, sums;
+    for (int done = 0; done < count; done += kMeasuredFrames) {
+        const int length = std::min(kMeasuredFrames, count - done);
         for (int i = 0; i < length; ++i) {
             const auto l = static_cast<float>(left[done + i]), r = static_cast<float>(right[done + i]);
             const auto at = static_cast<size_t>(i);

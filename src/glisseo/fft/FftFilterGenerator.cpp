@@ -10,7 +10,7 @@ namespace {
 
 using Taps = std::vector<double>;
 
-Taps Scaled(Taps taps, double factor) {
+Taps ScaledTaps(Taps taps, double factor) {
     for (double& tap : taps) tap *= factor;
     return taps;
 }
@@ -42,7 +42,7 @@ void CFFT_Filter_Generator::FreeAll() {
 FftKernel CFFT_Filter_Generator::DesignFilter(int kind, double frequency1, double frequency2, double sampleRate,
                                               double gain) {
     if (kind < kLowPass || kind > kBandStop) return nullptr;
-    return MakeKernel(Scaled(
+    return MakeKernel(ScaledTaps(
         DesignFir(static_cast<FirKind>(kind), GetTapCount(), frequency1 / sampleRate, frequency2 / sampleRate), gain));
 }
 
@@ -57,7 +57,7 @@ FftKernel CFFT_Filter_Generator::DesignBandPass(double from, double to, double s
 FftKernel CFFT_Filter_Generator::DesignTwoBandPass(double from1, double to1, double from2, double to2,
                                                    double sampleRate, double gain1, double gain2) {
     const auto bandPass = [&](double from, double to, double gain) {
-        return Scaled(DesignFir(FirKind::BandPass, GetTapCount(), from / sampleRate, to / sampleRate), gain);
+        return ScaledTaps(DesignFir(FirKind::BandPass, GetTapCount(), from / sampleRate, to / sampleRate), gain);
     };
     Taps taps = bandPass(from1, to1, gain1);
     const Taps more = bandPass(from2, to2, gain2);

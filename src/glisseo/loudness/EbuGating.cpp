@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int kAbsoluteGateCentiDb = -7000;
-constexpr double kFloorDb = -144;
 
 int Amplitude(int centiDb) {
     return static_cast<int>(DbToGain(centiDb / 100.0) * 8388608);
@@ -19,7 +18,7 @@ int Amplitude(int centiDb) {
 CEbuIntegrator::CEbuIntegrator(int thresholdCentiDb) : thresholdAmplitude_(Amplitude(thresholdCentiDb)) {}
 
 double CEbuIntegrator::GetLoudness() const {
-    if (count_ == 0) return kFloorDb;
+    if (count_ == 0) return kLoudnessFloorDb;
     return PowerToDb(sum_ / static_cast<double>(count_) * std::exp2(-30));
 }
 
@@ -85,7 +84,7 @@ void CEbuGating::AddShortTerm(int centiDb) {
 }
 
 double CEbuGating::GetIntegrated() const {
-    if (accepted_ < 5) return kFloorDb;
+    if (accepted_ < 5) return kLoudnessFloorDb;
     // The relative gate lies 10 dB below the ungated loudness, as the grid does below 0 dB.
     const auto ungated = static_cast<float>(integrators_.back().GetLoudness());
     const int gate = std::clamp(static_cast<int>(-(ungated * static_cast<float>(stepsPerDb_))), 0, 70 * stepsPerDb_);

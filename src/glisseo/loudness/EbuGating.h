@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <vector>
 
+inline constexpr double kLoudnessFloorDb = -144;  // of silence
+
 // Loudness range of a programme: what lies between its quiet and its loud parts, in LU.
 struct EbuLraResult {
     bool valid = false;

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr double kFloorDb = -144;
 constexpr int16_t kFloorCentiDb = -14400;
 constexpr double kFullScale = 8388608;
 constexpr double kFullEnergy = 1 << 29;
@@ -18,11 +17,11 @@ constexpr platform::TickMs kOverShownMs = 500;
 constexpr platform::TickMs kOverStampMs = 100000;
 
 int ToCentiDb(double db) {
-    return static_cast<int>(std::max(db, kFloorDb) * 100);
+    return static_cast<int>(std::max(db, kLoudnessFloorDb) * 100);
 }
 
 double PeakDb(int32_t peak) {
-    return peak > 0 ? GainToDb(peak / kFullScale) : kFloorDb;
+    return peak > 0 ? GainToDb(peak / kFullScale) : kLoudnessFloorDb;
 }
 
 // Below -69.1 dB the meter has only some forty steps of energy left. It shows them closer together and then nothing.
@@ -42,7 +41,7 @@ uint64_t SquaredWeight(int32_t weight) {
 }  // namespace
 
 CItu1770::CItu1770() {
-    for (auto& value : values_) value = kFloorDb;
+    for (auto& value : values_) value = kLoudnessFloorDb;
     for (auto& flag : runFlags) flag = true;
 }
 
@@ -81,7 +80,7 @@ void CItu1770::Reset() {
     const CGrabSimpleMutex grab(settings_.resetLock ? &flushMutex_ : nullptr, "Reset");
     wasFed_ = false;
     for (const auto& channel : channels_) channel->Reset();
-    for (auto& value : values_) value = kFloorDb;
+    for (auto& value : values_) value = kLoudnessFloorDb;
     ResetRecords();
     holds_.ResetWindows();
     holds_.ClearValues();
@@ -121,14 +120,14 @@ void CItu1770::MeasureWindow(size_t window, size_t channelCount, Itu1770MeterDat
     Itu1770MeterData::Group& group = record.windows[window];
     record.runFlags[window] = runFlags[window];
     if (settings_.windowMs[window] == Itu1770Settings::kOff) {
-        values_[window] = kFloorDb;
+        values_[window] = kLoudnessFloorDb;
         group.total = kFloorCentiDb;
         std::fill_n(group.channels.begin(), channelCount, kFloorCentiDb);
         return;
     }
     const double fullEnergy = std::ldexp(kFullEnergy, -2 * settings_.levelShift);
     const auto toDb = [fullEnergy](uint64_t energy) {
-        return energy == 0 ? kFloorDb : PowerToDb(static_cast<double>(energy) / fullEnergy);
+        return energy == 0 ? kLoudnessFloorDb : PowerToDb(static_cast<double>(energy) / fullEnergy);
     };
     uint64_t total = 0;
     for (size_t i = 0; i < channelCount; ++i) {
@@ -163,7 +162,7 @@ void CItu1770::MeasureGatedWindow(size_t channelCount, int samples, Itu1770Meter
         const bool isRangeDue = IsFeedDue(rangePhase_, samples, 4), isGatingDue = IsFeedDue(gatingPhase_, samples, 10);
         if (isRangeDue) gating_.AddShortTerm(GetCentiDb(settings_.rangeWindow));
         if (isGatingDue) gating_.AddMomentary(GetCentiDb(settings_.gatingWindow));
-        if (isGatingDue) values_[window] = static_cast<float>(std::max(gating_.GetIntegrated(), kFloorDb));
+        if (isGatingDue) values_[window] = static_cast<float>(std::max(gating_.GetIntegrated(), kLoudnessFloorDb));
         if (isRangeDue || isGatingDue) loudnessRange_ = gating_.GetRange();
     }
     const auto centiDb = static_cast<int16_t>(ToCentiDb(values_[window]));

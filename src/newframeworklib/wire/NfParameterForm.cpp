@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr size_t kMaxItems = 4096;
+constexpr size_t kMaxParameterItems = 4096;
 constexpr int kMaxLinkChain = 8;
 constexpr int kAlarmBit = 1;
 
@@ -384,7 +384,7 @@ private:
         }
         switch (in.GetId()) {
             case NfParamTag::Choice:
-                return items_.size() < kMaxItems && ReadChoice(in, items_.emplace_back());
+                return items_.size() < kMaxParameterItems && ReadChoice(in, items_.emplace_back());
             case NfParamTag::ValueTitle:
                 return ReadValueTitle(in);
             case NfParamTag::GrayCondition:
@@ -404,7 +404,7 @@ private:
     }
 
     bool ReadValueTitle(const CSerialize& in) {
-        if (traits_.valueTitles.size() >= kMaxItems) return false;
+        if (traits_.valueTitles.size() >= kMaxParameterItems) return false;
         Traits::ValueTitle& valueTitle = traits_.valueTitles.emplace_back();
         if (!NfRead(in.GetBlobData(), in.GetBlobLength(), valueTitle.title)) return false;
         valueTitle.value = valueTitle.title.Value1;
@@ -420,7 +420,7 @@ private:
     }
 
     static bool ReadCondition(const CSerialize& blob, CNfParameterAutoGrayList& list) {
-        if (list.GetConditions().size() >= kMaxItems) return false;
+        if (list.GetConditions().size() >= kMaxParameterItems) return false;
         CNfParameterAutoGrayList::Condition& condition = list.GetConditions().emplace_back();
         return NfForEachItem(blob.GetBlobData(), blob.GetBlobLength(), [&](const CSerialize& in) {
             if (IsString(in) && in.GetId() == NfGrayTag::Expression) condition.expression = in.GetString();
@@ -435,7 +435,8 @@ private:
     static bool ReadMembers(const CSerialize& in, std::vector<int32_t>& indexes) {
         std::span<const uint8_t> bytes = in.GetBlob();
         indexes.clear();
-        for (int32_t index = 0; indexes.size() < kMaxItems && NfTakeRaw(bytes, index);) indexes.push_back(index);
+        for (int32_t index = 0; indexes.size() < kMaxParameterItems && NfTakeRaw(bytes, index);)
+            indexes.push_back(index);
         return bytes.empty();
     }
 

@@ -7,11 +7,11 @@ namespace {
 
 constexpr size_t kMaxUserNames = 32;
 
-struct TextField {
+struct ProductText {
     int tag;
     std::string CNfProductInfo::*field;
 };
-constexpr TextField kTexts[] = {
+constexpr ProductText kTexts[] = {
     {NfProductTag::HostName, &CNfProductInfo::hostName},
     {NfProductTag::Version, &CNfProductInfo::version},
     {NfProductTag::MainAdapter, &CNfProductInfo::mainAdapterText},
@@ -20,11 +20,11 @@ constexpr TextField kTexts[] = {
     {NfProductTag::Platform, &CNfProductInfo::platformText},
 };
 
-struct IntField {
+struct ProductNumber {
     int tag;
     int32_t CNfProductInfo::*field;
 };
-constexpr IntField kInts[] = {
+constexpr ProductNumber kInts[] = {
     {NfProductTag::ParameterCount, &CNfProductInfo::parameterCount},
     {NfProductTag::CoreCount, &CNfProductInfo::coreCount},
     {NfProductTag::InstanceCount, &CNfProductInfo::instanceCount},
@@ -71,7 +71,7 @@ bool ReadBlobItem(const CSerialize& in, CNfProductInfo& info) {
 
 void ReadIntItem(const CSerialize& in, CNfProductInfo& info) {
     const int32_t value = in.GetInteger();
-    for (const IntField& item : kInts) {
+    for (const ProductNumber& item : kInts) {
         if (item.tag == in.GetId()) info.*item.field = value;
     }
     for (const WordField& item : kWords) {
@@ -92,14 +92,14 @@ void NfWrite(CSerialize& out, const CNfProductInfo& info) {
     out.Clear();
     NfWrite(title, info.productName);
     out.AddSerialize(NfProductTag::ProductName, title);
-    for (const TextField& item : kTexts) out.AddString(item.tag, info.*item.field);
+    for (const ProductText& item : kTexts) out.AddString(item.tag, info.*item.field);
     NfWrite(title, info.modelTitle);
     out.AddSerialize(NfProductTag::ModelTitle, title);
     for (const CStringAbbr& name : info.userNames) {
         NfWrite(title, name);
         out.AddSerialize(NfProductTag::UserName, title);
     }
-    for (const IntField& item : kInts) out.AddInt32(item.tag, info.*item.field);
+    for (const ProductNumber& item : kInts) out.AddInt32(item.tag, info.*item.field);
     for (const WordField& item : kWords) out.AddInt32(item.tag, static_cast<int32_t>(info.*item.field));
     out.AddInt32(NfProductTag::MpxMonitor, info.mpxMonitor);
     out.AddInt32(NfProductTag::DisplayOptions,
@@ -111,7 +111,7 @@ bool NfRead(const void* bytes, int size, CNfProductInfo& info) {
     const bool isSound = NfForEachItem(bytes, size, [&](const CSerialize& in) {
         if (IsBlob(in)) return ReadBlobItem(in, read);
         if (IsInteger(in)) ReadIntItem(in, read);
-        for (const TextField& item : kTexts) {
+        for (const ProductText& item : kTexts) {
             if (IsString(in) && item.tag == in.GetId()) read.*item.field = in.GetString();
         }
         return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -15,6 +16,9 @@ inline constexpr std::string_view kZipEndRecord = "PK\5\6";
 inline constexpr size_t kZipLocalHeaderBytes = 30;
 inline constexpr size_t kZipCentralHeaderBytes = 46;
 inline constexpr size_t kZipEndRecordBytes = 22;
+inline constexpr size_t kZipMostNameBytes = 259;
+
+using ZipPiece = std::array<uint8_t, 16384>;  // what is read and written at a time
 
 enum ZipMethod : uint16_t { kZipStored = 0, kZipDeflated = 8 };
 inline constexpr uint16_t kZipFlagDescriptor = 8;  // CRC and sizes follow the data

@@ -15,14 +15,8 @@
 
 namespace {
 
-constexpr size_t kPieceBytes = 16384;
 constexpr uint64_t kEndRecordRegion = 65535;  // at the end, where the end record is looked for
-constexpr size_t kMostNameBytes = 259;
 constexpr uint32_t kNormalAttribute = 0x80;
-constexpr int64_t kUnixEpoch = 116'444'736'000'000'000;
-constexpr int64_t kFileTimePerSecond = 10'000'000;
-
-using Piece = std::array<uint8_t, kPieceBytes>;
 
 // The archive's bytes, at absolute positions.
 class CInput {
@@ -62,7 +56,7 @@ private:
 };
 
 // An entry as the central directory has it.
-struct Entry {
+struct StoredEntry {
     uint16_t method = 0;
     uint32_t dosTime = 0;
     uint32_t crc = 0;
@@ -77,7 +71,7 @@ struct Entry {
 // An entry's data on their way out.
 class CEntryData {
 public:
-    CEntryData(CInput& input, const Entry& entry, uint64_t position)
+    CEntryData(CInput& input, const StoredEntry& entry, uint64_t position)
         : input_(input),
           position_(position),
           compressedLeft_(entry.compressedBytes),
@@ -150,7 +144,7 @@ private:
     const bool isDeflated_;
     bool isFailed_ = false;
     z_stream stream_ = {};
-    Piece piece_;
+    ZipPiece piece_;
 };
 
 int64_t FileTimeOfDosTime(uint32_t dosTime) {
@@ -188,7 +182,8 @@ void ReadUnixTimes(std::span<const uint8_t> extra, ZipItemInfo& info) {
         int64_t* const targets[] = {&info.writeTime, &info.accessTime, &info.createTime};
         for (int i = 0; i < 3; ++i) {
             if ((present >> i & 1) == 0 || times.GetLeft() < 4) continue;
-            *targets[i] = kUnixEpoch + static_cast<int32_t>(times.Take32()) * kFileTimePerSecond;
+            *targets[i] =
+                platform::kUnixEpochAsFileTime + static_cast<int32_t>(times.Take32()) * platform::kFileTimePerSecond;
         }
         return;
     }
@@ -218,7 +213,7 @@ public:
         }
         if (number < 0 || number >= entryCount_) return ZipResult::BadArgs;
         openData_.reset();
-        const Entry* const entry = FindEntry(number);
+        const StoredEntry* const entry = FindEntry(number);
         if (!entry) return ZipResult::Corrupt;
         const auto local = ReadLocalHeader(*entry);
         if (!local) return ZipResult::Corrupt;
@@ -329,7 +324,7 @@ private:
         if (!input_.Read(at, header)) return false;
         CZipRecordReader fields(header);
         if (!fields.TakeSignature(kZipCentralHeader)) return false;
-        Entry entry;
+        StoredEntry entry;
         fields.Skip(6);  // versions and flags
         entry.method = fields.Take16();
         entry.dosTime = fields.Take32();
@@ -341,7 +336,7 @@ private:
         fields.Skip(4);  // disk number and internal attributes
         entry.attributes = fields.Take32();
         entry.headerAt = fields.Take32() + shift_;
-        std::vector<uint8_t> name(std::min<size_t>(entry.nameLength, kMostNameBytes));
+        std::vector<uint8_t> name(std::min<size_t>(entry.nameLength, kZipMostNameBytes));
         if (!input_.Read(at + header.size(), name)) return false;
         entry.name.assign(name.begin(), std::find(name.begin(), name.end(), 0));
         entries_.push_back(std::move(entry));
@@ -350,11 +345,11 @@ private:
     }
 
     // Null behind a damaged part of the directory.
-    const Entry* FindEntry(int number) const {
+    const StoredEntry* FindEntry(int number) const {
         return static_cast<size_t>(number) < entries_.size() ? &entries_[static_cast<size_t>(number)] : nullptr;
     }
 
-    std::optional<LocalHeader> ReadLocalHeader(const Entry& entry) {
+    std::optional<LocalHeader> ReadLocalHeader(const StoredEntry& entry) {
         std::array<uint8_t, kZipLocalHeaderBytes> header;
         const bool isTooLarge = entry.compressedBytes > INT32_MAX || entry.bytes > INT32_MAX;
         if (isTooLarge || !input_.Read(entry.headerAt, header)) return {};
@@ -376,7 +371,7 @@ private:
 
     ZipResult OpenEntry(int number) {
         openData_.reset();
-        const Entry* const entry = FindEntry(number);
+        const StoredEntry* const entry = FindEntry(number);
         const auto local = entry ? ReadLocalHeader(*entry) : std::nullopt;
         if (!local) return ZipResult::Corrupt;
         openData_ = std::make_unique<CEntryData>(input_, *entry, local->dataAt);
@@ -388,7 +383,7 @@ private:
         const ZipResult result = OpenEntry(number);
         if (result != ZipResult::Ok) return result;
         const std::unique_ptr<CEntryData> data = std::move(openData_);
-        Piece piece;
+        ZipPiece piece;
         for (;;) {
             const int64_t count = data->Read(piece);
             if (count == 0) return ZipResult::Ok;
@@ -408,7 +403,7 @@ private:
     const std::string root_ = platform::HomeFolder() + "/";
     int entryCount_ = 0;
     uint64_t shift_ = 0;
-    std::vector<Entry> entries_;
+    std::vector<StoredEntry> entries_;
     std::unique_ptr<CEntryData> openData_;
     int openNumber_ = -1;
 };

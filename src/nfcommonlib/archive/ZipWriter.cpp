@@ -18,15 +18,9 @@ constexpr uint16_t kVersionMadeBy = 0x0B17;
 constexpr uint16_t kVersionNeeded = 20;
 constexpr uint16_t kFlagLevel = 2;  // of a deflated entry: strong compression
 constexpr int kLevel = 8;
-constexpr size_t kPieceBytes = 16384;
-constexpr size_t kMostNameBytes = 259;
 constexpr size_t kMostEntries = 65535;
 constexpr uint64_t kMostBytes = 0xFFFFFFFF;  // of an entry, and before one
-constexpr int64_t kUnixEpoch = 116'444'736'000'000'000;
-constexpr int64_t kFileTimePerSecond = 10'000'000;
 constexpr int64_t kDay = 86400;
-
-using Piece = std::array<uint8_t, kPieceBytes>;
 
 // Where the archive goes. Positions count from where it begins.
 class COutput {
@@ -175,7 +169,7 @@ uint32_t DosTimeOf(int64_t fileTime) {
 // Days that 32 bits cannot hold become the first or last one, with their time of day.
 uint32_t UnixTimeOf(int64_t fileTime) {
     constexpr int64_t kLastDay = 24836 * kDay;  // 2037-12-31
-    const int64_t seconds = (fileTime - kUnixEpoch) / kFileTimePerSecond;
+    const int64_t seconds = (fileTime - platform::kUnixEpochAsFileTime) / platform::kFileTimePerSecond;
     const int64_t timeOfDay = (seconds % kDay + kDay) % kDay;
     if (seconds < 0) return static_cast<uint32_t>(timeOfDay);
     return static_cast<uint32_t>(seconds < kLastDay + kDay ? seconds : kLastDay + timeOfDay);
@@ -243,7 +237,7 @@ public:
         entry.name = BackslashesToSlashes(name);
         if (entry.name.empty()) return ZipResult::BadArgs;
         if (isFolder && !entry.name.ends_with('/')) entry.name += '/';
-        if (entry.name.size() > kMostNameBytes) return ZipResult::BadArgs;
+        if (entry.name.size() > kZipMostNameBytes) return ZipResult::BadArgs;
         if (isFolder || IsCompressedFormat(entry.name)) entry.method = kZipStored;
 
         CSource source;
@@ -318,7 +312,7 @@ private:
     }
 
     // The next piece of the source, counted; nothing after a failure.
-    std::optional<std::span<uint8_t>> ReadPiece(Entry& entry, CSource& source, Piece& piece) {
+    std::optional<std::span<uint8_t>> ReadPiece(Entry& entry, CSource& source, ZipPiece& piece) {
         const int64_t got = source.Read(piece);
         if (got < 0) return {};
         entry.crc = static_cast<uint32_t>(crc32(entry.crc, piece.data(), static_cast<uInt>(got)));
@@ -368,7 +362,7 @@ private:
     std::vector<Entry> entries_;
     bool isFailed_ = false;
     bool isEnded_ = false;
-    Piece readBuffer_, writeBuffer_;
+    ZipPiece readBuffer_, writeBuffer_;
 };
 
 template <class Action>

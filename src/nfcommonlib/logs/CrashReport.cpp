@@ -30,7 +30,7 @@
 
 namespace {
 
-constexpr int kExitStatus = 255;
+constexpr int kCrashedStatus = 255;
 constexpr uint32_t kLogLimitMs = 2000;
 constexpr int kMostThreadFaults = 8;  // a thread that is started again and again cannot fill the disk
 constexpr uint32_t kCppException = 0xE06D7363;
@@ -258,7 +258,7 @@ bool WriteText(const Preparation& prepared, const CrashFiles& files, const platf
 
 void RestartAndEnd() {
     if (Preparation* const prepared = preparation) prepared->restart.Start();
-    platform::EndProcess(kExitStatus);
+    platform::EndProcess(kCrashedStatus);
 }
 
 void OnCrash(const platform::CrashInfo& crash) {

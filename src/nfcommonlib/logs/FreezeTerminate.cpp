@@ -18,14 +18,14 @@
 
 namespace {
 
-constexpr uint32_t kPassMs = 2000;
+constexpr uint32_t kCheckMs = 2000;
 constexpr int kLeastAllowanceMs = 1000;
 constexpr uint32_t kReportsBeforeEnd = 2;
 constexpr uint32_t kReportWaitMs = 1000;
 constexpr uint32_t kCallbackLimitMs = 10000;
 constexpr uint32_t kFlushedPauseMs = 250;
 constexpr uint32_t kUnflushedPauseMs = 2000;
-constexpr int kExitStatus = 99;
+constexpr int kFrozenStatus = 99;
 constexpr uint64_t kMaxLogBytes = 1 << 20;
 
 template <class Registry>
@@ -110,7 +110,7 @@ void CFreezeTerminate::TimedOperationEnd(TimedOperation* operation) {
 }
 
 void CFreezeTerminate::ThreadProc(CSimpleThread& thread) {
-    while (thread.WaitForStop(kPassMs)) {
+    while (thread.WaitForStop(kCheckMs)) {
         std::vector<Finding> findings;
         CheckThreads(findings);
         CheckMutexes(findings);
@@ -217,7 +217,7 @@ void CFreezeTerminate::Terminate() {
         platform::SleepMs(isFlushing ? kFlushedPauseMs : kUnflushedPauseMs);
     };
     RunAside(flush, kUnflushedPauseMs);
-    platform::EndProcess(kExitStatus);
+    platform::EndProcess(kFrozenStatus);
 }
 
 CFreezeTerminate& GetFreezeTerminate() {

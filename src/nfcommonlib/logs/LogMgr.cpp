@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int64_t kBytesPerMiB = 1 << 20;
 constexpr int kIdlePriority = -15;
 constexpr int kFreezeLimitMs = 60000;
 constexpr uint32_t kPassMs = 1000;

@@ -20,7 +20,6 @@ constexpr int kIndent = 18;  // of continued lines, as wide as time and level
 constexpr size_t kMaxFormatted = 512;
 constexpr size_t kMinFreeBytes = 1024;
 constexpr size_t kPieceBytes = 2048;
-constexpr int64_t kBytesPerMiB = 1 << 20;
 constexpr size_t kDayChars = 10;  // "2024-03-07"
 
 // Between the lines the buffer holds records: a zero, the kind, the payload's length and the payload. The only kind is

@@ -17,6 +17,8 @@ class CLogMgr;
 class CLogThrottle;
 class CTcpConsole;
 
+inline constexpr int64_t kBytesPerMiB = 1 << 20;
+
 struct CLogMgrSettings {
     int keepDays = 60;          // on which something was logged
     int maxTotalMiB = 10;       // of this log's files

@@ -7,6 +7,8 @@
 
 // Texts of network addresses and errors. IPv4 addresses are 32-bit values in host order; 0 is "none".
 
+inline constexpr uint32_t kLocalhost = 0x7F000001;
+
 // Four decimal parts; "*" matches anything and reads as 0. The mask has 255 for every other part. 0 for other texts.
 uint32_t ParseIpAddressMask(std::string_view text, uint32_t* mask = nullptr);
 

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr uint32_t kLocalhost = 0x7F000001;
 constexpr IpAddressAndMask kNoEntry = {0, 0xFFFFFFFF};
 
 std::atomic<bool> allowAll{false};

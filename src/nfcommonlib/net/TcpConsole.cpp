@@ -25,7 +25,7 @@ constexpr uint32_t kIdleWaitMs = 500;
 constexpr uint32_t kActiveWaitMs = 10;
 constexpr int kActiveMs = 1000;
 constexpr uint32_t kNoDescriptorsPauseMs = 100;
-constexpr uint32_t kAllAddresses = 0, kLocalhost = 0x7F000001;
+constexpr uint32_t kAllAddresses = 0;
 constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n\0", 45);  // with its zero
 
 std::atomic<uint32_t> bindAddress{kAllAddresses};

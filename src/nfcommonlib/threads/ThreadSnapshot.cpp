@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int kNormalBasePriority = 8;
-constexpr int kHighestBasePriority = 15;
+constexpr int kOrdinaryPriority = 8;
+constexpr int kHighestOrdinaryPriority = 15;
 
 struct ExternalThreadTable {
     CSimpleCritSec lock{"critsecRegExtThread"};
@@ -42,7 +42,7 @@ bool ListProcessThreads(uint32_t processId, std::vector<ThreadListEntry>& out) {
         ThreadListEntry entry;
         entry.threadId = thread.id;
         entry.ownerProcessId = processId;
-        entry.basePriority = std::clamp(kNormalBasePriority + thread.priority, 1, kHighestBasePriority);
+        entry.basePriority = std::clamp(kOrdinaryPriority + thread.priority, 1, kHighestOrdinaryPriority);
         const CGrabSimpleCritSec grab(&table.lock, "ListProcessThreads");
         const auto name = table.names.find(thread.id);
         if (name != table.names.end()) entry.name = name->second;

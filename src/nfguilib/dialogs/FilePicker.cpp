@@ -22,7 +22,7 @@ constexpr Size kLeastSize = {400, 280};
 constexpr int kGap = 6;
 constexpr int kRowHeight = 36;
 constexpr int kButtonWidth = 110;
-constexpr int kScrollBarWidth = 20;
+constexpr int kListScrollBarWidth = 20;
 
 // For a deep folder: each form lacks one more level at its start.
 CStringAbbr ShortenedForms(const std::string& folder) {
@@ -69,7 +69,7 @@ private:
 
         CListControlParams& list = *AddItem(ItemKind::List, 0, "list")->GetListControlParams();
         list.typeFace = typeFace;
-        list.vScrollBarWidth = CDPI::Scaled(kScrollBarWidth);
+        list.vScrollBarWidth = CDPI::Scaled(kListScrollBarWidth);
         list.columnDefs.front().indent = CDPI::Scaled(kGap);
 
         CEditBoxParams& name = *AddItem(ItemKind::EditBox, 0, "name")->GetEditBoxParams();

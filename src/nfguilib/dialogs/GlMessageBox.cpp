@@ -25,7 +25,6 @@ constexpr int kCompactBelowHeight = 200;
 constexpr int kLeastTextWidth = 200;
 constexpr int kMostTextWidth = 640;  // longer lines are hard to read
 constexpr int kEditHeight = 30;
-constexpr int kScrollBarWidth = 20;
 constexpr int kScrolledTextMargin = 5;
 
 constexpr Size kRoomWithoutMonitor = {1024, 768};
@@ -122,7 +121,8 @@ void CGlMessageBox::PreCreate(CMainWindowParams& params) {
                            std::max(text_.box.height + layout_.editHeight, least.height)};
     Size size = getWindowSizeFor(textSize);
     isScrolled_ = !IsCompactLayout() && size.height > room.height;
-    if (isScrolled_) size = getWindowSizeFor({textSize.width + CDPI::Scaled(kScrollBarWidth), room.height / 2});
+    if (isScrolled_)
+        size = getWindowSizeFor({textSize.width + CDPI::Scaled(CScrolledText::kBarWidth), room.height / 2});
     if (request_.compact) size = room;
     leastSize_ = {std::min(size.width, room.width), std::min(size.height, room.height)};
     params.rect = Rect::At(params.rect.Origin(), leastSize_);
@@ -162,7 +162,7 @@ void CGlMessageBox::AddText() {
                                            .text = request_.text,
                                            .typeFace = text_.typeFace,
                                            .margin = CDPI::Scaled(kScrolledTextMargin),
-                                           .barWidth = CDPI::Scaled(kScrollBarWidth)});
+                                           .barWidth = CDPI::Scaled(CScrolledText::kBarWidth)});
     }
     AddItem(ItemKind::StaticText, 0, "text")->GetParams()->dragMovesWindow = true;
 }

@@ -10,6 +10,8 @@ namespace nfgui {
 // report.
 class CScrolledText {
 public:
+    static constexpr int kBarWidth = 20;  // where no finger uses it, before scaling
+
     struct Setup {
         std::string name;  // of the item with the text
         std::string text;

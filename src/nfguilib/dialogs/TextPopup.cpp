@@ -16,7 +16,6 @@ constexpr float kCloseAspect = 1.5f;
 // At 96 dpi.
 constexpr int kLeastSide = 240;
 constexpr int kMargin = 5;
-constexpr int kScrollBarWidth = 20;
 constexpr int kFingerSize = 40;
 constexpr int kLabelPadding = 4;
 
@@ -60,7 +59,7 @@ void CTextPopup::AddItems() {
                         .text = popup_.text,
                         .typeFace = GetSkin()->GetTypeFace(kTextTypeFace),
                         .margin = CDPI::Scaled(kMargin),
-                        .barWidth = CDPI::Scaled(popup_.touchMode ? kFingerSize : kScrollBarWidth),
+                        .barWidth = CDPI::Scaled(popup_.touchMode ? kFingerSize : CScrolledText::kBarWidth),
                         .swipes = popup_.touchMode});
     if (popup_.touchMode) AddTouchItems();
 }

@@ -8,7 +8,7 @@ namespace nfgui {
 namespace {
 
 constexpr Pixel kBlack = 0x000000, kGrey = 0x808080, kWhite = 0xFFFFFF;
-constexpr int kIndentPixelsPerStyle = 2;
+constexpr int kMonoIndentPerStyle = 2;
 constexpr int kIconPixels = 9;
 constexpr int kIconPitchPixels = 10;
 
@@ -69,7 +69,7 @@ Rect PaintGround(CBitmapDC& target, const Rect& face, const CNfMenuLineContent& 
 
 void PaintMonoMenuLine(CBitmapDC& target, const Rect& line, const CNfMenuLineContent& content, const CBitmapDC& icons,
                        CTextDrawParams& text) {
-    const int indent = kIndentPixelsPerStyle * std::max(content.styleIndex, 0);
+    const int indent = kMonoIndentPerStyle * std::max(content.styleIndex, 0);
     const Rect face = FaceOf(line);
     target.FillRect(face, kBlack);
 

@@ -8,7 +8,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kLeastLinePixels = 14;
+constexpr int kLeastFontLinePixels = 14;
 constexpr int kLeastHeaderPixels = 16;
 constexpr int kLeastSmallPixels = 13;
 constexpr int kLeastSmoothedPixels = 20;  // smaller letters are sharper without
@@ -34,12 +34,12 @@ void CNfMenuFonts::CreateForColour(int listHeight, int lineHeight, bool isBold) 
     bold = header;
     small.CreateFont(ColourFont(kNarrowFace, std::max(listHeight / 25, kLeastSmallPixels), isBold));
 
-    const int height = std::max(static_cast<int>(lineHeight * 0.3 + 10), kLeastLinePixels);
+    const int height = std::max(static_cast<int>(lineHeight * 0.3 + 10), kLeastFontLinePixels);
     DebugPrintf("tfh=%i\n", height);
     line.CreateFont(ColourFont(kNarrowFace, height, isBold));
     for (smallerCount_ = 0; smallerCount_ < kMostSmaller; ++smallerCount_) {
         const int smallerHeight = height * (9 - smallerCount_) / 10;
-        if (smallerHeight < kLeastLinePixels) break;
+        if (smallerHeight < kLeastFontLinePixels) break;
         smaller_[smallerCount_].CreateFont(ColourFont(kNarrowFace, smallerHeight, isBold));
     }
 }

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr size_t kCrashFilesOfAKind = 8, kFilesOfALog = 10;
-constexpr size_t kFirstArchiveBytes = 8 << 20;
+constexpr size_t kFirstLogArchiveBytes = 8 << 20;
 // Unpacked. A backup must stay small enough to be uploaded and restored again, whatever has filled the logs.
 constexpr uint64_t kBytesInBackup = 8 << 20, kBytesInDownload = 128 << 20;
 
@@ -68,7 +68,7 @@ bool CNfPbDownloadLogs::ProvideFile(CNfFileTransferJob& job) {
     job.fileName = MakeSafeFileName("logdata_" + product.productName.GetLongestText() + "_" + product.hostName + "_" +
                                     GetLocalTimeString()) +
                    ".zip";
-    const ZipHandle archive = ZipWriterOpen(ZipMemory{kFirstArchiveBytes});
+    const ZipHandle archive = ZipWriterOpen(ZipMemory{kFirstLogArchiveBytes});
     AddLogs(archive, "", kBytesInDownload);
     std::span<const uint8_t> bytes;
     if (ZipWriterGetMemory(archive, bytes) == ZipResult::Ok) job.data.assign(bytes.begin(), bytes.end());

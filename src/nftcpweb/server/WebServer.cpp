@@ -22,7 +22,7 @@ namespace {
 // there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
 constexpr int kThreads = 128 + CWebStrangers::kSeats;
-constexpr uint32_t kWakeIntervalMs = 10, kLocalhost = 0x7F000001;
+constexpr uint32_t kWakeIntervalMs = 10;
 
 std::string TextOf(const char* text) {
     return text ? text : "";

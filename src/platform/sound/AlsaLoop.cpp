@@ -8,7 +8,6 @@
 namespace platform {
 namespace {
 
-constexpr int kWaitMs = 100;
 constexpr int kMaxRecoveries = 10;  // without a good block between them
 
 // Times the blocks of a device that has no clock, such as "null" or "file": it is ready for the next one at any time,
@@ -34,7 +33,7 @@ private:
 // After lost blocks or a pause of the whole machine the device goes on; all other errors mean that it's gone.
 int Recover(int error, CSoundThread& thread, snd_pcm_t* pcm, IAlsaLoopDevice& device) {
     if (error == -ESTRPIPE) {
-        while (!thread.IsStopping() && snd_pcm_resume(pcm) == -EAGAIN) thread.WaitForStop(kWaitMs);
+        while (!thread.IsStopping() && snd_pcm_resume(pcm) == -EAGAIN) thread.WaitForStop(kAlsaWaitMs);
     } else if (error != -EPIPE) {
         return error;
     }
@@ -50,7 +49,7 @@ bool RunAlsaLoop(CSoundThread& thread, const AlsaLoopSetup& setup, IAlsaLoopDevi
         int result = device.WaitForBlock(0);
         if (result == 0) {
             pace.OnWaited();
-            result = device.WaitForBlock(kWaitMs);
+            result = device.WaitForBlock(kAlsaWaitMs);
         }
         if (result > 0) {
             pace.SleepUntilDue();

@@ -8,6 +8,8 @@
 
 namespace platform {
 
+inline constexpr int kAlsaWaitMs = 100;  // at most, for a block or a new state
+
 // What the loop needs of its device. Operations run on the loop's thread and answer ALSA's negative error number when
 // they fail.
 class IAlsaLoopDevice {

@@ -14,8 +14,7 @@
 namespace platform {
 namespace {
 
-constexpr int kWaitMs = 100;
-constexpr int64_t kStallNs = 3'000'000'000;  // wireless headphones take a while to wake
+constexpr int64_t kStreamStallNs = 3'000'000'000;  // wireless headphones take a while to wake
 
 // Listed by the library, but converters or leftovers that nobody listens to.
 constexpr std::string_view kNoDevices[] = {"null",  "default", "sysdefault", "lavrate",  "samplerate", "speexrate",
@@ -77,7 +76,7 @@ bool CAlsaSoundStream::Start(const SoundStreamFormat& format, ISoundStreamCallba
                                 .blockFrames = format_.bufferFrames,
                                 .rateHz = static_cast<double>(format_.rateHz),
                                 .heldBlocks = heldBuffers_,
-                                .stallNs = kStallNs};
+                                .stallNs = kStreamStallNs};
     if (error >= 0) return StartThread(format.priority, [this, loop] { return RunAlsaLoop(thread_, loop, *this); });
     errorText_ = error == -ENOENT ? "no such sound device" : TextFromUtf8(snd_strerror(error));
     return false;
@@ -153,7 +152,7 @@ int CAlsaSoundStream::Transfer() {
             done += moved;
         } else if (moved != 0 && moved != -EAGAIN) {
             return static_cast<int>(moved);
-        } else if (WaitForAlsaFrames(pcm_, 1, kWaitMs) <= 0) {
+        } else if (WaitForAlsaFrames(pcm_, 1, kAlsaWaitMs) <= 0) {
             return -EPIPE;
         }
     }

@@ -9,8 +9,8 @@
 namespace platform {
 namespace {
 
-constexpr int kMinFrames = 8, kMaxFrames = 8192;
-constexpr int kMaxChannels = 256;
+constexpr int kMinSimulatedFrames = 8, kMaxSimulatedFrames = 8192;
+constexpr int kMaxSimulatedChannels = 256;
 constexpr double kMinRate = 8000, kMaxRate = 768000;
 constexpr double kMaxClockErrorPpm = 100000;
 constexpr double kNsPerSecond = 1e9, kNsPerMs = 1e6;
@@ -76,9 +76,9 @@ bool CSimulatedSoundDriver::Init() {
     ISimulatedSoundSetup* const setup = installedSetup;
     settings_ = setup ? setup->ReadSettings() : SimulatedSoundSettings();
     settings_.sampleRate = std::clamp(settings_.sampleRate, kMinRate, kMaxRate);
-    settings_.bufferFrames = std::clamp(settings_.bufferFrames, kMinFrames, kMaxFrames);
-    settings_.inputCount = std::clamp(settings_.inputCount, 0, kMaxChannels);
-    settings_.outputCount = std::clamp(settings_.outputCount, 0, kMaxChannels);
+    settings_.bufferFrames = std::clamp(settings_.bufferFrames, kMinSimulatedFrames, kMaxSimulatedFrames);
+    settings_.inputCount = std::clamp(settings_.inputCount, 0, kMaxSimulatedChannels);
+    settings_.outputCount = std::clamp(settings_.outputCount, 0, kMaxSimulatedChannels);
     settings_.clockErrorPpm = std::clamp(settings_.clockErrorPpm, -kMaxClockErrorPpm, kMaxClockErrorPpm);
     return true;
 }
@@ -88,7 +88,10 @@ SoundChannelInfo CSimulatedSoundDriver::GetChannelInfo(bool isInput, int channel
 }
 
 SoundBufferSizes CSimulatedSoundDriver::GetBufferSizes() const {
-    return {.minimum = kMinFrames, .maximum = kMaxFrames, .preferred = settings_.bufferFrames, .granularity = 1};
+    return {.minimum = kMinSimulatedFrames,
+            .maximum = kMaxSimulatedFrames,
+            .preferred = settings_.bufferFrames,
+            .granularity = 1};
 }
 
 bool CSimulatedSoundDriver::SetSampleRate(double rate) {
@@ -107,7 +110,7 @@ bool CSimulatedSoundDriver::SetSampleRate(double rate) {
 
 bool CSimulatedSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int frames, ISoundDriverCallback& callback) {
     DisposeBuffers();
-    if (frames < kMinFrames || frames > kMaxFrames) {
+    if (frames < kMinSimulatedFrames || frames > kMaxSimulatedFrames) {
         errorText_ = "Buffer size not supported";
         return false;
     }

@@ -13,7 +13,7 @@
 namespace platform {
 namespace {
 
-std::optional<HeldKeys> replacement;
+std::optional<HeldKeys> replacementKeys;
 
 std::optional<HeldKeys> ReadTextConsole() {
     char state = TIOCL_GETSHIFTSTATE;  // the question goes in, the answer comes out
@@ -34,13 +34,13 @@ std::optional<HeldKeys> ReadKeyboards() {
 }  // namespace
 
 std::optional<HeldKeys> ReadHeldKeys() {
-    if (replacement) return replacement;
+    if (replacementKeys) return replacementKeys;
     const std::optional<HeldKeys> keys = ReadTextConsole();
     return keys ? keys : ReadKeyboards();
 }
 
 void SetHeldKeys(HeldKeys keys) {
-    replacement = keys;
+    replacementKeys = keys;
 }
 
 }  // namespace platform

@@ -8,7 +8,7 @@
 namespace platform {
 namespace {
 
-std::optional<int> ReadNumber(const std::string& path) {
+std::optional<int> ReadLevel(const std::string& path) {
     const std::string text = ReadFact(path);
     return text.empty() ? std::nullopt : std::optional(std::atoi(text.c_str()));
 }
@@ -16,8 +16,8 @@ std::optional<int> ReadNumber(const std::string& path) {
 // A battery counts either in energy and power or in charge and current, both by the hour.
 std::optional<int> ReadSecondsLeft(const std::string& supply) {
     for (const auto& [stockFile, drainFile] : {std::pair{"energy_now", "power_now"}, {"charge_now", "current_now"}}) {
-        const auto stock = ReadNumber(supply + stockFile);
-        const int drain = std::abs(ReadNumber(supply + drainFile).value_or(0));
+        const auto stock = ReadLevel(supply + stockFile);
+        const int drain = std::abs(ReadLevel(supply + drainFile).value_or(0));
         if (stock && drain > 0) return static_cast<int>(int64_t{*stock} * 3600 / drain);
     }
     return std::nullopt;
@@ -35,7 +35,7 @@ std::optional<PowerSupply> ReadPowerSupply(const std::string& folder) {
         if (status == "Discharging") power.isOnMains = false;
         if (power.battery) continue;
         power.battery = {.isCharging = status == "Charging",
-                         .percent = ReadNumber(supply + "capacity"),
+                         .percent = ReadLevel(supply + "capacity"),
                          .secondsLeft = power.isOnMains ? std::nullopt : ReadSecondsLeft(supply)};
     }
     return power;

@@ -119,7 +119,7 @@ std::vector<std::string> MakeEnvironment(const std::vector<std::string>& added) 
     return out;
 }
 
-bool Fail(int errnoValue) {
+bool FailWithErrno(int errnoValue) {
     SetLastError(ErrorFromErrno(errnoValue));
     return false;
 }
@@ -132,7 +132,7 @@ struct Pipe {
     }
     bool Open() {
         int fds[2];
-        if (pipe2(fds, O_CLOEXEC) != 0) return Fail(errno);
+        if (pipe2(fds, O_CLOEXEC) != 0) return FailWithErrno(errno);
         readFd = fds[0];
         writeFd = fds[1];
         return true;
@@ -201,9 +201,9 @@ CProcess& CProcess::operator=(CProcess&&) noexcept = default;
 
 bool CProcess::Start(const ProcessStart& start) {
     state_.reset();
-    if (start.arguments.empty()) return Fail(EINVAL);
+    if (start.arguments.empty()) return FailWithErrno(EINVAL);
     const std::string program = FindProgram(start.arguments[0]);
-    if (program.empty()) return Fail(ENOENT);
+    if (program.empty()) return FailWithErrno(ENOENT);
 
     auto state = std::make_shared<State>();
     if (start.captureOutput && !state->output.Open()) return false;
@@ -217,7 +217,7 @@ bool CProcess::Start(const ProcessStart& start) {
     spawn.Prepare(start, state->output.writeFd);
     const int error = spawn.Run(state->pid, NativePath(isOtherUser ? FindProgram(command[0]) : program), command,
                                 MakeEnvironment(start.environment));
-    if (error != 0) return Fail(error);
+    if (error != 0) return FailWithErrno(error);
     state->output.CloseWriteEnd();
 
     // A thread's own priority and processors are not meant for what it starts.
@@ -229,7 +229,7 @@ bool CProcess::Start(const ProcessStart& start) {
     } catch (const std::system_error&) {
         kill(state->pid, SIGKILL);
         state->WaitForEnd();
-        return Fail(EAGAIN);
+        return FailWithErrno(EAGAIN);
     }
     state_ = std::move(state);
     return true;

@@ -18,7 +18,7 @@ namespace platform {
 namespace {
 
 constexpr uint32_t kAcceptTimeoutMs = 30000;
-constexpr uint32_t kLookAgainMs = 100;
+constexpr uint32_t kHelperWaitMs = 100;
 
 bool Refuse(int error) {
     SetLastError(error);
@@ -80,7 +80,7 @@ bool StartByPolicyKit(const std::vector<std::string>& arguments) {
     start.arguments.insert(start.arguments.end(), arguments.begin(), arguments.end());
     CProcess process;
     if (!process.Start(start)) return false;
-    while (!process.Wait(kLookAgainMs)) {
+    while (!process.Wait(kHelperWaitMs)) {
         for (const ProcessInfo& info : ListProcesses()) {
             if (info.id == process.GetId() && info.name != askingProgram) return true;
         }
@@ -102,7 +102,7 @@ bool AskAdministrator(const std::string& act, const std::vector<std::string>& ar
         return false;
     }
     while (keepWaiting()) {
-        if (const auto status = request.Wait(kLookAgainMs)) return *status == 0 || Refuse(kErrorPrivilegeNotHeld);
+        if (const auto status = request.Wait(kHelperWaitMs)) return *status == 0 || Refuse(kErrorPrivilegeNotHeld);
     }
     request.Terminate(false);
     return Refuse(kErrorCancelled);
@@ -159,13 +159,13 @@ bool RunNetworkHelper(const NetworkSettings& settings) {
 }
 
 std::mutex mutex;
-std::optional<SystemControl> replacement;
+std::optional<SystemControl> replacementControl;
 std::string lastRefusal;
 std::atomic<void (*)(const std::string&)> refusalLog{nullptr};
 
 SystemControl GetCurrent() {
     const std::scoped_lock lock(mutex);
-    if (replacement) return *replacement;
+    if (replacementControl) return *replacementControl;
     if (!IsInstalled()) return {};
     return {ShutDownBySystemd,   StartByPolicyKit,     InstallSystemdUnit,  RemoveSystemdUnit, OrderSystemdUnit,
             InstallUpdateAsRoot, ReplaceProgramAsRoot, SetZoneBySystemd,    SetClockBySystemd, SetTimeServiceAsRoot,
@@ -186,7 +186,7 @@ bool Do(const std::string& what, const Act& act, const Arguments&... arguments) 
 
 void SetSystemControl(SystemControl control) {
     const std::scoped_lock lock(mutex);
-    replacement = std::move(control);
+    replacementControl = std::move(control);
 }
 
 bool ShutDownComputer(const ShutdownRequest& request) {

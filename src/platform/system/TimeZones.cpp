@@ -12,6 +12,8 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "platform/threads/Clock.h"
+
 namespace platform {
 namespace {
 
@@ -70,7 +72,6 @@ std::string GetTimeZoneName(const std::string& root) {
 }
 
 int64_t GetTimeZoneOffsetAt(int64_t fileTime) {
-    constexpr int64_t kFileTimePerSecond = 10'000'000, kUnixEpochAsFileTime = 116'444'736'000'000'000;
     const time_t moment = (fileTime - kUnixEpochAsFileTime) / kFileTimePerSecond;
     tm local = {};
     tzset();

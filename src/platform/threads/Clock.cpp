@@ -11,9 +11,7 @@
 namespace platform {
 namespace {
 
-constexpr int64_t kFileTimePerSecond = 10'000'000;
 constexpr int64_t kFileTimePerMs = 10'000;
-constexpr int64_t kUnixEpochAsFileTime = 116'444'736'000'000'000;
 constexpr std::chrono::sys_days kFileTimeEpoch = std::chrono::year{1601} / 1 / 1;
 constexpr int64_t kNsPerSecond = 1'000'000'000;
 

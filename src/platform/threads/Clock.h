@@ -22,6 +22,8 @@ int64_t MonotonicNs();
 
 // 100 ns units since 1601-01-01 00:00 UTC, the form in which stored and sent times are kept.
 int64_t FileTimeNow();
+inline constexpr int64_t kFileTimePerSecond = 10'000'000;
+inline constexpr int64_t kUnixEpochAsFileTime = 116'444'736'000'000'000;
 
 // Moves the calendar by this much, so that tests can live through weeks.
 void SetCalendarOffsetForTest(int64_t fileTime);

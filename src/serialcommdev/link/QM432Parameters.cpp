@@ -8,13 +8,13 @@ namespace serialcommdev {
 namespace {
 
 constexpr std::array kNumberWidths = {1, 1, 1, 2, 2, 4, 4};  // bytes, by type
-constexpr int kLengthBytes = 4;
+constexpr int kRecordLengthBytes = 4;
 
 Bytes BeginRecord(int category, int parameter, int type, int valueBytes) {
     DebugPrintf("432 debug print:\ncategory=%i\nparameter=%i\ntype=%i\nlength=%i\n", category, parameter, type,
                 valueBytes);
     Bytes record{static_cast<uint8_t>(category), static_cast<uint8_t>(parameter), static_cast<uint8_t>(type)};
-    AppendBigEndian(record, static_cast<uint32_t>(valueBytes + kLengthBytes), kLengthBytes);
+    AppendBigEndian(record, static_cast<uint32_t>(valueBytes + kRecordLengthBytes), kRecordLengthBytes);
     return record;
 }
 

@@ -14,7 +14,7 @@ namespace {
 constexpr float kTwoPi = 2 * std::numbers::pi_v<float>;
 constexpr double kClockHz = 2375;
 constexpr int kPilotHarmonic = 8, kCarrierHarmonic = 24;
-constexpr float kHighestRate = 1e6F;
+constexpr float kHighestCompositeRate = 1e6F;
 constexpr double kMostPilotDriftHz = 2;  // what receivers can rely on, also while the clock loop seeks its phase
 constexpr size_t kChunkSamples = 256;    // the state is told after each
 
@@ -57,7 +57,7 @@ RdsSynchroniser::RdsSynchroniser(RdsGenerator& rds)
     set_band(rds_band_, 54500, 59500);
     for (StreamFftFilter* filter : {&clock_band_, &limited_clock_band_}) set_band(*filter, 2175, 2575);
     for (StreamFftFilter* filter : {&in_phase_low_pass_, &quadrature_low_pass_}) set_band(*filter, 0, 4750);
-    window_.reserve(static_cast<size_t>(kHighestRate / kClockHz) + 1);
+    window_.reserve(static_cast<size_t>(kHighestCompositeRate / kClockHz) + 1);
 }
 
 void RdsSynchroniser::set_rate(float rate) {

@@ -10,6 +10,8 @@ namespace aoip {
 
 namespace {
 
+constexpr int kLongestCheckMs = 20000;
+
 template <class Unsigned>
 Unsigned NumberOrZero(const CTaggedMessage& message, Tag tag) {
     return static_cast<Unsigned>(message.GetNumber(tag).value_or(0));
@@ -98,7 +100,7 @@ void CRemoteTerminals::Trace(const char* what, const Entry& entry, const char* k
 
 // While the network is in upheaval the check is put off, longer and longer.
 void CRemoteTerminals::Run() {
-    constexpr int kLongestCheckMs = 20000, kUpheavalChanges = 2;
+    constexpr int kUpheavalChanges = 2;
     if (!check_.HasPassed()) return;
     if (changes_ >= kUpheavalChanges && checkPeriodMs_ < kLongestCheckMs) {
         checkPeriodMs_ = std::min(2 * checkPeriodMs_, kLongestCheckMs);

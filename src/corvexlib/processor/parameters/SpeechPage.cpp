@@ -31,7 +31,7 @@ constexpr NfRow kMainRows[] = {
     Choice("speech_detection", "", "Speech|Spch|Sp", CoreSetting<&S::speechDetection>, kModes),
 };
 
-constexpr NfRow kAgcRows[] = {
+constexpr NfRow kSpeechAgcRows[] = {
     NfSection("gnf_voice_agc_spd", "AGC Speed"),
     Coupler("speech_agc_attack_coupler", kAttackCoupled, "mbagc_alt_atk", kBreak),
     Coupler("speech_agc_release_coupler", kReleaseCoupled, "mbagc_alt_rel"),
@@ -46,7 +46,7 @@ constexpr NfRow kAgcRows[] = {
                             CoreSetting<&S::mbagcAltThreshold>, MinusPlus12Db, kRowStart, {100, 0}))),
 };
 
-constexpr NfRow kCompressorRows[] = {
+constexpr NfRow kSpeechCompressorRows[] = {
     NfSection("gnf_voice_agc_spd", "Comp Speed"),
     Coupler("speech_attack_coupler", kAttackCoupled, "mbcomp_alt_atk", kBreak),
     Coupler("speech_release_coupler", kReleaseCoupled, "mbcomp_alt_rel"),
@@ -62,7 +62,7 @@ constexpr NfRow kCompressorRows[] = {
                             CoreSetting<&S::mbcompAltThreshold>, From18DbBelow, kRowStart, {100, 0}))),
 };
 
-constexpr NfRow kLimiterRows[] = {
+constexpr NfRow kSpeechLimiterRows[] = {
     NfSection("gnf_voice_lim_tgt", "Lim Target"),
     Coupler("speech_lim_target_coupler", kTargetCoupled, "mblim_alt_threshold", kBreak),
     WithHelp("gl_speech_target", PerBand(Slider("mblim_alt_threshold[{i}]", "dl{i}",
@@ -78,11 +78,11 @@ void DeclareSpeech(CCoreDeclarer& declarer) {
     declarer.Hook(&CGlisseoNfCallback::HookAfterSpeechDetection);
     declarer.scope.advanced = true;
     declarer.scope.gray = {kDetectionOff};
-    declarer.Declare(kAgcRows);
+    declarer.Declare(kSpeechAgcRows);
     if (declarer.init.multibandCompressors) {
         declarer.scope.gray = {kDetectionOff, WhileOff("mbcomp_enable")};
-        declarer.Declare(kCompressorRows);
+        declarer.Declare(kSpeechCompressorRows);
         declarer.scope.gray = {kDetectionOff};
     }
-    declarer.Declare(kLimiterRows);
+    declarer.Declare(kSpeechLimiterRows);
 }

@@ -16,7 +16,7 @@ namespace Tag = NfGraphTag;
 constexpr int kMaxMadeUpTicks = 10;
 constexpr int kMaxTimeBases = 1024;
 constexpr size_t kMaxGraphs = 1024;
-constexpr int64_t kMaxRingBytes = int64_t{256} << 20;  // of all graphs together
+constexpr int64_t kMaxBytesOfAllRings = int64_t{256} << 20;  // of all graphs together
 // No engine gets there, and no sum of a view overflows below.
 constexpr int64_t kMaxCounter = int64_t{1} << 36, kMaxStamp = int64_t{1} << 61;
 
@@ -78,7 +78,7 @@ CNfVisGraph_TimeBase* CNfVisGraphMgr::GetTimeBase(int i) const {
 CNfVisGraph_TimeBase* CNfVisGraphMgr::Join(CNfVisGraph& graph, int timeBase, int64_t ringBytes) {
     CNfVisGraph_TimeBase* const found = GetTimeBase(timeBase);
     const bool isAnnounced = !announced_ || std::ranges::count(*announced_, std::pair(graph.index, timeBase)) > 0;
-    if (!found || !isAnnounced || ringBytes_ + ringBytes > kMaxRingBytes) return nullptr;
+    if (!found || !isAnnounced || ringBytes_ + ringBytes > kMaxBytesOfAllRings) return nullptr;
     ringBytes_ += ringBytes;
     found->graphs_.push_back(&graph);
     return found;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kBlockFrames = 4096;
+constexpr int kDumpFrames = 4096;
 constexpr int kAudibleDb = -54;
 
 // Up to where audio of this rate fills its spectrum.
@@ -45,8 +45,8 @@ CLossyFLACSettings MakeReducerSettings(const CNfAudioRecStartParams& params) {
 CNfAudioRecDump::CNfAudioRecDump(const char* extension, bool timeRunsOn)
     : CNfAudioRecCommon({.extension = extension,
                          .channelGroup = kNfAudioGroupAll,
-                         .blockFrames = kBlockFrames,
-                         .delayFrames = kBlockFrames,
+                         .blockFrames = kDumpFrames,
+                         .delayFrames = kDumpFrames,
                          .shapeDelayFrames = CLossyFLAC::kDelayFrames,
                          .timeRunsOn = timeRunsOn}) {}
 

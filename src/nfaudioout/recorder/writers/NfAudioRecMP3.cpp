@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int kBlockFrames = 2304, kDelayFrames = 5248;
+constexpr int kMp3BlockFrames = 2304, kMp3DelayFrames = 5248;
 constexpr int kAudibleLevel = 64;  // of CRmsDetector: -66 dBFS
 constexpr int kHighestMonoKbps = 55;
 constexpr int kQuality = 2;
@@ -18,8 +18,8 @@ constexpr size_t kHeaderBytes = 4;
 CNfAudioRecMP3::CNfAudioRecMP3()
     : CNfAudioRecCommon({.extension = ".mp3",
                          .channelGroup = kNfAudioGroupListening,
-                         .blockFrames = kBlockFrames,
-                         .delayFrames = kDelayFrames}),
+                         .blockFrames = kMp3BlockFrames,
+                         .delayFrames = kMp3DelayFrames}),
       encoder_(lame_init(), lame_close),
       encoded_(kEncodedBytes) {}
 

@@ -17,7 +17,7 @@ namespace SimpleComm {
 namespace {
 
 constexpr size_t kReceiveBytes = 16384;
-constexpr int kBacklog = 10;
+constexpr int kReverseBacklog = 10;
 // A peer that vanished or reads nothing must not hold up a send for long: the freeze watchdog would end the process.
 constexpr uint32_t kTimeoutMs = 30000;
 constexpr uint32_t kConnectLimitMs = 20000;
@@ -85,7 +85,7 @@ platform::CSocket CClient::CreateListener(const std::string& host, int port, std
     if (addresses.empty()) {
         SetText(error, platform::socket_error::kHostNotFound);
     } else if (!socket.Open(platform::CSocket::Kind::Tcp) ||
-               !socket.Bind({addresses.front(), static_cast<uint16_t>(port)}) || !socket.Listen(kBacklog)) {
+               !socket.Bind({addresses.front(), static_cast<uint16_t>(port)}) || !socket.Listen(kReverseBacklog)) {
         SetText(error, socket.GetLastError());
         socket.Close();
     } else {

@@ -9,7 +9,6 @@ namespace SimpleComm {
 namespace {
 
 constexpr size_t kUnitBytes = 1024;
-constexpr uint8_t kEscape = 255;
 
 // Writes the value so that it ends before position and returns where it begins.
 uint8_t* PutCompactBefore(uint8_t* position, int32_t value) {

@@ -12,6 +12,7 @@ namespace SimpleComm {
 //   Fixed:   total length (16 bits), two unused bytes, type (32 bits), little-endian.
 enum class HeaderForm { Compact, Fixed };
 
+inline constexpr uint8_t kEscape = 255;            // before a value of three bytes
 inline constexpr int kMaxCompactValue = 0xFFFFFF;  // of a length or type
 inline constexpr int kMaxFixedFrame = 0x7FFF;      // bytes with the header
 inline constexpr int kMaxHeaderBytes = 8;

@@ -7,7 +7,6 @@ namespace SimpleComm {
 namespace {
 
 constexpr int kMaxFirstReserve = 4096;
-constexpr uint8_t kEscape = 255;
 
 }  // namespace
 

@@ -12,12 +12,12 @@ namespace {
 
 constexpr uint64_t kMaxFileBytes = 16u << 20;
 constexpr std::string_view kLineEnd = "\r\n";
-constexpr std::string_view kBlanks = " \t\r\n";
+constexpr std::string_view kBlanksAndBreaks = " \t\r\n";
 
 std::string_view Trimmed(std::string_view text) {
-    const size_t start = text.find_first_not_of(kBlanks);
+    const size_t start = text.find_first_not_of(kBlanksAndBreaks);
     if (start == text.npos) return {};
-    return text.substr(start, text.find_last_not_of(kBlanks) - start + 1);
+    return text.substr(start, text.find_last_not_of(kBlanksAndBreaks) - start + 1);
 }
 
 // The file in its lines, each with its own end, so that writing them again changes nothing.

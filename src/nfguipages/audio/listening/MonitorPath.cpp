@@ -9,7 +9,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kMostChannels = 8;
+constexpr int kMostPathChannels = 8;
 constexpr int kLeastBlockFrames = 4096;
 
 }  // namespace
@@ -60,8 +60,8 @@ double CMonitorPath::GetDelayMs() {
 }
 
 void CMonitorPath::Put(const int32_t* const* rows, int channels, int frames, bool is24Bit) {
-    std::array<const int32_t*, kMostChannels> all{};
-    std::copy_n(rows, std::min(channels, kMostChannels), all.begin());
+    std::array<const int32_t*, kMostPathChannels> all{};
+    std::copy_n(rows, std::min(channels, kMostPathChannels), all.begin());
     if (!inputLock_.TryLock("Put")) return;
     is24Bit ? resampler_.PutSamples(all.data(), frames) : resampler_.PutSamples16(all.data(), frames);
     inputLock_.Unlock();

@@ -15,7 +15,7 @@
 namespace nfgui {
 namespace {
 
-constexpr int kGap = 5;
+constexpr int kItemGap = 5;
 constexpr float kItemShare = 0.4f;  // of the page, where there are audio selectors
 constexpr int kDelayStripHeight = 50;
 
@@ -51,18 +51,18 @@ CVoDivPage_CustomDisplay::~CVoDivPage_CustomDisplay() = default;
 
 void CVoDivPage_CustomDisplay::Layout(const Rect& area, bool wide) {
     if (params_.settings.GetSourceMode() == CVoDivDisplaySettings::kNoAudio) return LayoutItems(area);
-    const auto [items, selectors] = (wide ? SplitRectAcrossRatio : SplitRectDownRatio)(area, kItemShare, kGap);
+    const auto [items, selectors] = (wide ? SplitRectAcrossRatio : SplitRectDownRatio)(area, kItemShare, kItemGap);
     LayoutAudioSelectors(selectors, wide);
     LayoutItems(items);
 }
 
 void CVoDivPage_CustomDisplay::LayoutAudioSelectors(const Rect& area, bool wide) {
     const auto split = wide ? SplitRectAcrossRatio : SplitRectDownRatio;
-    const auto [sources, channels] = channels_.empty() ? RectPair{area, {}} : split(area, 0.7f, kGap);
-    const auto [categories, sets] = split(sources, wide ? 0.5f : 0.45f, kGap);
+    const auto [sources, channels] = channels_.empty() ? RectPair{area, {}} : split(area, 0.7f, kItemGap);
+    const auto [categories, sets] = split(sources, wide ? 0.5f : 0.45f, kItemGap);
     categories_.SetRect(categories);
     sets_.SetRect(sets);
-    CLayout_SpaceEvenly_Across row(channels, static_cast<int>(channels_.size()), kGap);
+    CLayout_SpaceEvenly_Across row(channels, static_cast<int>(channels_.size()), kItemGap);
     for (CPageSelector& selector : channels_) selector.SetRect(row.NextCell());
     ShowAudioSelection(false);
 }

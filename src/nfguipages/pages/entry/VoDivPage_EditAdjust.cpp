@@ -11,7 +11,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kEditTypeFace = 31;
-constexpr int kLabelTypeFace = 5;
+constexpr int kEntryTypeFace = 5;
 constexpr int kLabelCharacters = 12;
 constexpr double kKeyboardAspect = 1.75;
 
@@ -57,7 +57,7 @@ void CVoDivPage_EditAdjust::CreateAdjustItems() {
     if (const CStringAbbr caption = GetHost().GetEditTitle(); !caption.IsEmpty()) {
         CPageLayoutItem& label = AddControl(ItemKind::StaticText, "label");
         label.SetText(caption.GetByLength(kLabelCharacters));
-        label.SetTypeFace(GetSkin().GetTypeFace(kLabelTypeFace));
+        label.SetTypeFace(GetSkin().GetTypeFace(kEntryTypeFace));
     }
 
     COnScreenKeyboardParams& keyboard = *AddControl(ItemKind::Keyboard, "osk").GetOnScreenKeyboardParams();

@@ -27,7 +27,7 @@ Rect TakeTop(Rect& rest, int height, int gap) {
 }
 
 // Leaves that width, and returns what lies beyond the gap.
-Rect TakeRight(Rect& rest, double keptWidth, int gap) {
+Rect TakeRightOf(Rect& rest, double keptWidth, int gap) {
     const RectPair parts = SplitRectAcross(rest, static_cast<int>(keptWidth), gap);
     rest = parts.first;
     return parts.second;
@@ -77,7 +77,7 @@ private:
         Rect& header = regions_.header;
         const int height = header.Union(regions_.secondHeaderRow).height;
         const double keptWidth = header.width - height * request_.scale * 0.5 - request_.batteryWidth;
-        regions_.battery = TakeRight(header, keptWidth, request_.batteryWidth);
+        regions_.battery = TakeRightOf(header, keptWidth, request_.batteryWidth);
         regions_.battery.y -= CDPI::Scaled(4);
         regions_.battery.height = height + CDPI::Scaled(4) + CDPI::Scaled(1);
         if (request_.compact.twoRows) regions_.secondHeaderRow.width = header.width;
@@ -87,7 +87,7 @@ private:
         Rect& header = regions_.header;
         const double buttonWidth = header.height * request_.scale * (request_.compact.narrow ? 0.85 : 1);
         regions_.memoryStrip =
-            TakeRight(header, header.width - buttonWidth * request_.memoryCount - request_.gap, request_.gap);
+            TakeRightOf(header, header.width - buttonWidth * request_.memoryCount - request_.gap, request_.gap);
     }
 
     void CutDisplays() {

@@ -9,12 +9,12 @@
 
 namespace {
 
-constexpr uint16_t kBlockFrames = 256;
+constexpr uint16_t kNicamFrames = 256;
 
 class CNfTcpAudioSrvNicam_Set : public CNfTcpAudioSrv_Set {
 public:
     explicit CNfTcpAudioSrvNicam_Set(CNfAudioSet& audioSet)
-        : CNfTcpAudioSrv_Set(audioSet, kBlockFrames),
+        : CNfTcpAudioSrv_Set(audioSet, kNicamFrames),
           blocks_(std::min(audioSet.GetChannelCount(), kNfTcpMaskChannels)) {}
 
     std::optional<SimpleComm::CPackage> BuildPackage(uint32_t mask) const override {
@@ -22,9 +22,9 @@ public:
         if (mask == 0) return std::nullopt;
         const auto count = static_cast<uint16_t>(std::popcount(mask));
         CSerialize header;
-        NfAppendRaw(header, uint16_t{kNfTcpAudioVersion}, static_cast<uint16_t>(GetAudioSet().number), kBlockFrames,
+        NfAppendRaw(header, uint16_t{kNfTcpAudioVersion}, static_cast<uint16_t>(GetAudioSet().number), kNicamFrames,
                     count);
-        const size_t bytes = header.GetWritten().size() + count * nicam::BlockBytes(kBlockFrames);
+        const size_t bytes = header.GetWritten().size() + count * nicam::BlockBytes(kNicamFrames);
         SimpleComm::CPackage package(eNfTcp_AudioNicam, static_cast<int>(bytes));
         package.Append(header.GetWritten());
         for (size_t i = 0; i < blocks_.size(); ++i) {

@@ -8,7 +8,7 @@ using SimpleComm::CPackage;
 
 namespace {
 
-constexpr int kBlockFrames = 1024;
+constexpr int kVorbisFrames = 1024;
 
 // Composite and radio signals are passed off as audio of a lower rate, sample for sample. That moves pilot and
 // subcarriers down to where the encoder takes care of them; the receiver plays them at the set's own rate again.
@@ -40,7 +40,7 @@ CVorbisEncoder::Settings ChooseSettings(const CNfAudioSet& set) {
 
 class CNfTcpAudioSrvVorbis_Set : public CNfTcpAudioSrv_Set {
 public:
-    explicit CNfTcpAudioSrvVorbis_Set(CNfAudioSet& audioSet) : CNfTcpAudioSrv_Set(audioSet, kBlockFrames) {}
+    explicit CNfTcpAudioSrvVorbis_Set(CNfAudioSet& audioSet) : CNfTcpAudioSrv_Set(audioSet, kVorbisFrames) {}
 
     std::optional<CPackage> BuildHeaders() const override {
         if (!encoder_) return std::nullopt;

@@ -1,5 +1,8 @@
 #pragma once
 
+inline constexpr int kCell = 16;  // samples of the composite for each base-rate sample
+inline constexpr int kRangeGrid = 512;
+
 // What an operation covers. The two halves of a block may be worked on by two threads at once; each half is then
 // treated as a circular signal of its own.
 enum BlockPart { kFirstHalf = 1, kSecondHalf = 2, kWholeBlock = 3 };

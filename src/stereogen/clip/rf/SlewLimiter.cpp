@@ -5,9 +5,7 @@
 
 namespace {
 
-constexpr int kCell = 16;
 constexpr float kFullModulation = 4096;
-constexpr int kRangeGrid = 512;
 constexpr int kHalfOverlap = 256;  // a half is followed this far across the middle of the block
 
 // The gain envelope rises across a cell towards its neighbours' excess.

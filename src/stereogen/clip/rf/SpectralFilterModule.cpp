@@ -12,9 +12,7 @@
 
 namespace {
 
-constexpr int kCell = 16;  // samples of the composite for each base-rate sample
 constexpr int kLongestSignal = kCell * 4096;
-constexpr int kRangeGrid = 512;
 constexpr int kClearedCellsAround = 16;
 constexpr int kWideStep = 8;
 

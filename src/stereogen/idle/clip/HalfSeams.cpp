@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kFactor = 4;  // rate of the encoder's tables over the base rate
+constexpr int kEncoderFactor = 4;  // rate of the encoder's tables over the base rate
 
 }  // namespace
 
@@ -22,7 +22,7 @@ void HalfSeams::blend_half_edges(const ChannelPair& channels, int order, StereoE
     seam_reach_ = fade.plateau;
     save_and_blend(channels[0], 1 << order, left_);
     save_and_blend(channels[1], 1 << order, right_);
-    if (with_quadrature) save_and_blend(encoder.quadrature(), kFactor << order, quadrature_);
+    if (with_quadrature) save_and_blend(encoder.quadrature(), kEncoderFactor << order, quadrature_);
 }
 
 void HalfSeams::save_and_blend(float* signal, int size, Edges& saved) const {
@@ -40,11 +40,11 @@ void HalfSeams::repair_seam(const ChannelPair& channels, const float* limits, fl
     }
     if (!with_quadrature_) return;
     float* const quadrature = encoder_->quadrature();
-    cross_fade_middle(quadrature, kFactor * size);
+    cross_fade_middle(quadrature, kEncoderFactor * size);
     for (int k = 0; k < edge_length_; ++k) {
         const float limit = level * limits[k];
         quadrature[k] = std::clamp(quadrature_.head[k], -limit, limit);
-        quadrature[kFactor * size - 1 - k] = std::clamp(quadrature_.tail[k], -limit, limit);
+        quadrature[kEncoderFactor * size - 1 - k] = std::clamp(quadrature_.tail[k], -limit, limit);
     }
 }
 
@@ -62,9 +62,9 @@ void HalfSeams::cross_fade_middle(float* signal, int size) const {
 
 void HalfSeams::restore(const ChannelPair& channels, int position, float left, float right, float limit) const {
     float whole = 0, clipped = 0;
-    for (int i = kFactor * position; i < kFactor * (position + 1); ++i) {
-        const float composite =
-            kFactor * encoder_->pilot_rds(false)[i] + left + right + encoder_->subcarrier(false)[i] * (left - right);
+    for (int i = kEncoderFactor * position; i < kEncoderFactor * (position + 1); ++i) {
+        const float composite = kEncoderFactor * encoder_->pilot_rds(false)[i] + left + right +
+                                encoder_->subcarrier(false)[i] * (left - right);
         whole += composite;
         clipped += std::clamp(composite, -limit, limit);
     }

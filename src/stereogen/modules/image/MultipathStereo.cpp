@@ -5,11 +5,7 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/buffers/ScratchPool.h"
 
-namespace {
-
-constexpr int kRowFloats = ScratchPool::kRowFloats;
-
-}  // namespace
+namespace {}  // namespace
 
 MultipathStereo::MultipathStereo(const PhaseCorrectionSettings& settings, Remembered<AlignmentMemory>& memory,
                                  const MultipathSettings* shape)
@@ -29,7 +25,7 @@ void MultipathStereo::process(const ChainBlockRecord& block, float* channels, Cl
 
     const ScratchBuffer before(*block.pool, "before");
     if (!before) return;
-    for (const int row : {0, kRowFloats}) std::copy_n(channels + row, fft_size, before.get() + row);
+    for (const int row : {0, ScratchPool::kRowFloats}) std::copy_n(channels + row, fft_size, before.get() + row);
     change_spectra(block, channels);
     block_clipper_.strongMode = clean_up == CleanUp::strong;
     block_clipper_.Process(*block.pool, channels, before.get(), fft_order, block.overlap_count, block.ring_offset,
@@ -41,9 +37,9 @@ void MultipathStereo::change_spectra(const ChainBlockRecord& block, float* chann
         ForwardFftInPlace(channel, fft_order);
         return std::span(reinterpret_cast<std::complex<float>*>(channel), half_size);
     };
-    const auto left = transform(channels), right = transform(channels + kRowFloats);
+    const auto left = transform(channels), right = transform(channels + ScratchPool::kRowFloats);
     const float bin_hz = sample_rate / static_cast<float>(fft_size);
     if (ChannelAligner::is_wanted(settings_)) aligner_.align(settings_, bin_hz, left, right, memory_, block.turn);
     if (shape_) measures_ = shape_image(*shape_, bin_hz, left, right);
-    for (const int row : {0, kRowFloats}) InverseFftInPlace(channels + row, fft_order);
+    for (const int row : {0, ScratchPool::kRowFloats}) InverseFftInPlace(channels + row, fft_order);
 }

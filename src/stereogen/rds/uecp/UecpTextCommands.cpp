@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr RdsCaller kCaller = RdsCaller::Uecp;
 constexpr size_t kNameLength = 8;
 constexpr size_t kMessageLength = 64;
 constexpr int kAfEntries = 25;
@@ -102,7 +101,7 @@ void SetAfCodes(RdsGenerator& rds, std::string_view numbers) {
     for (int entry = 0; entry < kAfEntries; ++entry) {
         const std::optional<int> code = TakeNumber(numbers);
         if (!code) numbers = {};
-        StGen_SetAf(rds, entry, code.value_or(-1), kCaller);
+        StGen_SetAf(rds, entry, code.value_or(-1), RdsCaller::Uecp);
     }
 }
 
@@ -121,15 +120,15 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
 
     switch (keyword->command) {
         case Command::Ps:
-            return StGen_SetPsText(rds, Escaped(argument.substr(0, kNameLength)), true, kCaller);
+            return StGen_SetPsText(rds, Escaped(argument.substr(0, kNameLength)), true, RdsCaller::Uecp);
         case Command::Ptyn:
-            StGen_SetPtyn(rds, Escaped(argument.substr(0, kNameLength)), kCaller);
-            return StGen_SetPtynEnabled(rds, !argument.empty(), kCaller);
+            StGen_SetPtyn(rds, Escaped(argument.substr(0, kNameLength)), RdsCaller::Uecp);
+            return StGen_SetPtynEnabled(rds, !argument.empty(), RdsCaller::Uecp);
         case Command::PsScript:
-            return StGen_SetPsText(rds, RdsDropFileCommands(argument), false, kCaller);
+            return StGen_SetPsText(rds, RdsDropFileCommands(argument), false, RdsCaller::Uecp);
         case Command::DynamicPs:
             return StGen_SetPsText(rds, (scrollsDynamicPs_ ? "<" : "") + Escaped(argument.substr(0, kMessageLength)),
-                                   false, kCaller);
+                                   false, RdsCaller::Uecp);
         case Command::Parse:
             scrollsDynamicPs_ = flag;
             return;
@@ -140,26 +139,28 @@ void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
         case Command::Af:
             return SetAfCodes(rds, argument);
         case Command::RtScript:
-            StGen_SetRtText(rds, RdsDropFileCommands(argument), false, kCaller);
-            return StGen_SetRtEnabled(rds, true, kCaller);
+            StGen_SetRtText(rds, RdsDropFileCommands(argument), false, RdsCaller::Uecp);
+            return StGen_SetRtEnabled(rds, true, RdsCaller::Uecp);
         case Command::TagsOff:
             tags_ = {};
             if (IsOnAir(rds)) SendRadioText(rds);
             return;
         case Command::Stereo:
-            return StGen_SetStereoFlag(rds, flag, kCaller);
+            return StGen_SetStereoFlag(rds, flag, RdsCaller::Uecp);
         case Command::Music:
-            return StGen_SetMusicSpeech(rds, flag, kCaller);
+            return StGen_SetMusicSpeech(rds, flag, RdsCaller::Uecp);
         case Command::Pi:
-            if (const auto pi = CollectDigits(argument, 16)) StGen_SetPi(rds, static_cast<int>(*pi & 0xFFFF), kCaller);
+            if (const auto pi = CollectDigits(argument, 16))
+                StGen_SetPi(rds, static_cast<int>(*pi & 0xFFFF), RdsCaller::Uecp);
             return;
         case Command::Ta:
-            return StGen_SetTa(rds, flag, kCaller);
+            return StGen_SetTa(rds, flag, RdsCaller::Uecp);
         case Command::Tp:
-            return StGen_SetTp(rds, flag, kCaller);
+            return StGen_SetTp(rds, flag, RdsCaller::Uecp);
         case Command::Pty:
-            return StGen_SetPty(
-                rds, static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10).value_or(0), INT_MAX)), kCaller);
+            return StGen_SetPty(rds,
+                                static_cast<int>(std::min<uint64_t>(CollectDigits(argument, 10).value_or(0), INT_MAX)),
+                                RdsCaller::Uecp);
     }
 }
 
@@ -171,8 +172,8 @@ bool UecpTextCommands::IsOnAir(const RdsGenerator& rds) const {
 void UecpTextCommands::SetRadioText(RdsGenerator& rds, std::string_view text) {
     if (text == radioText_ && IsOnAir(rds)) return;
     radioText_ = text;
-    StGen_SetRtText(rds, Escaped(radioText_), true, kCaller);
-    StGen_SetRtEnabled(rds, true, kCaller);
+    StGen_SetRtText(rds, Escaped(radioText_), true, RdsCaller::Uecp);
+    StGen_SetRtEnabled(rds, true, RdsCaller::Uecp);
     textNumber_ = StGen_GetRtTextNumber(rds);
 }
 
@@ -206,6 +207,6 @@ void UecpTextCommands::SendRadioText(RdsGenerator& rds) {
             open = nullptr;
         }
     }
-    StGen_SetRtText(rds, script, true, kCaller);
+    StGen_SetRtText(rds, script, true, RdsCaller::Uecp);
     textNumber_ = StGen_GetRtTextNumber(rds);
 }

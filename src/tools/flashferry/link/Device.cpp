@@ -8,7 +8,7 @@
 namespace flashferry {
 namespace {
 
-constexpr uint8_t kAck = 0x06;
+constexpr uint8_t kAckByte = 0x06;
 constexpr uint32_t kQuickMs = 100, kSlowMs = 1000, kWriteGraceMs = 250, kBreakMs = 250;
 constexpr uint32_t kQuietMs = 2, kLookForCancelMs = 50;
 
@@ -73,7 +73,7 @@ bool CDirectDevice::Send(const char* action, const std::string& command) {
 bool CDirectDevice::AwaitAck(uint32_t limitMs) {
     const Bytes answer = line_.Read(1, limitMs);
     if (answer.empty()) return Conclude(false, " Failed: Timeout.");
-    return answer[0] == kAck ? Conclude(true, " Success.") : Conclude(false, " Failed: Recieved byte, not an ACK.");
+    return answer[0] == kAckByte ? Conclude(true, " Success.") : Conclude(false, " Failed: Recieved byte, not an ACK.");
 }
 
 int CDirectDevice::Conclude(int code, const char* outcome) {
@@ -93,7 +93,7 @@ bool CDirectDevice::CheckDeviceBootstrap() {
 bool CDirectDevice::CheckInBootstrap() {
     if (!Send("Checking if we are in bootstrap...", profile_.prefix + profile_.askBootLoader)) return false;
     const Bytes answer = line_.Read(1, kQuickMs);
-    isInBootLoader = answer == (profile_.isBootLoaderSilent ? Bytes() : Bytes{kAck});
+    isInBootLoader = answer == (profile_.isBootLoaderSilent ? Bytes() : Bytes{kAckByte});
     return Conclude(isInBootLoader, isInBootLoader ? " In bootstrap." : " Not in bootstrap.");
 }
 
@@ -123,14 +123,14 @@ int CDirectDevice::WriteBlock(uint16_t address, std::span<const uint8_t> page) {
     if (!line_.Write(LowByteFirst(address))) return Conclude(-2, " Critically Failed: Unable to write to com port!");
     const Bytes invitation = line_.Read(1, kSlowMs);
     if (invitation.empty()) return Conclude(4, " Failed: Timeout waiting for ACK to send.");
-    if (invitation[0] != kAck) return Conclude(1, " Failed: Recieved byte, not an ACK (before data sent).");
+    if (invitation[0] != kAckByte) return Conclude(1, " Failed: Recieved byte, not an ACK (before data sent).");
 
     if (!line_.Write(page)) return Conclude(-3, kCutShort);
     if (!line_.Write(LowByteFirst(std::accumulate(page.begin(), page.end(), 0U)))) return Conclude(-4, kCutShort);
     const Bytes answer = line_.Read(kAnswerBytes, kSlowMs);
     if (answer.size() < kAnswerBytes) return Conclude(2, " Failed: Timeout after data sent.");
-    return answer[0] == kAck ? Conclude(0, " Success.")
-                             : Conclude(3, " Failed: Recieved byte, not an ACK. (after data sent)");
+    return answer[0] == kAckByte ? Conclude(0, " Success.")
+                                 : Conclude(3, " Failed: Recieved byte, not an ACK. (after data sent)");
 }
 
 bool CDirectDevice::ResetDevice() {

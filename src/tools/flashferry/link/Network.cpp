@@ -25,7 +25,7 @@ enum Command : uint8_t {
 
 constexpr uint8_t kStart = '>';
 constexpr size_t kHeadBytes = 5, kSumBytes = 2, kLongestPayload = 2040, kNameBytes = 32;
-constexpr uint32_t kQuickMs = 100, kSlowMs = 1000, kSilenceMs = 3000, kScanMs = 5000, kTokenMs = 30000;
+constexpr uint32_t kNetworkQuickMs = 100, kNetworkSlowMs = 1000, kSilenceMs = 3000, kScanMs = 5000, kTokenMs = 30000;
 
 uint16_t Sum(std::span<const uint8_t> bytes) {
     return static_cast<uint16_t>(std::accumulate(bytes.begin(), bytes.end(), 0U));
@@ -94,7 +94,7 @@ bool CNetwork::WaitForToken() {
             line_.progress.LogAppend(" No network traffic, I'm picking token up off the ground.");
             return true;
         }
-        const std::optional<Frame> frame = ReceiveFrame(kSlowMs);
+        const std::optional<Frame> frame = ReceiveFrame(kNetworkSlowMs);
         if (!frame || (frame->destination != kOurself && frame->destination != kEverybody)) continue;
         if (frame->command == kToken || frame->command == kPing) SendFrame(frame->source, kAck);
         if (frame->command != kToken) continue;
@@ -112,7 +112,8 @@ void CNetwork::PassToken(const Nodes& nodes) {
         return node.second.type == kAck && !(isInBootLoader && node.first == target_);
     });
     Log("Passing the token...");
-    const bool isPassed = Transaction(next == nodes.end() ? tokenGiver_ : next->first, kToken, kSlowMs).has_value();
+    const bool isPassed =
+        Transaction(next == nodes.end() ? tokenGiver_ : next->first, kToken, kNetworkSlowMs).has_value();
     line_.progress.LogAppend(isPassed ? " Token passed." : " Failed to pass token.");
 }
 
@@ -126,7 +127,7 @@ Nodes CNetwork::ScanNetwork() {
         if (isOfNode && frame->destination == kOurself) nodes[frame->source].type = frame->command;
     }
     for (auto& [number, node] : nodes) {
-        const std::optional<Frame> answer = Transaction(number, kGetName, kSlowMs);
+        const std::optional<Frame> answer = Transaction(number, kGetName, kNetworkSlowMs);
         if (!answer) continue;
         const auto name = std::span(answer->payload).first(std::min(answer->payload.size(), kNameBytes));
         node.name.assign(name.begin(), std::ranges::find(name, 0));
@@ -149,23 +150,23 @@ std::optional<CNetwork::Frame> CNetwork::Ask(const char* action, uint8_t command
 }
 
 bool CNetwork::CheckDevice() {
-    return Ask("Checking for device...", kPing, kQuickMs).has_value();
+    return Ask("Checking for device...", kPing, kNetworkQuickMs).has_value();
 }
 
 bool CNetwork::CheckDeviceBootstrap() {
-    return Ask("Checking for device (bootstrap)...", kPing, kQuickMs).has_value();
+    return Ask("Checking for device (bootstrap)...", kPing, kNetworkQuickMs).has_value();
 }
 
 bool CNetwork::CheckInBootstrap() {
     Log("Checking if we are in bootstrap...");
-    const std::optional<Frame> answer = Transaction(GetTargetAddress(), kPing, kSlowMs);
+    const std::optional<Frame> answer = Transaction(GetTargetAddress(), kPing, kNetworkSlowMs);
     isInBootLoader = answer && answer->command == kAckOfBootLoader;
     line_.progress.LogAppend(isInBootLoader ? " In bootstrap." : " Not in bootstrap.");
     return isInBootLoader;
 }
 
 std::optional<DeviceId> CNetwork::GetDeviceId() {
-    const std::optional<Frame> answer = Ask("Getting device ID...", kGetId, kSlowMs);
+    const std::optional<Frame> answer = Ask("Getting device ID...", kGetId, kNetworkSlowMs);
     if (!answer || answer->payload.size() < std::tuple_size_v<DeviceId>) return {};
     return DeviceId{answer->payload[0], answer->payload[1], answer->payload[2], answer->payload[3]};
 }
@@ -180,7 +181,7 @@ int CNetwork::WriteBlock(uint16_t address, std::span<const uint8_t> page) {
     Bytes payload(sizeof address + page.size());
     WriteLittleEndian(payload, 0, address);
     std::ranges::copy(page, payload.begin() + sizeof address);
-    return Ask("Writing to device...", kWrite, kSlowMs, payload) ? 0 : 1;
+    return Ask("Writing to device...", kWrite, kNetworkSlowMs, payload) ? 0 : 1;
 }
 
 bool CNetwork::ResetDevice() {

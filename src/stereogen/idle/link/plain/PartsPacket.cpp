@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t kVersionAndType = 0x8060;
 constexpr float kFullModulation = 8192, kCycle = 65536;
-constexpr double kPilotHz = 19000;
+constexpr double kSentPilotHz = 19000;
 
 }  // namespace
 
@@ -55,7 +55,7 @@ std::optional<PartsPacket> PartsPacket::Read(std::span<const uint8_t> bytes) {
 
 float PartsPacket::Composite(int sample) const {
     const auto [left, right, rds, quadrature] = samples[sample];
-    const double p = 2 * std::numbers::pi * (pilot_phase + sample * kPilotHz / rate);
+    const double p = 2 * std::numbers::pi * (pilot_phase + sample * kSentPilotHz / rate);
     return static_cast<float>((left + right) / 2 + (left - right) / 2 * std::sin(2 * p) + quadrature * std::cos(2 * p) +
                               pilot_level * std::sin(p) + 2 * rds * std::sin(3 * p));
 }
