@@ -14,7 +14,7 @@ namespace {
 
 // With a full queue the system ignores further clients for a second; a burst of them must not do that to others.
 constexpr int kBacklog = 128;
-constexpr uint32_t kAcceptWaitMs = 50;
+constexpr uint32_t kPeriodMs = 50, kNoDescriptorsPauseMs = 50;
 
 // The listening socket itself is of no use any more. Everything else (a client that left early, no descriptors or
 // memory for the moment) passes.
@@ -68,13 +68,13 @@ bool CServer::HandleAcceptError() {
                             isBroken ? "Aborting" : "Trying again");
     }
     // The waiting client keeps the socket ready.
-    if (!isBroken) platform::SleepMs(kAcceptWaitMs);
+    if (!isBroken) platform::SleepMs(kNoDescriptorsPauseMs);
     return !isBroken;
 }
 
 void CServer::run(CSimpleThread& thread) {
     thread.GetStopEvent().Attach(socket_, platform::kReadable);
-    while (thread.WaitForStop(kAcceptWaitMs)) {
+    while (thread.WaitForStop(hasConnections() ? kPeriodMs : platform::kForever)) {
         if (auto client = AcceptClient(0)) {
             isErrorReported_ = false;
             connectionAccepted(std::move(client));

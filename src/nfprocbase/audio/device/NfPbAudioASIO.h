@@ -110,6 +110,7 @@ private:
     CTestTones testTones_;
     std::vector<const int32_t*> setRows_;
 
+    std::atomic<bool> hasClock_{true};  // without one a block may take as long as it likes
     std::atomic<bool> isFirstBlock_{true};
     bool hasPlayed_ = false;  // a block has come since the process started
     std::atomic<uint32_t> threadId_{0};
