@@ -85,7 +85,7 @@ void CCompositeRoad::SetWebPort(int port) {
 
 void CCompositeRoad::CommitInput() {
     ring_.CommitInput();
-    if (ring_.IsPieceComplete()) thread_.Wake();
+    if (ring_.IsGeneratorDue()) thread_.Wake();
 }
 
 void CCompositeRoad::AwaitNextBlock() {
