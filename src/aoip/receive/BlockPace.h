@@ -12,7 +12,7 @@ class CBlockPace {
 public:
     // The audio thread, as it begins a block of this length.
     void BeginBlock(int64_t nowNs, int64_t lengthNs) {
-        lengthNs_ = lengthNs;
+        lengthNs_ = std::max<int64_t>(lengthNs, 1);
         beginNs_ = nowNs;
     }
 
