@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
-"""What an engine with default settings costs while music plays: start-up, latency, memory, and the load of each thread.
+"""What an engine with default settings costs while music plays: start-up, latency, memory, and each thread's load and
+wake-ups.
 
     unshare -nm devtools/soak/speed.py BUILD [FRAMES] [SECONDS]
 
@@ -18,10 +19,14 @@ from contextlib import contextmanager
 from pathlib import Path
 
 
-def thread_times(pid):
-    """Nanoseconds on a processor so far, by thread."""
-    return {(task.name, (task / "comm").read_text().strip()): int((task / "schedstat").read_text().split()[0])
-            for task in Path(f"/proc/{pid}/task").iterdir()}
+def thread_uses(pid):
+    """Seconds on a processor and wake-ups so far, by thread."""
+    uses = {}
+    for task in Path(f"/proc/{pid}/task").iterdir():
+        seconds = int((task / "schedstat").read_text().split()[0]) / 1e9
+        wake_ups = int(re.search(r"\nvoluntary_ctxt_switches:\s+(\d+)", (task / "status").read_text())[1])
+        uses[task.name, (task / "comm").read_text().strip()] = seconds, wake_ups
+    return uses
 
 
 def await_sound(recording, engine):
@@ -47,19 +52,21 @@ def playing_engine(program, home, environment):
 
 def measure(pid, seconds):
     time.sleep(15)
-    before, begin = thread_times(pid), time.monotonic()
+    before, begin = thread_uses(pid), time.monotonic()
     time.sleep(seconds)
-    after, passed = thread_times(pid), time.monotonic() - begin
-    loads = Counter()
-    for thread, spent in after.items():
-        loads[thread[1]] += (spent - before.get(thread, 0)) / passed / 1e7
+    after, passed = thread_uses(pid), time.monotonic() - begin
+    loads, wake_ups = Counter(), Counter()
+    for thread, use in after.items():
+        earlier = before.get(thread, (0, 0))
+        loads[thread[1]] += (use[0] - earlier[0]) / passed * 100
+        wake_ups[thread[1]] += (use[1] - earlier[1]) / passed
     resident_kib = int(re.search(r"VmRSS:\s+(\d+)", Path(f"/proc/{pid}/status").read_text())[1])
     page = urllib.request.urlopen("http://127.0.0.1:7380/status").read().decode("latin-1")
     print("latency:", *re.findall(r"Lat[a-z]*:\s*([\d.]+ ms)", page))
     print(f"memory: {resident_kib / 1024:.0f} MB")
-    print(f"load: {loads.total():.1f} % of a core")
-    for name, load in loads.most_common(12):
-        print(f"{load:6.2f} %  {name}")
+    print(f"load: {loads.total():.1f} % of a core, {wake_ups.total():.0f} wake-ups a second")
+    for name, load in loads.most_common(16):
+        print(f"{load:6.2f} %  {wake_ups[name]:4.0f}/s  {name}")
 
 
 def main(build, frames="256", seconds="60"):

@@ -189,7 +189,8 @@ bool CCorvexInst::NeedsRestart() const {
 
 double CCorvexInst::GetLatencyMs() const {
     const int road = road_.GetLatencyFrames();
-    return road == 0 ? 0 : 1000.0 * (processor_.GetLatencyFrames() + road) / sampleRate_;
+    if (road == 0) return 0;
+    return device_->GetLatencyMs() + 1000.0 * (processor_.GetLatencyFrames() + road) / sampleRate_;
 }
 
 // --- Maintenance timers ---

@@ -130,7 +130,6 @@ void CCorvexSonaplex::Parts::InitManagers(CNfBuilder& tree, int sampleRate) {
     inputs.sampleRate = outputs.sampleRate = sampleRate;
     inputs.sendManager = &senders;
     outputs.receiveManager = &receivers;
-    outputs.sharesReceiveThread = true;
     outputs.clockTickMs = 1;
     receivers.Init(inputs);
     senders.Init(outputs);

@@ -14,8 +14,8 @@
 namespace snmplink {
 namespace {
 
-constexpr uint32_t kLookMs = 200;
-constexpr int kOfEachKind = 2;  // communities and sinks
+constexpr uint32_t kSettleMs = 200;  // several settings that change together are applied together
+constexpr int kOfEachKind = 2;       // communities and sinks
 constexpr NfGrayRow kWhileTesting{NfGray::NotEqual, "snmp_test_mode", 0};
 constexpr NfGrayRow kWhileEnabled{NfGray::NotEqual, "snmp_enable", 0};
 
@@ -131,7 +131,9 @@ void CAgentSetup::DeclareAccess(CNfBuilder& tree) {
 
 // Not only the switch: grey does not stop a web client from changing the others while it is on.
 void CAgentSetup::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
-    if (parameter && (kind == NfKind::Changed || kind == NfKind::ClientChanged)) hasChanged_ = true;
+    if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged)) return;
+    hasChanged_ = true;
+    thread_.Wake();
 }
 
 // --- The file ---
@@ -143,8 +145,8 @@ void CAgentSetup::Start(const std::string& file) {
 }
 
 void CAgentSetup::ThreadProc(CSimpleThread& thread) {
-    while (thread.WaitForStop(kLookMs)) {
-        if (hasChanged_.exchange(false)) Apply();
+    while (thread.WaitForStop(hasChanged_ ? kSettleMs : platform::kForever)) {
+        if (thread.LastWaitTimedOut() && hasChanged_.exchange(false)) Apply();
     }
 }
 

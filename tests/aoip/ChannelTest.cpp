@@ -17,8 +17,8 @@ constexpr char kSdp[] =
     "ais 100%s\\nc=IN IP4 239.69.1.2/32\\nm=audio 5004 RTP/AVP 97\\na=rtpmap:97 L16/44100/2";
 
 // An input and an output with their managers, as an engine has them.
-struct Station {
-    explicit Station(CVirtualPreset_file& file) {
+struct ChannelStation {
+    explicit ChannelStation(CVirtualPreset_file& file) {
         tree.primaryFile = &file;
         tree.SetContext({MakeTitle("Engine"), MakeTitle("Sonaplex", "sx"), {}, 0, 0});
         in.key = "in";
@@ -30,7 +30,6 @@ struct Station {
         inputs.tree = outputs.tree = &tree;
         inputs.sendManager = &senders;
         outputs.receiveManager = &receivers;
-        outputs.sharesReceiveThread = true;
         outputs.clockTickMs = 1;
         receivers.Init(inputs);
         senders.Init(outputs);
@@ -40,7 +39,7 @@ struct Station {
         senders.CreateChannelControls();
         tree.Finalize();
     }
-    ~Station() {
+    ~ChannelStation() {
         senders.Stop();
         receivers.Stop();
         tree.Destroy();
@@ -63,7 +62,7 @@ struct Station {
 class Channels : public testing::Test {
 protected:
     CVirtualPreset_file file;
-    Station station{file};
+    ChannelStation station{file};
 };
 
 TEST_F(Channels, TakeAppliesEveryEditOrItsOwnPayload) {
@@ -133,7 +132,7 @@ TEST_F(Channels, ChannelsAndPresetsAreThereAfterARestart) {
 
     CVirtualPreset_file copy;
     ASSERT_TRUE(copy.LoadFromMemory(file.GetText().c_str(), file.GetTextLength()));
-    Station next(copy);
+    ChannelStation next(copy);
     const SxStreamAddress described{0xEF450102, 2, 44100, 5004, 97, 16};
     EXPECT_EQ(next.in.GetStreamAddress(), described);
     EXPECT_EQ(next.out.GetDestAddress(), 0xEFC00005);

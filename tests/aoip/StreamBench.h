@@ -45,7 +45,7 @@ protected:
         const int frames = 240 * StreamKindRateFactor(kind);
         for (int i = 1; i <= ms; ++i, Pass(1)) {
             networkTime += 48 * (1 + networkPpm * 1e-6);
-            while (!isSenderStalled && sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {
+            while (!isSenderStalled && sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold}) == 0) {
             }
             if (i % receiveEveryMs == 0) receiver.DoRecv(Now());
             if (i % 5 != 0) continue;

@@ -9,7 +9,7 @@
 namespace bassstreaming {
 namespace {
 
-constexpr int kBlock = 480;
+constexpr int kInputBlock = 480;
 constexpr int32_t kWiredInput = 1234;
 
 // A block with every feature. Its server sends three seconds at once and then stalls.
@@ -59,7 +59,7 @@ protected:
         left_.fill(kWiredInput);
         right_.fill(kWiredInput);
         int32_t* const channels[] = {left_.data(), right_.data()};
-        return block_.ProcessBlock(channels, kBlock);
+        return block_.ProcessBlock(channels, kInputBlock);
     }
     bool AwaitPlaying() {
         return WaitUntil([&] { return Process(); }, 60000);
@@ -74,7 +74,7 @@ protected:
     CBassStreamRecvNf block_;
     CNfBuilder tree_;
     std::map<std::string, CNfParameter*> the;
-    std::array<int32_t, kBlock> left_{}, right_{};
+    std::array<int32_t, kInputBlock> left_{}, right_{};
 };
 
 TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {

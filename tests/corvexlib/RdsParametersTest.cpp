@@ -10,17 +10,17 @@
 
 namespace {
 
-constexpr CEngineBench::Core kRds = CEngineBench::kRds;
+constexpr CEngineBench::Core kRdsCore = CEngineBench::kRds;
 
 class RdsParameters : public testing::Test {
 protected:
     RdsParameters() { Set("rds_enable", "1"); }
 
-    void Set(const char* key, const std::string& text) { engine.Set(kRds, key, text); }
-    std::string Text(const char* key) { return engine.Get(kRds, key).GetValueText(); }
+    void Set(const char* key, const std::string& text) { engine.Set(kRdsCore, key, text); }
+    std::string Text(const char* key) { return engine.Get(kRdsCore, key).GetValueText(); }
     std::string Title(const char* key) {
         CStringAbbr shown;
-        engine.Get(kRds, key).GetTitleWithValue(shown);
+        engine.Get(kRdsCore, key).GetTitleWithValue(shown);
         return shown.Get(0);
     }
 
@@ -174,10 +174,10 @@ TEST_F(RdsParameters, NowPlayingPageReachesRadioTextWithRtPlus) {
     const CPageServer page("AC/DC: Caf\xC3\xA9\r\nnext line");
     Set("md_template_rt", "On air\\: \\+TI%title%\\-!");
     Set("read_md_url_rt", page.GetUrl());
-    EXPECT_FALSE(engine.Get(kRds, "read_md_url_rt").MayChange(1));  // it could name the page that sets the password
+    EXPECT_FALSE(engine.Get(kRdsCore, "read_md_url_rt").MayChange(1));  // it could name the page that sets the password
     Set("read_md_file_enable_rt", "1");
     EXPECT_TRUE(WaitUntil([&] { return Text("rds_rt").starts_with("On air"); }));
-    EXPECT_TRUE(engine.Get(kRds, "rds_rt").IsGrayed());
+    EXPECT_TRUE(engine.Get(kRdsCore, "rds_rt").IsGrayed());
     const RdsReceiver radio = Receive(6);
     EXPECT_EQ(radio.GetRt(), "On air: AC/DC: Caf\x82!");
     EXPECT_EQ(radio.GetTagged(kItemTitle), "AC/DC: Caf\x82");
@@ -185,7 +185,7 @@ TEST_F(RdsParameters, NowPlayingPageReachesRadioTextWithRtPlus) {
 
 TEST(RdsStatus, PutsDefaultTextsOnAirWhenNoNewsComes) {
     CEngineBench engine;
-    const auto set = [&](const char* key, const char* text) { engine.Set(kRds, key, text); };
+    const auto set = [&](const char* key, const char* text) { engine.Set(kRdsCore, key, text); };
     set("rds_enable", "1");
     set("rds_ps", "NEWS");
     set("rds_default_ps", "STATION");
@@ -195,7 +195,7 @@ TEST(RdsStatus, PutsDefaultTextsOnAirWhenNoNewsComes) {
     CRdsStatus status(engine.generator.GetRds().GetParameters(), nullptr, 0);
     RdsGenerator rds;
     const UecpLinkState link;
-    const CNfParameter& age = engine.Get(kRds, "rds_msg_age");
+    const CNfParameter& age = engine.Get(kRdsCore, "rds_msg_age");
     const std::tuple<platform::TickMs, const char*, const char*, bool> steps[] = {
         {1000, "Message Age: 00:00", "NEWS", false},         {60000, "Message Age: 00:59", "NEWS", false},
         {61000, "Message Age: 01:00", "STATION", true},      {62000, "Message Age: 01:01", "STATION", true},
@@ -204,7 +204,7 @@ TEST(RdsStatus, PutsDefaultTextsOnAirWhenNoNewsComes) {
     for (const auto& [now, title, ps, isRed] : steps) {
         status.Update(rds, link, 4, now);
         EXPECT_EQ(age.GetTitle().first.Get(0), title);
-        EXPECT_EQ(engine.Get(kRds, "rds_ps").GetValueText(), ps);
+        EXPECT_EQ(engine.Get(kRdsCore, "rds_ps").GetValueText(), ps);
         EXPECT_EQ(age.GetColour() == 0xFF8080, isRed);
     }
     set("rds_ps", "FRESH");
@@ -218,16 +218,16 @@ TEST(RdsChoices, FrequenciesAndProgrammeTypes) {
     for (const auto& [frequency, code] : codes) EXPECT_EQ(AfCodeFromFrequency(frequency), code) << frequency;
 
     CEngineBench engine;
-    CNfParameter& frequency = engine.Get(kRds, "rds_af24");
+    CNfParameter& frequency = engine.Get(kRdsCore, "rds_af24");
     EXPECT_EQ(frequency.GetMultistringItemCount(), 205);
     for (int i = 0; i < 205; ++i) EXPECT_EQ(frequency.GetMultistringItem(i)->Value1, i);
     EXPECT_EQ(frequency.GetMultistringItem(125)->Get(0), "100.0 MHz");
 
-    CNfParameter& type = engine.Get(kRds, "rds_pty_code");
-    engine.Set(kRds, "rds_pty_code", "18");
+    CNfParameter& type = engine.Get(kRdsCore, "rds_pty_code");
+    engine.Set(kRdsCore, "rds_pty_code", "18");
     EXPECT_EQ(type.GetCurrentMultistringItem()->Variants,
               (std::vector<std::string>{"Children's Programs", "Kids Programs", "Kids Pgms"}));
-    engine.Set(kRds, "rds_rbds_mode", "1");
+    engine.Set(kRdsCore, "rds_rbds_mode", "1");
     EXPECT_EQ(type.GetCurrentMultistringItem()->Get(0), "Foreign Language");
 }
 
@@ -256,7 +256,7 @@ TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
         {"rds_library_version", -1, -1, "about", ""},
     };
     for (const Case& c : cases) {
-        const CNfParameter& parameter = engine.Get(kRds, c.key);
+        const CNfParameter& parameter = engine.Get(kRdsCore, c.key);
         EXPECT_TRUE(parameter.callbackId == c.id && parameter.callbackIndex == c.index &&
                     parameter.groupTitle.first.GetIdentifier() == c.group &&
                     parameter.sectionTitle.first.GetIdentifier() == c.section)
@@ -272,7 +272,7 @@ TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
         {"rds_pi_hex", "12345", false}, {"rds_pi_hex", " ", false},       {"uecp_port_dec_0", "65535", true},
         {"uecp_port_dec_0", "", true},  {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
     };
-    for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRds, key).Accepts(text), isGood) << text;
+    for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRdsCore, key).Accepts(text), isGood) << text;
 }
 
 // A stored decimal PI becomes the hexadecimal one, once.
@@ -283,8 +283,8 @@ TEST(RdsParameterSet, MigratesTheDecimalPi) {
         settings.ConstructEmpty();
         settings.FindOrAddSection("CVX: rds")->FindOrAddItemWith("rds_pi", decimal);
         CEngineBench engine([&](Corvex_Trevo_RDS_Setup& setup) { setup.builder->primaryFile = &settings; });
-        EXPECT_EQ(engine.Get(kRds, "rds_pi_hex").GetValueText(), hexadecimal);
-        EXPECT_EQ(engine.Get(kRds, "rds_pi").GetValueText(), "");
+        EXPECT_EQ(engine.Get(kRdsCore, "rds_pi_hex").GetValueText(), hexadecimal);
+        EXPECT_EQ(engine.Get(kRdsCore, "rds_pi").GetValueText(), "");
     }
 }
 

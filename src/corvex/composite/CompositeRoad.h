@@ -75,8 +75,8 @@ public:
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
-    void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilot, float sampleRate,
-                     int frameCount) override;
+    void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilotReference,
+                     float sampleRate, int frameCount) override;
     void WatchLateness();
     void TellGeneratorLatency();
 

@@ -163,7 +163,7 @@ void COutputRing::ReturnPiece() {
     ring_.EndProcess();
 }
 
-void COutputRing::AddComposite(const std::complex<float>* composite, const float* pilot, int samples) {
+void COutputRing::AddComposite(const std::complex<float>* composite, const float* pilotReference, int samples) {
     const CGrabSimpleMutex guard(&compositeLock_, "AddComposite");
     const int64_t begin = deliveredSamples_ - (firstFrame_ + generatorDelay_) * kCompositeFactor;
     deliveredSamples_ += samples;
@@ -175,7 +175,7 @@ void COutputRing::AddComposite(const std::complex<float>* composite, const float
         if (i < goneSamples_) continue;  // looked at each time: the audio thread goes on meanwhile
         const int64_t at = i % length, from = i - begin;
         Store(ring_.GetRingFrame(kComposite, 0) + at, CompositeToInt24(composite[from].real()));
-        Store(ring_.GetRingFrame(kPilot, 0) + at, CompositeToInt24(pilot[from]));
+        Store(ring_.GetRingFrame(kPilot, 0) + at, CompositeToInt24(pilotReference[from]));
     }
     completeSamples_ = std::max(completeSamples_.load(), end);
     delivered_.Set();

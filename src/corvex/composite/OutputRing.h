@@ -60,7 +60,7 @@ public:
 
     // --- Thread of the generator ---
     // All that it delivers, from its first sample on.
-    void AddComposite(const std::complex<float>* composite, const float* pilot, int samples);
+    void AddComposite(const std::complex<float>* composite, const float* pilotReference, int samples);
 
     // Blocks that went out before their composite was there. A burst counts once a quarter of a second.
     int GetLateCount() const { return lateCount_; }

@@ -1,5 +1,7 @@
 #include "newframeworklib/vis/NfVisThread.h"
 
+#include <algorithm>
+
 #include "newframeworklib/vis/graph/NfVisGraphMgr.h"
 #include "platform/threads/Clock.h"
 
@@ -12,7 +14,8 @@ constexpr uint32_t kTickMs = 10, kIdleTickMs = 100;
 std::atomic<int> g_visThreadPriority{0};
 
 void CNfVisThread::Start(ObjectTime time) {
-    if (thread_.IsActive()) return;
+    const bool hasWork = graphs_.GetTimeBaseCount() > 0 || std::ranges::any_of(objects_, &CNfVis::NeedsVisThread);
+    if (!hasWork || thread_.IsActive()) return;
     time_ = std::move(time);
     thread_.SetPriority(g_visThreadPriority);
     thread_.Start();

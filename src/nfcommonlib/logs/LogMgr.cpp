@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/threads/Clock.h"
 

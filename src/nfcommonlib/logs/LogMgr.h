@@ -9,10 +9,23 @@
 #include <vector>
 
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
+
+class CLogMgrInstance;
+
+struct CLogMgrSettings {
+    int keepDays = 60;          // on which something was logged
+    int maxTotalMiB = 10;       // of this log's files
+    int maxFileBytes = 500000;  // then the day goes on in a new file
+    int fifoBytes = 65536;
+    bool raw = false;  // messages are written as they are, without time, level and line handling
+    std::string name;
+    std::string extension = ".log.txt";
+    bool customHeader = false;
+    std::string headerText;  // first line of a new file, with customHeader
+};
 
 struct CLogMgrConfig {
     std::vector<CLogMgrSettings> logs;

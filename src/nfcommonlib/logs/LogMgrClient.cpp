@@ -1,6 +1,7 @@
 #include "nfcommonlib/logs/LogMgrClient.h"
 
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/logs/LogThrottle.h"
 
 void CLogMgrClient::SetLogMgr(CLogMgr* manager, const std::string& logName) {

@@ -9,27 +9,15 @@
 #include <vector>
 
 #include "nfcommonlib/data/buffers/Fifo.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "platform/files/File.h"
 #include "platform/threads/Clock.h"
 
-class CLogMgr;
 class CLogThrottle;
 class CTcpConsole;
 
 inline constexpr int64_t kBytesPerMiB = 1 << 20;
-
-struct CLogMgrSettings {
-    int keepDays = 60;          // on which something was logged
-    int maxTotalMiB = 10;       // of this log's files
-    int maxFileBytes = 500000;  // then the day goes on in a new file
-    int fifoBytes = 65536;
-    bool raw = false;  // messages are written as they are, without time, level and line handling
-    std::string name;
-    std::string extension = ".log.txt";
-    bool customHeader = false;
-    std::string headerText;  // first line of a new file, with customHeader
-};
 
 // One log: a series of daily text files in a folder of its own. Any thread may log; the manager's thread writes.
 class CLogMgrInstance {

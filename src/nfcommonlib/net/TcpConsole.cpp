@@ -21,9 +21,6 @@ constexpr size_t kFormatBytes = 4096;
 constexpr int kOutputPerPass = 2048;
 constexpr int kReceiveRingBytes = 2048;
 constexpr int kInputPerPass = 1024;
-constexpr uint32_t kIdleWaitMs = 500;
-constexpr uint32_t kActiveWaitMs = 10;
-constexpr int kActiveMs = 1000;
 constexpr uint32_t kNoDescriptorsPauseMs = 100;
 constexpr uint32_t kAllAddresses = 0;
 constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n\0", 45);  // with its zero
@@ -178,9 +175,7 @@ std::string CTcpConsole::GetBackBuffer() const {
 void CTcpConsole::ThreadProc(CSimpleThread& thread) {
     listener_.SetWakeEvent(&thread.GetStopEvent());
     bool isMoreToDo = false;
-    for (;;) {
-        const bool isActive = activity_.IsYoungerThan(platform::TickCount(), kActiveMs);
-        if (!(isMoreToDo ? thread.IsRunning() : thread.WaitForStop(isActive ? kActiveWaitMs : kIdleWaitMs))) break;
+    while (isMoreToDo ? thread.IsRunning() : thread.WaitForStop(platform::kForever)) {
         const std::string output = TakeOutput();
         isMoreToDo = output.size() == static_cast<size_t>(kOutputPerPass);
         AppendToBackBuffer(output);
@@ -300,10 +295,7 @@ void UnlockConsoleList() {
 bool FlushAllConsoles() {
     ConsoleList& list = GetList();
     if (!list.mutex.TryLock("FlushAllConsoles")) return false;
-    for (CTcpConsole* const console : list.consoles) {
-        console->activity_.Set(platform::TickCount());
-        console->Wake();
-    }
+    for (CTcpConsole* const console : list.consoles) console->Wake();
     const bool hasConsoles = !list.consoles.empty();
     list.mutex.Unlock();
     return hasConsoles;

@@ -12,7 +12,6 @@
 #include "nfcommonlib/net/async/AsyncListener.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
-#include "nfcommonlib/timers/DraggedTimestamp.h"
 
 struct CTcpConsoleSettings {
     std::string name;
@@ -49,7 +48,6 @@ public:
     std::string GetBackBuffer() const;
 
 private:
-    friend bool FlushAllConsoles();
     using ClientList = std::list<std::unique_ptr<CAsyncTcpConnection>>;
 
     void ThreadProc(CSimpleThread& thread) override;
@@ -61,7 +59,6 @@ private:
     CTcpConsoleSettings settings_;
     std::atomic<int> port_{0};
     CSimpleThread thread_;
-    CDraggedTimestamp activity_;  // for a moment after it, clients are served without delay
 
     mutable CSimpleCritSec writeMutex_{"CTcpConsole::write"};
     std::unique_ptr<CFifo> fifo_;  // only while it runs

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <numeric>
 #include <set>
 #include <utility>
 
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr int kShortestSleepMs = 10, kLongestSleepMs = 250;
+constexpr int kCommonStepMs = 25;  // schedules begin at multiples of it, so that many timers fall due together
 constexpr int kCatchUpIntervals = 3;
 constexpr int64_t kMinCatchUpMs = 1000;
 constexpr size_t kMaxActivityText = 63;
@@ -213,15 +215,16 @@ void CUtilityTimerSingleton::Impl::MergePending() {
 }
 
 bool CUtilityTimerSingleton::Impl::IsDue(CUtilityTimer& timer, platform::TickMs now) const {
+    const int interval = timer.intervalMs_;
     if (!timer.dueBase_) {
-        timer.dueBase_ = now;
+        const auto stepMs = static_cast<platform::TickMs>(std::gcd(interval, kCommonStepMs));
+        timer.dueBase_ = now + (stepMs - now % stepMs) % stepMs;
         return false;
     }
     if (timer.triggered_.exchange(false)) {
         timer.dueBase_ = now;
         return true;
     }
-    const int interval = timer.intervalMs_;
     if (static_cast<int32_t>(now - *timer.dueBase_) <= interval) return false;
 
     const int64_t catchUpMs = std::max<int64_t>(int64_t{interval} * kCatchUpIntervals, kMinCatchUpMs);

@@ -46,8 +46,8 @@ public:
     const std::string& GetName() const { return name_; }
     void SetSingleton(CUtilityTimerSingleton& singleton);  // while stopped only
 
-    // The first call comes one interval later. On a running timer it replaces callback and interval and keeps the
-    // schedule.
+    // The first call comes one interval later, or up to 25 ms more, together with those of others. On a running timer
+    // it replaces callback and interval and keeps the schedule.
     void Start(CUtilityTimerCallback* callback, int intervalMs);
     void Stop();     // no call is running or will come when it returns
     void Suspend();  // skips calls until the next Start; the schedule goes on

@@ -1,17 +1,22 @@
 #include "nfgpio/base/GpioWorker.h"
 
-#include <utility>
+#include "platform/threads/Clock.h"
 
 namespace nfgpio {
+namespace {
 
-void CGpioWorker::AddTimer(uint32_t intervalMs, Job job) {
-    timers_.push_back({intervalMs, std::move(job), platform::TickCount() - intervalMs});
-}
+constexpr uint32_t kRestMs = 20;
+constexpr uint32_t kClockMs = 250;  // at whole multiples, where flashing outputs turn over
+
+}  // namespace
 
 void CGpioWorker::Post(Job job) {
     if (isStopping_) return;
-    const std::scoped_lock lock(mutex_);
-    jobs_.push_back(std::move(job));
+    {
+        const std::scoped_lock lock(mutex_);
+        jobs_.push_back(std::move(job));
+    }
+    Wake();
 }
 
 void CGpioWorker::RequestStop() {
@@ -25,7 +30,10 @@ void CGpioWorker::Stop() {
 }
 
 void CGpioWorker::ThreadProc(CSimpleThread& thread) {
-    while (thread.WaitForStop(kPassMs)) RunPass();
+    while (thread.WaitForStop(kClockMs - platform::TickCount() % kClockMs)) {
+        RunPass();
+        platform::SleepMs(kRestMs);
+    }
 }
 
 void CGpioWorker::RunPass() {
@@ -34,14 +42,10 @@ void CGpioWorker::RunPass() {
         const std::scoped_lock lock(mutex_);
         jobs.swap(jobs_);
     }
-    for (const Job& job : jobs) {
-        if (!isStopping_) RunGuarded(job);
-    }
-    const platform::TickMs now = platform::TickCount();
-    for (Timer& timer : timers_) {
-        if (isStopping_ || (timer.intervalMs > kPassMs && now - timer.lastTick < timer.intervalMs)) continue;
-        timer.lastTick = now;
-        RunGuarded(timer.job);
+    for (const std::vector<Job>* const list : {&jobs, &checks_}) {
+        for (const Job& job : *list) {
+            if (!isStopping_) RunGuarded(job);
+        }
     }
 }
 

@@ -13,7 +13,6 @@
 namespace nfgpio {
 namespace {
 
-constexpr uint32_t kTickMs = 250;
 constexpr int64_t kFileTimePerSecond = 10'000'000;
 constexpr char kNone[] = "None";
 
@@ -40,7 +39,7 @@ void CNfDaypartManager::Init(CNfDaypartManagerSetup setup) {
     plannedText_ = addText("event_info", "Active", kNone);
     lastText_ = addText("event_last", "Last Event|Last", kNone);
     DeclareEvents(builder, *setup.worker, setup.groupSize);
-    setup.worker->AddTimer(kTickMs, [this] { OnTimer(); });
+    setup.worker->AddCheck([this] { OnTimer(); });
 }
 
 void CNfDaypartManager::DeclareEvents(CNfBuilder& builder, CGpioWorker& worker, size_t groupSize) {

@@ -69,6 +69,7 @@ void CNfGpiItem::Start(bool isEnabled) {
 void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (!parameter || (!IsValueChange(kind) && kind != NfKind::ListChanged)) return;
     isStatusStale_ = true;
+    worker_->Wake();
     if (parameter == invert_) worker_->Post([this] { EvaluateInput(); });
     if (parameter == latch_) worker_->Post([this] { UpdateStateTitles(); });
 }

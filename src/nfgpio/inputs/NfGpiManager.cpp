@@ -39,7 +39,7 @@ void CNfGpiManager::Init(CNfGpiManagerSetup setup) {
     DeclareItems(setup);
     DeclareGraySources(builder);
     builder.ClearSectionTitle();
-    worker_->AddTimer(CGpioWorker::kPassMs, [this] { OnTimer(); });
+    worker_->AddCheck([this] { OnTimer(); });
 }
 
 void CNfGpiManager::DeclareItems(const CNfGpiManagerSetup& setup) {

@@ -26,9 +26,9 @@ constexpr NfRow kInvert = {.key = "{name}_invert", .title = "Invert", .control =
 
 }  // namespace
 
-void CNfGpoDest::CreateParameters(CNfBuilder& builder, const CNfGpiItem* echo) {
+void CNfGpoDest::CreateParameters(CNfBuilder& builder, const CNfGpiItem* echo, CNfParameterCallback* owner) {
     const auto add = [&](const NfRow& row) {
-        return builder.AddParameter(MakeNamed(row, title.GetIdentifier(), nullptr));
+        return builder.AddParameter(MakeNamed(row, title.GetIdentifier(), owner));
     };
     echo_ = echo;
     label_ = add(kLabel);

@@ -9,6 +9,7 @@
 
 class CNfBuilder;
 class CNfParameter;
+class CNfParameterCallback;
 
 namespace nfgpio {
 
@@ -28,7 +29,8 @@ public:
     CStringAbbr kindTitle = MakeTitle("GPO", "gpo");  // of its page
     CStringAbbr groupTitle;                           // of its section
 
-    void CreateParameters(CNfBuilder& builder, const CNfGpiItem* echo);  // the input may be absent
+    void CreateParameters(CNfBuilder& builder, const CNfGpiItem* echo,  // the input may be absent
+                          CNfParameterCallback* owner);
     void OfferSources(std::span<const CNfGpoSrc> sources);
 
     bool UpdateOutput(std::span<const CNfGpoSrc> sources, platform::TickMs now);  // on the worker; true: a new level

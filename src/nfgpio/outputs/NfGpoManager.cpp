@@ -7,6 +7,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfgpio/base/GpioWorker.h"
+#include "nfgpio/base/NamedRows.h"
 #include "nfgpio/inputs/NfGpiManager.h"
 
 namespace nfgpio {
@@ -22,11 +23,11 @@ void CNfGpoManager::Init(CNfGpoManagerSetup setup) {
             builder.SetGroupTitle(output->kindTitle);
             builder.SetSectionTitle(output->groupTitle);
         }
-        output->CreateParameters(builder, setup_.gpiManager ? setup_.gpiManager->GetItem(index++) : nullptr);
+        output->CreateParameters(builder, setup_.gpiManager ? setup_.gpiManager->GetItem(index++) : nullptr, this);
         previous = output.get();
     }
     builder.ClearSectionTitle();
-    setup_.worker->AddTimer(CGpioWorker::kPassMs, [this] { OnTimer(); });
+    setup_.worker->AddCheck([this] { OnTimer(); });
 }
 
 void CNfGpoManager::Finalize() {
@@ -37,8 +38,10 @@ void CNfGpoManager::Finalize() {
 
 void CNfGpoManager::CollectSources() {
     for (int i = 0; i < setup_.builder->GetParameterCount(); ++i) {
-        const CNfParameter* const parameter = setup_.builder->GetParameter(i);
-        if (parameter && IsTwoStateAlarm(*parameter)) sources_.push_back({parameter, DescribeSource(*parameter)});
+        CNfParameter* const parameter = setup_.builder->GetParameter(i);
+        if (!parameter || !IsTwoStateAlarm(*parameter)) continue;
+        sources_.push_back({parameter, DescribeSource(*parameter)});
+        parameter->AddCallback(this);
     }
 }
 
@@ -57,6 +60,10 @@ CNfParameterMultistringItem CNfGpoManager::DescribeSource(const CNfParameter& al
     const auto hasKey = [&key](const CNfGpoSrc& source) { return source.item.Identifier == key; };
     if (std::ranges::any_of(sources_, hasKey)) key += "_" + ToLowerString(alarm.key);  // or settings would mix them up
     return {title, static_cast<int>(sources_.size()), key.c_str()};
+}
+
+void CNfGpoManager::NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) {
+    if (IsValueChange(kind)) setup_.worker->Wake();
 }
 
 void CNfGpoManager::OnTimer() {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "newframeworklib/params/NfParameterCallback.h"
 #include "nfgpio/outputs/NfGpoDest.h"
 
 namespace nfgpio {
@@ -28,13 +29,15 @@ struct CNfGpoManagerSetup {
     const CNfGpiManager* gpiManager = nullptr;  // output i can echo its input i; may be absent
 };
 
-// All outputs. They look at their sources in every pass of the worker, so whoever raises an alarm waits for no contact.
-class CNfGpoManager {
+// All outputs. They look at their sources in the worker's next pass, so whoever raises an alarm waits for no contact.
+class CNfGpoManager : private CNfParameterCallback {
 public:
     void Init(CNfGpoManagerSetup setup);  // declares the pages
     void Finalize();                      // the tree is final, and so are its alarms
 
 private:
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CNfGpoManager"; }
     void CollectSources();
     CNfParameterMultistringItem DescribeSource(const CNfParameter& alarm) const;
     void OnTimer();

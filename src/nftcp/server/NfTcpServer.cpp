@@ -114,7 +114,9 @@ bool CNfTcpServer::hasConnectionTo(const std::string& host, int port) {
 }
 
 bool CNfTcpServer::connectionAccepted(std::unique_ptr<SimpleComm::CClient> client) {
-    return listener_ && listener_->connectionAccepted(std::move(client));
+    const bool isTaken = listener_ && listener_->connectionAccepted(std::move(client));
+    thread_.Wake();  // looks after it from now on
+    return isTaken;
 }
 
 bool CNfTcpServer::HasRoomFor(bool isLocal) {

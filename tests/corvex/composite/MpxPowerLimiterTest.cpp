@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr int kRate = 2000, kFrames = 25, kBlocksPerSecond = kRate / kFrames;  // the limiter works at any rate
+constexpr int kProgrammeRate = 2000, kFrames = 25,
+              kBlocksPerSecond = kProgrammeRate / kFrames;  // the limiter works at any rate
 constexpr int kGeneratorDelay = 100, kLateBlocks = 15;
 constexpr double kZeroDbr = 0.0320889;  // a sine of 19 kHz of 75
 constexpr double kCarriers = (0.09 * 0.09 + 0.04 * 0.04) / 2;
@@ -32,7 +33,7 @@ struct Outcome {
 // A tone through the limiter and a generator that clips, adds pilot and RDS, and delivers late.
 Outcome Play(const std::vector<Passage>& passages, const CMpxPowerLimiter::Settings& settings) {
     CMpxPowerLimiter limiter;
-    limiter.Init(kRate, kGeneratorDelay);
+    limiter.Init(kProgrammeRate, kGeneratorDelay);
     std::deque<std::vector<std::complex<float>>> underWay(1, std::vector<std::complex<float>>(4 * kGeneratorDelay));
     std::vector<double> powers, gainsDb;
     Outcome outcome;

@@ -5,16 +5,16 @@
 
 namespace {
 
-constexpr int kRate = 48000;
+constexpr int kClipperRate = 48000;
 constexpr int32_t kLevel = 4000000;
 
 std::vector<int32_t> LoudBass() {
-    return signals::ToInt(signals::Sine(kRate, 50, kRate, 2.0 * kLevel));
+    return signals::ToInt(signals::Sine(kClipperRate, 50, kClipperRate, 2.0 * kLevel));
 }
 
 double HarmonicDb(const std::vector<int32_t>& signal, int harmonic) {
-    const std::span lastSecond = std::span(signal).last(kRate / 2);
-    const auto level = [&](int n) { return std::abs(signals::ResponseAt(lastSecond, 50.0 * n, kRate)); };
+    const std::span lastSecond = std::span(signal).last(kClipperRate / 2);
+    const auto level = [&](int n) { return std::abs(signals::ResponseAt(lastSecond, 50.0 * n, kClipperRate)); };
     return signals::Db(level(harmonic) / level(1));
 }
 
@@ -23,9 +23,9 @@ double HarmonicDb(const std::vector<int32_t>& signal, int harmonic) {
 TEST(BassClipper, ClipsWithoutHighHarmonics) {
     std::vector<int32_t> signal = LoudBass();
     CBassClipper clipper(512);
-    clipper.SetMode(kRate, kLevel, 1);
-    clipper.Process(signal.data(), nullptr, signal.data(), nullptr, kRate);
-    const auto settled = std::span(signal).last(kRate / 2);
+    clipper.SetMode(kClipperRate, kLevel, 1);
+    clipper.Process(signal.data(), nullptr, signal.data(), nullptr, kClipperRate);
+    const auto settled = std::span(signal).last(kClipperRate / 2);
     EXPECT_NEAR(signals::Db(*std::max_element(settled.begin(), settled.end()) / double{kLevel}), 0.7, 0.1);
     EXPECT_NEAR(HarmonicDb(signal, 3), -16, 1);  // hard clipping: -13
     EXPECT_NEAR(HarmonicDb(signal, 5), -35, 1);  // -27
@@ -33,12 +33,12 @@ TEST(BassClipper, ClipsWithoutHighHarmonics) {
 }
 
 TEST(BassClipper, SoundsTheSameInAnyBlocksAndDelaysBothSignalsAlike) {
-    const std::vector<int32_t> side = signals::ToInt(signals::Noise(kRate, 1000000));
+    const std::vector<int32_t> side = signals::ToInt(signals::Noise(kClipperRate, 1000000));
     const struct { int kind, delay; } cases[] = {{0, 0}, {1, 77}, {2, 57}, {3, 31}};
     for (const auto& each : cases) {
         const auto make = [&each] {
             auto clipper = std::make_shared<CBassClipper>(128);
-            clipper->SetMode(kRate, kLevel, each.kind);
+            clipper->SetMode(kClipperRate, kLevel, each.kind);
             EXPECT_EQ(clipper->GetDelay(), each.delay);
             return [clipper](int32_t** in, int32_t** out, int count) {
                 clipper->Process(in[0], in[1], out[0], out[1], count);
@@ -53,13 +53,13 @@ TEST(BassClipper, SoundsTheSameInAnyBlocksAndDelaysBothSignalsAlike) {
 
 TEST(BassClipper, StartsWithoutOldSound) {
     std::vector<int32_t> signal = LoudBass();
-    CBassClipper clipper(kRate);
-    clipper.SetMode(kRate, kLevel, 1);
-    clipper.Process(signal.data(), nullptr, signal.data(), nullptr, kRate - 240);
-    clipper.SetMode(kRate, kLevel, 0);
+    CBassClipper clipper(kClipperRate);
+    clipper.SetMode(kClipperRate, kLevel, 1);
+    clipper.Process(signal.data(), nullptr, signal.data(), nullptr, kClipperRate - 240);
+    clipper.SetMode(kClipperRate, kLevel, 0);
     std::vector<int32_t> silence(200);
     clipper.Process(silence.data(), nullptr, silence.data(), nullptr, 200);
-    clipper.SetMode(kRate, kLevel, 1);
+    clipper.SetMode(kClipperRate, kLevel, 1);
     clipper.Process(silence.data(), nullptr, silence.data(), nullptr, 200);
     EXPECT_EQ(silence, std::vector<int32_t>(200));
 }

@@ -4,12 +4,12 @@
 
 namespace {
 
-constexpr int kRate = 48000;
+constexpr int kNewAgcRate = 48000;
 
 // Settings for 24-bit samples, with rates of change as in the middle of their range.
-CNewAgc MakeAgc(float ratio = -1) {
+CNewAgc MakeNewAgc(float ratio = -1) {
     CNewAgc agc;
-    agc.rateFactor = 44100.0f / kRate;
+    agc.rateFactor = 44100.0f / kNewAgcRate;
     agc.fallSpeed = agc.AttackToCoefFine(50);
     agc.riseSpeed = agc.ReleaseToCoefFine(50);
     agc.targetLevel = 2000 * 256 * 4;
@@ -21,7 +21,7 @@ CNewAgc MakeAgc(float ratio = -1) {
 // The level it leaves at, in dB.
 double Process(CNewAgc& agc, double inputDb, double seconds) {
     std::vector<int32_t> samples = signals::ToInt(
-        signals::Sine(static_cast<int>(kRate * seconds), 997, kRate, 8388608 * std::pow(10, inputDb / 20)));
+        signals::Sine(static_cast<int>(kNewAgcRate * seconds), 997, kNewAgcRate, 8388608 * std::pow(10, inputDb / 20)));
     int32_t* const channel = samples.data();
     const std::vector<int32_t> sideChain = samples;
     const int32_t* const key = sideChain.data();
@@ -33,18 +33,18 @@ double Process(CNewAgc& agc, double inputDb, double seconds) {
 }  // namespace
 
 TEST(NewAgc, BringsStepsBackToTheTarget) {
-    CNewAgc infinite = MakeAgc();
+    CNewAgc infinite = MakeNewAgc();
     const double target = Process(infinite, -20, 30);
     for (const double inputDb : {-10, -20, -30}) EXPECT_NEAR(Process(infinite, inputDb, 30), target, 0.5) << inputDb;
 
-    CNewAgc half = MakeAgc(2);
+    CNewAgc half = MakeNewAgc(2);
     const double middle = Process(half, -20, 30);
     EXPECT_NEAR(Process(half, -10, 30) - middle, 5, 0.7);
     EXPECT_NEAR(Process(half, -30, 30) - middle, -5, 0.7);
 }
 
 TEST(NewAgc, RemembersLoudProgrammeInPauses) {
-    CNewAgc agc = MakeAgc();
+    CNewAgc agc = MakeNewAgc();
     agc.riseSpeed = agc.ReleaseToCoefFine(10);
     Process(agc, -10, 30);
     const auto rise = [&agc](double seconds) {
@@ -62,9 +62,9 @@ TEST(NewAgc, RemembersLoudProgrammeInPauses) {
 }
 
 TEST(NewAgc, SurvivesOverdriveInManyChannels) {
-    CNewAgc agc = MakeAgc();
-    Rows loud(8, std::vector<int32_t>(10 * kRate, 0x7FFFFF00));
-    agc.Process(Pointers(loud).data(), Pointers(loud).data(), Pointers(loud).data(), 8, 10 * kRate);
+    CNewAgc agc = MakeNewAgc();
+    Rows loud(8, std::vector<int32_t>(10 * kNewAgcRate, 0x7FFFFF00));
+    agc.Process(Pointers(loud).data(), Pointers(loud).data(), Pointers(loud).data(), 8, 10 * kNewAgcRate);
     EXPECT_GT(agc.gain, 0);
     EXPECT_GT(agc.GetInverseGain(), 0);
     const int32_t lowest = agc.gain;
@@ -73,9 +73,11 @@ TEST(NewAgc, SurvivesOverdriveInManyChannels) {
 }
 
 TEST(NewAgc, SoundsTheSameInAnyBlocks) {
-    Rows input{signals::ToInt(signals::Noise(kRate, 500000)), signals::ToInt(signals::Noise(kRate, 8000000, 2))};
+    Rows input{signals::ToInt(signals::Noise(kNewAgcRate, 500000)),
+               signals::ToInt(signals::Noise(kNewAgcRate, 8000000, 2))};
     ExpectSameInAnyBlocks(input, 2, [] {
-        return
-            [agc = MakeAgc(3)](int32_t** in, int32_t** out, int count) mutable { agc.Process(in, out, in, 2, count); };
+        return [agc = MakeNewAgc(3)](int32_t** in, int32_t** out, int count) mutable {
+            agc.Process(in, out, in, 2, count);
+        };
     });
 }

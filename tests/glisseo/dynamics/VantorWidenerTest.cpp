@@ -4,12 +4,12 @@
 
 namespace {
 
-constexpr int kRate = 48000;
+constexpr int kWidenerRate = 48000;
 
 // Independent mid and side signals, 10 s; returns how wide it leaves, side / mid.
 double WidthAfter(const VantorWidenerSettings& settings, double width) {
-    const std::vector<float> mid = signals::Noise(10 * kRate, 2000000),
-                             side = signals::Noise(10 * kRate, 2000000, 12345);
+    const std::vector<float> mid = signals::Noise(10 * kWidenerRate, 2000000),
+                             side = signals::Noise(10 * kWidenerRate, 2000000, 12345);
     Rows rows(2);
     for (size_t i = 0; i < mid.size(); ++i) {
         const double s = side[i] * width;
@@ -17,7 +17,7 @@ double WidthAfter(const VantorWidenerSettings& settings, double width) {
         rows[1].push_back(static_cast<int32_t>(mid[i] - s));
     }
     CVantorWidener widener;
-    widener.Init(kRate, true);
+    widener.Init(kWidenerRate, true);
     widener.ApplySettings(settings);
     const Rows output = RunInBlocks(rows, 2, 512, [&](int32_t** in, int32_t** out, int count) {
         for (int c = 0; c < 2; ++c) std::copy_n(in[c], count, out[c]);

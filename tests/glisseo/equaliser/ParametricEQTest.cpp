@@ -7,7 +7,7 @@ namespace {
 
 using namespace signals;
 
-constexpr double kRate = 48000;
+constexpr double kSampleRate = 48000;
 
 std::vector<float> ImpulseResponse(CParametricEQ& section) {
     std::vector<float> response(48000);
@@ -16,18 +16,18 @@ std::vector<float> ImpulseResponse(CParametricEQ& section) {
     return response;
 }
 
-struct Point {
+struct CurvePoint {
     double frequency, db;
 };
-struct Curve {
+struct FilterCurve {
     int kind;
     double gainDb, frequency, bandwidth;
-    std::vector<Point> points;
+    std::vector<CurvePoint> points;
 };
 
 // The last curve asks for more than the filter's range and gets 19.2 kHz.
 TEST(ParametricEQ, CurvesOfAllKinds) {
-    const std::vector<Curve> curves = {
+    const std::vector<FilterCurve> curves = {
         {kEqLowPass, 0, 1000, 2, {{10, 0}, {1000, -3.5}, {10000, -42}}},
         {kEqHighPass, 0, 1000, 2, {{20000, 0}, {1000, -3.5}, {100, -40}}},
         {kEqBandPass, 0, 1000, 1, {{1000, 0}, {707.1, -3}, {1414.2, -3}}},
@@ -38,12 +38,12 @@ TEST(ParametricEQ, CurvesOfAllKinds) {
         {kEqHighShelf, -8, 4000, 1, {{10, 0}, {4000, -4}, {23000, -8}}},
         {kEqPeaking, 6, 23000, 1, {{19200, 6}}},
     };
-    for (const Curve& curve : curves) {
+    for (const FilterCurve& curve : curves) {
         CParametricEQ section;
-        section.Design(curve.kind, curve.gainDb, curve.frequency, kRate, curve.bandwidth);
+        section.Design(curve.kind, curve.gainDb, curve.frequency, kSampleRate, curve.bandwidth);
         const std::vector<float> response = ImpulseResponse(section);
-        for (const Point& point : curve.points)
-            EXPECT_NEAR(Db(std::abs(ResponseAt(std::span(response), point.frequency, kRate))), point.db,
+        for (const CurvePoint& point : curve.points)
+            EXPECT_NEAR(Db(std::abs(ResponseAt(std::span(response), point.frequency, kSampleRate))), point.db,
                         point.db < -30 ? 1 : 0.1)
                 << "kind " << curve.kind << " at " << point.frequency;
     }
@@ -51,8 +51,8 @@ TEST(ParametricEQ, CurvesOfAllKinds) {
 
 TEST(ParametricEQ, FlatAndUnknownKindsLeaveTheSignal) {
     CParametricEQ section;
-    section.Design(kEqPeaking, 0, 1000, kRate, 1);
-    section.Design(7, 12, 1000, kRate, 1);
+    section.Design(kEqPeaking, 0, 1000, kSampleRate, 1);
+    section.Design(7, 12, 1000, kSampleRate, 1);
     std::vector<int32_t> samples = {100, -90, 80, 70};
     section.ProcessInt(samples.data(), 4);
     EXPECT_EQ(samples, (std::vector<int32_t>{100, -90, 80, 70}));
@@ -66,8 +66,8 @@ TEST(ParametricEQ, FlatAndUnknownKindsLeaveTheSignal) {
 TEST(BiQuad, IsAtLeastATwentiethOctaveWide) {
     CBiQuad narrow;
     CParametricEQ reference;
-    narrow.Design(kEqPeaking, 6, 1000, kRate, 0);
-    reference.Design(kEqPeaking, 6, 1000, kRate, 0.05);
+    narrow.Design(kEqPeaking, 6, 1000, kSampleRate, 0);
+    reference.Design(kEqPeaking, 6, 1000, kSampleRate, 0.05);
     EXPECT_EQ(ImpulseResponse(narrow), ImpulseResponse(reference));
     EXPECT_EQ(narrow.GetGainDb(), 6);
 }

@@ -80,7 +80,7 @@ private:
 };
 std::atomic<int> CVisitor::faults{0};
 
-struct CFollower : CNfAudioSetCallback {
+struct CThreadFollower : CNfAudioSetCallback {
     void OnClientsChanged(CNfAudioSet* set) override { isInUse = set->IsInUse(); }
     void OnAudioBlock(CNfAudioSet* set, int group, int, NfAudioPath path) override {
         sum += set->GetChannel(group, 1)->GetBuffer(path)[0];
@@ -120,7 +120,7 @@ TEST(RoutingThreads, NoBlockReachesWhoHasLeft) {
             std::minstd_rand random(seed + 1);
             const auto pick = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
             std::vector<std::unique_ptr<CVisitor>> visitors(8);
-            CFollower follower;
+            CThreadFollower follower;
             while (!time.IsOver()) {
                 auto& visitor = visitors[static_cast<size_t>(pick(8))];
                 const int source = pick(kProducers);

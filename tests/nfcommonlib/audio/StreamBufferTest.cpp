@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kBlock = 100;
+constexpr int kWrittenBlock = 100;
 
 class CStreamBufferTest : public ::testing::Test {
 protected:
@@ -23,10 +23,10 @@ protected:
     }
     // A block whose samples carry their place in the stream, 1 for the first.
     void Add(int64_t number) {
-        auto block = std::make_unique<CStreamBufferBlock>(kBlock, 2, std::vector<int>{0, 1});
-        std::iota(block->GetChannel(0), block->GetChannel(0) + kBlock, number * kBlock + 1);
-        std::iota(block->GetChannel(1), block->GetChannel(1) + 2 * kBlock, number * 2 * kBlock + 1);
-        block->position = 5000 + number * kBlock;
+        auto block = std::make_unique<CStreamBufferBlock>(kWrittenBlock, 2, std::vector<int>{0, 1});
+        std::iota(block->GetChannel(0), block->GetChannel(0) + kWrittenBlock, number * kWrittenBlock + 1);
+        std::iota(block->GetChannel(1), block->GetChannel(1) + 2 * kWrittenBlock, number * 2 * kWrittenBlock + 1);
+        block->position = 5000 + number * kWrittenBlock;
         buffer.AddBlock(std::move(block));
     }
     // The first sample of the next piece; 0 when it isn't one unbroken run in both channels.

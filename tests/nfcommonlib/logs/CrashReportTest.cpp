@@ -11,6 +11,7 @@
 
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/threads/Body.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/logs/LogThrottle.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/text/StringHelpers.h"

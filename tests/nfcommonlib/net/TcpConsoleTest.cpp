@@ -2,6 +2,7 @@
 
 #include "RawPeer.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/logs/LogMgrInstance.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/threads/DebugPrintf.h"

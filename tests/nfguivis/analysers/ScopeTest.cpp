@@ -7,7 +7,7 @@
 namespace nfgui {
 namespace {
 
-constexpr double kFullScale = 1 << 23;
+constexpr double kFullSwing = 1 << 23;
 
 TEST(ScopeManager, ASteadyToneStandsStill) {
     struct Case {
@@ -22,7 +22,7 @@ TEST(ScopeManager, ASteadyToneStandsStill) {
                             {-1, 4, 2, 1000, 4096}}) {
         SCOPED_TRACE(row.points);
         const double rate = std::ldexp(48000, row.rateClass);
-        const auto tone = signals::ToInt(signals::Sine(static_cast<int>(2 * rate), row.hz, rate, kFullScale / 2));
+        const auto tone = signals::ToInt(signals::Sine(static_cast<int>(2 * rate), row.hz, rate, kFullSwing / 2));
         CScopeManagerV2 scope;
         scope.SetRateClass(row.rateClass);
         scope.SetZoom(row.zoom);

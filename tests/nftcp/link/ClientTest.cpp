@@ -129,6 +129,8 @@ TEST_F(RemoteClient, WaitsForTheEngineThatItExpects) {
     ASSERT_TRUE(engine.server.connectionAccepted(call(0x7F000001)));
     EXPECT_TRUE(WaitUntil([&] { return client.tree.GetState() == NfTcpLinkState::Connected; }));
     EXPECT_TRUE(engine.server.hasConnectionTo("gui", port));
+    client.tree.Close();
+    EXPECT_TRUE(WaitUntil([&] { return !engine.server.hasConnectionTo("gui", port); }));
 }
 
 TEST(RemoteClock, JumpsAtFirstAndAfterASleepAndElseCreeps) {

@@ -3,9 +3,9 @@
 #include "platform/files/KnownFolders.h"
 #include "support/TempFolder.h"
 
-using KnownFolders = CTempFolderTest;
+using KnownFolderNames = CTempFolderTest;
 
-TEST_F(KnownFolders, TheDesktopHasTheNameThatItsUserSees) {
+TEST_F(KnownFolderNames, TheDesktopHasTheNameThatItsUserSees) {
     setenv("XDG_CONFIG_HOME", folder_.c_str(), 1);
     const std::string usual = platform::GetKnownFolders().desktop;
     EXPECT_TRUE(usual.ends_with("/Desktop"));

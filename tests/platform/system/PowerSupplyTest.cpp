@@ -1,9 +1,9 @@
 #include "platform/system/PowerSupply.h"
 #include "support/TempFolder.h"
 
-using PowerSupply = CTempFolderTest;
+using PowerSupplyFiles = CTempFolderTest;
 
-TEST_F(PowerSupply, TakesTheComputersBatteryAndNotThatOfAMouse) {
+TEST_F(PowerSupplyFiles, TakesTheComputersBatteryAndNotThatOfAMouse) {
     const auto write = [](const std::string& supply, const std::string& name, const std::string& value) {
         ASSERT_TRUE(platform::MakeFolders(supply) && platform::WriteWholeFile(supply + "/" + name, value + "\n"));
     };

@@ -14,31 +14,31 @@
 
 namespace {
 
-constexpr double kTwoPi = 2 * std::numbers::pi;
-constexpr int kRate = 128000;
-constexpr int kSize = 16384, kHop = kSize / 2;
+constexpr double kCycle = 2 * std::numbers::pi;
+constexpr int kGeneratorRate = 128000;
+constexpr int kFrameSize = 16384, kFrameHop = kFrameSize / 2;
 constexpr int kRow = TestSignalGenerator::kOutsideRowFloats;
 
 std::complex<double> Line(const std::vector<double>& signal, double hz) {
-    return signals::Line(std::span(signal).subspan(kHop, kRate / 10), hz, kRate);
+    return signals::Line(std::span(signal).subspan(kFrameHop, kGeneratorRate / 10), hz, kGeneratorRate);
 }
 
 // Adds the frames of some blocks up as the output stage does.
 class Output {
 public:
-    Output() : masks_(WindowMasks::Kind::small, kSize), buffers_(2 * kRow) {
+    Output() : masks_(WindowMasks::Kind::small, kFrameSize), buffers_(2 * kRow) {
         record.window_masks = &masks_;
         record.pool = &pool_;
-        EXPECT_TRUE(record.configure(14, kSize, kHop, 1, kRate, false));
+        EXPECT_TRUE(record.configure(14, kFrameSize, kFrameHop, 1, kGeneratorRate, false));
     }
 
     template <class WriteFrame>
     std::vector<double> Run(int blocks, int channel, const WriteFrame& write) {
-        std::vector<double> sum(kHop * (blocks + 1));
+        std::vector<double> sum(kFrameHop * (blocks + 1));
         for (int block = 0; block < blocks; ++block) {
             write(record, buffers_.data());
-            for (int i = 0; i < kSize; ++i)
-                sum[block * kHop + i] += double{masks_.shape_over_window[i]} * buffers_[channel * kRow + i];
+            for (int i = 0; i < kFrameSize; ++i)
+                sum[block * kFrameHop + i] += double{masks_.shape_over_window[i]} * buffers_[channel * kRow + i];
         }
         return sum;
     }
@@ -64,8 +64,10 @@ TEST(TestSignalGenerator, OscillatorIsOneCleanLine) {
     const std::complex<double> tone = Line(signal, 400);
     EXPECT_NEAR(std::abs(tone), 32767 / 2.0, 1);
     double rest = 0;
-    for (int i = kHop; i < 5 * kHop; ++i)
-        rest = std::max(rest, std::abs(signal[i] - (tone * std::polar(1.0, kTwoPi * 400 * (i - kHop) / kRate)).real()));
+    for (int i = kFrameHop; i < 5 * kFrameHop; ++i)
+        rest = std::max(
+            rest,
+            std::abs(signal[i] - (tone * std::polar(1.0, kCycle * 400 * (i - kFrameHop) / kGeneratorRate)).real()));
     EXPECT_LT(rest / std::abs(tone), 1e-4);
 }
 
@@ -101,10 +103,10 @@ TEST(TestSignalGenerator, WaveformsStayInRange) {
             settings.waveform = waveform;
             settings.osc_freq = hz;
             TestSignalGenerator generator(settings);
-            const int count = std::max(kRate / 10, static_cast<int>(kRate / hz));
+            const int count = std::max(kGeneratorRate / 10, static_cast<int>(kGeneratorRate / hz));
             double sum = 0, low = 0, high = 0;
             for (int i = 0; i < count; ++i) {
-                const double sample = generator.oscillator_sample(kRate) / 32767.0;
+                const double sample = generator.oscillator_sample(kGeneratorRate) / 32767.0;
                 sum += sample;
                 low = std::min(low, sample);
                 high = std::max(high, sample);
@@ -121,11 +123,12 @@ TEST(TestSignalGenerator, CorrectsGainAndPhase) {
     settings.cal_gain[10] = 0.5f;   // 19 kHz
     settings.cal_phase[10] = 0.5f;  // a quarter turn back
     TestSignalGenerator generator(settings);
-    std::vector<float> in(kSize), out(kSize + 2);
+    std::vector<float> in(kFrameSize), out(kFrameSize + 2);
     const auto response = [&](double hz) {
-        for (int i = 0; i < kSize; ++i) in[i] = static_cast<float>(1000 * std::cos(kTwoPi * hz / kRate * i));
-        generator.correct_response(14, kRate, in.data(), out.data());
-        return signals::Line(std::span(out).first(kSize), hz, kRate) / 1000.0;
+        for (int i = 0; i < kFrameSize; ++i)
+            in[i] = static_cast<float>(1000 * std::cos(kCycle * hz / kGeneratorRate * i));
+        generator.correct_response(14, kGeneratorRate, in.data(), out.data());
+        return signals::Line(std::span(out).first(kFrameSize), hz, kGeneratorRate) / 1000.0;
     };
     EXPECT_LT(std::abs(response(1000) - 1.0), 1e-3);
     EXPECT_LT(std::abs(response(19000) - std::complex(0.0, -0.5)), 1e-3);

@@ -60,7 +60,9 @@ int CFifo::BeginPut(Transfer& transfer, int n, bool discardOldest) {
         if (reportOverruns_) DebugPrintf("OVERRUN %i '%s'- ", static_cast<int>(over), name_.c_str());
     }
     transfer.position = Load(header_->write);
-    return static_cast<int>(WholeFrames(std::min(wanted, free)));
+    const uint32_t accepted = WholeFrames(std::min(wanted, free));
+    if (discardOldest) transfer.first = static_cast<int>(WholeFrames(wanted - accepted));
+    return static_cast<int>(accepted);
 }
 
 void CFifo::CopyIn(Transfer& transfer, const void* data, int n) {
@@ -79,7 +81,6 @@ void CFifo::CopyIn(Transfer& transfer, const void* data, int n) {
 
 int CFifo::EndPut(const Transfer& transfer, int n) {
     if (n > 0) header_->write.store(transfer.position, std::memory_order_release);
-    totalPut_.fetch_add(static_cast<uint64_t>(n), std::memory_order_relaxed);
     OnPut();
     return n;
 }
@@ -87,10 +88,7 @@ int CFifo::EndPut(const Transfer& transfer, int n) {
 int CFifo::Put(const void* data, int n, bool discardOldest) {
     Transfer transfer(*this);
     const int accepted = BeginPut(transfer, n, discardOldest);
-    const auto* source = static_cast<const uint8_t*>(data);
-    // Of more than the ring holds, the newest stay.
-    if (source && discardOldest && n > accepted) source += WholeFrames(static_cast<uint32_t>(n - accepted));
-    CopyIn(transfer, source, accepted);
+    CopyIn(transfer, data ? static_cast<const uint8_t*>(data) + transfer.first : nullptr, accepted);
     return EndPut(transfer, accepted);
 }
 
@@ -182,12 +180,6 @@ void CFifo::Reset() {
     header_->write = 0;
     header_->read = 0;
     header_->reserve = 0;
-    ResetTotals();
-}
-
-void CFifo::ResetTotals() {
-    Transfer transfer(*this);
-    totalPut_ = 0;
     totalGot_ = 0;
 }
 
@@ -219,6 +211,10 @@ int CFifo::ComputeNewSize(const CFifo* fifo, int wanted, bool force, int granula
     const int64_t step = std::max(granularity, 1);
     const int64_t size = step + int64_t{wanted} * 12 / 10;
     return static_cast<int>(std::min<int64_t>(size, INT32_MAX) / step * step);
+}
+
+void CFifo::ResetTotals() {
+    totalGot_ = 0;
 }
 
 void CFifo::UseMemory(CFifoHeader& header, uint8_t* ring, uint32_t capacity) {

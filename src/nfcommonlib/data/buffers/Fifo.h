@@ -31,7 +31,8 @@ public:
     CFifo(const CFifo&) = delete;
     CFifo& operator=(const CFifo&) = delete;
 
-    // These return the number of bytes moved. Null data puts zeros, a null destination discards.
+    // These return the number of bytes moved. Null data puts zeros, a null destination discards. With discardOldest the
+    // newest bytes stay, also of a block that is longer than the ring.
     int Put(const void* data, int n, bool discardOldest = false);
     int PutZeros(int n);  // as many as are free, without counting an overrun
     int Get(void* dest, int n, bool repeatOnUnderrun = false);
@@ -39,15 +40,11 @@ public:
     void Skip(int n);
 
     void Reset();
-    void ResetTotals();
     int GetUsed() const { return static_cast<int>(Used()); }
     int GetFree() const { return static_cast<int>(Free()); }
     int GetSize() const { return static_cast<int>(capacity_) - 1; }
-    uint64_t GetTotalPut() const { return totalPut_.load(std::memory_order_relaxed); }
-    uint64_t GetTotalGot() const { return totalGot_.load(std::memory_order_relaxed); }
 
-    void SetName(const std::string& name) { name_ = name; }  // for the overrun lines
-    void SetReportOverruns(bool report) { reportOverruns_ = report; }
+    void SetName(const std::string& name) { name_ = name; }  // for the lines of SetReportOverruns
     void CreateLock();
 
     // From now on only whole frames of this many bytes are moved, so that interleaved channels never change places.
@@ -61,7 +58,7 @@ public:
         const int accepted = BeginPut(transfer, n, discardOldest);
         for (int offset = 0, k; offset < accepted; offset += k) {
             k = accepted - offset < pieceBytes ? accepted - offset : pieceBytes;
-            source(offset, k);
+            source(transfer.first + offset, k);
             CopyIn(transfer, piece, k);
         }
         return EndPut(transfer, accepted);
@@ -82,12 +79,16 @@ public:
     int GetNewest(void* dest, int n);  // the last n bytes written, or 0 when fewer wait
     int GetEvents() const { return header_->events; }
     int GetBalance() const { return header_->balance; }
+    uint64_t GetTotalGot() const { return totalGot_.load(std::memory_order_relaxed); }  // peeked bytes included
+    void ResetTotals();
+    void SetReportOverruns(bool report) { reportOverruns_ = report; }  // as debug texts
     void MoveTo(CFifo& other);
     // 0: keep the present FIFO (which may be null), else the size to make a new one with.
     static int ComputeNewSize(const CFifo* fifo, int wanted, bool force, int granularity);
 
 protected:
-    // For a ring that others see too: the memory in place of our own, and a word to them after each move.
+    // Idle, too: for CSharedFifo, whose ring another process sees. Its memory takes the place of our own, and the other
+    // side is told of each move.
     void UseMemory(CFifoHeader& header, uint8_t* ring, uint32_t capacity);
     virtual void OnPut() {}
     virtual void OnGot() {}
@@ -100,6 +101,7 @@ private:
         }
         std::unique_lock<std::recursive_mutex> lock;
         uint32_t position = 0;
+        int first = 0;  // of the bytes to put: those before it are too old for the ring
     };
 
     uint32_t Load(const std::atomic<uint32_t>& position) const;
@@ -123,7 +125,6 @@ private:
     CFifoHeader ownHeader_;
     CFifoHeader* header_ = &ownHeader_;
 
-    std::atomic<uint64_t> totalPut_{0};
     std::atomic<uint64_t> totalGot_{0};
     uint32_t frameBytes_ = 1;
     bool reportOverruns_ = false;

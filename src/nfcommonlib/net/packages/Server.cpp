@@ -14,7 +14,7 @@ namespace {
 
 // With a full queue the system ignores further clients for a second; a burst of them must not do that to others.
 constexpr int kBacklog = 128;
-constexpr uint32_t kAcceptWaitMs = 50;
+constexpr uint32_t kPeriodMs = 50, kNoDescriptorsPauseMs = 50;
 
 // The listening socket itself is of no use any more. Everything else (a client that left early, no descriptors or
 // memory for the moment) passes.
@@ -47,9 +47,8 @@ bool CServer::Listen() {
     return true;
 }
 
-std::unique_ptr<CClient> CServer::AcceptClient(uint32_t waitMs) {
+std::unique_ptr<CClient> CServer::AcceptClient() {
     errorText_.clear();
-    if (waitMs != 0 && !socket_.WaitReadable(waitMs)) return nullptr;
     platform::NetAddress peer;
     platform::CSocket socket = socket_.Accept(&peer);
     if (!socket.IsOpen()) {
@@ -68,14 +67,14 @@ bool CServer::HandleAcceptError() {
                             isBroken ? "Aborting" : "Trying again");
     }
     // The waiting client keeps the socket ready.
-    if (!isBroken) platform::SleepMs(kAcceptWaitMs);
+    if (!isBroken) platform::SleepMs(kNoDescriptorsPauseMs);
     return !isBroken;
 }
 
 void CServer::run(CSimpleThread& thread) {
     thread.GetStopEvent().Attach(socket_, platform::kReadable);
-    while (thread.WaitForStop(kAcceptWaitMs)) {
-        if (auto client = AcceptClient(0)) {
+    while (thread.WaitForStop(hasConnections() ? kPeriodMs : platform::kForever)) {
+        if (auto client = AcceptClient()) {
             isErrorReported_ = false;
             connectionAccepted(std::move(client));
         } else if (!errorText_.empty() && !HandleAcceptError()) {

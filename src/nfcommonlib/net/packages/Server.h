@@ -25,8 +25,8 @@ public:
     int GetPort() const { return port_; }
     const std::string& GetErrorText() const { return errorText_; }
 
-    // Null without an error text when nobody came.
-    std::unique_ptr<CClient> AcceptClient(uint32_t waitMs);
+    // Null without an error text when nobody waits.
+    std::unique_ptr<CClient> AcceptClient();
 
     void run(CSimpleThread& thread);
 
@@ -35,8 +35,9 @@ public:
     virtual bool connectionAccepted(std::unique_ptr<CClient> client) = 0;
 
 protected:
-    virtual void periodic() {}  // after every wait for a client
-    virtual void cleanup() {}   // at the end of the loop
+    virtual bool hasConnections() { return false; }  // periodic looks after them; who adds one elsewhere wakes the loop
+    virtual void periodic() {}                       // after every wait for a client
+    virtual void cleanup() {}                        // at the end of the loop
 
 private:
     void ThreadProc(CSimpleThread& thread) override { run(thread); }

@@ -53,6 +53,11 @@ public:
     }
 
 protected:
+    bool hasConnections() override {
+        const CGrabSimpleMutex guard(&mutex_, "hasConnections");
+        return !connections_.empty();
+    }
+
     void periodic() override {
         Delete("periodic", [](const Connection& connection) { return connection.IsFinished(); });
     }

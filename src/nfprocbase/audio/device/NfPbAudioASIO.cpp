@@ -49,11 +49,15 @@ void CNfPbAudioASIO::SetThreadTuning(int priority, uint64_t affinityMask) {
 }
 
 bool CNfPbAudioASIO::IsRunning() const {
-    return engine_.IsStarted() && !restartRequested_ && !rateMeter_.IsSignalMissing();
+    return engine_.IsStarted() && !restartRequested_ && (!hasClock_ || !rateMeter_.IsSignalMissing());
 }
 
 int CNfPbAudioASIO::GetRateShift() const {
     return std::max(GetSampleRateShift(GetDeviceRate()), 0);
+}
+
+double CNfPbAudioASIO::GetLatencyMs() const {
+    return 1000.0 * (engine_.GetInputLatency() + engine_.GetOutputLatency()) / GetDeviceRate();
 }
 
 CNfParameterMultistringItem CNfPbAudioASIO::GetInputItem(int channel) const {
@@ -162,6 +166,7 @@ void CNfPbAudioASIO::ResetStream(int rate, int blockFrames) {
     threadPriority_ = isChosen ? chosenPriority - kRealtimeClassNormal : tuningPriority.load();
     threadMask_ = tuningMask.load();
     isFirstBlock_ = true;
+    hasClock_ = !engine_.IsFreeRunning();
     rateMeter_.Start(rate, rate);
     timing_.Reset(rate, blockFrames);
     testTones_.SetUp(rate, blockFrames, setup_.is24Bit);

@@ -37,6 +37,7 @@ public:
     int GetSampleRate() const override { return choices_.rate->GetValue(); }
     int GetBufferSize() const override { return engine_.GetCurrentBufferSize(); }
     int GetRateShift() const override;
+    double GetLatencyMs() const override;
     bool IsFreeRunning() const override { return engine_.IsFreeRunning(); }
     int GetInputCount() const override { return engine_.GetNumInputs(); }
     int GetOutputCount() const override { return engine_.GetNumOutputs(); }
@@ -109,6 +110,7 @@ private:
     CTestTones testTones_;
     std::vector<const int32_t*> setRows_;
 
+    std::atomic<bool> hasClock_{true};  // without one a block may take as long as it likes
     std::atomic<bool> isFirstBlock_{true};
     bool hasPlayed_ = false;  // a block has come since the process started
     std::atomic<uint32_t> threadId_{0};

@@ -48,17 +48,19 @@ void SCReverseConn::Start(CNfTcpServer& server, SCReverseConn_Callback& callback
 }
 
 void SCReverseConn::ThreadProc(CSimpleThread& thread) {
-    while (thread.WaitForStop(kPassMs)) {
+    uint32_t waitMs = kPassMs;
+    while (thread.WaitForStop(waitMs)) {
         std::unique_lock guard(targetLock_);
         const Target target = target_;
         guard.unlock();
         Step(target);
+        waitMs = target.IsNone() ? platform::kForever : kPassMs;
     }
 }
 
 void SCReverseConn::Step(const Target& target) {
     const platform::TickMs now = platform::TickCount();
-    if (target.host.empty() || target.port == 0) {
+    if (target.IsNone()) {
         attempts_ = 0;
         return Report(ReverseConnState::NoTarget);
     }

@@ -37,6 +37,7 @@ private:
     struct Target {
         std::string host;
         int port = 0;
+        bool IsNone() const { return host.empty() || port == 0; }
     };
 
     void ThreadProc(CSimpleThread& thread) override;

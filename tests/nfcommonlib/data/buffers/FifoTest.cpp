@@ -88,7 +88,7 @@ TEST(Fifo, CountsOverrunsAndRepeatsOnUnderrun) {
     EXPECT_EQ(fifo.GetUsed(), 0);
     bytes.resize(3000);
     EXPECT_EQ(fifo.Get(bytes.data(), 3000, true), 1000);  // never more than it holds
-    EXPECT_EQ(fifo.GetTotalPut(), 1000u);
+    EXPECT_EQ(fifo.GetTotalGot(), 960u + 100 + 100 + 1000);
 }
 
 TEST(Fifo, MovesAndSizes) {
@@ -126,6 +126,12 @@ TEST(MultiFifo, InterleavesWholeFramesOnly) {
     EXPECT_EQ(fifo.GetSamples(channels, 12, false), 8);
     EXPECT_THAT(left, ElementsAre(2, 1, 5));
     EXPECT_THAT(right, ElementsAre(4, 3, 6));
+
+    // Of more than it holds, the newest frames stay.
+    EXPECT_EQ(fifo.PutSamples(channels, 12, true), 8);
+    EXPECT_EQ(fifo.GetSamples(channels, 8, false), 8);
+    EXPECT_THAT(left, ElementsAre(1, 5, 5));
+    EXPECT_THAT(right, ElementsAre(3, 6, 6));
 }
 
 // Blocks longer than what is interleaved at a time, through a ring that wraps inside samples, into a larger FIFO.

@@ -259,6 +259,20 @@ TEST_F(DeviceBlock, WatchdogBringsBackADeviceThatStopped) {
     watchdog.Stop();
 }
 
+TEST_F(DeviceBlock, WithoutAClockIsNotTakenForDeadInALongBlock) {
+    WriteFiles("free_run=1\nrate=48000\nbuffer=64\n", "asio_pgm_out_l=0\n");
+    CStation station;
+    std::atomic<bool> isRunning{false};
+    station.process = [&](int block, int32_t* const*, int) {
+        if (block != 20) return;
+        platform::SleepMs(300);
+        isRunning = station.device().IsRunning();
+    };
+    ASSERT_TRUE(station.device().StartDevice());
+    ASSERT_TRUE(station.AwaitBlocks(30));
+    EXPECT_TRUE(isRunning);
+}
+
 TEST_F(DeviceBlock, KeepsTheOperatorsChoicesAlsoWithoutTheDevice) {
     constexpr char kCard[] = "Studio Card (hw:CARD=Studio)";
     WriteFiles("rate=48000\n", "");

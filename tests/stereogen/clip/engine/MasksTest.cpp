@@ -9,11 +9,11 @@
 namespace {
 
 using Bench = EngineBench;
-constexpr BlockFormat kFormat;
+constexpr BlockFormat kMaskFormat;
 
 std::vector<float> Spectrum(std::vector<float> block) {
-    block.resize(kFormat.size() + 2);
-    kFormat.forward(block.data(), block.data());
+    block.resize(kMaskFormat.size() + 2);
+    kMaskFormat.forward(block.data(), block.data());
     return block;
 }
 
@@ -22,8 +22,8 @@ std::vector<float> Allowance(Bench& bench, const std::vector<float>& signal) {
     const std::vector<float> block = bench.Windowed(signal), spectrum = Spectrum(block);
     bench.core.begin_block(bench.binding);
     bench.core.analyse_block(block.data(), block.data());
-    std::vector<float> allowance(kFormat.bins());
-    for (int k = 0; k < kFormat.bins(); ++k) {
+    std::vector<float> allowance(kMaskFormat.bins());
+    for (int k = 0; k < kMaskFormat.bins(); ++k) {
         allowance[k] = bench.core.masks.spectral_mask[k] / vec::magnitude(spectrum.data(), k);
     }
     return allowance;
@@ -32,7 +32,7 @@ std::vector<float> Allowance(Bench& bench, const std::vector<float>& signal) {
 TEST(AllowedSpectrum, FillsGapsOfLoudNoiseOnlyAndEndsAtTheTopFrequency) {
     Bench bench;
     bench.core.settings.top_frequency = 12000;
-    const int first = kFormat.bin(400), top = kFormat.bin(12000);
+    const int first = kMaskFormat.bin(400), top = kMaskFormat.bin(12000);
 
     const std::vector<float> loud = Allowance(bench, Bench::Signal(12, {}, 1));
     const auto [least, most] = std::minmax_element(loud.begin() + first, loud.begin() + top + 1);
@@ -61,10 +61,10 @@ TEST(AllowedSpectrum, HasRoomForOddBassHarmonicsBelowTheCorner) {
 
 TEST(AllowedSpectrum, EmphasisAppliesToNoiseButNotBetweenTones) {
     Bench bench;
-    const std::vector<float> emphasis(kFormat.bins(), 2),
+    const std::vector<float> emphasis(kMaskFormat.bins(), 2),
         signal = Bench::Signal(12, {{3000, 0.5}, {3300, 0.5}}, 0.003f);
     bench.binding.high_frequency_edge = emphasis.data();
-    const int between = kFormat.bin(3150), far = kFormat.bin(10000);
+    const int between = kMaskFormat.bin(3150), far = kMaskFormat.bin(10000);
     EXPECT_NEAR(Allowance(bench, signal)[far], 3, 0.01);
     EXPECT_NEAR(Allowance(bench, signal)[between], 1, 0.01);
     bench.core.settings.phat_mids = true;
@@ -77,7 +77,7 @@ TEST(AllowedSpectrum, BandGainsWeighAllThreeResolutions) {
     Bench bench;
     AllowedSpectrum& masks = bench.core.masks;
     Allowance(bench, Bench::Signal(12, {}, 1));
-    const std::pair<float*, BlockFormat> rows[] = {{masks.spectral_mask, kFormat},
+    const std::pair<float*, BlockFormat> rows[] = {{masks.spectral_mask, kMaskFormat},
                                                    {masks.frame_masks.row(20), masks.frame_masks.grid.format()},
                                                    {masks.short_frame_masks.row(6), {10, Bench::kRate}}};
     for (const auto& [row, format] : rows) std::fill_n(row, format.bins(), 1.0f);
@@ -93,8 +93,8 @@ TEST(AllowedSpectrum, BandGainsWeighAllThreeResolutions) {
 TEST(Maskers, NeighboursComeDownWithAPeakThatWasTurnedDown) {
     Bench bench;
     Allowance(bench, Bench::Signal(12, {}));
-    std::vector<float> spectrum(kFormat.size() + 2);
-    for (int k = 0; k < kFormat.bins(); ++k) spectrum[2 * k] = k == 200 || k == 1000 ? 1000 : 100;
+    std::vector<float> spectrum(kMaskFormat.size() + 2);
+    for (int k = 0; k < kMaskFormat.bins(); ++k) spectrum[2 * k] = k == 200 || k == 1000 ? 1000 : 100;
     bench.core.maskers.find(spectrum.data(), 1);
     spectrum[2 * 200] = spectrum[2 * 1000] = 500;
     bench.core.maskers.limit_neighbours(spectrum.data());
@@ -107,14 +107,14 @@ TEST(Maskers, NeighboursComeDownWithAPeakThatWasTurnedDown) {
 TEST(SpectrumCrossfade, KeepsTheClippedSpectrumWhereItIsWanted) {
     ClipCoreSettings settings;
     const ClipContext context{.settings = settings};
-    std::vector<float> unclipped(kFormat.size() + 2);
-    std::fill(unclipped.begin() + 2 * kFormat.bin(15000), unclipped.end(), 2.0f);
+    std::vector<float> unclipped(kMaskFormat.size() + 2);
+    std::fill(unclipped.begin() + 2 * kMaskFormat.bin(15000), unclipped.end(), 2.0f);
     FadeRange low;
     const auto clipped_share = [&](float hz) {
         std::vector<float> spectrum = unclipped;
         for (float& part : spectrum) part += 0.1f;
         crossfade_spectrum(context, unclipped.data(), spectrum.data(), {4800, 7200}, low);
-        return 10 * (spectrum[2 * kFormat.bin(hz)] - unclipped[2 * kFormat.bin(hz)]);
+        return 10 * (spectrum[2 * kMaskFormat.bin(hz)] - unclipped[2 * kMaskFormat.bin(hz)]);
     };
     EXPECT_EQ(clipped_share(50), 0);
     EXPECT_NEAR(clipped_share(6000), 0.5, 0.01);
@@ -133,21 +133,21 @@ TEST(ReferenceLimiter, TakesOutWhatTheReferenceLacks) {
     const std::vector<float> dirty = bench.Windowed(Bench::Signal(12, {{900, 0.5}, {7500, 0.1}}));
     const std::vector<float> dirty_spectrum = Spectrum(dirty);
     const auto change_db = [&](const std::vector<float>& audio, float hz) {
-        const int bin = kFormat.bin(hz);
+        const int bin = kMaskFormat.bin(hz);
         return signals::Db(vec::magnitude(Spectrum(audio).data(), bin) / vec::magnitude(dirty_spectrum.data(), bin));
     };
     ReferenceLimiter limiter;
     for (const ReferenceLimiter::Options options :
          {ReferenceLimiter::Options{}, {.analyse = false}, {.frame_order = 7, .single_pass = true}}) {
         std::vector<float> audio = dirty;
-        limiter.spectral_limit_long(kFormat, audio.data(), reference.data(), options);
+        limiter.spectral_limit_long(kMaskFormat, audio.data(), reference.data(), options);
         EXPECT_NEAR(change_db(audio, 900), 0, 0.05);
         EXPECT_LT(change_db(audio, 7500), -60);
     }
 
     std::vector<float> audio = dirty;
-    const float half_the_intruder = vec::magnitude(dirty_spectrum.data(), kFormat.bin(7500)) / 2;
-    limiter.spectral_limit_short(kFormat, audio.data(), reference.data(), 1, {0, 2048, half_the_intruder});
+    const float half_the_intruder = vec::magnitude(dirty_spectrum.data(), kMaskFormat.bin(7500)) / 2;
+    limiter.spectral_limit_short(kMaskFormat, audio.data(), reference.data(), 1, {0, 2048, half_the_intruder});
     EXPECT_NEAR(change_db(audio, 7500), -6, 0.05);
 }
 

@@ -36,13 +36,13 @@ struct IdleBench : ClipBench {
     bool composite = true;
 };
 
-struct Form {
+struct IdleForm {
     const char* name;
     void (*set_up)(IdleBench&);
     double peak = 1.025;  // that is left to the peak limiter
 };
 
-const Form kForms[] = {
+const IdleForm kIdleForms[] = {
     {"usual", [](IdleBench&) {}},
     {"halves", [](IdleBench& b) { b.UseAssistant(); }},
     {"no_rf_mask", [](IdleBench& b) { b.encoder.settings.mask_on = b.clip.stereo_limit = false; }},
@@ -69,11 +69,11 @@ const Form kForms[] = {
     {"reduced", [](IdleBench& b) { b.clip.reduced = true; }, 1.04},
 };
 
-void PrintTo(const Form& form, std::ostream* out) {
+void PrintTo(const IdleForm& form, std::ostream* out) {
     *out << form.name;
 }
 
-class IdleClipForms : public testing::TestWithParam<Form> {};
+class IdleClipForms : public testing::TestWithParam<IdleForm> {};
 
 TEST_P(IdleClipForms, HoldTheCompositeOfLoudProgrammeAndSpareQuietOne) {
     const auto bench = std::make_unique<IdleBench>();
@@ -87,7 +87,7 @@ TEST_P(IdleClipForms, HoldTheCompositeOfLoudProgrammeAndSpareQuietOne) {
     EXPECT_LT(bench->LevelDb(before, true), -50);
 }
 
-INSTANTIATE_TEST_SUITE_P(All, IdleClipForms, testing::ValuesIn(kForms));
+INSTANTIATE_TEST_SUITE_P(All, IdleClipForms, testing::ValuesIn(kIdleForms));
 
 struct RunningBench : ClipBench {
     void Process() override { clip.multicore_process({record, memory, encoder}, rows.data()); }
