@@ -32,7 +32,7 @@ class CRdsMonitor;
 //     7686 frames = 160 ms
 //
 // Longer device blocks add their own length, and up to as much again when the generator's step is no multiple of them.
-// The RDS takes no time of its own. The sound card's own buffers, some blocks in front and behind, come on top.
+// The RDS takes no time of its own. The status also counts the blocks that the device keeps ahead, 16 ms at first.
 class CCompositeRoad : private CCorvex_TrevoClipCallback, private CSimpleThreadHandler {
 public:
     ~CCompositeRoad() override;

@@ -19,6 +19,7 @@ template <bool kHighPass>
         s.frequency += (target - s.frequency) >> kSmoothingShift;
         const double share = static_cast<double>(s.frequency) / CIntOnePoleCascade::kWideOpen, kept = 1 - share;
         double value = in[i];
+#pragma GCC unroll 5
         for (double& stage : s.stages) value = stage = kept * stage + share * value;
         out[i] = SaturateToInt32(kHighPass ? in[i] - value : value);
     }

@@ -28,26 +28,25 @@ void DesignLowPass(std::span<float> taps, double cyclesPerSample, double gain) {
     for (float& tap : taps) tap *= scale;
 }
 
-using Lanes = float __attribute__((vector_size(64)));
-constexpr size_t kLanes = sizeof(Lanes) / sizeof(float);
+using Lanes = float __attribute__((vector_size(32)));
+constexpr size_t kLanes = sizeof(Lanes) / sizeof(float), kSums = 4;
 
-// One output for every fourth sample. The taps are a multiple of twice the lanes.
+// One output for every fourth sample. The taps are a multiple of all lanes.
 CORVEX_TARGET_CLONES void FilterAndDecimate(std::span<const float> taps, const float* samples, int32_t* output,
                                             int count) {
     for (int i = 0; i < count; ++i, samples += CMpxDecoder::kDecimation) {
-        Lanes sums[2] = {};
-        for (size_t k = 0; k < taps.size(); k += 2 * kLanes) {
-            Lanes tap[2], sample[2];
-            std::memcpy(tap, &taps[k], sizeof(tap));
-            std::memcpy(sample, &samples[k], sizeof(sample));
-            sums[0] += tap[0] * sample[0];
-            sums[1] += tap[1] * sample[1];
+        Lanes sums[kSums] = {};
+        for (size_t k = 0; k < taps.size(); k += kSums * kLanes) {
+#pragma GCC unroll kSums
+            for (size_t n = 0; n < kSums; ++n) {
+                Lanes tap, sample;
+                std::memcpy(&tap, &taps[k + n * kLanes], sizeof(tap));
+                std::memcpy(&sample, &samples[k + n * kLanes], sizeof(sample));
+                sums[n] += tap * sample;
+            }
         }
-        sums[0] += sums[1];
-        for (size_t half = kLanes / 2; half > 0; half /= 2) {
-            for (size_t lane = 0; lane < half; ++lane) sums[0][lane] += sums[0][lane + half];
-        }
-        output[i] = SaturateToSample(sums[0][0]);
+        const Lanes sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
+        output[i] = SaturateToSample(((sum[0] + sum[4]) + (sum[1] + sum[5])) + ((sum[2] + sum[6]) + (sum[3] + sum[7])));
     }
 }
 
