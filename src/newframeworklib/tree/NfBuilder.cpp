@@ -298,7 +298,7 @@ void CNfBuilder::LoadSettings() {
     const CNfTreeSettings settings = GetSettings();
     ForEachParameter([&](CNfParameter& parameter) {
         if (!CNfTreeSettings::IsLoaded(parameter)) return;
-        if (const auto text = settings.Load(SettingsSectionOf(parameter), parameter)) parameter.LoadText(*text);
+        if (const auto text = settings.Load(SettingsSectionOf(parameter), parameter)) parameter.SetQuietFromFile(*text);
     });
     ForEachParameter([](CNfParameter& parameter) { parameter.SettleLoadedValue(); });
     for (int i = 0; i < GetInstanceCount(); ++i) {

@@ -2,7 +2,7 @@
 
 #include "newframeworklib/groups/NfProxyParameter.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 
 namespace {

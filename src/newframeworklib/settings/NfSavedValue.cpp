@@ -1,4 +1,4 @@
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/params/NfParameter.h"
@@ -12,12 +12,11 @@ constexpr std::string_view kProtectedMark = "{p1}";
 
 void SavePassword(CVirtualPreset_item* item, const CNfParameter& parameter) {
     const std::string password = parameter.GetValueText();
-    const std::string stored = CVirtualPreset_item::GetValueText(item);
-    const std::optional<std::string> known =
-        NfIsProtectedPassword(stored) ? NfReadStoredPassword(stored) : std::nullopt;
+    const std::string saved = CVirtualPreset_item::GetValueText(item);
+    const std::optional<std::string> known = NfIsProtectedPassword(saved) ? NfReadSavedPassword(saved) : std::nullopt;
     // Each protection reads differently, so an unchanged password keeps its text; and what cannot be read here stays
     // for the installation that can.
-    if (known == password || (password.empty() && NfIsProtectedPassword(stored) && !known)) return;
+    if (known == password || (password.empty() && NfIsProtectedPassword(saved) && !known)) return;
     if (const std::optional<std::string> text = NfProtectPassword(password)) {
         CVirtualPreset_item::SetValue(item, *text);
     } else {
@@ -27,8 +26,8 @@ void SavePassword(CVirtualPreset_item* item, const CNfParameter& parameter) {
 
 }  // namespace
 
-bool NfIsProtectedPassword(const std::string& stored) {
-    return stored.starts_with(kProtectedMark);
+bool NfIsProtectedPassword(const std::string& saved) {
+    return saved.starts_with(kProtectedMark);
 }
 
 std::optional<std::string> NfProtectPassword(const std::string& password) {
@@ -37,9 +36,9 @@ std::optional<std::string> NfProtectPassword(const std::string& password) {
     return text ? std::optional(std::string(kProtectedMark) + *text) : std::nullopt;
 }
 
-std::optional<std::string> NfReadStoredPassword(const std::string& stored) {
-    if (!NfIsProtectedPassword(stored)) return stored;
-    return platform::UnprotectText(std::string_view(stored).substr(kProtectedMark.size()));
+std::optional<std::string> NfReadSavedPassword(const std::string& saved) {
+    if (!NfIsProtectedPassword(saved)) return saved;
+    return platform::UnprotectText(std::string_view(saved).substr(kProtectedMark.size()));
 }
 
 void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter) {
@@ -52,9 +51,9 @@ void NfSaveValue(CVirtualPreset_item* item, const CNfParameter& parameter) {
 
 std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item, const CNfParameter& parameter) {
     if (!item) return std::nullopt;
-    const std::string stored = CVirtualPreset_item::GetValueText(item);
-    if (parameter.editStyle != kNfEditPassword) return stored;
-    if (std::optional<std::string> password = NfReadStoredPassword(stored)) return password;
+    const std::string saved = CVirtualPreset_item::GetValueText(item);
+    if (parameter.editStyle != kNfEditPassword) return saved;
+    if (std::optional<std::string> password = NfReadSavedPassword(saved)) return password;
     NfLog(kLogAlert, "The stored password \"%s\" is not from this installation and counts as empty",
           parameter.key.c_str());
     return "";

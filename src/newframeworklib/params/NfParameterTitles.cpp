@@ -39,8 +39,7 @@ std::string CNfParameter::ShownText(int32_t raw) const {
     if (!translation.empty()) {
         if (const auto text = NfExpression::Translate(translation, raw, grayList.GetArguments())) return *text;
     }
-    const double x = raw / static_cast<double>(scale) + offset;
-    const std::string text = ParameterCurveText(x, curve);
+    const std::string text = ParameterCurveText(FloatOf(raw), curve);
     return text.empty() ? FormatRaw(raw) : text;
 }
 
@@ -50,7 +49,7 @@ std::string CNfParameter::FillTitle(const std::string& variant, size_t from, int
     const std::optional<NfPlaceholder> place = FindPlaceholder(variant);
     if (!place) return WithoutEscapes(std::string_view(variant).substr(from));
     const std::string format = variant.substr(place->begin, place->end - place->begin);
-    const double display = ParameterCurveToDisplay(raw / static_cast<double>(scale) + offset, curve, curveArg);
+    const double display = ParameterCurveToDisplay(FloatOf(raw), curve, curveArg);
     std::string value;
     if (place->type == 's') {
         value = platform::FormatValue(format, std::string_view(HoldsText() ? text : ShownText(raw)));
