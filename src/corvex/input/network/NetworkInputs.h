@@ -15,7 +15,7 @@ class CNfBuilder;
 
 // The network audio inputs: three stereo ones, each for a KWL and a Tamberlink sender, and two Tamberlink inputs for
 // composites. Whatever arrives at the main input goes on the air; the others are audio sets for whoever wants them.
-class CCorvex_Kwl : public CInputOverlay {
+class CNetworkInputs : public CInputOverlay {
 public:
     using CompositeSets = std::array<CNfAudioSet*, 2>;
 

@@ -1,4 +1,4 @@
-#include "corvex/input/Corvex_Kwl.h"
+#include "corvex/input/network/NetworkInputs.h"
 
 #include <algorithm>
 
@@ -33,7 +33,7 @@ void SetUpPage(CNfBuilder& tree, const Page& page, tamberlink2::CLiveRecvNf& inp
 
 }  // namespace
 
-void CCorvex_Kwl::Setup(CNfBuilder& tree, int sampleRate, const CompositeSets& compositeSets) {
+void CNetworkInputs::Setup(CNfBuilder& tree, int sampleRate, const CompositeSets& compositeSets) {
     sampleRate_ = sampleRate;
     compositeSets_ = compositeSets;
     for (size_t i = 0; i < stereo_.size(); ++i) {
@@ -48,7 +48,7 @@ void CCorvex_Kwl::Setup(CNfBuilder& tree, int sampleRate, const CompositeSets& c
     }
 }
 
-void CCorvex_Kwl::CreateAudioSets(CNfBuilder& tree) {
+void CNetworkInputs::CreateAudioSets(CNfBuilder& tree) {
     const auto create = [&](const char* key, const char* title) {
         return tree.GetCurrentAudioList()->CreateAudioSet({.title = MakeTitle(title, key),
                                                            .groupTitle = MakeTitle("Tamberlink|TBL", "tamberlink"),
@@ -58,7 +58,7 @@ void CCorvex_Kwl::CreateAudioSets(CNfBuilder& tree) {
     auxSets_ = {create("aux_1", "Aux 1"), create("aux_2", "Aux 2")};
 }
 
-void CCorvex_Kwl::RequestStop() {
+void CNetworkInputs::RequestStop() {
     for (StereoInput& input : stereo_) {
         input.host.RequestStop();
         input.live.RequestStop();
@@ -66,7 +66,7 @@ void CCorvex_Kwl::RequestStop() {
     for (auto& input : composites_) input.RequestStop();
 }
 
-void CCorvex_Kwl::Stop() {
+void CNetworkInputs::Stop() {
     for (StereoInput& input : stereo_) {
         input.host.Stop();
         input.live.Stop();
@@ -77,7 +77,7 @@ void CCorvex_Kwl::Stop() {
 // --- Audio thread ---
 
 // The composites are read here too: the MPX output does not resample, so they must run on the device's clock.
-bool CCorvex_Kwl::ProcessBlock(int32_t* const* programme, int frames) {
+bool CNetworkInputs::ProcessBlock(int32_t* const* programme, int frames) {
     for (size_t i = 0; i < auxSets_.size(); ++i) {
         ClearScratch(2, frames);
         stereo_[1 + i].Read(scratch_.Get(), frames);
@@ -94,7 +94,7 @@ bool CCorvex_Kwl::ProcessBlock(int32_t* const* programme, int frames) {
 
 // A sender that runs dry, as when its line is congested, leaves nothing to fade out: what lies below rises from
 // silence.
-bool CCorvex_Kwl::PlayMain(int32_t* const* programme, int frames) {
+bool CNetworkInputs::PlayMain(int32_t* const* programme, int frames) {
     ClearScratch(2, frames);
     const bool isDelivering = stereo_[0].Read(scratch_.Get(), frames);
     fader_.SetStep(kInputFadeStep);
@@ -103,11 +103,11 @@ bool CCorvex_Kwl::PlayMain(int32_t* const* programme, int frames) {
     return isDelivering;
 }
 
-void CCorvex_Kwl::ClearScratch(int channels, int samples) {
+void CNetworkInputs::ClearScratch(int channels, int samples) {
     for (int c = 0; c < channels; ++c) std::fill_n(scratch_[c], samples, 0);
 }
 
-bool CCorvex_Kwl::StereoInput::Read(int32_t* const* pair, int frames) {
+bool CNetworkInputs::StereoInput::Read(int32_t* const* pair, int frames) {
     const bool hasKwl = host.MixSet(pair[0], pair[1], frames) > 0;
     live.Read(pair, frames);
     return hasKwl || live.IsDelivering();
