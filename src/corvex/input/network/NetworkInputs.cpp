@@ -92,11 +92,10 @@ bool CNetworkInputs::ProcessBlock(int32_t* const* programme, int frames) {
     return PlayMain(programme, frames);
 }
 
-// A sender that runs dry, as when its line is congested, leaves nothing to fade out: what lies below rises from
-// silence.
 bool CNetworkInputs::PlayMain(int32_t* const* programme, int frames) {
     ClearScratch(2, frames);
     const bool isDelivering = stereo_[0].Read(scratch_.Get(), frames);
+    if (isDelivering || softEnd_.HoldsSound()) softEnd_.Process(scratch_.Get(), frames);
     fader_.SetStep(kInputFadeStep);
     fader_.SetTarget(isDelivering ? CSeamlessMixer::kUnity : 0);
     fader_.Process(programme, scratch_.Get(), frames, 2);

@@ -5,6 +5,7 @@
 
 #include "corvex/BlockLimits.h"
 #include "corvex/input/InputSources.h"
+#include "corvex/input/network/SoftEnd.h"
 #include "glisseo/mixing/ChannelRows.h"
 #include "glisseo/mixing/SeamlessMixer.h"
 #include "tamberlink2/LiveRecvNf.h"
@@ -42,5 +43,7 @@ private:
     std::array<tamberlink2::CLiveRecvNf, 2> composites_;
     std::array<CNfAudioSet*, 2> auxSets_{}, compositeSets_{};  // of the tree
     CChannelRows scratch_{2, 4 * kMaxBlockFrames};
-    CSeamlessMixer fader_;  // of the main input
+    // Of the main input.
+    CSoftEnd softEnd_;
+    CSeamlessMixer fader_;
 };
