@@ -41,10 +41,13 @@ struct CNfProductInfo {
     int32_t skin = 0;
     uint32_t audioOutBits = ~0U, microphoneBits = ~0U;
     uint8_t mpxMonitor = 0;
-    uint8_t displayOption1 = 0, displayOption2 = 0, headerOption = 0;
     int32_t fileRecorderCount = 3;
     int32_t maxRemoteDisplays = 8, minRemoteDisplays = 1, maxLocalDisplays = 8, minLocalDisplays = 1;
     int32_t meterDelayLimit = 30;
     uint32_t frontPanelProcessorMask = 0;
+
+    // --- Idle: no program switches these on ---
+    // Sent as they are; our GUI asks for none of them.
+    uint8_t displayOption1 = 0, displayOption2 = 0, headerOption = 0;
     int32_t productInfoValue = 3;
 };

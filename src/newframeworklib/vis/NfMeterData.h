@@ -136,8 +136,11 @@ struct NfMeterTraits {
     CStringAbbr title;                  // meters that follow each other with one groupId share it as their label
     int groupId = -1;                   // also chooses the cell of a layout grid
     int sizeShare = 100, gapShare = 0;  // percent: width in the row, gap after a group
-    bool flag1 = false, plusSign = false;
+    bool plusSign = false;              // of a scale
     bool operator==(const NfMeterTraits&) const = default;
+
+    // --- Idle: no program switches these on ---
+    bool flag1 = false;  // sent, but not drawn
 };
 
 struct CNfMeterSource : NfMeterTraits {

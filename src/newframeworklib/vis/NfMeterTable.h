@@ -49,15 +49,15 @@ struct NfMeterRow {
     NfMeterItemRow items[9]{};
 };
 
-// Labels from top to bottom, in dB.
+// Labels from top to bottom, plain numbers in the unit of the meter: dB, LUFS, percent ...
 struct NfMeterRange {
     float top = 0, bottom = -60;
     float span = top - bottom;  // that the length of the bar stands for
     float step = 0;             // between labels; 0: as fits the span
-    NfFieldRef fullBar{};       // where a full bar is not always the top: its value in hundredths of a dB
+    NfFieldRef fullBar{};       // where a full bar is not always the top: its value in hundredths
 };
 constexpr NfMeterRow NfMeterScale(const char* name, int group, const NfMeterRange& range) {
-    const auto hundredths = [](float db) { return static_cast<int>(100 * db + (db < 0 ? -0.5F : 0.5F)); };
+    const auto hundredths = [](float x) { return static_cast<int>(100 * x + (x < 0 ? -0.5F : 0.5F)); };
     NfMeterRow row{.type = kNfMeterScale, .name = name, .group = group};
     NfMeterItemRow* item = row.items;
     const int top = hundredths(range.top);
