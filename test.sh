@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# Builds everything and runs all tests: ./test.sh [dev|release|asan|tsan]
+# Builds everything and runs all tests: ./test.sh [dev|release|asan|tsan]. Without a name it takes the quickest build.
 set -euo pipefail
 cd "$(dirname "$0")"
-preset=${1:-dev}
+preset=${1:-test}
 . cmake/install-packages.sh
 install_packages cmake/packages-build.txt cmake/packages-test.txt
 cmake --preset "$preset"
