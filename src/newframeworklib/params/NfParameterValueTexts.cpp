@@ -5,7 +5,7 @@
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterKinds.h"
-#include "newframeworklib/params/TypedTexts.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 // The value of a parameter as a text, for files, scripts and transfers, and back.

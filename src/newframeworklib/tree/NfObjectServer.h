@@ -8,8 +8,8 @@
 #include "newframeworklib/audio/NfAudioListOwnerCallback.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/params/NfParameterTree.h"
-#include "newframeworklib/tree/NfObjectClient.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 
 // A tree that tells its clients what changes, and that sums changes up for the owners of parameters: at most every
 // 125 ms an owner gets one notice without a parameter ("some of yours changed"), on the tree's own thread. Whole blocks

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "newframeworklib/tree/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
 #include "nftcp/protocol/NfTcpParamUpdate.h"
 #include "nftcp/protocol/NfTcpUpdateThread.h"
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
 class CNfVisDataMetadataMgr_Callback {

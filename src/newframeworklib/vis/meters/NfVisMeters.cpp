@@ -1,4 +1,4 @@
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 #include <algorithm>
 #include <atomic>

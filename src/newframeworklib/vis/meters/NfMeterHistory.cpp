@@ -1,4 +1,4 @@
-#include "newframeworklib/vis/NfMeterHistory.h"
+#include "newframeworklib/vis/meters/NfMeterHistory.h"
 
 #include <algorithm>
 

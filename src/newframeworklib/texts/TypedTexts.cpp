@@ -1,4 +1,4 @@
-#include "newframeworklib/params/TypedTexts.h"
+#include "newframeworklib/texts/TypedTexts.h"
 
 #include <charconv>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "newframeworklib/vis/NfMeterTable.h"
+#include "newframeworklib/vis/meters/NfMeterTable.h"
 
 #include <memory>
 
 #include "newframeworklib/texts/NfTitle.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 namespace {
 

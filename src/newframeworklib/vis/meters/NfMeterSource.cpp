@@ -1,4 +1,4 @@
-#include "newframeworklib/vis/NfMeterSource.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 
 #include <algorithm>
 #include <cmath>

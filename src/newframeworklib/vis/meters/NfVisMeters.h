@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
-#include "newframeworklib/vis/NfMeterHistory.h"
-#include "newframeworklib/vis/NfMeterSource.h"
 #include "newframeworklib/vis/NfVis.h"
+#include "newframeworklib/vis/meters/NfMeterHistory.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 
 // A reader of meters, with what it has read. Its thread alone uses it.
 class CNfVisClientMeters : public CNfVisClient {

@@ -1,4 +1,4 @@
-#include "newframeworklib/tree/NfTreeSettings.h"
+#include "newframeworklib/settings/NfTreeSettings.h"
 
 #include "newframeworklib/groups/NfProxyParameter.h"
 #include "newframeworklib/params/NfParameter.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "newframeworklib/tree/NfField.h"
-#include "newframeworklib/vis/NfMeterSource.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 
 // Meters, written as the table that they are:
 //

@@ -1,4 +1,4 @@
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 
 #include <algorithm>
 #include <charconv>

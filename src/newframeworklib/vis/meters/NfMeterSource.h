@@ -5,7 +5,7 @@
 #include <variant>
 #include <vector>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 
 class CNfMeterDataItemSource;
 class CNfMeterSourceDesc;

@@ -6,8 +6,8 @@
 
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/texts/NfTitle.h"
-#include "newframeworklib/tree/NfHoldings.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 
 class CNfCoreDescriptor;
 class CNfPresetManager;

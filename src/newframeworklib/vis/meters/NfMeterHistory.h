@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
 // Where a reader of a history is. Its owner guards it.

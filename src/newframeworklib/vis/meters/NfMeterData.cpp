@@ -1,4 +1,4 @@
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 
 #include <algorithm>
 
