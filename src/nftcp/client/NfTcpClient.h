@@ -7,12 +7,12 @@
 #include <string>
 
 #include "nftcp/client/NfTcpClientService.h"
-#include "nftcp/client/NfTcpClientStatus.h"
-#include "nftcp/client/NfTcpClientUpdates.h"
 #include "nftcp/client/NfTcpClockSync.h"
 #include "nftcp/client/NfTcpConnectInfo.h"
-#include "nftcp/client/NfTcpLinkStatistics.h"
-#include "nftcp/client/NfTcpMirror.h"
+#include "nftcp/client/status/NfTcpClientStatus.h"
+#include "nftcp/client/status/NfTcpLinkStatistics.h"
+#include "nftcp/client/tree/NfTcpClientUpdates.h"
+#include "nftcp/client/tree/NfTcpMirror.h"
 #include "nftcp/protocol/NfTcpCompression.h"
 #include "nftcp/protocol/files/NfTcpFileRecv.h"
 #include "nftcp/protocol/files/NfTcpFileSend.h"

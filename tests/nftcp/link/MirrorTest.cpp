@@ -14,7 +14,7 @@
 #include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/text/KeyValue.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
-#include "nftcp/client/NfClientStatusParameters.h"
+#include "nftcp/client/status/NfClientStatusParameters.h"
 
 using testing::ElementsAre;
 using testing::IsSupersetOf;

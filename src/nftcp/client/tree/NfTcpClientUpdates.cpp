@@ -1,4 +1,4 @@
-#include "nftcp/client/NfTcpClientUpdates.h"
+#include "nftcp/client/tree/NfTcpClientUpdates.h"
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"

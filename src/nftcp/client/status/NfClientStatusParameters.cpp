@@ -1,4 +1,4 @@
-#include "nftcp/client/NfClientStatusParameters.h"
+#include "nftcp/client/status/NfClientStatusParameters.h"
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"

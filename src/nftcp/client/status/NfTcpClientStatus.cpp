@@ -1,4 +1,4 @@
-#include "nftcp/client/NfTcpClientStatus.h"
+#include "nftcp/client/status/NfTcpClientStatus.h"
 
 #include "nfcommonlib/threads/DebugPrintf.h"
 

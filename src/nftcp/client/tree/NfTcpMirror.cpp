@@ -1,4 +1,4 @@
-#include "nftcp/client/NfTcpMirror.h"
+#include "nftcp/client/tree/NfTcpMirror.h"
 
 #include "newframeworklib/params/NfParameter.h"
 

@@ -1,4 +1,4 @@
-#include "nftcp/client/NfTcpPresetManagerClient.h"
+#include "nftcp/client/tree/NfTcpPresetManagerClient.h"
 
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/data/encodings/Serialize.h"

@@ -1,4 +1,4 @@
-#include "nftcp/client/NfTcpSnapshotReader.h"
+#include "nftcp/client/tree/NfTcpSnapshotReader.h"
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/text/KeyValue.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/client/NfTcpMirror.h"
+#include "nftcp/client/tree/NfTcpMirror.h"
 #include "nftcp/protocol/NfTcpProtocol.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "nftcp/client/NfTcpLinkStatistics.h"
+#include "nftcp/client/status/NfTcpLinkStatistics.h"
 
 #include <algorithm>
 
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/net/packages/Package.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nftcp/client/NfTcpMirror.h"
+#include "nftcp/client/tree/NfTcpMirror.h"
 
 namespace {
 
