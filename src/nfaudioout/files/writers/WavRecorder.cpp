@@ -1,4 +1,4 @@
-#include "nfaudioout/files/WavRecorder.h"
+#include "nfaudioout/files/writers/WavRecorder.h"
 
 #include "nfaudioout/files/PlanarSamples.h"
 

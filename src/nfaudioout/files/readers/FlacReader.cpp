@@ -1,4 +1,4 @@
-#include "nfaudioout/files/FlacReader.h"
+#include "nfaudioout/files/readers/FlacReader.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "nfaudioout/files/WavReader.h"
+#include "nfaudioout/files/readers/WavReader.h"
 
 #include "nfaudioout/files/PlanarSamples.h"
 

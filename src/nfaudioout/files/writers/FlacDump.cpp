@@ -1,4 +1,4 @@
-#include "nfaudioout/files/FlacDump.h"
+#include "nfaudioout/files/writers/FlacDump.h"
 
 #include <algorithm>
 

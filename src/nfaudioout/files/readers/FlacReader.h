@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 
 class CFlacReader : public CSoundFileReader {
 public:

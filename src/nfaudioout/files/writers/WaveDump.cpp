@@ -1,4 +1,4 @@
-#include "nfaudioout/files/WaveDump.h"
+#include "nfaudioout/files/writers/WaveDump.h"
 
 #include <algorithm>
 

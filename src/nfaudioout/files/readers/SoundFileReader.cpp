@@ -1,9 +1,9 @@
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 
 #include <string>
 
-#include "nfaudioout/files/FlacReader.h"
-#include "nfaudioout/files/WavReader.h"
+#include "nfaudioout/files/readers/FlacReader.h"
+#include "nfaudioout/files/readers/WavReader.h"
 #include "nfaudioout/mpeg/MpegReader.h"
 
 namespace {

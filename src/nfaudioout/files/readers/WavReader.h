@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "nfaudioout/files/SoundFile.h"
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 
 // A SoundFile of 16 bits or more as a stream of frames.
 class CWavReader : public CSoundFileReader {
