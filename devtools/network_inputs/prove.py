@@ -44,6 +44,7 @@ class Engine:
         for _ in range(600):
             with contextlib.suppress(OSError):
                 self.set("CVX/io/input_silence_time", "Off")
+                self.set("CVX/io/input_subsonic", "Off")
                 return
             time.sleep(0.2)
 
