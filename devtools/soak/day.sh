@@ -1,6 +1,7 @@
 #!/bin/bash
 # A day at a station, pressed into MINUTES: everything is switched on, peers die and return, and garbage arrives at every
-# open port. Five minutes in, the 32-bit tick count wraps. A line a minute shows whether anything grows.
+# open port. Five minutes in, the 32-bit tick count wraps. A line a minute shows whether anything grows, and the verdict
+# names each gap in the composite that the machine itself doesn't explain.
 #     unshare -nm devtools/soak/day.sh BUILD [MINUTES] [FARVIEWS]
 # Needs root, for the priority that the engine has as a service, and what page_walk/bench.sh needs, python3 with numpy,
 # ffmpeg, GStreamer, and snmpd with its tools on the PATH.
@@ -10,6 +11,7 @@ if [ -z "${IS_NEAR_WRAP:-}" ]; then
 fi
 build=$(realpath "$1") minutes=${2:-60} farviews=${3:-4} pictures=${PICTURES:-.}
 [ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own."; exit 1; }
+TMPDIR=/dev/shm  # the simulated device records on its own thread, and a disk may keep it waiting
 . "$here/../page_walk/bench.sh"
 ip link set lo up
 ip link add br0 type bridge mcast_snooping 0
@@ -47,6 +49,7 @@ RECORD=$work/composite.wav start_engine
 python3 "$here/peaks.py" "$work/composite.wav" > "$work/peaks" &
 cc -O2 -o "$work/stalls" "$here/stalls.c"
 "$work/stalls" 5 > "$work/machine" &
+python3 "$here/gaps.py" "$work/engine" "$work/machine" $((minutes * 60)) > "$work/gaps" & gaps=$!
 renice -n 10 $$ > /dev/null  # the peers, which a station has on other machines
 
 put CVX/proc/presetname=Loud CVX/rds/{rds_enable=1,uecp_port_dec_0=4001,uecp_on_0=1,uecp_port_dec_1=4002,uecp_on_1=2}
@@ -92,6 +95,9 @@ while ((SECONDS < minutes * 60)); do
         "$items SNMP items; $(text c1/presetname); PS $(value CVX/rds/rds_cur_ps); $(value CVX/io/status_input);" \
         "$(text status_composite) and $(wc -l < "$work/machine") stalls of the machine; $(tail -n 1 "$work/peaks")"
 done
+check "no gap that the machine doesn't explain" wait $gaps
+cat "$work/gaps"
+grep silent "$work/peaks"
 picture day
 check "the engine and the Farviews are still running" kill -0 $engine "${guis[@]}"
 kill $engine

@@ -4,7 +4,7 @@
     peaks.py COMPOSITE.wav [LIMIT]
 
 A line a minute: the highest peak of that minute and of all, in % modulation, between the samples too. Each second with a
-peak above LIMIT % (100.2) gets a line of its own.
+peak above LIMIT % (100.2) gets a line of its own, and so does each in which even the pilot was missing.
 """
 import subprocess
 import sys
@@ -15,6 +15,7 @@ import numpy
 FULL_MODULATION = 8126464  # of 24 bits
 PAGE = 4096
 TAPS = 32
+PIECES = 600  # of a second: shorter than the shortest gap
 OFFSETS = numpy.arange(TAPS) - TAPS // 2 + 1
 BETWEEN = [(numpy.sinc(OFFSETS - shift) * numpy.kaiser(TAPS, 7)).astype("f4") for shift in (0.25, 0.5, 0.75)]
 
@@ -22,6 +23,11 @@ BETWEEN = [(numpy.sinc(OFFSETS - shift) * numpy.kaiser(TAPS, 7)).astype("f4") fo
 def true_peak(samples):
     rows = [samples, *(numpy.convolve(samples, taps, "valid") for taps in BETWEEN)]
     return 100 * max(numpy.abs(row).max() for row in rows) / FULL_MODULATION
+
+
+def silent_ms(samples):
+    pieces = numpy.abs(samples[TAPS:]).reshape(PIECES, -1).max(1)
+    return 1000 * numpy.count_nonzero(pieces < 0.02 * FULL_MODULATION) / PIECES
 
 
 def seconds_of(path):
@@ -44,7 +50,7 @@ def seconds_of(path):
             samples = words.view("<i4")[:, 0].astype("f4") / 256
             yield numpy.concatenate([kept, samples])
             kept = samples[-TAPS:]
-            if (seen := file.tell() // PAGE * PAGE) > given_back + 60 * 3 * rate:  # seldom: the engine waits meanwhile
+            if (seen := file.tell() // PAGE * PAGE) > given_back + 5 * 3 * rate:  # little at a time: the engine waits meanwhile
                 subprocess.run(["fallocate", "-p", "-o", str(given_back), "-l", str(seen - given_back), path], check=True)
                 given_back = seen
 
@@ -56,6 +62,8 @@ def main(path, limit="100.2"):
         minute, highest = max(minute, peak), max(highest, peak)
         if peak > float(limit):
             print(f"{time.strftime('%T')} second {second}: {peak:.2f} %", flush=True)
+        if second > 1 and (silence := silent_ms(samples)):
+            print(f"{time.strftime('%T')} second {second}: silent for {silence:.0f} ms", flush=True)
         if second % 60 == 0:
             print(f"{time.strftime('%T')} minute {second // 60}: {minute:.2f} %, of all {highest:.2f} %", flush=True)
             minute = 0

@@ -1,6 +1,6 @@
 // Tells when the machine itself stands still, which no program can help: a line for each wake-up of a real-time process
-// that came over LIMIT_MS too late, with the time, the core and the delay. There is one on each core; they stay below
-// the priority of the engine's audio threads, so as not to disturb them. Needs root.
+// that came over LIMIT_MS too late, with the time, the core and the delay. There is one on each core, above the priority
+// of the engine's audio threads: they take no more than microseconds, and what holds them up is the machine. Needs root.
 //     stalls LIMIT_MS
 #define _GNU_SOURCE
 #include <sched.h>
@@ -13,7 +13,7 @@
 #include <unistd.h>
 
 static const long kPeriodNs = 5000000, kNsPerSecond = 1000000000;
-static const int kPriority = 10;
+static const int kPriority = 60;
 
 static double seconds(clockid_t clock) {
     struct timespec now;

@@ -73,6 +73,7 @@ public:
     virtual int GetRateShift() const = 0;   // of that rate; blocks for the owner have size >> shift frames
     int GetOwnerRate() const { return GetDeviceRate() >> GetRateShift(); }  // Hz, of those frames
     virtual bool IsFreeRunning() const { return false; }  // a block may take its time; in OnDeviceRestart only
+    virtual double GetLatencyMs() const { return 0; }     // the card's own, from its input to its output
     virtual int GetInputCount() const = 0;                // channels of the device
     virtual int GetOutputCount() const = 0;
     bool HasInputs() const { return GetInputCount() > 0; }

@@ -11,9 +11,7 @@ namespace {
 
 constexpr unsigned kMaxChannels = 256;  // more means that the device converts, and takes any number
 constexpr unsigned kUsualChannels = 2;
-constexpr snd_pcm_uframes_t kBlocksInBuffer = 4;  // late reads find their input
 constexpr snd_pcm_uframes_t kMinBlocksInBuffer = 2;
-constexpr snd_pcm_uframes_t kMostBlocksAhead = 3;  // a thread may wake two blocks late and nobody hears it
 
 constexpr snd_pcm_access_t kAccesses[] = {SND_PCM_ACCESS_MMAP_INTERLEAVED, SND_PCM_ACCESS_MMAP_NONINTERLEAVED,
                                           SND_PCM_ACCESS_MMAP_COMPLEX};
@@ -158,12 +156,13 @@ std::pair<int, int> CAlsaPcm::GetBlockRange(double rate) const {
     return {static_cast<int>(std::min(smallest, kLimit)), static_cast<int>(largest)};
 }
 
-int CAlsaPcm::Configure(double rate, int blockFrames) {
+int CAlsaPcm::Configure(double rate, int blockFrames, int blocksAhead) {
     snd_pcm_hw_params_t* parameters;
     snd_pcm_hw_params_alloca(&parameters);
     const auto block = static_cast<snd_pcm_uframes_t>(blockFrames);
     snd_pcm_uframes_t period = block;
-    snd_pcm_uframes_t buffer = block * kBlocksInBuffer;
+    const auto wanted = static_cast<snd_pcm_uframes_t>(blocksAhead);
+    snd_pcm_uframes_t buffer = block * (wanted + 1);  // late reads find their input
 
     int error = SetStream(parameters, rate);
     if (error >= 0) error = snd_pcm_hw_params_set_period_size_near(pcm_, parameters, &period, nullptr);
@@ -173,9 +172,9 @@ int CAlsaPcm::Configure(double rate, int blockFrames) {
     // A longer period would bring blocks in bursts.
     if (period > block || buffer < block * kMinBlocksInBuffer) return -EINVAL;
 
-    const snd_pcm_uframes_t blocksAhead = std::min(buffer / block, kMostBlocksAhead);
-    blocksAhead_ = static_cast<int>(blocksAhead);
-    const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - (blocksAhead - 1) * block;
+    const snd_pcm_uframes_t filled = std::min(buffer / block, wanted);
+    blocksAhead_ = static_cast<int>(filled);
+    const snd_pcm_uframes_t wakeFrames = IsInput() ? block : buffer - (filled - 1) * block;
     wakeFrames_ = static_cast<snd_pcm_sframes_t>(wakeFrames);
     return SetAlsaWakeFrames(pcm_, wakeFrames);
 }

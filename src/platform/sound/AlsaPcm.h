@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <span>
 #include <string>
 #include <utility>
@@ -36,9 +37,9 @@ public:
     int GetChannelCount() const { return static_cast<int>(channels_); }
     std::pair<int, int> GetBlockRange(double rate) const;  // frames; 0 when the device doesn't say
 
-    int Configure(double rate, int blockFrames);
-    // After that: how many blocks an output is kept filled. All but one are left when the next is due.
-    int GetBlocksAhead() const { return blocksAhead_; }
+    // The blocks ahead are those that an output is kept filled. A device with less room takes what it can.
+    int Configure(double rate, int blockFrames, int blocksAhead);
+    int GetBlocksAhead() const { return blocksAhead_; }  // after that, any thread
 
     // 1 when an input has a whole block, or an output needs one; 0 after the time.
     int Wait(int timeoutMs);
@@ -59,7 +60,7 @@ private:
     snd_pcm_access_t access_ = SND_PCM_ACCESS_MMAP_INTERLEAVED;
     snd_pcm_format_t format_ = SND_PCM_FORMAT_UNKNOWN;
     unsigned channels_ = 0;
-    int blocksAhead_ = 0;
+    std::atomic<int> blocksAhead_{0};
     snd_pcm_sframes_t wakeFrames_ = 0;
 };
 

@@ -6,8 +6,9 @@
 #include <cerrno>
 
 #include "platform/sound/AlsaLibrary.h"
-#include "platform/sound/AlsaLoop.h"
 #include "platform/sound/AlsaPcm.h"
+#include "platform/sound/SoundDepth.h"
+#include "platform/sound/SoundLoop.h"
 #include "platform/sound/SoundThread.h"
 #include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
@@ -29,7 +30,7 @@ bool IsMissingDirection(int error) {
 
 // A sound card, or whatever ALSA makes of a device name. Inputs set the pace; a device without inputs is paced by its
 // outputs.
-class CAlsaSoundDriver : public ISoundDriver, private IAlsaLoopDevice {
+class CAlsaSoundDriver : public ISoundDriver, private ISoundLoopDevice {
 public:
     CAlsaSoundDriver(std::string name, std::string device) : name_(std::move(name)), device_(std::move(device)) {}
     ~CAlsaSoundDriver() override { DisposeBuffers(); }
@@ -66,17 +67,21 @@ private:
     bool IsRateSupported(double rate) const;
     double ChooseRate();
     void TakeRate(double rate);
+    int ConfigureDevice(int frames);
     int StartDevice();
     void StopDevice();
 
     // On the audio thread.
     int WaitForBlock(int timeoutMs) override { return GetPacemaker().Wait(timeoutMs); }
     int MoveBlock() override;
+    int GetHeldBlocks() const override { return depth_.GetBlocks(); }
+    int Resume() override { return snd_pcm_resume(GetPacemaker().GetHandle()); }
     int Restart() override;
 
     const std::string name_, device_;
     std::string errorText_;
     CAlsaPcm input_{SND_PCM_STREAM_CAPTURE}, output_{SND_PCM_STREAM_PLAYBACK};
+    CSoundDepth depth_;
     AlsaSoundSettings settings_;
     double rate_ = kUsualRate;
     bool linked_ = false;  // one start starts both directions in the same instant
@@ -169,10 +174,9 @@ bool CAlsaSoundDriver::SetSampleRate(double rate) {
 
 bool CAlsaSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int frames, ISoundDriverCallback& callback) {
     DisposeBuffers();
-    for (CAlsaPcm* const pcm : {&input_, &output_}) {
-        const int error = pcm->IsOpen() ? pcm->Configure(rate_, frames) : 0;
-        if (error < 0) return Fail("Sample rate or buffer size", error);
-    }
+    depth_.Begin(frames, rate_);
+    const int error = ConfigureDevice(frames);
+    if (error < 0) return Fail("Sample rate or buffer size", error);
     linked_ = input_.IsOpen() && output_.IsOpen() && snd_pcm_link(input_.GetHandle(), output_.GetHandle()) == 0;
 
     const size_t halfBytes = static_cast<size_t>(frames) * sizeof(int32_t);
@@ -213,12 +217,8 @@ bool CAlsaSoundDriver::Start() {
         StopDevice();
         return Fail("Cannot start the device", error);
     }
-    const AlsaLoopSetup loop = {.pcm = GetPacemaker().GetHandle(),
-                                .blockFrames = frames_,
-                                .rateHz = rate_,
-                                .heldBlocks = GetPacemaker().GetBlocksAhead(),
-                                .stallNs = kStallNs};
-    const auto run = [this, loop] { return RunAlsaLoop(thread_, loop, *this); };
+    const SoundLoopSetup loop = {.blockFrames = frames_, .rateHz = rate_, .stallNs = kStallNs};
+    const auto run = [this, loop] { return RunSoundLoop(thread_, loop, *this); };
     if (thread_.Start("ALSA audio", true, run, [this] { callback_->OnResetRequest(); })) return true;
     StopDevice();
     errorText_ = "No thread for the device";
@@ -228,6 +228,16 @@ bool CAlsaSoundDriver::Start() {
 void CAlsaSoundDriver::Stop() {
     thread_.Stop();
     StopDevice();
+}
+
+int CAlsaSoundDriver::ConfigureDevice(int frames) {
+    int error = 0;
+    for (CAlsaPcm* const pcm : {&input_, &output_}) {
+        if (error < 0 || !pcm->IsOpen()) continue;
+        error = pcm->Configure(rate_, frames, depth_.GetBlocks());
+        if (error < 0) error = pcm->Configure(rate_, frames, CSoundDepth::kUsualBlocks);  // no memory for more
+    }
+    return error;
 }
 
 int CAlsaSoundDriver::StartDevice() {
@@ -272,8 +282,15 @@ void CAlsaSoundDriver::OutputReady() {
 }
 
 int CAlsaSoundDriver::Restart() {
-    const int error = StartDevice();
+    const int latency = GetOutputLatency();
+    int error = 0;
+    if (depth_.OnDropout(MonotonicNs())) {
+        StopDevice();
+        error = ConfigureDevice(frames_);
+    }
+    if (error >= 0) error = StartDevice();
     if (error >= 0) callback_->OnResyncRequest();
+    if (GetOutputLatency() != latency) callback_->OnLatenciesChanged();
     return error;
 }
 

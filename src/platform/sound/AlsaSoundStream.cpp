@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "platform/sound/AlsaLibrary.h"
-#include "platform/sound/AlsaLoop.h"
+#include "platform/sound/SoundLoop.h"
 #include "platform/text/TextCodec.h"
 
 namespace platform {
@@ -29,7 +29,7 @@ std::string TakeHint(const void* hint, const char* field) {
     return text ? TextFromUtf8(text.get()) : "";
 }
 
-class CAlsaSoundStream : public CSoundStream, private IAlsaLoopDevice {
+class CAlsaSoundStream : public CSoundStream, private ISoundLoopDevice {
 public:
     explicit CAlsaSoundStream(std::string device) : device_(std::move(device)) {}
     ~CAlsaSoundStream() override;
@@ -43,6 +43,8 @@ private:
     int StartDevice(int filledBuffers);
     int WaitForBlock(int timeoutMs) override { return WaitForAlsaFrames(pcm_, format_.bufferFrames, timeoutMs); }
     int MoveBlock() override;
+    int GetHeldBlocks() const override { return heldBuffers_; }
+    int Resume() override { return snd_pcm_resume(pcm_); }
     int Restart() override { return StartDevice(0); }
     int Transfer();
 
@@ -72,12 +74,9 @@ bool CAlsaSoundStream::Start(const SoundStreamFormat& format, ISoundStreamCallba
     if (error < 0) pcm_ = nullptr;
     if (error >= 0) error = Configure();
     if (error >= 0) error = StartDevice(format.filledBuffers);
-    const AlsaLoopSetup loop = {.pcm = pcm_,
-                                .blockFrames = format_.bufferFrames,
-                                .rateHz = static_cast<double>(format_.rateHz),
-                                .heldBlocks = heldBuffers_,
-                                .stallNs = kStreamStallNs};
-    if (error >= 0) return StartThread(format.priority, [this, loop] { return RunAlsaLoop(thread_, loop, *this); });
+    const SoundLoopSetup loop = {
+        .blockFrames = format_.bufferFrames, .rateHz = static_cast<double>(format_.rateHz), .stallNs = kStreamStallNs};
+    if (error >= 0) return StartThread(format.priority, [this, loop] { return RunSoundLoop(thread_, loop, *this); });
     errorText_ = error == -ENOENT ? "no such sound device" : TextFromUtf8(snd_strerror(error));
     return false;
 }
@@ -152,7 +151,7 @@ int CAlsaSoundStream::Transfer() {
             done += moved;
         } else if (moved != 0 && moved != -EAGAIN) {
             return static_cast<int>(moved);
-        } else if (WaitForAlsaFrames(pcm_, 1, kAlsaWaitMs) <= 0) {
+        } else if (WaitForAlsaFrames(pcm_, 1, kSoundWaitMs) <= 0) {
             return -EPIPE;
         }
     }

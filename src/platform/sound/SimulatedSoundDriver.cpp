@@ -1,8 +1,9 @@
 #include "platform/sound/SimulatedSoundDriver.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
-#include <cstring>
+#include <limits>
 
 #include "platform/threads/Clock.h"
 
@@ -13,7 +14,8 @@ constexpr int kMinSimulatedFrames = 8, kMaxSimulatedFrames = 8192;
 constexpr int kMaxSimulatedChannels = 256;
 constexpr double kMinRate = 8000, kMaxRate = 768000;
 constexpr double kMaxClockErrorPpm = 100000;
-constexpr double kNsPerSecond = 1e9, kNsPerMs = 1e6;
+constexpr double kNsPerSecond = 1e9;
+constexpr int64_t kNsPerMs = 1'000'000;
 
 std::atomic<ISimulatedSoundSetup*> installedSetup{nullptr};
 
@@ -50,13 +52,6 @@ void ToSignal(const void* half, int32_t* row, SoundSampleType type, int count) {
     }
 }
 
-std::vector<int32_t*> MakeRows(std::vector<std::vector<int32_t>>& rows, int channels, int frames) {
-    rows.assign(static_cast<size_t>(channels), std::vector<int32_t>(static_cast<size_t>(frames)));
-    std::vector<int32_t*> table;
-    for (auto& row : rows) table.push_back(row.data());
-    return table;
-}
-
 }  // namespace
 
 void SetSimulatedSoundSetup(ISimulatedSoundSetup* setup) {
@@ -70,6 +65,11 @@ ISimulatedSoundSetup* GetSimulatedSoundSetup() {
 SimulatedSoundTrouble& GetSimulatedSoundTrouble() {
     static SimulatedSoundTrouble trouble;
     return trouble;
+}
+
+CSimulatedSoundDriver::Block::Block(int channels, int frames)
+    : samples(static_cast<size_t>(channels), std::vector<int32_t>(static_cast<size_t>(frames))) {
+    for (auto& row : samples) rows.push_back(row.data());
 }
 
 bool CSimulatedSoundDriver::Init() {
@@ -125,9 +125,9 @@ bool CSimulatedSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int fr
         }
     }
     buffers_.assign(buffers.begin(), buffers.end());
-    inputRows_ = MakeRows(inputs_, settings_.inputCount, frames);
-    outputRows_ = MakeRows(outputs_, settings_.outputCount, frames);
+    input_ = Block(settings_.inputCount, frames);
     frames_ = frames;
+    depth_.Begin(frames, settings_.sampleRate);
     callback_ = &callback;
     return true;
 }
@@ -152,7 +152,12 @@ bool CSimulatedSoundDriver::Start() {
     nextStall_ = settings_.stallEverySeconds * settings_.sampleRate;
     nextReset_ = settings_.resetEverySeconds * settings_.sampleRate;
     random_.seed();
-    const auto run = [this] { return Run(); };
+    FillOutputs();
+    const auto run = [this] {
+        dueNs_ = MonotonicNs();
+        BeginBlock();
+        return RunSoundLoop(thread_, {.stallNs = std::numeric_limits<int64_t>::max()}, *this);
+    };
     if (thread_.Start("Simulated Audio", !settings_.freeRunning, run, [this] { callback_->OnResetRequest(); })) {
         return true;
     }
@@ -165,47 +170,70 @@ void CSimulatedSoundDriver::Stop() {
     signals_.reset();
 }
 
-bool CSimulatedSoundDriver::Run() {
-    dueNs_ = MonotonicNs();
-    while (!thread_.IsStopping()) {
-        if (!MakeTrouble()) return false;
-        if (thread_.IsStopping()) break;  // during a stall
-        AdvanceClock(GetBlockNs());
-        const int64_t jitterNs = GetJitterNs();
-        if (!settings_.freeRunning) {
-            SleepUntilNs(dueNs_ + jitterNs);
-            // A block is too late when the next one is due.
-            SkipBlocks(static_cast<int64_t>(static_cast<double>(MonotonicNs() - dueNs_) / GetBlockNs()));
-        }
-        RunBlock(index_,
-                 {.samplePosition = position_, .systemTimeNs = dueNs_ + jitterNs, .sampleRate = settings_.sampleRate});
-        index_ ^= 1;
-        position_ += frames_;
+int CSimulatedSoundDriver::WaitForBlock(int timeoutMs) {
+    if (!settings_.freeRunning) {
+        if (timeoutMs > 0) SleepUntilNs(std::min(readyNs_, MonotonicNs() + timeoutMs * kNsPerMs));
+        lateNs_ = MonotonicNs() - dueNs_;
     }
-    return true;
+    if (static_cast<double>(lateNs_) > (depth_.GetBlocks() - 1) * GetBlockNs()) return -EPIPE;
+    return settings_.freeRunning || dueNs_ + lateNs_ >= readyNs_;
 }
 
-void CSimulatedSoundDriver::RunBlock(int index, const SoundTimeInfo& time) {
-    if (signals_) signals_->ReadInputs(inputRows_.data(), frames_);
+int CSimulatedSoundDriver::MoveBlock() {
+    if (signals_) signals_->ReadInputs(input_.rows.data(), frames_);
     for (const SoundBuffer& buffer : buffers_) {
         if (!buffer.isInput) continue;
-        FromSignal(inputRows_[static_cast<size_t>(buffer.channel)], buffer.halves[index], settings_.sampleType,
+        FromSignal(input_.rows[static_cast<size_t>(buffer.channel)], buffer.halves[index_], settings_.sampleType,
                    frames_);
     }
     outputsTaken_ = false;
-    callback_->OnBufferSwitch(index, time);
+    callback_->OnBufferSwitch(
+        index_, {.samplePosition = position_, .systemTimeNs = readyNs_, .sampleRate = settings_.sampleRate});
     OutputReady();
+    index_ ^= 1;
+    position_ += frames_;
+    BeginBlock();
+    return MakeTrouble() ? 0 : -ENODEV;
 }
 
 void CSimulatedSoundDriver::OutputReady() {
     if (outputsTaken_ || !signals_) return;
     for (const SoundBuffer& buffer : buffers_) {
         if (buffer.isInput) continue;
-        ToSignal(buffer.halves[index_], outputRows_[static_cast<size_t>(buffer.channel)], settings_.sampleType,
+        ToSignal(buffer.halves[index_], outputs_.back().rows[static_cast<size_t>(buffer.channel)], settings_.sampleType,
                  frames_);
     }
-    signals_->WriteOutputs(outputRows_.data(), frames_);
+    signals_->WriteOutputs(outputs_.front().rows.data(), frames_);
+    std::rotate(outputs_.begin(), outputs_.begin() + 1, outputs_.end());
     outputsTaken_ = true;
+}
+
+int CSimulatedSoundDriver::Restart() {
+    const auto lost = static_cast<int64_t>(static_cast<double>(lateNs_) / GetBlockNs());
+    AdvanceClock(static_cast<double>(lost) * GetBlockNs());
+    readyNs_ = dueNs_;
+    lateNs_ = 0;
+    position_ += lost * frames_;
+    callback_->OnResyncRequest();
+    if (!settings_.freeRunning && depth_.OnDropout(MonotonicNs())) {
+        FillOutputs();
+        callback_->OnLatenciesChanged();
+    }
+    return 0;
+}
+
+void CSimulatedSoundDriver::FillOutputs() {
+    outputs_.clear();
+    for (int i = 0; i < (settings_.freeRunning ? 1 : depth_.GetBlocks()); ++i) {
+        outputs_.emplace_back(settings_.outputCount, frames_);
+    }
+}
+
+void CSimulatedSoundDriver::BeginBlock() {
+    const int jitterUs = settings_.jitterUs + GetSimulatedSoundTrouble().jitterUs;
+    AdvanceClock(GetBlockNs());
+    readyNs_ = dueNs_ + std::uniform_int_distribution<int64_t>(0, std::max(jitterUs, 0) * int64_t{1000})(random_);
+    lateNs_ = 0;
 }
 
 bool CSimulatedSoundDriver::MakeTrouble() {
@@ -219,7 +247,7 @@ bool CSimulatedSoundDriver::MakeTrouble() {
     }
     if (stallMs == 0) return true;
     if (stallMs > 0 && settings_.freeRunning) {
-        SkipBlocks(std::llround(stallMs * kNsPerMs / GetBlockNs()));
+        lateNs_ = stallMs * kNsPerMs;
     } else {
         thread_.WaitForStop(stallMs < 0 ? kForever : static_cast<uint32_t>(stallMs));
     }
@@ -231,23 +259,11 @@ double CSimulatedSoundDriver::GetBlockNs() const {
     return frames_ / (settings_.sampleRate * (1 + errorPpm * 1e-6)) * kNsPerSecond;
 }
 
-int64_t CSimulatedSoundDriver::GetJitterNs() {
-    const int jitterUs = settings_.jitterUs + GetSimulatedSoundTrouble().jitterUs;
-    return jitterUs > 0 ? std::uniform_int_distribution<int64_t>(0, jitterUs * int64_t{1000})(random_) : 0;
-}
-
 void CSimulatedSoundDriver::AdvanceClock(double ns) {
     dueRemainderNs_ += ns;
     const double whole = std::floor(dueRemainderNs_);
     dueNs_ += static_cast<int64_t>(whole);
     dueRemainderNs_ -= whole;
-}
-
-void CSimulatedSoundDriver::SkipBlocks(int64_t blocks) {
-    if (blocks <= 0) return;
-    AdvanceClock(static_cast<double>(blocks) * GetBlockNs());
-    position_ += blocks * frames_;
-    callback_->OnResyncRequest();
 }
 
 }  // namespace platform

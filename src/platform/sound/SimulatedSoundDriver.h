@@ -6,13 +6,15 @@
 #include <vector>
 
 #include "platform/sound/SimulatedSound.h"
+#include "platform/sound/SoundDepth.h"
+#include "platform/sound/SoundLoop.h"
 #include "platform/sound/SoundThread.h"
 
 namespace platform {
 
-// A device without hardware. Its clock decides when a block is due; when the thread comes more than a whole block too
-// late, the blocks in between are lost as on a card, though no sample of the signals is.
-class CSimulatedSoundDriver : public ISoundDriver {
+// A device without hardware, as deep as a card. Its clock decides when a block is due; when the thread comes later than
+// the depth allows, the blocks in between are lost as on a card, though no sample of the signals is.
+class CSimulatedSoundDriver : public ISoundDriver, private ISoundLoopDevice {
 public:
     ~CSimulatedSoundDriver() override { DisposeBuffers(); }
 
@@ -37,20 +39,30 @@ public:
     void OutputReady() override;
     bool IsFreeRunning() const override { return settings_.freeRunning; }
 
-    // A cable from an output to an input delays by one block.
     int GetInputLatency() const override { return frames_; }
-    int GetOutputLatency() const override { return 0; }
+    int GetOutputLatency() const override { return settings_.freeRunning ? 0 : (depth_.GetBlocks() - 1) * frames_; }
 
 private:
-    using Rows = std::vector<std::vector<int32_t>>;
+    // One row for each channel, as the signals have them.
+    struct Block {
+        Block(int channels, int frames);
+        Block(Block&&) = default;
+        Block& operator=(Block&&) = default;
 
-    bool Run();
-    void RunBlock(int index, const SoundTimeInfo& time);
+        std::vector<std::vector<int32_t>> samples;
+        std::vector<int32_t*> rows;
+    };
+
+    // On the audio thread.
+    int WaitForBlock(int timeoutMs) override;
+    int MoveBlock() override;
+    int GetHeldBlocks() const override { return depth_.GetBlocks(); }
+    int Restart() override;
+    void BeginBlock();
     bool MakeTrouble();         // false when the device wants to be reset
     double GetBlockNs() const;  // by the device's clock
-    int64_t GetJitterNs();
     void AdvanceClock(double ns);
-    void SkipBlocks(int64_t blocks);
+    void FillOutputs();  // with silence
 
     SimulatedSoundSettings settings_;
     std::string errorText_;
@@ -59,15 +71,18 @@ private:
 
     std::vector<SoundBuffer> buffers_;
     std::vector<std::byte> memory_;  // of all buffer halves
-    Rows inputs_, outputs_;          // of all channels, as the signals have them
-    std::vector<int32_t*> inputRows_, outputRows_;
     std::unique_ptr<ISimulatedSoundSignals> signals_;
+    Block input_{0, 0};
+    std::vector<Block> outputs_;  // the next one to be played first; the last one is being made
 
     CSoundThread thread_;
+    CSoundDepth depth_;
     int index_ = 0;
     bool outputsTaken_ = false;
     int64_t position_ = 0;                  // samples since the start, with the lost ones
     int64_t dueNs_ = 0;                     // when the coming block is complete
+    int64_t readyNs_ = 0;                   // when the thread hears of it
+    int64_t lateNs_ = 0;                    // from dueNs_ until it came for it
     double dueRemainderNs_ = 0;             // part of a nanosecond, so that the rate is true for years
     double nextStall_ = 0, nextReset_ = 0;  // samples
     std::minstd_rand random_;

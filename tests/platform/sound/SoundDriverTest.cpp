@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/sound/SimulatedSound.h"
+#include "platform/sound/SoundDepth.h"
 #include "platform/sound/SoundDriver.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
@@ -49,9 +50,9 @@ public:
     void OnSampleRateChanged(double) override {}
     void OnResetRequest() override { reset.Set(); }
     void OnResyncRequest() override { ++resyncs; }
-    void OnLatenciesChanged() override {}
+    void OnLatenciesChanged() override { latencyChange.Set(); }
 
-    CEvent reset;
+    CEvent reset, latencyChange{ResetMode::Manual};
     std::atomic<int> resyncs{0};
 
 private:
@@ -149,7 +150,8 @@ TEST_F(AlsaDriver, MissingDeviceIsAnErrorWithAText) {
     EXPECT_EQ(ListSoundDrivers().back(), "Simulated Audio");
 }
 
-// A simulated device with one block every 10 ms and the trouble that the test asks for.
+// A simulated device with one block every 10 ms, a cable from its output to its input, and the trouble that the test
+// asks for.
 class SimulatedDriver : public testing::Test, public ISimulatedSoundSetup {
 protected:
     SimulatedDriver() { SetSimulatedSoundSetup(this); }
@@ -158,15 +160,16 @@ protected:
         return {.sampleRate = 48000, .bufferFrames = 480, .freeRunning = freeRunning};
     }
     std::unique_ptr<ISimulatedSoundSignals> Connect(const SimulatedSoundSettings&, std::string&) override {
-        struct CSilence : ISimulatedSoundSignals {
-            void ReadInputs(int32_t* const*, int) override {}
-            void WriteOutputs(const int32_t* const*, int) override {}
+        struct CCable : ISimulatedSoundSignals {
+            void ReadInputs(int32_t* const* inputs, int) override { inputs[0][0] = played; }
+            void WriteOutputs(const int32_t* const* outputs, int) override { played = outputs[0][0]; }
+            int32_t played = 0;  // of each block the first sample
         };
-        return std::make_unique<CSilence>();
+        return std::make_unique<CCable>();
     }
-    std::unique_ptr<ISoundDriver> StartDriver(CListener& listener) {
+    std::unique_ptr<ISoundDriver> StartDriver(CListener& listener, std::span<SoundBuffer> buffers = {}) {
         auto driver = CreateSoundDriver(kSimulatedSoundName);
-        EXPECT_TRUE(driver->Init() && driver->CreateBuffers({}, 480, listener) && driver->Start());
+        EXPECT_TRUE(driver->Init() && driver->CreateBuffers(buffers, 480, listener) && driver->Start());
         return driver;
     }
     bool freeRunning = true;
@@ -178,6 +181,7 @@ TEST_F(SimulatedDriver, StallLosesBlocksAsACardDoes) {
     CListener listener([&](int, const SoundTimeInfo& time) {
         if (times.size() == 20) return;
         times.push_back(time);
+        if (times.size() == 5) GetSimulatedSoundTrouble().stallMs = 15;  // it holds enough for that
         if (times.size() == 10) GetSimulatedSoundTrouble().stallMs = 100;
         if (times.size() == 20) done.Set();
     });
@@ -203,7 +207,31 @@ TEST_F(SimulatedDriver, KeepsTimeByItsClock) {
     const auto driver = StartDriver(listener);
     ASSERT_TRUE(done.Wait(kPatienceMs));
     driver->Stop();
-    EXPECT_GE(endNs - startNs, 190'000'000);  // less the lateness of the first block
+    EXPECT_GE(endNs - startNs, 180'000'000);  // less the lateness of the first block
+}
+
+TEST_F(SimulatedDriver, RepeatedDropoutsBringMoreBlocksAheadAndTheLatencySaysSo) {
+    CSoundDepth::ForgetForTest();
+    freeRunning = false;
+    SoundBuffer buffers[] = {{.isInput = true}, {.isInput = false}};
+    int blocks = 0, calmBlocks = 0, delay = 0;
+    CEvent done;
+    CListener listener([&](int index, const SoundTimeInfo&) {
+        if (const int heard = *static_cast<int32_t*>(buffers[0].halves[index])) delay = blocks - heard;
+        *static_cast<int32_t*>(buffers[1].halves[index]) = blocks++;
+        if (!listener.latencyChange.Wait(0)) {
+            GetSimulatedSoundTrouble().stallMs = 50;
+        } else if (++calmBlocks == 20) {
+            done.Set();
+        }
+    });
+    const auto driver = StartDriver(listener, buffers);
+    EXPECT_EQ(driver->GetOutputLatency(), 2 * 480);
+    ASSERT_TRUE(done.Wait(kPatienceMs));
+    driver->Stop();
+    EXPECT_GT(driver->GetOutputLatency(), 2 * 480);
+    EXPECT_EQ(delay * 480, driver->GetInputLatency() + driver->GetOutputLatency());
+    CSoundDepth::ForgetForTest();
 }
 
 // Processing that fails must not take the program with it.

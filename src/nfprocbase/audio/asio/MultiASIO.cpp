@@ -201,12 +201,16 @@ bool CMultiASIO_V2::CreateBuffers() {
     ConnectChannels();
     if (!ASIOCreateBuffers(buffers_, bufferSizes_.preferred, *this)) return false;
     currentBufferSize_ = bufferSizes_.preferred;
+    ReadLatencies();
+    return true;
+}
+
+void CMultiASIO_V2::ReadLatencies() {
     const auto [inputLatency, outputLatency] = ASIOGetLatencies();
     inputLatency_ = inputLatency;
     outputLatency_ = outputLatency;
     log_.Log(kLogDebug, "%s: ASIOGetLatencies (input: %d, output: %d);\n", GetDriverName().c_str(), inputLatency,
              outputLatency);
-    return true;
 }
 
 // Fills the processing chain before anybody hears it, and touches all memory that the driver's thread will need.
@@ -250,6 +254,11 @@ void CMultiASIO_V2::UninitASIO() {
 void CMultiASIO_V2::ReportNotices() {
     const int resets = resetRequests_.exchange(0), resyncs = resyncRequests_.exchange(0);
     const int latencies = latencyChanges_.exchange(0);
+    if (latencies > 0) {
+        ReadLatencies();
+        latencyWarnings_.Warn("Sound device latency raised to %.0f ms",
+                              1000.0 * (inputLatency_ + outputLatency_) / GetCurrentSampleRate());
+    }
     // A card that loses blocks all the time would otherwise write lines all the time.
     if (resets + resyncs + latencies == 0 || !noticeRation_.Admit(platform::MonotonicUs())) return;
     const std::string name = GetDriverName();

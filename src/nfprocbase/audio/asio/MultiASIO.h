@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/logs/LogRation.h"
 #include "nfprocbase/audio/asio/Asio.h"
@@ -88,11 +89,13 @@ private:
     void SetClockSourceByName();
     void ConnectChannels();
     bool CreateBuffers();
+    void ReadLatencies();
     void DryRun();
     bool Fail(const char* format);  // for the log, with the driver's name in place of %s
 
     CLogMgrClient log_;
     CLogRation noticeRation_;
+    CEventWarnings latencyWarnings_;
     CMultiASIO_V2_host* channels_ = nullptr;
     mutable std::mutex nameMutex_;
     std::string driverName_;  // guarded by nameMutex_

@@ -56,6 +56,10 @@ int CNfPbAudioASIO::GetRateShift() const {
     return std::max(GetSampleRateShift(GetDeviceRate()), 0);
 }
 
+double CNfPbAudioASIO::GetLatencyMs() const {
+    return 1000.0 * (engine_.GetInputLatency() + engine_.GetOutputLatency()) / GetDeviceRate();
+}
+
 CNfParameterMultistringItem CNfPbAudioASIO::GetInputItem(int channel) const {
     const CNfMultistringList items = choices_.GetDeviceChannels(true);
     const auto index = static_cast<size_t>(channel) + 1;

@@ -37,6 +37,7 @@ public:
     int GetSampleRate() const override { return choices_.rate->GetValue(); }
     int GetBufferSize() const override { return engine_.GetCurrentBufferSize(); }
     int GetRateShift() const override;
+    double GetLatencyMs() const override;
     bool IsFreeRunning() const override { return engine_.IsFreeRunning(); }
     int GetInputCount() const override { return engine_.GetNumInputs(); }
     int GetOutputCount() const override { return engine_.GetNumOutputs(); }

@@ -3,14 +3,14 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/sound/AlsaLoop.h"
+#include "platform/sound/SoundLoop.h"
 #include "platform/threads/Clock.h"
 
 namespace platform {
 namespace {
 
 // Loses blocks while the machine stands still for longer than a stall, and needs a moment after its restart.
-class CStalledDevice : public IAlsaLoopDevice {
+class CStalledDevice : public ISoundLoopDevice {
 public:
     explicit CStalledDevice(CSoundThread& thread) : thread_(thread) {}
 
@@ -31,6 +31,7 @@ public:
         thread_.RequestStop();
         return 0;
     }
+    int GetHeldBlocks() const override { return 3; }
     int Restart() override {
         ++restarts;
         return 0;
@@ -44,15 +45,15 @@ private:
     int waits_ = 0;
 };
 
-TEST(AlsaLoop, RecoversAfterAPauseThatIsLongerThanAStall) {
+TEST(SoundLoop, RecoversAfterAPauseThatIsLongerThanAStall) {
     CSoundThread thread;
     CStalledDevice device(thread);
-    const AlsaLoopSetup setup = {
-        .blockFrames = 48, .rateHz = 48000, .heldBlocks = 3, .stallNs = CStalledDevice::kStallMs * int64_t{1'000'000}};
+    const SoundLoopSetup setup = {
+        .blockFrames = 48, .rateHz = 48000, .stallNs = CStalledDevice::kStallMs * int64_t{1'000'000}};
     std::atomic<bool> hasFailed{false};
     CEvent done;
     const auto run = [&] {
-        const bool isAlive = RunAlsaLoop(thread, setup, device);
+        const bool isAlive = RunSoundLoop(thread, setup, device);
         done.Set();
         return isAlive;
     };
