@@ -21,6 +21,7 @@ from senders import *
 
 HOST, STRANGER = "127.0.0.1", "192.0.2.1"  # the second is added to the loopback device for a while
 MPX_OUTPUT, HEADPHONES, AUX_OUTPUT = 2, 4, 8
+SOFT_END = 256  # frames in which the main input fades out
 failures = 0
 
 
@@ -43,6 +44,7 @@ class Engine:
         for _ in range(600):
             with contextlib.suppress(OSError):
                 self.set("CVX/io/input_silence_time", "Off")
+                self.set("CVX/io/input_subsonic", "Off")
                 return
             time.sleep(0.2)
 
@@ -164,7 +166,7 @@ def prove_programme():
     output = engine.stop()
     for side in (0, 1):
         check(f"KWL main, side {side}, bit for bit once it has faded in",
-              holds(as_sent(output(HEADPHONES + side)), main[8192:, side]))
+              holds(as_sent(output(HEADPHONES + side)), main[8192:-SOFT_END, side]))
         check(f"KWL aux 1, side {side}, bit for bit", holds(as_sent(output(AUX_OUTPUT + side)), aux[:, side]))
     check_tone("Tamberlink main", output(HEADPHONES), 48000, 15)
 

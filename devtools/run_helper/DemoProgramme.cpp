@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "nfaudioout/files/WavRecorder.h"
+#include "nfaudioout/files/writers/WavRecorder.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "corvex/RemoteGui.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"

@@ -25,8 +25,8 @@
 #include "corvex/input/CorvexInput.h"
 #include "corvex/input/CorvexInternalPlayback.h"
 #include "corvex/input/CorvexStreams.h"
-#include "corvex/input/Corvex_Kwl.h"
 #include "corvex/input/MpxInput.h"
+#include "corvex/input/network/NetworkInputs.h"
 #include "nfprocbase/NfPbProcInst.h"
 #include "nfprocbase/audio/NfPbMpxOut.h"
 
@@ -97,7 +97,7 @@ private:
     CCorvexInput input_;                        // chooses the programme, and what plays when that is silent:
     CCorvexStreams streams_;                    // internet streams,
     CCorvexInternalPlayback playback_{input_};  // music from the disk,
-    CCorvex_Kwl networkInputs_;                 // another engine
+    CNetworkInputs networkInputs_;              // another engine
     CLocalProcessor processor_;                 // gain riding and multiband compression
     CCorvexOutput output_;                      // levels of programme and composite
     CCompositeRoad road_;                       // the stereo generator, and the way there and back

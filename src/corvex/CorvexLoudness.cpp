@@ -7,8 +7,8 @@
 
 #include "corvex/StatusRows.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/vis/NfMeterTable.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfMeterTable.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "glisseo/mixing/ChannelRows.h"
 #include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/params/NfParameterCallback.h"
-#include "newframeworklib/vis/NfMeterSource.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 #include "platform/threads/Clock.h"
 
 class CNfBuilder;

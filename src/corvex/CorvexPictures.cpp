@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "newframeworklib/holdings/NfBitmap.h"
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 #include "platform/files/EmbeddedFile.h"
 
 std::span<const platform::EmbeddedFile> GetProductPictureFiles();

@@ -1,7 +1,7 @@
 #include "corvex/LocalProcessor.h"
 
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "newframeworklib/vis/NfMeterTable.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfMeterTable.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/timers/DraggedTimestamp.h"
 #include "stereogen/chain/ProcessingChain.h"

@@ -4,7 +4,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "newframeworklib/vis/NfMeterSource.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 #include "nfcommonlib/audio/MeterDelayManager.h"
 #include "nfcommonlib/data/buffers/StateHold.h"
 #include "platform/threads/Clock.h"

@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nftcpweb/NfHttpRequest.h"
 #include "nftcpweb/pages/DiagnosticPages.h"

@@ -5,8 +5,8 @@
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterKinds.h"
-#include "newframeworklib/params/TypedTexts.h"
 #include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/tree/NfScriptAccess.h"

@@ -1,7 +1,7 @@
 #include "snmplink/TestPage.h"
 
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
-#include "newframeworklib/vis/NfMeterTable.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfMeterTable.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 namespace speakercomp {
 namespace {

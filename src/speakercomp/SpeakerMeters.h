@@ -3,7 +3,7 @@
 #include <array>
 #include <functional>
 
-#include "newframeworklib/vis/NfMeterSource.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 #include "speakercomp/SpeakerCompInit.h"
 
 namespace speakercomp {

@@ -2,7 +2,7 @@
 
 #include "corvex/CorvexPictures.h"
 #include "newframeworklib/holdings/NfBitmap.h"
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 #include "nfdraw/BitmapDC.h"
 #include "nftcpweb/Favicon.h"
 

@@ -10,7 +10,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfaudioout/SoundFixtures.h"
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 #include "nfcommonlib/net/http/SimpleHTTP.h"
 #include "nfcommonlib/net/http/WebAddress.h"
 #include "nftcp/client/NfTcpClient.h"

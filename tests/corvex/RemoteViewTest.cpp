@@ -12,8 +12,8 @@
 #include "newframeworklib/texts/NfValueFormat.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
-#include "newframeworklib/vis/NfVisMeters.h"
 #include "newframeworklib/vis/graph/NfVisGraph.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 using Faults = std::set<std::string>;

@@ -13,7 +13,7 @@
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "support/Signals.h"
 
 // A tree with the parameters of the stereo generator, and the generator: nothing else of the engine. It does what the

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "nfguilib/bench/GuiBench.h"
 #include "nfguivis/meters/FlexMeters.h"
 #include "nfguivis/meters/NfFlexmeterInit.h"

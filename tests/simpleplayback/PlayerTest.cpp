@@ -9,7 +9,7 @@
 #include <unistd.h>
 
 #include "nfaudioout/SoundFixtures.h"
-#include "nfaudioout/files/WavRecorder.h"
+#include "nfaudioout/files/writers/WavRecorder.h"
 #include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/threads/Clock.h"

@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "speakercomp/SpeakerCompNf.h"
 #include "support/WaitUntil.h"
 

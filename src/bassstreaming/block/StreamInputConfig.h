@@ -15,8 +15,7 @@ struct StreamInputConfig {
     CNfBuilder* builder = nullptr;
     CVirtualPreset_SectionContainer* presetContainer = nullptr;
     int presetCount = 0;
-    int presetsPerGroup = 7;    // 0: all in one
-    bool marksBuilder = false;  // raises the builder's streamInputFlag although there are presets
+    int presetsPerGroup = 7;  // 0: all in one
     int sampleRate = 44100;
     int maxBlockFrames = 2048;  // of the engine
     int maxBufferMs = 30000, defaultBufferMs = 5000;
@@ -39,6 +38,9 @@ struct StreamInputConfig {
     std::function<void(const std::string& name)> runTask = nullptr;  // called on a timer thread
 
     bool HasSilenceSense() const { return keepBlock && hasSilence; }
+
+    // --- Idle: no program switches these on ---
+    bool marksBuilder = false;  // raises the builder's streamInputFlag although there are presets
 };
 
 }  // namespace bassstreaming

@@ -3,7 +3,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "platform/threads/Thread.h"
 

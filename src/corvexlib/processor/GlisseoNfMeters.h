@@ -6,7 +6,7 @@
 
 #include "corvexlib/processor/GlisseoNfCallback.h"
 #include "corvexlib/processor/GlisseoNfInit.h"
-#include "newframeworklib/vis/NfMeterSource.h"
+#include "newframeworklib/vis/meters/NfMeterSource.h"
 
 class CGlisseoNfMeters;
 

@@ -4,7 +4,7 @@
 
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/params/TypedTexts.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"

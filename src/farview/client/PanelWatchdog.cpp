@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 
 namespace farview {
 

@@ -1,7 +1,7 @@
 #include "farview/session/SessionSettings.h"
 
 #include "desktop/Desktop.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"

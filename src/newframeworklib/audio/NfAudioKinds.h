@@ -64,9 +64,12 @@ enum NfAudioFlag : uint32_t {
 };
 
 const char* AudioSetKindName(int kind);        // "eNfAudioSet_Stereo"; "UNDEFINED" for other numbers
-const char* DescribeAudioSetType(int kind);    // "Stereo Audio", for the operator
 std::span<const int> AudioSetRoles(int kind);  // of its own channels, in their order
 inline int GetAudioSetChannelCount(int kind) {
     return static_cast<int>(AudioSetRoles(kind).size());
 }
 CStringAbbr AudioChannelTitle(int role);  // the role is its Value1
+
+// --- Idle: no program switches these on ---
+
+const char* DescribeAudioSetType(int kind);  // "Stereo Audio"

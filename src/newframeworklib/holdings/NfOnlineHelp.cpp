@@ -6,7 +6,7 @@
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "nfcommonlib/data/encodings/Compression.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/EmbeddedFile.h"

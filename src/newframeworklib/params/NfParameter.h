@@ -79,8 +79,8 @@ public:
     void InitAsAlarm(const char* alarmKey);
     void InitAsCoupler(int steps);  // -steps..steps; a negative number turns the range round
 
-    // The owner's variable becomes the store of the value, with its type. It must outlive the parameter's use. The
-    // owner may read and write a number there at any time; a text it reads with GetValueText.
+    // The value lies in the owner's variable from now on, and has its type. The variable must outlive the parameter's
+    // use. The owner may read and write a number there at any time; a text it reads with GetValueText.
     void Bind(bool* variable) { BindAs(nfu8, variable); }
     void Bind(int8_t* variable) { BindAs(nfi8, variable); }
     void Bind(uint8_t* variable) { BindAs(nfu8, variable); }
@@ -104,22 +104,22 @@ public:
     void Set(CNfFlagSet set, bool on = true);
 
     // --- Value -----------------------------------------------------------------------------------------------------
-    // Each set operation answers whether the value changed.
+    // A number is held as an integer, its raw value. What changes it answers whether it did.
     bool SetValue(CNfParameterCallback* sender, int32_t raw, int setFlags = 0);
     bool SetValueFloat(CNfParameterCallback* sender, double x, int setFlags = 0);
     // A choice by identifier, number or title; "On", "Off"; a number; a text.
     bool SetValueText(CNfParameterCallback* sender, const std::string& text, int setFlags = 0);
+    bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }
+    bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
+    // The value as a file has it; a missing or unreadable text sets the default.
+    void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
     // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
     bool Understands(const std::string& text) const;
     // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a
     // slider takes a number beyond its range, as the end of that range.
     bool Accepts(const std::string& text) const;
-    // Sets the value as a file has it. A missing or unreadable text sets the default.
-    void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
-    bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }
-    bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
 
-    int32_t GetValue() const override;          // raw
+    int32_t GetValue() const override;
     double GetFloatValue() const;               // x = raw / scale + offset
     double GetDisplayValue() const;             // x on the value curve
     std::string GetValueText() const override;  // for files, scripts and transfers; reads back with SetValueText
@@ -127,14 +127,14 @@ public:
     bool HoldsText() const { return dataType == nfstring || dataType == nfasciiz; }
     bool HoldsNumber() const { return dataType >= nfi8 && dataType <= nffloat; }
 
-    // The same of the backup preset. Setting it notifies nobody.
+    // The stored value is the one in the backup preset, to which an operator can return. Setting it notifies nobody.
     int32_t GetStoredValue() const override;
     std::string GetStoredValueText() const override;
     void SetStoredValue(int32_t raw);
     void SetStoredText(const std::string& text);
     bool IsPresetParameter() const;  // presets hold it
     bool KeepsBackup() const;
-    bool MoveToBackup();  // stored := current; true when that was a change
+    bool CopyToStored();  // stores the value in use; true when that was a change
 
     bool IsModified() const override;
     void SetModified(CNfParameterCallback* sender, bool on) override;
@@ -233,14 +233,19 @@ private:
     bool Apply(CNfParameterCallback* sender, int setFlags, Change change, Store&& store);
     void TellChanged(CNfParameterCallback* sender, int kind);
     bool ApplyMark(int setFlags, bool byDefault);
-    bool SetTextValue(CNfParameterCallback* sender, const std::string& text, int setFlags);
-    bool SetChoiceByText(CNfParameterCallback* sender, const std::string& text, int setFlags);
+    bool ChangeText(CNfParameterCallback* sender, const std::string& text, int setFlags);  // of one that holds a text
+    // Remembers a choice that the list does not have yet; it is taken when it comes.
+    bool AwaitChoice(CNfParameterCallback* sender, const std::string& identifier, int setFlags);
+
     // What a text means for a number or choice; none when it means nothing.
     std::optional<int32_t> RawFromText(const std::string& text) const;
-    std::optional<int32_t> RawFromStoredText(const std::string& text) const;
+    std::optional<int32_t> RawFromSavedText(const std::string& text) const;
     std::optional<int32_t> ChoiceFromText(const std::string& text, bool isWhole) const;
-    void LoadText(const std::string& text);  // as SetValueText, but silent
-    void SettleLoadedValue();                // the value in use is the stored one, and nothing is modified
+    std::string FormatRaw(int32_t raw) const;
+
+    // How the tree loads its settings, one step for all parameters after the other.
+    void SetQuietFromFile(const std::string& text);
+    void SettleLoadedValue();  // the value in use is the stored one, and nothing is modified
     template <class Note>
     void TellLoaded(Note&& note) {
         note(owner_);
@@ -248,6 +253,9 @@ private:
         listeners_.ForEach(note);
     }
 
+    double FloatOf(int32_t raw) const;
+    int32_t RawOf(double x) const;
+    // In the owner's variable, or here when there is none.
     int32_t ReadRaw() const;
     void WriteRaw(int32_t raw);
     int32_t Clamp(int32_t raw) const;
@@ -256,7 +264,6 @@ private:
     void WriteText(const std::string& text);
     std::string CutText(const std::string& text) const;
 
-    std::string FormatRaw(int32_t raw) const;
     std::string ShownText(int32_t raw) const;
     std::string FillTitle(const std::string& variant, size_t from, int32_t raw, const std::string& text) const;
 

@@ -2,7 +2,7 @@
 
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 
 bool CNfPresetIO::Write(CVirtualPreset_file& file, const char* section, const CNfParameterList& list) {

@@ -11,9 +11,9 @@
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/presets/NfPresetManager.h"
+#include "newframeworklib/settings/NfTreeSettings.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
-#include "newframeworklib/tree/NfTreeSettings.h"
 #include "newframeworklib/vis/NfVis.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
@@ -298,7 +298,7 @@ void CNfBuilder::LoadSettings() {
     const CNfTreeSettings settings = GetSettings();
     ForEachParameter([&](CNfParameter& parameter) {
         if (!CNfTreeSettings::IsLoaded(parameter)) return;
-        if (const auto text = settings.Load(SettingsSectionOf(parameter), parameter)) parameter.LoadText(*text);
+        if (const auto text = settings.Load(SettingsSectionOf(parameter), parameter)) parameter.SetQuietFromFile(*text);
     });
     ForEachParameter([](CNfParameter& parameter) { parameter.SettleLoadedValue(); });
     for (int i = 0; i < GetInstanceCount(); ++i) {

@@ -118,7 +118,6 @@ public:
     CLogMgrClient* logClient = nullptr;
     std::atomic<bool> stillBuilding{true};
     bool usesVisualisation = true;
-    bool streamInputFlag = false;
     std::atomic<bool> noAutoSave{false};  // SaveState does nothing: a backup is being restored
     CNfColumnSplitter splitter;
 
@@ -126,6 +125,7 @@ public:
     std::unique_ptr<CNfParameter> RemoveParameter(CNfParameter& parameter);  // before Finalize; null for a borrowed one
     void AddSaveStateClient(CNfBuilderSaveState* client);
     void NotifyBuilderCallbacks(CNfBuilderRecord* record);
+    bool streamInputFlag = false;  // a stream input without presets raises it, and nobody asks
 
 protected:
     void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) override;

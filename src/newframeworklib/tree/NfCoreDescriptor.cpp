@@ -106,7 +106,7 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
     GatherPresetParameters(list);
     list.Add(presetName);
     for (CNfParameter* const parameter : list) {
-        if (parameter->MoveToBackup()) changed.push_back(parameter);
+        if (parameter->CopyToStored()) changed.push_back(parameter);
     }
     return changed;
 }
@@ -147,11 +147,11 @@ void CNfCoreDescriptor::RecallBackup() {
     GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster()) continue;
-        const std::string backup = parameter->GetStoredValueText();
-        const bool isMarked = returnsToModified && backup != parameter->GetValueText();
+        const std::string stored = parameter->GetStoredValueText();
+        const bool isMarked = returnsToModified && stored != parameter->GetValueText();
         const int setFlags = NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
         if (parameter->HoldsText()) {
-            parameter->SetValueText(this, backup, setFlags);
+            parameter->SetValueText(this, stored, setFlags);
         } else {
             parameter->SetValue(this, parameter->GetStoredValue(), setFlags);
         }
@@ -282,8 +282,8 @@ void CNfCoreDescriptor::ApplyPreset(CVirtualPreset_file& file, CNfParameterList&
     if (protection && !isSecret) {
         // What was hidden must not come to light as the backup preset.
         if (wasLocked) {
-            for (CNfParameter* const parameter : list) parameter->MoveToBackup();
-            if (presetName) presetName->MoveToBackup();
+            for (CNfParameter* const parameter : list) parameter->CopyToStored();
+            if (presetName) presetName->CopyToStored();
         }
         protection->SetLocked(false);
     }

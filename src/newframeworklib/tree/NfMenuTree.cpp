@@ -5,7 +5,7 @@
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include "newframeworklib/audio/NfAudioListOwnerCallback.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/params/NfParameterTree.h"
-#include "newframeworklib/tree/NfObjectClient.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 
 // A tree that tells its clients what changes, and that sums changes up for the owners of parameters: at most every
 // 125 ms an owner gets one notice without a parameter ("some of yours changed"), on the tree's own thread. Whole blocks
@@ -32,7 +32,6 @@ public:
     // Queues Changed or ClientChanged without a parameter for this target; repeats before the delivery are merged.
     void QueueNotice(CNfParameterCallback* target, int kind);
     void RemoveNotices(CNfParameterCallback* target);  // the target is going away; waits for one that is running
-    void ForceParameterUpdate();                       // delivers what is queued, on this thread
 
     uint32_t GetSyncedTickCount() const;  // ms since the engine's tree was made, never 0; the same on both ends
     void SetTimeOffset(uint32_t offset);
@@ -69,6 +68,9 @@ public:
 
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
     const char* GetCallbackName() override { return "CNfObjectServer"; }
+
+    // --- Idle: no program switches these on ---
+    void ForceParameterUpdate();  // delivers what is queued, on this thread
 
 protected:
     // For a client that rebuilds an engine's tree: parameters in the order of their indexes, cores and descriptors,

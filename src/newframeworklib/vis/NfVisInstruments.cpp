@@ -1,9 +1,9 @@
 #include "newframeworklib/vis/NfVisInstruments.h"
 
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "newframeworklib/vis/NfVisMeters.h"
 #include "newframeworklib/vis/data/NfVisDataSpectrum.h"
 #include "newframeworklib/vis/graph/NfVisGraph.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 namespace {
 

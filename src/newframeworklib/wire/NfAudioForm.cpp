@@ -1,5 +1,5 @@
 #include "newframeworklib/audio/NfAudioList.h"
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 #include "newframeworklib/wire/NfHoldingsForm.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfRawFields.h"

@@ -5,7 +5,7 @@
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/holdings/NfSxSrcList.h"
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfRawFields.h"
 #include "newframeworklib/wire/NfTags.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfRawFields.h"
 #include "newframeworklib/wire/NfSerialize.h"

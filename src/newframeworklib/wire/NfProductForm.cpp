@@ -1,4 +1,4 @@
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "newframeworklib/wire/NfTags.h"

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 #include "nfcommonlib/audio/resamplers/Resampler.h"
 
 // Plays a sound file block by block at any sample rate. A file that has this rate already comes out bit for bit.

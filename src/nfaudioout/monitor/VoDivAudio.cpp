@@ -5,7 +5,7 @@
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/audio/NfRoutingLock.h"
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"

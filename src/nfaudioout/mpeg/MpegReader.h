@@ -3,7 +3,7 @@
 #include <memory>
 #include <string_view>
 
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 
 class CMpegStream;
 struct mad_pcm;

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "nfaudioout/files/SoundFilePlayer.h"
-#include "nfaudioout/files/WavRecorder.h"
+#include "nfaudioout/files/writers/WavRecorder.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "platform/sound/SimulatedSound.h"
 

@@ -8,7 +8,7 @@
 
 #include "newframeworklib/holdings/NfFileTransfer.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
-#include "newframeworklib/tree/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
 #include "nfguipages/base/GuiRelay.h"
 
 // The model calls its listeners on whatever thread made the change, mostly a thread of the link. No GUI class listens

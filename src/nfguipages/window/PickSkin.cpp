@@ -1,6 +1,6 @@
 #include "nfguipages/window/PickSkin.h"
 
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/skins/Skins.h"
 

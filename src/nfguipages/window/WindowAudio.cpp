@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfguipages/audio/VoDivPage_FwkAudioState.h"
 #include "nfguipages/audio/listening/ListeningPost.h"

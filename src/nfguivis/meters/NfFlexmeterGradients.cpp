@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "nfcommonlib/data/numbers/Colours.h"
 
 namespace nfgui {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 
 namespace nfgui {
 namespace {

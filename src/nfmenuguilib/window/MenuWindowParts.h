@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "newframeworklib/tree/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
 #include "nfmenuguilib/menus/displays/MenuDisplays.h"
 #include "nfmenuguilib/window/PanelMenu.h"
 #include "nfmenuguilib/window/appliance/FrontPanel.h"

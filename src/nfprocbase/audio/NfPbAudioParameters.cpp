@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
 

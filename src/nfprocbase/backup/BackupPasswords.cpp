@@ -4,7 +4,7 @@
 #include <functional>
 #include <sstream>
 
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/data/encodings/PhraseCipher.h"
 #include "nfcommonlib/net/MaskLogins.h"
@@ -69,7 +69,7 @@ void CBackupPasswords::TakeFrom(BackupFile& settings) {
         const std::string masked = MaskLogins(value);
         if (kind == NfSecret::None || (kind == NfSecret::Login && masked == value)) return value;
         // One that is protected is unreadable when it comes from elsewhere; empty and old clear ones read as they are.
-        const std::optional<std::string> clear = kind == NfSecret::Password ? NfReadStoredPassword(value) : value;
+        const std::optional<std::string> clear = kind == NfSecret::Password ? NfReadSavedPassword(value) : value;
         entries_.push_back({place, clear.value_or(value), kind, clear.has_value()});
         return kind == NfSecret::Login ? std::optional(masked) : std::nullopt;
     });

@@ -1,6 +1,6 @@
 #include "nfprocbase/recovery/NfPbRecovery.h"
 
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
@@ -151,7 +151,7 @@ CNfTcpServerInitStruct CNfPbRecovery::ReadServerSettings() {
     const std::string askLocal =
         ReadProfileString(process_.GetConfigOptionsPath(), process_.GetConfigOptionsSection(), "remote_ask_local", "0");
     CNfTcpServerInitStruct settings;
-    settings.passwords = {NfReadStoredPassword(FindStoredValue(file, "security_password")).value_or("")};
+    settings.passwords = {NfReadSavedPassword(FindStoredValue(file, "security_password")).value_or("")};
     settings.blankPasswordAllowed = false;
     settings.trustLocalConnections = true;
     settings.asksLocalForPassword = askLocal != "0";

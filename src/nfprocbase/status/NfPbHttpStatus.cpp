@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/status/NfProcBaseStatus.h"

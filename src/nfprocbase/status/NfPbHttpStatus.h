@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nftcpweb/NfHttpRequest.h"
 
 class CNfHttp;

@@ -10,9 +10,9 @@
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/client/NfTcpClientThread.h"
-#include "nftcp/client/NfTcpPresetManagerClient.h"
-#include "nftcp/client/NfTcpSnapshotReader.h"
 #include "nftcp/client/audio/NfTcpAudioClient.h"
+#include "nftcp/client/tree/NfTcpPresetManagerClient.h"
+#include "nftcp/client/tree/NfTcpSnapshotReader.h"
 #include "nftcp/client/vis/NfTcpVisClientService.h"
 
 using SimpleComm::CPackage;

@@ -7,12 +7,12 @@
 #include <string>
 
 #include "nftcp/client/NfTcpClientService.h"
-#include "nftcp/client/NfTcpClientStatus.h"
-#include "nftcp/client/NfTcpClientUpdates.h"
 #include "nftcp/client/NfTcpClockSync.h"
 #include "nftcp/client/NfTcpConnectInfo.h"
-#include "nftcp/client/NfTcpLinkStatistics.h"
-#include "nftcp/client/NfTcpMirror.h"
+#include "nftcp/client/status/NfTcpClientStatus.h"
+#include "nftcp/client/status/NfTcpLinkStatistics.h"
+#include "nftcp/client/tree/NfTcpClientUpdates.h"
+#include "nftcp/client/tree/NfTcpMirror.h"
 #include "nftcp/protocol/NfTcpCompression.h"
 #include "nftcp/protocol/files/NfTcpFileRecv.h"
 #include "nftcp/protocol/files/NfTcpFileSend.h"
@@ -54,10 +54,6 @@ public:
     const CNfTcpConnectInfo& GetConnectInfo() const { return info_; }
     int GetMeterAckThreshold() const { return meterAckThreshold_; }
 
-    // The answers go to the callback. A step adds the number in the text to the raw value of a slider.
-    void RequestParameterByName(const std::string& key, int requestId);
-    void SetParameterByName(const std::string& key, const std::string& text, int requestId, bool isStep = false);
-
     // For the parts of the link. Fail ends it and answers false; a failure to inflate or deflate has done so too.
     bool Fail(NfTcpLinkError error, const std::string& text);
     std::optional<CNfTcpCompression::Bytes> InflatePayload(std::span<const uint8_t> data);
@@ -85,6 +81,11 @@ public:
     void OnVisUnwatched(CNfVis* vis, CNfVisClient* watcher) override;
     CNfParameter* GetAudioBufferParameter() override;
     int GetAudioBufferMs() override;
+
+    // --- Idle: no program switches these on ---
+    // The answers go to the callback. A step adds the number in the text to the raw value of a slider.
+    void RequestParameterByName(const std::string& key, int requestId);
+    void SetParameterByName(const std::string& key, const std::string& text, int requestId, bool isStep = false);
 
 private:
     friend class CNfTcpClientThread;  // the life of one connection

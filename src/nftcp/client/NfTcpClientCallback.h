@@ -26,12 +26,14 @@ public:
     virtual int OnStatusReport(CNfTcpClient&, const CNfTcpStatusReport&) { return -1; }
     // The tree is complete; from now on any thread may read it.
     virtual void OnTreeReady(CNfTcpClient&, const CNfProductInfo&) {}
-    // Answers to the requests by name; the status is an NfTcpRequestStatus.
-    virtual void OnGetAnswer(int /*status*/, int /*id*/, const std::string& /*key*/, const std::string& /*value*/) {}
-    virtual void OnSetAnswer(int /*status*/, int /*id*/, const std::string& /*key*/) {}
     // The engine wants the front panel's settings for a backup, or has restored them.
     virtual bool OnCollectSettings(std::vector<std::string>& /*texts*/) { return false; }
     virtual void OnSettingsRequest() {}
     // The link has been measured and is up.
     virtual void OnConnected(CNfTcpClient&) {}
+
+    // --- Idle: no program switches these on ---
+    // Answers to the requests by name; the status is an NfTcpRequestStatus.
+    virtual void OnGetAnswer(int /*status*/, int /*id*/, const std::string& /*key*/, const std::string& /*value*/) {}
+    virtual void OnSetAnswer(int /*status*/, int /*id*/, const std::string& /*key*/) {}
 };

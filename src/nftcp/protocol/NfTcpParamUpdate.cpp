@@ -4,7 +4,7 @@
 
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfRawFields.h"
 #include "newframeworklib/wire/NfSerialize.h"

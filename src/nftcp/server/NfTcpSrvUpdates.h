@@ -7,7 +7,7 @@
 
 #include "newframeworklib/holdings/NfSxSrcList.h"
 #include "newframeworklib/presets/NfPresetManager.h"
-#include "newframeworklib/tree/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
 #include "nftcp/protocol/NfTcpParamUpdate.h"
 #include "nftcp/protocol/NfTcpProtocol.h"
 #include "nftcp/protocol/NfTcpUpdateThread.h"

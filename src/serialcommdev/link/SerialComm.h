@@ -24,12 +24,14 @@ public:
 
     [[nodiscard]] bool Open(const OpenRequest& request);
     void Close();
-    const std::string& GetOpenError() const { return openError_; }  // empty when the port itself was not to be had
     bool IsLost() const { return isLost_; }  // the device has gone since Open; nothing passes any more
 
     [[nodiscard]] bool Write(std::string_view bytes);
     // For a process that is about to die: gives up rather than wait for another writer or for room.
     [[nodiscard]] bool WriteWithoutWaiting(std::string_view bytes);
+
+    // --- Idle: no program switches these on ---
+    const std::string& GetOpenError() const { return openError_; }  // empty when the port itself was not to be had
 
 protected:
     // On the reader's thread.

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "glisseo/mixing/ChannelRows.h"
-#include "nfaudioout/files/FlacReader.h"
 #include "nfaudioout/files/PlanarSamples.h"
-#include "nfaudioout/files/WavReader.h"
+#include "nfaudioout/files/readers/FlacReader.h"
+#include "nfaudioout/files/readers/WavReader.h"
 #include "nfaudioout/mpeg/MP3Decoder.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
 #include "nfcommonlib/logs/FreezeTerminate.h"

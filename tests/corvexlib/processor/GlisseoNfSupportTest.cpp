@@ -10,7 +10,7 @@
 #include "newframeworklib/groups/NfAdjLevels.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "support/AllocationCounter.h"
 #include "support/TempFolder.h"

@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 #include "newframeworklib/texts/NfTitle.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/vis/NfVisInstruments.h"
 #include "newframeworklib/vis/NfVisList.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/data/encodings/Serialize.h"
 #include "platform/threads/Clock.h"
 

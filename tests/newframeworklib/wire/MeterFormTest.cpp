@@ -4,7 +4,7 @@
 
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/vis/NfGradient.h"
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "newframeworklib/wire/NfMeterForm.h"
 #include "nfcommonlib/data/encodings/Serialize.h"
 

@@ -10,7 +10,7 @@
 #include "nfaudioout/SoundFixtures.h"
 #include "nfaudioout/files/PlanarSamples.h"
 #include "nfaudioout/files/SoundFilePlayer.h"
-#include "nfaudioout/files/WavRecorder.h"
+#include "nfaudioout/files/writers/WavRecorder.h"
 #include "support/TempFolder.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <lame/lame.h>
 
 #include "nfaudioout/files/SilenceCheck.h"
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 #include "nfaudioout/mpeg/MP3Decoder.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"

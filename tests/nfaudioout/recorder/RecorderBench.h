@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "../monitor/MonitorBench.h"
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 #include "support/Signals.h"
 #include "support/TempFolder.h"
 

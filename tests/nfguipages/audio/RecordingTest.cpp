@@ -2,7 +2,7 @@
 
 #include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/audio/NfAudioList.h"
-#include "nfaudioout/files/SoundFileReader.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
 #include "nfguipages/audio/local/VoDivLocalAudio.h"
 #include "nfguipages/fixture/MainWindowBench.h"
 #include "platform/files/File.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "newframeworklib/settings/NfStoredValue.h"
+#include "newframeworklib/settings/NfSavedValue.h"
 #include "nfcommonlib/archive/ZipReader.h"
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/system/settings/ProfileFile.h"
@@ -51,7 +51,7 @@ protected:
     }
     static std::string DescribeStation() {
         return ReadProfileString(kSettings, "Sys", "name", "") + " " + Read("presets/Mine.amx") + " " + Read(kAccess) +
-               " " + NfReadStoredPassword(ReadProfileString(kSettings, "Sys", "security_password", "")).value();
+               " " + NfReadSavedPassword(ReadProfileString(kSettings, "Sys", "security_password", "")).value();
     }
     std::string ListAll(const std::string& folder = "./") {
         std::string text;

@@ -4,7 +4,7 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
-#include "nftcp/client/NfTcpSnapshotReader.h"
+#include "nftcp/client/tree/NfTcpSnapshotReader.h"
 #include "nftcp/protocol/NfTcpBackupRequest.h"
 #include "platform/text/ErrorNumbers.h"
 

@@ -9,7 +9,7 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "newframeworklib/vis/NfVisInstruments.h"
 #include "newframeworklib/vis/NfVisList.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/protocol/NfTcpAuth.h"

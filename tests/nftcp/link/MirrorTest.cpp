@@ -11,10 +11,10 @@
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/text/KeyValue.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
-#include "nftcp/client/NfClientStatusParameters.h"
+#include "nftcp/client/status/NfClientStatusParameters.h"
 
 using testing::ElementsAre;
 using testing::IsSupersetOf;

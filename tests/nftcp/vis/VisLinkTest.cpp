@@ -7,11 +7,11 @@
 
 #include "../link/LinkTools.h"
 #include "newframeworklib/tree/NfParameterTable.h"
-#include "newframeworklib/vis/NfVisMeters.h"
 #include "newframeworklib/vis/data/NfSpectrumDescription.h"
 #include "newframeworklib/vis/data/NfVisDataSpectrum.h"
 #include "newframeworklib/vis/graph/NfVisGraph.h"
 #include "newframeworklib/vis/graph/NfVisGraphMgr.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nftcp/protocol/vis/NfTcpVisCommon.h"
 
 using testing::Each;

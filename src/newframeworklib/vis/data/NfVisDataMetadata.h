@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
 
 class CNfVisDataMetadataMgr_Callback {
@@ -28,13 +28,7 @@ public:
     void BeginUpdate() { lock_.Lock("BeginUpdate"); }  // they nest
     void EndUpdate() { lock_.Unlock(); }
 
-    // Each is true when it changed something; a value that the id cannot have changes nothing.
-    bool Set(uint16_t id, int64_t value);
-    bool SetFloat(uint16_t id, float value);
-    bool SetString(uint16_t id, const CStringAbbr& text);
-    bool SetBytes(uint16_t id, Bytes bytes);
-    bool Remove(uint16_t id);
-
+    bool Remove(uint16_t id);                         // false when it was not there
     const CNfMeterDataItem* Find(uint16_t id) const;  // the id is the item's kind
     float GetFloat(uint16_t id) const;                // 0 when it is missing
     int GetCount() const { return static_cast<int>(items_.size()); }
@@ -47,6 +41,13 @@ public:
     // Items that differ are marked as changed. Damaged bytes give false and change nothing.
     [[nodiscard]] bool Apply(Bytes encoding);
     [[nodiscard]] bool ReplaceAll(Bytes encoding, CNfVisDataMetadataMgr_Callback* callback);  // and removes the others
+
+    // --- Idle: no program switches these on ---
+    // Each is true when it changed something; a value that the id cannot have changes nothing.
+    bool Set(uint16_t id, int64_t value);
+    bool SetFloat(uint16_t id, float value);
+    bool SetString(uint16_t id, const CStringAbbr& text);
+    bool SetBytes(uint16_t id, Bytes bytes);
 
 protected:
     bool TakeModified();  // anything was set or removed since the last call

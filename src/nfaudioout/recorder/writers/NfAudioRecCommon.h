@@ -7,7 +7,7 @@
 
 #include "glisseo/mixing/Delay.h"
 #include "newframeworklib/audio/NfAudioClient.h"
-#include "nfaudioout/files/WaveDump.h"
+#include "nfaudioout/files/writers/WaveDump.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
 #include "nfcommonlib/text/StringAbbr.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "nfaudioout/files/FlacDump.h"
-#include "nfaudioout/files/WaveDump.h"
+#include "nfaudioout/files/writers/FlacDump.h"
+#include "nfaudioout/files/writers/WaveDump.h"
 #include "nfaudioout/recorder/writers/LossyFLAC.h"
 #include "nfaudioout/recorder/writers/NfAudioRecCommon.h"
 

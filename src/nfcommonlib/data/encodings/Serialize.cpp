@@ -143,12 +143,6 @@ void CSerialize::ReadBlob() {
     state_ = State::Blob;
 }
 
-bool CSerialize::GetBlobInt32(int* out) const {
-    if (state_ != State::Blob || blob_.size() != 4) return false;
-    *out = static_cast<int32_t>(blob_[0] | blob_[1] << 8 | blob_[2] << 16 | uint32_t{blob_[3]} << 24);
-    return true;
-}
-
 void CSerialize::EndRawRead(State state) {
     state_ = position_ >= static_cast<int64_t>(data_.size()) ? State::End : state;
 }
@@ -168,6 +162,12 @@ void CSerialize::ReadRawUInt16() {
 }
 
 // --- Idle: no program switches these on ---
+
+bool CSerialize::GetBlobInt32(int* out) const {
+    if (state_ != State::Blob || blob_.size() != 4) return false;
+    *out = static_cast<int32_t>(blob_[0] | blob_[1] << 8 | blob_[2] << 16 | uint32_t{blob_[3]} << 24);
+    return true;
+}
 
 void CSerialize::ReadRawByte() {
     ReadRawInteger(1);

@@ -60,7 +60,6 @@ public:
     std::span<const uint8_t> GetBlob() const { return blob_; }
     const uint8_t* GetBlobData() const { return blob_.data(); }
     int GetBlobLength() const { return static_cast<int>(blob_.size()); }
-    bool GetBlobInt32(int* out) const;  // false unless the blob has four bytes
 
     // Fields without a tag, at the reading position; the error flag is set when they don't lie inside the data.
     void ReadRawInt32();
@@ -68,6 +67,7 @@ public:
     int GetPosition() const { return static_cast<int>(position_); }
 
     // --- Idle: no program switches these on ---
+    bool GetBlobInt32(int* out) const;  // false unless the blob has four bytes
     void ReadRawByte();
     const uint8_t* ReadRawBlock(int n);
     void ReadRawBytes(void* dest, int n);

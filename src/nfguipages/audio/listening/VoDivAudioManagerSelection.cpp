@@ -5,7 +5,7 @@
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 
 namespace nfgui {
 

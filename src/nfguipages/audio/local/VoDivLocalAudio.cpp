@@ -4,7 +4,7 @@
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisInstruments.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 
 namespace nfgui {

@@ -2,7 +2,7 @@
 
 #include "newframeworklib/audio/NfAudioSet.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfguilib/layout/SpaceEvenly.h"
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguipages/base/VoDivSelectorUserdata.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "newframeworklib/vis/NfMeterData.h"
+#include "newframeworklib/vis/meters/NfMeterData.h"
 #include "nfguilib/graphics/Drawing.h"
 
 namespace nfgui {

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfguipages/displays/views/VoDivMeterGroup.h"
 
 namespace nfgui {

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nftcp/protocol/NfTcpBackupRequest.h"

@@ -7,8 +7,8 @@
 #include "newframeworklib/audio/NfAudioSet.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/tree/NfObjectMgr.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/EmbeddedFile.h"
 

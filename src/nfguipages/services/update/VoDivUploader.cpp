@@ -1,7 +1,7 @@
 #include "nfguipages/services/update/VoDivUploader.h"
 
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/dialogs/FilePicker.h"

@@ -1,7 +1,7 @@
 #include "nfguipages/window/navigation/WindowNavigation.h"
 
 #include "newframeworklib/settings/VirtualPreset.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguipages/base/VoDivWindowHelp.h"
 #include "nfguipages/window/WindowContext.h"

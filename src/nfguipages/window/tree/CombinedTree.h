@@ -1,6 +1,6 @@
 #pragma once
 
-#include "newframeworklib/tree/NfObjectMgr.h"
+#include "newframeworklib/tree/base/NfObjectMgr.h"
 
 namespace nfgui {
 

@@ -8,7 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguipages/window/WindowContext.h"
 #include "nfguipages/window/tree/Placeholders.h"
-#include "nftcp/client/NfClientStatusParameters.h"
+#include "nftcp/client/status/NfClientStatusParameters.h"
 
 namespace nfgui {
 namespace {

@@ -5,7 +5,7 @@
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfObjectServer.h"
-#include "newframeworklib/tree/NfProductInfo.h"
+#include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfguipages/audio/VoDivPage_FwkAudioState.h"
 #include "nfguipages/pages/password/VoDivPage_Password.h"
 #include "nfguipages/window/WindowContext.h"

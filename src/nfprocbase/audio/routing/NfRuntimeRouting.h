@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "newframeworklib/choices/NfMultistring.h"
-#include "newframeworklib/tree/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
 #include "nfaudioout/monitor/NfAudioOut.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
 #include "nfprocbase/audio/NfPbAudioCallback.h"

@@ -4,8 +4,8 @@
 #include <span>
 #include <string>
 
-#include "newframeworklib/vis/NfVisMeters.h"
 #include "newframeworklib/vis/graph/NfVisGraph.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 
 class CNfTcpClient;

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "newframeworklib/tree/NfObjectClient.h"
+#include "newframeworklib/tree/base/NfObjectClient.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nftcp/server/NfTcpStreamService.h"
 #include "nftcp/server/audio/NfTcpAudioSrvFormats.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/logs/LogMgrClient.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "newframeworklib/vis/NfVisMeters.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 
 class CNfTcpSrvConn;
 

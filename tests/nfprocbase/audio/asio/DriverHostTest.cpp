@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "nfaudioout/files/SoundFileReader.h"
-#include "nfaudioout/files/WavRecorder.h"
+#include "nfaudioout/files/readers/SoundFileReader.h"
+#include "nfaudioout/files/writers/WavRecorder.h"
 #include "nfcommonlib/audio/rates/MeasureSampleRate.h"
 #include "nfprocbase/audio/asio/NfPbAudioASIOEngine.h"
 #include "platform/sound/SimulatedSound.h"

@@ -6,7 +6,7 @@
 #include "newframeworklib/audio/NfAudioKinds.h"
 #include "newframeworklib/groups/NfParameterList.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/tree/NfHoldings.h"
+#include "newframeworklib/tree/base/NfHoldings.h"
 #include "newframeworklib/vis/data/NfVisData.h"
 
 namespace nfgui {
