@@ -62,7 +62,7 @@ for group, stamps in packets.items():
 step "$seconds s; processor time in ms"
 put 2 sx/{sx_in1,aux_out,mpx1_out}_reset_stats=
 put 3 sx/sx_mpx_in1_reset_stats=
-threads=(CSxRecv CSxSend CSxClock) before=()
+threads=(CSxRecv CSxSend) before=()
 for name in "${threads[@]}"; do before+=("$(cpu_ms "${engine[2]}" "$name")"); done
 peer=$(cpu_ms $gstreamer .)
 sleep "$seconds"

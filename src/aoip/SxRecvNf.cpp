@@ -22,7 +22,7 @@ void CSxRecvNf::Init(const CSxRecvNfSettings& settings) {
     settings_ = settings;
     for (const auto& channel : channels_) {
         channel->takeAll = [this] { TakeAll(); };
-        channel->Init(settings, GetWakeEvent());
+        channel->Init(settings, thread_.GetStopEvent());
     }
 }
 
@@ -75,13 +75,14 @@ void CSxRecvNf::Stop() {
     for (const auto& channel : channels_) channel->Stop();
 }
 
+// The first packet after a silence wakes it. Those that follow wait in their sockets until the next block needs them.
 void CSxRecvNf::ThreadProc(CSimpleThread& thread) {
     platform::SetFlushToZero();
     while (thread.WaitForStop(kStreamTimeoutMs)) {
-        if (CSxClock* const clock = clock_) clock->PollReceivers();  // first: it notes when they came
         const TickMs now = platform::TickCount();
         for (const auto& channel : channels_) channel->GetReceiver().DoRecv(now);
         for (platform::CEvent* const event : settings_.wakeEvents) event->Set();
+        platform::SleepUntilNs(pace_.GetNextFetchNs(platform::MonotonicNs()));
     }
 }
 
@@ -109,7 +110,11 @@ CSxRecvChannelNf* CSxRecvNf::GetChannel(int index) const {
 
 bool CSxRecvNf::GetChannelAudio(int index, int32_t* const* rows, bool keep, int frames) {
     CSxRecvChannelNf* const channel = GetChannel(index);
-    return channel && channel->GetAudio(rows, keep, frames);
+    if (!channel) return false;
+    // All channels are asked for each block, the first one first.
+    if (index == 0)
+        pace_.BeginBlock(platform::MonotonicNs(), int64_t{frames} * 1'000'000'000 / channel->GetSampleRate());
+    return channel->GetAudio(rows, keep, frames);
 }
 
 void CSxRecvNf::OnNewIp(uint32_t address) {

@@ -4,7 +4,9 @@
 
 #include "aoip/SxRecvRetake.h"
 #include "aoip/channels/SxRecvChannelNf.h"
-#include "aoip/clock/SxClock.h"
+#include "aoip/receive/BlockPace.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+#include "nfcommonlib/timers/UtilityTimer.h"
 
 namespace aoip {
 
@@ -43,10 +45,6 @@ public:
     int GetChannelCount() const { return static_cast<int>(channels_.size()); }
     CSxRecvChannelNf* GetChannel(int index) const;  // null outside the list
 
-    // For a clock whose sockets this thread is to serve too.
-    platform::CEvent& GetWakeEvent() { return thread_.GetStopEvent(); }
-    void SetClockToPoll(CSxClock* clock) { clock_ = clock; }
-
 private:
     void ThreadProc(CSimpleThread& thread) override;
     void OnTimer(CUtilityTimer* timer) override;
@@ -59,7 +57,7 @@ private:
     CSxRecvNfSettings settings_;
     CSimpleThread thread_{"CSxRecvNf::recv_thread", this};  // the channels' sockets wake it, so it outlives them
     std::vector<std::unique_ptr<CSxRecvChannelNf>> channels_;
-    std::atomic<CSxClock*> clock_{nullptr};
+    CBlockPace pace_;
     CEventStamp confirmedTake_;
     CSxRecvRetake supervisor_{"Primary"};
     size_t nextChannel_ = 0;

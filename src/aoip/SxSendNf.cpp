@@ -32,16 +32,11 @@ void CSxSendNf::CreateChannelControls() {
 // --- Threads ---
 
 void CSxSendNf::Start() {
-    CSxRecvNf* const poller = settings_.sharesReceiveThread ? settings_.receiveManager : nullptr;
-    CSxClockSettings clock{.wakeEvent = poller ? &poller->GetWakeEvent() : &pollThread_.GetStopEvent(),
-                           .media = {.tickMs = settings_.clockTickMs},
-                           .tickEvents = settings_.tickEvents};
-    clock.tickEvents.push_back(&sendThread_.GetStopEvent());
-    if (poller) poller->SetClockToPoll(&clock_);
-    clock_.Start(clock);
-    for (CSimpleThread* const thread : {&sendThread_, &pollThread_}) thread->SetPriority(settings_.priority);
-    if (!poller) pollThread_.Start();
-    sendThread_.Start();
+    clock_.Start({.wakeEvent = &clockThread_.GetStopEvent(), .media = {.tickMs = settings_.clockTickMs}});
+    for (CSimpleThread* const thread : {&sendThread_, &clockThread_}) {
+        thread->SetPriority(settings_.priority);
+        thread->Start();
+    }
     statusTimer_.SetName("CSxSendNf::timerGui");
     statusTimer_.Start(this, kStatusIntervalMs);
 }
@@ -53,17 +48,15 @@ void CSxSendNf::ShowSwitchedOff() {
 
 void CSxSendNf::SignalStop() {
     sendThread_.RequestStop();
-    pollThread_.RequestStop();
-    clock_.PrepareStop();
+    clockThread_.RequestStop();
     statusTimer_.Suspend();
 }
 
 void CSxSendNf::StopThreads() {
     statusTimer_.Stop();
     sendThread_.Stop();
-    pollThread_.Stop();
+    clockThread_.Stop();
     clock_.Stop();
-    if (settings_.sharesReceiveThread && settings_.receiveManager) settings_.receiveManager->SetClockToPoll(nullptr);
 }
 
 void CSxSendNf::Stop() {
@@ -73,23 +66,24 @@ void CSxSendNf::Stop() {
 
 void CSxSendNf::ThreadProc(CSimpleThread& thread) {
     if (&thread == &sendThread_) return RunSenders(thread);
-    while (thread.WaitForStop(kStreamTimeoutMs)) clock_.PollReceivers();
+    while (thread.WaitForStop(clock_.PollReceivers())) {
+    }
 }
 
 void CSxSendNf::RunSenders(CSimpleThread& thread) {
-    constexpr int kLongestHoldMs = 20000, kLongestWaitMs = 1000;
+    constexpr int kLongestHoldMs = 20000;
     std::vector<CSxSendChannelNf*> order;
     for (const auto& channel : channels_) order.push_back(channel.get());
     std::ranges::stable_sort(order, {}, &CSxSendChannelNf::sendGroup);
     CEventStamp start;
     start.Set(platform::TickCount());
-    while (thread.WaitForStop(kLongestWaitMs)) {
+    while (thread.IsRunning()) {
         const bool hold = start.IsYoungerThan(platform::TickCount(), kLongestHoldMs) && !clock_.IsLocked();
-        for (bool wasDue = true; wasDue && thread.IsRunning();) {
-            const SxClockTick tick{clock_.GetSampleTime(), clock_.GetOffset(), hold};
-            wasDue = false;
-            for (CSxSendChannelNf* const channel : order) wasDue |= channel->GetSender().OnClockTick(tick);
-        }
+        const SxClockTick tick{clock_.GetSampleTime(), clock_.GetOffset(), hold};
+        int samplesToNext = CSxSend::kIdleSamples;
+        for (CSxSendChannelNf* const channel : order)
+            samplesToNext = std::min(samplesToNext, channel->GetSender().OnClockTick(tick));
+        if (samplesToNext > 0) clock_.SleepUntil(tick.sampleTime + samplesToNext);
     }
 }
 

@@ -4,6 +4,8 @@
 
 #include "aoip/SxClockNf.h"
 #include "aoip/channels/SxSendChannelNf.h"
+#include "nfcommonlib/threads/SimpleThread.h"
+#include "nfcommonlib/timers/UtilityTimer.h"
 
 namespace aoip {
 
@@ -11,7 +13,6 @@ class CSxRecvNf;
 
 struct CSxSendNfSettings : SxSendChannelSettings {
     CSxRecvNf* receiveManager = nullptr;  // it outlives this one
-    bool sharesReceiveThread = false;     // the clock is polled there; else on a thread of its own
     CSxClockNf::Options clockPage;
 };
 
@@ -57,7 +58,7 @@ private:
     CSxSendNfSettings settings_;
     std::vector<std::unique_ptr<CSxSendChannelNf>> channels_;
     std::atomic<uint32_t> interfaceIp_{0};
-    CSimpleThread sendThread_{"CSxSendNf::threadSend", this}, pollThread_{"CSxSendNf::threadRecv", this};
+    CSimpleThread sendThread_{"CSxSendNf::threadSend", this}, clockThread_{"CSxSendNf::threadRecv", this};
     CSxClock clock_;
     CSxClockNf clockPage_{clock_};
     CUtilityTimer statusTimer_;

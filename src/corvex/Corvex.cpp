@@ -29,10 +29,9 @@
 #include "platform/threads/Thread.h"
 
 CCorvex::CCorvex() {
-    // A piece a millisecond: a LAN must still measure well above the 1.5 MB/s from which clients take lossless audio.
     constexpr int kLeastBytes = 512, kPieceBytes = 16384;
     constexpr uint32_t kWaitMs = 1;
-    SetTcpThrottle(&tcpPacing_, kLeastBytes, kPieceBytes, kWaitMs, true);
+    SetTcpThrottle(&audioRests_, kLeastBytes, kPieceBytes, kWaitMs, true);
 }
 
 CCorvex::~CCorvex() {
@@ -392,11 +391,12 @@ bool CCorvex::ProductStopAudio() {
 }
 
 void CCorvex::OnDeviceBlock(CNfPbAudio& device, int32_t* const* channels, int frames) {
+    audioRests_.Reset();
     if (instance_) instance_->OnDeviceBlock(device, channels, frames);
 }
 
 void CCorvex::OnBlockEnd(CNfPbAudio& /*device*/, int /*frames*/) {
-    tcpPacing_.Set();
+    audioRests_.Set();
     if (instance_) instance_->OnBlockEnd();
 }
 

@@ -91,6 +91,6 @@ private:
     CCorvexCalibration calibration_;
     CCorvexHwMonitor hwMonitor_;
     CCorvexHwWatchdog hwWatchdog_{*this};
-    bool isRestarting_ = false;   // of the maintenance timers
-    platform::CEvent tcpPacing_;  // bulk transfers leave while audio rests
+    bool isRestarting_ = false;                                       // of the maintenance timers
+    platform::CEvent audioRests_{platform::ResetMode::Manual, true};  // between two blocks
 };

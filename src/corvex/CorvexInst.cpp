@@ -59,7 +59,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
     road_.DeclareGenerator(tree);
     DeclareOutputPage(tree);
-    loudness_.Declare(tree, sampleRate_);
+    loudness_.Declare(tree, sampleRate_, audioSets_.GetComposite());
     status_.Declare(tree, setup.hasConsole);
     // Remote displays put their preset pages here, and so open on the input's page.
     CNfTableDeclarer(tree, nullptr).Declare(NfLabel("page_placeholder_preset", "", NfFlag::WebHidden));
@@ -154,8 +154,8 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
         for (int32_t* const row : {composite, pilot}) std::fill_n(row, samples, 0);
     }
     gapEdges_.Soften(composite, samples);
-    loudness_.MeasureComposite(composite, frames);
     output_.ProcessComposite(composite, samples);
+    loudness_.SetCompositeLevel(output_.GetCompositeFactor());
     sca_.Process(ring + COutputRing::kExternal1, composite, samples);  // behind the level, which makes room for it
     int32_t* const* const processed = processedLimiter_.Process(ring, frames);
     audioSets_.PushOutputs(processed, composite, frames);
@@ -200,7 +200,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     FollowSettings(now);
     const CNfPbAudioReport device = device_->GetReport();
     input_.UpdateStatus();
-    loudness_.UpdateStatus(road_.GetPreEmphasisUs(), now);
+    loudness_.UpdateStatus(now);
     monitors_.UpdateStatus(device, sonaplex_.TakesMonitors());
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,

@@ -86,7 +86,7 @@ uint16_t BarOf(float lufs) {
 
 // --- Tree ---
 
-void CCorvexLoudness::Declare(CNfBuilder& tree, int sampleRate) {
+void CCorvexLoudness::Declare(CNfBuilder& tree, int sampleRate, CNfAudioSet& composite) {
     CNfTableDeclarer declarer(tree, this);
     const auto add = [&](const NfRow& row) {
         declarer.Declare(row);
@@ -105,8 +105,9 @@ void CCorvexLoudness::Declare(CNfBuilder& tree, int sampleRate) {
     open(composite_, kCompositeRows);
     declarer.Declare(
         {.key = "loudness_reset", .title = "Reset Loudness|Reset", .control = nfcommand, .type = nfnodata});
-    decoder_.Reset(CMpxDecoder::kDecimation * sampleRate);
     DeclareMeters(tree);
+    group = kNfAudioGroupListening;
+    ConnectToAudioSet(&composite);
 }
 
 void CCorvexLoudness::DeclareMeters(CNfBuilder& tree) {
@@ -135,16 +136,20 @@ void CCorvexLoudness::WatchSource(const int32_t* const* source, int frames) {
     }
 }
 
-void CCorvexLoudness::MeasureComposite(const int32_t* composite, int frames) {
-    decoder_.SetDeEmphasis(preEmphasisUs_);
-    const int decoded = decoder_.Process(composite, CMpxDecoder::kDecimation * frames, decoded_[0], decoded_[1]);
-    composite_.meter.Process(decoded_.Get(), 2, decoded);
+void CCorvexLoudness::OnAudio(const int32_t* const* decoded, int channels, int frames) {
+    if (compositeLevel_ != 1) {
+        for (int c = 0; c < channels; ++c) {
+            std::transform(decoded[c], decoded[c] + frames, decoded_[c],
+                           [this](int32_t sample) { return static_cast<int32_t>(sample / compositeLevel_); });
+        }
+        decoded = decoded_.Get();
+    }
+    composite_.meter.Process(decoded, channels, frames);
 }
 
 // --- Readouts ---
 
-void CCorvexLoudness::UpdateStatus(int preEmphasisUs, platform::TickMs now) {
-    preEmphasisUs_ = preEmphasisUs;
+void CCorvexLoudness::UpdateStatus(platform::TickMs now) {
     const uint32_t over = input_.meter.GetOverStamp();
     isOver_ = over != 0 && now - over < kOverShownMs;
     over_->SetValueText(this, isOver_ ? "Over" : "OK");

@@ -9,7 +9,7 @@
 #include "glisseo/loudness/Itu1770.h"
 #include "glisseo/loudness/OverDetector.h"
 #include "glisseo/mixing/ChannelRows.h"
-#include "newframeworklib/audio/decoding/MpxDecoder.h"
+#include "newframeworklib/audio/NfAudioClient.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/vis/NfMeterSource.h"
 #include "platform/threads/Clock.h"
@@ -29,18 +29,22 @@ struct LoudnessBars {
 // The page "Loudness" and its meters: how loud the programme has been since an operator's last reset, as it enters the
 // local processor and as listeners get it; and whether the source clips. For the input's loudness in the status, which
 // knows no reset, there is CInputMeter.
-class CCorvexLoudness : private CNfParameterCallback, private CNfMeterSourceCallback {
+//
+// The composite is heard through its audio set, so that all listeners share one decoder.
+class CCorvexLoudness : private CNfAudioClient, private CNfParameterCallback, private CNfMeterSourceCallback {
 public:
-    void Declare(CNfBuilder& tree, int sampleRate);  // a page, and meters for the displays
+    ~CCorvexLoudness() override { Disconnect(); }
+
+    void Declare(CNfBuilder& tree, int sampleRate, CNfAudioSet& composite);  // a page, and meters for the displays
     std::vector<CNfParameter*> GetMainItems() const;
 
     // --- Audio thread ---
     void WatchSource(const int32_t* const* source, int frames);  // before any gain, which would hide the clipping
     // Behind the input's gain and filter.
     void MeasureInput(const int32_t* const* programme, int frames) { input_.meter.Process(programme, 2, frames); }
-    void MeasureComposite(const int32_t* composite, int frames);  // four samples for each, before any level control
+    void SetCompositeLevel(float factor) { compositeLevel_ = factor; }  // of the coming blocks; it doesn't count
 
-    void UpdateStatus(int preEmphasisUs, platform::TickMs now);  // every 250 ms, on a maintenance timer
+    void UpdateStatus(platform::TickMs now);  // every 250 ms, on a maintenance timer
 
 private:
     // A place where loudness is measured.
@@ -53,6 +57,7 @@ private:
 
     void DeclareMeters(CNfBuilder& tree);
 
+    void OnAudio(const int32_t* const* decoded, int channels, int frames) override;
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CCorvexLoudness"; }
     void OnMeterRefresh(CNfVisMeters* meters, int phase) override;
@@ -60,11 +65,10 @@ private:
     Point input_, composite_;
     CNfParameter* over_ = nullptr;  // of the tree
     std::atomic<bool> isOver_{false};
-    std::atomic<int> preEmphasisUs_{0};
     LoudnessBars bars_;  // of the vis thread
 
     // Of the audio thread.
     std::array<COverDetector, 2> overs_;
-    CMpxDecoder decoder_;
+    float compositeLevel_ = 1;
     CChannelRows decoded_{2, kMaxBlockFrames};
 };

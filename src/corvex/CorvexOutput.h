@@ -15,6 +15,7 @@ public:
 
     void ProcessProgramme(int32_t* const* programme, int frames);  // left and right, before the composite is made of it
     void ProcessComposite(int32_t* composite, int samples);
+    float GetCompositeFactor() const { return compositeFactor_; }  // that the last sample got
 
 private:
     struct Values {

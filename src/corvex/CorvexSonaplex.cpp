@@ -130,7 +130,6 @@ void CCorvexSonaplex::Parts::InitManagers(CNfBuilder& tree, int sampleRate) {
     inputs.sampleRate = outputs.sampleRate = sampleRate;
     inputs.sendManager = &senders;
     outputs.receiveManager = &receivers;
-    outputs.sharesReceiveThread = true;
     outputs.clockTickMs = 1;
     receivers.Init(inputs);
     senders.Init(outputs);
@@ -196,6 +195,7 @@ const int32_t* CCorvexSonaplex::GetMpxInput(int index) const {
 }
 
 void CCorvexSonaplex::FeedOutputs(const Monitors& monitors, int frames) {
+    if (!parts_->isOn) return;
     const aoip::CSxSendNf& senders = parts_->senders;
     senders.GetChannel(kSpeaker)->FeedAudio(monitors.speaker, frames);
     senders.GetChannel(kHeadphone)->FeedAudio(monitors.headphone, frames);

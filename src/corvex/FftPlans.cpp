@@ -9,8 +9,9 @@
 
 namespace {
 
+// The number rises when plans are measured in a better way.
 std::string GetPlansPath() {
-    return platform::NativePath(GetAppDataFolder("Corvex") + "fft.plans");
+    return platform::NativePath(GetAppDataFolder("Corvex") + "fft2.plans");
 }
 
 }  // namespace

@@ -157,9 +157,9 @@ const float* CCorvex_Trevo::ConvertExternal(const int32_t* const external[2], in
     return external_.data();
 }
 
-void CCorvex_Trevo::OnOutputBlock(const std::complex<float>* frames, const float* pilot, float sampleRate,
+void CCorvex_Trevo::OnOutputBlock(const std::complex<float>* frames, const float* pilotReference, float sampleRate,
                                   int frameCount) {
-    if (setup_.outputCallback) setup_.outputCallback->OnComposite(this, frames, pilot, sampleRate, frameCount);
+    if (setup_.outputCallback) setup_.outputCallback->OnComposite(this, frames, pilotReference, sampleRate, frameCount);
     meters_.Store(state_->TakeClipLevels());
 }
 

@@ -24,9 +24,9 @@ class CCorvex_TrevoClipCallback {
 public:
     virtual ~CCorvex_TrevoClipCallback() = default;
 
-    // On the generator's delivering thread, in order and without gaps. The real part of a frame is the composite, pilot
-    // the reference for its phase (see QuillonExternalCallbacks); both for CompositeToInt24.
-    virtual void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilot,
+    // On the generator's delivering thread, in order and without gaps. The real part of a frame is the composite;
+    // others lock to the pilot reference (see QuillonExternalCallbacks). Both are for CompositeToInt24.
+    virtual void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilotReference,
                              float sampleRate, int frameCount) = 0;
 };
 
@@ -97,7 +97,7 @@ public:
 
 private:
     void OnLogMessage(uint32_t kind, const char* text) override;
-    void OnOutputBlock(const std::complex<float>* frames, const float* pilot, float sampleRate,
+    void OnOutputBlock(const std::complex<float>* frames, const float* pilotReference, float sampleRate,
                        int frameCount) override;
     void OnTimer(CUtilityTimer* timer) override;
 

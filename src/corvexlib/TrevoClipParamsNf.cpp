@@ -119,12 +119,13 @@ void DrawHighFrequencyEdge(int edge, EqCurve& curve) {
 
 void CTrevoClipParamsNf::Declare(const Context& context) {
     context_ = context;
+    values_.SetListener(this);
     CNfBuilder& builder = *context.builder;
     const auto addCommonConditions = [this](CNfParameter& parameter, const NfRow&, int) {
         parameter.grayList.AppendConditionsFrom(context_.grayList);
     };
-    const auto declare = [&](auto& record, std::span<const NfRow> rows) {
-        CNfTableDeclarer(builder, this, record).BeforeAdd(addCommonConditions).Declare(rows);
+    const auto declare = [&](std::span<const NfRow> rows) {
+        values_.Declarer(builder).BeforeAdd(addCommonConditions).Declare(rows);
     };
 
     builder.SetGroupTitle(MakeTitle("Clipper|Clip|Clp"), "trevoClipper");
@@ -151,19 +152,19 @@ void CTrevoClipParamsNf::Declare(const Context& context) {
             old("bass_delay", "bass_delay %.03f", NfField<&OldValues::bassDelay>, 1000, 200),
             old("bass_delay_max_level", "bass_delay_max_level %.02f", NfField<&OldValues::bassDelayMaxLevel>, 100, 200),
         };
-        declare(old_, rows);
+        CNfTableDeclarer(builder, &values_, old_).BeforeAdd(addCommonConditions).Declare(rows);
     }
     context.callback->OnBeforeHighs(this);
 
     builder.SetSectionTitle(MakeTitle("Highs|Hi"), "clipper_highs");
-    declare(edited_, kHighRows);
+    declare(kHighRows);
     if (context.hasStatusLabels) DeclareStatusLabel(0);
     if (context.hidesBassAtLevel0) builder.SetParameterFlagBit(0, 0);
 
     builder.SetSectionTitle(MakeTitle("Lows|Lo"), "clipper_lows");
     builder.MarkNextParameter();
     context.callback->OnLows(this);
-    declare(edited_, kLowRows);
+    declare(kLowRows);
     if (context.hasStatusLabels) DeclareStatusLabel(1);
     if (context.hidesBassAtLevel0) builder.ClearParameterFlagBits();
 
@@ -187,13 +188,6 @@ void CTrevoClipParamsNf::NfParameterCallback(CNfParameterCallback*, CNfParameter
         static_cast<CNfCoreDescriptorCallbackList*>(data)->AddCallback(this);
     }
     if (kind == NfKind::Loaded) ConvertOldPreset();
-    if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
-    {
-        const std::lock_guard guard(activeMutex_);
-        active_ = NfCopyBound(edited_);
-    }
-    context_.callback->OnValuesChanged(this);
-
     if (!context_.hasStatusLabels || kind != NfKind::ClientChanged || suppressBlink_) return;
     const platform::TickMs now = GetTickCountNonZero(), start = blinkStart_;
     if (start == 0) blinkStart_ = now;
@@ -217,11 +211,7 @@ void CTrevoClipParamsNf::ConvertOldPreset() {
     find("bass_shape_strength_new")->SetValue(nullptr, static_cast<int32_t>(old.shapeStrength * 100));
     find("bass_shape_freq_code")->SetValue(nullptr, CodeOfValue(old.shapeFrequency));
     find("clip_preset_version")->SetValue(nullptr, kPresentVersion);
-}
-
-TrevoClipValues CTrevoClipParamsNf::GetActive() const {
-    const std::lock_guard guard(activeMutex_);
-    return active_;
+    values_.ApplyNow();  // before the notices of these changes
 }
 
 void CTrevoClipParamsNf::ApplyTo(const TrevoClipValues& values, GeneratorClipSettings& clip) {

@@ -2,11 +2,10 @@
 
 #include <atomic>
 #include <cstdint>
-#include <mutex>
 #include <optional>
 
 #include "newframeworklib/choices/NfGrayList.h"
-#include "newframeworklib/params/NfParameterCallback.h"
+#include "newframeworklib/tree/NfBoundRecord.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "platform/threads/Clock.h"
 
@@ -41,7 +40,7 @@ public:
 };
 
 // One set of parameters of the final clipper. The engine has two, for the two ways in which the programme gets there.
-class CTrevoClipParamsNf : public CNfParameterCallback, private CNfCoreDescriptorCallback {
+class CTrevoClipParamsNf : private CNfParameterCallback, private CNfCoreDescriptorCallback {
 public:
     struct Context {
         CTrevoClipParamsNf_Callback* callback = nullptr;
@@ -54,16 +53,13 @@ public:
 
     void Declare(const Context& context);
 
-    TrevoClipValues GetActive() const;
+    TrevoClipValues GetValues() const { return values_.GetCopy(); }
     static void ApplyTo(const TrevoClipValues& values, GeneratorClipSettings& clip);
 
     // The status labels, looked after every 250 ms. They blink when an operator changes what has no effect.
     void SetSuppressBlink(bool on) { suppressBlink_ = on; }
     void UpdateBlink(platform::TickMs now);
     void SetStatus(bool notInEffect);
-
-    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
-    const char* GetCallbackName() override { return "CTrevoClipParamsNf"; }
 
 private:
     // Levels as factors, times in seconds.
@@ -75,17 +71,18 @@ private:
     };
     static constexpr int kPresentVersion = 2;
 
+    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
+    const char* GetCallbackName() override { return "CTrevoClipParamsNf"; }
     void OnCoreDescriptorEvent(CNfParameterCallback* source, CNfCoreDescriptor* descriptor, int kind) override;
     void ConvertOldPreset();
     void DeclareStatusLabel(int number);
 
     Context context_;
     int instance_ = -1, core_ = -1;
-    TrevoClipValues edited_;  // bound to the parameters
+    CNfBoundRecord<TrevoClipValues> values_{
+        "CTrevoClipParamsNf", [this](const TrevoClipValues&) { context_.callback->OnValuesChanged(this); },
+        NfApply::Together};
     OldValues old_;
-
-    mutable std::mutex activeMutex_;
-    TrevoClipValues active_;
 
     CNfParameter* statusLabels_[2] = {};
     std::optional<bool> shownStatus_;

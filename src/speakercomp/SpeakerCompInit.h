@@ -25,7 +25,7 @@ enum class SpeakerNotice : int {
     AfterLoudness = 5895452,
     AfterAllPages = 5895453,
 
-    VolumeChanged = 5895447,
+    VolumeChanged = 5895447,    // or muted
     SettingsChanged = 5895448,  // also once when they have been loaded
     ChannelTestChanged = 5895449,
     ProcessingHook = 5895457,  // on the audio thread; the only one with a hook record

@@ -114,6 +114,8 @@ void CSpeakerCompNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* pa
     } else if (parameter == parameters_.volume) {
         controls_.ApplyNow();
         Notify(SpeakerNotice::VolumeChanged);
+    } else if (parameter == parameters_.mute) {
+        Notify(SpeakerNotice::VolumeChanged);
     } else if (parameter->callbackId == kChannelTestSwitch) {
         Notify(SpeakerNotice::ChannelTestChanged);
     }

@@ -30,7 +30,6 @@ struct ChannelStation {
         inputs.tree = outputs.tree = &tree;
         inputs.sendManager = &senders;
         outputs.receiveManager = &receivers;
-        outputs.sharesReceiveThread = true;
         outputs.clockTickMs = 1;
         receivers.Init(inputs);
         senders.Init(outputs);

@@ -52,6 +52,21 @@ TEST_F(MediaClock, TakesAStepOfTheMasterAtItsSixteenthPacket) {
     EXPECT_EQ(Error(), 0);
 }
 
+TEST(SxClock, SleepsUntilTheFirstTickAtWhichTheTimeHasCome) {
+    constexpr int kSamples = 5 * kMediaSamplesPerMs;
+    CSxClock clock;
+    clock.Start({});
+    int64_t shortestNs = INT64_MAX;
+    for (int i = 0; i < 20; ++i) {  // a busy machine may wake it late
+        const uint32_t begin = clock.GetSampleTime();
+        const int64_t beginNs = platform::MonotonicNs();
+        clock.SleepUntil(begin + kSamples);
+        EXPECT_GE(clock.GetSampleTime() - begin, kSamples);
+        shortestNs = std::min(shortestNs, platform::MonotonicNs() - beginNs);
+    }
+    EXPECT_LT(shortestNs, 5'800'000);
+}
+
 class SonaplexClock : public CSteppedTimeTest, private CSxClockListener {
 protected:
     void OnMasterTime(const SxMasterTime& time) override { times.push_back(time); }
@@ -160,7 +175,7 @@ TEST_F(Ptp, DelayRequestsComeAtTheMastersRateAndCountUp) {
         CSxClockPTP_DelayReq requests;
         requests.SetLogInterval(asked);
         int count = 0;
-        for (int tick = 0; tick < 8000; ++tick, Pass(10)) {
+        for (const TickMs end = Now() + 80000; Now() < end; Pass(requests.GetMsToNext(Now()).value_or(10))) {
             requests.Prepare({.domain = 4}, 0x0A000001, 1, Now());
             const auto request = requests.TakeDue(Now());
             if (!request) continue;

@@ -40,12 +40,13 @@ protected:
         receiver.SetStream({Address(1), Address(2)});
     }
 
-    // Both sound cards take blocks of 5 ms; the network's clock may be off theirs.
-    void Run(int ms, double networkPpm = 0, int receiveEveryMs = 1) {
+    // Both sound cards take blocks of 5 ms, for each of which the receiver fetches what has come; the network's clock
+    // may be off theirs.
+    void Run(int ms, double networkPpm = 0, int receiveEveryMs = 5) {
         const int frames = 240 * StreamKindRateFactor(kind);
         for (int i = 1; i <= ms; ++i, Pass(1)) {
             networkTime += 48 * (1 + networkPpm * 1e-6);
-            while (!isSenderStalled && sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold})) {
+            while (!isSenderStalled && sender.OnClockTick({static_cast<uint32_t>(networkTime), 0, hold}) == 0) {
             }
             if (i % receiveEveryMs == 0) receiver.DoRecv(Now());
             if (i % 5 != 0) continue;

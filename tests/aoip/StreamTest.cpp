@@ -1,4 +1,5 @@
 #include "StreamBench.h"
+#include "aoip/receive/BlockPace.h"
 #include "aoip/texts/RecvTexts.h"
 #include "aoip/texts/SendTexts.h"
 #include "support/AllocationCounter.h"
@@ -123,6 +124,18 @@ TEST_F(Streams, ASenderWaitsForTheClockOnceAndPausesInSilence) {
     ExpectUnbrokenTone();
 }
 
+TEST(BlockPace, FetchesOnceShortlyBeforeEachBlockAndGoesOnWhenNoneComes) {
+    constexpr int64_t kMs = 1'000'000, kBeginNs = 1000 * kMs, kLengthNs = 5 * kMs;
+    CBlockPace pace;
+    pace.BeginBlock(kBeginNs, kLengthNs);
+    int64_t fetchNs = kBeginNs;
+    for (int block = 1; block < 100; ++block) {
+        fetchNs = pace.GetNextFetchNs(fetchNs);
+        const int64_t leadNs = kBeginNs + block * kLengthNs - fetchNs;
+        EXPECT_TRUE(leadNs > 0 && leadNs < kMs) << block;
+    }
+}
+
 TEST(PacketPacer, CatchesUpButMakesNoBurstOfAJump) {
     CPacketPacer pacer;
     pacer.Configure({.rateFactor = 4, .maxClockJump = 4096});
@@ -132,6 +145,8 @@ TEST(PacketPacer, CatchesUpButMakesNoBurstOfAJump) {
         return timestamps;
     };
     EXPECT_TRUE(due(1000).empty());
+    EXPECT_TRUE(due(1010).empty());
+    EXPECT_EQ(pacer.GetSamplesToNext({1010, 1000}, 192), 38);
     EXPECT_THAT(due(1150), testing::ElementsAre(192 + 30, 384 + 30, 576 + 30));
     EXPECT_TRUE(due(11000).empty());
     EXPECT_TRUE(due(2000).empty());

@@ -1,3 +1,4 @@
+#include "corvex/CorvexAudioSets.h"
 #include "corvex/CorvexLoudness.h"
 #include "corvexlib/Corvex_Trevo.h"
 #include "corvexlib/processor/ProcessorBench.h"
@@ -9,7 +10,8 @@ class Loudness : public testing::Test, public CProcessorTree {
 protected:
     Loudness() {
         builder.usesVisualisation = true;
-        loudness_.Declare(builder, kRate);
+        sets_.Create(builder, kRate, false);
+        loudness_.Declare(builder, kRate, sets_.GetComposite());
         builder.Finalize();
         builder.StopVis();
     }
@@ -24,10 +26,10 @@ protected:
             allocations_ -= AllocationCount();
             loudness_.WatchSource(rows, frames);
             loudness_.MeasureInput(rows, frames);
-            loudness_.MeasureComposite(composite.data(), frames);
+            sets_.PushOutputs(rows, composite.data(), frames);
             allocations_ += AllocationCount();
         });
-        loudness_.UpdateStatus(0, platform::TickCount());
+        loudness_.UpdateStatus(platform::TickCount());
     }
     std::string Text(const char* key) {
         CStringAbbr title;
@@ -35,6 +37,7 @@ protected:
         return title.GetLongestText();
     }
 
+    CCorvexAudioSets sets_;
     CCorvexLoudness loudness_;
     long allocations_ = 0;
 };
@@ -53,9 +56,10 @@ TEST_F(Loudness, IsMeasuredSinceTheResetForInputAndComposite) {
     for (const auto& level : kLevels) EXPECT_NEAR(Get(level.key).GetFloatValue(), level.value, 0.4) << level.key;
 
     Get("loudness_reset").TriggerCommand(nullptr);
-    loudness_.UpdateStatus(0, platform::TickCount());
+    loudness_.UpdateStatus(platform::TickCount());
     for (const auto& level : kLevels) EXPECT_NE(Text(level.key).find(": --"), std::string::npos) << level.key;
-    Play(8, -40, -12);
+    loudness_.SetCompositeLevel(0.5F);  // which is no matter of the programme
+    Play(8, -40, -18.02);
     EXPECT_NEAR(Get("loudness_in").GetFloatValue(), -40, 0.11);
     EXPECT_NEAR(Get("loudness_in_peak").GetFloatValue(), -40, 0.4) << "the peaks before the reset are forgotten";
     EXPECT_NEAR(Get("loudness_mpx").GetFloatValue(), -12, 0.11);
@@ -67,8 +71,8 @@ TEST_F(Loudness, AClippingSourceLightsTheLampForTwoSeconds) {
     EXPECT_EQ(Text("loudness_over"), "Input Level: OK");
     Play(0.1, 0.1, -10);
     EXPECT_EQ(Text("loudness_over"), "Input Level: Over");
-    loudness_.UpdateStatus(0, platform::TickCount() + 1500);
+    loudness_.UpdateStatus(platform::TickCount() + 1500);
     EXPECT_EQ(Text("loudness_over"), "Input Level: Over");
-    loudness_.UpdateStatus(0, platform::TickCount() + 2100);
+    loudness_.UpdateStatus(platform::TickCount() + 2100);
     EXPECT_EQ(Text("loudness_over"), "Input Level: OK");
 }

@@ -38,7 +38,7 @@ TEST_F(ClipperPresets, OldOnesAreConvertedEachTime) {
     Start();
     for (int round = 0; round < 2; ++round) {
         Load("Old");
-        const TrevoClipValues old = set_.GetActive();
+        const TrevoClipValues old = set_.GetValues();
         EXPECT_NEAR(old.protectionThreshold, -6, 0.01);
         EXPECT_NEAR(old.clipThreshold, -3.1, 0.01);
         EXPECT_EQ(old.punchDuration, 100);
@@ -46,8 +46,8 @@ TEST_F(ClipperPresets, OldOnesAreConvertedEachTime) {
         EXPECT_EQ(old.bassShapeStrength, 50);
         EXPECT_EQ(builder_.FindParameterByName("clip_preset_version")->GetValue(), 2);
         Load("New");
-        EXPECT_NEAR(set_.GetActive().protectionThreshold, -1.5, 0.01);
-        EXPECT_NEAR(set_.GetActive().clipThreshold, -1, 0.01);
+        EXPECT_NEAR(set_.GetValues().protectionThreshold, -1.5, 0.01);
+        EXPECT_NEAR(set_.GetValues().clipThreshold, -1, 0.01);
     }
     EXPECT_GE(changes_, 4);
 }

@@ -238,14 +238,17 @@ TEST(SpeakerCore, TestSignalsReplaceTheProgrammeAndObeyTheVolume) {
 TEST(SpeakerCore, RestsAtZeroVolumeUntilAPing) {
     Bench bench(2, true);
     bench.Run(bench.Tone(1000, 0));
+    EXPECT_FALSE(bench.core.IsAtRest());
     bench.live.volume = 0;
     bench.Run(bench.Tone(1000, 0));
     EXPECT_EQ(Peak(bench.Run(bench.Tone(1000, 0))[0]), 0);
+    EXPECT_TRUE(bench.core.IsAtRest());
     speakercompMeterData meters;
     bench.core.GetMeterData(meters, 1, -1);
     EXPECT_EQ(meters.inputLevel[0], 0);
 
     bench.core.StartPing(-6);
+    EXPECT_FALSE(bench.core.IsAtRest());
     EXPECT_NEAR(ToDb(Peak(bench.Run(bench.Silence())[1]) / kFullScale), -6, 0.1);
     EXPECT_TRUE(bench.core.IsTestSignalActive());
     bench.Run(bench.Silence());

@@ -10,13 +10,15 @@ namespace aoip {
 // A counter of 48 kHz samples that follows a master: it runs 417 ppm fast or slow while it is outside a dead band, and
 // takes a new offset when it stays far off. The counter itself never jumps.
 //
-// One thread ticks, one at a time steers; any may ask.
+// One thread at a time ticks, and one steers; any may ask.
 class CMediaClock {
 public:
     struct Settings {
         int tickMs = 1;
         float deadBandFactor = 2.0f;  // of half a tick
         int resyncThreshold = 12000;  // samples
+
+        int64_t GetTickNs() const { return tickMs * int64_t{1'000'000}; }
     };
     struct RecentEvents {
         bool slowedDown = false, spedUp = false, resynced = false, inBand = false;

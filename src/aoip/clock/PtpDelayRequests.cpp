@@ -43,4 +43,9 @@ std::optional<std::array<uint8_t, 44>> CSxClockPTP_DelayReq::TakeDue(TickMs now)
     return request;
 }
 
+std::optional<uint32_t> CSxClockPTP_DelayReq::GetMsToNext(TickMs now) const {
+    const int ms = static_cast<int32_t>(next_.value_or(now) - now) + jitterMs_;
+    return ms > 0 ? std::optional<uint32_t>(ms) : std::nullopt;
+}
+
 }  // namespace aoip

@@ -16,7 +16,8 @@ public:
     void SetLogInterval(int requested);
     void Reset();
 
-    std::optional<std::array<uint8_t, 44>> TakeDue(TickMs now);  // every 10 ms
+    std::optional<std::array<uint8_t, 44>> TakeDue(TickMs now);
+    std::optional<uint32_t> GetMsToNext(TickMs now) const;  // none when that waits for the master's next message
     int GetInterfaceIndex() const { return message_.portNumber; }
 
 private:

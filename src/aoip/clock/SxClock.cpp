@@ -1,56 +1,59 @@
 #include "aoip/clock/SxClock.h"
 
+#include <algorithm>
+
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/threads/InheritPriority.h"
 
 namespace aoip {
 
 CSxClock::CSxClock() {
     constexpr int kSamplesPerClockPacket = 1600;
     checker_.samplesPerPacket = kSamplesPerClockPacket;
-    delayRequestTimer_.SetName("CSxClockPTP::utDelayRequest");
+    platform::InheritPriority(tickMutex_);
 }
 
 void CSxClock::Start(const CSxClockSettings& settings) {
-    constexpr int kDelayRequestTimerMs = 10;
-    {
-        const CGrabSimpleCritSec grab(&mutex_, "Start");
-        settings_ = settings;
-        media_.Configure(settings.media);
-        isStarted_ = true;
-        OpenReceiver();
-    }
-    delayRequestTimer_.Start(this, kDelayRequestTimerMs);
-    thread_.SetPriority(kTimeCriticalPriority);
-    thread_.Start();
-}
-
-void CSxClock::PrepareStop() {
-    delayRequestTimer_.Suspend();
-    thread_.RequestStop();
+    const CGrabSimpleCritSec grab(&mutex_, "Start");
+    settings_ = settings;
+    media_.Configure(settings.media);
+    nextTickNs_ = platform::MonotonicNs();
+    isStarted_ = true;
+    OpenReceiver();
 }
 
 void CSxClock::Stop() {
-    delayRequestTimer_.Stop();
-    thread_.Stop();
     const CGrabSimpleCritSec grab(&mutex_, "Stop");
     isStarted_ = false;
     OpenReceiver();
 }
 
-// A late thread makes up for every tick, unless the process has been suspended.
-void CSxClock::ThreadProc(CSimpleThread& thread) {
-    constexpr int64_t kLongestCatchUpNs = 1'000'000'000;
-    const int64_t tickNs = settings_.media.tickMs * int64_t{1'000'000};
-    int64_t dueNs = platform::MonotonicNs();
-    while (thread.IsRunning()) {
-        platform::SleepUntilNs(dueNs);
-        const int64_t nowNs = platform::MonotonicNs();
-        if (nowNs - dueNs > kLongestCatchUpNs) dueNs = nowNs;
-        for (; dueNs <= nowNs; dueNs += tickNs) media_.Tick();
-        for (platform::CEvent* const event : settings_.tickEvents) event->Set();
-        if (!settings_.wakeEvent) PollReceivers();
+// --- Ticks ---
+
+uint32_t CSxClock::GetSampleTime() {
+    const std::lock_guard lock(tickMutex_);
+    return CountTicks();
+}
+
+uint32_t CSxClock::CountTicks() {
+    constexpr int64_t kLongestCatchUpNs = 1'000'000'000;  // beyond it the process has been suspended
+    const int64_t nowNs = platform::MonotonicNs();
+    if (nowNs - nextTickNs_ > kLongestCatchUpNs) nextTickNs_ = nowNs;
+    for (; nextTickNs_ <= nowNs; nextTickNs_ += settings_.media.GetTickNs()) media_.Tick();
+    return media_.GetSampleTime();
+}
+
+void CSxClock::SleepUntil(uint32_t sampleTime) {
+    constexpr int kSteeredSamples = 1;  // by which a clock that is sped up may be ahead of its nominal rate
+    int64_t wakeNs = 0;
+    {
+        const std::lock_guard lock(tickMutex_);
+        const int samples = static_cast<int32_t>(sampleTime - CountTicks()) - kSteeredSamples;
+        const int ticksBetween = std::max(samples - 1, 0) / (settings_.media.tickMs * kMediaSamplesPerMs);
+        wakeNs = nextTickNs_ + ticksBetween * settings_.media.GetTickNs();
     }
+    platform::SleepUntilNs(wakeNs);
 }
 
 // --- Settings ---
@@ -95,9 +98,10 @@ void CSxClock::OpenReceiver() {
 
 // --- The master ---
 
-void CSxClock::PollReceivers() {
+uint32_t CSxClock::PollReceivers() {
     const CGrabSimpleCritSec grab(&mutex_, "PollReceivers");
     if (receiver_) receiver_->Poll();
+    return ptp_.SendDelayRequest();
 }
 
 void CSxClock::Retake(bool force) {
@@ -105,14 +109,9 @@ void CSxClock::Retake(bool force) {
     if (receiver_) receiver_->Retake(force);
 }
 
-void CSxClock::OnTimer(CUtilityTimer* /*timer*/) {
-    if (mode_ != kClockPtp) return;
-    const CGrabSimpleCritSec grab(&mutex_, "SendDelayRequest");
-    ptp_.SendDelayRequest();
-}
-
 void CSxClock::OnMasterTime(const SxMasterTime& time) {
     if (!checker_.CheckPacket(time.sequence, time.timestamp, nullptr)) return;
+    GetSampleTime();  // makes up for the ticks until now
     media_.Steer(time, platform::TickCount());
     masterIp_ = time.sourceIp;
 }

@@ -1,12 +1,12 @@
 #pragma once
 
+#include <mutex>
+
 #include "aoip/clock/MediaClock.h"
 #include "aoip/clock/SxClockPTP.h"
 #include "aoip/clock/SxClockVeltra.h"
 #include "nfcommonlib/audio/streams/RtpBufferLogic.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
-#include "nfcommonlib/threads/SimpleThread.h"
-#include "nfcommonlib/timers/UtilityTimer.h"
 
 namespace aoip {
 
@@ -15,9 +15,8 @@ enum ClockMode : int32_t { kClockOff, kClockSonaplex, kClockPtp };
 inline constexpr int kTimeCriticalPriority = 15;
 
 struct CSxClockSettings {
-    platform::CEvent* wakeEvent = nullptr;  // of the thread that calls PollReceivers; null: the clock polls each tick
+    platform::CEvent* wakeEvent = nullptr;  // of the thread that calls PollReceivers
     CMediaClock::Settings media;
-    std::vector<platform::CEvent*> tickEvents;  // set after every tick
 };
 
 struct CSxClockStatus {
@@ -35,15 +34,15 @@ struct CSxClockStatus {
     std::vector<SxClockLine> lines;
 };
 
-// The clock that paces and stamps all senders: a thread that ticks the media clock on an absolute schedule, and the
-// receiver that steers it. Without a master it runs free. Any thread but an audio thread may use it.
-class CSxClock final : private CSimpleThreadHandler, private CUtilityTimerCallback, private CSxClockListener {
+// The clock that paces and stamps all senders: a media clock that ticks on an absolute schedule, and the receiver that
+// steers it. Without a master it runs free. Nothing wakes up for a tick: who asks for the time makes up for those that
+// have passed. Any thread but an audio thread may use it.
+class CSxClock final : private CSxClockListener {
 public:
     CSxClock();
-    ~CSxClock() override { Stop(); }
+    ~CSxClock() { Stop(); }
 
     void Start(const CSxClockSettings& settings);  // no socket opens before
-    void PrepareStop();
     void Stop();
 
     void SetClockMode(int mode);
@@ -52,23 +51,26 @@ public:
     void SetPtpDomain(int domain);
     void SetDeadBandScale(float scale) { media_.SetDeadBandScale(scale); }
 
-    void PollReceivers();
+    // Reads what has come and sends what is due. Returns after how many ms to call it again when nothing comes.
+    uint32_t PollReceivers();
     void Retake(bool force);
 
     int GetClockMode() const { return mode_; }
-    uint32_t GetSampleTime() const { return media_.GetSampleTime(); }
+    uint32_t GetSampleTime();
+    void SleepUntil(uint32_t sampleTime);  // at least until the next tick
     uint32_t GetOffset() const { return media_.GetOffset(); }
     bool IsLocked() const { return media_.IsLocked(platform::TickCount()); }
     CSxClockStatus GetStatus();
 
 private:
-    void ThreadProc(CSimpleThread& thread) override;
-    void OnTimer(CUtilityTimer* timer) override;
+    uint32_t CountTicks();  // with their lock held
     void OnMasterTime(const SxMasterTime& time) override;
     void OnNewMaster() override;
     void OpenReceiver();
 
     CSxClockSettings settings_;
+    std::mutex tickMutex_;    // guards the ticks of the media clock and the time of the next one
+    int64_t nextTickNs_ = 0;  // as platform::MonotonicNs
     CMediaClock media_;
     std::atomic<int> mode_{kClockOff};
     CSxLog log_;
@@ -81,9 +83,6 @@ private:
     CSxClockReceiver* receiver_ = nullptr;
     CRtpBufferLogic checker_;  // keeps stray and repeated packets from the media clock
     uint32_t masterIp_ = 0;
-
-    CUtilityTimer delayRequestTimer_;
-    CSimpleThread thread_{"CSxClock::threadClock", this};
 };
 
 }  // namespace aoip

@@ -131,12 +131,15 @@ void CSxClockPTP::HandleTime(const PtpMessage& message, const Arrival& arrival) 
     sequenceLog_.Note(message.sequence);
 }
 
-void CSxClockPTP::SendDelayRequest() {
+uint32_t CSxClockPTP::SendDelayRequest() {
+    constexpr uint32_t kIdleMs = 1000;
     const CSxPtpClock* const master = list_.GetMaster();
     platform::CSocket& socket = networks_[delayRequests_.GetInterfaceIndex()].sender;
-    if (!master || !socket.IsOpen()) return;
-    if (const auto request = delayRequests_.TakeDue(platform::TickCount()))
+    if (!master || !socket.IsOpen()) return kIdleMs;
+    const TickMs now = platform::TickCount();
+    if (const auto request = delayRequests_.TakeDue(now))
         socket.SendTo(*request, {sendsMulticast_ ? kPtpGroup : master->sourceIp, kPtpEventPort});
+    return delayRequests_.GetMsToNext(now).value_or(kIdleMs);
 }
 
 // --- Status ---

@@ -28,7 +28,7 @@ public:
 
     void SetDomain(int domain);
     void SetDelayReqMulticast(bool on) { sendsMulticast_ = on; }
-    void SendDelayRequest();  // every 10 ms
+    uint32_t SendDelayRequest();  // when it is due; returns after how many ms to call again
     void HandleDatagram(Bytes datagram, const Arrival& arrival);
 
     const CPtpClockList& GetList() const { return list_; }

@@ -1,7 +1,10 @@
 #include "aoip/send/PacketPacer.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
+
+#include "aoip/wire/StreamKinds.h"
 
 namespace aoip {
 
@@ -36,12 +39,25 @@ std::optional<uint32_t> CPacketPacer::TakeDue(const SxClockTick& tick, int packe
         lastPacketTime_ = tick.sampleTime;
         return std::nullopt;
     }
-    if (setup_.rateRatio == 1.0f) {
-        if (elapsed < packetTime) return std::nullopt;
-        *lastPacketTime_ += packetTime;
-        const int lead = packetTime * 40 / 64;  // the network's receivers expect a stamp a little ahead of the clock
-        return (*lastPacketTime_ - tick.offset) * setup_.rateFactor + lead;
-    }
+    if (setup_.rateRatio != 1.0f) return TakeDueAtOwnRate(tick, packetSamples);
+    if (elapsed < packetTime) return std::nullopt;
+    *lastPacketTime_ += packetTime;
+    const int lead = packetTime * 40 / 64;  // the network's receivers expect a stamp a little ahead of the clock
+    return (*lastPacketTime_ - tick.offset) * setup_.rateFactor + lead;
+}
+
+int CPacketPacer::GetSamplesToNext(const SxClockTick& tick, int packetSamples) const {
+    constexpr int kHeldSamples = 10 * kMediaSamplesPerMs;
+    if (!lastPacketTime_ || packetSamples <= 0) return kHeldSamples;
+    const int elapsed = static_cast<int32_t>(tick.sampleTime - *lastPacketTime_) + static_cast<int>(owedSamples_);
+    return std::max(packetSamples / setup_.rateFactor - elapsed, 1);
+}
+
+// --- Idle: no program switches these on ---
+
+std::optional<uint32_t> CPacketPacer::TakeDueAtOwnRate(const SxClockTick& tick, int packetSamples) {
+    const int packetTime = packetSamples / setup_.rateFactor;
+    const auto elapsed = static_cast<int32_t>(tick.sampleTime - *lastPacketTime_);
     if (elapsed > 0) {
         lastPacketTime_ = tick.sampleTime;
         owedSamples_ += static_cast<double>(elapsed) * setup_.rateRatio;

@@ -21,11 +21,16 @@ public:
     struct Setup {
         int rateFactor = 1;
         int maxClockJump = 1024;
+
+        // --- Idle: no program switches these on ---
         float rateRatio = 1.0f;  // of the stream's clock to the network's
     };
 
     void Configure(const Setup& setup) { setup_ = setup; }
     std::optional<uint32_t> TakeDue(const SxClockTick& tick, int packetSamples);
+    int GetSamplesToNext(const SxClockTick& tick,
+                         int packetSamples) const;  // after TakeDue had none; of the media clock
+    void Rest() { lastPacketTime_.reset(); }        // what passes from now on is not made up for
     bool IsHeld() const { return start_ == Start::Held; }
 
 private:
@@ -36,7 +41,10 @@ private:
     Setup setup_;
     Start start_ = Start::New;
     std::optional<uint32_t> lastPacketTime_;
-    double owedSamples_ = 0;  // this and the next: with a ratio other than 1
+
+    // --- Idle: no program switches these on ---
+    std::optional<uint32_t> TakeDueAtOwnRate(const SxClockTick& tick, int packetSamples);
+    double owedSamples_ = 0;
     uint32_t sentSamples_ = 0;
 };
 

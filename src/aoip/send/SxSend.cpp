@@ -93,15 +93,19 @@ void CSxSend::FeedAudio(const int32_t* const* rows, int frames) {
 
 // --- Send thread ---
 
-bool CSxSend::OnClockTick(const SxClockTick& tick) {
+int CSxSend::OnClockTick(const SxClockTick& tick) {
     constexpr uint32_t kFrozenTimestamp = 0xFFFFFFFC;
     const CGrabSimpleCritSec grab(&mutex_, "OnClockTick");
-    const bool canSend = CanSend();
-    const std::optional<uint32_t> timestamp = canSend ? pacer_.TakeDue(tick, packetSamples_) : std::nullopt;
-    SetFlowing(canSend && isEnabled_ && !pacer_.IsHeld());
-    if (!timestamp) return false;
-    if (isEnabled_ && TakeSamples()) BuildAndSend(freezesTimestamps_ ? kFrozenTimestamp : *timestamp);
-    return true;
+    if (!isEnabled_ || !CanSend()) {
+        pacer_.Rest();
+        SetFlowing(false);
+        return kIdleSamples;
+    }
+    const std::optional<uint32_t> timestamp = pacer_.TakeDue(tick, packetSamples_);
+    SetFlowing(!pacer_.IsHeld());
+    if (!timestamp) return pacer_.GetSamplesToNext(tick, packetSamples_);
+    if (TakeSamples()) BuildAndSend(freezesTimestamps_ ? kFrozenTimestamp : *timestamp);
+    return 0;
 }
 
 // What is left in the resampler from before a pause is not sent.

@@ -18,12 +18,12 @@ struct SxSendSetup {
     int kind = kStreamStandard;
     int engineRate = kMediaClockRate;
     int maxClockJump = 1024;     // samples of the media clock
-    float rateRatio = 1.0f;      // of the stream's clock to the network's
     bool isSynchronous = false;  // the engine runs on the network's clock: its samples are sent as they are
     bool detectsSilence = false;
     bool prefersRaw = true;
 
     // --- Idle: no program switches these on ---
+    float rateRatio = 1.0f;                                      // of the stream's clock to the network's
     std::function<std::unique_ptr<CSxSendSocket>()> makeSocket;  // in place of the usual one (idle/SecondNetwork.h)
 };
 
@@ -72,7 +72,10 @@ public:
     CSxSendSocket& GetSocket() { return *socket_; }
 
     void FeedAudio(const int32_t* const* rows, int frames);
-    bool OnClockTick(const SxClockTick& tick);  // true when a packet was due: call again
+    // Sends the packet that is due. Returns how soon to call again, in samples of the media clock: 0 after a packet,
+    // kIdleSamples while there is nothing to send.
+    static constexpr int kIdleSamples = 100 * kMediaSamplesPerMs;
+    int OnClockTick(const SxClockTick& tick);
 
     SxSendStatus GetStatus();
     void RestartStream();  // its statistics

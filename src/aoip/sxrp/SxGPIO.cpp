@@ -27,15 +27,28 @@ bool CSxGPIObit::Expire(platform::TickMs now) {
 }
 
 void CSxGPIO::Init(int networkToEnginePorts, int engineToNetworkPorts, CSxGPIO_Callback* callback) {
-    constexpr int kIntervalMs = 10;
-    {
-        const std::lock_guard lock(mutex_);
-        bits_[false].resize(networkToEnginePorts * kPinsPerPort);
-        bits_[true].resize(engineToNetworkPorts * kPinsPerPort);
-    }
+    const std::lock_guard lock(mutex_);
+    bits_[false].resize(networkToEnginePorts * kPinsPerPort);
+    bits_[true].resize(engineToNetworkPorts * kPinsPerPort);
     callback_ = callback;
     timer_.SetName("CSxGPIO::timer");
-    timer_.Start(this, kIntervalMs);
+    isRunning_ = true;
+    SetPace(false);
+}
+
+void CSxGPIO::Stop() {
+    {
+        const std::lock_guard lock(mutex_);
+        isRunning_ = false;
+    }
+    timer_.Stop();
+}
+
+// With the lock held. There is seldom anything to do, and then it is urgent.
+void CSxGPIO::SetPace(bool isBusy) {
+    constexpr int kBusyMs = 10, kRestMs = 1000;
+    const int intervalMs = isBusy ? kBusyMs : kRestMs;
+    if (isRunning_ && timer_.GetInterval() != intervalMs) timer_.Start(this, intervalMs);
 }
 
 bool CSxGPIO::GetBit(int index, bool engineToNetwork) const {
@@ -54,10 +67,11 @@ uint8_t CSxGPIO::GetPortBits(int port, bool engineToNetwork) const {
 bool CSxGPIO::SetBit(int index, bool engineToNetwork, bool value, int durationMs) {
     const std::lock_guard lock(mutex_);
     std::vector<CSxGPIObit>& bits = bits_[engineToNetwork];
-    if (index < 0 || index >= std::ssize(bits) || !bits[index].Set(value, durationMs, platform::TickCount()))
-        return false;
-    hasChanged_ = true;
-    return true;
+    if (index < 0 || index >= std::ssize(bits)) return false;
+    const bool isNews = bits[index].Set(value, durationMs, platform::TickCount());
+    hasChanged_ |= isNews;
+    SetPace(true);
+    return isNews;
 }
 
 SxContact CSxGPIO::GetContact(int index) const {
@@ -80,6 +94,7 @@ void CSxGPIO::OnTimer(CUtilityTimer* /*timer*/) {
     {
         const std::lock_guard lock(mutex_);
         for (CSxGPIObit& bit : bits_[false]) hasChanged_ |= bit.Expire(platform::TickCount());
+        SetPace(std::ranges::any_of(bits_[false], &CSxGPIObit::IsPulsing));
         if (!std::exchange(hasChanged_, false)) return;
     }
     if (callback_) callback_->OnSxGpioChanged(*this);

@@ -34,6 +34,7 @@ public:
     const SxContact& Get() const { return contact_; }
     bool Set(bool value, int durationMs, platform::TickMs now);  // true when that is news
     bool Expire(platform::TickMs now);                           // true when a pulse has ended
+    bool IsPulsing() const { return isPulsing_; }
     void SetHasDevice(bool hasDevice);
 
 private:
@@ -53,7 +54,7 @@ public:
     ~CSxGPIO() { Stop(); }
 
     void Init(int networkToEnginePorts, int engineToNetworkPorts, CSxGPIO_Callback* callback);
-    void Stop() { timer_.Stop(); }  // the callback hears no more
+    void Stop();  // the callback hears no more
 
     bool GetBit(int index, bool engineToNetwork) const;
     uint8_t GetPortBits(int port, bool engineToNetwork) const;                 // pin A is bit 0
@@ -69,10 +70,11 @@ public:
 private:
     void OnTimer(CUtilityTimer* timer) override;
     int CountPorts(bool engineToNetwork) const;
+    void SetPace(bool isBusy);
 
     mutable std::mutex mutex_;
     std::vector<CSxGPIObit> bits_[2];  // by engineToNetwork
-    bool hasChanged_ = false;
+    bool hasChanged_ = false, isRunning_ = false;
     CSxGPIO_Callback* callback_ = nullptr;
     CUtilityTimer timer_;
 };

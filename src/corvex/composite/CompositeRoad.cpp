@@ -85,7 +85,7 @@ void CCompositeRoad::SetWebPort(int port) {
 
 void CCompositeRoad::CommitInput() {
     ring_.CommitInput();
-    if (ring_.IsPieceComplete()) thread_.Wake();
+    if (ring_.IsGeneratorDue()) thread_.Wake();
 }
 
 void CCompositeRoad::AwaitNextBlock() {
@@ -142,9 +142,9 @@ void CCompositeRoad::ThreadProc(CSimpleThread& thread) {
     }
 }
 
-void CCompositeRoad::OnComposite(CCorvex_Trevo*, const std::complex<float>* frames, const float* pilot, float,
+void CCompositeRoad::OnComposite(CCorvex_Trevo*, const std::complex<float>* frames, const float* pilotReference, float,
                                  int frameCount) {
-    ring_.AddComposite(frames, pilot, frameCount);
+    ring_.AddComposite(frames, pilotReference, frameCount);
     feed_.GetPowerLimiter().AddComposite(frames, frameCount);
     compositeSamples_ += frameCount;
 }

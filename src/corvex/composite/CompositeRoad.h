@@ -21,6 +21,18 @@ class CRdsMonitor;
 //     audio thread          programme -> ring ...           ... ring -> programme, composite, pilot
 //     processing thread                  ring -> feed -> generator
 //     generator's threads                                generator -> ring
+//
+// Latency from an input to the composite at 48 kHz, with the blocks that a sound card is asked for:
+//
+//      185 frames   local processor: crossover, limiters, bass clipper
+//       77          bass clipper of the feed
+//     5120          generator: a frame waits until its block and the next one are together, two steps of 2560
+//     2048          time for the generator's work (OutputRing.cpp)
+//      256          device: it plays a block while the next one is made
+//     7686 frames = 160 ms
+//
+// Longer device blocks add their own length, and up to as much again when the generator's step is no multiple of them.
+// The RDS takes no time of its own. The status also counts the blocks that the device keeps ahead, 16 ms at first.
 class CCompositeRoad : private CCorvex_TrevoClipCallback, private CSimpleThreadHandler {
 public:
     ~CCompositeRoad() override;
@@ -63,8 +75,8 @@ public:
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
-    void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilot, float sampleRate,
-                     int frameCount) override;
+    void OnComposite(CCorvex_Trevo* source, const std::complex<float>* frames, const float* pilotReference,
+                     float sampleRate, int frameCount) override;
     void WatchLateness();
     void TellGeneratorLatency();
 

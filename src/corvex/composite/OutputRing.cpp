@@ -11,9 +11,9 @@ namespace {
 
 // A piece of the programme for the generator: whole device blocks, so that the ring stays short.
 constexpr int kLeastPiece = 512;
-// The generator needs two of its delays to have a block together. The third is for its work, which takes a sixth of
-// that; a machine that needs more gets it from RaiseLatency.
-constexpr int kGeneratorDelays = 3;
+// 43 ms for the generator's work. An ordinary machine needs 10 of them; the others are for threads that get their turn
+// late, and for a sound device that takes several blocks at once. A machine that needs more gets it from RaiseLatency.
+constexpr int kWorkFrames = 2048;
 constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;
 constexpr int kLateHoldOff = 12000;
 
@@ -51,7 +51,10 @@ bool COutputRing::Restart(int blockFrames, int generatorDelay) {
     if (blockFrames <= 0) return false;
 
     const int piece = RoundUp(kLeastPiece, blockFrames);
-    leastLatency_ = kGeneratorDelays * generatorDelay + piece + blockFrames;
+    // A frame goes out when the generator has its block and the next one together. That one may end inside a piece.
+    const int step = std::gcd(piece, generatorDelay);
+    const int restOfPiece = piece - step + static_cast<int>(fedFrames_ % step);
+    leastLatency_ = 2 * generatorDelay + restOfPiece + kWorkFrames;
     if (!ring_.Create({.latency = leastLatency_,
                        .wantedLength = 2 * leastLatency_ + kMostExtraLatency + 4 * piece,
                        .processBlock = piece,
@@ -92,6 +95,11 @@ void COutputRing::CommitInput() {
     }
     ring_.CommitFill();
     inputFrame_ += blockFrames_;
+}
+
+bool COutputRing::IsGeneratorDue() const {
+    const int piece = ring_.GetProcessBlockSize();
+    return inputFrame_ % piece == 0 && (firstFrame_ + inputFrame_) % generatorDelay_ < piece;
 }
 
 // The composite is wiped out, so that a generator that stands still gives silence and not its old signal again.
@@ -155,7 +163,7 @@ void COutputRing::ReturnPiece() {
     ring_.EndProcess();
 }
 
-void COutputRing::AddComposite(const std::complex<float>* composite, const float* pilot, int samples) {
+void COutputRing::AddComposite(const std::complex<float>* composite, const float* pilotReference, int samples) {
     const CGrabSimpleMutex guard(&compositeLock_, "AddComposite");
     const int64_t begin = deliveredSamples_ - (firstFrame_ + generatorDelay_) * kCompositeFactor;
     deliveredSamples_ += samples;
@@ -167,7 +175,7 @@ void COutputRing::AddComposite(const std::complex<float>* composite, const float
         if (i < goneSamples_) continue;  // looked at each time: the audio thread goes on meanwhile
         const int64_t at = i % length, from = i - begin;
         Store(ring_.GetRingFrame(kComposite, 0) + at, CompositeToInt24(composite[from].real()));
-        Store(ring_.GetRingFrame(kPilot, 0) + at, CompositeToInt24(pilot[from]));
+        Store(ring_.GetRingFrame(kPilot, 0) + at, CompositeToInt24(pilotReference[from]));
     }
     completeSamples_ = std::max(completeSamples_.load(), end);
     delivered_.Set();

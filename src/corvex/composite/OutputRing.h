@@ -27,8 +27,9 @@ public:
     static constexpr int kCompositeFactor = 4;
     enum Row : int { kLeft, kRight, kExternal1, kExternal2, kComposite, kPilot, kRows };
 
-    // Begins anew, with silence. While the audio thread rests, and not on it. The blocks are the audio thread's, the
-    // delay is that by which the composite lags the programme that it is made of. False for impossible sizes.
+    // Begins anew, with silence. While the audio thread rests, and not on it. The blocks are the audio thread's. The
+    // delay is that by which the composite lags the programme that it is made of, and the step from one block of the
+    // generator to the next, since they overlap by half. False for impossible sizes.
     [[nodiscard]] bool Restart(int blockFrames, int generatorDelay);
     int GetLatency() const { return latency_; }  // from GetInput to TakeOutput; 0 without a ring
     int GetBlockFrames() const { return blockFrames_; }
@@ -40,7 +41,8 @@ public:
     [[nodiscard]] bool BeginBlock(int frames);  // false for another length: then nothing else may be called
     int32_t* const* GetInput() const { return input_.rows.data(); }  // up to kExternal2, to be written
     void CommitInput();                                              // hands the block to the processing thread
-    bool IsPieceComplete() const { return inputFrame_ % ring_.GetProcessBlockSize() == 0; }  // by the committed input
+    // Whether the committed input completes a block of the generator. Before that there is no use in waking anybody.
+    bool IsGeneratorDue() const;
     int32_t* const* TakeOutput();  // all rows, the caller's until the next block
     // Whether what the next block takes out is complete. For devices that can wait.
     bool AwaitNextBlock(uint32_t timeoutMs);
@@ -58,7 +60,7 @@ public:
 
     // --- Thread of the generator ---
     // All that it delivers, from its first sample on.
-    void AddComposite(const std::complex<float>* composite, const float* pilot, int samples);
+    void AddComposite(const std::complex<float>* composite, const float* pilotReference, int samples);
 
     // Blocks that went out before their composite was there. A burst counts once a quarter of a second.
     int GetLateCount() const { return lateCount_; }

@@ -15,7 +15,7 @@ namespace {
 using namespace nfgui;
 using State = NfTcpLinkState;
 
-constexpr uint32_t kPollMs = 50, kRetryPauseMs = 1000, kListenFailurePauseMs = 2000;
+constexpr uint32_t kPollMs = 10, kRetryPauseMs = 1000, kListenFailurePauseMs = 2000;
 
 bool IsQuitting() {
     return Desktop().GetExitCode().has_value();

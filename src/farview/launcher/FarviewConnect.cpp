@@ -36,6 +36,7 @@ bool CFarviewConnect::Connect(const CConnectionItem& item) {
     const bool isStarted = client->Connect(*plan.info);
     CGrabSimpleCritSec grab(&clientLock_);
     pending_ = std::move(client);
+    thread_.Wake();
     return isStarted;
 }
 
@@ -58,16 +59,17 @@ std::unique_ptr<CNfTcpClient> CFarviewConnect::TakeClient() {
 // --- The thread ------------------------------------------------------------------------------------------------------
 
 void CFarviewConnect::ThreadProc(CSimpleThread& thread) {
-    constexpr uint32_t kPollMs = 50;
-    while (thread.WaitForStop(kPollMs)) {
-        WatchAttempt();
+    constexpr uint32_t kPollMs = 10, kIdleMs = 1000;
+    for (bool isWatching = false; thread.WaitForStop(isWatching ? kPollMs : kIdleMs);) {
+        isWatching = WatchAttempt();
         DeleteGarbage();
     }
 }
 
-void CFarviewConnect::WatchAttempt() {
+// True while it is under way.
+bool CFarviewConnect::WatchAttempt() {
     CGrabSimpleCritSec grab(&clientLock_);
-    if (!pending_ || hasConnected_) return;
+    if (!pending_ || hasConnected_) return false;
     const NfTcpLinkState state = pending_->CheckHandshakeTimeout();
     if (state == NfTcpLinkState::Connected) {
         hasConnected_ = true;
@@ -76,6 +78,7 @@ void CFarviewConnect::WatchAttempt() {
         DebugPrintf("deleting failed %p\n", static_cast<void*>(pending_.get()));
         garbage_.push_back(std::move(pending_));
     }
+    return IsUnderWay(state);
 }
 
 // Outside the lock, since a client waits for its threads as it goes.

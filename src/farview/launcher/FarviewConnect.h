@@ -28,7 +28,7 @@ public:
 
 private:
     void ThreadProc(CSimpleThread& thread) override;
-    void WatchAttempt();
+    bool WatchAttempt();
     void DeleteGarbage();
     int OnStatusReport(CNfTcpClient& client, const CNfTcpStatusReport& report) override;
     void ShowLinesOf(const CNfTcpClient* client);

@@ -64,6 +64,7 @@ bool CFarviewMain::Create() {
     params.rect = Rect::At(kFirstPosition, size);
     params.placementFlags = kPlaceOnMonitor | kPlaceInWorkArea;
     params.activateOnShow = params.alwaysTaskbarButton = true;
+    params.show = false;  // until it is filled
     params.stateStore = &store_.GetWindowSettings();
     params.stateSection = "User Interface";
     params.stateKey = "MainWindowState";

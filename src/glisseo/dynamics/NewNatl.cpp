@@ -35,6 +35,15 @@ CORVEX_TARGET_CLONES void SmoothAll(std::array<int32_t, 8>& stages, const std::a
         SmoothStages<8>(stages, shifts, gains, count);
 }
 
+CORVEX_TARGET_CLONES bool IsWithin(const int32_t* samples, int32_t limit, int count) {
+    int32_t low = 0, high = 0;
+    for (int i = 0; i < count; ++i) {
+        low = std::min(low, samples[i]);
+        high = std::max(high, samples[i]);
+    }
+    return high <= limit && low >= -limit;
+}
+
 int32_t Magnitude(int32_t sample) {
     return sample == INT32_MIN ? INT32_MAX : std::abs(sample);
 }
@@ -43,6 +52,13 @@ int32_t Magnitude(int32_t sample) {
 
 void CNatlFilter::Smooth(int32_t* gains, int count) {
     SmoothAll(stages_, shifts_, fourStages_, gains, count);
+}
+
+bool CNatlFilter::IsSettled(int32_t gain) const {
+    for (size_t k = 0; k < (fourStages_ ? 4 : 8); gain = stages_[k++]) {
+        if ((gain - stages_[k]) >> shifts_[k] != 0) return false;
+    }
+    return true;
 }
 
 CNewNatl::LookaheadEntry CNewNatl::LookaheadTable(int lookahead, bool fourStages) {
@@ -123,8 +139,7 @@ int32_t CNewNatl::HeldPeaks::GetLargest() const {
 
 // The gain that each sample asks for after the peaks before it.
 void CNewNatl::FindTargets(const int32_t* detector, int32_t* targets, int count) {
-    const int32_t threshold = bypass_ ? INT32_MAX : useAltThreshold_ ? altThreshold_ : threshold_;
-    const int32_t holdCount = lookahead_ + (lookahead_ >> 2);
+    const int32_t threshold = GetThreshold(), holdCount = lookahead_ + (lookahead_ >> 2);
     HeldPeaks held = held_;
     int32_t target = targetGain_;
     for (int i = 0; i < count; ++i) {
@@ -159,22 +174,40 @@ void CNewNatl::FilterRelease(int32_t* targets, int count) {
 
 void CNewNatl::RunLimiter(const int32_t* audio, const int32_t* detector, int32_t* output, int count) {
     std::array<int32_t, kChunk> gains;
-    FindTargets(detector, gains.data(), count);
+    if (IsAtRest(detector, count)) {
+        held_.now += static_cast<uint32_t>(count);
+        if (releaseShiftFast_ != 0) releaseState ^= count & 1;
+        std::fill_n(gains.begin(), count, smoother_.GetGain());
+        minimumGain = std::min(minimumGain, smoother_.GetGain());
+    } else {
+        MoveGains(detector, gains.data(), count);
+    }
+    ApplyGainCurve(audio, gains.data(), output, count);
+}
+
+// Most limiters have nothing to do most of the time. MoveGains would then leave all as it is, but for the release: at
+// its end it swings by 1 with every sample.
+bool CNewNatl::IsAtRest(const int32_t* detector, int count) const {
+    const bool isReleased = releaseShiftFast_ == 0 || releaseState >> 1 == kUnityGain << 12;
+    const int32_t meterRest = (smoother_.GetGain() << 7) - gainMeter;
+    return targetGain_ == kUnityGain && held_.GetLargest() == 0 && isReleased && gainFloor <= kUnityGain &&
+           smoother_.IsSettled(kUnityGain) && meterRest >> 8 == 0 && IsWithin(detector, GetThreshold(), count);
+}
+
+void CNewNatl::MoveGains(const int32_t* detector, int32_t* gains, int count) {
+    FindTargets(detector, gains, count);
     if (releaseShiftFast_ != 0)
-        FilterRelease(gains.data(), count);
+        FilterRelease(gains, count);
     else
-        for (int i = 0; i < count; ++i)
-            gains[static_cast<size_t>(i)] = std::max(gains[static_cast<size_t>(i)], gainFloor);
-    smoother_.Smooth(gains.data(), count);
+        for (int i = 0; i < count; ++i) gains[i] = std::max(gains[i], gainFloor);
+    smoother_.Smooth(gains, count);
     int32_t lowest = minimumGain, meter = gainMeter;
     for (int i = 0; i < count; ++i) {
-        const int32_t gain = gains[static_cast<size_t>(i)];
-        lowest = std::min(lowest, gain);
-        meter += ((gain << 7) - meter) >> 8;
+        lowest = std::min(lowest, gains[i]);
+        meter += ((gains[i] << 7) - meter) >> 8;
     }
     minimumGain = lowest;
     gainMeter = meter;
-    ApplyGainCurve(audio, gains.data(), output, count);
 }
 
 void CNewNatl::Process(const int32_t* input, int32_t* output, int count) {

@@ -12,6 +12,8 @@ public:
     void Set(const std::array<uint8_t, 4>& shifts, bool fourStages);
     void Settle(int32_t gain) { stages_.fill(gain); }
     void Smooth(int32_t* gains, int count);
+    bool IsSettled(int32_t gain) const;  // Smooth would change no stage
+    int32_t GetGain() const { return stages_[fourStages_ ? 3 : 7]; }
 
 private:
     std::array<int32_t, 8> stages_{};
@@ -80,7 +82,10 @@ private:
 
     void Fill(const int32_t* input, int count);
     void Advance(int count);
+    int32_t GetThreshold() const { return bypass_ ? INT32_MAX : useAltThreshold_ ? altThreshold_ : threshold_; }
     void RunLimiter(const int32_t* audio, const int32_t* detector, int32_t* output, int count);
+    bool IsAtRest(const int32_t* detector, int count) const;
+    void MoveGains(const int32_t* detector, int32_t* gains, int count);
     void FindTargets(const int32_t* detector, int32_t* targets, int count);
     void FilterRelease(int32_t* targets, int count);
 

@@ -7,18 +7,11 @@ void CFftParametricEq_AutoSize::Init(const FftEqSettings& settings, std::span<co
                                      CFftParametricEq_Callback* designCallback,
                                      CFftParametricEq_AutoSize_Callback* callback) {
     Uninit();
-    sampleRate_ = settings.sampleRate;
+    settings_ = settings;
+    designCallback_ = designCallback;
     callback_ = callback;
     SetBandCount(settings.bandCount);
-    for (const Size& size : sizes) {
-        FftEqSettings own = settings;
-        own.order = size.order;
-        own.sampleRate = 0;  // the long filters take a while to design, and most are never used
-        auto equaliser = std::make_unique<CFftParametricEq>();
-        equaliser->SetCallback(designCallback);
-        equaliser->Init(own);
-        instances_.push_back({size.belowHz, std::move(equaliser)});
-    }
+    for (const Size& size : sizes) instances_.push_back({size, nullptr});
     Update();
 }
 
@@ -36,15 +29,28 @@ int CFftParametricEq_AutoSize::GetLowestFrequencyHz() const {
     return lowest;
 }
 
+// Designed by Update, for the bands that it is meant for.
+std::unique_ptr<CFftParametricEq> CFftParametricEq_AutoSize::Make(int order) const {
+    FftEqSettings own = settings_;
+    own.order = order;
+    own.sampleRate = 0;
+    auto equaliser = std::make_unique<CFftParametricEq>();
+    equaliser->SetCallback(designCallback_);
+    equaliser->Init(own);
+    return equaliser;
+}
+
 void CFftParametricEq_AutoSize::Update() {
     if (instances_.empty()) return;
     const int lowestHz = GetLowestFrequencyHz();
-    CFftParametricEq* chosen = instances_.front().equaliser.get();
-    for (const Instance& instance : instances_) {
-        if (instance.belowHz > lowestHz) chosen = instance.equaliser.get();
+    Instance* suited = &instances_.front();
+    for (Instance& instance : instances_) {
+        if (instance.size.belowHz > lowestHz) suited = &instance;
     }
+    if (!suited->equaliser) suited->equaliser = Make(suited->size.order);
+    CFftParametricEq* const chosen = suited->equaliser.get();
     chosen->bands = bands;
-    chosen->SetSampleRate(sampleRate_);
+    chosen->SetSampleRate(settings_.sampleRate);
     chosen->Update();
     appliedBands_ = bands;
     if (chosen == current_) return;

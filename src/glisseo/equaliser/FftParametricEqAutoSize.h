@@ -15,8 +15,8 @@ public:
     virtual void OnEqualiserChanged(CFftParametricEq_AutoSize& equaliser) = 0;  // another size, and so another delay
 };
 
-// An FFT equaliser that is only as long, and as late, as its lowest band needs: it keeps one of each size and gives
-// the work to the one that suits.
+// An FFT equaliser that is only as long, and as late, as its lowest band needs: it gives the work to one of the
+// size that suits. The long ones are large and mostly never used, so each is made when its turn first comes.
 //
 // GetCurrent is for any thread, the audio thread too; the rest belongs to the owner.
 class CFftParametricEq_AutoSize : public CFftParametricEq_Base {
@@ -31,20 +31,22 @@ public:
               CFftParametricEq_AutoSize_Callback* callback);
     void Uninit();  // while no audio runs
 
-    void SetSampleRate(int sampleRate) { sampleRate_ = sampleRate; }
+    void SetSampleRate(int sampleRate) { settings_.sampleRate = sampleRate; }
     void Update() override;
 
     CFftParametricEq* GetCurrent() const { return current_; }  // null before Init
 
 private:
     struct Instance {
-        int belowHz;
+        Size size;
         std::unique_ptr<CFftParametricEq> equaliser;
     };
 
     int GetLowestFrequencyHz() const;
+    std::unique_ptr<CFftParametricEq> Make(int order) const;
 
-    int sampleRate_ = 0;
+    FftEqSettings settings_;
+    CFftParametricEq_Callback* designCallback_ = nullptr;
     CFftParametricEq_AutoSize_Callback* callback_ = nullptr;
     std::vector<Instance> instances_;
     std::atomic<CFftParametricEq*> current_{nullptr};

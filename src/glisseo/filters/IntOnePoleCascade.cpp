@@ -3,38 +3,54 @@
 #include <algorithm>
 
 #include "glisseo/math/SampleConversion.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 
 constexpr int kSmoothingShift = 10;
 
+// A sample waits for the one before it in each stage, so the stages stay in registers, and the share that a stage keeps
+// is multiplied beside the one that it takes.
+template <bool kHighPass>
+[[gnu::always_inline]] inline void Run(CIntOnePoleCascade::State& state, int32_t target, const int32_t* in,
+                                       int32_t* out, int count) {
+    CIntOnePoleCascade::State s = state;
+    for (int i = 0; i < count; ++i) {
+        s.frequency += (target - s.frequency) >> kSmoothingShift;
+        const double share = static_cast<double>(s.frequency) / CIntOnePoleCascade::kWideOpen, kept = 1 - share;
+        double value = in[i];
+#pragma GCC unroll 5
+        for (double& stage : s.stages) value = stage = kept * stage + share * value;
+        out[i] = SaturateToInt32(kHighPass ? in[i] - value : value);
+    }
+    state = s;
+}
+
+CORVEX_TARGET_CLONES void LowPass(CIntOnePoleCascade::State& state, int32_t target, const int32_t* in, int32_t* out,
+                                  int count) {
+    Run<false>(state, target, in, out, count);
+}
+
+CORVEX_TARGET_CLONES void HighPass(CIntOnePoleCascade::State& state, int32_t target, const int32_t* in, int32_t* out,
+                                   int count) {
+    Run<true>(state, target, in, out, count);
+}
+
 }  // namespace
 
-void CIntOnePoleCascade::Init(int start, int stages) {
-    target_ = smoothed_ = start;
-    stages_ = std::clamp(stages, 0, kMaxStages);
-    states_.fill(0);
+void CIntOnePoleCascade::Init(int start) {
+    target_ = start;
+    state_ = {.frequency = start};
 }
 
 void CIntOnePoleCascade::SetTarget(int32_t frequency) {
     target_ = std::clamp(frequency, 0, kWideOpen);
 }
 
-template <bool kHighPass>
-void CIntOnePoleCascade::Run(const int32_t* in, int32_t* out, int count) {
-    const int32_t target = target_;
-    for (int i = 0; i < count; ++i) {
-        smoothed_ += (target - smoothed_) >> kSmoothingShift;
-        const double share = static_cast<double>(smoothed_) / kWideOpen;
-        double value = in[i];
-        for (int stage = 0; stage < stages_; ++stage) {
-            double& state = states_[static_cast<size_t>(stage)];
-            state += (value - state) * share;
-            value = state;
-        }
-        out[i] = SaturateToInt32(kHighPass ? in[i] - value : value);
-    }
+void CIntOnePoleCascade::ProcessLowPass(const int32_t* in, int32_t* out, int count) {
+    LowPass(state_, target_, in, out, count);
 }
 
-template void CIntOnePoleCascade::Run<false>(const int32_t*, int32_t*, int);
-template void CIntOnePoleCascade::Run<true>(const int32_t*, int32_t*, int);
+void CIntOnePoleCascade::ProcessHighPass(const int32_t* in, int32_t* out, int count) {
+    HighPass(state_, target_, in, out, count);
+}

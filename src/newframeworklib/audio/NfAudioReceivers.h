@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 
 #include "nfcommonlib/data/lists/ClientListMgr.h"
 
@@ -15,12 +16,13 @@ public:
         for (CClientListSrvThread& reader : readers_) clients_.RegisterSrvThread(&reader);
     }
 
-    void Add(Client* client) { clients_.AddClient(client); }
-    void Remove(Client* client) { clients_.RemoveClient(client); }
+    void Add(Client* client) { count_ += clients_.AddClient(client); }
+    void Remove(Client* client) { count_ -= clients_.RemoveClient(client); }
 
     // On the path's delivering thread, in the order of joining.
     template <class Call>
     void Deliver(NfAudioPath path, Call&& call) {
+        if (count_ == 0) return;  // as in most sets most of the time
         CClientListSrvThread& reader = readers_[static_cast<size_t>(path)];
         reader.BeginPass();
         for (int i = 0; i < reader.GetCount(); ++i) call(static_cast<Client&>(*reader.GetClient(i)));
@@ -30,4 +32,5 @@ public:
 private:
     std::array<CClientListSrvThread, 2> readers_;
     CClientListMgr clients_;
+    std::atomic<int> count_{0};
 };

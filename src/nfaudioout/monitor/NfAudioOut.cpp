@@ -146,6 +146,7 @@ void CNfAudioOut::DeclareSpeakers() {
     init.channelCount = config_.channelCount;
     init.sampleRate = config_.rate;
     init.wideSamples = true;
+    init.silenceAtZeroVolume = true;
     init.eqBandCounts.fill(config_.eqBandCount);
     init.volume = config_.volume;
     init.external = config_.externalSpeakers;
@@ -189,8 +190,15 @@ void CNfAudioOut::RefreshSources() {
 }
 
 void CNfAudioOut::SetConnected(bool isConnected) {
-    const bool rests = !isConnected && !(sourceSet_ && (sourceSet_->IsInUse() || outputSet_->IsInUse()));
-    if (isResting_.exchange(rests) != rests) ApplySelection();
+    isConnected_ = isConnected;
+    ChooseRest();
+}
+
+void CNfAudioOut::ChooseRest() {
+    const speakercomp::CSpeakerCompCore* const core = speakers_ ? speakers_->GetCore() : nullptr;
+    const bool isHeard = isConnected_ && !(core && core->IsAtRest());
+    const bool rests = !isHeard && !(sourceSet_ && (sourceSet_->IsInUse() || outputSet_->IsInUse()));
+    if (isRunning_ && isResting_.exchange(rests) != rests) ApplySelection();
 }
 
 void CNfAudioOut::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) {
@@ -247,6 +255,7 @@ void CNfAudioOut::OpenDevice(const std::string& /*name*/, CNfAudioSet& /*set*/) 
 void CNfAudioOut::OnSpeakerCompNotice(speakercomp::CSpeakerCompNf& block, speakercomp::SpeakerNotice notice,
                                       speakercomp::SpeakerCompHook* hook) {
     if (config_.speakerHook) config_.speakerHook->OnSpeakerCompNotice(block, notice, hook);
+    if (notice == speakercomp::SpeakerNotice::VolumeChanged) ChooseRest();
     if (notice != speakercomp::SpeakerNotice::SettingsChanged) return;
     ApplyFixedLevel();
     if (config_.externalSpeakers) config_.externalSpeakers->hasChanged = true;

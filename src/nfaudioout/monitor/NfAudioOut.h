@@ -30,7 +30,8 @@ public:
 
     // --- Any thread but audio threads ---
     void RefreshSources();  // sets have come, or have new titles
-    // An output whose channels lead nowhere rests, unless somebody watches its monitor sets. To be repeated often.
+    // An output whose channels lead nowhere, or that is turned down, rests, unless somebody watches its monitor sets.
+    // To be repeated often.
     void SetConnected(bool isConnected);
     void Stop();  // silence from now on; waits for nothing
     void Shutdown();
@@ -55,6 +56,7 @@ private:
     void PublishDownmix();
     void DeclareSpeakers();
     void ApplySelection();
+    void ChooseRest();
     void ApplyFixedLevel();
     void RunSpeakers(int32_t* const* buffers, int frames);
 
@@ -75,7 +77,7 @@ private:
     CNfAudioSet *sourceSet_ = nullptr, *outputSet_ = nullptr;
     std::unique_ptr<speakercomp::CSpeakerCompNf> speakers_;
 
-    std::atomic<bool> isRunning_{false}, isEnabled_{true}, isResting_{false}, hasFixedLevel_{false};
+    std::atomic<bool> isRunning_{false}, isEnabled_{true}, isConnected_{true}, isResting_{false}, hasFixedLevel_{false};
     std::optional<CChannelRows> gathered_;  // of the producer's thread
     CAudioTransfer transfer_;
     CMeasureSampleRate rateMeter_;

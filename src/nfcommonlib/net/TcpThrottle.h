@@ -7,8 +7,9 @@ namespace platform {
 class CEvent;
 }
 
-// Paces bulk transfers: long sends go out in pieces, and each piece first waits a moment for the pacing event, so that
-// they leave while audio processing rests. The application sets it once at start; the event must outlive all senders.
+// Keeps bulk transfers out of the way of audio: long sends go out in pieces, and each piece first waits a moment for
+// the pacing event, which stands while audio processing rests. The application sets it once at start; the event must
+// outlive all senders.
 void SetTcpThrottle(platform::CEvent* event, int minLength, int pieceBytes, uint32_t waitMs, bool enabled);
 bool IsTcpThrottleEnabled();
 bool HasTcpThrottleEvent();

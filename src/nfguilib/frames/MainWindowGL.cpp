@@ -57,7 +57,7 @@ WindowId CMainWindowGL::Create(CMainWindowParams params) {
     if (!self) return 0;
 
     const bool hasFailedToDock = std::exchange(isDockedAtCreation_, false) && window_.GetDockEdge() == ScreenEdge::None;
-    if (isOpen && (!wasSized_ || hasFailedToDock)) manager_.ResendSize();
+    if (isOpen && hasFailedToDock) manager_.ResendSize();
     return self ? window_.GetHwnd() : 0;
 }
 
@@ -103,11 +103,14 @@ void CMainWindowGL::Destroy() {
 }
 
 bool CMainWindowGL::OnWindowMessage(const WindowMessage& message) {
-    if (message.level == kFromPhysicalWindow && message.code == GM_CLOSE) Destroy();
+    if (message.level == kFromPhysicalWindow) {
+        if (message.code == GM_CLOSE) Destroy();
+        // Just before it is shown, in the size that a saved state may have given it: it appears complete.
+        if (message.code == GM_ERASEBKGND && !wasSized_) manager_.ResendSize();
+    }
     if (message.level != kFromManager) return false;
     if (message.code == GM_PRECREATE) {
         CreateTitleBar();
-        Paint();
     } else if (message.code == GM_CREATE) {
         itemTemplate.manager = &manager_;
         itemTemplate.parent = nullptr;
@@ -164,6 +167,7 @@ void CMainWindowGL::PresentTitleBar() {
 void CMainWindowGL::Redraw() {
     if (!IsCreated()) return;
     const Watched self(this);
+    wasSized_ = true;
     Paint();
     OnSize(manager_.GetSize(), true);
     if (self) window_.Present();

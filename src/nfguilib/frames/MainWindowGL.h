@@ -87,7 +87,7 @@ private:
     std::unique_ptr<CWindowMenu> windowMenu_;
     bool isTitleBarShown_ = true;
     bool isDockedAtCreation_ = false;  // the saved state says so, and is not applied yet
-    bool wasSized_ = false;
+    bool wasSized_ = false;            // laid out in its present size
 };
 
 }  // namespace nfgui

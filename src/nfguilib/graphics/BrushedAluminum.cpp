@@ -57,15 +57,17 @@ std::shared_ptr<const CBrushedAluminum> CBrushedAluminum::GetShared(Size size) {
 }
 
 void RenderBrushedAluminum(CBitmapDC& target, const CBrushedAluminumParams& params) {
-    CMonoBuffer light = params.sheen ? *params.sheen : CGradient().Build(target.GetSize(), 0.6f, 0.3f);
-    const Size size = light.GetSize();
+    const Size size = target.GetSize();
     const auto metal = CBrushedAluminum::GetShared(size);
-    for (int y = 0; y < size.height; ++y) {
-        const int16_t* const grain = metal->GetNoise().Row(y);
-        int16_t* const row = light.Row(y);
-        for (int x = 0; x < size.width; ++x) row[x] = static_cast<int16_t>(grain[x] * row[x] >> 11);
-    }
-    light.Render(target, {}, params.render ? *params.render : MetalColours(params));
+    const CMonoRenderParams render = params.render ? *params.render : MetalColours(params);
+    const CGradient highlight;
+    CMonoBuffer row;
+    row.Create({size.width, 1});
+    (params.sheen ? *params.sheen : highlight).ForEachRow(size, 0.6f, 0.3f, [&](int y, std::span<const int16_t> light) {
+        std::ranges::transform(light, std::span(metal->GetNoise().Row(y), light.size()), row.Row(0),
+                               [](int lit, int grain) { return static_cast<int16_t>(grain * lit >> 11); });
+        row.Render(target, {0, y}, render);
+    });
 }
 
 }  // namespace nfgui

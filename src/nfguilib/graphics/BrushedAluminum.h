@@ -6,6 +6,8 @@
 
 namespace nfgui {
 
+class CGradient;
+
 // The grain of brushed metal: noise that is smoothed along the rows.
 class CBrushedAluminum {
 public:
@@ -25,11 +27,13 @@ struct CBrushedAluminumParams {
     float red = 1;
     float green = 0.98f;
     float blue = 0.95f;
-    const CMonoBuffer* sheen = nullptr;         // of the target's size; absent: a soft slanted highlight
+
+    // --- Idle: no program switches these on ---
+    const CGradient* sheen = nullptr;           // absent: a soft highlight
     const CMonoRenderParams* render = nullptr;  // instead of brightness and colour
 };
 
-// Fills the target with the grain under a sheen. Its alpha becomes 0.
+// Fills the target with the grain under a slanted sheen. Its alpha becomes 0.
 void RenderBrushedAluminum(CBitmapDC& target, const CBrushedAluminumParams& params);
 
 }  // namespace nfgui

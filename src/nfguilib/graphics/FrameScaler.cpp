@@ -1,6 +1,7 @@
 #include "nfguilib/graphics/FrameScaler.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 namespace nfgui {
@@ -63,17 +64,20 @@ const CBitmapDC& PictureFor(const CBitmapDC& source, const CornerChoice& choice,
 }
 
 CBitmapDC Assemble(const CBitmapDC& source, const CAxisMap& columns, const CAxisMap& rows, bool hollow,
-                   const CornerChoice& choice) {
-    CBitmapDC result({static_cast<int>(columns.Entries().size()), static_cast<int>(rows.Entries().size())});
+                   const CornerChoice& choice, std::optional<Rect> part) {
+    const Rect whole = Rect::Of({static_cast<int>(columns.Entries().size()), static_cast<int>(rows.Entries().size())});
+    const Rect area = part ? part->Intersection(whole) : whole;
+    const auto areaColumns = std::span(columns.Entries()).subspan(area.x, area.width);
+    CBitmapDC result(area.GetSize());
     for (int y = 0; y < result.GetHeight(); ++y) {
-        const CAxisMap::Entry& row = rows.Entries()[static_cast<size_t>(y)];
+        const CAxisMap::Entry& row = rows.Entries()[static_cast<size_t>(area.y + y)];
         if (row.source == CAxisMap::kNothing) continue;
-        const CAxisMap::Entry& above = rows.Entries()[static_cast<size_t>(std::max(y - 1, 0))];
+        const CAxisMap::Entry& above = rows.Entries()[static_cast<size_t>(std::max(area.y + y - 1, 0))];
         if (y > 0 && row.inGap && above.inGap && row.source == above.source) {
             std::copy_n(result.Row(y - 1), result.GetWidth(), result.Row(y));
             continue;
         }
-        for (Pixel* out = result.Row(y); const CAxisMap::Entry& column : columns.Entries()) {
+        for (Pixel* out = result.Row(y); const CAxisMap::Entry& column : areaColumns) {
             if (column.source != CAxisMap::kNothing && !(hollow && row.inGap && column.inGap))
                 *out = PictureFor(source, choice, column.end, row.end).GetPixel(column.source, row.source);
             ++out;
@@ -127,17 +131,18 @@ CBitmapDC CFrameScaler::ScaleFrame(const CBitmapDC& source, FrameLayout layout, 
 }
 
 CBitmapDC CFrameScaler::ScaleNineSlice(const CBitmapDC& source, const Insets& corners, Size size, bool hollow,
-                                       CornerChoice choice) {
+                                       CornerChoice choice, std::optional<Rect> part) {
     if (source.IsEmpty() || size.IsEmpty()) return {};
     const CAxisMap columns = TwoParts(source.GetWidth(), size.width, corners.left, corners.right,
                                       Skip(choice, CornerChoice::kSkipLeft), Skip(choice, CornerChoice::kSkipRight));
     const CAxisMap rows = TwoParts(source.GetHeight(), size.height, corners.top, corners.bottom,
                                    Skip(choice, CornerChoice::kSkipTop), Skip(choice, CornerChoice::kSkipBottom));
-    return Assemble(source, columns, rows, hollow, choice);
+    return Assemble(source, columns, rows, hollow, choice, part);
 }
 
 CBitmapDC CFrameScaler::ScaleVerticalThreePart(const CBitmapDC& source, const ThreePartCuts& cuts, Size size,
-                                               int middleCentreY, bool hollow, CornerChoice choice) {
+                                               int middleCentreY, bool hollow, CornerChoice choice,
+                                               std::optional<Rect> part) {
     if (source.IsEmpty() || size.IsEmpty()) return {};
     CAxisMap columns(source.GetWidth(), size.width);
     columns.Repeat(0, size.width, cuts.topPart.left);
@@ -147,7 +152,7 @@ CBitmapDC CFrameScaler::ScaleVerticalThreePart(const CBitmapDC& source, const Th
                                cuts.topPart.top - 1, cuts.rest.top - 1);
     rows.CopyEnds(cuts.topPart.top, source.GetHeight() - cuts.rest.bottom, Skip(choice, CornerChoice::kSkipTop),
                   Skip(choice, CornerChoice::kSkipBottom));
-    return Assemble(source, columns, rows, hollow, choice);
+    return Assemble(source, columns, rows, hollow, choice, part);
 }
 
 CBitmapDC CFrameScaler::ScaleHorizontalThreePart(const CBitmapDC& source, const ThreePartCuts& cuts, Size size,
@@ -158,7 +163,7 @@ CBitmapDC CFrameScaler::ScaleHorizontalThreePart(const CBitmapDC& source, const 
     columns.CopyEnds(cuts.topPart.left, source.GetWidth() - cuts.rest.right);
     const CAxisMap rows =
         TwoParts(source.GetHeight(), size.height, cuts.topPart.top, source.GetHeight() - cuts.topPart.bottom);
-    return Assemble(source, columns, rows, false, choice);
+    return Assemble(source, columns, rows, false, choice, {});
 }
 
 }  // namespace nfgui

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "nfguilib/graphics/Drawing.h"
 
@@ -40,7 +41,8 @@ struct CornerChoice {
 std::array<Rect, 4> BorderStrips(Size size, const Insets& widths);
 
 // Stretches a small picture to any size without filtering: corners and fixed pieces are copied, and the gaps between
-// them repeat one column or row. An empty source or size gives an empty result.
+// them repeat one column or row. An empty source or size gives an empty result. A border needs a few strips of a large
+// one: `part` names the part that is made.
 class CFrameScaler {
 public:
     CFrameScaler() = delete;
@@ -53,10 +55,11 @@ public:
     // The gaps repeat the last column and row of the top left corner. A negative bottom inset leaves all below the top
     // corners transparent; `hollow` leaves the centre so.
     [[nodiscard]] static CBitmapDC ScaleNineSlice(const CBitmapDC& source, const Insets& corners, Size size,
-                                                  bool hollow = false, CornerChoice choice = {});
+                                                  bool hollow = false, CornerChoice choice = {},
+                                                  std::optional<Rect> part = {});
     [[nodiscard]] static CBitmapDC ScaleVerticalThreePart(const CBitmapDC& source, const ThreePartCuts& cuts, Size size,
                                                           int middleCentreY, bool hollow = false,
-                                                          CornerChoice choice = {});
+                                                          CornerChoice choice = {}, std::optional<Rect> part = {});
     [[nodiscard]] static CBitmapDC ScaleHorizontalThreePart(const CBitmapDC& source, const ThreePartCuts& cuts,
                                                             Size size, int middleCentreX, CornerChoice choice = {});
 };

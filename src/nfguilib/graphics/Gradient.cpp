@@ -27,18 +27,26 @@ void CGradient::SetRamp(Ramp ramp, bool mirrored) {
 CMonoBuffer CGradient::Build(Size size, float down, float across) const {
     CMonoBuffer map;
     map.Create(size);
-    if (size.IsEmpty()) return map;
+    ForEachRow(size, down, across,
+               [&map](int y, std::span<const int16_t> light) { std::ranges::copy(light, map.Row(y)); });
+    return map;
+}
+
+void CGradient::ForEachRow(Size size, float down, float across,
+                           const std::function<void(int y, std::span<const int16_t> light)>& take) const {
+    if (size.IsEmpty()) return;
     const double perColumn = double{across} * kLength / size.width, perRow = double{down} * kLength / size.height;
     std::vector<int> columnPositions;
     for (int x = 0; x < size.width; ++x)
         columnPositions.push_back(static_cast<int>((x - size.width / 2) * perColumn + kLength / 2));
+    std::vector<int16_t> light(columnPositions.size());
     for (int y = 0; y < size.height; ++y) {
         const int rowShift = static_cast<int>(std::floor((y + 1 - (size.height + 1) / 2) * perRow));
-        std::ranges::transform(columnPositions, map.Row(y), [&](int position) {
+        std::ranges::transform(columnPositions, light.begin(), [&](int position) {
             return profile_[static_cast<size_t>(std::clamp(position + rowShift, 0, kLength - 1))];
         });
+        take(y, light);
     }
-    return map;
 }
 
 void CGradient::Shade(CBitmapDC& bitmap, const Rect& area, float down, float across) const {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <span>
 
 #include "nfguilib/graphics/MonoBuffer.h"
 
@@ -33,6 +35,9 @@ public:
     // The map of an area whose centre lies in the middle of the profile. The factors say how much of the profile passes
     // over its height and over its width; beyond its ends the profile stays level.
     [[nodiscard]] CMonoBuffer Build(Size size, float down = 1, float across = kUsualSlant) const;
+    // The same row by row, for an area so large that its map would crowd the cache.
+    void ForEachRow(Size size, float down, float across,
+                    const std::function<void(int y, std::span<const int16_t> light)>& take) const;
 
     // Multiplies the colours of an area by the map that is built for it.
     void Shade(CBitmapDC& bitmap, const Rect& area, float down = 1, float across = kUsualSlant) const;

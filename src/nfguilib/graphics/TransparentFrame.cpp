@@ -12,27 +12,24 @@ void CTransparentFrame::Prepare(const CTransparentFrameParams& params) {
     drawAt_ = params.drawAt;
     mode_ = params.mode;
     const Size size = params.sourceRect.GetSize();
-    const auto stretched = [&](const CBitmapDC* picture) {
-        return picture ? CFrameScaler::ScaleNineSlice(*picture, params.insets, size, true) : CBitmapDC();
-    };
-    const CBitmapDC frameA = stretched(params.frameA), frameB = stretched(params.frameB);
-    const CBitmapDC frameC = stretched(params.frameC);
-
     for (auto strip = strips_.begin(); const Rect& rect : BorderStrips(size, params.insets)) {
+        const auto stretched = [&](const CBitmapDC* picture) {
+            return picture ? CFrameScaler::ScaleNineSlice(*picture, params.insets, size, true, {}, rect) : CBitmapDC();
+        };
         CBitmapDC normal = params.source->Cropped(rect.Moved(params.sourceRect.Origin()));
         CBitmapDC highlight;
         if (mode_ == TransparentFrameMode::Relief) {
-            CGuiUtil::OverlayBlend(normal, {}, frameB.Cropped(rect));
-            CGuiUtil::CopyAlpha(normal, {}, frameA.Cropped(rect));
+            CGuiUtil::OverlayBlend(normal, {}, stretched(params.frameB));
+            CGuiUtil::CopyAlpha(normal, {}, stretched(params.frameA));
             normal.PremultiplyAlpha();
             highlight = normal;
-            CGuiUtil::Blit(highlight, {}, Premultiplied(frameC.Cropped(rect)));
+            CGuiUtil::Blit(highlight, {}, Premultiplied(stretched(params.frameC)));
         } else {
-            highlight = frameB.Cropped(rect);
+            highlight = stretched(params.frameB);
             normal.SetAlphaAll(255);  // the ground is opaque, whatever its alpha says
             CGuiUtil::Blit(normal, {}, Premultiplied(highlight));
             CGuiUtil::CutAlpha(normal, {}, highlight);
-            CGuiUtil::Blit(normal, {}, Premultiplied(frameA.Cropped(rect)));
+            CGuiUtil::Blit(normal, {}, Premultiplied(stretched(params.frameA)));
         }
         *strip++ = {rect, std::move(normal), std::move(highlight)};
     }

@@ -9,37 +9,8 @@
 // Every handler is called through a copy, since it may delete the watcher that holds it.
 namespace nfgui {
 
-void CParameterNoticeQueue::Add(CNfParameterCallback* source, CNfParameter* parameter, int kind, const void* data) {
-    if (kind == NfKind::BeforeChange || kind == NfKind::BeforeClientChange) return;
-    Notice notice{source, parameter, kind};
-    if (kind == NfKind::Command && data) notice.commandText = static_cast<const char*>(data);
-
-    const std::scoped_lock lock(mutex_);
-    if (kind != NfKind::Command && std::ranges::find(waiting_, notice) != waiting_.end()) return;
-    waiting_.push_back(std::move(notice));
-    relay_.PostTask([this] { DeliverOldest(); });
-}
-
-void CParameterNoticeQueue::Clear() {
-    const std::scoped_lock lock(mutex_);
-    waiting_.clear();
-    relay_.DropPending();
-}
-
-void CParameterNoticeQueue::DeliverOldest() {
-    std::unique_lock lock(mutex_);
-    const Notice notice = std::move(waiting_.front());
-    waiting_.pop_front();
-    lock.unlock();
-    std::function{handler_}(notice);
-}
-
-// --- Parameters ------------------------------------------------------------------------------------------------------
-
 CGuiParameterWatch::CGuiParameterWatch(Handler handler, const char* name, bool isWidget)
-    : name_(name),
-      isWidget_(isWidget),
-      queue_([handler = std::move(handler)](const auto& notice) { handler(*notice.parameter, notice.kind); }) {}
+    : handler_(std::move(handler)), name_(name), isWidget_(isWidget) {}
 
 void CGuiParameterWatch::Watch(CNfParameter* parameter) {
     if (!parameter || std::ranges::count(watched_, parameter) > 0) return;
@@ -49,11 +20,27 @@ void CGuiParameterWatch::Watch(CNfParameter* parameter) {
 
 void CGuiParameterWatch::Stop() {
     for (CNfParameter* const parameter : std::exchange(watched_, {})) parameter->RemoveCallback(this);
-    queue_.Clear();
+    const std::scoped_lock lock(mutex_);
+    waiting_.clear();
+    relay_.DropPending();
 }
 
-void CGuiParameterWatch::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* data) {
-    if (parameter) queue_.Add(nullptr, parameter, kind, data);
+// Commands are never merged. What precedes a change is left out, since it would come after it.
+void CGuiParameterWatch::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+    if (!parameter || kind == NfKind::BeforeChange || kind == NfKind::BeforeClientChange) return;
+    const Notice notice{parameter, kind};
+    const std::scoped_lock lock(mutex_);
+    if (kind != NfKind::Command && std::ranges::find(waiting_, notice) != waiting_.end()) return;
+    waiting_.push_back(notice);
+    relay_.PostTask([this] { DeliverOldest(); });
+}
+
+void CGuiParameterWatch::DeliverOldest() {
+    std::unique_lock lock(mutex_);
+    const Notice notice = waiting_.front();
+    waiting_.pop_front();
+    lock.unlock();
+    std::function{handler_}(*notice.parameter, notice.kind);
 }
 
 // --- Cores -----------------------------------------------------------------------------------------------------------
@@ -71,26 +58,18 @@ void CGuiCoreWatch::OnCoreDescriptorEvent(CNfParameterCallback*, CNfCoreDescript
 
 // --- Trees -----------------------------------------------------------------------------------------------------------
 
-CGuiTreeWatch::CGuiTreeWatch(CNfObjectClient& target)
-    : target_(target), queue_([&target](const CParameterNoticeQueue::Notice& notice) {
-          std::optional<std::string> text = notice.commandText;
-          target.NfParameterCallback(notice.source, notice.parameter, notice.kind, text ? text->data() : nullptr);
-      }) {}
+CGuiTreeWatch::CGuiTreeWatch(CNfObjectClient& target) : target_(target) {}
 
 void CGuiTreeWatch::Watch(CNfObjectServer* tree) {
     if (tree_) tree_->UnregisterClient(this);
-    queue_.Clear();
+    relay_.DropPending();
     tree_ = tree;
     if (tree_) tree_->RegisterClient(this);
 }
 
 template <class Operation, class... Arguments>
 void CGuiTreeWatch::Forward(Operation operation, const Arguments&... arguments) {
-    queue_.GetRelay().PostTask([target = &target_, operation, arguments...] { (target->*operation)(arguments...); });
-}
-
-void CGuiTreeWatch::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) {
-    queue_.Add(source, parameter, kind, data);
+    relay_.PostTask([target = &target_, operation, arguments...] { (target->*operation)(arguments...); });
 }
 
 void CGuiTreeWatch::OnConnectionLost() {

@@ -3,7 +3,6 @@
 #include <deque>
 #include <functional>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,36 +22,8 @@
 // either. What is watched must live until then.
 namespace nfgui {
 
-// Notifications of parameters that wait for the GUI thread. One that is already waiting is not entered again, so a
-// storm of changes costs one call for each parameter; the handler reads the value that is current then.
-class CParameterNoticeQueue {
-public:
-    struct Notice {
-        CNfParameterCallback* source;  // may be gone: only to be compared
-        CNfParameter* parameter;
-        int kind;
-        std::optional<std::string> commandText;
-
-        bool operator==(const Notice&) const = default;
-    };
-
-    explicit CParameterNoticeQueue(std::function<void(const Notice&)> handler) : handler_(std::move(handler)) {}
-
-    // Any thread. Commands are never merged. What precedes a change is left out, since it would come after it.
-    void Add(CNfParameterCallback* source, CNfParameter* parameter, int kind, const void* data);
-    void Clear();
-    const CGuiRelay& GetRelay() const { return relay_; }
-
-private:
-    void DeliverOldest();
-
-    const std::function<void(const Notice&)> handler_;
-    std::mutex mutex_;
-    std::deque<Notice> waiting_;
-    CGuiRelay relay_;
-};
-
-// Follows any number of parameters. The kind is one of NfKind.
+// Follows any number of parameters. The kind is one of NfKind. A notice that is already waiting is not entered again,
+// so a storm of changes costs one call for each parameter; the handler reads the value that is current then.
 class CGuiParameterWatch final : public CNfParameterCallback {
 public:
     using Handler = std::function<void(CNfParameter& parameter, int kind)>;
@@ -69,10 +40,23 @@ public:
     bool CountsAsClient() override { return isWidget_; }
 
 private:
+    struct Notice {
+        CNfParameter* parameter;
+        int kind;
+
+        bool operator==(const Notice&) const = default;
+    };
+
+    void DeliverOldest();
+
+    const Handler handler_;
     const char* const name_;
     const bool isWidget_;
     std::vector<CNfParameter*> watched_;
-    CParameterNoticeQueue queue_;
+
+    std::mutex mutex_;
+    std::deque<Notice> waiting_;
+    CGuiRelay relay_;
 };
 
 constexpr bool IsValueChange(int kind) {
@@ -95,8 +79,8 @@ private:
     CGuiRelay relay_;
 };
 
-// Follows a whole tree on behalf of an object client, which is never registered itself and gets every call on the GUI
-// thread. Of the data of notifications only the text of a command is carried.
+// Follows a whole tree on behalf of an object client, which is never registered itself and gets its calls on the GUI
+// thread: all but those of parameters, of which a tree has hundreds in a second, and a window needs a few.
 class CGuiTreeWatch final : public CNfObjectClient {
 public:
     explicit CGuiTreeWatch(CNfObjectClient& target);
@@ -104,7 +88,6 @@ public:
 
     void Watch(CNfObjectServer* tree);  // in place of the last; null stops
 
-    void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CGuiTreeWatch"; }
     void OnConnectionLost() override;
     void OnInstanceTitleChanged(int instance, const CNfTitle& title) override;
@@ -122,7 +105,7 @@ private:
 
     CNfObjectClient& target_;
     CNfObjectServer* tree_ = nullptr;
-    CParameterNoticeQueue queue_;
+    CGuiRelay relay_;
 };
 
 // Takes the files that arrive under one name. It provides none.

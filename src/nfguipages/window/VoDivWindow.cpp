@@ -130,7 +130,6 @@ void CVoDivWindow::SetBatteryState(int percent, bool charging, bool onMains) {
 
 // --- Painting --------------------------------------------------------------------------------------------------------
 
-// The window is on the screen before it has its parts.
 void CVoDivWindow::PaintBackground() {
     CMainWindowGL::PaintBackground();
     if (parts_) LayoutWindowRegions(*parts_, GetClientRect());

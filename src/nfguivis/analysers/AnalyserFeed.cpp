@@ -34,10 +34,14 @@ CAnalyserFeed::CAnalyserFeed(const char* threadName, CSampleQueue::Consumer cons
     thread_.Start();
 }
 
+void CAnalyserFeed::SetSampleRate(int hz) {
+    constexpr int kWakesPerSecond = 60;  // displays show fewer pictures than that
+    worthWakingFor_ = hz / kWakesPerSecond;
+}
+
 void CAnalyserFeed::AddSamples(std::span<const int32_t> samples, bool is24Bit) {
-    constexpr int kWorthWakingFor = 512;
     queue_.Put(samples, is24Bit);
-    if (queue_.GetCount() >= kWorthWakingFor) thread_.Wake();
+    if (queue_.GetCount() >= worthWakingFor_) thread_.Wake();
 }
 
 void CAnalyserFeed::ThreadProc(CSimpleThread& thread) {

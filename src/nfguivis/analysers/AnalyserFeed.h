@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <span>
@@ -31,6 +32,7 @@ public:
     CAnalyserFeed(const char* threadName, CSampleQueue::Consumer consumer);
     ~CAnalyserFeed() override { thread_.Stop(); }
 
+    void SetSampleRate(int hz);  // for the pace at which the thread works
     void AddSamples(std::span<const int32_t> samples, bool is24Bit);
 
 private:
@@ -38,6 +40,7 @@ private:
 
     const CSampleQueue::Consumer consumer_;
     CSampleQueue queue_;
+    std::atomic<int> worthWakingFor_{0};  // samples
     CSimpleThread thread_;
 };
 

@@ -180,6 +180,8 @@ bool CNfMenuGuiWindow::OnWindowMessage(const WindowMessage& message) {
         case GM_TIMER:
             OnTimer(static_cast<int>(message.value));
             break;
+        case GM_ERASEBKGND:
+            return CMainWindowGL::OnWindowMessage(message);
         case GM_ENDSESSION:
             TellOwner(Event::SaveSettings);
             break;

@@ -6,12 +6,16 @@
 #include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/config/NfPbConfig.h"
 #include "nfprocbase/logs/NfPbLogs.h"
+#include "platform/threads/Thread.h"
 
 namespace {
+
+constexpr int kCoresForHaste = 4;  // with fewer, a client that logs in may not crowd out the audio threads
 
 // The front panel runs on this machine and has nobody to type a password.
 CNfTcpServerInitStruct LocalRules(const CNfPbConfig& config) {
     CNfTcpServerInitStruct settings;
+    if (platform::ProcessorCount() >= kCoresForHaste) settings.handshakeSettleMs = 0;
     settings.trustLocalConnections = true;
     settings.asksLocalForPassword = config.GetCfgInt("remote_ask_local", 0) != 0;
     return settings;

@@ -7,6 +7,7 @@
 #include <new>
 #include <numbers>
 #include <stdexcept>
+#include <utility>
 #include <vector>
 
 #include <fftw3.h>
@@ -45,6 +46,14 @@ fftwf_complex* AsFftw(const void* memory) {
     return static_cast<fftwf_complex*>(const_cast<void*>(memory));
 }
 
+// Tries more than FFTW_MEASURE does, but for what has never won. That takes seconds for each length, and makes the
+// longest transforms of the stereo generator a third faster.
+constexpr unsigned kThorough = FFTW_PATIENT | FFTW_NO_DFT_R2HC | FFTW_NO_BUFFERING | FFTW_NO_INDIRECT_OP;
+
+unsigned GetMeasuringEffort(int length) {
+    return length == 16384 || length == 65536 ? kThorough : FFTW_MEASURE;
+}
+
 // FFTW's fast plans want their memory at multiples of 16 bytes.
 bool IsAligned(const void* memory) {
     return reinterpret_cast<uintptr_t>(memory) % 16 == 0;
@@ -74,25 +83,38 @@ using Lanes = float __attribute__((vector_size(32), aligned(4), may_alias));
 // The step between a complex transform of `size` points and the real one of twice the length, for both directions:
 // with a = in[k] and b = conj(in[size - k]), out[k] = s + t and out[size - k] = conj(s - t), where s = (a + b) * scale
 // and t = (a - b) * factors[k]. Bins 0 and `size` are the caller's. In and out may be the same.
-CORVEX_TARGET_CLONES void Fold(const Bin* in, Bin* out, const Bin* factors, int size, float scale) {
+//
+// This does it for four bins from each end. Those at the upper end may be left out, or count as zero.
+template <bool kReadsUpper, bool kWritesUpper>
+[[gnu::always_inline]] inline void FoldFour(const Bin* in, Bin* out, const Bin* factors, int size, float scale,
+                                            int low) {
     const Lanes conjugate = {1, -1, 1, -1, 1, -1, 1, -1};
-    int low = 1;
-    for (; low + 3 < size - low - 3; low += 4) {  // four bins from each end
-        const int high = size - low - 3;
-        const Lanes a = *reinterpret_cast<const Lanes*>(in + low);
+    const int high = size - low - 3;
+    const Lanes a = *reinterpret_cast<const Lanes*>(in + low);
+    Lanes b = {};
+    if constexpr (kReadsUpper) {
         const Lanes upper = *reinterpret_cast<const Lanes*>(in + high);
-        const Lanes b = __builtin_shufflevector(upper, upper, 6, 7, 4, 5, 2, 3, 0, 1) * conjugate;  // bins reversed
-        const Lanes f = *reinterpret_cast<const Lanes*>(factors + low);
-        const Lanes realParts = __builtin_shufflevector(f, f, 0, 0, 2, 2, 4, 4, 6, 6);
-        const Lanes imaginaryParts = __builtin_shufflevector(f, f, 1, 1, 3, 3, 5, 5, 7, 7);
-        const Lanes d = a - b;
-        const Lanes s = (a + b) * scale;
-        const Lanes t =
-            d * realParts - __builtin_shufflevector(d, d, 1, 0, 3, 2, 5, 4, 7, 6) * (imaginaryParts * conjugate);
+        b = __builtin_shufflevector(upper, upper, 6, 7, 4, 5, 2, 3, 0, 1) * conjugate;  // bins reversed
+    }
+    const Lanes f = *reinterpret_cast<const Lanes*>(factors + low);
+    const Lanes realParts = __builtin_shufflevector(f, f, 0, 0, 2, 2, 4, 4, 6, 6);
+    const Lanes imaginaryParts = __builtin_shufflevector(f, f, 1, 1, 3, 3, 5, 5, 7, 7);
+    const Lanes d = a - b;
+    const Lanes s = (a + b) * scale;
+    const Lanes t =
+        d * realParts - __builtin_shufflevector(d, d, 1, 0, 3, 2, 5, 4, 7, 6) * (imaginaryParts * conjugate);
+    if constexpr (kWritesUpper) {
         const Lanes mirrored = (s - t) * conjugate;
         *reinterpret_cast<Lanes*>(out + low) = s + t;
         *reinterpret_cast<Lanes*>(out + high) = __builtin_shufflevector(mirrored, mirrored, 6, 7, 4, 5, 2, 3, 0, 1);
+    } else {
+        *reinterpret_cast<Lanes*>(out + low) = s + t;
     }
+}
+
+CORVEX_TARGET_CLONES void Fold(const Bin* in, Bin* out, const Bin* factors, int size, float scale) {
+    int low = 1;
+    for (; low + 3 < size - low - 3; low += 4) FoldFour<true, true>(in, out, factors, size, scale, low);
     for (; low <= size - low; ++low) {
         const Bin a = in[low], b = std::conj(in[size - low]), f = factors[low], d = a - b;
         const Bin s = (a + b) * scale;
@@ -100,6 +122,19 @@ CORVEX_TARGET_CLONES void Fold(const Bin* in, Bin* out, const Bin* factors, int 
         out[low] = s + t;
         out[size - low] = std::conj(s - t);
     }
+}
+
+// For spectra that end after so many bins, as IsQuarter has them: nothing above is written, or read.
+CORVEX_TARGET_CLONES void FoldToLow(const Bin* in, Bin* out, const Bin* factors, int size, float scale, int bins) {
+    for (int low = 1; low < bins; low += 4) FoldFour<true, false>(in, out, factors, size, scale, low);
+}
+CORVEX_TARGET_CLONES void FoldFromLow(const Bin* in, Bin* out, const Bin* factors, int size, float scale, int bins) {
+    for (int low = 1; low < bins; low += 4) FoldFour<false, true>(in, out, factors, size, scale, low);
+}
+
+// Whether the bins are those of a quarter of the length or less, in whole groups of four behind the first.
+bool IsQuarter(int bins, int length) {
+    return bins % 4 == 1 && bins <= length / 8 + 1;
 }
 
 }  // namespace
@@ -111,10 +146,19 @@ struct CRealFft::Plans {
     PlanPtr forward, inverse;  // from one aligned memory to another
     std::vector<Bin> forwardFactors, inverseFactors;
 
-    Plans(int length, unsigned effort) : size(length / 2) {
+    enum class Search { Quick, Measure };
+    Plans(int length, Search search) : size(length / 2) {
         const FftwFloats from = AllocateFloats(length), to = AllocateFloats(length);
-        forward.reset(fftwf_plan_dft_1d(size, AsFftw(from.get()), AsFftw(to.get()), FFTW_FORWARD, effort));
-        inverse.reset(fftwf_plan_dft_1d(size, AsFftw(from.get()), AsFftw(to.get()), FFTW_BACKWARD, effort));
+        const auto plan = [&](int direction, unsigned effort) {
+            return PlanPtr(fftwf_plan_dft_1d(size, AsFftw(from.get()), AsFftw(to.get()), direction, effort));
+        };
+        const auto find = [&](int direction) {
+            if (search == Search::Measure) return plan(direction, GetMeasuringEffort(length));
+            PlanPtr thorough = plan(direction, kThorough | FFTW_WISDOM_ONLY);
+            return thorough ? std::move(thorough) : plan(direction, FFTW_ESTIMATE);  // that knows FFTW_MEASURE's
+        };
+        forward = find(FFTW_FORWARD);
+        inverse = find(FFTW_BACKWARD);
         if (!forward || !inverse) throw std::runtime_error("No FFT plan for this length");
         for (int k = 0; k <= size / 2; ++k) {
             const auto factor = std::polar(0.5, std::numbers::pi * (0.5 + static_cast<double>(k) / size));
@@ -129,6 +173,10 @@ struct CRealFft::Plans {
         spectrum[0] = first.real() + first.imag();
         spectrum[size] = first.real() - first.imag();
     }
+    void FinishForwardLow(const Bin* folded, Bin* spectrum, int bins) const {
+        FoldToLow(folded, spectrum, forwardFactors.data(), size, 0.5f, bins);
+        spectrum[0] = folded[0].real() + folded[0].imag();
+    }
 
     // Also divides by the length. The imaginary parts of the first and last bin mean nothing and are ignored.
     void PrepareInverse(const Bin* spectrum, Bin* folded) const {
@@ -137,6 +185,12 @@ struct CRealFft::Plans {
         Fold(spectrum, folded, inverseFactors.data(), size, scale);
         folded[0] = {first + last, first - last};
     }
+    void PrepareInverseLow(const Bin* spectrum, Bin* folded, int bins) const {
+        const float scale = 0.5f / static_cast<float>(size);
+        std::fill_n(folded + bins, size + 1 - 2 * bins, Bin());
+        FoldFromLow(spectrum, folded, inverseFactors.data(), size, scale, bins);
+        folded[0] = spectrum[0].real() * scale * Bin(1, 1);
+    }
 
     // Plans are few and stay for the life of the process, so objects come and go without planning again.
     static std::shared_ptr<const Plans> Get(int length) {
@@ -144,7 +198,7 @@ struct CRealFft::Plans {
         const std::lock_guard lock(PlannerMutex());
         static std::map<int, std::shared_ptr<const Plans>> plansByLength;
         auto& plans = plansByLength[length];
-        if (!plans) plans = std::make_shared<const Plans>(length, FFTW_ESTIMATE);
+        if (!plans) plans = std::make_shared<const Plans>(length, Search::Quick);
         return plans;
     }
 };
@@ -188,6 +242,36 @@ void CRealFft::Inverse(const float* spectrum, float* signal) const {
     Inverse(reinterpret_cast<const Bin*>(spectrum), signal);
 }
 
+void CRealFft::ForwardLow(const float* signal, float* spectrum, int bins) const {
+    if (!IsQuarter(bins, length_)) {
+        return WithScratch(length_ + 2, [&](float* whole) {
+            Forward(signal, whole);
+            std::copy_n(whole, 2 * bins, spectrum);
+        });
+    }
+    WithScratch(2 * length_, [&](float* scratch) {
+        const float* const from =
+            IsAligned(signal) ? signal : std::copy_n(signal, length_, scratch + length_) - length_;
+        fftwf_execute_dft(plans_->forward.get(), AsFftw(from), AsFftw(scratch));
+        plans_->FinishForwardLow(reinterpret_cast<const Bin*>(scratch), reinterpret_cast<Bin*>(spectrum), bins);
+    });
+}
+
+void CRealFft::InverseLow(const float* spectrum, float* signal, int bins) const {
+    if (!IsQuarter(bins, length_)) {
+        return WithScratch(length_ + 2, [&](float* whole) {
+            std::fill(std::copy_n(spectrum, 2 * bins, whole), whole + length_ + 2, 0.0f);
+            Inverse(whole, signal);
+        });
+    }
+    WithScratch(2 * length_, [&](float* scratch) {
+        float* const to = IsAligned(signal) ? signal : scratch + length_;
+        plans_->PrepareInverseLow(reinterpret_cast<const Bin*>(spectrum), reinterpret_cast<Bin*>(scratch), bins);
+        fftwf_execute_dft(plans_->inverse.get(), AsFftw(scratch), AsFftw(to));
+        if (to != signal) std::copy_n(to, length_, signal);
+    });
+}
+
 bool CRealFft::LoadMeasuredPlans(const char* path) {
     const std::lock_guard lock(PlannerMutex());
     return fftwf_import_wisdom_from_filename(path) != 0;
@@ -195,7 +279,7 @@ bool CRealFft::LoadMeasuredPlans(const char* path) {
 
 bool CRealFft::MeasureAndSavePlans(const char* path, std::span<const int> lengths) {
     const std::lock_guard lock(PlannerMutex());
-    for (const int length : lengths) Plans(length, FFTW_MEASURE);
+    for (const int length : lengths) Plans(length, Plans::Search::Measure);
     return fftwf_export_wisdom_to_filename(path) != 0;
 }
 

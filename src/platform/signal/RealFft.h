@@ -30,6 +30,11 @@ public:
     void Forward(const float* signal, float* spectrum) const;
     void Inverse(const float* spectrum, float* signal) const;
 
+    // The same for a spectrum of only the lowest bins. Forward leaves out the others, Inverse takes them for zero.
+    // Changes of the sample rate need no more; by four or more they get cheaper.
+    void ForwardLow(const float* signal, float* spectrum, int bins) const;
+    void InverseLow(const float* spectrum, float* signal, int bins) const;
+
     // Reads plans that MeasureAndSavePlans stored, which are up to twice as fast. Call before the first plan is
     // made; false when there is no usable file.
     static bool LoadMeasuredPlans(const char* path);

@@ -9,8 +9,7 @@
 namespace speakercomp {
 namespace {
 
-constexpr int kCascadeStart = 512;  // nearly closed: a new channel fades in
-constexpr int kCascadeStages = 5;
+constexpr int kCascadeStart = 512;      // nearly closed: a new channel fades in
 constexpr double kCascadeRate = 48000;  // at which the codes of the low-passes are defined
 
 // At 48 kHz each stage passes Hz / 4096 of the difference, so the highest code, 4078 Hz, leaves the audio band as it
@@ -35,8 +34,8 @@ CChannelEQ::Design::Design(const FilterBlock& block, int highPassFloor, int samp
 }
 
 CChannelEQ::CChannelEQ() {
-    for (CIntOnePoleCascade& section : lowPass_) section.Init(kCascadeStart, kCascadeStages);
-    for (CIntOnePoleCascade& section : redirect_) section.Init(kCascadeStart, kCascadeStages);
+    for (CIntOnePoleCascade& section : lowPass_) section.Init(kCascadeStart);
+    for (CIntOnePoleCascade& section : redirect_) section.Init(kCascadeStart);
 }
 
 void CChannelEQ::Configure(const Design& design) {

@@ -58,7 +58,9 @@ template <class Change>
 void CSpeakerCompCore::Replan(Change change) {
     const std::lock_guard guard(sourcesLock_);
     change();
-    plans_.Publish(SpeakerPlan(sources_));
+    const SpeakerPlan plan(sources_);
+    isAudible_ = plan.isAudible;
+    plans_.Publish(plan);
 }
 
 void CSpeakerCompCore::SetFormat(SpeakerCompFormat format) {
@@ -105,7 +107,7 @@ void CSpeakerCompCore::Process(const int32_t* const* inputs, int32_t* const* out
 void CSpeakerCompCore::ProcessPiece(const int32_t* const* inputs, int32_t* const* outputs, int offset, int frames) {
     const SpeakerPlan& plan = Plan();
     const int count = plan.format.channelCount;
-    if (HasFallenSilent(frames)) {
+    if (MayRest(frames)) {
         for (int c = 0; c < count; ++c) std::fill_n(outputs[c] + offset, frames, 0);
         PushMeters(true);
         return;
@@ -133,14 +135,12 @@ void CSpeakerCompCore::ProcessPiece(const int32_t* const* inputs, int32_t* const
     PushMeters(false);
 }
 
-bool CSpeakerCompCore::HasFallenSilent(int frames) {
+// By then the volume has faded, and delays and filters hold nothing that could be heard when it comes back.
+bool CSpeakerCompCore::MayRest(int frames) {
     if (!init_.silenceAtZeroVolume) return false;
-    if (Plan().live.volume != 0 || Plan().hasTestSignal || ping_.IsActive()) {
-        framesUntilSilent_ = Plan().format.sampleRate;
-        return false;
-    }
-    framesUntilSilent_ = std::max(framesUntilSilent_ - frames, 0);
-    return framesUntilSilent_ == 0;
+    const bool isNeeded = Plan().isAudible || Plan().hasTestSignal || ping_.IsActive();
+    framesUntilRest_ = isNeeded ? Plan().format.sampleRate : std::max(framesUntilRest_ - frames, 0);
+    return framesUntilRest_ == 0;
 }
 
 void CSpeakerCompCore::Route(const int32_t* const* inputs, int offset, int frames) {

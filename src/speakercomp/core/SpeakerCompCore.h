@@ -23,7 +23,7 @@ struct SpeakerCoreInit {
     int meterRingLength = 500;
     bool wideSamples = false;  // full scale is 2^23, not 2^15
     bool hasProtectionLimiter = true;
-    bool silenceAtZeroVolume = false;  // after a second at volume 0 nothing is processed
+    bool silenceAtZeroVolume = false;  // after a second at volume 0, or muted, nothing is processed
     int meterBlockValue = 0;
 };
 
@@ -65,6 +65,8 @@ public:
     // --- Any thread. ---
     void StartPing(float levelDb) { ping_.Start(levelDb); }
     bool IsTestSignalActive() const { return hasTestSignal_ || ping_.IsActive(); }
+    // It has fallen silent, and will be until a setting changes: it needs no blocks meanwhile.
+    bool IsAtRest() const { return framesUntilRest_ == 0 && !isAudible_ && !IsTestSignalActive(); }
     void GetMeterData(speakercompMeterData& out, int delay, int reader) { Read(out, delay, reader); }
 
     // --- The audio thread. Inputs and outputs may be the same buffers. ---
@@ -77,7 +79,7 @@ private:
     void Replan(Change change);
 
     void ProcessPiece(const int32_t* const* inputs, int32_t* const* outputs, int offset, int frames);
-    bool HasFallenSilent(int frames);
+    bool MayRest(int frames);
     void Route(const int32_t* const* inputs, int offset, int frames);
     void PlayTestSignal(int frames);
     void Widen(int frames);
@@ -96,7 +98,8 @@ private:
     std::mutex sourcesLock_;
     SpeakerPlan::Sources sources_;
     CHandover<SpeakerPlan> plans_;
-    std::atomic<bool> hasTestSignal_{false};
+    std::atomic<bool> hasTestSignal_{false}, isAudible_{true};
+    std::atomic<int> framesUntilRest_{1};
     ISpeakerCompCoreCallback* hook_ = nullptr;
     void* hookUser_ = nullptr;
     CPing ping_;
@@ -107,7 +110,6 @@ private:
     PinkNoiseGenerator noise_;
     CSweepableToneGenerator tone_;
     CSectionBank sideFilter_;
-    int framesUntilSilent_ = 0;
 };
 
 }  // namespace speakercomp

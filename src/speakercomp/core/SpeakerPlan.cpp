@@ -108,6 +108,7 @@ SpeakerPlan::SpeakerPlan(const Sources& sources) : format(sources.format), live(
                 SaturateToInt32(Factor(settings.protectionThreshold[i], kOpenThreshold) * fullScale * kProtectionShare),
             .isInverted = !isBypassed && settings.invert[i],
         };
+        isAudible |= channels[i].gain != 0;
         hasTestSignal |= channels[i].playsTestSignal;
         limitsBass |= settings.bassThreshold[i] != kOpenThreshold;
     }

@@ -44,7 +44,8 @@ struct SpeakerPlan {
     SpeakerCompFormat format;
     SpeakerCompLive live;
     PerChannel<Channel> channels{};
-    int channelTest = 0;  // a routing of ChannelTest.h
+    bool isAudible = false;  // the volume, or whatever else sets the level, lets something through
+    int channelTest = 0;     // a routing of ChannelTest.h
     bool hasTestSignal = false;
     SectionDesign sideFilter;  // widens the stereo image
     CLoudness::Design loudness;

@@ -5,7 +5,6 @@
 
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/windows/WindowMasks.h"
-#include "stereogen/base/windows/Windows.h"
 #include "stereogen/rds/RdsGenerator.h"
 #include "stereogen/rds/RdsInterface.h"
 
@@ -23,8 +22,6 @@ constexpr float kRdsBandwidthHz = 2430;
 
 constexpr float kQuadratureFullScale = 46340.95f;  // 32768 * sqrt(2)
 constexpr float kQuadratureUnlimited = 0.707f;
-
-constexpr int kChainFactor = 4;  // rate of the composite over the chain's
 
 }  // namespace
 
@@ -48,7 +45,7 @@ void StereoEncoder::start_block(const ChainBlockRecord& block) {
     sample_rate = block.sample_rate;
     set_fft_order(block.fft_order);
     if (settings.shapes_sidebands) prepare_sidebands();
-    std::fill_n(quadrature_.data(), fft_size, 0.0f);
+    if (quad_used) std::fill_n(quadrature_.data(), fft_size, 0.0f);
     quad_used = false;
 }
 
@@ -64,10 +61,6 @@ void StereoEncoder::PrepareBlock(const ChainBlockRecord& block, RdsGenerator& rd
     pilot_phase_ = rds.modulator.GetPilotPhase();
 
     for (int i = 0; i < fft_size; ++i) whole_.pilot_rds[i] = 0.5f * window_[i] * pilot_rds_sum_[i];
-    for (const auto table : {&Carriers::pilot_rds, &Carriers::in_phase, &Carriers::quadrature}) {
-        std::copy_n((whole_.*table).data(), fft_size, (half_.*table).data());
-        fade_half_ends((half_.*table).data(), fft_size, fft_order, settings.shapes_sidebands, kChainFactor);
-    }
 }
 
 // The carriers of a sample are those that the generator made one step before.
@@ -113,9 +106,7 @@ void StereoEncoder::CopyBlockTables(const ChainBlockRecord& block, const StereoE
     };
     for (const auto table : {&Carriers::pilot_rds, &Carriers::in_phase, &Carriers::quadrature}) {
         copy(source.whole_.*table, whole_.*table);
-        copy(source.half_.*table, half_.*table);
     }
-    copy(source.pilot_rds_sum_, pilot_rds_sum_);
     copy(source.rds_feed_, rds_feed_);
 }
 
@@ -200,20 +191,4 @@ void StereoEncoder::low_pass_quadrature(const Segment& s) {
     }
     std::fill(spectrum + 2 * cut_off, spectrum + size + 2, 0.0f);
     InverseFft(spectrum, quadrature_.data() + s.begin, s.order);
-}
-
-void StereoEncoder::FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn) {
-    if (quad_used) low_pass_quadrature(segment(3, fft_size));
-    const WindowMasks& masks = *block_->window_masks;
-    const int overlap = block_->overlap_count, tail = fft_size - overlap;
-    std::copy_n(quadrature_.data(), fft_size, quadrature_out_.data());
-    const auto last_tail = remembered_tail.visit(turn);
-    for (int i = 0; i < overlap; ++i) {
-        quadrature_out_[i] =
-            (*last_tail)[i] * masks.shape_over_window[tail + i] + quadrature_[i] * masks.shape_over_window[i];
-    }
-    for (int i = 0; i < overlap; ++i) {
-        (*last_tail)[i] = quadrature_[tail + i];
-        quadrature_out_[tail + i] = quadrature_[tail + i] * masks.inv_window[tail + i];
-    }
 }

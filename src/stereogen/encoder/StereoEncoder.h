@@ -18,9 +18,9 @@ struct ChainBlockRecord;
 // thread copies them. Samples are windowed frames at the composite's rate, 1 to 16384 of them; there 16384 is 100 %
 // modulation, which left = right = 8192 reach.
 //
-// An operation covers a part of the block: 1 the first half, 2 the second half, anything else all of it. Both halves
-// may run at once on two threads. Their transforms cover one half each, so the results differ a little from those of
-// whole blocks.
+// An operation covers a part of the block: 1 the first half, 2 the second half, anything else all of it. Halves are
+// idle. Both may run at once on two threads. Their transforms cover one half each, so the results differ a little from
+// those of whole blocks.
 //
 // Besides the subcarrier's own component the composite may use the one in quadrature to it, which receivers ignore:
 // taken up by DemodulateMpx, put back by ComposeMpx, it gives the clippers more room.
@@ -49,16 +49,11 @@ public:
 
     void FilterQuadrature(int part);  // low-pass at settings.quad_cutoff_hz
 
-    // At the end of the block: filters the quadrature component and adds the overlap of the block before.
-    using QuadratureTail = std::array<float, kMaxSamples>;
-    void FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn);
-
     bool shapes_sidebands() const { return settings.shapes_sidebands; }
 
     bool quad_used = false;  // a quadrature component was measured or added since the tables were made
 
     float* quadrature() { return quadrature_.data(); }  // the component itself, at the level of the composite
-    const float* overlapped_quadrature() const { return quadrature_out_.data(); }
 
     // Tables of the block: 0.5 * window * (pilot + RDS), and the subcarrier. With halves their ends are faded so that
     // each half continues into itself.
@@ -67,6 +62,14 @@ public:
 
     const float* rds_feed() const { return rds_feed_.data(); }  // RDS baseband; 0.5 is 100 %
     float pilot_phase() const { return pilot_phase_; }          // at the end of the block, in cycles
+
+    // --- Idle: no program switches these on ---
+    void prepare_halves();  // makes their tables from those of the block
+
+    // At the end of the block: filters the quadrature component and adds the overlap of the block before.
+    using QuadratureTail = std::array<float, kMaxSamples>;
+    void FilterQuadratureOverlap(Remembered<QuadratureTail>& remembered_tail, BlockTurn turn);
+    const float* overlapped_quadrature() const { return quadrature_out_.data(); }
 
 private:
     struct Carriers {

@@ -36,7 +36,7 @@ Framework::Framework(FrameworkChain& chain, RdsGenerator& rds, QuillonExternalCa
       callbacks_(callbacks),
       history_(2 * kRowFloats),
       frames_(kRowFloats),
-      pilot_(kRowFloats) {}
+      pilot_reference_(kRowFloats) {}
 
 Framework::~Framework() {
     Stop();
@@ -228,12 +228,12 @@ void Framework::Deliver(const Slot& slot, const float* output) {
     const double start = slot.block.encoder.pilot_phase() - frame_seconds * pilot_hz;
     const auto step = std::polar(1.0, 2 * std::numbers::pi * pilot_hz / slot.output.sample_rate);
     auto phasor = std::polar(pilot ? 1.0 : 0.0, 2 * std::numbers::pi * (start - std::floor(start)));
-    for (int i = 0; i < count; ++i, phasor *= step) pilot_[i] = static_cast<float>(phasor.imag());
+    for (int i = 0; i < count; ++i, phasor *= step) pilot_reference_[i] = static_cast<float>(phasor.imag());
 
     if (callbacks_ && run_.workers > 0) {
-        callbacks_->OnOutputBlock(frames_.data(), pilot_.data(), slot.output.sample_rate, count);
+        callbacks_->OnOutputBlock(frames_.data(), pilot_reference_.data(), slot.output.sample_rate, count);
     }
     if (!slot.block.settings.output_to_ring) return;
-    for (int i = 0; i < count; ++i) frames_[i].imag(pilot_[i]);
+    for (int i = 0; i < count; ++i) frames_[i].imag(pilot_reference_[i]);
     composite_ring.Write({frames_.data(), static_cast<size_t>(count)});
 }

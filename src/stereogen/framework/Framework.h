@@ -114,7 +114,7 @@ private:
 
     // Collecting thread.
     std::vector<std::complex<float>> frames_;
-    std::vector<float> pilot_;
+    std::vector<float> pilot_reference_;
     double last_pilot_phase_ = 0;  // cycles
     int delivered_slot_ = 0;
 

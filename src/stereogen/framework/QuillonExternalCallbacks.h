@@ -14,8 +14,8 @@ public:
 
     // A piece of the finished composite, in order and without gaps, when there are worker threads. The real part of a
     // frame is the composite (1 is 100 % modulation), the imaginary part its second channel, which is the same one
-    // unless the generator puts out left and right. pilot is a reference for the phase: a sine of amplitude 1 in step
-    // with the composite's pilot, whatever level that has, and also while it is off.
-    virtual void OnOutputBlock(const std::complex<float>* frames, const float* pilot, float sampleRate,
+    // unless the generator puts out left and right. pilotReference is for others to lock to: a sine of amplitude 1 in
+    // step with the composite's pilot, whatever level that has, and also while it is off.
+    virtual void OnOutputBlock(const std::complex<float>* frames, const float* pilotReference, float sampleRate,
                                int frameCount) = 0;
 };

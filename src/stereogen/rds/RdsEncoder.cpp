@@ -263,18 +263,3 @@ void RdsEncoder::SetGroupSequence(const RdsGroupSequence& sequence) {
     sequence_.Back() = sequence;
     sequence_.Publish();
 }
-
-void RdsEncoder::Reset() {
-    const bool extendedMode = service.extendedMode;
-    const bool translateTexts = service.translateTexts;
-    service = RdsService();
-    service.extendedMode = extendedMode;
-    service.translateTexts = translateTexts;
-    clockTimeEnabled = true;
-    taTimeoutEnabled = false;
-    taTimeoutBits_ = BitsOf(kDefaultTaTimeout);
-    taBitsLeft_ = 0;
-    customSequence = false;
-    SetGroupSequence({});
-    eon.Reset();
-}

@@ -29,8 +29,6 @@ public:
     bool NextBit(bool& bit);
     bool NextGroup(RdsGroup& group);
 
-    void Reset();  // the values that the operator sets; what is under way goes on
-
     // sender is not told of its own change.
     void SetTa(bool ta, const TessalineCorvex::RdsCallbacks* sender);
     void SetTaTimeout(int seconds);  // an announcement that is on air has this long from now on
@@ -52,6 +50,9 @@ public:
     EonGroupGenerator eon{service};
     OdaGroupGenerator oda{service};
     SlowLabelingGenerator slowLabeling{service};
+
+    // --- Idle: no program switches these on ---
+    void Reset();  // the values that the operator sets; what is under way goes on
 
 private:
     struct TextChannel {

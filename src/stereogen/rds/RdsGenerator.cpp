@@ -7,14 +7,3 @@ RdsGenerator::RdsGenerator(RdsClock clock)
       modulator([this](bool& bit) { return encoder->NextBit(bit); }) {}
 
 RdsGenerator::~RdsGenerator() = default;
-
-void RdsGenerator::Reset() {
-    {
-        std::lock_guard lock(settingsMutex);
-        settings = RdsSettings();
-        groupSequence = {};
-    }
-    encoder->Reset();
-    modulator.ClearExternalSamples();
-    status = Status();
-}

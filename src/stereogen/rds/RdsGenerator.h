@@ -20,8 +20,6 @@ public:
     RdsGenerator(const RdsGenerator&) = delete;
     RdsGenerator& operator=(const RdsGenerator&) = delete;
 
-    void Reset();
-
     // The next sample of the carriers; the one place that moves the RDS data on.
     RdsSample NextSample() { return modulator.NextSample(status.source > 0); }
 
@@ -41,4 +39,7 @@ public:
     Status status;
     const std::unique_ptr<RdsEncoder> encoder;
     RdsModulator modulator;
+
+    // --- Idle: no program switches these on ---
+    void Reset();
 };

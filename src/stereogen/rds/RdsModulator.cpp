@@ -148,7 +148,3 @@ void RdsModulator::PushExternalSample(const RdsSample& sample) {
     ring_[written % kRingSamples] = sample;
     ringWritten_.store(written + 1, std::memory_order_release);
 }
-
-void RdsModulator::ClearExternalSamples() {
-    ringRead_.store(ringWritten_.load());
-}

@@ -41,10 +41,12 @@ public:
 
     // One producer. A full ring drops the sample.
     void PushExternalSample(const RdsSample& sample);
-    void ClearExternalSamples();
 
     // Of the last sample, in cycles from 0 to 1; -1 before the first.
     float GetPilotPhase() const { return lastPhase_; }
+
+    // --- Idle: no program switches these on ---
+    void ClearExternalSamples();
 
 private:
     struct TableEntry {

@@ -1,8 +1,8 @@
 #pragma once
 
 // --- Idle: no program sets these, so their defaults hold ---
-// Variants of the final clipper, with the values at which they leave it as it runs. So a step whose default is on does
-// run, and the running clipper reads such values as constants. IdleClip knows them all.
+// Variants of the final clipper, with the values at which they leave it as it runs. IdleClip knows them all. Where the
+// running clipper reads one it finds the variant off, for prepass_fade_mode and short_mask that is 1 and true.
 struct ClipIdleSettings {
     // Outputs without a composite, where each channel is clipped by itself.
     int extra_passes = 6;         // less two
@@ -39,15 +39,12 @@ struct ClipIdleSettings {
     bool skip_midbass_lows = true;
     float midbass_lows_level = 1;
     int midbass_lows_passes = 1;
-    bool deep_bass_peak_check = true;
-    bool bass_peak_merge = true;  // keep unclipped bass above the split
     float mid_level = 1;
     bool mid_im_control = false;  // lower the mids when bass modulates them
     bool stop_high_band = true;   // off: the composite stage leaves the treble alone
     bool final_clip_plain = true, final_clip_oversampled = false;
     float segment_boost = 0;
     bool preclip_enabled = true;
-    float clip_level = 1;
     float threshold_scale = 1;
     float preclip_bias = 0, preclip_weight = 0;
 
@@ -57,23 +54,15 @@ struct ClipIdleSettings {
     bool multiband_difference = false;  // what the four-band clip changed
 
     // Allowed spectrum
-    bool plain_masks = false;      // no allowance at all
-    bool fine_frames = false;      // 128-sample clean-up frames instead of 256
-    bool fine_hops = true;         // off: they overlap by half
-    bool low_order_frames = true;  // short frames from order 10 up, else 11
+    bool plain_masks = false;  // no allowance at all
+    bool fine_frames = false;  // 128-sample clean-up frames instead of 256
     bool simple_frames = false;
     bool mask_spreading = false;
-    bool high_frequency_edge_on = true;  // off: high_frequency_edge doesn't count
     float mask_gain_low = 0, mask_gain_mid = 0, mask_gain_high = 0;
     bool mask_high_offset_on = false;
     float mask_high_offset = 0;  // more allowance above 5 kHz
     float mask_high_floor = 1;   // its least share on sparse programme
-    bool density_on = true;      // less allowance for sparse treble
     bool density_override = false;
-    bool high_ratio_on = true;           // less allowance when bass dominates
-    float gap_scale = 1, gap_blend = 0;  // filling of spectral gaps
-    float gap_gain_frames = 1, gap_gain_block = 1;
-    float gap_floor_reduction = 1;
 
     // Adaptive clipper
     float adaptive_attack_ms = 0.1f, adaptive_release_ms = 15, adaptive_slope = 3.5f;

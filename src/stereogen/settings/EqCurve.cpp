@@ -61,7 +61,7 @@ void limit_steps(float* table, int bins, float limit_db) {
 
 }  // namespace
 
-EqCurve::EqCurve(int kind, int selection, int length) : grid_kind(kind), grid_length(length), select(selection) {}
+EqCurve::EqCurve(int selection, int length) : grid_length(length), select(selection) {}
 
 void EqCurve::clear() {
     std::fill_n(grid, kGridPoints, 0.0f);

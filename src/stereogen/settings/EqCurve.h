@@ -24,7 +24,7 @@ public:
         bool operator==(const Cache&) const = default;
     };
 
-    explicit EqCurve(int grid_kind = 9, int select = -2, int grid_length = kGridPoints);
+    explicit EqCurve(int select = -2, int grid_length = kGridPoints);
 
     void clear();  // a flat grid
 
@@ -37,12 +37,12 @@ public:
     float grid[kGridPoints] = {};  // dB; grid_length points are read
     int grid_version = 0;          // the owner raises it after writing to the grid
     int settings_version = 0;      // the owner raises it after any other change
-    int grid_kind;
     int grid_length;
     float table_floor = 0;  // lowest value of a table with floor_on
     int select;             // -1: a bin takes the smaller of its mean and centre value, 1: the larger, else the mean
 
     // --- Idle: no program switches these on ---
     void configure(int length, int kind);
+    int grid_kind = 9;  // nobody reads it
     EqSettings settings;
 };

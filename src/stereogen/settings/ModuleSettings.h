@@ -10,7 +10,7 @@ struct EmphasisSettings {
 
     // --- Idle: no program switches these on ---
     bool equaliser_on = false;
-    EqCurve curve{12, -1};  // grid kind, selection of the smaller value
+    EqCurve curve{-1};
 
     bool operator==(const EmphasisSettings&) const = default;
 };

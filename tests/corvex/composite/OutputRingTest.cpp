@@ -102,11 +102,42 @@ TEST(OutputRing, ProgrammeLeavesWithItsComposite) {
     EXPECT_FALSE(run.ring.BeginBlock(65));
 }
 
+// The engine's generator works on blocks of two steps. It gets 2048 frames of time for that, and latency has nothing
+// else in it than what a device's blocks make inevitable.
+TEST(OutputRing, GivesTheGeneratorItsTime) {
+    constexpr int kStep = 2560, kWorkFrames = 2048;
+    const std::vector<std::complex<float>> composite(kStep * COutputRing::kCompositeFactor);
+    const std::vector<float> pilot(composite.size());
+    COutputRing ring;
+    int64_t now = 0, fed = 0;
+    std::deque<int64_t> deliveries;
+    for (const int blockFrames : {256, 240, 64, 512, 1024, 2048, 256}) {
+        ASSERT_TRUE(ring.Restart(blockFrames, kStep));
+        EXPECT_LT(ring.GetLatency(), 2 * kStep + kWorkFrames + std::max(2 * blockFrames, 1024)) << blockFrames;
+        for (const int64_t end = now + 300000; now < end;) {
+            ASSERT_TRUE(ring.BeginBlock(blockFrames));
+            ring.CommitInput();
+            now += blockFrames;
+            for (; !deliveries.empty() && deliveries.front() <= now; deliveries.pop_front()) {
+                ring.AddComposite(composite.data(), pilot.data(), static_cast<int>(composite.size()));
+            }
+            (void)ring.TakeOutput();
+            const auto feed = [&](int32_t* const*, int frames) {
+                fed += frames;
+                if (fed % kStep < frames) deliveries.push_back(now + kWorkFrames);
+            };
+            while (ring.IsGeneratorDue() && ring.ProcessNext(feed)) {
+            }
+        }
+        EXPECT_EQ(ring.GetLateCount(), 0) << blockFrames;
+    }
+}
+
 TEST(OutputRing, LateCompositeIsSilenceAndCounts) {
     CRingRun run;
     run.Restart(256);
     run.RunBlocks(100);
-    run.RunBlocks(100, false);  // for half a second
+    run.RunBlocks(110, false);  // for half a second
     EXPECT_EQ(run.ring.GetLateCount(), 3) << "every 12000 frames";
     EXPECT_FALSE(run.ring.AwaitNextBlock(1));
     const int silent = run.silentFrames;

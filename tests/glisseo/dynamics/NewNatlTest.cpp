@@ -77,3 +77,19 @@ TEST(NewNatl, OnlyDelaysWhatIsBelowTheThreshold) {
     }
     EXPECT_EQ(output, expected);
 }
+
+// With nothing to hold down it works no more, and the next peak finds it as if it had never rested.
+TEST(NewNatl, RestsWithoutATrace) {
+    std::vector<int32_t> signal = LoudSignal();
+    const std::vector<int32_t> quiet = signals::ToInt(signals::Noise(200001, kThreshold / 2)), loud = signal;
+    signal.insert(signal.end(), quiet.begin(), quiet.end());
+    signal.insert(signal.end(), loud.begin(), loud.end());
+    for (const auto& [lookahead, expected] : {std::pair(25, 1647194211U), std::pair(96, 1405943125U)}) {
+        CNewNatl limiter = MakeLimiter(96, lookahead);
+        std::vector<int32_t> output(signal.size());
+        limiter.Process(signal.data(), output.data(), static_cast<int>(signal.size()));
+        uint32_t checksum = 0;
+        for (const int32_t sample : output) checksum = checksum * 31 + static_cast<uint32_t>(sample);
+        EXPECT_EQ(checksum, expected) << lookahead << ": not what a limiter gives that never rests";
+    }
+}

@@ -13,7 +13,7 @@ TEST(IntOnePoleCascade, LowAndHighPassFollowTheTarget) {
     const double stage = std::abs(0.025 / (1.0 - 0.975 * std::polar(1.0, -2 * std::numbers::pi * 100 / 48000)));
     for (const bool highPass : {false, true}) {
         CIntOnePoleCascade filter;
-        filter.Init(512, 5);
+        filter.Init(512);
         filter.SetTarget((1 << 28) / 40);
         std::vector<int32_t> samples = ToInt(Sine(48000, highPass ? 10000 : 100, 48000, 1e6));
         if (highPass)

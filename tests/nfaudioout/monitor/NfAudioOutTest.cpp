@@ -118,6 +118,34 @@ TEST_F(MonitorOutput, RestsWhileItLeadsNowhereAndNobodyWatches) {
     EXPECT_NEAR(Play(stereo_, {100000, 0})[0], 100000, 100);
 }
 
+TEST_F(MonitorOutput, RestsWhileTurnedDownAndFadesInAtOnce) {
+    config_.speakers.options.masterMute = true;
+    Start();
+    Play(stereo_, {1000000, 0});
+    for (const auto& [key, down, up] : {std::tuple("volume", "0", "100"), std::tuple("mute", "1", "0")}) {
+        Set(key, down);
+        output_.SetConnected(true);
+        EXPECT_TRUE(stereo_.IsInUse()) << "until the sound has faded";
+        for (int halfSecond = 0; halfSecond < 4; ++halfSecond) Play(stereo_, {1000000, 0});
+        output_.SetConnected(true);
+        EXPECT_FALSE(stereo_.IsInUse()) << key;
+
+        Set(key, up);
+        CChannelRows rows(2, kBlock);
+        int32_t last = 0, largestStep = 0;
+        for (int block = 0; block < 50; ++block) {
+            Push(stereo_, {1000000, 0}, kBlock);
+            output_.GetBlock(rows.Get(), 2, kBlock);
+            for (int i = 0; i < kBlock; ++i) {
+                largestStep = std::max(largestStep, std::abs(rows[0][i] - last));
+                last = rows[0][i];
+            }
+        }
+        EXPECT_NEAR(last, 1000000, 500) << key;
+        EXPECT_LT(largestStep, 2000) << key << ": a click";
+    }
+}
+
 TEST_F(MonitorOutput, BringsSurroundDownToItsChannels) {
     CNfAudioSet& seven = AddSet("seven", eNfAudioSet_7_1);
     config_.hasLocalProcessing = false;

@@ -17,8 +17,13 @@ class CSampleWindow : public CMainWindowGL {
 public:
     std::vector<std::string> clicked;
     std::function<void()> onClick;
+    int paintings = 0;
 
 private:
+    void PaintBackground() override {
+        ++paintings;
+        CMainWindowGL::PaintBackground();
+    }
     void Layout(const Rect& area, bool first) override {
         if (first) {
             DeleteAllItems();
@@ -52,6 +57,11 @@ protected:
     CMainWindowParams params;
     std::unique_ptr<CSampleWindow> main = std::make_unique<CSampleWindow>();
 };
+
+TEST_F(MainWindow, IsPaintedOnceBeforeItAppears) {
+    Open();
+    EXPECT_EQ(main->paintings, 1);
+}
 
 TEST_F(MainWindow, ItsTitleBarMovesMaximisesAndClosesIt) {
     Open();

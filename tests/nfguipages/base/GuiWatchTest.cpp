@@ -49,22 +49,21 @@ TEST_F(Watchers, NothingReachesOneThatHasStoppedOrDeletedItself) {
 
 TEST_F(Watchers, ATreeAndItsFilesAreHeardLaterInOrderAndCommandsEachTime) {
     struct : CNfObjectClient {
-        void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void* data) override {
-            if (kind == NfKind::Command) heard.emplace_back(static_cast<const char*>(data));
-        }
         void OnCoreTitleChanged(int, int, const CNfTitle& title) override { heard.push_back(title.first.Get(0)); }
         void OnConnectionLost() override { heard.emplace_back("lost"); }
         std::vector<std::string> heard;
     } client;
     CGuiTreeWatch watch(client);
     watch.Watch(&tree.builder);
+    CGuiParameterWatch commandWatch([&](CNfParameter& command, int) { client.heard.push_back(command.key); });
+    commandWatch.Watch(&tree["restart"]);
     CNfFileTransfer files;
     CGuiFileWatch fileWatch("log",
                             [&](const std::string&, CNfFileTransferJob& job) { client.heard.push_back(job.fileName); });
     ASSERT_TRUE(fileWatch.Watch(files));
 
     std::thread([&] {
-        for (int i = 0; i < 2; ++i) tree["restart"].TriggerCommand(nullptr, std::string("now").c_str());
+        for (int i = 0; i < 2; ++i) tree["restart"].TriggerCommand(nullptr);
         tree.builder.UpdateCoreTitle(0, 0, MakeTitle("Renamed"));
         CNfFileTransferJob job{.fileName = "today.txt"};
         files.SendFile("log", job);
@@ -72,7 +71,7 @@ TEST_F(Watchers, ATreeAndItsFilesAreHeardLaterInOrderAndCommandsEachTime) {
     }).join();
     EXPECT_TRUE(client.heard.empty());
     desktop.RunPending();
-    EXPECT_THAT(client.heard, ElementsAre("now", "now", "Renamed", "today.txt", "lost"));
+    EXPECT_THAT(client.heard, ElementsAre("restart", "restart", "Renamed", "today.txt", "lost"));
 }
 
 }  // namespace

@@ -73,6 +73,26 @@ TEST_P(RealFftTest, TransformsInEveryMemoryArrangement) {
 
 INSTANTIATE_TEST_SUITE_P(Lengths, RealFftTest, testing::Values(2, 4, 256, 4096, 4704, 5120, 65536));
 
+TEST(RealFft, LowBinsAreThoseOfAWholeSpectrum) {
+    for (const int length : {4, 16, 1024, 4704, 65536}) {
+        for (const int bins : {length / 8 + 1, length / 4 + 1}) {
+            SCOPED_TRACE(std::to_string(bins) + " of " + std::to_string(length));
+            const CRealFft fft(length);
+            const std::vector<float> signal = Noise(length);
+            std::vector<float> whole(static_cast<size_t>(length) + 2), low(2 * static_cast<size_t>(bins));
+            fft.Forward(signal.data(), whole.data());
+            fft.ForwardLow(signal.data(), low.data(), bins);
+            EXPECT_TRUE(std::equal(low.begin(), low.end(), whole.begin()));
+
+            std::vector<float> expected(signal), found(signal);
+            std::fill(whole.begin() + 2 * bins, whole.end(), 0.0F);
+            fft.Inverse(whole.data(), expected.data());
+            fft.InverseLow(low.data(), found.data(), bins);
+            EXPECT_EQ(found, expected);
+        }
+    }
+}
+
 TEST(RealFft, RejectsLengthsWithoutAPlan) {
     EXPECT_THROW(CRealFft(0), std::invalid_argument);
     EXPECT_THROW(CRealFft(255), std::invalid_argument);

@@ -251,6 +251,7 @@ TEST(StereoEncoder, LimitsTheQuadratureComponent) {
 TEST(StereoEncoder, HalvesAgreeWithTheWholeBlock) {
     EncoderBench bench;
     for (int block = 0; block < 2; ++block) bench.StartBlock();
+    bench.encoder.prepare_halves();
     bench.Frame(0, Tone(1000, 0.5), Tone(5000, 0.3));
     std::vector<float> halves = bench.x, right = bench.y;
     const int count = kSize / kFactor;

@@ -53,7 +53,7 @@ TEST(EqCurve, DrawsEachKindOfBand) {
 
 // Owners write curves of their own: 64 points that end at 24 kHz, the bands disabled.
 TEST(EqCurve, ReadsAGridThatItsOwnerWrote) {
-    EqCurve curve(12, -2, 64);
+    EqCurve curve(-2, 64);
     for (int i = 46; i < 64; ++i) curve.grid[i] = 0.5f * static_cast<float>(i - 45);
     ++curve.grid_version;
     const std::vector<float> table = Table(curve);

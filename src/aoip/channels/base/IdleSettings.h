@@ -50,7 +50,6 @@ struct SxSendIdleSettings {
         "We recommend leaving all channels enabled\nbut leaving the channel number blank.";
     std::function<std::unique_ptr<CSxSendSocket>()> makeSocket;                 // as in SxSendSetup
     std::function<std::unique_ptr<CSxSend>(CSxSendChannelNf&)> makeFastSender;  // idle/MellanoxSend.h
-    std::vector<platform::CEvent*> tickEvents;                                  // set after every tick of the clock
     int priority = kTimeCriticalPriority;                                       // of the threads
 };
 

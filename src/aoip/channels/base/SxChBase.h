@@ -75,8 +75,12 @@ public:
 
 protected:
     void ConfigureGainAndPeak() {
-        gainAndPeak_.Configure(
-            {GetChannelCount(), channelStride, GetSampleRate(), gainEnabled, meteringEnabled, peakOverrides});
+        gainAndPeak_.Configure({.channels = GetChannelCount(),
+                                .sampleRate = GetSampleRate(),
+                                .hasGain = gainEnabled,
+                                .hasMeters = meteringEnabled,
+                                .stride = channelStride,
+                                .peakOverrides = peakOverrides});
     }
 
     CSxGainAndPeak gainAndPeak_;

@@ -47,13 +47,12 @@ const int32_t* const* CSxGainAndPeak::ProcessCopy(const int32_t* const* rows, in
 void CSxGainAndPeak::Measure(const int32_t* const* rows, int frames) {
     if (!settings_.hasMeters) return;
     for (int c = 0; c < settings_.channels; ++c) {
-        int32_t peak = c < std::ssize(settings_.peakOverrides) ? settings_.peakOverrides[c] : -1;
-        if (peak < 0) {
-            peak = 0;
-            for (int i = 0; rows[c] && i < frames; ++i)
-                peak = std::max(peak, std::abs(std::max(rows[c][i * settings_.stride], -INT32_MAX)));
+        if (settings_.HasOwnRules()) {
+            PushPeak(FindPeakByRules(c, rows[c], frames), c, frames);
+        } else {
+            detector_.Measure(rows[c], rows[c] ? frames : 0);
+            PushPeak(detector_.lastPeak, c, frames);
         }
-        PushPeak(peak, c, frames);
     }
 }
 
@@ -85,6 +84,17 @@ int32_t CSxGainAndPeak::GetPeak(int channel, bool isShort) {
 float CSxGainAndPeak::GetPeakDb(int channel, bool isShort) {
     const int32_t peak = GetPeak(channel, isShort);
     return peak == 0 ? kSilenceDb : GainToDb(static_cast<float>(peak) * 0x1p-23f);
+}
+
+// --- Idle: no program switches these on ---
+
+int32_t CSxGainAndPeak::FindPeakByRules(int channel, const int32_t* samples, int frames) const {
+    const std::vector<int32_t>& overrides = settings_.peakOverrides;
+    if (channel < std::ssize(overrides) && overrides[channel] >= 0) return overrides[channel];
+    int32_t peak = 0;
+    for (int i = 0; samples && i < frames; ++i)
+        peak = std::max(peak, std::abs(std::max(samples[i * settings_.stride], -INT32_MAX)));
+    return peak;
 }
 
 }  // namespace aoip

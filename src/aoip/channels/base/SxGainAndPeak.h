@@ -6,6 +6,7 @@
 
 #include "aoip/wire/StreamKinds.h"
 #include "aoip/wire/SxLog.h"
+#include "glisseo/detectors/GetPeak.h"
 #include "glisseo/mixing/ChannelRows.h"
 #include "nfcommonlib/audio/PeakHoldWindows.h"
 
@@ -20,10 +21,14 @@ public:
 
     struct Settings {
         int channels = 2;
-        int stride = 1;  // between the samples that the meters read
         int sampleRate = kMediaClockRate;
-        bool hasGain = true, hasMeters = true;
+        bool hasGain = true;
+
+        // --- Idle: no program switches these on ---
+        bool hasMeters = true;
+        int stride = 1;                      // between the samples that the meters read
         std::vector<int32_t> peakOverrides;  // 0 and more is shown in place of that channel's peak
+        bool HasOwnRules() const { return stride != 1 || !peakOverrides.empty(); }
     };
 
     void Configure(const Settings& settings);
@@ -49,12 +54,16 @@ private:
     void Measure(const int32_t* const* rows, int frames);
 
     Settings settings_;
+    CGetPeak detector_;
     std::atomic<int32_t> factor_{kUnity};
     std::atomic<float> gainDb_{0};
     std::optional<CChannelRows> copies_;
     std::vector<Meter> meters_;
     std::atomic<bool> areMetersStale_{false};
     CEventStamp lastAudio_;
+
+    // --- Idle: no program switches these on ---
+    int32_t FindPeakByRules(int channel, const int32_t* samples, int frames) const;
 };
 
 }  // namespace aoip

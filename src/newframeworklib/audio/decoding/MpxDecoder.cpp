@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <numeric>
 #include <span>
 
 #include "nfcommonlib/audio/samples/SampleScale.h"
+#include "platform/signal/TargetClones.h"
 
 namespace {
 
@@ -26,17 +28,26 @@ void DesignLowPass(std::span<float> taps, double cyclesPerSample, double gain) {
     for (float& tap : taps) tap *= scale;
 }
 
-// Sums in lanes, which the compiler may then keep in vector registers.
-template <size_t Length>
-float Convolve(const std::array<float, Length>& taps, const float* samples) {
-    constexpr size_t kLanes = 8;
-    static_assert(Length % kLanes == 0);
-    std::array<float, kLanes> sums{};
-    for (size_t i = 0; i < Length; i += kLanes) {
-#pragma GCC unroll kLanes
-        for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] += taps[i + lane] * samples[i + lane];
+using Lanes = float __attribute__((vector_size(32)));
+constexpr size_t kLanes = sizeof(Lanes) / sizeof(float), kSums = 4;
+
+// One output for every fourth sample. The taps are a multiple of all lanes.
+CORVEX_TARGET_CLONES void FilterAndDecimate(std::span<const float> taps, const float* samples, int32_t* output,
+                                            int count) {
+    for (int i = 0; i < count; ++i, samples += CMpxDecoder::kDecimation) {
+        Lanes sums[kSums] = {};
+        for (size_t k = 0; k < taps.size(); k += kSums * kLanes) {
+#pragma GCC unroll kSums
+            for (size_t n = 0; n < kSums; ++n) {
+                Lanes tap, sample;
+                std::memcpy(&tap, &taps[k + n * kLanes], sizeof(tap));
+                std::memcpy(&sample, &samples[k + n * kLanes], sizeof(sample));
+                sums[n] += tap * sample;
+            }
+        }
+        const Lanes sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
+        output[i] = SaturateToSample(((sum[0] + sum[4]) + (sum[1] + sum[5])) + ((sum[2] + sum[6]) + (sum[3] + sum[7])));
     }
-    return std::accumulate(sums.begin(), sums.end(), 0.0f);
 }
 
 }  // namespace
@@ -70,16 +81,14 @@ int CMpxDecoder::ProcessPiece(const int32_t* composite, int samples, int32_t* le
         left_.samples[kTaps + i] = left_.deEmphasis.Process(sum + difference);
         right_.samples[kTaps + i] = right_.deEmphasis.Process(sum - difference);
     }
-    Decimate(left_, samples, left);
-    Decimate(right_, samples, right);
     const int frames = (leftOver_ + samples) / kDecimation;
+    Decimate(left_, samples, left, frames);
+    Decimate(right_, samples, right, frames);
     leftOver_ = (leftOver_ + samples) % kDecimation;
     return frames;
 }
 
-void CMpxDecoder::Decimate(Side& side, int samples, int32_t* output) const {
-    for (int taken = kDecimation - leftOver_; taken <= samples; taken += kDecimation) {
-        *output++ = SaturateToSample(Convolve(lowPass_, &side.samples[taken]));
-    }
+void CMpxDecoder::Decimate(Side& side, int samples, int32_t* output, int frames) const {
+    FilterAndDecimate(lowPass_, &side.samples[kDecimation - leftOver_], output, frames);
     std::copy_n(side.samples.begin() + samples, kTaps, side.samples.begin());
 }

@@ -38,7 +38,7 @@ private:
     };
 
     int ProcessPiece(const int32_t* composite, int samples, int32_t* left, int32_t* right);
-    void Decimate(Side& side, int samples, int32_t* output) const;
+    void Decimate(Side& side, int samples, int32_t* output, int frames) const;
 
     int compositeRate_ = 0;
     CPilotLoop pilot_;

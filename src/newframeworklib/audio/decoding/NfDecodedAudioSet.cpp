@@ -40,14 +40,15 @@ int CNfDecodedAudioSet::ProvideDecoded(Feed feed, std::span<const int32_t*> tabl
         std::copy_n(playing_ + GetChannelCount(), decoded.size(), decoded.begin());
         return frames >> -bufferSettings_.channelShifts.back();
     }
-    if (feed == Feed::Timed) return frames >> GetDecodedShift();
-    if (feed == Feed::Live && !HasDecodedListeners()) {
+    int decodedFrames = frames >> GetDecodedShift();
+    if (feed == Feed::Timed) return decodedFrames;
+    if (HasDecodedListeners()) {
+        if (std::exchange(hasSkipped_, false)) ResetDecoder();
+        decodedFrames = Decode(table.data(), frames, decoded_->GetChannels());
+        std::copy_n(decoded_->GetChannels(), decoded.size(), decoded.begin());
+    } else {
         hasSkipped_ = true;
-        return frames >> GetDecodedShift();
     }
-    if (std::exchange(hasSkipped_, false)) ResetDecoder();
-    const int decodedFrames = Decode(table.data(), frames, decoded_->GetChannels());
-    std::copy_n(decoded_->GetChannels(), decoded.size(), decoded.begin());
     if (feed == Feed::Arrival) QueueForPlayOut(table, frames, decodedFrames);
     return decodedFrames;
 }

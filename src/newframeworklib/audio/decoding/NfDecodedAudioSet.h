@@ -8,9 +8,9 @@
 #include "newframeworklib/audio/decoding/MpxDecoder.h"
 #include "nfcommonlib/audio/streams/StreamBuffer.h"
 
-// A set whose own channels are not fit to be listened to, and that offers decoded ones beside them. The engine decodes
-// inside the delivery, while somebody listens. The remote client decodes all that arrives and keeps both kinds in a
-// stream buffer of the set's own, so that they are played out in step.
+// A set whose own channels are not fit to be listened to, and that offers decoded ones beside them. They are decoded
+// inside the delivery, while somebody listens. The remote client keeps both kinds in a stream buffer of the set's own,
+// so that they are played out in step.
 class CNfDecodedAudioSet : public CNfAudioSet, private CStreamBufferCallback {
 public:
     using CNfAudioSet::CNfAudioSet;

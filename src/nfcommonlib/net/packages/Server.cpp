@@ -47,9 +47,8 @@ bool CServer::Listen() {
     return true;
 }
 
-std::unique_ptr<CClient> CServer::AcceptClient(uint32_t waitMs) {
+std::unique_ptr<CClient> CServer::AcceptClient() {
     errorText_.clear();
-    if (waitMs != 0 && !socket_.WaitReadable(waitMs)) return nullptr;
     platform::NetAddress peer;
     platform::CSocket socket = socket_.Accept(&peer);
     if (!socket.IsOpen()) {
@@ -75,7 +74,7 @@ bool CServer::HandleAcceptError() {
 void CServer::run(CSimpleThread& thread) {
     thread.GetStopEvent().Attach(socket_, platform::kReadable);
     while (thread.WaitForStop(hasConnections() ? kPeriodMs : platform::kForever)) {
-        if (auto client = AcceptClient(0)) {
+        if (auto client = AcceptClient()) {
             isErrorReported_ = false;
             connectionAccepted(std::move(client));
         } else if (!errorText_.empty() && !HandleAcceptError()) {

@@ -25,8 +25,8 @@ public:
     int GetPort() const { return port_; }
     const std::string& GetErrorText() const { return errorText_; }
 
-    // Null without an error text when nobody came.
-    std::unique_ptr<CClient> AcceptClient(uint32_t waitMs);
+    // Null without an error text when nobody waits.
+    std::unique_ptr<CClient> AcceptClient();
 
     void run(CSimpleThread& thread);
 

@@ -10,7 +10,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kTickMs = 50;
-constexpr int kSlowTickMs = 500;  // enough for saving and docking; each wake-up costs an idle window
+constexpr int kSlowTickMs = 500;  // enough for saving, docking and long delays; each wake-up costs an idle window
 
 }  // namespace
 
@@ -21,9 +21,11 @@ void CHousekeeping::OnOpened() {
 
 void CHousekeeping::Update() {
     const CPhysicalWindowParams& params = core_.params;
-    const bool isWatchful = params.cursorHideDelayMs > 0 || params.closeOnOutsideClick ||
-                            params.autoCloseDelayMs != 0 || params.topmostLevel == TopmostLevel::KeptOnTop;
-    if (isWatchful || params.dockable || params.saveStatePeriodically) {
+    const bool hidesCursor = params.cursorHideDelayMs > 0;
+    const bool isWatchful = (hidesCursor && params.cursorHideDelayMs <= 2 * kSlowTickMs) ||
+                            params.closeOnOutsideClick || params.autoCloseDelayMs != 0 ||
+                            params.topmostLevel == TopmostLevel::KeptOnTop;
+    if (isWatchful || hidesCursor || params.dockable || params.saveStatePeriodically) {
         core_.SetTimer(CWindowCore::TIMER_HOUSEKEEPING, isWatchful ? kTickMs : kSlowTickMs);
     } else {
         core_.KillTimer(CWindowCore::TIMER_HOUSEKEEPING);

@@ -59,9 +59,10 @@ CBitmapDC MakeUnderlay(const CElementJob& job, const CControlBitmapLib& frame) {
     return outline;
 }
 
-CBitmapDC StretchWindowFrame(const CControlBitmapLib& frame, int state, Size size) {
+CBitmapDC StretchWindowFrame(const CControlBitmapLib& frame, int state, Size size, const Rect& part) {
     const CBitmapDC* const picture = frame.GetState(state);
-    return picture ? CFrameScaler::ScaleNineSlice(Premultiplied(*picture), frame.nineSlice, size, true) : CBitmapDC();
+    if (!picture) return {};
+    return CFrameScaler::ScaleNineSlice(Premultiplied(*picture), frame.nineSlice, size, true, {}, part);
 }
 
 }  // namespace
@@ -134,12 +135,13 @@ void CBrennSkin::DrawWindowBackground(CSkinWindow& window, const CSkinWindowPara
     const Element style = params.frameStyle == Element::Default ? Element::WindowFrame : params.frameStyle;
     const CControlBitmapLib& frame = GetFrame(style, size);
     const int state = !params.titleBar ? kWithoutTitle : window.IsMaximised() ? kMaximised : kActive;
-    const Size topPart{size.width, state == kActive ? frame.nineSlice.Vertical() : 0};
+    const Size topSize{size.width, frame.nineSlice.Vertical()};
+    const auto inactiveFrame = [&](const Rect& part) { return StretchWindowFrame(frame, kInactive, topSize, part); };
 
     RenderBrushedAluminum(window.GetBackBuffer(), {.brightness = 150, .red = 0.75f, .green = 0.8f, .blue = 0.9f});
     DressWindow(window, params,
-                {.frame = StretchWindowFrame(frame, state, size),
-                 .inactiveFrame = StretchWindowFrame(frame, kInactive, topPart),
+                {.frame = [&](const Rect& part) { return StretchWindowFrame(frame, state, size, part); },
+                 .inactiveFrame = state == kActive ? WindowFrame(inactiveFrame) : nullptr,
                  .titleHeight = params.titleBar ? GetTitleBarMetrics(size, style).titleHeight : 0,
                  .bands = frame.contentMargins,
                  .borderLines = frame.secondInsets.left});

@@ -186,13 +186,13 @@ void CLitSkin::DressWindow(CSkinWindow& window, const CSkinWindowParams& params,
     CBitmapDC& buffer = window.GetBackBuffer();
     const Rect title{0, 0, buffer.GetWidth(), dress.titleHeight};
     CBitmapDC inactiveTitle = buffer.Cropped(title);
-    CGuiUtil::Blit(inactiveTitle, {}, dress.inactiveFrame.IsEmpty() ? dress.frame : dress.inactiveFrame);
+    CGuiUtil::Blit(inactiveTitle, {}, (dress.inactiveFrame ? dress.inactiveFrame : dress.frame)(title));
 
     buffer.ScaleColour(title, brightness_, brightness_, brightness_);
     Insets bands = dress.bands;
     bands.top += title.height;
     for (const Rect& band : BorderStrips(buffer.GetSize(), bands))
-        if (!band.IsEmpty()) CGuiUtil::Blit(buffer, band.Origin(), dress.frame, band);
+        if (!band.IsEmpty()) CGuiUtil::Blit(buffer, band.Origin(), dress.frame(band));
     window.AttachTitleBar(params.titleBar);
     window.SetWindowShape(kShapeKeyColour, CDPI::Scaled(16));
 

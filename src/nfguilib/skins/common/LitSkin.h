@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <span>
 
 #include "nfguilib/skins/common/BitmapCache.h"
@@ -44,12 +45,13 @@ protected:
     static void PaintAmber(CBitmapDC& face, const Rect& area, Ramp ramp, float across,
                            ChannelValues colour = {20000, 15000, 0});
 
-    // A window's frame at the window's size, premultiplied.
+    // A part of a window's frame, as it is at the window's size; premultiplied.
+    using WindowFrame = std::function<CBitmapDC(const Rect& part)>;
     struct WindowDress {
-        CBitmapDC frame;
-        CBitmapDC inactiveFrame;  // only its title area counts; empty: the same as `frame`
-        int titleHeight;          // 0 without a title bar
-        Insets bands;             // how far the frame reaches in from the edges, below the title
+        WindowFrame frame;
+        WindowFrame inactiveFrame;  // of the title area; absent: the same as `frame`
+        int titleHeight;            // 0 without a title bar
+        Insets bands;               // how far the frame reaches in from the edges, below the title
         int borderLines;
     };
     // Lays the frame over the plate in the back buffer, cuts the window's corners and serves its title bar.

@@ -123,16 +123,17 @@ CGradient LightFor(const CElementJob& job) {
     return lit(hovered ? Ramp{1500, 2200} : Ramp{1600, 2100}, restLevel);
 }
 
-// Premultiplied, at the window's size. A title of height 0 is none.
-CBitmapDC StretchWindowFrame(const CControlBitmapLib& frame, CSkinWindow& window, unsigned corners, int titleHeight) {
+// A part of the frame, premultiplied. A title of height 0 is none.
+CBitmapDC StretchWindowFrame(const CControlBitmapLib& frame, CSkinWindow& window, unsigned corners, int titleHeight,
+                             const Rect& part) {
     const auto picture = [&](int state) { return Premultiplied(*frame.GetState(state)); };
     const CBitmapDC source = picture(corners != 0 || window.IsMaximised() ? kSquare : kRounded);
     const CBitmapDC freeCorners = picture(kFreeCorners);
     const CornerChoice choice{corners != 0 ? &freeCorners : nullptr,
                               window.GetMonitorEdges() * CornerChoice::kSkipLeft | corners};
     const Size size = window.GetBackBuffer().GetSize();
-    if (titleHeight == 0) return CFrameScaler::ScaleNineSlice(source, frame.nineSlice, size, false, choice);
-    return CFrameScaler::ScaleVerticalThreePart(source, frame.cuts, size, titleHeight, false, choice);
+    if (titleHeight == 0) return CFrameScaler::ScaleNineSlice(source, frame.nineSlice, size, false, choice, part);
+    return CFrameScaler::ScaleVerticalThreePart(source, frame.cuts, size, titleHeight, false, choice, part);
 }
 
 }  // namespace
@@ -188,13 +189,15 @@ void CGlisseoSkin::DrawWindowBackground(CSkinWindow& window, const CSkinWindowPa
     const Element style = WindowFrameName(params.frameStyle) ? params.frameStyle : Element::WindowFrame;
     const int titleHeight = params.titleBar ? GetTitleBarMetrics(size, style).titleHeight : 0;
     const unsigned roundCorners = params.alwaysActive ? kAllCorners : window.GetCornerMask();
+    const CControlBitmapLib& frame = GetFrame(style, size);
 
     RenderBrushedAluminum(window.GetBackBuffer(), {.brightness = 170});
-    DressWindow(window, params,
-                {.frame = StretchWindowFrame(GetFrame(style, size), window, roundCorners, titleHeight),
-                 .titleHeight = titleHeight,
-                 .bands = Insets::All(kFrameBand),
-                 .borderLines = 3});
+    DressWindow(
+        window, params,
+        {.frame = [&](const Rect& part) { return StretchWindowFrame(frame, window, roundCorners, titleHeight, part); },
+         .titleHeight = titleHeight,
+         .bands = Insets::All(kFrameBand),
+         .borderLines = 3});
 }
 
 void CGlisseoSkin::DrawGeneral(const CElementJob& job) const {

@@ -21,6 +21,7 @@ void CRtaManager::InitLightMode(std::string_view commandLine) {
 
 void CRtaManager::Configure(const RtaSettings& settings) {
     meters_.Layout(settings);
+    feed_.SetSampleRate(settings.sampleRate);
     const CGrabSimpleMutex guard(&lock_, "Configure");
     if (!rta_ || settings.resolution != settings_.resolution || settings.sampleRate != settings_.sampleRate) {
         rta_ = std::make_unique<CRTA>(settings.resolution, settings.sampleRate, isLightMode);

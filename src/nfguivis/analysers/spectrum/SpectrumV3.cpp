@@ -32,6 +32,7 @@ public:
         if (std::pair(rate, order) != std::exchange(rateAndOrder_, {rate, order})) {
             fft_.Init(order);
             owner_.traces_.ClearPeak();
+            feed_.SetSampleRate(rate);
         }
         fft_.powerScale = settings.powerScale;
         fft_.overlap = settings.overlap;

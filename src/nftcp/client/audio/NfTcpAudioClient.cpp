@@ -18,7 +18,7 @@ namespace {
 
 // What a link must carry, in KiB per second.
 constexpr int kLeastRateForAWish = 30, kLeastLossyRate = 51, kLeastWideLossyRate = 151, kLeastLosslessRate = 1501;
-constexpr uint32_t kTickMs = 20;
+constexpr uint32_t kSettleMs = 20, kIdleMs = 1000;
 constexpr int kBufferStepsPerSecond = 40, kMostBufferSteps = 400;
 constexpr const char* kBufferItem = "AudioBuffer";
 
@@ -35,8 +35,7 @@ bool IsWide(const CNfAudioSet& set) {
 
 }  // namespace
 
-bool CNfTcpAudioClient::CNfTcpAudioClient_Set::Tick() {
-    if (hasChanged_.exchange(false)) return false;
+bool CNfTcpAudioClient::CNfTcpAudioClient_Set::UpdateMask() {
     uint32_t mask = 0;
     for (int i = 0; i < std::min(audioSet.GetChannelCount(), kNfTcpMaskChannels); ++i) {
         if (audioSet.GetChannel(kNfAudioGroupAll, i)->GetClientCount() > 0) mask |= 1U << i;
@@ -85,7 +84,7 @@ void CNfTcpAudioClient::OfferSets(int format, int bytesPerSecond) {
         } else if (isNarrow && IsWide(set)) {
             set.SetAvailable(false, kNfAudioInsufficientBandwidth);
         } else if (!set.linkedTo) {
-            sets_.emplace_back(set);
+            sets_.emplace_back(set, thread_);
         }
     }
 }
@@ -158,12 +157,19 @@ void CNfTcpAudioClient::SendOptions() {
     client_.SendPackage(NfTcpPackage(eNfTcp_SetAudioOptions, options));
 }
 
-void CNfTcpAudioClient::SendUsage() {
+// True while listeners come and go. Their sets wait until that has settled, so that a display that connects to many
+// channels causes one request.
+bool CNfTcpAudioClient::SendUsage() {
+    bool isSettling = false;
     std::vector<const CNfTcpAudioClient_Set*> changed;
     for (CNfTcpAudioClient_Set& set : sets_) {
-        if (set.Tick()) changed.push_back(&set);
+        if (set.TakeChange()) {
+            isSettling = true;
+        } else if (set.UpdateMask()) {
+            changed.push_back(&set);
+        }
     }
-    if (changed.empty()) return;
+    if (changed.empty()) return isSettling;
     CPackage package(eNfTcp_ControlAudio);
     package.AppendU16(static_cast<uint16_t>(changed.size()));
     for (const CNfTcpAudioClient_Set* const set : changed) {
@@ -172,8 +178,9 @@ void CNfTcpAudioClient::SendUsage() {
         package.AppendU32(set->channelMask);
     }
     client_.SendPackage(std::move(package));
+    return isSettling;
 }
 
 void CNfTcpAudioClient::ThreadProc(CSimpleThread& thread) {
-    while (thread.WaitForStop(kTickMs)) SendUsage();
+    for (bool isSettling = true; thread.WaitForStop(isSettling ? kSettleMs : kIdleMs);) isSettling = SendUsage();
 }

@@ -36,18 +36,24 @@ private:
     // Follows the listeners of one audio set.
     class CNfTcpAudioClient_Set : private CNfAudioSetCallback {
     public:
-        explicit CNfTcpAudioClient_Set(CNfAudioSet& set) : audioSet(set) { audioSet.RegisterCallback(this); }
+        CNfTcpAudioClient_Set(CNfAudioSet& set, CSimpleThread& thread) : audioSet(set), thread_(thread) {
+            audioSet.RegisterCallback(this);
+        }
         ~CNfTcpAudioClient_Set() override { audioSet.UnregisterCallback(this); }
 
-        // True when the mask is a new one. It waits for a tick without changes, so that a display that connects to many
-        // channels causes one request.
-        bool Tick();
+        bool TakeChange() { return hasChanged_.exchange(false); }
+        bool UpdateMask();  // true when it is a new one
 
         CNfAudioSet& audioSet;
         uint32_t channelMask = 0;
 
     private:
-        void OnClientsChanged(CNfAudioSet*) override { hasChanged_ = true; }
+        void OnClientsChanged(CNfAudioSet*) override {
+            hasChanged_ = true;
+            thread_.Wake();
+        }
+
+        CSimpleThread& thread_;
         std::atomic<bool> hasChanged_{true};
     };
 
@@ -55,7 +61,7 @@ private:
     void CreateAudioBuffer();
     void LoadAudioBuffer();
     void SendOptions();
-    void SendUsage();
+    bool SendUsage();
     void ThreadProc(CSimpleThread& thread) override;
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) override;
 

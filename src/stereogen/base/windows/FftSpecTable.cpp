@@ -51,6 +51,24 @@ void fft_inverse(const float* spectrum, float* destination, int order) {
     FftSpecTable::get(order).Inverse(reinterpret_cast<const std::complex<float>*>(spectrum), destination);
 }
 
+void fft_forward(const float* source, float* spectrum, int order, int bins) {
+    const platform::CRealFft& fft = FftSpecTable::get(order);
+    if (bins == fft.GetBinCount()) return fft.Forward(source, spectrum);
+    fft.ForwardLow(source, spectrum, bins);
+}
+
+void fft_inverse(const float* spectrum, float* destination, int order, int bins) {
+    const platform::CRealFft& fft = FftSpecTable::get(order);
+    if (bins == fft.GetBinCount()) return fft.Inverse(spectrum, destination);
+    fft.InverseLow(spectrum, destination, bins);
+}
+
+void fft_resample(const float* source, int from_order, float* destination, int to_order, float* work) {
+    const int bins = (1 << std::min(from_order, to_order)) / 2 + 1;
+    fft_forward(source, work, from_order, bins);
+    fft_inverse(work, destination, to_order, bins);
+}
+
 void fft_downsample(float* buffer, int order, int factor, bool spectrum_only) {
     fft_forward(buffer, buffer, order + log2_of(factor));
     if (spectrum_only) return;
@@ -59,8 +77,5 @@ void fft_downsample(float* buffer, int order, int factor, bool spectrum_only) {
 }
 
 void fft_upsample(float* buffer, int order, int factor) {
-    const int size = 1 << order;
-    fft_forward(buffer, buffer, order);
-    std::fill(buffer + size + 2, buffer + size * factor + 2, 0.0f);
-    fft_inverse(buffer, buffer, order + log2_of(factor));
+    fft_resample(buffer, order, buffer, order + log2_of(factor), buffer);
 }

@@ -70,12 +70,8 @@ void CompositePasses::run_part(BlockPart part, const Pass& pass, const Form& for
 // Factors are rates over the base rate. The amplitude goes with their inverse.
 void CompositePasses::resample(const PartRange& range, const float* source, int from_factor, float* destination,
                                int to_factor) {
-    float* const spectrum = spectra_[range.memory];
-    fft_forward(source + from_factor * range.begin, spectrum, order_at(range, from_factor));
-    if (to_factor > from_factor) {
-        std::fill(spectrum + from_factor * range.size + 2, spectrum + to_factor * range.size + 2, 0.0f);
-    }
-    fft_inverse(spectrum, destination + to_factor * range.begin, order_at(range, to_factor));
+    fft_resample(source + from_factor * range.begin, order_at(range, from_factor),
+                 destination + to_factor * range.begin, order_at(range, to_factor), spectra_[range.memory]);
 }
 
 void CompositePasses::clip(const PartRange& range, float* composite, const Pass& pass, const Form& form,
@@ -105,7 +101,7 @@ float* CompositePasses::band_limited_spectrum(const PartRange& range, int channe
     };
     const int begin = edge(kTaperFromHz), end = edge(kTaperToHz), top = range.size / 2;
     float* const spectrum = spectra_[range.memory];
-    fft_forward(upsampled_[channel] + kEncoderFactor * range.begin, spectrum, order_at(range, kEncoderFactor));
+    fft_forward(upsampled_[channel] + kEncoderFactor * range.begin, spectrum, order_at(range, kEncoderFactor), top + 1);
     for (int k = begin; k <= top; ++k) {
         vec::scale_bin(spectrum, k,
                        static_cast<float>(std::max(0, end - k)) / (static_cast<float>(end - begin) + 0.5f));

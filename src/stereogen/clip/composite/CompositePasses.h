@@ -62,5 +62,5 @@ private:
 
     RfMaskStep rf_mask_;
     FloatArray<16 * BlockFormat::kMaxSize> composite_hi_, clip_side_;
-    std::array<FloatArray<16 * BlockFormat::kMaxSize + 2>, 2> spectra_;  // one for each thread
+    std::array<OversampledArray, 2> spectra_;  // one for each thread
 };

@@ -12,7 +12,7 @@ void MpxClipper::process_block(const Binding& binding, const ChannelPair& channe
     if (context_.settings().bass_protection_on) bands_.process_stages();
     preclip();
     read_output(channels, iterate());
-    binding.encoder.FilterQuadratureOverlap(binding.memory.quadrature_tail, binding.record.turn);
+    if (binding.encoder.quad_used) binding.encoder.FilterQuadrature(kWholeBlock);
 }
 
 // What spectrum the result may have.

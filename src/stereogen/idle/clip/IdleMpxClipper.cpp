@@ -18,6 +18,7 @@ void IdleMpxClipper::process_block(const Binding& binding, const ChannelPair& ch
     context_.record = &binding.record;
     context_.encoder = &binding.encoder;
     context_.assistant = binding.assistant;
+    if (binding.assistant) binding.encoder.prepare_halves();
     loop_.observer = binding.observer;
     const ClipCoreSettings& settings = context_.settings();
     EncoderSettings& encoder = binding.encoder.settings;

@@ -34,9 +34,8 @@ void IdlePasses::clip_channels(BlockPart part, const Pass& pass, const float* li
     const IdleClipRound round{{.iteration = pass.round, .progress = pass.progress}, part};
     const PartRange range(part, context_.format().order);
     for (int c = 0; c < 2; ++c) {
-        float* const spectrum = band_limited_spectrum(range, c);
-        std::fill(spectrum + range.size + 2, spectrum + 4 * range.size + 2, 0.0f);
-        fft_inverse(spectrum, upsampled_[c] + 4 * range.begin, range.order + 2);
+        const float* const spectrum = band_limited_spectrum(range, c);
+        fft_inverse(spectrum, upsampled_[c] + 4 * range.begin, range.order + 2, range.size / 2 + 1);
         clippers_[c].clip_to_ceiling(upsampled_[c], limits, level, round);
     }
 }

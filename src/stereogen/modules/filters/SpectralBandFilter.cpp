@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "stereogen/base/buffers/ScratchPool.h"
+#include "stereogen/base/windows/FftSpecTable.h"
 
 namespace {
 
@@ -104,7 +105,8 @@ void SpectralBandFilter::change_length(ScratchSet& scratch, const float* source,
     BindScratch(scratch);
     const int source_half = (1 << source_order) / 2, destination_half = (1 << destination_order) / 2;
     const int kept = std::clamp(kept_bins, 0, std::min(source_half, destination_half - 1));
-    ForwardFft(source, work_a, source_order);
-    std::fill(work_a + 2 * kept, work_a + 2 * (destination_half + 1), 0.0f);
-    InverseFft(work_a, destination, destination_order);
+    const int bins = std::min(source_half, destination_half) + 1;
+    fft_forward(source, work_a, source_order, bins);
+    std::fill(work_a + 2 * kept, work_a + 2 * bins, 0.0f);
+    fft_inverse(work_a, destination, destination_order, bins);
 }

@@ -35,17 +35,6 @@ void EonEntry::SwitchAllOn() {
 
 EonGroupGenerator::EonGroupGenerator(const RdsService& service) : RdsGroupGenerator(service) {}
 
-void EonGroupGenerator::Reset() {
-    for (EonEntry& entry : entries_) {
-        entry.Clear();
-        entry.SwitchAllOn();
-    }
-    slots = {};
-    enabled = false;
-    filterPsn = false;
-    burst_ = 0;
-}
-
 int EonGroupGenerator::EntryOfSlot(int slot) const {
     const int psn = slots[slot].psn;
     return psn >= 0 && psn < kNumberedEntries ? psn : kNumberedEntries + slot;

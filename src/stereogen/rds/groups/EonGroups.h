@@ -58,7 +58,6 @@ public:
 
     // Any thread.
 
-    void Reset();
     EonEntry& GetEntry(int index) { return entries_[index]; }
 
     // The entry that an operator's slot fills: that of its number, else one of its own.
@@ -74,6 +73,9 @@ public:
     std::array<Slot, kRdsEonSlots> slots;
     CNfShared<bool> enabled = false;
     CNfShared<bool> filterPsn = false;
+
+    // --- Idle: no program switches these on ---
+    void Reset();
 
 private:
     bool PassesFilter(int index) const;

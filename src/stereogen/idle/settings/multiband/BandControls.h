@@ -19,7 +19,7 @@ struct BandCore {
     int32_t core_mode = 0;
     float mode_value = 0;
     float c5 = 1000, c6 = 1;
-    EqCurve curve{12, -1};
+    EqCurve curve{-1};
     float long_limit = 2097152;
     float c7 = 512;
     int32_t c8 = 1;
