@@ -11,7 +11,7 @@ if [ -z "${IS_NEAR_WRAP:-}" ]; then
 fi
 build=$(realpath "$1") minutes=${2:-60} farviews=${3:-4} pictures=${PICTURES:-.}
 [ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own."; exit 1; }
-TMPDIR=/dev/shm  # the simulated device records on its own thread, and a disk may keep it waiting
+export TMPDIR=/dev/shm  # the simulated device records on its own thread, and a disk may keep it waiting
 . "$here/../page_walk/bench.sh"
 ip link set lo up
 ip link add br0 type bridge mcast_snooping 0

@@ -6,7 +6,7 @@
 FOLDER has the engine's logs, STALLS is what stalls.c writes. A gap is explained when the machine stood still for longer
 than the engine bears: for a dropout what the sound device held at that time, for a late block what the stereo generator
 has in hand. On a machine that stands still all the time any gap would meet a stall; how likely that was stands at the
-end. Exit status 1: a gap is not explained.
+end. Exit status 1: a gap is not explained. Those of the first seconds, while the engine is still starting, don't count.
 """
 import re
 import sys
@@ -21,6 +21,7 @@ GENERATOR_BEARS_MS = 33  # of its 43 ms for a block; unless its latency was rais
 POLL_S = 0.2
 SHOWN_LATE_S = 0.4  # a gap stands on the page at the latest
 LOG_FLUSH_S = 11
+START_S = 5
 
 
 def read_state():
@@ -71,6 +72,7 @@ def chance(stalls, bears_ms, seconds):
 
 
 def main(folder, stalls_file, seconds):
+    begin = time.time()
     gaps = watch(float(seconds))
     time.sleep(LOG_FLUSH_S)
     depths = read_depths(folder)
@@ -80,9 +82,10 @@ def main(folder, stalls_file, seconds):
         depth_ms = next((depth for since, depth in reversed(depths) if since < start), 0)
         bears_ms = {"Late": GENERATOR_BEARS_MS, "Dropouts": depth_ms}.get(kind, float("inf"))
         stall_ms = max((late_ms for woke, late_ms in stalls if start < woke < end), default=0)
-        unexplained += stall_ms <= bears_ms
+        verdict = "" if stall_ms > bears_ms else ", at the start" if end < begin + START_S else ", NOT EXPLAINED"
+        unexplained += verdict == ", NOT EXPLAINED"
         print(f"{datetime.fromtimestamp(end):%T} {kind}: the machine stood still for {stall_ms:.0f} ms, "
-              f"the engine bears {bears_ms:.0f} ms{'' if stall_ms > bears_ms else ', NOT EXPLAINED'}")
+              f"the engine bears {bears_ms:.0f} ms{verdict}")
     longest_ms = max((late_ms for _, late_ms in stalls), default=0)
     print(f"{len(gaps)} gaps in {float(seconds) / 60:.0f} minutes, {unexplained} of them not explained by the machine, "
           f"which stood still {len(stalls)} times, at most for {longest_ms:.0f} ms. By chance a gap meets a stall of more "

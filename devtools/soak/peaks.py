@@ -50,8 +50,10 @@ def seconds_of(path):
             samples = words.view("<i4")[:, 0].astype("f4") / 256
             yield numpy.concatenate([kept, samples])
             kept = samples[-TAPS:]
-            if (seen := file.tell() // PAGE * PAGE) > given_back + 5 * 3 * rate:  # little at a time: the engine waits meanwhile
-                subprocess.run(["fallocate", "-p", "-o", str(given_back), "-l", str(seen - given_back), path], check=True)
+            if (seen := file.tell() // PAGE * PAGE) > given_back + 5 * 3 * rate:
+                # The engine's audio thread waits meanwhile: little at a time, and nobody may interrupt it.
+                subprocess.run(["chrt", "-f", "60", "fallocate", "-p", "-o", str(given_back), "-l", str(seen - given_back), path],
+                               check=True)
                 given_back = seen
 
 
