@@ -26,13 +26,16 @@ endfunction()
 # corvex_library(NAME [LINKS libraries...] [PRIVATE_LINKS libraries...] [EXCLUDE sub-folders of programs]
 #                [FLOORS sub-folders...])
 # FLOORS lists the sub-folders from the bottom up, "a+b" for two on one floor and "." for the files of the folder itself.
-# No file may include one of a higher floor; the test "Includes" checks that too.
+# No file may include one of a higher floor; the test "Includes" checks that too. SINGLE_FILES: its folders are never united.
 function(corvex_library name)
-    cmake_parse_arguments(ARG "" "" "LINKS;PRIVATE_LINKS;EXCLUDE;FLOORS" ${ARGN})
+    cmake_parse_arguments(ARG "SINGLE_FILES" "" "LINKS;PRIVATE_LINKS;EXCLUDE;FLOORS" ${ARGN})
     corvex_find_sources()
     add_library(${name} STATIC ${sources})
-    if(CORVEX_UNITE_FOLDERS)
+    if(CORVEX_UNITE_FOLDERS AND NOT ARG_SINGLE_FILES)
         corvex_unite_folders(${name} ${sources})
+        target_precompile_headers(${name} REUSE_FROM standard_headers)
+        # GCC 12 sees overruns in precompiled string functions where there are none.
+        target_compile_options(${name} PRIVATE -Wno-array-bounds -Wno-stringop-overread -Wno-stringop-overflow)
     endif()
     cmake_path(GET CMAKE_CURRENT_SOURCE_DIR PARENT_PATH include_root)
     target_include_directories(${name} PUBLIC ${include_root})

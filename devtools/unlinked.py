@@ -9,6 +9,7 @@ compares what the libraries define with what the programs hold. The first time t
 import argparse
 import glob
 import os
+import re
 import subprocess
 import sys
 
@@ -57,8 +58,9 @@ def main():
             continue
         functions = {name: size for name, size in functions_of(path).items() if is_ours(name)}
         at_home = set()
-        for compiled in glob.glob(f"{os.path.dirname(path)}/CMakeFiles/{library}.dir/**/idle/**/*.o", recursive=True):
-            at_home.update(functions_of(compiled))
+        for compiled in glob.glob(f"{os.path.dirname(path)}/CMakeFiles/{library}.dir/**/*.o", recursive=True):
+            if re.search("[/_]idle[/_]", compiled):  # of a file, or of a folder that was compiled as one
+                at_home.update(functions_of(compiled))
         idle = [name for name in functions if name not in linked and name not in at_home]
         share = sum(functions[name] for name in idle) / max(1, sum(functions.values()))
         print(f"{library}: {len(idle)} of {len(functions)} functions, {share:.1%} of the code")
