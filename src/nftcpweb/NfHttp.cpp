@@ -381,15 +381,6 @@ void CNfHttp::AppendPageHeader(std::string& page, std::string_view title) const 
     page += "<body>\n";
 }
 
-void CNfHttp::AppendPageHeaderWithHead(std::string& page, std::string_view headMarkup) const {
-    page += kPageHead;
-    page += HtmlText(productInfo_.productName.GetLongestText()) + " HTTP server</title>";
-    page += headMarkup;
-    page += "</head>\n";
-    page += kStyle;
-    page += "<body>\n";
-}
-
 void CNfHttp::AppendPageFooter(std::string& page) const {
     page += "</body>\n</html>\n";
 }
@@ -459,4 +450,15 @@ std::string CNfHttp::GetNowPlayingLine(int32_t stream) {
     const uint32_t index =
         static_cast<uint32_t>(stream) * 599048957U + platform::TickCount() / kSlotMs * 196314165U + 907633515U;
     return kNowPlaying[index % std::size(kNowPlaying)];
+}
+
+// --- Idle: no program switches these on ---
+
+void CNfHttp::AppendPageHeaderWithHead(std::string& page, std::string_view headMarkup) const {
+    page += kPageHead;
+    page += HtmlText(productInfo_.productName.GetLongestText()) + " HTTP server</title>";
+    page += headMarkup;
+    page += "</head>\n";
+    page += kStyle;
+    page += "<body>\n";
 }

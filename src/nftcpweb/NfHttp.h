@@ -88,7 +88,6 @@ public:
 
     // --- The frame of a page; titles are texts, not markup ----------------------------------------------------------
     void AppendPageHeader(std::string& page, std::string_view title) const;
-    void AppendPageHeaderWithHead(std::string& page, std::string_view headMarkup) const;
     void AppendPageFooter(std::string& page) const;
     void AppendTableStart(std::string& page) const;
 
@@ -111,6 +110,10 @@ public:
     bool IsAdministrator(const CWebConnection& connection);
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
+
+    // --- Idle: no program switches these on ---
+    // The frame of a page with markup of its own in the head, such as a refresh; its title is the product's name.
+    void AppendPageHeaderWithHead(std::string& page, std::string_view headMarkup) const;
 
 private:
     friend class CNfHttpRegistration;

@@ -24,7 +24,7 @@ WeeklyTime At(int hour, int minute, int second, const std::string& days = "01234
 // One event under the clock of central Europe in 2027.
 class CBerlinEvent {
 public:
-    // Two readings a second, between two times in UTC. The local times at which it has fired.
+    // Two readings a second, between two times in UTC. The local times at which it has fired, or missed its own.
     std::string Live(const std::optional<WeeklyTime>& time, const char* from, const char* to) {
         const int64_t summer = Seconds("2027-03-28 01:00:00"), winter = Seconds("2027-10-31 01:00:00");
         std::string fired;
@@ -34,6 +34,8 @@ public:
                 clock_.Read(utc, [=](int64_t at) { return at >= summer && at < winter ? 2 * kHour : kHour; });
             if (trigger_.Evaluate(time, reading))
                 fired += FormatFileTime(reading.now * kFileTimePerSecond).substr(5) + ";";
+            if (const auto missed = trigger_.GetMissed())
+                fired += "missed " + FormatFileTime(*missed * kFileTimePerSecond).substr(5) + ";";
         }
         return fired;
     }
@@ -70,7 +72,7 @@ TEST(WeeklyTrigger, FiresExactlyOnceOnEachOfItsDays) {
 
 TEST(WeeklyTrigger, ForgivesAShortStallButCatchesNothingUp) {
     for (const auto& [back, fired] :
-         {std::pair("2027-01-04 12:00:29", "01-04 13:00:29;"), {"2027-01-04 12:00:30", ""}}) {
+         {std::pair("2027-01-04 12:00:29", "01-04 13:00:29;"), {"2027-01-04 12:00:30", "missed 01-04 13:00:00;"}}) {
         CBerlinEvent event;
         event.Live(At(13, 0, 0), "2027-01-04 11:59:50", "2027-01-04 11:59:55");
         EXPECT_EQ(event.Live(At(13, 0, 0), back, "2027-01-04 12:05:00"), fired);
@@ -86,9 +88,32 @@ TEST(WeeklyTrigger, TakesNoOtherTimeZoneForSummerTime) {
     const int64_t noon = Seconds("2027-01-04 12:00:00");
     EXPECT_FALSE(trigger.Evaluate(At(13, 30, 0), clock.Read(noon, [](int64_t) { return kHour; })));
     EXPECT_FALSE(trigger.Evaluate(At(13, 30, 0), clock.Read(noon + 1, [](int64_t) { return 2 * kHour; })));
+    EXPECT_EQ(trigger.GetMissed(), Seconds("2027-01-04 13:30:00"));
 }
 
 class Dayparts : public CGpioBench {};
+
+// What the operator finds in the log "Event" the next morning.
+class CEventLog {
+public:
+    explicit CEventLog(const std::string& folder) : folder_(folder + "/Event logs") {
+        logs_.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder});
+        SetGlobalLogMgr(&logs_);
+    }
+    ~CEventLog() { SetGlobalLogMgr(nullptr); }
+    std::string Read() {
+        logs_.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder(folder_)) {
+            text += platform::ReadWholeFile(folder_ + "/" + file.name).value_or("");
+        }
+        return text;
+    }
+
+private:
+    const std::string folder_;
+    CLogMgr logs_;
+};
 
 TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     Engine().Set("evt_C_action_sel=gpi_CVX_proc_preset;evt_C_state=Night;evt_C_time=390;evt_C_second=20;evt_C_day_1=1");
@@ -96,6 +121,7 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     EXPECT_EQ(Engine().Step(), "") << "it is off";
     Engine().Set("evt_C_enable=1;evt_Z_enable=1");
     Restart();
+    CEventLog log(folder_);
 
     platform::TickMs ticks = 0;
     const auto stepAt = [&](const char* localTime) {
@@ -115,26 +141,25 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     EXPECT_EQ(Engine().Shown("evt_C_time"), "Time: 06:30");
     Engine()["evt_C_trig"].TriggerCommand(nullptr);
     EXPECT_EQ(Engine().Step(), "Night");
+
+    EXPECT_EQ(stepAt("2027-01-11 06:29:00"), "");
+    EXPECT_EQ(stepAt("2027-01-11 06:31:00"), "");
+    const std::string text = log.Read();
+    EXPECT_NE(text.find("Event C fires: Proc Preset, Apply: Night"), std::string::npos) << text;
+    EXPECT_NE(text.find("Event C did not fire at 2027-01-11 06:30:20: "), std::string::npos) << text;
 }
 
 TEST_F(Dayparts, PresetThatCannotBeReadLeavesALineInTheLog) {
-    CLogMgr logs;
-    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
-    SetGlobalLogMgr(&logs);
+    CEventLog log(folder_);
     Engine().Set("evt_C_action_sel=gpi_CVX_proc_preset;evt_C_state=Night;evt_C_enable=1");
     EXPECT_TRUE(platform::WriteWholeFile("presets/Night.amx", "damaged"));
     for (int i = 0; i < 100; ++i) {
         Engine()["evt_C_trig"].TriggerCommand(nullptr);
         EXPECT_EQ(Engine().Step(), "");
     }
-    logs.Flush();
-    std::string text;
-    for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) {
-        text += platform::ReadWholeFile(folder_ + "/Event logs/" + file.name).value_or("");
-    }
+    const std::string text = log.Read();
     EXPECT_NE(text.find("\"Night\" cannot be loaded"), std::string::npos) << text;
     EXPECT_LT(std::ranges::count(text, '\n'), 20) << "a contact that chatters must not fill the disk";
-    SetGlobalLogMgr(nullptr);
 }
 
 }  // namespace

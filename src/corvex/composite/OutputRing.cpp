@@ -55,8 +55,7 @@ bool COutputRing::Restart(int blockFrames, int generatorDelay) {
     const int step = std::gcd(piece, generatorDelay);
     const int restOfPiece = piece - step + static_cast<int>(fedFrames_ % step);
     leastLatency_ = 2 * generatorDelay + restOfPiece + kWorkFrames;
-    if (!ring_.Create({.latency = leastLatency_,
-                       .wantedLength = 2 * leastLatency_ + kMostExtraLatency + 4 * piece,
+    if (!ring_.Create({.wantedLength = 2 * leastLatency_ + kMostExtraLatency + 4 * piece,
                        .processBlock = piece,
                        .deviceBlock = blockFrames,
                        .multipliers = {kWordsPerFrame.begin(), kWordsPerFrame.end()},

@@ -137,6 +137,7 @@ void SetDebugPrintStdout(bool on) {
     GetOutputs().toStdout = on;
 }
 
+// Position and size are ignored: the console is the terminal that the program was started in.
 void CreateDebugConsole(const char* name, int, int, int, int) {
     OpenConsole(name, Console::Unthreaded);
 }

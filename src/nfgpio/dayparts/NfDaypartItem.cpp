@@ -48,6 +48,13 @@ constexpr NfRow kDays[] = {DayRow("evt_{name}_day_0", "Sunday|Sun|Su", NfFlag::B
                            DayRow("evt_{name}_day_5", "Friday|Fri|Fr"),
                            DayRow("evt_{name}_day_6", "Saturday|Sat|Sa")};
 
+// Nobody watches when an event fires at night, so what became of it stands in the log.
+void LogEvent(int level, const CStringAbbr& title, const std::string& text) {
+    CLogMgrClient log;
+    log.SetLogMgr(GetLogMgr(), "Event");
+    log.Log(level, "%s %s", title.GetLongestText().c_str(), text.c_str());
+}
+
 }  // namespace
 
 void CNfDaypartItem::UseLongEventKeys() {
@@ -97,16 +104,26 @@ WeeklyTime CNfDaypartItem::GetTime() const {
 
 std::optional<LocalSeconds> CNfDaypartItem::Evaluate(const CWallClock::Reading& clock) {
     selectors.CheckActionChanged();
-    return due_.Evaluate(IsEnabled() ? std::optional(GetTime()) : std::nullopt, clock);
+    const auto due = due_.Evaluate(IsEnabled() ? std::optional(GetTime()) : std::nullopt, clock);
+    if (const auto missed = due_.GetMissed()) {
+        const std::string time = FormatLocalSeconds(*missed);
+        LogEvent(kLogWarning, title, "did not fire at " + time + ": the clock was set past it, or the computer slept");
+    }
+    return due;
 }
 
-// Nobody watches at the hour when a deleted preset is missed.
+void CNfDaypartItem::FireOnTime() {
+    const CNfGpiAction* const action = selectors.GetSelectedAction();
+    CStringAbbr state;
+    selectors.GetStateSelector(0).GetTitleWithValue(state);
+    LogEvent(kLogInfo, title,
+             "fires: " + (action ? action->GetTitle().GetLongestText() : "") + ", " + state.GetLongestText());
+    Fire();
+}
+
 void CNfDaypartItem::Fire() {
     if (selectors.Execute(0, {})) return;
-    CLogMgrClient log;
-    log.SetLogMgr(GetLogMgr(), "Event");
-    log.Log(kLogWarning, "%s: \"%s\" is missing", title.GetLongestText().c_str(),
-            selectors.GetStateSelector(0).GetValueText().c_str());
+    LogEvent(kLogWarning, title, "does nothing: \"" + selectors.GetStateSelector(0).GetValueText() + "\" is missing");
 }
 
 }  // namespace nfgpio

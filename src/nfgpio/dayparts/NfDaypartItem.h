@@ -30,12 +30,13 @@ public:
     // --- On the worker ---
     bool IsPlanned() const;  // it is on, and has a day on which it fires
     std::optional<LocalSeconds> Evaluate(const CWallClock::Reading& clock);  // the time for which it is to fire now
-    void Fire();
+    void FireOnTime();
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfDaypartItem"; }
     bool IsEnabled() const;
+    void Fire();
     WeeklyTime GetTime() const;
 
     CGpioWorker* worker_ = nullptr;

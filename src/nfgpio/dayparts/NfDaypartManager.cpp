@@ -5,20 +5,17 @@
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/base/GpioWorker.h"
 #include "nfgpio/base/NamedRows.h"
 #include "platform/system/TimeZones.h"
+#include "platform/threads/Clock.h"
 
 namespace nfgpio {
 namespace {
 
-constexpr int64_t kFileTimePerSecond = 10'000'000;
-constexpr char kNone[] = "None";
+using platform::kFileTimePerSecond;
 
-std::string FormatTime(LocalSeconds time) {
-    return FormatFileTime(time * kFileTimePerSecond);
-}
+constexpr char kNone[] = "None";
 
 char LetterOf(size_t index) {
     return static_cast<char>('A' + index);
@@ -67,7 +64,7 @@ void CNfDaypartManager::OnTimer() {
     const CWallClock::Reading clock = clock_.Read(platform::FileTimeNow() / kFileTimePerSecond, [](int64_t utcSeconds) {
         return platform::GetTimeZoneOffsetAt(utcSeconds * kFileTimePerSecond) / kFileTimePerSecond;
     });
-    timeText_->SetText(FormatTime(clock.now));
+    timeText_->SetText(FormatLocalSeconds(clock.now));
     FireDueEvents(clock);
     ShowPlannedEvents();
 }
@@ -79,8 +76,8 @@ void CNfDaypartManager::FireDueEvents(const CWallClock::Reading& clock) {
         if (const std::optional<LocalSeconds> time = events_[i]->Evaluate(clock)) due.emplace(*time, i);
     }
     for (const auto& [time, i] : due) {
-        events_[i]->Fire();
-        lastText_->SetText(FormatString("%c at %s", LetterOf(i), FormatTime(clock.now).c_str()));
+        events_[i]->FireOnTime();
+        lastText_->SetText(FormatString("%c at %s", LetterOf(i), FormatLocalSeconds(clock.now).c_str()));
     }
 }
 

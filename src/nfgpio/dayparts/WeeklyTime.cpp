@@ -1,6 +1,10 @@
 #include "nfgpio/dayparts/WeeklyTime.h"
 
+#include <algorithm>
 #include <cstdlib>
+
+#include "nfcommonlib/text/TimeTexts.h"
+#include "platform/threads/Clock.h"
 
 namespace nfgpio {
 namespace {
@@ -11,6 +15,10 @@ constexpr int64_t kLargestSummerShiftS = 2 * 3600;
 constexpr int kFirstWeekday = 1;  // 1601 began on a Monday
 
 }  // namespace
+
+std::string FormatLocalSeconds(LocalSeconds time) {
+    return FormatFileTime(time * platform::kFileTimePerSecond);
+}
 
 std::optional<LocalSeconds> WeeklyTime::FindBetween(LocalSeconds from, LocalSeconds to) const {
     for (int64_t day = from / kDayS; day <= to / kDayS; ++day) {
@@ -23,6 +31,7 @@ std::optional<LocalSeconds> WeeklyTime::FindBetween(LocalSeconds from, LocalSeco
 CWallClock::Reading CWallClock::Read(int64_t utcSeconds, const ZoneRule& zoneAt) {
     const int64_t zoneSeconds = zoneAt(utcSeconds);
     Reading reading{.now = utcSeconds + zoneSeconds};
+    if (utcSeconds_) reading.previous = *utcSeconds_ + zoneSeconds_;
     const int64_t shift = zoneSeconds - zoneSeconds_;
     if (shift != 0 && std::abs(shift) <= kLargestSummerShiftS && utcSeconds_ &&
         std::abs(utcSeconds - *utcSeconds_) <= kWindowS && zoneAt(*utcSeconds_) == zoneSeconds_) {
@@ -41,6 +50,7 @@ CWallClock::Reading CWallClock::Read(int64_t utcSeconds, const ZoneRule& zoneAt)
 
 std::optional<LocalSeconds> CWeeklyTrigger::Evaluate(const std::optional<WeeklyTime>& time,
                                                      const CWallClock::Reading& clock) {
+    missedFor_.reset();
     if (!time) return armedFor_ = std::nullopt;
 
     std::optional<LocalSeconds> due = time->FindBetween(clock.now - kWindowS, clock.now);
@@ -49,6 +59,9 @@ std::optional<LocalSeconds> CWeeklyTrigger::Evaluate(const std::optional<WeeklyT
     if (due) {
         firedFor_ = due;
         armedFor_.reset();
+    } else if (clock.previous) {
+        missedFor_ = time->FindBetween(std::max(*clock.previous, clock.now - kDayS) + 1, clock.now);
+        if (missedFor_ == firedFor_) missedFor_.reset();
     }
     if (const auto coming = time->FindBetween(clock.now + 1, clock.now + kWindowS)) armedFor_ = coming;
     return due;

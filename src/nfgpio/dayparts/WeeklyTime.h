@@ -4,10 +4,12 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 
 namespace nfgpio {
 
-using LocalSeconds = int64_t;  // on the clock at the wall, since 1601
+using LocalSeconds = int64_t;                       // on the clock at the wall, since 1601
+std::string FormatLocalSeconds(LocalSeconds time);  // "2027-01-04 06:30:20"
 
 // A time of day on some days of the week.
 struct WeeklyTime {
@@ -23,6 +25,7 @@ class CWallClock {
 public:
     struct Reading {
         LocalSeconds now = 0;
+        std::optional<LocalSeconds> previous;     // what the clock showed at the reading before
         std::optional<LocalSeconds> skippedFrom;  // summer time has just begun: the seconds from here to now never came
         bool isRepeated = false;                  // it has ended, and the clock has shown this time before
     };
@@ -45,9 +48,11 @@ class CWeeklyTrigger {
 public:
     // The time for which it fires now. Without a weekly time the event is off.
     std::optional<LocalSeconds> Evaluate(const std::optional<WeeklyTime>& time, const CWallClock::Reading& clock);
+    // The time, at most a day ago, over which the clock has jumped since the last reading, so that it did not fire.
+    std::optional<LocalSeconds> GetMissed() const { return missedFor_; }
 
 private:
-    std::optional<LocalSeconds> armedFor_, firedFor_;
+    std::optional<LocalSeconds> armedFor_, firedFor_, missedFor_;
 };
 
 }  // namespace nfgpio

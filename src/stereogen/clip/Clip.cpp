@@ -27,7 +27,7 @@ void Clip::multicore_process(const Run& run, float* rows) {
 
     shape_input(run.record, channels);
     for (const int channel : {0, 1}) begin_engine(channel, settings, run.record, run.memory);
-    mpx_clipper_.process_block({run.record, run.memory, run.encoder}, channels);
+    mpx_clipper_.process_block({run.record, run.encoder}, channels);
     end_block(channels);
 }
 

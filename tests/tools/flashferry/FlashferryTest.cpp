@@ -176,6 +176,7 @@ TEST_F(Flashferry, ScansANetworkProgramsOneNodeAndPassesTheTokenOn) {
         stepMs_ = 1;
     });
     EXPECT_EQ(Upload(), Result::Done);
+    EXPECT_EQ(progress_.Get().status, "Upload complete.  You may need to cycle the power to the device.");
     EXPECT_TRUE(Flash() == WantedFlash());
     EXPECT_TRUE(device_->AwaitLine("token passed", 2));
     EXPECT_THAT(device_->GetLines("token"),

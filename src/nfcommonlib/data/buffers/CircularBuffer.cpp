@@ -18,82 +18,78 @@ std::atomic_ref<int32_t> Shared(int32_t& word) {
 
 bool IsValid(const CCircularBufferSettings& settings) {
     const auto isMultiplier = [](int value) { return value >= 1 && value <= kMaxMultiplier; };
-    const int channels = settings.ringChannels + settings.blockChannels;
-    return settings.processBlock > 0 && settings.deviceBlock > 0 && settings.latency > 0 &&
-           settings.ringChannels >= 0 && settings.blockChannels >= 0 &&
+    const int channels = settings.ringChannels + settings.idle.blockChannels;
+    return settings.processBlock > 0 && settings.deviceBlock > 0 && settings.idle.latency > 0 &&
+           settings.ringChannels >= 0 && settings.idle.blockChannels >= 0 &&
            (settings.multipliers.empty() || settings.multipliers.size() == static_cast<size_t>(channels)) &&
            std::ranges::all_of(settings.multipliers, isMultiplier);
 }
 
 }  // namespace
 
+// --- Creation ---
+
 bool CCircularBuffer::Create(const CCircularBufferSettings& settings) {
     Close();
     if (!IsValid(settings)) return false;
     processBlock_ = settings.processBlock;
     deviceBlock_ = settings.deviceBlock;
-    latency_ = settings.latency;
-    errorHoldoff_ = settings.errorHoldoff;
+    ringChannels_ = settings.ringChannels;
+    multipliers_ = settings.multipliers;
+    multipliers_.resize(static_cast<size_t>(ringChannels_ + settings.idle.blockChannels), 1);
+    latency_ = settings.idle.latency;
+    errorHoldoff_ = settings.idle.errorHoldoff;
+
     const CommonMultiple ring = FindCommonMultipleFrom(
         processBlock_, deviceBlock_, settings.wantedLength / processBlock_, settings.wantedLength / deviceBlock_);
     if (latency_ >= ring.length) return false;
-
-    int64_t slots = 0;
-    if (settings.checkSlots) {
-        const int64_t common = std::gcd(ring.countA, ring.countB);
-        slotsPerDeviceBlock_ = static_cast<int>(ring.countA / common);
-        slotsPerProcessBlock_ = static_cast<int>(ring.countB / common);
-        // An even number keeps the samples after the flags aligned.
-        slots = (ring.countA * slotsPerProcessBlock_ + 1) / 2 * 2;
-    }
-    const int channels = settings.ringChannels + settings.blockChannels;
-    multipliers_ = settings.multipliers;
-    multipliers_.resize(static_cast<size_t>(channels), 1);
-    int64_t totalBytes = sizeof(CCircularBufferHeader) + 2 * slots + int64_t{channels} * 4;
-    for (int i = 0; i < channels; i++)
-        totalBytes += multipliers_[i] * (i < settings.ringChannels ? ring.length : processBlock_) * 4;
+    if (settings.idle.checkSlots) PlanSlots(ring.countA, ring.countB);
+    const int64_t totalBytes = CountBytes(ring.length);
     if (totalBytes > INT32_MAX) return false;
-
     ringLength_ = static_cast<int>(ring.length);
-    slots_ = static_cast<int>(slots);
-    ringChannels_ = settings.ringChannels;
-    void* block = nullptr;
-    if (settings.shared) {
-        const std::string sectionName = "CCircularBuffer_SharedMemory_" + settings.name;
-        shared_ =
-            std::make_unique<CSharedMemory>(static_cast<int>(totalBytes), SharedKind::Create, sectionName.c_str());
-        block = shared_->Lock();
-        shared_->Unlock();
-        if (!block || !event_.Create("CircularBuffer::Event_" + settings.name)) {
-            Close();
-            return false;
-        }
-    } else {
-        heap_.resize(static_cast<size_t>(totalBytes + 3) / 4);
-        block = heap_.data();
-    }
+
+    void* const block =
+        settings.idle.shared ? AllocateShared(settings.idle.name, totalBytes) : AllocateOnHeap(totalBytes);
+    if (!block) return false;
     header_ = new (block) CCircularBufferHeader{};
-    header_->totalBytes = static_cast<int32_t>(totalBytes);
-    LayOut(settings);
+    WriteHeader(totalBytes, settings.idle.description);
+    LayOutChannels();
     Clear();
     return true;
 }
 
-void CCircularBuffer::LayOut(const CCircularBufferSettings& settings) {
+int64_t CCircularBuffer::CountBytes(int64_t ringLength) const {
+    const auto ringChannels = static_cast<size_t>(ringChannels_);
+    int64_t bytes = sizeof(CCircularBufferHeader) + 2 * slots_;
+    for (size_t i = 0; i < multipliers_.size(); i++) {
+        bytes += 4 + 4 * multipliers_[i] * (i < ringChannels ? ringLength : processBlock_);
+    }
+    return bytes;
+}
+
+void* CCircularBuffer::AllocateOnHeap(int64_t bytes) {
+    heap_.resize(static_cast<size_t>(bytes + 3) / 4);
+    return heap_.data();
+}
+
+void CCircularBuffer::WriteHeader(int64_t totalBytes, const std::string& description) {
+    header_->totalBytes = static_cast<int32_t>(totalBytes);
     header_->processBlock = processBlock_;
     header_->deviceBlock = deviceBlock_;
     header_->latency = latency_;
     header_->nextFill = -1;
     header_->ringLength = ringLength_;
-    header_->slots = slots_;
+    header_->slots = static_cast<int32_t>(slots_);
     header_->slotsPerDeviceBlock = slotsPerDeviceBlock_;
     header_->slotsPerProcessBlock = slotsPerProcessBlock_;
-    header_->ringChannels = settings.ringChannels;
-    header_->blockChannels = settings.blockChannels;
+    header_->ringChannels = ringChannels_;
+    header_->blockChannels = static_cast<int32_t>(multipliers_.size()) - ringChannels_;
     header_->ringUnitBytes = ringLength_ * 4;
     header_->blockUnitBytes = processBlock_ * 4;
-    settings.description.copy(header_->description, sizeof(header_->description) - 1);
+    description.copy(header_->description, sizeof(header_->description) - 1);
+}
 
+void CCircularBuffer::LayOutChannels() {
     void* next = header_ + 1;
     auto* words = static_cast<int32_t*>(next);
     words = std::ranges::copy(multipliers_, words).out;
@@ -126,7 +122,7 @@ void CCircularBuffer::Clear() {
     if (!header_) return;
     const auto* begin = static_cast<const uint8_t*>(static_cast<void*>(header_));
     memset(fillFlags_, 0, static_cast<size_t>(begin + header_->totalBytes - fillFlags_));
-    const int outputPos = (ringLength_ + fillPos_ - RoundUp(latency_, deviceBlock_)) % ringLength_;
+    const int outputPos = FindOutput();
     header_->outputPos = outputPos;
     // The first blocks taken out were never filled; they count as processed.
     std::fill(processFlags_ + outputPos / deviceBlock_ * slotsPerDeviceBlock_, processFlags_ + slots_, uint8_t{1});
@@ -136,41 +132,19 @@ int32_t* CCircularBuffer::GetRingFrame(int channel, int frame) const {
     return channels_[channel] + frame * multipliers_[channel];
 }
 
-// Marks the slots of a device block as filled, or as taken out; true when one of them wasn't in the state it should be.
-bool CCircularBuffer::CountSlots(int firstSlot, uint8_t* flags, bool isFill) {
-    bool hasError = false;
-    for (int slot = firstSlot; slot < firstSlot + slotsPerDeviceBlock_; slot++) {
-        std::atomic_ref<uint8_t> flag(flags[slot]);
-        const uint8_t before = isFill ? flag.fetch_add(1) : flag.exchange(0);
-        hasError |= before != (isFill ? 0 : 1);
-    }
-    return hasError;
-}
+// --- Audio routine ---
 
 bool CCircularBuffer::BeginFill(int frames) {
     if (!header_ || frames != deviceBlock_) return false;
-    (void)Shared(header_->processPos).load(std::memory_order_acquire);
-    const int outputPos = (fillPos_ - RoundUp(latency_, frames) + ringLength_) % ringLength_;
-    Shared(header_->outputPos) = outputPos;
-    const int32_t threshold = Shared(header_->startThreshold);
+    (void)Shared(header_->processPos).load(std::memory_order_acquire);  // with the samples that EndProcess has left
     const bool advances =
-        threshold == 0 ? Shared(header_->processingStarted) != 0 : Shared(header_->startCounter) >= threshold;
+        Shared(header_->startThreshold) == 0 ? Shared(header_->processingStarted) != 0 : HasReachedThreshold();
     Shared(header_->nextFill) = advances ? (fillPos_ + frames) % ringLength_ : fillPos_;
     for (int channel = 0; channel < ringChannels_; channel++) {
         fillPointers_[channel] = GetRingFrame(channel, fillPos_);
-        outputPointers_[channel] = GetRingFrame(channel, outputPos);
     }
-    if (!advances) return true;
-
-    const bool fillError = CountSlots(fillPos_ / frames * slotsPerDeviceBlock_, fillFlags_, true);
-    const bool outputError = CountSlots(outputPos / frames * slotsPerDeviceBlock_, processFlags_, false);
-    if (fillError) Shared(header_->fillErrors)++;
-    if (outputError) Shared(header_->outputErrors)++;
-    holdoff_ = std::max(0, holdoff_ - frames);
-    if ((fillError || outputError) && holdoff_ == 0) {
-        Shared(header_->errorEvents)++;
-        holdoff_ = errorHoldoff_;
-    }
+    PointToOutput();
+    if (advances && slots_ > 0) CheckSlots();
     return true;
 }
 
@@ -181,6 +155,8 @@ void CCircularBuffer::CommitFill() {
     fillPos_ = nextFill;
     Shared(header_->fillPos).store(nextFill, std::memory_order_release);
 }
+
+// --- Processing thread ---
 
 bool CCircularBuffer::BeginProcess() {
     if (!header_) return false;
@@ -203,11 +179,75 @@ bool CCircularBuffer::BeginProcess() {
 
 void CCircularBuffer::EndProcess() {
     if (!header_) return;
+    if (slots_ > 0) MarkProcessed();
+    // Hands the processed samples to BeginFill.
+    Shared(header_->processPos).store(processPos_, std::memory_order_release);
+}
+
+// --- Idle: no program switches these on ---
+
+void* CCircularBuffer::AllocateShared(const std::string& name, int64_t bytes) {
+    const std::string sectionName = "CCircularBuffer_SharedMemory_" + name;
+    shared_ = std::make_unique<CSharedMemory>(static_cast<int>(bytes), SharedKind::Create, sectionName.c_str());
+    void* const block = shared_->Lock();
+    shared_->Unlock();
+    if (block && event_.Create("CircularBuffer::Event_" + name)) return block;
+    Close();
+    return nullptr;
+}
+
+bool CCircularBuffer::HasReachedThreshold() const {
+    return Shared(header_->startCounter) >= Shared(header_->startThreshold);
+}
+
+int CCircularBuffer::FindOutput() const {
+    return (fillPos_ - RoundUp(latency_, deviceBlock_) + ringLength_) % ringLength_;
+}
+
+void CCircularBuffer::PointToOutput() {
+    const int outputPos = FindOutput();
+    Shared(header_->outputPos) = outputPos;
+    for (int channel = 0; channel < ringChannels_; channel++) {
+        outputPointers_[channel] = GetRingFrame(channel, outputPos);
+    }
+}
+
+// A slot is the longest piece of which both kinds of block are whole multiples.
+void CCircularBuffer::PlanSlots(int64_t processBlocks, int64_t deviceBlocks) {
+    const int64_t common = std::gcd(processBlocks, deviceBlocks);
+    slotsPerDeviceBlock_ = static_cast<int>(processBlocks / common);
+    slotsPerProcessBlock_ = static_cast<int>(deviceBlocks / common);
+    // An even number keeps the samples after the flags aligned.
+    slots_ = (processBlocks * slotsPerProcessBlock_ + 1) / 2 * 2;
+}
+
+void CCircularBuffer::CheckSlots() {
+    const bool fillError = CountSlots(fillPos_ / deviceBlock_ * slotsPerDeviceBlock_, fillFlags_, true);
+    const bool outputError = CountSlots(FindOutput() / deviceBlock_ * slotsPerDeviceBlock_, processFlags_, false);
+    if (fillError) Shared(header_->fillErrors)++;
+    if (outputError) Shared(header_->outputErrors)++;
+    holdoff_ = std::max(0, holdoff_ - deviceBlock_);
+    if ((fillError || outputError) && holdoff_ == 0) {
+        Shared(header_->errorEvents)++;
+        holdoff_ = errorHoldoff_;
+    }
+}
+
+// Marks the slots of a device block as filled, or as taken out; true when one of them wasn't in the state it should be.
+bool CCircularBuffer::CountSlots(int firstSlot, uint8_t* flags, bool isFill) {
+    bool hasError = false;
+    for (int slot = firstSlot; slot < firstSlot + slotsPerDeviceBlock_; slot++) {
+        std::atomic_ref<uint8_t> flag(flags[slot]);
+        const uint8_t before = isFill ? flag.fetch_add(1) : flag.exchange(0);
+        hasError |= before != (isFill ? 0 : 1);
+    }
+    return hasError;
+}
+
+void CCircularBuffer::MarkProcessed() {
     const int firstSlot = lastProcessPos_ / processBlock_ * slotsPerProcessBlock_;
     for (int slot = firstSlot; slot < firstSlot + slotsPerProcessBlock_; slot++) {
         std::atomic_ref(fillFlags_[slot]).store(0);
         std::atomic_ref(processFlags_[slot]).fetch_add(1);
     }
-    // Hands the processed samples to BeginFill.
-    Shared(header_->processPos).store(processPos_, std::memory_order_release);
 }

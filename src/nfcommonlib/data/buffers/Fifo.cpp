@@ -94,12 +94,10 @@ int CFifo::Put(const void* data, int n, bool discardOldest) {
 
 int CFifo::PutZeros(int n) {
     Transfer transfer(*this);
-    const uint32_t accepted = WholeFrames(std::min(static_cast<uint32_t>(std::max(n, 0)), Free()));
+    const auto accepted = static_cast<int>(WholeFrames(std::min(static_cast<uint32_t>(std::max(n, 0)), Free())));
     transfer.position = Load(header_->write);
-    CopyIn(transfer, nullptr, static_cast<int>(accepted));
-    header_->write.store(transfer.position, std::memory_order_release);
-    OnPut();
-    return static_cast<int>(accepted);
+    CopyIn(transfer, nullptr, accepted);
+    return EndPut(transfer, accepted);
 }
 
 // --- Getting ---

@@ -244,6 +244,8 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
             look_.SetFlag(DrawFlag::kHovered, message.code == GM_MOUSEENTER);
             Redraw(true);
             break;
+        case GM_MOUSEHOVER:  // shows the tooltip, and leaves the face as it is
+            break;
         default:
             OnSetting(message);
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "stereogen/clip/ClipMemory.h"
 #include "stereogen/clip/schedule/IterationLoop.h"
 #include "stereogen/clip/schedule/MultibandClipper.h"
 
@@ -13,7 +12,6 @@ class MpxClipper {
 public:
     struct Binding {
         const ChainBlockRecord& record;
-        ClipMemory& memory;
         StereoEncoder& encoder;
     };
 

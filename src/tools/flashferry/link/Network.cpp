@@ -184,9 +184,10 @@ int CNetwork::WriteBlock(uint16_t address, std::span<const uint8_t> page) {
     return Ask("Writing to device...", kWrite, kNetworkSlowMs, payload) ? 0 : 1;
 }
 
+// The network has no command that ends a boot loader, so the node waits there until somebody cycles its power.
 bool CNetwork::ResetDevice() {
     Log("Resetting device... done. (there is no reset code written)");
-    return true;
+    return false;
 }
 
 }  // namespace flashferry

@@ -27,8 +27,9 @@ public:
                 state.bytes += fill;
             });
         }
-        constexpr int kResets = 11;
-        const bool hasRestarted = Try(kResets, &CDevice::ResetDevice);
+        // A node of a network cannot be reset, and its log line says so once.
+        const int resets = profile_.multiMaster ? 1 : 11;
+        const bool hasRestarted = Try(resets, &CDevice::ResetDevice);
         return Finish(Result::Done, hasRestarted ? "Upload complete."
                                                  : "Upload complete.  You may need to cycle the power to the device.");
     }

@@ -52,14 +52,14 @@ protected:
         CCircularBufferSettings settings;
         settings.processBlock = processBlock;
         settings.deviceBlock = deviceBlock;
-        settings.latency = latency;
+        settings.idle.latency = latency;
         settings.wantedLength = 4096;
         settings.ringChannels = 2;
-        settings.blockChannels = 1;
+        settings.idle.blockChannels = 1;
         settings.multipliers = {1, 2, 1};
-        settings.checkSlots = true;
-        settings.name = UniqueName("CircularBufferTest");
-        settings.shared = GetParam();
+        settings.idle.checkSlots = true;
+        settings.idle.name = UniqueName("CircularBufferTest");
+        settings.idle.shared = GetParam();
         return settings;
     }
 };
@@ -113,7 +113,7 @@ TEST_P(CircularBufferTest, ProcessesInPlaceAtAFixedLatency) {
 TEST_P(CircularBufferTest, HandsSamplesBetweenThreads) {
     constexpr int kBlocks = 300;
     auto settings = Settings(256, 480, 1000);
-    settings.checkSlots = false;
+    settings.idle.checkSlots = false;
     CCircularBuffer buffer;
     ASSERT_TRUE(buffer.Create(settings));
     std::atomic<int> processed{0};
