@@ -20,7 +20,7 @@ uint16_t MeterOfFactor(float factor, float topDb, float spanDb) {
 }
 
 using Meters = Corvex_Trevo_ClipMeters;
-enum Group : int { kBassScale = 544601, kBass, kReductionScale, kReduction };
+enum Group : int { kBassScale = 544601, kBass, kReductionScale, kReduction };  // the next numbers are free
 
 constexpr NfMeterRow kMeters[] = {
     NfMeterScale("clip_in_out", kBassScale, {.top = kTopBassDb, .bottom = kTopBassDb - kBassSpanDb, .step = 3}),

@@ -36,7 +36,7 @@ public:
     void Define(CNfVisMeters& meters);  // before the tree is finalised
     void SetDelay(int milliseconds) { delayMs_ = milliseconds; }
 
-    // From the thread that delivers composite.
+    // Wherever the composite leaves CCorvex_Trevo: in OnOutputBlock, or without worker threads in ProcessBlock.
     void Store(const StGenClipLevels& levels);
 
     // Whether the bass meters are shown. Any thread.

@@ -17,7 +17,8 @@
 #include "corvex/input/SilenceRule.h"
 
 // Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
-// InputSources.h says how a source joins.
+// InputSources.h says how a source joins. Silence is measured in each source as it arrives; the status's loudness and
+// the imbalance of the channels behind "Channel Mode" and the input gain (CInputMeter).
 class CCorvexInput : private CNfParameterCallback {
 public:
     // --- While the tree is built ---

@@ -37,6 +37,9 @@ void Clip::shape_input(const ChainBlockRecord& block, const ChannelPair& channel
                 channels);
 }
 
+// Weights of the mids: 0 up to 55 Hz, 1 from 300 Hz up. Highs that pre-emphasis has lifted would need the most room of
+// all, so they are divided by it: with 50 us their weight falls from 4 kHz on, to a third at 15 kHz. Without
+// pre-emphasis they need little, and count like the mids.
 void Clip::update_curves(const ChainBlockRecord& block) {
     emphasis_.mode = pre_emphasis;
     weighting_.sample_rate = block.sample_rate;

@@ -17,6 +17,11 @@ struct ChainBlockRecord;
 // rf/) that works with both. This class hands them their settings and keeps the meters.
 //
 // Channels are planar, ScratchPool::kRowFloats apart, and are processed in place.
+//
+// Its tables and factors, and the settings under "Tuning", are set to suit each other and follow from no formula. Tests
+// guard the peaks, the RF spectrum and the effect of each control, but not the sound. So before you change such a
+// number, record the composite of voices, dense music and deep bass (run.sh --record), and again after it. Receive both
+// (devtools/receiver), and compare them by ear at the same loudness.
 class Clip {
 public:
     // What the chain lends for a block.
@@ -63,7 +68,7 @@ private:
     ReferenceLimiter reference_limiter_;
 
     EmphasisSettings emphasis_;
-    EmphasisFilter4k weighting_{true, emphasis_};  // its gains are high in the mids and low in the bass
+    EmphasisFilter4k weighting_{true, emphasis_};  // its gains are the mid_weights of ClipContext
     EqCurve::Cache edge_cache_;
     BinArray edge_;  // the distortion that high_frequency_edge allows on top, by bin
 

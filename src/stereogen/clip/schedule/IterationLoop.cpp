@@ -14,7 +14,9 @@ int IterationLoop::first_iteration_with_rf_mask(int iterations) {
     return std::max(2, std::min(iterations / 2, iterations / 6 + 2));
 }
 
-// The multiple of each overshoot that an iteration takes off.
+// The multiple of each overshoot that an iteration takes off. The clean-up brings a part of every peak back, so the
+// last ones take the most. With less, peaks are left to the limiter behind the clipper; with more, there is distortion
+// for nothing. Tuning, see Clip.h. Of the table only the row up to 9 is in use, for 8 iterations.
 float IterationLoop::iteration_weight(int iteration, int iterations) {
     struct Weights {
         int up_to;  // iterations
@@ -36,7 +38,7 @@ float IterationLoop::iteration_weight(int iteration, int iterations) {
 }
 
 int IterationLoop::run_iterations(const Plan& plan) {
-    const int soft_iterations = context_.settings().soft_passes + context_.settings().extra_soft_passes;
+    const int soft_iterations = context_.settings().soft_passes + context_.settings().extra_soft_passes;  // idle: extra
     if (soft_iterations > 0) {
         context_.for_channels([](ClipCore& core, int) { core.blender.keep_original(core.passes.pass_buffer(0)); });
         soft_level_ = kClipFullScale * soft_level_factor();

@@ -45,6 +45,7 @@ TEST(BassCeiling, LetsANewHitPassForTheLookAheadTime) {
         return Bench::Peak(std::span(output).subspan(kOnset - bench.size / 2 + ms * kMs, 13 * kMs));
     };
     EXPECT_GT(peak_after(0.04f, 15), 0.92);
+    EXPECT_GT(peak_after(1, 15), 0.92) << "longer than the history holds";
     EXPECT_LT(peak_after(0, 15), 0.8);
     EXPECT_LT(peak_after(0.04f, 100), 0.8);
 }

@@ -29,7 +29,7 @@ void BassAnalyser::shape_ceiling() {
     const float* const ceiling = context_.ceiling;
     float* const image = bass_clip_image;
     const float cap = std::max(settings.clip_threshold, (1 + settings.clip_threshold) / 2);
-    if (settings.light_mode) return flatten_ceiling(cap);
+    if (settings.light_mode) return flatten_ceiling(cap);  // idle
     fit_.fit_bass_level(bands_.bass, room_.lowest(), level_lowest_);
     const float* const levels = level_lowest_;
     const float lowest = room_.lowest();

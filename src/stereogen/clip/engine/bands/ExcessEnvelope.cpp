@@ -21,9 +21,10 @@ int wrapped(int position) {
 
 }  // namespace
 
+// The ring holds the block in hand and the delay before it.
 int ExcessEnvelope::delay() const {
     const float samples = context_.settings.punch_duration * context_.format.sample_rate;
-    return static_cast<int>(vec::bounded(samples, 0, kRing - 1));
+    return static_cast<int>(vec::bounded(samples, 0, kRing - context_.format.size()));
 }
 
 // Where the block overlaps the previous one their weighted excesses are added, as the audio will be. Each group is

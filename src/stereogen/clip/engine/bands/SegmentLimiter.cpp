@@ -145,7 +145,8 @@ void SegmentLimiter::extend_to_edge(int valley, int direction) {
 
 // The highest amplitude at which the clipped candidate has no more than the energy allowed to the segment.
 float SegmentLimiter::clip_amplitude(const float* candidate, int segment) const {
-    const float gain = std::min(1.0f, segment_gain_[segment] * (1 + vec::unit(context_.settings.segment_boost)));
+    const float boost = vec::unit(context_.settings.segment_boost);  // idle: 0
+    const float gain = std::min(1.0f, segment_gain_[segment] * (1 + boost));
     const float allowed = std::max(gain * segment_reference_[segment], least_level_);
     if (!(allowed <= 0.95f * segment_reference_[segment])) return kNoLimit;
 

@@ -24,5 +24,5 @@ struct ClipContext {
 
     // By bin; null counts as all zeros.
     const float* high_frequency_edge = nullptr;  // extra distortion that the operator allows; 1 doubles it
-    const float* mid_weights = nullptr;          // high in the mids, low in the bass; for prioritize_mids
+    const float* mid_weights = nullptr;  // 1 in the mids, less for bass and pre-emphasised highs; for prioritize_mids
 };

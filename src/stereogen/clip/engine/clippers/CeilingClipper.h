@@ -9,8 +9,8 @@ struct ClipRound {
     float progress = 0;  // 0 to 1; later rounds may cut deeper
 };
 
-// Clips whole blocks against a ceiling. Levels are in sample units; the settings' factors for the two polarities apply
-// on top.
+// Clips whole blocks against a ceiling. Levels are in sample units; the settings' factors for the two polarities, which
+// are idle and 1, apply on top.
 class CeilingClipper {
 public:
     explicit CeilingClipper(const ClipContext& context) : context_(context) {}

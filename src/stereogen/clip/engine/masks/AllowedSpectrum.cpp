@@ -70,7 +70,7 @@ void AllowedSpectrum::weight_block() {
 }
 
 void AllowedSpectrum::spread_mask(int pass) {
-    if ((pass == 2 || pass == 4) && context_.settings.mask_spreading) {
+    if ((pass == 2 || pass == 4) && context_.settings.mask_spreading) {  // idle
         spread_peaks((context_.format.bin(3000) + 4) & ~7, 0.125f * static_cast<float>(pass), 1);
     } else if (pass >= 11 && pass <= 13) {
         const float urgency = 0.1f * static_cast<float>(pass - 3);

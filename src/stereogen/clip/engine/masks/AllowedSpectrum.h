@@ -29,7 +29,8 @@ public:
 
     void apply_band_gains();
 
-    // Before some passes the peaks of spectral_mask are widened, so that a long run converges. Most passes get nothing.
+    // Before some passes the peaks of spectral_mask are widened, so that a long run converges. Runs of 8, as the
+    // composite clipper's are, get nothing.
     void spread_mask(int pass);
 
 private:

@@ -6,7 +6,9 @@
 
 namespace {
 
-// A fundamental lies anywhere within its bin, so harmonic h may fall up to h bins beside its place.
+// The level that each harmonic may have, as a share of the fundamental's: weight / divisor. In its place that is 1/3,
+// as in a square wave, then 1/6, 1/9 and 1/12, which is less than there. A fundamental lies anywhere within its bin, so
+// harmonic h may fall up to h bins beside its place.
 struct Harmonic {
     int number;
     float divisor;
@@ -20,7 +22,7 @@ constexpr Harmonic kHarmonics[] = {
     {9, 120, {10, 10, 10, 10, 9, 7.5f, 5.5f, 3.5f, 2, 1}},
 };
 
-constexpr float kHarmonicHeadroom = 1.5f;
+constexpr float kHarmonicHeadroom = 1.5f;  // times that share
 
 float fade_above_corner(int bin, float corner_bins) {
     return vec::unit(2 - static_cast<float>(bin) / corner_bins);
@@ -38,6 +40,10 @@ void BassShape::add_harmonics_of(int bin, float magnitude, int last_bin) {
     }
 }
 
+// raise_block and raise_frame do the same: each strong bin opens an envelope that falls off upwards, and harmonics have
+// room below it. A bin is 9 Hz wide in a block and 38 or 150 Hz in its frames, where a note and its harmonics are
+// neighbours or share a bin. So each has its own slopes and its own end of the range. They are tuning, see Clip.h, and
+// neither set is computed from the other.
 void BassShape::raise_block(float* magnitudes) {
     const BlockFormat& format = context_.format;
     const auto corner = static_cast<float>(format.position(context_.settings.bass_shape_frequency));

@@ -25,7 +25,7 @@ CORVEX_TARGET_CLONES float quantile(const float* values, int count, float top, i
     return static_cast<float>(low) * top / kLevels;
 }
 
-// 0 for quiet treble, which stays untouched, up to 1 for loud.
+// 0 for quiet treble, which stays untouched, up to 1 for loud: for mean magnitudes of 5000 to 10000.
 float treble_loudness(const BlockFormat& format, const float* mask) {
     const int end = format.half();
     const int begin = vec::round_up_to_8(static_cast<int>(8000.0 * end / std::max(8000.0f, format.sample_rate)));
@@ -49,6 +49,8 @@ CORVEX_TARGET_CLONES void raise_bins(float* __restrict mask, const float* before
 
 }  // namespace
 
+// Tuning, see Clip.h. The whole block fills a hole up to the level of the quiet bins around it, and by 4.6 dB at most.
+// Its frames go 8 and 12 times as high, so that there the neighbours of a hole decide, and short ones add up to 6 dB.
 GapFiller::Plan GapFiller::plan_for(const BlockFormat& format) const {
     const float frames = context_.settings.gap_gain_frames, block = context_.settings.gap_gain_block;
     const int size = format.size(), end = format.half();
@@ -135,6 +137,7 @@ void GapFiller::fill(const Plan& plan, int bands, float* mask) {
         for (int i = 0; i < std::min(width, end - begin); ++i) floors[begin + i] = from + step * static_cast<float>(i);
     }
     std::copy_n(mask, plan.end + 1, &before_[0]);
+    // cos(pi / 4); cos(pi / 8) and on in steps of pi / 8
     constexpr std::array kNear = {0.70710677f, 0.0f, 0.0f}, kFar = {0.9238795f, 0.70710677f, 0.38268343f};
     raise_bins(mask + first, before_ + first, floors + first, end - first, plan.reach == 1 ? kNear : kFar, plan.step,
                plan.max_rise);

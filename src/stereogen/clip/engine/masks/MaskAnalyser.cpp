@@ -13,6 +13,12 @@ int short_frame_overlap(const ClipCoreSettings& settings, int block_order) {
     return block_order == 11 ? 32 : 64;
 }
 
+// Idle: what counts of the weighting curve above 2 kHz. Nothing without mask_high_offset_on.
+float curve_share_above(const ClipCoreSettings& settings, float density) {
+    if (!settings.mask_high_offset_on) return 0;
+    return std::max(density, settings.mask_high_floor / (1 + settings.mask_high_offset));
+}
+
 }  // namespace
 
 MaskAnalyser::MaskAnalyser(const ClipContext& context, AllowedSpectrum& masks)
@@ -38,7 +44,7 @@ void MaskAnalyser::analyse(const float* input, const float* reference) {
     if (!frames_wanted()) return;
     masks_.frame_masks.grid.configure(format, settings.frame_order, short_frame_overlap(settings, format.order));
     analyse_frames(reference, masks_.frame_masks, 0, character);
-    if (format.order < 12 || settings.simple_frames) return;
+    if (format.order < 12 || settings.simple_frames) return;  // idle: simple_frames
     masks_.short_frame_masks.grid.configure(format, kLongFrameOrder, kLongFrameOverlap);
     analyse_frames(reference, masks_.short_frame_masks, 0.5f, character);
 }
@@ -52,15 +58,14 @@ MaskAnalyser::Character MaskAnalyser::analyse_whole_block(const float* input) {
     block_weights_.update(format, frames_wanted() ? 1 : 0);
     block_weights_.spare_tones(magnitudes_);
 
-    const float density = settings.density_on && !settings.density_override ? measure_density() : 1;
+    const bool density_counts = settings.density_on && !settings.density_override;  // idle: density_override
+    const float density = density_counts ? measure_density() : 1;
     const Character character{.treble = settings.high_ratio_on ? treble_dominance(format, spectrum_) : 1,
                               .spread = vec::mix(density, 1, settings.gap_blend) * settings.gap_scale};
     if (settings.bass_shape_strength > 0) bass_shape_.raise_block(magnitudes_);
 
-    // The weighting curve fades out between 1 and 2 kHz, down to a share that only the high offset keeps above 0.
-    const float share_above = settings.mask_high_offset_on
-                                  ? std::max(density, settings.mask_high_floor / (1 + settings.mask_high_offset))
-                                  : 0;
+    // The weighting curve, which is idle too, fades out between 1 and 2 kHz.
+    const float share_above = curve_share_above(settings, density);
     const float bin_khz = 0.001f * format.bin_hz();
     float* const mask = masks_.spectral_mask;
     for (int k = 0; k < bins; ++k) {
@@ -104,7 +109,7 @@ void MaskAnalyser::analyse_frames(const float* reference, FrameMasks& masks, flo
 void MaskAnalyser::weight_frame(const BlockFormat& frame, float treble) {
     const int bins = frame.bins();
     float* const magnitudes = magnitudes_;
-    if (context_.settings.simple_frames) {
+    if (context_.settings.simple_frames) {  // idle
         for (int k = 0; k < bins; ++k) magnitudes[k] = 2 * magnitudes[k] + vec::kTiny;
         return;
     }

@@ -12,6 +12,7 @@ void MaskWeights::update(const BlockFormat& format, float high_offset_share) {
     update_curve(format, high_offset_share);
 }
 
+// Idle: these gains are 0.
 void MaskWeights::update_curve(const BlockFormat& format, float high_offset_share) {
     const ClipCoreSettings& settings = context_.settings;
     const float low = settings.mask_gain_low, mid = settings.mask_gain_mid;

@@ -7,7 +7,7 @@ void Maskers::find(const float* spectrum, float treble) {
     const int bins = format.bins();
     float* const levels = extra_mask_;
     vec::magnitudes(spectrum, levels, bins);
-    const bool plain = context_.settings.plain_magnitudes;
+    const bool plain = context_.settings.plain_magnitudes;  // idle
     for (int k = 0; k < bins; ++k) levels[k] = levels[k] * (plain ? 1 : analyser_.weight(k, treble)) + vec::kTiny;
 
     // A masker reaches the decaying envelope of the peaks on both sides.

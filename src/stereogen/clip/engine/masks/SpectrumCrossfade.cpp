@@ -5,7 +5,9 @@
 void crossfade_spectrum(const ClipContext& context, const float* unclipped, float* spectrum, FadeRange clipped,
                         FadeRange low) {
     const BlockFormat& format = context.format;
+    // Idle
     if (context.settings.prepass_fade_mode == kFadeByEnergy) return fade_by_energy(format, unclipped, spectrum);
+
     const auto nearest_eighth_bin = [&](float hz) { return (format.bin(hz) + 4) & ~7; };
     const int first = nearest_eighth_bin(clipped.from_hz), last = nearest_eighth_bin(clipped.to_hz);
 

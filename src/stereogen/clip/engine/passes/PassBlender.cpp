@@ -13,7 +13,7 @@ void PassBlender::fade_to_original(float* block, int pass) const {
     context_.format.inverse(block, block);
 }
 
-// 1 for the first soft pass, 0 for the last.
+// 1 for the first soft pass, 0 for the last; so always 0 while there is only one. Idle: prepass_fade_mode 0.
 float PassBlender::earliness(int passes_to_come) const {
     const ClipCoreSettings& settings = context_.settings;
     const float step =
@@ -35,7 +35,7 @@ void PassBlender::give_mids_back(float* block) const {
 
 FadeRange PassBlender::clipped_bass(int pass) const {
     const ClipCoreSettings& settings = context_.settings;
-    if (!settings.crossfade_low_band) return {};
+    if (!settings.crossfade_low_band) return {};  // what runs
     const float early = earliness(-pass - 1 - settings.extra_soft_passes);
     const float range_hz = std::max(0.0f, settings.prepass_low_fade_hz - 30);
     const float low_hz = std::max(0.0f, settings.prepass_low_fade_hz - early * range_hz);

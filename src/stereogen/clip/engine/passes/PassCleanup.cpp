@@ -19,12 +19,12 @@ float final_boost(int pass, int passes) {
 int PassCleanup::pass_cleanup(int pass, int buffer, const PassPlan& plan, bool spectrum_ready) {
     const ClipCoreSettings& settings = context_.settings;
     const BlockFormat& format = context_.format;
-    const float boost = settings.final_pass_boost ? final_boost(pass, plan.passes) : 1;
+    const float boost = settings.final_pass_boost ? final_boost(pass, plan.passes) : 1;  // off is idle
 
     float* const block = buffers_[buffer];
     if (!spectrum_ready) format.forward(block, block);
     limit_to_mask(block, masks_.spectral_mask, format.bins(), boost * late_allowance(pass, 14, 0.005f),
-                  !settings.mask_variant);
+                  !settings.mask_variant);  // idle: mask_variant
     if (pass >= 0 && settings.bass_protection_on && !plan.no_extra_mask) maskers_.limit_neighbours(block);
     format.inverse(block, block);
     if (pass >= plan.stage_limit) return buffer;

@@ -101,7 +101,7 @@ void PreClipper::pull_back(float* clipped, int begin, int end, float threshold) 
 void PreClipper::preclip_mix(const BlockFormat& format, float ceiling_sum) {
     const ClipCoreSettings& settings = context_.settings;
     const float full_scale_tone = kClipFullScale * ceiling_sum / 2;
-    const float threshold = full_scale_tone * settings.clip_level * settings.preclip_threshold;
+    const float threshold = full_scale_tone * settings.clip_level * settings.preclip_threshold;  // the last is idle
     const int bins = format.bins();
     const int low_end = format.bin(kLowEndHz);
     const int mid_begin = format.half() < 64 ? low_end : std::min(low_end, format.bin(kMidFromHz) + 2);
