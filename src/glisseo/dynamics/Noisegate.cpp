@@ -11,7 +11,9 @@ void CNoisegate::SetThreshold(int index) {
         std::min<int64_t>(int64_t{TruncateToInt32(std::pow(kDecibelStep, index + 90))} * 32, INT32_MAX));
 }
 
-// Every fourth sample: the level follows the detector's peaks, up fast and down slowly.
+// Every fourth sample: the level follows the detector's peaks, up fast and down slowly. When these have fallen to less
+// than half of it, as at the end of a sound, it falls several times as fast as beside smaller changes, where the gain
+// would flutter.
 void CNoisegate::UpdateLevel(int32_t threshold) {
     const int64_t peak = std::min(std::max(peakHold_, envelope_), threshold);
     int64_t level = level_;
@@ -31,6 +33,7 @@ void CNoisegate::UpdateLevel(int32_t threshold) {
 
 void CNoisegate::Process(int32_t* const* channels, int channelCount, const int32_t* detector, int32_t detectorGain,
                          int count) {
+    // A lower threshold meets the old level for up to three samples; the smoothed gain hides that.
     const int32_t threshold = std::max(threshold_, 1);
     const int64_t gainScale = int64_t{0x7FFFFFFF / threshold} * 8;
     const int64_t k = detectorPrescale ? detectorGain >> 8 : detectorGain;

@@ -31,7 +31,6 @@ private:
     int32_t level_ = 100000;
     int32_t envelope_ = 0;
     int32_t peakHold_ = 0;
-    int32_t gain1_ = 800000;
-    int32_t gain2_ = 800000;
-    int phase_ = 0;  // the level moves every fourth sample
+    int32_t gain1_ = 800000, gain2_ = 800000;  // above 1, for the first milliseconds after the start only
+    int phase_ = 0;                            // the level moves every fourth sample
 };

@@ -12,7 +12,7 @@ CFifo::CFifo(int size)
       memory_(std::make_unique<uint8_t[]>(capacity_)),
       ring_(memory_.get()) {}
 
-// Waits for a last move on another thread.
+// Owners end both threads first. Should one still be inside its last call, this waits for it.
 CFifo::~CFifo() {
     if (lock_) lock_->lock();
     if (lock_) lock_->unlock();

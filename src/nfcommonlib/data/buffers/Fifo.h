@@ -6,8 +6,8 @@
 #include <mutex>
 #include <string>
 
-// Where a ring stands. The rest of it, and the order, are for the rings that programs of different age share
-// (CSharedFifo, idle/data/SharedFifo.h), so it never changes.
+// Where a ring stands. The other fields and the order are those of rings that programs share (CSharedFifo in idle/); a
+// change would need a new name for those, and touches nothing else.
 struct CFifoHeader {
     std::atomic<int32_t> events{0};   // overruns and underruns
     std::atomic<int32_t> balance{0};  // bytes of all overruns less those of all underruns
