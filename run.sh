@@ -83,7 +83,7 @@ gui=build/product/src/farview/Farview
 if [ -x $engine ] && [ -x $gui ]; then
     log=$(cmake --build --preset product --target Corvex Farview run_helper 2>&1) || fail "$log"
 else
-    echo 'Building the engine and its GUI. The first time takes a few minutes.'
+    echo 'Building the engine and its GUI. The first time takes some two minutes.'
     cmake --preset product >/dev/null
     cmake --build --preset product --target Corvex Farview run_helper
 fi

@@ -4,8 +4,9 @@ wake-ups.
 
     unshare -nm devtools/soak/speed.py BUILD [FRAMES] [SECONDS]
 
-FRAMES are those of a device block, 256 unless told otherwise. The load is processor time, so that it counts little what
-else the machine does. As root the audio threads have the priority that they have in an installed service.
+FRAMES are those of a device block, unless told otherwise the 1024 that a sound card is asked for. The load is processor
+time, so that it counts little what else the machine does. As root the audio threads have the priority that they have in
+an installed service.
 """
 import os
 import re
@@ -69,7 +70,7 @@ def measure(pid, seconds):
         print(f"{load:6.2f} %  {wake_ups[name]:4.0f}/s  {name}")
 
 
-def main(build, frames="256", seconds="60"):
+def main(build, frames="1024", seconds="60"):
     subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
     with tempfile.TemporaryDirectory() as folder:
         home, program = Path(folder), f"{build}/src/corvex/Corvex"
