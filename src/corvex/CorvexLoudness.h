@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "corvex/BlockLimits.h"
@@ -42,7 +44,9 @@ public:
     void WatchSource(const int32_t* const* source, int frames);  // before any gain, which would hide the clipping
     // Behind the input's gain and filter.
     void MeasureInput(const int32_t* const* programme, int frames) { input_.meter.Process(programme, 2, frames); }
-    void SetCompositeLevel(float factor) { compositeLevel_ = factor; }  // of the coming blocks; it doesn't count
+    // The level that the composite has at the end of the coming block; it doesn't count. The block begins at that of
+    // the last one, which must not pass for a peak.
+    void SetCompositeLevel(float factor) { compositeLevel_ = std::max(factor, std::exchange(endLevel_, factor)); }
 
     void UpdateStatus(platform::TickMs now);  // every 250 ms, on a maintenance timer
 
@@ -69,6 +73,6 @@ private:
 
     // Of the audio thread.
     std::array<COverDetector, 2> overs_;
-    float compositeLevel_ = 1;
+    float compositeLevel_ = 1, endLevel_ = 1;
     CChannelRows decoded_{2, kMaxBlockFrames};
 };

@@ -26,6 +26,7 @@ protected:
             allocations_ -= AllocationCount();
             loudness_.WatchSource(rows, frames);
             loudness_.MeasureInput(rows, frames);
+            loudness_.SetCompositeLevel(compositeLevel_);
             sets_.PushOutputs(rows, composite.data(), frames);
             allocations_ += AllocationCount();
         });
@@ -39,6 +40,7 @@ protected:
 
     CCorvexAudioSets sets_;
     CCorvexLoudness loudness_;
+    float compositeLevel_ = 1;
     long allocations_ = 0;
 };
 
@@ -58,11 +60,16 @@ TEST_F(Loudness, IsMeasuredSinceTheResetForInputAndComposite) {
     Get("loudness_reset").TriggerCommand(nullptr);
     loudness_.UpdateStatus(platform::TickCount());
     for (const auto& level : kLevels) EXPECT_NE(Text(level.key).find(": --"), std::string::npos) << level.key;
-    loudness_.SetCompositeLevel(0.5F);  // which is no matter of the programme
+    compositeLevel_ = 0.5F;  // which is no matter of the programme
     Play(8, -40, -18.02);
     EXPECT_NEAR(Get("loudness_in").GetFloatValue(), -40, 0.11);
     EXPECT_NEAR(Get("loudness_in_peak").GetFloatValue(), -40, 0.4) << "the peaks before the reset are forgotten";
     EXPECT_NEAR(Get("loudness_mpx").GetFloatValue(), -12, 0.11);
+
+    Get("loudness_reset").TriggerCommand(nullptr);
+    compositeLevel_ = 0.25F;
+    Play(0.005, -40, -18.02);  // one block, which begins at the old level
+    EXPECT_NEAR(Get("loudness_mpx_peak").GetFloatValue(), -12, 0.4);
     EXPECT_EQ(allocations_, 0);
 }
 
