@@ -79,6 +79,7 @@ StorageOf<kTo> ConvertFloat(StorageOf<kFrom> value, bool clip) {
     if constexpr (Format<kTo>::kBits == 0) {
         return static_cast<StorageOf<kTo>>(value);
     } else if constexpr (kTo == SampleType::UInt8) {
+        // Clipped floats round towards the zero of 127, all others down, as 8-bit files have always been written here.
         const double scaled = kSingle && clip ? std::trunc(value * 127.0) + 127.0 : (value + 1.0) * 127.0;
         return static_cast<uint8_t>(std::clamp(scaled, 0.0, 255.0));
     } else if constexpr (kTo == SampleType::Int32 && kSingle) {

@@ -22,8 +22,8 @@ public:
     static constexpr int kMaxChannels = 32;
 
     // Strides are in samples: 1 for a planar buffer, the channel count for an interleaved one. Without clip, values
-    // beyond the range of the target wrap. Integers are shifted, floats truncated: no rounding, no dither. An unknown
-    // type converts nothing.
+    // beyond the range of the target wrap; only UInt8, and the top of Float32 to Int32, saturate. Integers are shifted,
+    // floats truncated: no rounding, no dither. An unknown type converts nothing.
     static void Convert(const void* source, int sourceStride, SampleType sourceType, void* dest, int destStride,
                         SampleType destType, bool clip, int count);
     static int GetSampleSize(SampleType type);  // 0 for an unknown type

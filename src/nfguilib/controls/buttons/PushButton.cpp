@@ -125,7 +125,8 @@ void CPushButton::SetPressState(PressState state, MessageData data) {
     Notify({.kind = kind, .data = data});
 }
 
-// Return does not flip a switch, and of a switch the keys report no click.
+// Return answers a dialog, so it leaves a switch that flips itself as it is, and Space flips it. Of a switch the keys
+// report no click; one whose owner flips it goes by the release, which every key and pointer reports.
 void CPushButton::CompleteClick(ClickBy by) {
     const bool isSwitch = params_.buttonMode != ButtonMode::Push;
     const bool flips = isSwitch && params_.toggleBehaviour == ToggleBehaviour::FlipOnClick && !IsGrayed();

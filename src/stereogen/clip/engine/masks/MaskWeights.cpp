@@ -51,7 +51,8 @@ void MaskWeights::spare_tones(const float* magnitudes) {
     const float purest = vec::largest(tonality_ + mids_begin, mids_end - mids_begin);
 
     // The share of the edge dips at a tone and recovers by a half in 200 Hz. Each direction is followed on its
-    // own, and the milder dip counts.
+    // own, and the milder dip counts. The way down dips less the less pure the purest tone is: without a pure
+    // tone there is nothing to spare, and the edge stays.
     const auto recovery = static_cast<float>(0.5 / format.position(200));
     const float base = context_.settings.tonality_base;
     float share = 1;
