@@ -13,7 +13,7 @@ constexpr char kStationText[] = "Corvex - www.corvex.example";
 constexpr char kOwnAddress[] = "http://127.0.0.1:", kSampleTitles[] = "/nowplaying_generator?stream=1";
 constexpr int kClipMeterDelayMs = 210;
 
-constexpr int kThreadPriority = 2;  // above normal
+constexpr int kThreadPriority = 15;  // in real time, as the generator that it feeds
 constexpr int kThreadFreezeMs = 20000;
 constexpr uint32_t kThreadWaitMs = 250;
 constexpr uint32_t kLongestDeviceWaitMs = 1000;

@@ -11,11 +11,11 @@ FrameworkWorkerRecord::~FrameworkWorkerRecord() {
     thread_.Join();
 }
 
-void FrameworkWorkerRecord::start_thread(int priority) {
+void FrameworkWorkerRecord::start_thread() {
     if (thread_.IsJoinable()) return;
-    const auto run = [this, priority] {
+    const auto run = [this] {
         platform::SetFlushToZero();
-        platform::SetThreadPriority(platform::CurrentThreadId(), priority);
+        RunInRealtime(StGenThreadOrder::Worker);
         serve();
     };
     if (!thread_.Start("ProcessingChain Thread", run)) throw std::runtime_error("no thread to assist");

@@ -13,7 +13,7 @@ public:
     ~FrameworkWorkerRecord();
 
     // Throws when there is no thread to be had.
-    void start_thread(int priority);
+    void start_thread();
 
     // Runs job(0) here and job(1) on the assist thread, and returns when both are done. Without the thread both run
     // here.

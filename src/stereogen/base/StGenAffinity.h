@@ -9,5 +9,10 @@ struct StGenAffinity {
     std::array<uint64_t, 7> workers = {};
 };
 
+// The generator's threads run in real time, or other programs on the machine make the composite late. They come after
+// the threads that play it, and after those of audio over IP.
+enum class StGenThreadOrder { Worker = 10, Collector = 11 };
+void RunInRealtime(StGenThreadOrder order);  // the calling thread, as far as the system allows it
+
 // Moves the calling thread to the mask. The system is asked only when that differs from the one applied last.
 void KeepAffinity(uint64_t& applied, uint64_t mask);

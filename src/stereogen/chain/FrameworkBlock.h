@@ -71,7 +71,6 @@ public:
     virtual void Process(FrameworkBlock& block) = 0;
 
     static constexpr int kMaxSlots = 7;
-    static constexpr int kThreadPriority = 1;  // of all threads that work on blocks: above normal
 
     // The framework enters the first and the last of these. The chain, between them, begins with kChainStage, so that
     // the next block may have its carriers made.

@@ -47,7 +47,7 @@ void RdsSyncThread::PassOn(State next) {
 
 void RdsSyncThread::Loop() {
     platform::SetFlushToZero();
-    platform::SetThreadPriority(platform::CurrentThreadId(), FrameworkChain::kThreadPriority);
+    RunInRealtime(StGenThreadOrder::Worker);
     uint64_t affinity = 0;
     for (state_.wait(kDone); state_ == kWork; state_.wait(kDone)) {
         KeepAffinity(affinity, job_.affinity);

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "stereogen/base/StGenAffinity.h"
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/framework/QuillonExternalCallbacks.h"
@@ -17,8 +18,6 @@ namespace {
 
 constexpr float kFullScale = 32768;
 constexpr double kPilotHz = 19000;
-
-constexpr int kCollectPriority = FrameworkChain::kThreadPriority + 1;
 
 }  // namespace
 
@@ -124,7 +123,7 @@ void Framework::DispatchBlock() {
 }
 
 void Framework::WorkerLoop(Slot& slot) {
-    platform::SetThreadPriority(platform::CurrentThreadId(), FrameworkChain::kThreadPriority);
+    RunInRealtime(StGenThreadOrder::Worker);
     uint64_t mask = 0;
     while (slot.wait_for(Slot::kFilled)) {
         const StGenAffinity& affinity = slot.block.settings.affinity;
@@ -183,7 +182,7 @@ void Framework::MakeOutput(Slot& slot) {
 
 void Framework::CollectLoop() {
     platform::SetFlushToZero();
-    platform::SetThreadPriority(platform::CurrentThreadId(), kCollectPriority);
+    RunInRealtime(StGenThreadOrder::Collector);
     uint64_t mask = 0;
     int index = 0;
     while (slots_[index]->wait_for(Slot::kProcessed)) {

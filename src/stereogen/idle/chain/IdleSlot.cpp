@@ -28,7 +28,7 @@ void IdleSlot::AddNoiseFloor() {
     pending_gain_ = 1;
     listener_.bind(block.record, 2);
     assistant_.affinity = block.settings.affinity.all;
-    if (on.assist_threads) assistant_.start_thread(FrameworkChain::kThreadPriority);
+    if (on.assist_threads) assistant_.start_thread();
 
     if (on.de_emphasis) FilterEmphasis(de_emphasis_, rows(), rows());
     ChainSlot::AddNoiseFloor();
