@@ -189,6 +189,8 @@ bool WriteAll(int fd, const uint8_t* data, size_t size) {
     return true;
 }
 
+// Fewer bytes than asked mean the end of the file, and nothing else: a copy that a failing disk has cut short must not
+// pass for a whole one.
 int64_t ReadUpTo(int fd, std::span<uint8_t> buffer) {
     size_t got = 0;
     while (got < buffer.size()) {
@@ -196,7 +198,7 @@ int64_t ReadUpTo(int fd, std::span<uint8_t> buffer) {
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) {
             Fail(errno);
-            return got > 0 ? static_cast<int64_t>(got) : -1;
+            return -1;
         }
         if (count == 0) break;
         got += static_cast<size_t>(count);
@@ -433,6 +435,7 @@ bool FolderExists(std::string_view path) {
 
 std::vector<FileInfo> ListFolder(std::string_view path) {
     std::string folder = Resolve(path);
+    if (folder.empty()) return {};
     if (!folder.ends_with('/')) folder += '/';
     const std::vector<FileId> levels = IdsOfLevels(folder);
     std::vector<FileInfo> out;
