@@ -221,9 +221,9 @@ bool IsSameFile(int fd, const std::string& nativePath) {
 
 // Opens a file of this layer's own for one holder at a time, made when missing; -1 on failure. The name may be taken
 // away or replaced while another holder has it, hence the second look.
-int OpenExclusive(const std::string& nativePath) {
+int OpenExclusive(const std::string& nativePath, mode_t mode = 0666) {
     for (;;) {
-        const int fd = open(nativePath.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
+        const int fd = open(nativePath.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, mode);
         if (fd < 0) {
             Fail(errno);
             return -1;
@@ -246,7 +246,8 @@ public:
         const auto [folder, name] = SplitNative(target_);
         folder_ = folder;
         newPath_ = folder + std::string(kNewFilePrefix) + name;
-        fd_ = OpenExclusive(newPath_);
+        // Until it has the rights of the old file, which may hold secrets, only its owner may read it.
+        fd_ = OpenExclusive(newPath_, Exists(target_) ? 0600 : 0666);
         if (fd_ >= 0 && ftruncate(fd_, 0) != 0) Fail(errno);
     }
     ~CReplacement() {
