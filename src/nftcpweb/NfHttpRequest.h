@@ -39,6 +39,8 @@ struct CNfHttpRequest {
 //     private:
 //         CNfHttpRegistration registration_;  // the last member: no request is inside when the others go
 //     };
+//
+// `request.front->AppendPageHeader` and `AppendPageFooter` give the body the look of the other pages.
 class CNfHttpCustomHandler {
 public:
     virtual ~CNfHttpCustomHandler() = default;

@@ -5,6 +5,7 @@
 
 #include "nfaudioout/files/PlanarSamples.h"
 #include "nfcommonlib/logs/FreezeTerminate.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "simpleplayback/PlaybackConverter.h"
@@ -34,6 +35,7 @@ CSimplePlayback::CSimplePlayback(const PlaybackConfig& config, CSimplePlayback_C
 
 void CSimplePlayback::StartThread() {
     if (thread_.IsActive()) return;
+    log_.SetLogMgr(GetLogMgr(), "Event");
     thread_.SetPriority(config_.threadPriority);
     // A network drive may hold it up for good. The station's programme goes on all the same.
     thread_.SetFreezeLimits(kScanFreezeLimitMs, kFreezeOnlyReported);

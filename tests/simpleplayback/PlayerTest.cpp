@@ -11,6 +11,7 @@
 #include "nfaudioout/SoundFixtures.h"
 #include "nfaudioout/files/writers/WavRecorder.h"
 #include "nfcommonlib/logs/FreezeTerminate.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/threads/Clock.h"
 #include "simpleplayback/SimplePlayback.h"
@@ -135,6 +136,9 @@ TEST_F(Player, PlaysExtensibleWaveFiles) {
 }
 
 TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+    SetGlobalLogMgr(&logs);
     std::vector<int32_t> samples(13 * 32000, 60000 << 8);  // below the threshold
     std::fill_n(samples.begin() + 2 * 32000, 32000, kStep << 8);
     const int32_t* const rows[] = {samples.data(), samples.data(), samples.data()};
@@ -150,6 +154,14 @@ TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
     EXPECT_LT(std::max(left_.front(), left_.back()), 1000);
     ASSERT_EQ(player_->GetHistory().size(), 1u);
     EXPECT_TRUE(player_->GetHistory()[0].ends_with(": d"));
+
+    player_.reset();
+    SetGlobalLogMgr(nullptr);
+    logs.Flush();
+    std::string text;
+    for (const auto& file : platform::ListFolder("Event logs"))
+        text += platform::ReadWholeFile("Event logs/" + file.name).value_or("");
+    EXPECT_NE(text.find("passes over m/b.wav"), std::string::npos) << text;
 }
 
 TEST_F(Player, ADamagedFileDoesNotHoldUpTheRandomChoice) {

@@ -182,7 +182,8 @@ void CStreamDecoder::TakeComments() {
     if (const auto title = TitleFromComments(comments)) onTitle_(*title);
 }
 
-// Those of a further FLAC stream it passes on like audio. True when the packet is such a header.
+// Also FLAC in Ogg begins anew for each title. The demuxer reads the header blocks of the first stream, but hands over
+// those of the next ones as if they were audio. True when the packet is such a block.
 bool CStreamDecoder::TakeFlacHeader() {
     constexpr int kComments = 4, kLastBlockFlag = 0x80, kFrameSync = 0xFF, kBlockHeaderBytes = 4;
     if (format_.codec != StreamCodec::Flac || packet_->size < kBlockHeaderBytes) return false;

@@ -8,6 +8,7 @@
 #include <mutex>
 #include <vector>
 
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/system/files/FileVersion.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
@@ -32,7 +33,7 @@ namespace {
 
 constexpr int kCrashedStatus = 255;
 constexpr uint32_t kLogLimitMs = 2000;
-constexpr int kMostThreadFaults = 8;  // a thread that is started again and again cannot fill the disk
+constexpr int kMostThreadReports = 8;  // a thread that is started again and again cannot fill the disk
 constexpr uint32_t kCppException = 0xE06D7363;
 constexpr int kProcessorType = 8664;
 
@@ -281,11 +282,13 @@ void OnCrash(const platform::CrashInfo& crash) {
 }
 
 // An exception has ended the body of one thread. The process is on the air and stays there: no dump, which would hold
-// up all threads, and no end.
+// up all threads, and no end. The log still tells of such faults when there are no more reports.
 void OnThreadFault(const char* threadName, const char* activity, const char* what) {
-    static std::atomic<int> count{0};
-    if (count++ >= kMostThreadFaults) return;
     const std::string fineText = std::string(activity ? activity : "") + (activity ? ": " : "") + what;
+    static CNeverDestroyed<CEventWarnings> warnings;
+    warnings.Get().Warn("Exception in %s: %s", threadName, fineText.c_str());
+    static std::atomic<int> reports{0};
+    if (reports++ >= kMostThreadReports) return;
     platform::CrashInfo fault;
     fault.code = kCppException;
     const CrashFiles files;

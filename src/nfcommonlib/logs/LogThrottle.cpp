@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMaxTotal = 0x7FFFFFF0;
+constexpr int kMaxTotal = 0x7FFFFFF0;  // of both counts: a sender of bad packets reaches it within weeks
 
 // Guards who is squelched on which log, and the names, for all logs: throttles and logs may go in any order.
 CSimpleCritSec& SquelchMutex() {
@@ -43,7 +43,8 @@ bool CLogThrottle::Check() {
     const uint32_t now = platform::TickCount();
     if (lastAttempt_.GetAge(now) > windowMs) count = 0;
     lastAttempt_.Set(now);
-    return ++count < maxCount;
+    count = std::min(count + 1, kMaxTotal);
+    return count < maxCount;
 }
 
 void CLogMgrClient::LogThrottled(CLogThrottle& throttle, int level, const char* format, ...) {

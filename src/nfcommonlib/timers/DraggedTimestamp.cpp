@@ -13,15 +13,18 @@ void CDraggedTimestamp::Set(uint32_t now) {
 }
 
 int32_t CDraggedTimestamp::GetAge(uint32_t now) const {
+    // Another thread may set the stamp after the caller took his tick, but not by so much: from 24.8 days on the
+    // difference is negative.
+    constexpr int32_t kLatestStampMs = 60'000;
     uint32_t stamp = stamp_;
     if (stamp == 0) return maxAge;
     const auto age = static_cast<int32_t>(now - static_cast<uint32_t>(offset) - stamp);
-    if (age > maxAge) {
-        // Whoever set a new stamp in the meantime wins.
-        const uint32_t dragged = now - static_cast<uint32_t>(maxAge / 2);
-        stamp_.compare_exchange_strong(stamp, std::max(dragged, 1u));
-    }
-    return age;
+    const bool hasOverflown = age < -kLatestStampMs;
+    if (age <= maxAge && !hasOverflown) return age;
+    // Whoever set a new stamp in the meantime wins.
+    const uint32_t dragged = now - static_cast<uint32_t>(maxAge / 2);
+    stamp_.compare_exchange_strong(stamp, std::max(dragged, 1u));
+    return hasOverflown ? maxAge : age;
 }
 
 // --- Idle: no program switches these on ---

@@ -6,9 +6,9 @@
 // Milliseconds of the system, never 0, so that 0 can mean "not set".
 uint32_t GetTickCountNonZero();
 
-// Tick of the last event of some kind (a packet, a clock message, a log write), whose age never overflows: a stamp that
-// is not refreshed is dragged forward, as long as somebody asks for its age once in 12 days. Callers pass TickCount()
-// as now. All operations may be called from any thread, audio threads included.
+// Tick of the last event of some kind (a packet, a clock message, a log write). Its age outlives the wrap of the ticks:
+// whoever asks for it at least every 49 days never takes an old event for a new one. Callers pass TickCount() as now.
+// All operations may be called from any thread, audio threads included.
 class CDraggedTimestamp {
 public:
     void Set(uint32_t now);

@@ -20,8 +20,8 @@ protected:
 class CTimerSyncRef : public CTimerHandler {
 public:
     enum class Mode {
-        Blocks = 0,          // whole blocks, in steps of 3 ms
-        Multiples = 1,       // what is due at each tick, in multiples of 4 samples
+        Blocks = 0,          // idle: whole blocks, in steps of 3 ms
+        Multiples = 1,       // idle: what is due at each tick, in multiples of 4 samples
         AdjustedBlocks = 2,  // whole blocks at a rate that the consumer may change, in steps of 1 ms
     };
 

@@ -54,9 +54,10 @@ std::string MacText(const MacBytes& mac) {
     return FormatString("%02X-%02X-%02X-%02X-%02X-%02X", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
 }
 
-// 0 is no time. One after `now` is that of a change that came meanwhile.
+// 0 is no time. One up to a minute after `now` is that of a change that came meanwhile; all others lie in the past.
 bool HasPassed(uint32_t since, uint32_t now, uint32_t delayMs) {
-    return since != 0 && now - since > delayMs && static_cast<int32_t>(now - since) > 0;
+    constexpr uint32_t kMeanwhileMs = 60000;
+    return since != 0 && now - since > delayMs && since - now > kMeanwhileMs;
 }
 
 NfRow PortRow(const char* key, const char* title, int port) {

@@ -19,6 +19,7 @@ constexpr const char* kStatusKeys[] = {
 };
 constexpr const char* kQuerySeparators = "=&";
 
+// This page alone is dark. Others share the look of CNfHttp::AppendPageHeader.
 constexpr const char* kPageHead =
     "<!DOCTYPE html><html><head><meta name=\"viewport\" content=\"width=device-width\"><title>Status Page</title>"
     "</head>\n";

@@ -189,6 +189,8 @@ bool WriteAll(int fd, const uint8_t* data, size_t size) {
     return true;
 }
 
+// Fewer bytes than asked mean the end of the file, and nothing else: a copy that a failing disk has cut short must not
+// pass for a whole one.
 int64_t ReadUpTo(int fd, std::span<uint8_t> buffer) {
     size_t got = 0;
     while (got < buffer.size()) {
@@ -196,7 +198,7 @@ int64_t ReadUpTo(int fd, std::span<uint8_t> buffer) {
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) {
             Fail(errno);
-            return got > 0 ? static_cast<int64_t>(got) : -1;
+            return -1;
         }
         if (count == 0) break;
         got += static_cast<size_t>(count);
@@ -219,9 +221,9 @@ bool IsSameFile(int fd, const std::string& nativePath) {
 
 // Opens a file of this layer's own for one holder at a time, made when missing; -1 on failure. The name may be taken
 // away or replaced while another holder has it, hence the second look.
-int OpenExclusive(const std::string& nativePath) {
+int OpenExclusive(const std::string& nativePath, mode_t mode = 0666) {
     for (;;) {
-        const int fd = open(nativePath.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
+        const int fd = open(nativePath.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, mode);
         if (fd < 0) {
             Fail(errno);
             return -1;
@@ -244,7 +246,8 @@ public:
         const auto [folder, name] = SplitNative(target_);
         folder_ = folder;
         newPath_ = folder + std::string(kNewFilePrefix) + name;
-        fd_ = OpenExclusive(newPath_);
+        // Until it has the rights of the old file, which may hold secrets, only its owner may read it.
+        fd_ = OpenExclusive(newPath_, Exists(target_) ? 0600 : 0666);
         if (fd_ >= 0 && ftruncate(fd_, 0) != 0) Fail(errno);
     }
     ~CReplacement() {
@@ -433,6 +436,7 @@ bool FolderExists(std::string_view path) {
 
 std::vector<FileInfo> ListFolder(std::string_view path) {
     std::string folder = Resolve(path);
+    if (folder.empty()) return {};
     if (!folder.ends_with('/')) folder += '/';
     const std::vector<FileId> levels = IdsOfLevels(folder);
     std::vector<FileInfo> out;

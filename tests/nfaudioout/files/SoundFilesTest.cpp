@@ -160,8 +160,10 @@ TEST_F(SoundFiles, FlacComesOutAsItWentIn) {
 
     // Somebody writes a file with more channels in its place: it ends, within the buffers that the player has.
     WriteFlac("a.flac", std::vector<int32_t>(8 * 10000, 1000), 8, 24, 44100);
-    player.Advance(20000);
-    EXPECT_EQ(player.GetChannel(1)[19999], 0);
+    for (int again = 0; again < 2; ++again) {
+        player.Advance(20000);
+        EXPECT_EQ(player.GetChannel(1)[19999], 0);
+    }
 }
 
 TEST_F(SoundFiles, OtherRatesAreConvertedWithoutASeam) {

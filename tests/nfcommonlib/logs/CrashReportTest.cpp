@@ -230,20 +230,31 @@ TEST_F(CrashReport, AnExceptionInAThreadIsReportedAndTheProgramGoesOn) {
         manager.Configure(config);
         manager.GetInstance("Event")->Logf(kLogInfo, "started");
         SetCrashReportSettings(settings);
-        RunAsThread([](CSimpleThread&) {
+        const auto fail = [](CSimpleThread&) {
             SetThreadActivity("reading");
             throw std::runtime_error("broken");
-        });
+        };
+        for (int i = 0; i < 9; ++i) RunAsThread(fail);
         manager.Shutdown();
         SetGlobalLogMgr(nullptr);
         platform::EndProcess(7);
     };
     EXPECT_EXIT(run(), ExitedWithCode(7), "");
-    EXPECT_THAT(TakeReport(), ContainsRegex("called in Test::thread\\.\r\nFine debug text: reading: broken\\."));
+    const auto reports = ListFiles(".txt");  // one for each second
+    ASSERT_FALSE(reports.empty());
+    EXPECT_THAT(platform::ReadWholeFile(reports[0]).value_or(""),
+                ContainsRegex("called in Test::thread\\.\r\nFine debug text: reading: broken\\."));
     EXPECT_TRUE(ListFiles(".dmp").empty());
     const auto logs = platform::ListFolder(folder_ + "/Event logs");
     ASSERT_EQ(logs.size(), 1u);
-    EXPECT_THAT(platform::ReadWholeFile(folder_ + "/Event logs/" + logs[0].name).value_or(""), HasSubstr("CRASH: 2"));
+    const std::string log = platform::ReadWholeFile(folder_ + "/Event logs/" + logs[0].name).value_or("");
+    const auto count = [&log](const std::string& text) {
+        int found = 0;
+        for (size_t at = log.find(text); at != log.npos; at = log.find(text, at + 1)) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("CRASH: 2"), 8) << log;
+    EXPECT_EQ(count("Exception in Test::thread: reading: broken"), 9) << log;
 }
 
 TEST_F(CrashReport, KeepsTheNewestFiles) {

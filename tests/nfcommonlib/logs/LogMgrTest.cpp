@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <regex>
 #include <thread>
 
@@ -198,6 +199,15 @@ TEST_F(LogMgr, SquelchesRepeatingMessagesUntilTheSourceIsQuiet) {
     EXPECT_TRUE(std::regex_search(text, std::regex("squelched, 5 in 10000 ms\\.\r\n.*INFO \\.\\.\\.jitter messages "
                                                    "unsquelched\\.\r\n.*late 9\r\n$")))
         << text;
+
+    constexpr uint32_t kMonthMs = 2'592'000'000;
+    for (int i = 1; i <= 8; ++i) client.LogThrottled(throttle, kLogInfo, "first fault");
+    platform::SetTickOffsetForTest(kMonthMs);
+    client.LogThrottled(throttle, kLogInfo, "second fault");
+    EXPECT_NE(ReadAll("Event logs").find("second fault"), std::string::npos) << "after a quiet month";
+    throttle.count = std::numeric_limits<int>::max() - 20;
+    for (int i = 1; i <= 30; ++i) client.LogThrottled(throttle, kLogInfo, "without end");
+    EXPECT_EQ(ReadAll("Event logs").find("without end"), std::string::npos);
 
     CLogThrottle limited("", 5, 10000);
     limited.maxTotal = 2;

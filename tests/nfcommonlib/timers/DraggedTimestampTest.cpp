@@ -18,6 +18,13 @@ TEST(DraggedTimestamp, AgesAndDrags) {
     const uint32_t late = kStart + 0x40000000 + 100;
     EXPECT_EQ(stamp.GetAge(late), 0x40000000 + 50);
     EXPECT_EQ(stamp.GetAge(late + 1000), 0x20000000 + 950);
+
+    constexpr uint32_t kDay = 86'400'000;
+    for (const uint32_t days : {13u, 30u, 49u}) {  // without a question
+        stamp.Set(kStart);
+        EXPECT_FALSE(stamp.IsYoungerThan(kStart + days * kDay, 60'000)) << days;
+        EXPECT_FALSE(stamp.IsYoungerThan(kStart + (days + 6) * kDay, 60'000)) << days;
+    }
 }
 
 TEST(TickElapsed64, GoesOnAcrossTheWrap) {

@@ -108,7 +108,7 @@ TEST_F(NfPbConfig, DiskThatRefusesIsAskedAgain) {
     Find("input_gain_db").SetValue(nullptr, 10);
     EXPECT_FALSE(FlushAfter(31000));
     ASSERT_TRUE(platform::RemoveFolderTree(folder_ + "/Corvex - Processing.ini"));
-    EXPECT_TRUE(FlushAfter(31000));
+    EXPECT_TRUE(FlushAfter(30 * 86'400'000U));  // ticks wrap after 50 days
     EXPECT_NE(ReadSettings().find("input_gain_db=1.0"), std::string::npos);
 }
 

@@ -3,6 +3,8 @@
 #include <thread>
 
 #include <gmock/gmock.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include "platform/files/File.h"
 #include "platform/text/ErrorNumbers.h"
@@ -56,6 +58,7 @@ TEST_F(File, PathsFindExistingEntries) {
     EXPECT_FALSE(ReadWholeFile("presets/none.ini"));
     EXPECT_EQ(LastError(), kErrorFileNotFound);
     EXPECT_FALSE(ReadWholeFile(std::string("both/a.txt\0.png", 15)));
+    EXPECT_TRUE(Names(std::string("both\0/", 6)).empty());
     EXPECT_FALSE(ReadWholeFile("both/a.txt", 4));
 }
 
@@ -144,6 +147,19 @@ TEST_F(File, RemovingATreeLeavesLinkedFoldersAndHome) {
     EXPECT_FALSE(RemoveFolderTree("."));
     EXPECT_THAT(Names(""), ElementsAre("keep"));
     EXPECT_TRUE(FileExists("keep/x"));
+}
+
+// The program's own memory reads like a disk with a bad sector: well at first, and then not at all.
+TEST_F(File, AFailureOnTheWayIsNoEnd) {
+    const auto page = static_cast<size_t>(sysconf(_SC_PAGESIZE));
+    void* const memory = mmap(nullptr, 2 * page, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    ASSERT_NE(memory, MAP_FAILED);
+    ASSERT_EQ(munmap(static_cast<std::byte*>(memory) + page, page), 0);
+    CFile file;
+    ASSERT_TRUE(file.Open("/proc/self/mem", CFile::Mode::Read) && file.Seek(reinterpret_cast<uint64_t>(memory)));
+    std::vector<uint8_t> buffer(2 * page);
+    EXPECT_EQ(file.Read(buffer), -1);
+    munmap(memory, page);
 }
 
 TEST_F(File, StreamsReadWriteAndAppend) {

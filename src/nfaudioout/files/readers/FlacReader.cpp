@@ -66,8 +66,9 @@ int CFlacReader::Read(int32_t* samples, int frames) {
         if (taken_ == waiting_.size()) {
             waiting_.clear();
             taken_ = 0;
+            // A decoder that a read error or a refused block has stopped reports success, with nothing new.
             if (!FLAC__stream_decoder_process_single(decoder_->stream) ||
-                FLAC__stream_decoder_get_state(decoder_->stream) == FLAC__STREAM_DECODER_END_OF_STREAM) {
+                FLAC__stream_decoder_get_state(decoder_->stream) >= FLAC__STREAM_DECODER_END_OF_STREAM) {
                 break;
             }
         }
