@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <limits>
 #include <list>
 #include <memory>
 #include <string>
@@ -20,9 +19,6 @@ public:
 protected:
     ~CFreezeTerminate_Callback() = default;
 };
-
-// A grace for what may hang for good: it is reported, and the process goes on.
-constexpr int kFreezeOnlyReported = std::numeric_limits<int>::max();
 
 struct FreezeTerminateSettings {
     int threadStopLimitMs = 5000;   // from Stop to the end of the body

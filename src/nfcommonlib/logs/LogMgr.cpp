@@ -41,7 +41,7 @@ void CLogMgr::StartThread(const std::string& folder) {
     config_.folder = folder;
     if (!folder.empty()) AddTrailingBackslash(config_.folder);
     thread_.SetPriority(kIdlePriority);
-    thread_.SetFreezeLimits(kFreezeLimitMs, kFreezeLimitMs);
+    thread_.SetFreezeLimits(kFreezeLimitMs, kFreezeOnlyReported);  // a disk that hangs must not end the programme
     thread_.Start();
 }
 

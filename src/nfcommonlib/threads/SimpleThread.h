@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <list>
 #include <memory>
 #include <mutex>
@@ -15,6 +16,9 @@
 #include "platform/threads/Thread.h"
 
 class CSimpleThread;
+
+// A freeze grace for what may hang for good, such as a disk: it is reported, and the process goes on.
+constexpr int kFreezeOnlyReported = std::numeric_limits<int>::max();
 
 // Owns a thread and is its body. One handler may serve several threads and tells them apart by the argument.
 class CSimpleThreadHandler {

@@ -33,7 +33,7 @@ constexpr struct {
     int freezeLimitMs, freezeGraceMs;
 } kSingletons[] = {
     {"global utilityTimerSingleton", 0, 0},
-    {"global utilityTimerSingleton_SlowInit", 60000, 60000},
+    {"global utilityTimerSingleton_SlowInit", 60000, kFreezeOnlyReported},  // saves settings: a disk may hang
     {"utilityTimerSingleton_ReadMetadataNf", 300000, 300000},
     {"utilityTimerSingleton_RemovableMedia", 60000, 0},
     {"g_UtilityTimerSingleton_Kantar", 0, 0},
