@@ -31,15 +31,17 @@ public:
     // For each input and each event, behind "Disable" and "Task".
     virtual void AddActions(CNfCommonGPIO& gpio, CNfBuilder& tree, CNfGpiActionList& list, int position,
                             bool isDaypart) = 0;
-    virtual void AdjustGpiSetup(CNfCommonGPIO&, CNfGpiManagerSetup&) {}
     virtual void AdjustGpoSetup(CNfGpoManagerSetup&) {}
+
+    // --- Idle: no program switches these on ---
+    virtual void AdjustGpiSetup(CNfCommonGPIO&, CNfGpiManagerSetup&) {}
     virtual void ConfigureGpi(CNfCommonGPIO&, CNfGpiItem&, int /*localIndex*/) {}
 
 protected:
     ~CNfCommonGPIO_Callback() = default;
 };
 
-// Status LEDs whose meaning the operator chooses, like that of any output.
+// Idle: no program has any. Status LEDs whose meaning the operator chooses, like that of any output.
 struct CNfGpoLedGroup {
     std::vector<CStringAbbr> entryTitles;  // each with its identifier
     CStringAbbr title;
@@ -74,7 +76,6 @@ public:
     void CreateTaskManager();
     void CreateDayparts();
     void CreateGpiGpo();
-    const std::vector<CNfGpoLedGroup>& GetLedGroups() const { return setup_.ledGroups; }
 
     // --- Once the tree is final --------------------------------------------------------------------------------------
     void Finalize();
@@ -90,6 +91,7 @@ public:
 
     // --- Idle: no program switches these on ---
     CVirtualPresetManager* GetTaskFileManager();
+    const std::vector<CNfGpoLedGroup>& GetLedGroups() const { return setup_.ledGroups; }
 
 private:
     void AddDefaultActions(CNfGpiActionList& list, int position, bool isDaypart);

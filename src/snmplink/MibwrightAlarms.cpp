@@ -7,6 +7,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 
 namespace snmplink {
 namespace {
@@ -84,10 +85,11 @@ void CMibwright_Alarms::Acknowledge() {
     if (hasChanged) Refresh();
 }
 
-// One thread at a time, or an older list could be shown last. Who comes meanwhile leaves the work to that one.
+// One thread at a time, or an older list could be shown last. Who comes meanwhile leaves the work to that one, which
+// must get to the end whatever a listener throws.
 void CMibwright_Alarms::Refresh() {
     if (wantedRefreshes_++ > 0) return;
-    for (int taken = 1; taken > 0; taken = wantedRefreshes_ -= taken) Publish(Advance());
+    for (int taken = 1; taken > 0; taken = wantedRefreshes_ -= taken) RunGuarded([this] { Publish(Advance()); });
 }
 
 // Entries for which there is no line count all the same; their countdown waits until they are shown.

@@ -16,6 +16,7 @@ namespace {
 
 using SimpleComm::CClient;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 constexpr char kItems[] = R"(<global><oid>1.3.9</oid><trap_oid>1.3.8</trap_oid></global>
 <item><humanpath>/preset</humanpath><type>string</type><oid>10</oid></item>
@@ -166,6 +167,7 @@ TEST_F(Agent, LostEngineGivesOneTrapAndItsReturnIsNoticed) {
 
     SendStart(999);
     Accept();
+    EXPECT_THAT(TakeTraps(), IsEmpty()) << "the engine was lost already";
     EXPECT_EQ(Ask(PduType::Get, "1.3.9.10"), "error 13");
 
     SendStart();

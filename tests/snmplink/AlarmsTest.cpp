@@ -1,3 +1,5 @@
+#include <stdexcept>
+
 #include <gtest/gtest.h>
 
 #include "newframeworklib/tree/NfBuilder.h"
@@ -80,6 +82,19 @@ TEST_F(Alarms, OneWithoutALineCountsAllTheSame) {
     faults_[14]->SetRaw(1);
     EXPECT_EQ(Line(13), Is("Fault 13", kNfNoColour));
     EXPECT_EQ(Tally(), 1);
+}
+
+TEST_F(Alarms, TheFaultOfAListenerDoesNotStopTheList) {
+    struct CFaulty : CNfParameterCallback {
+        void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {
+            throw std::runtime_error("no memory");
+        }
+    } faulty;
+    alarms_.GetLines()[0]->AddCallback(&faulty);
+    faults_[3]->SetRaw(1);
+    alarms_.GetLines()[0]->RemoveCallback(&faulty);
+    faults_[4]->SetRaw(1);
+    EXPECT_EQ(Line(1), Is("Fault 4", kRed));
 }
 
 }  // namespace

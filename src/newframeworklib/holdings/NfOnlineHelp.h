@@ -44,12 +44,10 @@ public:
     std::string GetRecord() const { return record_; }
     void ClearRecord() { record_.clear(); }
 
-    // The operator has switched help on.
-    void SetWanted(bool on) { isWanted_ = on; }
-    bool IsWanted() const { return isWanted_; }
-
     // --- Idle: no program switches these on ---
     [[nodiscard]] bool LoadCompressed(const void* data, int size);  // a zlib stream; false loads nothing
+    void SetWanted(bool on) { isWanted_ = on; }                     // the operator has switched help on
+    bool IsWanted() const { return isWanted_; }
 
 private:
     struct Assignment {

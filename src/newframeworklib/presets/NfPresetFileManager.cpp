@@ -12,6 +12,7 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"
 
 namespace {
@@ -144,7 +145,8 @@ void CNfPresetFileManager::Refresh() {
 
 void CNfPresetFileManager::BackgroundStep() {
     if (!lock_->TryLock("BackgroundStep")) return;  // a long load; next time
-    const bool hasChanged = ReadFolder(isStale_.exchange(false));
+    bool hasChanged = false;
+    RunGuarded([&] { hasChanged = ReadFolder(isStale_.exchange(false)); });
     lock_->Unlock();
     if (!hasChanged) return;
     Notify(nullptr, CNfPresetManagerCallback::ListRead);

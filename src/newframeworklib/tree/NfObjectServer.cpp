@@ -32,7 +32,8 @@ CNfTitle CopyOf(const CNfTitle& title) {
 
 }  // namespace
 
-// The notices that wait, and the thread that delivers them.
+// The notices that wait, and the thread that delivers them. Every block gets its settings here, so the fault of one
+// ends only its own notice.
 class CNfObjectServer::Maintenance : public CSimpleThreadHandler {
 public:
     explicit Maintenance(CNfObjectServer& tree)
@@ -52,7 +53,7 @@ public:
             notices_.pop_front();
             running_.push_back({notice.target, std::this_thread::get_id()});
             guard.unlock();
-            notice.target->NfParameterCallback(nullptr, nullptr, notice.kind, nullptr);
+            RunGuarded([&notice] { notice.target->NfParameterCallback(nullptr, nullptr, notice.kind, nullptr); });
             guard.lock();
             const auto isThis = [&](const Running& r) {
                 return r.target == notice.target && r.thread == std::this_thread::get_id();
@@ -75,7 +76,7 @@ public:
     void ThreadProc(CSimpleThread& thread) override {
         while (thread.WaitForStop(kNoticeIntervalMs)) {
             DeliverAll();
-            tree_.OnMaintenance();
+            RunGuarded([this] { tree_.OnMaintenance(); });
         }
     }
 

@@ -46,8 +46,6 @@ public:
 
     virtual bool NeedsVisThread() { return false; }
     virtual bool IsIdle() { return false; }  // slow ticks will do for now
-    virtual void OnRegisterVisClient(CNfVisClient*) {}
-    virtual void OnUnregisterVisClient(CNfVisClient*) {}
     virtual int GetKind() { return -1; }
     virtual void OnVisTick(uint32_t /*time*/) {}                          // vis thread, every 10 ms
     virtual void GetData(CNfVisClient* /*client*/, uint32_t /*time*/) {}  // what was to be seen at this object time
@@ -81,6 +79,10 @@ public:
     CStringAbbr title;          // its identifier is the object's
     bool frontPanel = true;     // offered on the front panel
     bool local = false;         // fed inside the client
+
+    // --- Idle: no program switches these on ---
+    virtual void OnRegisterVisClient(CNfVisClient*) {}
+    virtual void OnUnregisterVisClient(CNfVisClient*) {}
 
 protected:
     void AddParameter(std::unique_ptr<CNfParameter> parameter);

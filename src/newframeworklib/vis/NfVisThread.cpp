@@ -30,7 +30,7 @@ void CNfVisThread::ThreadProc(CSimpleThread& thread) {
         bool isIdle = true;
         for (const auto& vis : objects_) {
             if (!vis->NeedsVisThread()) continue;
-            vis->OnVisTick(time);
+            RunGuarded([&] { vis->OnVisTick(time); });
             isIdle = isIdle && vis->IsIdle();
         }
         due += isIdle ? kIdleTickMs : kTickMs;

@@ -14,7 +14,7 @@ class CNfVisGraphMgr;
 extern std::atomic<int> g_visThreadPriority;
 
 // Keeps meters and graphs of a tree going: every 10 ms it ticks those that need it, every 100 ms while all are idle. A
-// missed tick is dropped.
+// missed tick is dropped. The fault of a block that shows something there costs it the tick, and nobody else.
 class CNfVisThread : private CSimpleThreadHandler {
 public:
     using VisObjects = std::vector<std::unique_ptr<CNfVis>>;

@@ -45,6 +45,7 @@ public:
     void SetActive(bool isActive);  // it is the function of an enabled input
 
 protected:
+    // --- Idle: no program switches these on ---
     virtual void OnActivated() {}
     virtual void OnDeactivated() {}
 

@@ -21,10 +21,9 @@ public:
     CStringAbbr title, functionTitle, groupTitle;
     std::string name;  // in its keys; empty: its letter
     std::string shortName;
-    bool isLatchAvailable = true, latchDefault = false, isLatchForced = false;
     bool isVisible = true;
-    int groupSize = 0;                                   // from this input on; 0: as before
-    std::vector<CNfParameter*> extraBefore, extraAfter;  // of other owners, shown with its own
+    int groupSize = 0;                       // from this input on; 0: as before
+    std::vector<CNfParameter*> extraBefore;  // of other owners, shown with its own
 
     void SetDefaultTitles(int index);
     void CreateParameters(CNfBuilder& builder, CGpioWorker& worker, CNfParameter& gpiEnable);
@@ -45,6 +44,10 @@ public:
     CNfGpiAction* GetSelectedAction() const { return selectors.GetSelectedAction(); }
     bool GetPhysicalState() const { return physical_; }
     bool GetLogicalState() const { return logical_; }
+
+    // --- Idle: no program switches these on ---
+    bool isLatchAvailable = true, latchDefault = false, isLatchForced = false;
+    std::vector<CNfParameter*> extraAfter;
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

@@ -38,7 +38,6 @@ void CNfTcpClient::AddService(std::unique_ptr<CNfTcpClientService> service) {
 }
 
 void CNfTcpClient::LoadSettings(CVirtualPreset_SectionContainer& settings) {
-    settingsSection_ = settings.FindOrAddSection("NfTcpClient");
     for (const auto& service : services_) service->LoadSettings(settings);
 }
 

@@ -19,7 +19,6 @@
 #include "nftcp/protocol/files/NfTcpFileTransfer.h"
 
 class CNfTcpClientThread;
-class CVirtualPreset_section;
 
 // An engine's tree in another program. Pages work on it as they would on the engine's own: what they change goes to the
 // engine, and what changes there arrives here, on the threads of the link.
@@ -106,7 +105,6 @@ private:
     CNfTcpClockSync clock_;
     CNfTcpCompression compression_;
     CNfTcpClientUpdates updates_{*this, *this};
-    CVirtualPreset_section* settingsSection_ = nullptr;
     std::atomic<int> accessLevel_{0}, linkRate_{0}, meterAckThreshold_{kNfTcpMeterAckThreshold};
 
     CNfTcpPackageHandlerList handlers_;

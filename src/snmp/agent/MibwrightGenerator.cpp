@@ -109,7 +109,8 @@ void CMibwright_Generator::CheckSilence() {
 
 void CMibwright_Generator::OnClosed() {
     const CGrabSimpleMutex guard(&valueLock_, "OnClosed");
-    SetLinkItem(items_.GetLinkItems().softwareLink, 1);
+    CMibwright_Item* const link = items_.GetLinkItems().softwareLink;
+    if (link && link->integer != 1) link->SetValue(1, owner_);  // one trap, however often an engine turns us away
 }
 
 bool CMibwright_Generator::HandlePackage(const CPackage& package) {

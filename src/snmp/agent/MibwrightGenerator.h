@@ -25,10 +25,12 @@ struct UpdateRecord {
 // Called on the link's threads, with the value lock held.
 class CMibwright_Generator_Callback : public CTrapReceiver {
 public:
-    virtual void OnItemUpdated(const CMibwright_Item&) {}
     virtual void OnItemNotFound(const std::string& /*humanPath*/) {}
     virtual bool WantsUpdateRecords() { return false; }
     virtual void OnUpdateRecord(const UpdateRecord&) {}
+
+    // --- Idle: no program switches these on ---
+    virtual void OnItemUpdated(const CMibwright_Item&) {}
 
 protected:
     ~CMibwright_Generator_Callback() = default;

@@ -1,3 +1,6 @@
+#include <stdexcept>
+#include <thread>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -112,6 +115,27 @@ TEST_F(Builder, OwnersHearOnceForAllTheirParameters) {
     builder.ForceParameterUpdate();
     EXPECT_THAT(block.Take(), IsEmpty());
     builder.UnregisterClient(&client);
+}
+
+TEST_F(Builder, TheFaultOfOneOwnerLeavesTheNoticesOfTheOthers) {
+    struct CFaulty : CNfParameterCallback {
+        void NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) override {
+            if (!parameter && kind == NfKind::Changed) throw std::runtime_error("no thread for this setting");
+        }
+    } faulty;
+    CRecorder block;
+    CNfBuilder builder;
+    builder.usesVisualisation = false;
+    CNfParameter* const bad = builder.AddParameter(Make(&faulty, "bad"));
+    CNfParameter* const good = builder.AddParameter(Make(&block, "good"));
+    builder.Finalize();
+    builder.StopMaintenanceThread();
+    block.Take();
+    bad->SetValue(nullptr, 1);
+    good->SetValue(nullptr, 1);
+    builder.ForceParameterUpdate();
+    EXPECT_THAT(block.Take(), Contains("2:"));
+    std::thread([&] { builder.RemoveNotices(&faulty); }).join();  // waits for a notice that is still running
 }
 
 // Every kind of parameter, thousands of them, through a settings file and back.

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <random>
+#include <stdexcept>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int kLength = 4096;
 constexpr int16_t kGap = GraphRenderRequest::kGap;
+constexpr double kFault = -1e9;  // a value for which the source throws
 
 // One trace with a ring of 4096 seconds. Codes are the values, and code 30000 is the top of a view.
 class Graph : public testing::Test, CNfVisGraphSource, CNfVisGraph_DataRequest_Handler {
@@ -63,7 +65,9 @@ protected:
     std::vector<int16_t> columns;
 
 private:
-    double GetGraphValue(CNfVisGraph*, int) override { return value; }
+    double GetGraphValue(CNfVisGraph*, int) override {
+        return value != kFault ? value : throw std::runtime_error("no reading");
+    }
     void RequestData(const Request& request) override { requests_.push_back(request); }
     std::vector<Request> requests_;
 };
@@ -82,15 +86,20 @@ TEST_F(Graph, CollectsOnTimeAndMakesUpOnlyForShortPauses) {
                   {7500, 1e9, 7, kNfGraphMaxValue},
                   {60000, NAN, 8, kNfGraphNoValue},
                   {60999, 1, 8, kNfGraphNoValue},
-                  {61000, 1, 9, 1}};
+                  {61000, 1, 9, 1},
+                  {62000, kFault, 10, kNfGraphNoValue},
+                  {63000, 2, 11, 2}};
     for (const auto& step : kSteps) {
         value = step.value;
         clock.Advance(start + step.atMs);
         EXPECT_EQ(clock.GetCounter(), step.counter) << step.atMs;
         EXPECT_THAT(graph.GetCurrentValues(), ElementsAre(step.code)) << step.atMs;
     }
+    std::vector<uint16_t> codes;
+    EXPECT_TRUE(graph.ReadHistory({.first = 9, .end = 12}, codes));
+    EXPECT_THAT(codes, ElementsAre(1, kNfGraphNoValue, 2)) << "a fault costs its own tick alone";
     enable->SetRaw(0);
-    clock.Advance(start + 62000);
+    clock.Advance(start + 64000);
     EXPECT_THAT(graph.GetCurrentValues(), ElementsAre(kNfGraphNoValue));
     EXPECT_EQ(graph.GetDisabledText().GetLongestText(), "Data collection disabled.\nEnable Input/Output - Logging");
     EXPECT_EQ(graph.GetDisabledText().GetShortest(), "Data collection disabled.\nI/O - Logging");

@@ -86,9 +86,8 @@ public:
     std::optional<std::span<uint8_t>> AllocItem(size_t dataBytes);
     void CommitItem(uint32_t tag);  // tags grow and are never 0
 
-    // --- Readers; they get copies
-    // -------------------------------------------------------------------------------------- The oldest frame that is
-    // not before the tag, else the newest. False when the ring is empty.
+    // --- Readers; they get copies ------------------------------------------------------------------------------------
+    // The oldest frame that is not before the tag, else the newest. False when the ring is empty.
     [[nodiscard]] bool FindItem(uint32_t tag, CNfVisDataItem& out) const;
     [[nodiscard]] bool LastItem(CNfVisDataItem& out) const;
     void RegisterClient(CNfVisDataClient* client);

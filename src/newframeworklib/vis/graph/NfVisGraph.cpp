@@ -10,6 +10,7 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "newframeworklib/vis/graph/NfVisGraphMgr.h"
 #include "nfcommonlib/text/TimeTexts.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 
 namespace {
 
@@ -199,9 +200,12 @@ void CNfVisGraph::SetLevelSource(int trace, int level, CNfGraphLevelSource* sour
 void CNfVisGraph::Collect() {
     std::vector<uint16_t> codes(layout_.traces.size(), kNfGraphNoValue);
     const size_t asked = IsCollectionDisabled() ? 0 : sources_.size();
-    for (size_t i = 0; i < asked; ++i) {
-        if (sources_[i]) codes[i] = layout_.scales.ToCode(sources_[i]->GetGraphValue(this, static_cast<int>(i)));
-    }
+    // A tick that is left out would cost the whole history, so the fault of a source counts as no value.
+    RunGuarded([&] {
+        for (size_t i = 0; i < asked; ++i) {
+            if (sources_[i]) codes[i] = layout_.scales.ToCode(sources_[i]->GetGraphValue(this, static_cast<int>(i)));
+        }
+    });
     StoreTick(codes.data(), timeBase_);
 }
 

@@ -37,8 +37,6 @@ public:
     void SetTimeBase(int timeBase) { layout_.timeBase = timeBase; }
     void SetRanges(float min, float max, float lo, float hi);  // what is shown at first; what can be stored
     void AddLabelRow(const NfGraphLabelRow& row) { layout_.scales.labelRows.push_back(row); }  // the finest first
-    void SetEnableKey(const char* path) { layout_.enableKey = path; }
-    void SetFillMissing(bool on) { layout_.fillMissing = on; }
     int AddTrace(const char* identifier, const CStringAbbr& traceTitle, CNfVisGraphSource* source);
 
     // --- Any thread, once the tree is finalised ----------------------------------------------------------------------
@@ -73,6 +71,8 @@ public:
     bool FinishItems() override { return layout_.IsSound(); }
 
     // --- Idle: no program switches these on ---
+    void SetEnableKey(const char* path) { layout_.enableKey = path; }  // the switch of its collection
+    void SetFillMissing(bool on) { layout_.fillMissing = on; }
     void SetHistory(int finestLength, int levels);  // a multiple of 8 to the power of levels - 1
     void SetLevelSource(int trace, int level, CNfGraphLevelSource* source);
 

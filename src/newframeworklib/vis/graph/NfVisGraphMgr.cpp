@@ -8,6 +8,7 @@
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfTags.h"
 #include "nfcommonlib/text/TimeTexts.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 
 namespace {
 
@@ -52,7 +53,8 @@ void CNfVisGraph_TimeBase::Tick() {
     const int64_t now = GetFileTimeNow();
     SetStamps(counter_ + 1, now, FileTimeToLocal(now));
     for (CNfVisGraph* const graph : graphs_) graph->Collect();
-    callbacks_.ForEach([this](CNfVisGraph_TimeBase_Callback* callback) { callback->OnTimeBaseTick(this); });
+    callbacks_.ForEach(
+        [this](CNfVisGraph_TimeBase_Callback* callback) { RunGuarded([&] { callback->OnTimeBaseTick(this); }); });
 }
 
 void CNfVisGraph_TimeBase::SetStamps(int64_t counter, int64_t utc, int64_t engineLocal) {

@@ -26,6 +26,8 @@ public:
     virtual void OnMeterItem(CNfMeterDataItemSource*) {}
     // Which of its meters are there now; asked at first and after PublishMeterData. All come as shown.
     virtual void OnMeterVisibility(std::vector<CNfMeterVisibility>&) {}
+
+    // --- Idle: no program switches these on ---
     virtual void OnMeterSpare() {}
 };
 

@@ -109,7 +109,9 @@ bool CNfTcpAudioSrvMgr::PollSets() {
 
 void CNfTcpAudioSrvMgr::ThreadProc(CSimpleThread& thread) {
     while (thread.WaitForStop(std::ranges::any_of(servers_, &CNfTcpAudioSrv::HasUsers) ? kPollMs : kIdleMs)) {
-        while (PollSets() && thread.IsRunning()) {
-        }
+        RunGuarded([&] {  // it serves all clients
+            while (PollSets() && thread.IsRunning()) {
+            }
+        });
     }
 }
