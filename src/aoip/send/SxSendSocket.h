@@ -60,6 +60,7 @@ public:
     virtual std::optional<SxSdpOffer::Media> GetTwinMedia(int /*payloadType*/) const { return std::nullopt; }
 
 private:
+    void LogOutcome(int level, const std::string& line);
     void JoinOwnGroup();
     void MarkPriority(size_t rtpBytes);
     void ReleaseDelayedPacket(uint16_t sequence);
@@ -86,6 +87,7 @@ private:
     bool hasSent_ = false;
     CEventStamp lastSend_, lastErrorTime_;
     CMeasureSamplerate packetRate_;
+    std::string loggedOutcome_;  // of opening, on the present interface
     CSxLog log_;
     CLogThrottle throttle_;
 };
