@@ -12,7 +12,7 @@ namespace aoip {
 // The page "Clock": the clock's status, and the settings that concern the whole network interface.
 class CSxClockNf final : private CNfParameterCallback {
 public:
-    struct Options {
+    struct Options {  // idle: no program sets them
         bool isVisible = true;
         bool offersRetakeOption = false;
     };
@@ -28,7 +28,7 @@ public:
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
-    const char* GetCallbackName() override { return "CSxSendNf"; }
+    const char* GetCallbackName() override { return "CSxClockNf"; }
     void LogPresence(const CSxClockStatus& status);
 
     CSxClock& clock_;

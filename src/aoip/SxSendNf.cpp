@@ -74,7 +74,7 @@ void CSxSendNf::RunSenders(CSimpleThread& thread) {
     constexpr int kLongestHoldMs = 20000;
     std::vector<CSxSendChannelNf*> order;
     for (const auto& channel : channels_) order.push_back(channel.get());
-    std::ranges::stable_sort(order, {}, &CSxSendChannelNf::sendGroup);
+    std::ranges::stable_sort(order, {}, &CSxSendChannelNf::sendGroup);  // idle: all are in group 0
     CEventStamp start;
     start.Set(platform::TickCount());
     while (thread.IsRunning()) {

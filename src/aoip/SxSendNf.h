@@ -13,7 +13,7 @@ class CSxRecvNf;
 
 struct CSxSendNfSettings : SxSendChannelSettings {
     CSxRecvNf* receiveManager = nullptr;  // it outlives this one
-    CSxClockNf::Options clockPage;
+    CSxClockNf::Options clockPage;        // idle: no program sets it
 };
 
 // All send channels, the clock that paces them and the thread that sends. In this order:
@@ -58,7 +58,8 @@ private:
     CSxSendNfSettings settings_;
     std::vector<std::unique_ptr<CSxSendChannelNf>> channels_;
     std::atomic<uint32_t> interfaceIp_{0};
-    CSimpleThread sendThread_{"CSxSendNf::threadSend", this}, clockThread_{"CSxSendNf::threadRecv", this};
+    CSimpleThread sendThread_{"CSxSendNf::threadSend", this};
+    CSimpleThread clockThread_{"CSxSendNf::threadRecv", this};  // receives the network's clock, no audio
     CSxClock clock_;
     CSxClockNf clockPage_{clock_};
     CUtilityTimer statusTimer_;

@@ -40,7 +40,7 @@ int32_t CompositeToInt24(float value);
 struct Corvex_Trevo_Setup {
     int sampleRate = -1;       // of the programme, Hz
     int meterDelayMs = 210;    // by which the clip meters lag the clipper
-    int workerThreads = 2;     // 0: ProcessBlock does all the work and gives the composite back
+    int workerThreads = 2;     // 0, as tests have it: ProcessBlock does all the work and gives the composite back
     std::vector<int> cpuList;  // a processor for each worker
     bool affinityOn = false;
     uint64_t affinityMask = 0;  // of all threads of the generator, and of the one that calls ProcessBlock

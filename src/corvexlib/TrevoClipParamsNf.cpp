@@ -102,7 +102,8 @@ int32_t CodeOfValue(float value) {
     return ParameterCurveToRaw(static_cast<double>(value), kFrequencyCurve);
 }
 
-// More distortion allowed from some 2.7 kHz up, in dB over the grid of the curve.
+// More distortion allowed from some 2.7 kHz up, in dB over the grid of the curve. The grid's version tells which edge
+// it holds. Edges count from far above what clearing a curve reaches, so that no other grid passes for one.
 void DrawHighFrequencyEdge(int edge, EqCurve& curve) {
     constexpr int kVersionOfEdge0 = 453905834, kPoints = 64, kLastFlatPoint = 45;
     constexpr float kDbPerPoint = 0.018F, kMaxEdgeDb = 10;

@@ -19,6 +19,8 @@ public:
     struct Settings {
         LiveInputSetup input;
         std::string keySuffix;
+
+        // --- Idle: no program switches these on ---
         std::function<void(CLiveRecvNf&)> afterGain{};  // may add parameters of the owner
     };
 

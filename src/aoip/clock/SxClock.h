@@ -55,12 +55,14 @@ public:
     uint32_t PollReceivers();
     void Retake(bool force);
 
-    int GetClockMode() const { return mode_; }
     uint32_t GetSampleTime();
     void SleepUntil(uint32_t sampleTime);  // at least until the next tick
     uint32_t GetOffset() const { return media_.GetOffset(); }
     bool IsLocked() const { return media_.IsLocked(platform::TickCount()); }
     CSxClockStatus GetStatus();
+
+    // --- Idle: no program switches these on ---
+    int GetClockMode() const { return mode_; }
 
 private:
     uint32_t CountTicks();  // with their lock held

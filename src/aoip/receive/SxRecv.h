@@ -44,7 +44,7 @@ struct SxRecvStatus {
 class CSxRecv final : private CRtpBufferCallback {
 public:
     void Setup(const SxRecvSetup& setup);  // first
-    void RestartMeters();
+    void RestartMeters();                  // which ends their measurement, until the next Setup
     void Shutdown() { CloseRecv(); }
 
     // What is as it was interrupts nothing.

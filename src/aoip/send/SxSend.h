@@ -49,7 +49,6 @@ public:
     virtual ~CSxSend() = default;
 
     void Setup(const SxSendSetup& setup);  // first
-    void RestartMeters();
     virtual void Stop() { CloseSockets(); }
 
     virtual bool OpenSockets(uint32_t interfaceIp, std::string& errorText);
@@ -66,11 +65,6 @@ public:
     void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }
     void SetPayloadType(int type) { payloadType_ = type; }  // 0: that of the kind
 
-    // For testing receivers.
-    void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }
-    void SetPreRtpDrop(int packets);  // audio is lost, but no sequence number
-    CSxSendSocket& GetSocket() { return *socket_; }
-
     void FeedAudio(const int32_t* const* rows, int frames);
     // Sends the packet that is due. Returns how soon to call again, in samples of the media clock: 0 after a packet,
     // kIdleSamples while there is nothing to send.
@@ -83,8 +77,12 @@ public:
     Endpoint GetDestination() const;
     double GetStreamRate() const { return StreamKindSampleRate(setup_.kind) * double{setup_.rateRatio}; }
     std::string GetChannelText() const;
+    CSxSendSocket& GetSocket() { return *socket_; }
 
     // --- Idle: no program switches these on ---
+    void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }  // these two are for testing receivers
+    void SetPreRtpDrop(int packets);                                // audio is lost, but no sequence number
+    void RestartMeters();
     std::string GetAddressText() const;
 
 protected:

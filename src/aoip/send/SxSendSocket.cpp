@@ -70,6 +70,7 @@ std::string CSxSendSocket::GetLogName() const {
 
 bool CSxSendSocket::OpenSocket(uint32_t interfaceIp, std::string& errorText, int bufferBytes) {
     errorText.clear();
+    if (interfaceIp != interfaceIp_) loggedOutcome_.clear();
     Close();
     interfaceIp_ = interfaceIp;
     bufferBytes_ = bufferBytes;
@@ -78,7 +79,7 @@ bool CSxSendSocket::OpenSocket(uint32_t interfaceIp, std::string& errorText, int
         errorText = FormatString("Could not create socket : %d", lastError_ = socket_.GetLastError());
         DebugPrintf("CSxSendSocket::OpenSocket %s ERROR: %s\n", FormatAddressText(destination_, interfaceIp).c_str(),
                     errorText.c_str());
-        log_.Log(kLogError, "SxSend %s OpenSocket: %s", GetLogName().c_str(), errorText.c_str());
+        LogOutcome(kLogError, FormatString("SxSend %s OpenSocket: %s", GetLogName().c_str(), errorText.c_str()));
         return false;
     }
     isRaw_ = setup_.prefersRaw && platform::MakeRawSender(socket_);
@@ -87,9 +88,14 @@ bool CSxSendSocket::OpenSocket(uint32_t interfaceIp, std::string& errorText, int
     socket_.SetMulticastSend(interfaceIp, kTimeToLive, true);
     platform::SetTimeToLive(socket_, kTimeToLive);
     JoinOwnGroup();
-    log_.Log(kLogInfo, isRaw_ ? "SxSend %s RAW socket opened." : "SxSend %s standard socket opened. bQwave=1",
-             setup_.name.c_str());
+    LogOutcome(kLogInfo,
+               "SxSend " + setup_.name + (isRaw_ ? " RAW socket opened." : " standard socket opened. bQwave=1"));
     return true;
+}
+
+// While a network is dead, its sockets are opened anew every minute.
+void CSxSendSocket::LogOutcome(int level, const std::string& line) {
+    if (std::exchange(loggedOutcome_, line) != line) log_.Log(level, "%s", line.c_str());
 }
 
 void CSxSendSocket::Reopen(bool force) {

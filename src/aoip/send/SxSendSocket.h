@@ -46,20 +46,19 @@ public:
     // The packet stands behind kRawHeaderBytes of room.
     virtual bool Send(std::span<uint8_t> datagram, uint16_t sequence);
 
-    // For testing receivers.
-    void SetDropPacketCount(int packets) { packetsToDrop_ = packets; }
-    void SetDelayPacket(int byPackets) { delayRequest_ = byPackets; }
-
     bool IsOpen() const { return socket_.IsOpen() && destination_.ip != 0; }
     virtual Status GetStatus() const;
     virtual void ResetCounters();
-    virtual void RestartMeter() { packetRate_.ResetTimer(); }
 
     // --- Idle: no program switches these on ---
+    void SetDropPacketCount(int packets) { packetsToDrop_ = packets; }  // these two are for testing receivers
+    void SetDelayPacket(int byPackets) { delayRequest_ = byPackets; }
+    virtual void RestartMeter() { packetRate_.ResetTimer(); }
     virtual void SetTwinPayloadType(int /*type*/) {}  // 0: that of the stream
     virtual std::optional<SxSdpOffer::Media> GetTwinMedia(int /*payloadType*/) const { return std::nullopt; }
 
 private:
+    void LogOutcome(int level, const std::string& line);
     void JoinOwnGroup();
     void MarkPriority(size_t rtpBytes);
     void ReleaseDelayedPacket(uint16_t sequence);
@@ -86,6 +85,7 @@ private:
     bool hasSent_ = false;
     CEventStamp lastSend_, lastErrorTime_;
     CMeasureSamplerate packetRate_;
+    std::string loggedOutcome_;  // of opening, on the present interface
     CSxLog log_;
     CLogThrottle throttle_;
 };

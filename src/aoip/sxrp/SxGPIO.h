@@ -56,7 +56,6 @@ public:
     void Init(int networkToEnginePorts, int engineToNetworkPorts, CSxGPIO_Callback* callback);
     void Stop();  // the callback hears no more
 
-    bool GetBit(int index, bool engineToNetwork) const;
     uint8_t GetPortBits(int port, bool engineToNetwork) const;                 // pin A is bit 0
     bool SetBit(int index, bool engineToNetwork, bool value, int durationMs);  // 0 ms: for good; true when it is news
 
@@ -66,6 +65,9 @@ public:
 
     int NetworkToEnginePorts() const { return CountPorts(false); }
     int EngineToNetworkPorts() const { return CountPorts(true); }
+
+    // --- Idle: no program switches these on ---
+    bool GetBit(int index, bool engineToNetwork) const;
 
 private:
     void OnTimer(CUtilityTimer* timer) override;

@@ -36,7 +36,7 @@ public:
     void SetMeterDelayBlocks(int blocks);  // from the core's output to the listener
 
 protected:
-    // For derived owners, in this order during Init.
+    // --- Idle: no program derives from it. Called in this order during Init ---
     virtual void OnSettingsPrepared(GlisseoSettings&, GlisseoMode&) {}
     virtual void OnSettingsRegistered(GlisseoSettings&, GlisseoMode&) {}
     virtual void OnParametersBuilt() {}

@@ -66,10 +66,8 @@ struct Corvex_Trevo_RDS_Setup {
     CNfBuilder* builder = nullptr;
     bool externalInputs = false;  // two composite inputs from which RDS can be taken
     std::string defaultPs = "DEFAULT", defaultRt = "Default RadioText";
-    bool monoLevel = false;                      // an injection level of its own for mono
-    bool musicAuto = false, stereoAuto = false;  // "Auto" is offered
-    bool metadataFiles = false;                  // now playing may come from files, not only from the web
-    CRdsMonitor* externalDecoder = nullptr;      // of the external input
+    bool monoLevel = false;                  // an injection level of its own for mono
+    CRdsMonitor* externalDecoder = nullptr;  // of the external input
     ReadMetadataSetup psReader{.sourceTitle = MakeTitle("PS Source|PS Src"),
                                .keySuffix = "_ps",
                                .defaultLocation = "c:\\automation\\rds_ps.txt"};
@@ -77,6 +75,10 @@ struct Corvex_Trevo_RDS_Setup {
                                .keySuffix = "_rt",
                                .defaultLocation = "c:\\automation\\rds_rt.txt",
                                .withTemplate = true};
+
+    // --- Idle: no program switches these on ---
+    bool musicAuto = false, stereoAuto = false;  // "Auto" is offered
+    bool metadataFiles = false;                  // now playing may come from files, not only from the web
     int afCount = 25, afPerRow = 5;
     CNfParameterAutoGrayList grayConditions;  // for all parameters
     CStringAbbr pageTitle = MakeTitle("Main", "rds_main");

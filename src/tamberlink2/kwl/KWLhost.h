@@ -43,6 +43,7 @@ public:
     std::string GetStatusText() const;
 
 protected:
+    // Idle as well.
     virtual void DescribeChannel(KwlChannelDescription&) {}  // on a receive thread: whoever overrides it stops first
 
 private:

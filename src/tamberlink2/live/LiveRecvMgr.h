@@ -15,8 +15,10 @@ namespace tamberlink2 {
 struct LiveInputSetup {
     int port = 6800;
     int outputRate = 48000, outputChannels = 2;
-    bool is24Bit = true;
     bool silenceWhenIdle = true;  // else Read leaves the buffers alone while nothing is received
+
+    // --- Idle: no program switches this off ---
+    bool is24Bit = true;
 };
 
 // A Tamberlink stream as an input: on the engine's clock, with the engine's channels, behind a gain.

@@ -7,6 +7,7 @@ namespace aoip {
 
 inline constexpr char kAdvdName[] = "advd";
 
+// The engine gives the server and debugsListening. All else is for trying it out by hand.
 struct AdvdOptions {
     bool wantsHelp = false;
     bool onlyListens = false;  // neither a server nor advertisements
