@@ -74,7 +74,8 @@ public:
     bool CanBuildOnWorker() const;
     void SetVisible(bool visible);
     void Present();
-    bool HandleWheel(int steps);  // false for one whose value the window has to step
+    bool HandleWheel(int steps);  // false for a bar: the window gears the steps and calls MoveBy
+    void MoveBy(int change);      // raw units; may delete the item
 
     CNfParameter* GetParameter() const { return params_.parameter; }
     const CVoDivItemParams& GetParams() const { return params_; }
