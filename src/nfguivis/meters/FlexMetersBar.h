@@ -30,7 +30,7 @@ public:
         int minLength = 2;
         int maxLength = 6;
         Bevel bevel = Bevel::Strong;
-        int gradientIndex = 1;
+        int gradientIndex = 1;  // or kSolidPeakLine, for the colour below
         Pixel solidColour = 0x010101;
         const CFlexMeters_Gradient* external = nullptr;
     };
