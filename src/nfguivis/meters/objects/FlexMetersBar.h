@@ -3,9 +3,9 @@
 #include <array>
 #include <optional>
 
-#include "nfguivis/meters/Bevel.h"
-#include "nfguivis/meters/FlexMetersGradient.h"
-#include "nfguivis/meters/FlexMetersObject.h"
+#include "nfguivis/meters/objects/Bevel.h"
+#include "nfguivis/meters/objects/FlexMetersGradient.h"
+#include "nfguivis/meters/objects/FlexMetersObject.h"
 
 namespace nfgui {
 
