@@ -19,7 +19,6 @@
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/physical/Monitors.h"
 #include "nfguilib/physical/input/PointerAPI.h"
-#include "nfguipages/pages/builder/PageBuilderWorkers.h"
 #include "nfguivis/analysers/rta/RtaManager.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
@@ -119,13 +118,7 @@ int RunWindows(const Program& program, CScreen& screen, const std::function<int(
     CTcpConsole::ListenLocallyOnly();
     CTcpConsoleGlobal console;
     console.Start(kConsolePort, "TcpTestMain");
-    const bool isIdle = HasOption(program.options, "idle");
-    StartPageBuilderWorkerThreads(isIdle ? 1 : 0, isIdle ? kIdlePageBuilderPriority : kPageBuilderPriority);
-    const int exitCode = run();
-    DebugPrintf("destroying worker threads\n");
-    StopPageBuilderWorkerThreads();
-    DebugPrintf("returning\n");
-    return exitCode;
+    return run();
 }
 
 bool StartInstalledCopy(const CFarviewInstall& install) {

@@ -128,7 +128,8 @@ TEST_F(DirectClient, AFrontPanelSurvivesACrashLoopChangesItsUserAndTakesPartInBa
         EXPECT_EQ(windows[0]->params.rect, (Rect{0, 0, 800, 480}));
         windows[0]->Report(Event::UserChosen, 2);
     });
-    WhenOpened(2, [&] {
+    WhenOpened(2, [&] { windows[0]->Report(Event::DpiChanged); });
+    WhenOpened(3, [&] {
         EXPECT_EQ(std::pair(windows[0]->params.accessLevel, windows[0]->params.startUnlocked), std::pair(2, true));
         std::vector<std::string> paths;
         auto asked = std::async(std::launch::async, [&] {
@@ -140,11 +141,11 @@ TEST_F(DirectClient, AFrontPanelSurvivesACrashLoopChangesItsUserAndTakesPartInBa
         windows[0]->Report(Event::Shutdown);
     });
     Run("fp SizeX=800");
-    EXPECT_EQ(ReadSaveCount("Engine - FrontPanel.ini"), 52) << "not again after the engine has restored it";
+    EXPECT_EQ(ReadSaveCount("Engine - FrontPanel.ini"), 53) << "not again after the engine has restored it";
 
     crash(4);
-    WhenOpened(3, [&] { EXPECT_EQ(windows[0]->GetSaveCount(), 0); });
-    CloseWhenOpened(3);
+    WhenOpened(4, [&] { EXPECT_EQ(windows[0]->GetSaveCount(), 0); });
+    CloseWhenOpened(4);
     Run("fp");
 }
 

@@ -153,9 +153,9 @@ void TcpTestMain::OnGuiWindowEvent(int number, const VoDivWindowEvent& event) {
             return Finish(Outcome::End);
         case Event::UserChosen:
             session_->GetWindowParams().accessLevel = event.value;
-            return RebuildWindow(0, true);
+            return RebuildWindow(0);
         case Event::DpiChanged:
-            return RebuildWindow(kRescalePauseMs, false);
+            return RebuildWindow(kRescalePauseMs);
         case Event::NewWindow: {
             const bool useSavedSettings = UseSavedSettings();
             if (!outcome_) session_->OpenWindow(session_->GetFreeNumber(), useSavedSettings);
@@ -185,14 +185,15 @@ void TcpTestMain::CloseWindow(int number) {
     if (session_->GetWindowNumbers().empty()) Finish(Outcome::End);
 }
 
-void TcpTestMain::RebuildWindow(uint32_t pauseMs, bool unlocked) {
+// For somebody who stands in front of it, and has unlocked it.
+void TcpTestMain::RebuildWindow(uint32_t pauseMs) {
     const std::vector<int> numbers = session_->GetWindowNumbers();
     if (numbers.size() != 1) return;
     session_->ForEachWindow(&CSession::Window::KeepRecordings);
     session_->CloseWindow(numbers.front());
     if (pauseMs > 0) Desktop().RunUntil([] { return false; }, pauseMs);
     if (outcome_) return;
-    session_->GetWindowParams().startUnlocked = unlocked;
+    session_->GetWindowParams().startUnlocked = true;
     if (!session_->OpenWindow(numbers.front(), true)) Finish(Outcome::End);
     session_->GetWindowParams().startUnlocked = false;
     if (session_->GetClient().GetState() != NfTcpLinkState::Connected) OnConnectionLost();

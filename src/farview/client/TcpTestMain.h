@@ -41,7 +41,7 @@ private:
     void OnConnectionLost();
     void OnWatchdogClose();
     void CloseWindow(int number);
-    void RebuildWindow(uint32_t pauseMs, bool unlocked);
+    void RebuildWindow(uint32_t pauseMs);
     void Finish(Outcome outcome);
     void OnGuiTimer(CGuiTimer* timer) override;
 

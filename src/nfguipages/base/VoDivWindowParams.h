@@ -82,7 +82,6 @@ struct CVoDivWindowParams {
     bool isRectGiven = false;  // a front panel stays there instead of filling its monitor
     int skin = 0;
     float cursorStretch = 1;  // for a panel whose pixels are not square
-    bool noTitleBar = false;
     bool noTaskbarButton = false;
     bool showBattery = false;
     int prioritySelectorCount = 7;
@@ -98,14 +97,10 @@ struct CVoDivWindowParams {
     bool frontPanel = false;
     bool fakeFrontPanel = false;
     int frontPanelMonitor = -1;  // -1: the default one
-    bool keepCursorShown = false;
 
     // --- What it may do ----------------------------------------------------------------------------------------------
     bool askBeforeReconnect = true;
-    bool allowNewWindows = true;
-    bool allowClose = true;
-    bool waitForPageWorkers = false;  // builds items on the worker threads, and opens no page before these exist
-    bool slowSplitMoves = false;      // follows a dragged split ten times a second only, to spare a busy machine
+    bool slowSplitMoves = false;  // follows a dragged split ten times a second only, to spare a busy machine
     bool writeMenuTree = false;
     bool stress = false;  // reconnects again and again
     int stressPeriodMs = 2500;
@@ -113,14 +108,19 @@ struct CVoDivWindowParams {
     // --- This computer's files and sound -----------------------------------------------------------------------------
     std::string programVersion;  // for the visitors of the local audio's servers
     std::string homeFolder;
-    std::string localCopiesFolder;  // every preset that is saved is also kept below it; empty: none is
-    uint32_t audioOutMask = ~0U;    // against the bits that the product offers
-    uint32_t microphoneMask = ~0U;
+    std::string localCopiesFolder;              // every preset that is saved is also kept below it; empty: none is
     int localPort = 7400, localWebPort = 7480;  // of the servers for the local audio's own tree
     CStringAbbr patchPointTitle = MakeTitle("Patch Point|Patch\nPoint|Patch Pnt|Patch|Ptch", "patch_point");
     CStringAbbr remoteAudioTitle = MakeTitle(
         "Remote Audio Monitoring|Remote Audio\nMonitoring|Remote Audio|Remote\nAudio|Remote Aud|R Audio|R Aud",
         "remote_audio_mon");
+
+    // --- Idle: no program switches these on ---
+    bool noTitleBar = false;
+    bool keepCursorShown = false;
+    bool allowNewWindows = true, allowClose = true;     // in the menus
+    bool waitForPageWorkers = false;                    // builds items on the page builder's threads
+    uint32_t audioOutMask = ~0U, microphoneMask = ~0U;  // against the bits that the product offers
 
     bool IsAnyFrontPanel() const { return frontPanel || fakeFrontPanel; }
 };

@@ -19,7 +19,6 @@ public:
     CVoDivDispObjectList();
     ~CVoDivDispObjectList();
 
-    static void RegisterDisplayFactory(DisplayFactory factory);          // they are asked in this order
     static std::unique_ptr<CVoDivDispObject> CreateForVis(CNfVis& vis);  // a blank display for an unknown kind
 
     void Resize(int count);
@@ -29,6 +28,9 @@ public:
     CVoDivDispObject* SetAt(int index, CNfVis* vis);
     void DestroyAll();
     void RedrawAll(bool present);
+
+    // --- Idle: no program switches these on ---
+    static void RegisterDisplayFactory(DisplayFactory factory);  // they are asked in this order
 
 private:
     std::vector<std::unique_ptr<CVoDivDispObject>> objects_;

@@ -33,10 +33,12 @@ struct CVoDivDisplayAreaSetup {
     CVirtualPreset_SectionContainer* settings = nullptr;  // gets a section for each vis list
     int displayCount = 0;
     int memoryCount = 1;
-    bool frontPanelOnly = false;
     std::vector<CNfVis*> localVis;          // offered after the engine's, in every list
     std::vector<CNfAudioList*> audioLists;  // the window's own, by number; empty: the engine's
     std::string_view commandLine;           // not kept
+
+    // --- Idle: no program switches these on ---
+    bool frontPanelOnly = false;  // offers only what is meant for the front panel
 };
 
 // All the displays of a window as one member: a manager for each vis list, the current list and view memory, and the

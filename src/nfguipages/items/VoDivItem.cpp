@@ -73,6 +73,10 @@ bool CVoDivItem::HandleWheel(int steps) {
     return control_ && control_->HandleWheel(steps);
 }
 
+void CVoDivItem::MoveBy(int change) {
+    if (control_) control_->MoveBy(change);
+}
+
 CUiControlBase* CVoDivItem::GetMainControl() const {
     return control_ ? &control_->GetControl() : nullptr;
 }

@@ -49,11 +49,13 @@ struct CVoDivItemParams {
     bool pressShowsReason = false;  // a grey button can be pressed, and tells why it is grey
     bool listShowsReason = false;   // the same for a drop list, whose tap also opens the adjust page
     bool useSelector = false;       // choices are laid out side by side where they fit
-    bool keyFace = false;           // buttons look like keys
 
     // On the adjust page: the bar follows the pointer at this scale.
     std::optional<DirectScale> directScale;
     int wheelStep = 1;  // raw units
+
+    // --- Idle: no program switches these on ---
+    bool keyFace = false;  // buttons look like keys
 };
 
 // One parameter as the control that suits its type, or a heading. It follows the parameter from any thread, turns
@@ -70,11 +72,11 @@ public:
     void SetRect(const Rect& rect) { rect_ = rect; }  // of the face; outlines lie around it
     Rect GetRect() const { return rect_; }
     void Build();  // creates the control or moves it, and draws it if it is visible; presents nothing
-    bool IsBuilt() const { return isBuilt_; }
     bool CanBuildOnWorker() const;
     void SetVisible(bool visible);
     void Present();
-    bool HandleWheel(int steps);  // false for one whose value the window has to step
+    bool HandleWheel(int steps);  // false for a bar: the window gears the steps and calls MoveBy
+    void MoveBy(int change);      // raw units; may delete the item
 
     CNfParameter* GetParameter() const { return params_.parameter; }
     const CVoDivItemParams& GetParams() const { return params_; }

@@ -32,9 +32,8 @@ public:
     CVoDivPageBuilder& GetBuilder() const { return *builder_; }
     PageKind GetKind() const { return builder_->GetKind(); }
     virtual CStringAbbr GetTitle() const { return builder_->GetTitle(); }
-    virtual bool TakeRelayoutRequest() { return false; }  // true: the window is to lay itself out again
-    virtual void OnDisplaysChanged() {}                   // another view memory was chosen
-    virtual void OnLocalAudioChanged() {}                 // or may have: ten times a second
+    virtual void OnDisplaysChanged() {}    // another view memory was chosen
+    virtual void OnLocalAudioChanged() {}  // or may have: ten times a second
 
     // --- For the builder ---------------------------------------------------------------------------------------------
     virtual void Create(const CVoDivPageCreateParams& params);
@@ -43,7 +42,6 @@ public:
     virtual const CVoDivPageBuilderItemList& GetEntries() const { return *builder_; }
     virtual void Layout(const Rect& area, bool first);
     virtual int GetMargin(const Rect& area) const;
-    virtual bool LimitsCellSize() const { return true; }
     virtual bool ChecksEdgeSliders() const { return true; }  // a slider at the left keeps clear of the screen's edge
 
     // --- Items, in the order of their making -------------------------------------------------------------------------
@@ -56,6 +54,10 @@ public:
     bool OnControlNotify(CControlNotify& notify) override;  // passes questions on to the help
 
     bool isInset = true;  // false for a page that fills a cell of another
+
+    // --- Idle: no page answers otherwise ---
+    virtual bool TakeRelayoutRequest() { return false; }  // true: the window is to lay itself out again
+    virtual bool LimitsCellSize() const { return true; }
 
 protected:
     virtual void OnSetVisible(bool /*visible*/) {}

@@ -61,11 +61,11 @@ void CPageHost::ShowTextPopup(const CStringAbbr& title, const std::string& text)
 void CPageHost::OnItemWheel(CVoDivItem& item, int steps) {
     const WindowOptions& options = parts_.context.options;
     CNfParameter* const parameter = item.GetParameter();
-    if (!options.wheelAdjust || !parameter || !item.IsEditable()) return;
+    if (!options.wheelAdjust || !parameter || !item.IsEditable() || item.IsDisabled()) return;
     if (item.HandleWheel(steps)) return;
     if (parameter->controlType != nfslider && parameter->controlType != nfcoupler) return;
     const int change = wheelGear_.Step(steps * item.GetWheelStep(), options.wheelDivisor);
-    if (change != 0) parameter->SetValue(nullptr, parameter->GetValue() + change, NF_CLIENT);
+    if (change != 0) item.MoveBy(change);
 }
 
 bool CPageHost::OnBeforeCommand(CNfParameter& command) {

@@ -28,7 +28,7 @@ struct WindowOptions {
     int alwaysOnTop;  // for how many seconds the window is raised
     bool factoryMode;
     bool wheelAdjust;  // the wheel changes the item under the pointer instead of the page
-    int wheelDivisor;  // notches for one step
+    int wheelDivisor;  // lines for one step; a notch has several
     bool showLogo;
     bool noStatusLogo;
     bool helpDev;  // for the authors of help texts

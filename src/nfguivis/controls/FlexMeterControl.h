@@ -26,7 +26,9 @@ struct CFlexMeterControlParams : CUiControlParams {
     Element groupFrameStyle = Element::ThinOutline;
     const CBitmapDC* background = nullptr;  // what lies under it; null: the window's ground
     Point backgroundOrigin;                 // where in that bitmap
-    bool tinted = false;                    // darkens the background
+
+    // --- Idle: no program switches these on ---
+    bool tinted = false;  // darkens the background
     bool rebuildsOnRedraw = true;
     bool highlightsHover = false;
 };

@@ -4,10 +4,10 @@
 #include <string_view>
 #include <vector>
 
-#include "nfguivis/meters/FlexMetersBar.h"
 #include "nfguivis/meters/FlexMetersLayout.h"
-#include "nfguivis/meters/FlexMetersScale.h"
-#include "nfguivis/meters/FlexMetersText.h"
+#include "nfguivis/meters/objects/FlexMetersBar.h"
+#include "nfguivis/meters/objects/FlexMetersScale.h"
+#include "nfguivis/meters/objects/FlexMetersText.h"
 
 namespace nfgui {
 

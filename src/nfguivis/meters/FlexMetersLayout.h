@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "nfguivis/meters/FlexMetersObject.h"
 #include "nfguivis/meters/FlexMetersSettings.h"
+#include "nfguivis/meters/objects/FlexMetersObject.h"
 
 namespace nfgui {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nfguivis/meters/BaselineText.h"
+#include "nfguivis/meters/objects/BaselineText.h"
 
 namespace nfgui {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "nfguivis/meters/Bevel.h"
-#include "nfguivis/meters/FlexMetersGradient.h"
+#include "nfguivis/meters/objects/Bevel.h"
+#include "nfguivis/meters/objects/FlexMetersGradient.h"
 
 namespace nfgui {
 

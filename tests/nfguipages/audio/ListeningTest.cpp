@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -213,6 +214,26 @@ TEST_F(Listening, AnOutputWithoutLoudspeakerManagementHasItsOwnVolumeLimiterAndD
     buffer->SetValue(nullptr, 150);
     EXPECT_EQ(room.bufferFrames, 960);
     EXPECT_TRUE(Hears("input", {8000, 1000}, {3200, 400}));
+}
+
+// For the thread sanitiser.
+TEST_F(Listening, AStreamMayChangeItsFormatWhileItsOutputStops) {
+    const std::unique_ptr<CNfParameter> buffer = NfMakeParameter({.key = "audio_buffer", .max = 500, .value = 100});
+    std::jthread link([this](const std::stop_token& stop) {
+        for (int i = 0; !stop.stop_requested(); ++i) Set("input").SetSampleRate(i % 2 != 0 ? 44100 : 48000);
+    });
+    for (int i = 0; i < 20; ++i) {
+        CVoDivAudioOutputSettings settings;
+        settings.hasDeviceParameter = settings.offersDisable = settings.startsDisabled = true;
+        settings.audioBuffer = buffer.get();
+        CVoDivAudio_AI output;
+        output.Init(settings);
+        output.Play(&Set("input"));
+        output.GetDeviceParameter()->SetValueText(nullptr, platform::kSimulatedSoundName, NF_CLIENT);
+        output.GetEnableParameter()->SetValue(nullptr, 1, NF_CLIENT);
+        output.Stop();
+        EXPECT_FALSE(output.IsDeviceOpen());
+    }
 }
 
 // Ten minutes on a stepped clock, with the short buffers.

@@ -85,7 +85,13 @@ protected:
 
     void Start(int memoryCount = 3, bool frontPanel = false) {
         page.reset();
-        area.Init({&engine.builder, this, &manager, &file, 3, memoryCount, frontPanel});
+        area.Init({.client = &engine.builder,
+                   .host = this,
+                   .window = &manager,
+                   .settings = &file,
+                   .displayCount = 3,
+                   .memoryCount = memoryCount,
+                   .frontPanelOnly = frontPanel});
         area.Layout(kDisplayArea, 8, true);
     }
     CVoDivDisplay& Display(int index) { return *area.GetCurrentDisplayMgr()->GetDisplay(index); }

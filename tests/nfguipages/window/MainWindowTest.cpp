@@ -158,6 +158,31 @@ TEST_F(MainWindow, TabsAndWheelOpenPagesWhichAreRemembered) {
     EXPECT_TRUE(FindButton("Remote Output")) << "the core is at the other end of the link";
 }
 
+TEST_F(MainWindow, TheWheelMovesTheBarUnderIt) {
+    const int lines = desktop.settings.wheelLines;  // a notch
+    const auto turnOver = [this](const char* key, int notches) {
+        MoveTo(CentreOf(key));
+        TurnWheel(notches);
+        Advance(20);
+        return Parameter(key).GetValue();
+    };
+    Open("all_levels wheel_adjust=" + std::to_string(lines));
+    ClickButton("Processor");
+    ClickButton("Bands");
+    EXPECT_EQ(turnOver("band0", 2), 22);
+    EXPECT_EQ(turnOver("tilt", -1), 0) << "a coupler springs back";
+    EXPECT_EQ(std::pair(Parameter("band0").GetValue(), Parameter("band1").GetValue()), std::pair(21, 21));
+
+    params.touchLayout = true;  // where a grey bar takes a press
+    Open("wheel_adjust");
+    for (const char* const tab : {"Input/Output", "Input"}) ClickButton(tab);
+    EXPECT_NE(turnOver("gain", 1), 0);
+    Parameter("gain").SetValue(nullptr, 0);
+    Parameter("enable").SetValue(nullptr, 0);
+    Advance(20);
+    EXPECT_EQ(turnOver("gain", 1), 0);
+}
+
 TEST_F(MainWindow, AnotherLevelKeepsThePageWhereItHasIt) {
     Open();
     const auto setLevel = [this](int level) {

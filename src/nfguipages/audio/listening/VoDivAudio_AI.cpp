@@ -150,8 +150,8 @@ CNfParameter* CVoDivAudio_AI::GetMuteParameter() {
 
 void CVoDivAudio_AI::Stop() {
     if (settings_.audioBuffer) settings_.audioBuffer->RemoveCallback(this);
-    settings_.audioBuffer = nullptr;
     const CNfRoutingGuard guard("CVoDivAudio_AI::Stop");
+    settings_.audioBuffer = nullptr;  // which a stream that changes its format reads under this lock
     isStopped_ = true;
     Play(nullptr);
 }

@@ -29,7 +29,6 @@ public:
     void KeepRecordings() { recorders_.KeepForNextTime(); }
     void Stop();  // ends its threads; the parameters stay for the pages
 
-    void ApplyPatchPoint() { patchPoint_.ApplyPatchPoint(); }
     void ShowSet(const CNfAudioSet* set, ClientOutput output);
 
     CNfBuilder& GetTree() { return tree_; }
@@ -37,6 +36,9 @@ public:
     const CLocalAudioServers& GetServers() const { return servers_; }
     CVoDivLocalAudioCore* GetCore(int index) const;  // null where there is none
     CGlInstProcFMCalMPX* GetMpxCalibration() const { return mpxOut_ ? &mpxOut_->GetCalibration() : nullptr; }
+
+    // --- Idle: no program switches these on ---
+    void ApplyPatchPoint() { patchPoint_.ApplyPatchPoint(); }
 
 private:
     void DeclareInstruments();

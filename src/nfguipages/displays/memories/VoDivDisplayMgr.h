@@ -39,8 +39,7 @@ public:
     ~CVoDivDisplayMgr() override;
 
     void Init(const CVoDivDisplayMgrSetup& setup);
-    void RecallMemories();   // after the window has changed its current memory; it then lays the displays out
-    void DestroyDisplays();  // after the display objects and the display page have gone
+    void RecallMemories();  // after the window has changed its current memory; it then lays the displays out
 
     const CVoDivDisplayMgrSetup& GetSetup() const { return setup_; }
     int GetDisplayCount() const { return static_cast<int>(displays_.size()); }
@@ -48,6 +47,9 @@ public:
     CSelectorItemList& GetDisplaySet() { return displaySet_; }  // which one is being set up; values are the indexes
     CVoDivDisplay* GetCurrentDisplay() const;
     CNfParameter& GetMeterDelay() const { return *meterDelay_; }  // "meter_delay", in steps; shared by all memories
+
+    // --- Idle: no program switches these on ---
+    void DestroyDisplays();  // after the display objects and the display page have gone
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

@@ -6,7 +6,7 @@
 #include "newframeworklib/vis/graph/NfGraphView.h"
 #include "nfguilib/text/TextDrawParams.h"
 #include "nfguipages/displays/VoDivDispObject.h"
-#include "nfguivis/meters/FlexMetersGradient.h"
+#include "nfguivis/meters/objects/FlexMetersGradient.h"
 
 class CNfVisGraph;
 

@@ -69,7 +69,14 @@ public:
         return true;
     }
 
+    void MoveBy(int change) override { GetParameter().SetValue(nullptr, GetValueMovedBy(change), NF_CLIENT); }
+
 protected:
+    int32_t GetValueMovedBy(int change) const {
+        const auto [low, high] = std::minmax<int64_t>({GetParameter().minValue, GetParameter().maxValue});
+        return static_cast<int32_t>(std::clamp(int64_t{GetParameter().GetValue()} + change, low, high));
+    }
+
     virtual void OnPress(int32_t /*raw*/) {}
     virtual bool OnMove(int32_t raw) { return SetValue(raw); }  // false: the item is gone
     virtual void OnRelease() { TakeValue(); }                   // the parameter may have refused the bar's
@@ -125,6 +132,11 @@ public:
 
     ~CCouplerControl() override { SetPosition(0); }
 
+    void MoveBy(int change) override {
+        OnPress(GetParameter().GetValue());
+        if (OnMove(GetValueMovedBy(change))) OnRelease();
+    }
+
 private:
     struct Member {
         CNfParameter* parameter;
@@ -165,8 +177,7 @@ private:
     }
 
     void OnRelease() override {
-        if (holds_) return;
-        SetPosition(0);
+        if (!holds_) SetPosition(0);
         TakeValue();
     }
 

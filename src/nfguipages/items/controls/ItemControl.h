@@ -25,6 +25,7 @@ public:
     virtual void Update();  // takes over all that the parameter says now, and shows it
     virtual bool OnNotify(CControlNotify& notify) = 0;
     virtual bool HandleWheel(int /*steps*/) { return false; }
+    virtual void MoveBy(int /*change*/) {}                // raw units, by the wheel; may delete the item
     virtual bool DependsOnList() const { return false; }  // it is made anew when the choices or the range change
 
 protected:

@@ -1,11 +1,16 @@
 #pragma once
 
 // Threads that build the items of a page side by side while the GUI thread waits for them. They serve the whole
-// process, and only windows whose page settings ask for them. All operations are for the GUI thread.
+// process, and only windows whose page settings ask for them, which none does yet: items are built on the GUI thread.
+// All operations are for the GUI thread.
 namespace nfgui {
 
 class CVoDivItem;
 
+void QueueToPageBuilderWorker(CVoDivItem& item);  // without workers it is built at once
+bool ArePageBuilderWorkersIdle();
+
+// --- Idle: no program switches these on ---
 inline constexpr int kPageBuilderPriority = -2;
 inline constexpr int kIdlePageBuilderPriority = -15;
 
@@ -16,9 +21,6 @@ int GetPageBuilderWorkerCount();
 inline bool HavePageBuilderWorkers() {
     return GetPageBuilderWorkerCount() > 0;
 }
-
-void QueueToPageBuilderWorker(CVoDivItem& item);  // without workers it is built at once
-bool ArePageBuilderWorkersIdle();
 void WakePageBuilderWorkers();
 
 }  // namespace nfgui

@@ -27,13 +27,15 @@ struct CVoDivPageBuilderParams {
     CNfCoreDescriptor* core = nullptr;
     const CVoDivPageSettings* settings = nullptr;
     CVoDivPageHost* host = nullptr;
-    bool headed = false;           // every category gets a heading
-    bool noCategoryBreak = false;  // a new category starts no group
 
     // For single kinds.
     int outputNumber = 0;                   // AudioMonitor: 0 programme, 1 MPX
     CVoDivAutoDelete* pageState = nullptr;  // FrameworkAudio, FileRecorder, Password
     CVoDivMenu menu;
+
+    // --- Idle: no page that is shown has these ---
+    bool headed = false;           // every category gets a heading
+    bool noCategoryBreak = false;  // a new category starts no group
 };
 
 // The description of one page, which lives as long as the window. The page itself is made from it each time that it is
@@ -50,8 +52,6 @@ public:
 
     // --- Describing --------------------------------------------------------------------------------------------------
     void AddParameter(CNfParameter* parameter);
-    void AddHeading(const CStringAbbr& text);
-    void AddColumnBreak() { isColumnBreakDue_ = true; }
     void AddSectionBreak() { isSectionBreakDue_ = true; }
 
     // When all is added: a plain page becomes one of preset metadata, a message or sub-categories if it holds that.
@@ -72,6 +72,10 @@ public:
     void ReportProgress();
 
     int subCategory = 0;  // the one that was chosen last
+
+    // --- Idle: no program switches these on ---
+    void AddHeading(const CStringAbbr& text);
+    void AddColumnBreak() { isColumnBreakDue_ = true; }
 
 private:
     CVoDivPageBuilderParams params_;

@@ -35,7 +35,6 @@ public:
     void Init(CVoDivPageHost& host, const CVoDivPageSettings& settings);
     void Place(const Rect& rect, bool present);  // after every change of the page; notes the visit and shows the bar
     void DisableAll();                           // hides the buttons until the next Place
-    void DestroyButtons();
 
     void Navigate(Crumb crumb);
     void GoToHistory(int position);
@@ -44,6 +43,9 @@ public:
     CPushButton* GetButton(Crumb crumb) const { return buttons_[static_cast<size_t>(crumb)].get(); }
 
     bool OnControlNotify(CControlNotify& notify) override;
+
+    // --- Idle: no program switches these on ---
+    void DestroyButtons();
 
 private:
     static constexpr size_t kButtonCount = 7;

@@ -5,7 +5,7 @@
 namespace nfgui {
 
 // A whole core on one page: a panel that loads, saves and deletes presets by name, the window's panels for listening
-// and for the displays, and beside them all parameters under their headings.
+// and for the displays, and beside them all parameters under their headings. Idle: no program shows a headed page.
 class CVoDivPage_Presets : public CPresetPage {
 public:
     void Create(const CVoDivPageCreateParams& params) override;

@@ -23,7 +23,7 @@ public:
 
     const CNfSxSrcItem* GetSource(int index) const;  // null for a row that is none
     uint32_t GetChannel(int index) const;            // 0 for the same
-    // -1 when it is not shown; with `nearest` the first row above it then, where there is one.
+    // -1 when it is not shown; with `nearest` the next higher channel then, where there is one.
     int FindIndexByChannel(uint32_t channel, bool nearest) const;
 
     int GetCount() override { return static_cast<int>(shown_.size()) + hasOverflow_; }

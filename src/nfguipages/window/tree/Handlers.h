@@ -22,6 +22,8 @@ struct CVoDiv_corehandler_adjustmentlevel {
     int firstPage = -1;                                     // the one on which the level is chosen
     CSelectorItemList pageList;
     std::unique_ptr<CVoDivPageBuilder> selectorPage;
+
+    // --- Idle: no program shows these ---
     std::unique_ptr<CVoDivPageBuilder> master, minimal;  // all parameters on one page; those with a priority
 };
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "nfguivis/meters/FlexMetersGradient.h"
+#include "nfguivis/meters/objects/FlexMetersGradient.h"
 
 namespace nfgui {
 

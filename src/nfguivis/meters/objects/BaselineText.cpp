@@ -1,4 +1,4 @@
-#include "nfguivis/meters/BaselineText.h"
+#include "nfguivis/meters/objects/BaselineText.h"
 
 namespace nfgui {
 

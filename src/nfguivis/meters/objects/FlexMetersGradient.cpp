@@ -1,4 +1,4 @@
-#include "nfguivis/meters/FlexMetersGradient.h"
+#include "nfguivis/meters/objects/FlexMetersGradient.h"
 
 #include <algorithm>
 

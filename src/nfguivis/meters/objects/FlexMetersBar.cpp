@@ -1,4 +1,4 @@
-#include "nfguivis/meters/FlexMetersBar.h"
+#include "nfguivis/meters/objects/FlexMetersBar.h"
 
 #include <algorithm>
 

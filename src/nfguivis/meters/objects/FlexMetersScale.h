@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "nfguivis/meters/BaselineText.h"
-#include "nfguivis/meters/FlexMetersObject.h"
+#include "nfguivis/meters/objects/BaselineText.h"
+#include "nfguivis/meters/objects/FlexMetersObject.h"
 
 namespace nfgui {
 

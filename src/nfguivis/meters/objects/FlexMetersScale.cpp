@@ -1,4 +1,4 @@
-#include "nfguivis/meters/FlexMetersScale.h"
+#include "nfguivis/meters/objects/FlexMetersScale.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "nfguivis/meters/Bevel.h"
+#include "nfguivis/meters/objects/Bevel.h"
 
 #include <array>
 

@@ -1,4 +1,4 @@
-#include "nfguivis/meters/FlexMetersText.h"
+#include "nfguivis/meters/objects/FlexMetersText.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "nfcommonlib/text/StringAbbr.h"
-#include "nfguivis/meters/FlexMetersObject.h"
+#include "nfguivis/meters/objects/FlexMetersObject.h"
 
 namespace nfgui {
 

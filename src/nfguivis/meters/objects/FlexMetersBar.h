@@ -3,9 +3,9 @@
 #include <array>
 #include <optional>
 
-#include "nfguivis/meters/Bevel.h"
-#include "nfguivis/meters/FlexMetersGradient.h"
-#include "nfguivis/meters/FlexMetersObject.h"
+#include "nfguivis/meters/objects/Bevel.h"
+#include "nfguivis/meters/objects/FlexMetersGradient.h"
+#include "nfguivis/meters/objects/FlexMetersObject.h"
 
 namespace nfgui {
 
@@ -30,7 +30,7 @@ public:
         int minLength = 2;
         int maxLength = 6;
         Bevel bevel = Bevel::Strong;
-        int gradientIndex = 1;
+        int gradientIndex = 1;  // or kSolidPeakLine, for the colour below
         Pixel solidColour = 0x010101;
         const CFlexMeters_Gradient* external = nullptr;
     };
