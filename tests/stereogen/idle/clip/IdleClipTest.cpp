@@ -19,7 +19,7 @@ struct IdleBench : ClipBench {
 
     void UseAssistant() {
         assistant = std::make_unique<FrameworkWorkerRecord>();
-        assistant->start_thread(0);
+        assistant->start_thread();
     }
 
     // Of the left channel in the middle half of the block; 1 is full scale.
