@@ -198,8 +198,8 @@ void CCorvex_Trevo::SetHighPass(int selection) {
     EditSettings([=](StGenSettings& settings) { settings.chain.mode.high_pass_filter = selection > 0; });
 }
 
-void CCorvex_Trevo::SetTestMode(bool fullComposite) {
-    EditSettings([=](StGenSettings& settings) { settings.chain.mode.full_clipper = fullComposite; });
+void CCorvex_Trevo::SetTestMode(bool keepsRfMask) {
+    EditSettings([=](StGenSettings& settings) { settings.chain.mode.full_clipper = keepsRfMask; });
 }
 
 void CCorvex_Trevo::EditSettings(const std::function<void(StGenSettings&)>& change) {

@@ -78,10 +78,12 @@ public:
     void SetQuadratureShare(float share);  // of the composite that may be in quadrature to the subcarrier, to 1.5
     void SetPhaseCorrection(float largestDelay);  // between left and right, in 3.344 us; below 20 off
     void SetRfBandwidthControl(bool on);
-    void SetLevelB(float pilotPercent);
-    void SetDemodClip(int emphasisUs);  // pre-emphasis: 0, 50 or 75; the only one of the engine
-    void SetHighPass(int selection);    // 0 off
-    void SetTestMode(bool fullComposite);
+    void SetLevelB(float pilotPercent);  // "Pilot Level"; 0 is no pilot
+    // "Clip Demodulated Peaks": the clipper works on the audio with the pre-emphasis (50 or 75) that receivers take
+    // back. There is no other pre-emphasis in the engine, so with 0 the composite has none.
+    void SetDemodClip(int emphasisUs);
+    void SetHighPass(int selection);     // 0 off
+    void SetTestMode(bool keepsRfMask);  // "FM Output Mode": whether the clipper minds the RF spectrum
     void EditSettings(const std::function<void(StGenSettings&)>& change);  // several at once
     void SetOutputLatency(int milliseconds);                               // from ProcessBlock to the antenna
 

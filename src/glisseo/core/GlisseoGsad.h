@@ -4,8 +4,8 @@
 #include "glisseo/detectors/Gsad.h"
 #include "glisseo/detectors/SimpleStereoDetector.h"
 
-// Recognises a dry voice by the voice activity detector and the stereo image: real stereo is never speech, and in mono
-// the verdict comes after 0.2 s and goes after 2 s, so that it lasts through a breath.
+// Idle, like its base. Recognises a dry voice by the voice activity detector and the stereo image: real stereo is never
+// speech, and in mono the verdict comes after 0.2 s and goes after 2 s, so that it lasts through a breath.
 class CGlisseoGSAD : public CSpeechDetector, public CGSAD_Callback {
 public:
     ~CGlisseoGSAD() override { Stop(); }

@@ -24,8 +24,8 @@ struct SpeechDetectorConfig {
     bool samples24 = false;
 };
 
-// Listens to the programme, tells cores when it is speech, and keeps a meter record of each verdict. How speech is
-// recognised is left to a derived class, which must call Stop in its destructor.
+// Idle: the engine has no speech detector. Listens to the programme, tells cores when it is speech, and keeps a meter
+// record of each verdict. How speech is recognised is left to a derived class, which must call Stop in its destructor.
 class CSpeechDetector : public CMeterDelayManager<SpeechDetectorMeterData>, private CSimpleThreadHandler {
 public:
     void Configure(const SpeechDetectorConfig& config);  // not while it is fed

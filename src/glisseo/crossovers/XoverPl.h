@@ -8,8 +8,9 @@
 #include "glisseo/fft/FftFilterGenerator.h"
 #include "glisseo/fft/FftInstance.h"
 
-// Crossover of linear-phase filters: the bands have a constant delay and add up to the delayed input exactly. The owner
-// gets the input in blocks of 1024 floats, which is what an FFT equaliser of that length needs.
+// Idle: the engine runs the low-latency crossover. Crossover of linear-phase filters: the bands have a constant delay
+// and add up to the delayed input exactly. The owner gets the input in blocks of 1024 floats, which is what an FFT
+// equaliser of that length needs.
 class CXover_PL : public CXoverTemplate {
 public:
     void Init(int maximumBlock) override;
@@ -44,6 +45,5 @@ private:
     std::array<float, kMaxBands> gains_{};
 };
 
-// As the processing core uses it. The core's equaliser works on the blocks above, so its response table, which the
-// core hands over as well, is not applied a second time.
+// As the processing core uses it, whose equaliser works on the blocks above.
 class CXover_PL_Core : public CXover_PL {};

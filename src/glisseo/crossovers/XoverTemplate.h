@@ -36,7 +36,6 @@ public:
     // The type tells crossovers apart that share one callback.
     void SetCallback(CXover_Callback* callback, int type, int channel);
 
-    virtual void SetEngineOption(int /*option*/) {}
     virtual void Init(int maximumBlock);
     virtual void Uninit();
     virtual void SetBands(int count, int sampleRate) = 0;
@@ -49,6 +48,9 @@ public:
     virtual void ProcessFloat(float* input, float* const* bands, int count) = 0;  // changes the input
     virtual void SetBandGain(int band, double gain) = 0;
     virtual int GetLatency() const = 0;  // samples
+
+    // --- Idle: no crossover minds these ---
+    virtual void SetEngineOption(int /*option*/) {}
     virtual void SetResponseTable(std::span<const float> /*magnitudes*/) {}
     virtual void SetOption(int value) { option_ = value; }
 

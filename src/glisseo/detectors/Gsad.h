@@ -20,8 +20,8 @@ public:
     virtual void OnVadResult(const GsadResult& result) = 0;
 };
 
-// Voice activity detector. Speech has a rhythm of loud and quiet moments, and its consonants cross zero far more often
-// than its vowels; music does less of both.
+// Idle: it serves the speech detector. Voice activity detector. Speech has a rhythm of loud and quiet moments, and its
+// consonants cross zero far more often than its vowels; music does less of both.
 class CGSAD {
 public:
     struct Setup {

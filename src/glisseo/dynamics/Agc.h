@@ -25,12 +25,12 @@ struct AgcSettings {
     int32_t speechRelease = 0;
     int32_t speechThreshold = 32000;
     int32_t maximumGain = kUnityGain;
-    int32_t releaseCeiling = INT32_MAX;  // the gain only rises below it
+    int32_t releaseCeiling = INT32_MAX;  // idle: the gain only rises below it
     int32_t gainFloor = 0;
     int32_t ratioExponent = kUnityExponent;
     int32_t belowUnityExponent = kUnityExponent;
     bool belowUnityRatio = true;                         // a ratio of its own for gains below 1
-    bool fastMode = false;                               // ten times as fast
+    bool fastMode = false;                               // idle: ten times as fast
     std::array<uint8_t, kMaxChannels> detectorShifts{};  // make side-chain channels count less, by 6 dB a bit
 
     std::array<int32_t, kReleaseTableLength> releaseTable;  // by gain, in steps of 0.25

@@ -24,10 +24,6 @@ public:
     int32_t GetMappedGain() const { return mappedGain_; }  // what is applied, before smoothing
     int32_t GetInverseGain() const { return inverseGain_; }
     int32_t GetMappedMaximumGain() const { return mappedMaximumGain_; }
-    // 0 to 255, of the latest window.
-    uint8_t GetLevelMeter() const { return levelMeter_; }
-    uint8_t GetTargetGainMeter() const { return targetGainMeter_; }
-    uint8_t GetReductionMeter() const { return reductionMeter_; }
 
     int32_t resetGain = 4 * kUnityGain;
     int32_t gain = 0;
@@ -36,8 +32,14 @@ public:
     int32_t riseSpeed = 32;
     int32_t targetLevel = 0x4000;
     int32_t ratioExponent = kUnityExponent / 2;
+    int gateMode = 0;  // as CAgc::GateMode
+
+    // --- Idle: no program switches these on ---
     bool belowUnitySwitch = false;  // gains below 1 are applied as they are
-    int gateMode = 0;               // as CAgc::GateMode
+    // 0 to 255, of the latest window.
+    uint8_t GetLevelMeter() const { return levelMeter_; }
+    uint8_t GetTargetGainMeter() const { return targetGainMeter_; }
+    uint8_t GetReductionMeter() const { return reductionMeter_; }
 
 private:
     static constexpr int kWindow = 256;  // samples

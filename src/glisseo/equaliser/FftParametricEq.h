@@ -48,18 +48,20 @@ struct FftEqSettings {
     int sampleRate = 44100;  // 0: the design waits for SetSampleRate and Update
     int channels = 2;
     int order = 9;
-    bool synchronous = true;  // false: a thread of its own does the filtering
     int bandCount = 32;
-    bool iirDesign = false;  // the bands are designed as recursive filters too, which the owner may run
-    int iirSampleRate = 44100;
     int maximumBlock = 8192;  // of Process
+
+    // --- Idle: no program sets these, so their defaults hold ---
+    bool synchronous = true;  // false: a thread of its own does the filtering of Process
+    bool iirDesign = false;   // the bands are designed as recursive filters too, which the owner may run
+    int iirSampleRate = 44100;
     bool floatSamples = false;
 };
 
 class CFftParametricEq;
 
-// May change the filter while it is designed: the impulse response at four times the sample rate, the same as floats,
-// after the low-pass, and the finished taps.
+// Idle: no program has one. May change the filter while it is designed: the impulse response at four times the sample
+// rate, the same as floats, after the low-pass, and the finished taps.
 class CFftParametricEq_Callback {
 public:
     virtual ~CFftParametricEq_Callback() = default;
@@ -86,8 +88,6 @@ public:
     bool IsInitialised() const { return initialised_; }
 
     void SetSampleRate(int sampleRate);
-    void SetCallback(CFftParametricEq_Callback* callback) { callback_ = callback; }
-    void SetSkipWhenFlat(bool skip) { skipWhenFlat_ = skip; }  // Process leaves the audio alone then
     void Update() override;
     void Reset();  // the stream begins anew
 
@@ -99,17 +99,18 @@ public:
     void ProcessInPlace(void* const* buffers, int samples) { Process(buffers, buffers, samples); }
 
     int GetBlockLength() const { return block_; }
-    int GetActiveBandCount() const { return activeBands_; }
-    int GetDropCount() const { return drops_; }  // overruns and underruns of the worker's FIFOs, in blocks
 
     // Of the present design: 2^order / 2 gains from 0 Hz upwards, and a 0. Any thread.
     void GetMagnitudeResponse(std::span<float> magnitudes) const;
 
+    // --- Idle: no program switches these on ---
+    void SetCallback(CFftParametricEq_Callback* callback) { callback_ = callback; }
+    void SetSkipWhenFlat(bool skip) { skipWhenFlat_ = skip; }  // Process leaves the audio alone then
+    int GetActiveBandCount() const { return activeBands_; }
+    int GetDropCount() const { return drops_; }  // overruns and underruns of the FIFOs, in blocks
     // With iirDesign, one for each band. Update changes them, so it may not run while they filter.
     std::span<CBiQuadMC> GetIirBands() { return iirBands_; }
     bool IsAnyIirBandActive() const { return anyIirBandActive_; }
-
-    // --- Idle: no program switches these on ---
     void SetAntiAliasFilter(double ratio, int order);  // before Init; the ratio is of half the sample rate
     void Wake();
     void ProcessChannelInt(int32_t* samples, int channel, int count);

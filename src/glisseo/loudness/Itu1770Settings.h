@@ -8,7 +8,7 @@ inline constexpr int kLoudnessChannels = 8;
 
 struct Itu1770Settings {
     // Lengths of windows, in ms.
-    enum SpecialWindow : int32_t { kOff = 0, kSinceReset = -1, kGated = -2 };
+    enum SpecialWindow : int32_t { kOff = 0, kSinceReset = -1, kGated = -2 };  // kSinceReset is idle
 
     bool resetLock = true;  // off when Reset is called on the audio thread itself
     bool truePeak = false;  // peaks between the samples

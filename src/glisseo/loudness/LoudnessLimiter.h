@@ -7,7 +7,8 @@
 #include "glisseo/loudness/Itu1770.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
 
-// Turns the programme down while it is louder than a threshold. It follows a window of a loudness meter, so it is slow.
+// Idle: no program switches it on. Turns the programme down while it is louder than a threshold. It follows a window of
+// a loudness meter, so it is slow.
 class CLoudnessLimiter {
 public:
     void Init(int sampleRate, bool samples24, int channels);

@@ -46,9 +46,10 @@ bool CRdsTexts::TakePs(const RdsWords& words, platform::TickMs now) {
 
 // The text ends at its end mark. Without one it has all segments, or those that came before they began anew.
 bool CRdsTexts::TakeRt(const RdsWords& words, bool isShort, platform::TickMs now) {
-    const int flag = words[1] >> 4 & 1, segment = words[1] & 15;
-    if (flag != rtFlag_) rt_ = {};
-    rtFlag_ = flag;
+    // The flag that turns with each text, and the version: texts in short and in long segments don't mix.
+    const int kind = words[1] >> 4 & 0x81, segment = words[1] & 15;
+    if (kind != rtKind_) rt_ = {};
+    rtKind_ = kind;
     const bool beginsAnew = segment < rt_.last;
     const int segmentsBefore = std::bit_width(rt_.received);
 

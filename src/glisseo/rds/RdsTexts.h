@@ -39,6 +39,6 @@ private:
     bool TakeClockTime(const RdsWords& words);
 
     Pieces ps_, rt_;
-    int rtFlag_ = -1;
+    int rtKind_ = -1;
     Shown shown_;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "nfcommonlib/data/numbers/NextRandom.h"
+#include "stereogen/clip/rf/BlockPart.h"
 #include "stereogen/settings/QuadratureUse.h"
 
 namespace {
@@ -71,7 +72,7 @@ void ChainSlot::LimitPeaks() {
     };
     limit();
     FilterBand(rows(), {.cut_off_hz = kLowPassHz + 500});
-    if (uses_quadrature()) block.encoder.FilterQuadrature(3);
+    if (uses_quadrature()) block.encoder.FilterQuadrature(kWholeBlock);
     limit();
 }
 

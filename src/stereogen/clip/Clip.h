@@ -33,7 +33,7 @@ public:
 
     explicit Clip(const GeneratorClipSettings& settings) : settings_(settings) {}
 
-    void multicore_process(const Run& run, float* rows);
+    void multicore_process(const Run& run, float* rows);  // all of it, on the calling thread
 
     // Takes out of the audio what its spectrum has more than the reference's.
     void spectral_pass(const ChainBlockRecord& block, float* audio, const float* reference,

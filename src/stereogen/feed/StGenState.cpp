@@ -32,7 +32,6 @@ StGenState::StGenState(const StGenCreateInfo& info)
     : callbacks_(info.callbacks),
       link_(info.link ? StGen_MakeLink(info.callbacks, info.linkAffinity) : nullptr),
       road_(MakeRoad(rds, info.callbacks)) {
-    RdsSystemTime();  // the first call reads the time zone's file, which is nothing for an audio thread
     StGen_SetPsText(rds, kDefaultPs, true);
     StGen_SetRtText(rds, kDefaultRt, true);
 }

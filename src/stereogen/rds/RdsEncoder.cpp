@@ -30,7 +30,7 @@ RdsEncoder::RdsEncoder(RdsClock clock)
     : clock_(std::move(clock)),
       texts_{TextChannel(ps_, false, kNameSeconds, true), TextChannel(rt_, true, kRtSeconds, false),
              TextChannel(ptyn_, false, kNameSeconds, false)} {
-    (void)platform::LocalOffsetFileTime();
+    (void)platform::LocalOffsetFileTime();  // the audio thread may not look the time zone up
 }
 
 bool RdsEncoder::NextBit(bool& bit) {

@@ -103,6 +103,8 @@ TEST(RdsTexts, RadioTextAppearsWhole) {
     EXPECT_TRUE(take(1, 0, "Abcd"));  // begins anew
     EXPECT_STREQ(texts.Get().rt.data(), "Abcdcdefghij");
     EXPECT_FALSE(take(1, 1, "xxxx"));  // another text under the same flag
+    EXPECT_FALSE(take(1, 15, "xx\r "));
+    EXPECT_FALSE(texts.TakeGroup({0xD314, 0x2810, 0xD314, 0x4142}, 1));  // and one in short segments
     EXPECT_STREQ(texts.Get().rt.data(), "Abcdcdefghij");
 }
 
@@ -112,7 +114,7 @@ TEST(RdsTexts, TakesAnything) {
     std::minstd_rand random(1);
     const auto word = [&] { return static_cast<uint16_t>(random() >> 8); };
     for (int i = 0; i < 200000; ++i) {
-        texts.TakeGroup({word(), static_cast<uint16_t>(word() & 0x5FFF), word(), word()}, 1);
+        texts.TakeGroup({word(), static_cast<uint16_t>(word() & 0x6FFF), word(), word()}, 1);
         ASSERT_EQ(texts.Get().ps.back(), 0);
         ASSERT_EQ(texts.Get().rt.back(), 0);
         ASSERT_LE(texts.Get().clockTime.hour, 23);

@@ -1,7 +1,9 @@
+#include <ctime>
 #include <functional>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsTestBench.h"
@@ -335,6 +337,24 @@ TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {
         client.Close();
         EXPECT_TRUE(WaitUntil([&] { return CurrentText(bench, true) == "Operator"; })) << round;
     }
+}
+
+TEST_F(UecpServerTest, RestsWhileThereIsNoDescriptorForACaller) {
+    Start(UecpTransport::Tcp, true);
+    Connect();
+    platform::CSocket client;
+    ASSERT_TRUE(client.Open(platform::CSocket::Kind::Tcp));
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit none{.rlim_cur = 3, .rlim_max = usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_TRUE(client.Connect({kLoopback, port}, 100));
+    const std::clock_t begin = std::clock();
+    platform::SleepMs(300);
+    EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC / 10) << "processor time of this program";
+    setrlimit(RLIMIT_NOFILE, &usual);
+    Send(client, "PTY=5\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 5; }));
 }
 
 TEST_F(UecpServerTest, AsksWhoMayConnect) {

@@ -143,7 +143,6 @@ bool CCircularBuffer::BeginFill(int frames) {
     for (int channel = 0; channel < ringChannels_; channel++) {
         fillPointers_[channel] = GetRingFrame(channel, fillPos_);
     }
-    PointToOutput();
     if (advances && slots_ > 0) CheckSlots();
     return true;
 }
@@ -204,12 +203,13 @@ int CCircularBuffer::FindOutput() const {
     return (fillPos_ - RoundUp(latency_, deviceBlock_) + ringLength_) % ringLength_;
 }
 
-void CCircularBuffer::PointToOutput() {
+int32_t* const* CCircularBuffer::GetOutputPointers() {
     const int outputPos = FindOutput();
     Shared(header_->outputPos) = outputPos;
     for (int channel = 0; channel < ringChannels_; channel++) {
         outputPointers_[channel] = GetRingFrame(channel, outputPos);
     }
+    return outputPointers_.data();
 }
 
 // A slot is the longest piece of which both kinds of block are whole multiples.

@@ -86,7 +86,7 @@ public:
     CCircularBufferHeader* GetHeader() const { return header_; }
 
     // --- Idle: no program switches these on ---
-    int32_t* const* GetOutputPointers() const { return outputPointers_.data(); }  // after BeginFill: what is due now
+    int32_t* const* GetOutputPointers();  // between BeginFill and CommitFill: what is due now
     int GetLatency() const { return header_ ? latency_ : 0; }
 
 private:
@@ -109,7 +109,6 @@ private:
     void* AllocateShared(const std::string& name, int64_t bytes);
     bool HasReachedThreshold() const;
     int FindOutput() const;
-    void PointToOutput();
     void PlanSlots(int64_t processBlocks, int64_t deviceBlocks);
     void CheckSlots();
     bool CountSlots(int firstSlot, uint8_t* flags, bool isFill);

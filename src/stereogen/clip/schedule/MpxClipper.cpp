@@ -3,6 +3,12 @@
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/settings/QuadratureUse.h"
 
+namespace {
+
+constexpr float kMidbassEndHz = 400;  // of the four bands
+
+}  // namespace
+
 void MpxClipper::process_block(const Binding& binding, const ChannelPair& channels) {
     context_.record = &binding.record;
     context_.encoder = &binding.encoder;
@@ -20,8 +26,9 @@ void MpxClipper::analyse(const ChannelPair& channels) {
     context_.for_channels([&](ClipCore& core, int c) { core.analyse_block(channels[c], channels[c]); });
 }
 
+// Bass and mid-bass that have been clipped apart stay out of the mid band that is clipped on trial here.
 void MpxClipper::preclip() {
-    const float mid_rise_hz = context_.settings().bass_protection_on ? 400 : 0;
+    const float mid_rise_hz = context_.settings().bass_protection_on ? kMidbassEndHz : 0;
     context_.for_channels([=](ClipCore& core, int) { core.preclip_block(mid_rise_hz); });
 }
 

@@ -5,8 +5,6 @@
 #include "stereogen/base/ChainBlockRecord.h"
 #include "stereogen/base/buffers/ScratchPool.h"
 
-namespace {}  // namespace
-
 MultipathStereo::MultipathStereo(const PhaseCorrectionSettings& settings, Remembered<AlignmentMemory>& memory,
                                  const MultipathSettings* shape)
     : settings_(settings), memory_(memory), shape_(shape) {

@@ -11,5 +11,6 @@ struct RdsWallTime {
 
 using RdsClock = std::function<RdsWallTime()>;
 
-// In the time zone that platform::LocalOffsetFileTime found last; it is asked here when the encoder is made.
+// In the time zone that platform::LocalOffsetFileTime found last. The encoder asks that once, when it is made; its
+// owner has to go on asking, or summer time begins unnoticed.
 RdsWallTime RdsSystemTime();

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "nfcommonlib/net/WebBrowserCheck.h"
+#include "platform/threads/Clock.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "stereogen/rds/uecp/UecpElements.h"
@@ -16,7 +17,8 @@ namespace {
 constexpr uint32_t kRetryMs = 5000;
 constexpr uint32_t kUnendedLineMs = 200;  // for clients that send no line ends
 constexpr uint32_t kFirstBytesMs = 200;   // browsers speak at once
-constexpr size_t kChunkBytes = 65536;     // a whole datagram
+constexpr uint32_t kNoDescriptorsPauseMs = 100;
+constexpr size_t kChunkBytes = 65536;  // a whole datagram
 
 bool Matches(const std::array<UecpLinkState::Address, kUecpAddresses>& own, int sent) {
     bool anyUsed = false;
@@ -109,7 +111,12 @@ bool UecpServer::OpenPort() {
 void UecpServer::AcceptClient() {
     platform::NetAddress peer;
     platform::CSocket newest = portSocket_.Accept(&peer);
-    if (!newest.IsOpen() || (link_.mayConnect && !link_.mayConnect(peer.ip))) return;
+    if (!newest.IsOpen()) {
+        // Out of descriptors, the caller stays in line and would wake this thread without end.
+        if (portSocket_.GetLastError() != platform::socket_error::kWouldBlock) platform::SleepMs(kNoDescriptorsPauseMs);
+        return;
+    }
+    if (link_.mayConnect && !link_.mayConnect(peer.ip)) return;
     newest.SetBlocking(false);
     std::array<uint8_t, 4096> buffer;
     const bool hasSpoken = newest.WaitReadable(kFirstBytesMs);

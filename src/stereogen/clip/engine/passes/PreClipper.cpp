@@ -117,6 +117,7 @@ void PreClipper::preclip_mix(const BlockFormat& format, float ceiling_sum) {
     }
     std::copy(full_spectrum_ + 2 * low_end, full_spectrum_ + 2 * bins, spectrum_ + 2 * low_end);
 
+    // For preclip_peak and preclip_peak_reduction.
     magnitudes_[0] *= 2;
     vec::magnitudes(spectrum_, clipped_magnitudes_, bins);
     for (int k = 0; k < bins; ++k) {

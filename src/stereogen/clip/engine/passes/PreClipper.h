@@ -21,11 +21,11 @@ public:
     void clip_bands();
     void preclip_frames(float* block);
 
+    // --- Idle: no program switches these on ---
     // By bin of the mix: the largest magnitude and the largest reduction so far, -1 before the first one.
     const float* preclip_peak() const { return peak_; }
     const float* preclip_peak_reduction() const { return peak_reduction_; }
 
-    // --- Idle: no program switches these on ---
     // With a preclip_frame_order as long as the block the mix runs at once; full scale is the sum of the ceiling.
     bool mixes_in_frames() const { return context_.settings.preclip_frame_order < context_.format.order; }
     void preclip_whole_block(float* block, float ceiling_sum);
