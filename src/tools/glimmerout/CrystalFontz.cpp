@@ -41,6 +41,8 @@ void CCrystalFontz::ThreadProc(CSimpleThread& thread) {
         if (link_.Open() && Greet()) Serve();
     } while (thread.WaitForStop(setup_.reopenMs));
     LeaveDark();
+    // A connection to a screen that has just gone can only be closed by the thread that has used it.
+    setup_.capture = nullptr;
 }
 
 bool CCrystalFontz::Greet() {
