@@ -81,6 +81,7 @@ install_packages cmake/packages-build.txt
 engine=build/product/src/corvex/Corvex helper=build/product/devtools/run_helper/run_helper
 gui=build/product/src/farview/Farview
 if [ -x $engine ] && [ -x $gui ]; then
+    echo 'Building what has changed, if anything has.'
     log=$(cmake --build --preset product --target Corvex Farview run_helper 2>&1) || fail "$log"
 else
     echo 'Building the engine and its GUI. The first time takes some two minutes.'

@@ -123,7 +123,9 @@ void CMenuWindowParts::Place() {
         display.ResetScrollBar();
     }
     tree.Redraw(true);
-    displays_.Place(layout_.displays, layout_.gap);
+    // Behind a dark screen they would take their audio and their meters from the engine for nobody.
+    const bool isDark = frontPanel_ && frontPanel_->IsDark();
+    displays_.Place(isDark ? Rect{} : layout_.displays, layout_.gap);
     title_.PlaceLogo(layout_.logo);
 }
 
@@ -151,6 +153,7 @@ void CMenuWindowParts::TickHalfSecond() {
 void CMenuWindowParts::OnMonitorPower(bool on) {
     if (lcd_) lcd_->SetScreenOn(on);
     if (!on) LockUnlessOpen();
+    RequestLayout();  // with the displays or without
 }
 
 void CMenuWindowParts::LockUnlessOpen() {

@@ -10,7 +10,8 @@ namespace {
 
 namespace LcdKey = serialcommdev::LcdKey;
 
-constexpr uint32_t kIdleMs = 30;  // between two looks at a picture that stands still
+constexpr uint32_t kIdleMs = 30;     // between two looks at a picture that stands still
+constexpr uint32_t kLevelsMs = 100;  // between two looks at the levels, each of which reads files
 constexpr uint8_t kFirmwareText = 0, kSerialNumberText = 1;
 constexpr size_t kFirmwareBytes = 16, kSerialNumberBytes = 17;
 
@@ -40,6 +41,8 @@ void CCrystalFontz::ThreadProc(CSimpleThread& thread) {
         if (link_.Open() && Greet()) Serve();
     } while (thread.WaitForStop(setup_.reopenMs));
     LeaveDark();
+    // A connection to a screen that has just gone can only be closed by the thread that has used it.
+    setup_.capture = nullptr;
 }
 
 bool CCrystalFontz::Greet() {
@@ -50,9 +53,12 @@ bool CCrystalFontz::Greet() {
 
 // Until a command fails. Levels go out before each band of the picture, so that a lamp never waits for a whole one.
 void CCrystalFontz::Serve() {
-    platform::TickMs pingTick = platform::TickCount();
+    platform::TickMs pingTick = platform::TickCount(), levelsTick = pingTick - kLevelsMs;
     do {
-        ReadLevels();
+        if (platform::TickCount() - levelsTick >= kLevelsMs) {
+            ReadLevels();
+            levelsTick = platform::TickCount();
+        }
         if (!link_.IsOpen() || !SendLevels()) return;
         if (platform::TickCount() - pingTick > setup_.pingMs) {
             if (!link_.Send(MakePing())) return;

@@ -21,7 +21,7 @@ class CCrystalFontz final : private CSimpleThreadHandler {
 public:
     struct Setup {
         std::string portName = "COM6";
-        std::function<std::optional<Bytes>()> capture;  // a whole picture, if there is one
+        std::function<std::optional<Bytes>()> capture;  // a whole picture, if there is one; ends with the thread
         uint64_t affinityMask = 0;
         uint32_t answerLimitMs = 500, pingMs = 2000, reopenMs = 2000;
     };
@@ -47,7 +47,7 @@ private:
     void LeaveDark();
     void OnPacket(const Packet& packet);
 
-    const Setup setup_;
+    Setup setup_;
     CLcdLink link_;
     CRegistryHandler key_;
     uint8_t backlight_ = 50, keypad_ = 0, contrast_ = 150;

@@ -315,13 +315,18 @@ TEST_F(MenuWindow, DarkScreenLocksAndSwallowsTheWakingKeys) {
     params.frontPanel = true;
     OpenMenu();
     Keys("RRRD");
+    const int titleHeight = panel->GetManager().GetTitleBarHeight();
+    const Rect belowTitle = panel->GetPhysicalWindow().GetWindowRect().Shrunk({.top = 2 * titleHeight});
+    const CBitmapDC withDisplays = TakeScreenshot(belowTitle);
     Advance(31000);
     EXPECT_TRUE(Tree().GetIndicatorState());
+    EXPECT_FALSE(std::ranges::equal(TakeScreenshot(belowTitle).GetBits(), withDisplays.GetBits()));
     Keys("+");
     Advance(2000);
     Keys("+");
     EXPECT_FALSE(Tree().GetIndicatorState());
     EXPECT_EQ(Parameter("gain").GetValue(), 0);
+    EXPECT_TRUE(std::ranges::equal(TakeScreenshot(belowTitle).GetBits(), withDisplays.GetBits()));
     Advance(1000);
     Keys("+");
     EXPECT_EQ(Parameter("gain").GetValue(), 1);

@@ -3,8 +3,10 @@
 // Glimmerout savedefaults[=VERSION] [png=FILE] [port=COM6]   stores the module's boot screen
 
 #include <atomic>
+#include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "desktop/Screen.h"
 #include "glimmerout/BootState.h"
@@ -66,13 +68,13 @@ int Mirror(const std::string& options) {
     };
     if (!window.Create(kTitle, onMessage)) return Fail("Glimmerout cannot make its message window.");
 
-    platform::CScreenCapture screen;
-    const auto capture = [&screen, invert = HasOption(options, "invert")]() -> std::optional<Bytes> {
-        const std::optional<platform::Image> corner = screen.CaptureCorner({kLcdWidth, kLcdHeight});
+    auto capture = [screen = std::make_shared<platform::CScreenCapture>(),
+                    invert = HasOption(options, "invert")]() -> std::optional<Bytes> {
+        const std::optional<platform::Image> corner = screen->CaptureCorner({kLcdWidth, kLcdHeight});
         return corner ? std::optional(ToGrey(corner->pixels, invert)) : std::nullopt;
     };
     const CCrystalFontz module({.portName = GetPortName(options),
-                                .capture = capture,
+                                .capture = std::move(capture),
                                 .affinityMask = HasOption(options, "affinity") ? 1U : 0U});
     while (!isEnding) platform::ServeWindowMessages(kServeMs);
     return 0;
