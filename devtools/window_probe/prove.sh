@@ -32,6 +32,7 @@ idle() {
 expect "says so without a display" '^No display[^;]*;$' bash -c "DISPLAY= '$probe' 2>&1"
 expect "or with one that is not there" '^Cannot open the display[^;]*;$' bash -c "DISPLAY=:4711 '$probe' 2>&1"
 Xvfb -displayfd 5 -screen 0 1280x800x24 -nolisten tcp -noreset 5> "$work/display" 2> /dev/null &
+server=$!
 expect "X server" '[0-9]' cat "$work/display"
 export DISPLAY=:$(cat "$work/display")
 if [ -z "${NO_WM:-}" ]; then
@@ -114,4 +115,7 @@ start; xdotool search --name "Window probe" windowclose
 expect "ends when another program destroys its window" '^(Z.*)?$' ps -o stat= -p $pid
 xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 144'; start
 expect "takes the desktop's dpi" 'dpi 144' heard; picture dpi144; stop
+start; forget; kill -9 $server
+expect "the end of the X server is the session's" 'main 35 ' heard
+expect "and ends the program" '^(Z.*)?$' ps -o stat= -p $pid
 echo "$failures failed"; [ $failures = 0 ]
