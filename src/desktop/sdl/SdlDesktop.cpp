@@ -160,11 +160,25 @@ public:
 
 private:
     PointerState ReadPointer() const override {
-        Window root, child;
+        Window root, child = 0;
         Point position, inside;
         unsigned mask = 0;
         XQueryPointer(x_.Get(), x_.GetRoot(), &root, &child, &position.x, &position.y, &inside.x, &inside.y, &mask);
+        if (child == 0) position = OffOurWindows(position);
         return {position, (mask & Button1Mask ? kLeftButton : 0u) | (mask & Button3Mask ? kRightButton : 0u)};
+    }
+
+    // Under Wayland, a pointer that is over no window of X's keeps the last place that it had on one. Nobody can say
+    // where it is, but a control there must not stay lit, nor show its tooltip.
+    Point OffOurWindows(Point last) const {
+        Rect all;
+        bool isOnOne = false;
+        for (const CDesktopWindow* window : GetWindows()) {
+            if (!window->IsShown() || window->IsMinimised()) continue;
+            all = all.Union(window->GetRect());
+            isOnOne |= window->GetRect().Contains(last);
+        }
+        return isOnOne ? all.Origin() - Point{1, 1} : last;
     }
 
     void WarpPointer(Point position) override {
