@@ -120,7 +120,8 @@ if command -v weston > /dev/null; then
     expect "Wayland" 'on display :[0-9]' cat "$work/weston"
     outer=$DISPLAY desktop=$(xdotool search --sync --class weston | tail -1)
     DISPLAY=$(grep -o 'on display :[0-9]*' "$work/weston" | grep -o ':.*'); start
-    DISPLAY=$outer xdotool mousemove --window $desktop 280 220; forget
+    DISPLAY=$outer xdotool mousemove 5 790 sleep 0.1 mousemove --window $desktop 280 220  # weston has to see it enter
+    expect "the pointer arrives" '^x:280 y:220 ' xdotool getmouselocation; forget
     DISPLAY=$outer xdotool mousemove --window $desktop 60 500
     expect "the pointer leaves for where X loses it" 'main 33 ' heard
     stop; DISPLAY=$outer
