@@ -1,7 +1,7 @@
 #!/bin/bash
 # prove.sh WINDOW_PROBE [PICTURE_FOLDER]: works a real window with xdotool, on a display of its own.
 # Needs xvfb, openbox, xdotool, x11-utils, xclip and imagemagick. WM: another window manager; NO_WM=1: none;
-# COMPOSITOR: one to run.
+# COMPOSITOR: one to run. With weston and xwayland it also tries Wayland.
 set -u
 probe=$1 pictures=${2:-} work=$(mktemp -d) failures=0
 trap 'kill $(jobs -p) 2> /dev/null; wait; rm -rf "$work"' EXIT
@@ -32,6 +32,7 @@ idle() {
 expect "says so without a display" '^No display[^;]*;$' bash -c "DISPLAY= '$probe' 2>&1"
 expect "or with one that is not there" '^Cannot open the display[^;]*;$' bash -c "DISPLAY=:4711 '$probe' 2>&1"
 Xvfb -displayfd 5 -screen 0 1280x800x24 -nolisten tcp -noreset 5> "$work/display" 2> /dev/null &
+server=$!
 expect "X server" '[0-9]' cat "$work/display"
 export DISPLAY=:$(cat "$work/display")
 if [ -z "${NO_WM:-}" ]; then
@@ -114,4 +115,18 @@ start; xdotool search --name "Window probe" windowclose
 expect "ends when another program destroys its window" '^(Z.*)?$' ps -o stat= -p $pid
 xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 144'; start
 expect "takes the desktop's dpi" 'dpi 144' heard; picture dpi144; stop
+if command -v weston > /dev/null; then
+    XDG_RUNTIME_DIR=$work weston --backend=x11-backend.so --use-pixman --xwayland --width=900 --height=600 &> "$work/weston" &
+    expect "Wayland" 'on display :[0-9]' cat "$work/weston"
+    outer=$DISPLAY desktop=$(xdotool search --sync --class weston | tail -1)
+    DISPLAY=$(grep -o 'on display :[0-9]*' "$work/weston" | grep -o ':.*'); start
+    DISPLAY=$outer xdotool mousemove 5 790 sleep 0.1 mousemove --window $desktop 280 220  # weston has to see it enter
+    expect "the pointer arrives" '^x:280 y:220 ' xdotool getmouselocation; forget
+    DISPLAY=$outer xdotool mousemove --window $desktop 60 500
+    expect "the pointer leaves for where X loses it" 'main 33 ' heard
+    stop; DISPLAY=$outer
+fi
+start; forget; kill -9 $server
+expect "the end of the X server is the session's" 'main 35 ' heard
+expect "and ends the program" '^(Z.*)?$' ps -o stat= -p $pid
 echo "$failures failed"; [ $failures = 0 ]

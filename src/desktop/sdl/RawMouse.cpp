@@ -32,6 +32,9 @@ std::optional<HookedMouseEvent> Translate(int number, bool isPress) {
 std::unique_ptr<CRawMouse> CRawMouse::Open() {
     Display* const display = XOpenDisplay(nullptr);
     if (!display) return nullptr;
+    // The desktop's own connection tells of the X server's end.
+    const auto ignore = [](Display*, void*) {};
+    XSetIOErrorExitHandler(display, ignore, nullptr);
     std::unique_ptr<CRawMouse> mouse(new CRawMouse(display));
 
     int major = 2, minor = 2;  // before 2.1, a grab kept raw events from all others

@@ -5,6 +5,7 @@
 #include <bitset>
 #include <cmath>
 #include <map>
+#include <thread>
 #include <utility>
 
 #include <SDL_syswm.h>
@@ -12,6 +13,7 @@
 #include "desktop/sdl/RawMouse.h"
 #include "desktop/sdl/SdlKeys.h"
 #include "desktop/sdl/SdlWindow.h"
+#include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
 
 namespace platform {
@@ -43,6 +45,21 @@ struct StopRequest {
     }
 };
 
+// When the user logs out, the X server often goes before any signal comes. Xlib would end the process in the middle of
+// whatever has noticed that, and what the windows save at the end of a session would be lost. So this is such an end.
+std::atomic<bool> isDisplayLost{false};
+
+void OnDisplayLost(Display*, void*) {
+    constexpr uint32_t kEndLimitMs = 10000;  // in case something waits for the X server all the same
+    if (isDisplayLost.exchange(true)) return;
+    StopRequest::Get().isPending = true;
+    StopRequest::Get().wake.Set();
+    std::thread([] {
+        SleepMs(kEndLimitMs);
+        EndProcess(1);
+    }).detach();
+}
+
 // SDL's video part, with a window that is never shown: it gives access to the connection and holds the clipboard.
 class CSdlVideo {
 public:
@@ -52,6 +69,7 @@ public:
         if (SDL_Init(SDL_INIT_VIDEO) == 0) anchor_ = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
     }
     ~CSdlVideo() {
+        if (isDisplayLost) return;  // SDL has a second connection, and closing that would end the process here
         // SDL brings Xlib's own error handler back, which ends the process. Errors about windows that another program
         // has destroyed must have come by then.
         if (Display* const display = GetDisplay()) XSync(display, False);
@@ -81,6 +99,8 @@ public:
         x_.AddEventMask(x_.GetRoot(), PropertyChangeMask | StructureNotifyMask);
         wake_.AttachDescriptor(ConnectionNumber(x_.Get()), kReadable);
         WatchStopRequests(StopRequest::Get().isPending, StopRequest::Get().wake);
+        XSetIOErrorHandler([](Display*) { return 0; });
+        XSetIOErrorExitHandler(x_.Get(), OnDisplayLost, nullptr);
     }
     ~CSdlDesktop() override {
         DropTasks();
@@ -140,11 +160,25 @@ public:
 
 private:
     PointerState ReadPointer() const override {
-        Window root, child;
+        Window root, child = 0;
         Point position, inside;
         unsigned mask = 0;
         XQueryPointer(x_.Get(), x_.GetRoot(), &root, &child, &position.x, &position.y, &inside.x, &inside.y, &mask);
+        if (child == 0) position = OffOurWindows(position);
         return {position, (mask & Button1Mask ? kLeftButton : 0u) | (mask & Button3Mask ? kRightButton : 0u)};
+    }
+
+    // Under Wayland, a pointer that is over no window of X's keeps the last place that it had on one. Nobody can say
+    // where it is, but a control there must not stay lit, nor show its tooltip.
+    Point OffOurWindows(Point last) const {
+        Rect all;
+        bool isOnOne = false;
+        for (const CDesktopWindow* window : GetWindows()) {
+            if (!window->IsShown() || window->IsMinimised()) continue;
+            all = all.Union(window->GetRect());
+            isOnOne |= window->GetRect().Contains(last);
+        }
+        return isOnOne ? all.Origin() - Point{1, 1} : last;
     }
 
     void WarpPointer(Point position) override {

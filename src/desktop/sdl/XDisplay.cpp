@@ -17,6 +17,13 @@ CXDisplay::CXDisplay(Display* display) : display_(display) {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }
 
+// One that has crashed leaves its mark on the root window, but not the window that the mark names.
+bool CXDisplay::HasWindowManager() const {
+    const char* const mark = "_NET_SUPPORTING_WM_CHECK";
+    const std::vector<long> window = ReadProperty(GetRoot(), mark);
+    return !window.empty() && !ReadProperty(static_cast<Window>(window[0]), mark).empty();
+}
+
 std::optional<VisualID> CXDisplay::FindAlphaVisual() const {
     const int screen = DefaultScreen(display_);
     const std::string compositor = "_NET_WM_CM_S" + std::to_string(screen);

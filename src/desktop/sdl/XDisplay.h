@@ -24,7 +24,7 @@ public:
     Window GetRoot() const { return DefaultRootWindow(display_); }
     Atom GetAtom(const char* name) const { return XInternAtom(display_, name, False); }
 
-    bool HasWindowManager() const { return !ReadProperty(GetRoot(), "_NET_SUPPORTING_WM_CHECK").empty(); }
+    bool HasWindowManager() const;
     std::optional<VisualID> FindAlphaVisual() const;  // none without a compositor
     std::optional<int> ReadDpi() const;
     std::optional<Rect> ReadRect(Window window) const;  // on the screen

@@ -12,10 +12,12 @@ public:
 
     void Show(const CToolTipParams& request);  // or changes the one that is shown
     void Hide() { window_.Destroy(); }
-    void HideLater();
     bool IsShown() const { return window_.IsShownAndRootShown(); }
 
     static OffMonitorEdges TestFit(const CToolTipParams& request);
+
+    // --- Idle: no program switches these on ---
+    void HideLater();
 
 private:
     bool OnWindowMessage(const WindowMessage& message) override;

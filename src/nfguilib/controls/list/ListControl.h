@@ -45,8 +45,6 @@ public:
     CListControlItem* GetItem(int index);
     CListControlItem* GetSelectedItem() { return GetItem(selected_); }
     int FindItemByText(const std::string& text) const { return items_.FindByText(text); }
-    CListControlItem* GetItemByText(const std::string& text) { return items_.GetByText(text); }
-    int FindItemById(int id) const { return items_.FindById(id); }
 
     // --- The entries that are shown: those of `itemSource`, if there is one ------------------------------------------
     int GetItemCount() { return GetSource().GetCount(); }
@@ -54,13 +52,10 @@ public:
     CListControlItem_Interface* GetSelectedSourceItem() { return GetSourceItem(selected_); }
     void LockItems();  // these two nest, whatever the source's lock does
     void UnlockItems();
-    void LockSource() { GetSource().Lock(); }
-    void UnlockSource() { GetSource().Unlock(); }
 
     // --- Selection and scrolling. The setters neither draw nor notify ------------------------------------------------
     int GetSelectedIndex() const { return selected_; }
     void SetSelection(int index, bool ensureVisible);
-    void SelectIndexNotify(int index) { SetSelection(index, true); }
     void SetSelectionAndFirst(int index, int first, bool ensureVisible);
     bool IsSelectionVisible() const;  // or next after the last visible entry
     int GetFirstVisible() const { return first_; }
@@ -74,31 +69,35 @@ public:
     void SetSpotlightMode(bool on);
     void SetSpotlightIndex(int index);
 
-    // Whether the user has pressed, dragged, scrolled or typed in the list.
-    bool WasTouched() const { return wasTouched_; }
-    void ClearTouched() { wasTouched_ = false; }
-    void SetTouched() { wasTouched_ = true; }
-
     // --- Drawing -----------------------------------------------------------------------------------------------------
     bool Redraw() override;  // does nothing while entries, selection and scroll position are as last drawn
     void Refresh(bool present);
     void InvalidateAndRefresh(bool present);
     void RedrawEntries(bool present);  // of a grid, only the cells whose frame or colour has changed
     void Relayout() { Layout(true); }
-    void SyncScrollBars() { ScrollTo(first_); }
 
     // --- Geometry, in the control's coordinates ----------------------------------------------------------------------
     int HitTest(Point point);                                               // the entry's index, or -1
     Rect& GetCell(int index) { return geometry_.GetSlot(index - first_); }  // of a visible entry
     Rect GetCellRect(int index) const;                                      // empty when it is not visible
     Rect GetItemScreenRect(int index) const { return GetCellRect(index).Moved(GetScreenRect().Origin()); }
-    int GetFrameOverhead() const { return GetSize().height - geometry_.GetArea().height; }
     double GetRowPitch() const { return geometry_.GetPitch(); }
     const CTypeFace* GetTypeFace() const;
 
     // --- Idle: no program switches these on --------------------------------------------------------------------------
     void DeleteLastItem();
     void DeleteItem(int index);
+    CListControlItem* GetItemByText(const std::string& text) { return items_.GetByText(text); }
+    int FindItemById(int id) const { return items_.FindById(id); }
+    void LockSource() { GetSource().Lock(); }
+    void UnlockSource() { GetSource().Unlock(); }
+    void SelectIndexNotify(int index) { SetSelection(index, true); }
+    void SyncScrollBars() { ScrollTo(first_); }
+    int GetFrameOverhead() const { return GetSize().height - geometry_.GetArea().height; }
+    // Whether the user has pressed, dragged, scrolled or typed in the list.
+    bool WasTouched() const { return wasTouched_; }
+    void ClearTouched() { wasTouched_ = false; }
+    void SetTouched() { wasTouched_ = true; }
 
 protected:
     bool OnMessage(const WindowMessage& message) override;

@@ -20,7 +20,6 @@ public:
     ~CSelector() override { Destroy(); }
 
     void Update(CSelectorItemList& list, bool present);  // the list must live until the next one, or Close
-    void Reposition();                                   // to the rectangle that the record has now
     void SetSelection(int index, bool present, NotifyKind report = CN_SELECTIONMADE);  // as the user's choice
     void Step(int delta, bool present);  // as the wheel does: positive is towards the first
     void Close() { Destroy(); }
@@ -32,6 +31,9 @@ public:
     CSelectorParams defaultParams;  // for a list without a record of its own
     bool forceLocked = false;       // whatever the list's state says
     bool forceGrayed = false;
+
+    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    void Reposition();  // to the rectangle that the record has now; Update does it too
 
 protected:
     bool HelpHitTest(Point inControl, COnlineHelpContent& help) override;

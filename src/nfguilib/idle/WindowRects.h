@@ -4,7 +4,7 @@
 
 #include "nfcommonlib/system/settings/SettingsFile.h"
 
-// For small programs that remember nothing of a window but where it was. Without a file it is the program's own
+// Idle. For small programs that remember nothing of a window but where it was. Without a file it is the program's own
 // settings file; a window that does not exist is neither saved nor moved.
 namespace nfgui {
 

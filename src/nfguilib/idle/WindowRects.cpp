@@ -1,4 +1,4 @@
-#include "nfguilib/tools/WindowRects.h"
+#include "nfguilib/idle/WindowRects.h"
 
 #include "nfcommonlib/system/settings/IniExchange.h"
 #include "nfguilib/physical/PhysicalWindow.h"
