@@ -30,7 +30,7 @@ void CLogMgr::Configure(const CLogMgrConfig& config) {
         config_ = config;
         for (const CLogMgrSettings& settings : config.logs) {
             auto& log = logs_[ToUpperString(settings.name)];
-            if (!log) log = std::make_unique<CLogMgrInstance>(*this, settings);
+            if (!log) log = std::make_shared<CLogMgrInstance>(*this, settings);
         }
     }
     if (!config.folder.empty()) StartThread(config.folder);
@@ -73,7 +73,6 @@ CLogMgrInstance* CLogMgr::GetInstance(const std::string& name) {
 }
 
 void CLogMgr::Flush() {
-    const CGrabSimpleCritSec guard(&mutex_, "Flush");
     bytesWritten_ += FlushAll();
 }
 
@@ -91,9 +90,15 @@ void CLogMgr::LogvToAll(int level, const char* format, va_list arguments, bool q
     }
 }
 
+// Without the lock: a disk may hang, and others ask for their logs meanwhile.
 int CLogMgr::FlushAll() {
+    std::vector<std::shared_ptr<CLogMgrInstance>> logs;
+    {
+        const CGrabSimpleCritSec guard(&mutex_, "FlushAll");
+        for (const auto& [name, log] : logs_) logs.push_back(log);
+    }
     int bytes = 0;
-    for (const auto& [name, log] : logs_) {
+    for (const auto& log : logs) {
         if (!log->IsSynchronous()) bytes += log->WriteOut();
     }
     return bytes;
@@ -107,7 +112,6 @@ void CLogMgr::ThreadProc(CSimpleThread& thread) {
             if (log->TakeUrgent()) bytesWritten_ += log->WriteOut();
         }
         if (platform::TickCount() - due < static_cast<uint32_t>(config_.periodMs)) continue;
-        const CGrabSimpleCritSec guard(&mutex_, "thr");
         bytesWritten_ += FlushAll();
         Cleanup();
         due += static_cast<uint32_t>(config_.periodMs);

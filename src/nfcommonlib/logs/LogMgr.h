@@ -77,7 +77,8 @@ private:
     CSimpleThread thread_;
     CSimpleCritSec mutex_;
     CLogMgrConfig config_;
-    std::map<std::string, std::unique_ptr<CLogMgrInstance>> logs_;  // by upper-case name
+    // By upper-case name. They stay the same while the thread runs.
+    std::map<std::string, std::shared_ptr<CLogMgrInstance>> logs_;
     CDraggedTimestamp lastCleanup_;
     std::atomic<int64_t> bytesWritten_{0};  // since start
 };

@@ -5,7 +5,7 @@
 TEST(FrameworkWorkerRecord, MovesOnlyItsAssistThreadToTheProcessorsGiven) {
     const uint64_t allowed = platform::GetThreadAffinity(platform::CurrentThreadId());
     FrameworkWorkerRecord assistant;
-    assistant.start_thread(0);
+    assistant.start_thread();
     assistant.affinity = allowed & -allowed;
     uint64_t masks[2] = {};
     assistant.share([&](int half) { masks[half] = platform::GetThreadAffinity(platform::CurrentThreadId()); });

@@ -17,6 +17,11 @@ namespace {
 
 std::atomic<bool> stopRequested{false};
 
+void WatchStopRequests() {
+    static platform::CEvent wake;
+    platform::WatchStopRequests(stopRequested, wake);
+}
+
 // The shell's only window on the screen. The display is not touched before it is needed.
 class CMaintenanceSign {
 public:
@@ -30,6 +35,7 @@ private:
         std::string error;
         desktop_ = platform::OpenDesktop(error);
         if (!desktop_) return;
+        WatchStopRequests();  // the desktop has taken them over
         const auto read = [](const char* key, int otherwise) {
             return ReadProfileInt(GetIniPath(), "Misc", key, otherwise);
         };
@@ -47,8 +53,7 @@ private:
 }  // namespace
 
 int main() {
-    static platform::CEvent wake;
-    platform::WatchStopRequests(stopRequested, wake);
+    WatchStopRequests();
     platform::SetHomeFolder(GetModuleFolder());
     SetDebugPrintStdout(true);  // the journal
 
