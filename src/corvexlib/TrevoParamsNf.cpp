@@ -127,7 +127,7 @@ void CTrevoParamsNf::OnValuesChanged(CTrevoClipParamsNf* set) {
 }
 
 void CTrevoParamsNf::ApplyClipSet() {
-    const std::lock_guard guard(applyMutex_);
+    const CGrabSimpleCritSec guard(&applyMutex_, "ApplyClipSet");
     const TrevoClipValues values = (isLocalInUse_ ? local_ : main_).GetValues();
     generator_.EditSettings([&](StGenSettings& settings) { CTrevoClipParamsNf::ApplyTo(values, settings.chain.clip); });
 }

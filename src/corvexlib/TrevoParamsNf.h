@@ -1,10 +1,9 @@
 #pragma once
 
-#include <mutex>
-
 #include "corvexlib/TrevoClipParamsNf.h"
 #include "newframeworklib/tree/NfBoundRecord.h"
 #include "nfcommonlib/threads/NfShared.h"
+#include "nfcommonlib/threads/SimpleMutex.h"
 
 class CCorvex_Trevo;
 
@@ -55,6 +54,7 @@ private:
     CNfBoundRecord<Values> values_{"CTrevoParamsNf", [this](const Values& values) { Apply(values); }};
     Programme programme_;
     CTrevoClipParamsNf main_, local_;
-    std::mutex applyMutex_;  // held while the set in use is chosen and applied, so the last caller wins
+    // Held while the set in use is chosen and applied, so the last caller wins.
+    CSimpleCritSec applyMutex_{"CTrevoParamsNf::applyMutex"};
     CNfShared<bool> isLocalInUse_ = false;
 };

@@ -32,7 +32,7 @@ public:
 
     // Source (who made the change) and parameter may be null.
     virtual void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) = 0;
-    virtual const char* GetCallbackName() { return ""; }
+    virtual const char* GetCallbackName() { return ""; }  // idle: for whoever debugs a list of watchers
     // True for widgets: their presence makes a parameter a watched one.
     virtual bool CountsAsClient() { return false; }
 };

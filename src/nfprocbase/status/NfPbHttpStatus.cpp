@@ -123,9 +123,10 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
 
     if (setup_.alarms) {
         page += "<h2 " + headingStyle + ">" + (isAlarm ? "Alarms" : "No Alarms") + "</h2>" + kTable + "<tr>";
+        CCells alarmCells(page);
         for (const CNfParameter* const alarm : setup_.alarms->GetAlarms()) {
             const std::string text = alarm ? TextOf(*alarm) : "";
-            if (!text.empty()) cells.Add(*alarm, text);
+            if (!text.empty()) alarmCells.Add(*alarm, text);
         }
         page += "</tr></table>";
         if (isAlarm) {

@@ -129,5 +129,5 @@ private:
     uint32_t frameBytes_ = 1;
     bool reportOverruns_ = false;
     std::string name_;
-    std::unique_ptr<std::recursive_mutex> lock_;
+    std::unique_ptr<std::recursive_mutex> lock_;  // so that a source or sink might use the FIFO itself; none does
 };

@@ -74,13 +74,17 @@ bool CServer::HandleAcceptError() {
 void CServer::run(CSimpleThread& thread) {
     thread.GetStopEvent().Attach(socket_, platform::kReadable);
     while (thread.WaitForStop(hasConnections() ? kPeriodMs : platform::kForever)) {
-        if (auto client = AcceptClient()) {
-            isErrorReported_ = false;
-            connectionAccepted(std::move(client));
-        } else if (!errorText_.empty() && !HandleAcceptError()) {
-            break;
-        }
-        periodic();
+        bool canGoOn = true;
+        RunGuarded([&] {  // what goes wrong with one client must not lock out all others
+            if (auto client = AcceptClient()) {
+                isErrorReported_ = false;
+                connectionAccepted(std::move(client));
+            } else if (!errorText_.empty()) {
+                canGoOn = HandleAcceptError();
+            }
+            periodic();
+        });
+        if (!canGoOn) break;
     }
     thread.GetStopEvent().Detach(socket_);
     cleanup();
