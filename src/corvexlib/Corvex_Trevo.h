@@ -47,7 +47,7 @@ struct Corvex_Trevo_Setup {
     std::string name = "default";
     CCorvex_TrevoClipCallback* outputCallback = nullptr;
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     int mode = 0;             // 1 composite without pilot and RDS, 2 left and right
     bool codecOn = false;     // build the MPX-over-IP link; only in mode 0
     bool bandLimitOn = true;  // the clipper runs at the rate that the bandwidth needs, not at the input's

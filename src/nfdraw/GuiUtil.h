@@ -33,7 +33,7 @@ public:
     // Moves the rectangle into the bounds, and cuts it down to them if it is larger.
     static void FitRect(Rect& rect, const Rect& bounds, bool horizontally = true, bool vertically = true);
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     enum class BlendOperation {
         StraightOver = 0,  // neither side is premultiplied; the result is
         PremultipliedOver = 6,

@@ -39,7 +39,7 @@ struct PlaybackBlockConfig {
     std::string pageTitle = "Playback History";
     float startDelayS = 0;
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     int channels = 2;
     bool enabledDefault = false;
     std::string pagePath = "/playback_log";

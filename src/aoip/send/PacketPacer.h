@@ -22,7 +22,7 @@ public:
         int rateFactor = 1;
         int maxClockJump = 1024;
 
-        // --- Idle: no program switches these on ---
+        // --- Idle: no program sets these, so their defaults hold ---
         float rateRatio = 1.0f;  // of the stream's clock to the network's
     };
 

@@ -298,7 +298,7 @@ bool CGlisseoNfMeters::IsShown(int group, int i) const {
             return i < record.channelCount;
         case kEnhancerGroup:
             return record.stereoEnhancerMask >> i & 1;
-        case kWb1Group:  // before the bands a compressor is part of the AGC's bar
+        case kWb1Group:  // declared like the others, but before the bands the compressor is part of the AGC's bar
             return false;
         case kWb2Group:
         case kWb3Group:

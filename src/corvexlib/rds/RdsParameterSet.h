@@ -76,7 +76,7 @@ struct Corvex_Trevo_RDS_Setup {
                                .defaultLocation = "c:\\automation\\rds_rt.txt",
                                .withTemplate = true};
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool musicAuto = false, stereoAuto = false;  // "Auto" is offered
     bool metadataFiles = false;                  // now playing may come from files, not only from the web
     int afCount = 25, afPerRow = 5;

@@ -3,7 +3,8 @@
 #include <cstdarg>
 
 // printf for developers and service staff. It writes nowhere until an output is switched on: the console, the standard
-// output, or a callback (the TCP debug console). Any thread may print. A text is cut to 1023 characters.
+// output, or a callback (the TCP debug console). Any thread may print; those of the audio only what should never
+// happen, since an output that is on may lock and allocate. A text is cut to 1023 characters.
 
 // Does not even format when no output is on.
 void DebugPrintf(const char* fmt, ...) __attribute__((format(printf, 1, 2)));

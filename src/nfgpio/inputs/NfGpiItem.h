@@ -45,7 +45,7 @@ public:
     bool GetPhysicalState() const { return physical_; }
     bool GetLogicalState() const { return logical_; }
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool isLatchAvailable = true, latchDefault = false, isLatchForced = false;
     std::vector<CNfParameter*> extraAfter;
 

@@ -61,7 +61,8 @@ struct CUiControlParams {
     float indicatorScale = 1;
     float aspect = 1;  // the indicator's width over its height
 
-    // --- Idle: no program switches these on --------------------------------------------------------------------------
+    // --- Idle: no program sets these, so their defaults hold
+    // --------------------------------------------------------------------------
     TextLines textLines = TextLines::AsGiven;
     TextFit textFit = TextFit::Shrink;
 };

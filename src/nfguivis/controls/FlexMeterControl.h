@@ -27,7 +27,7 @@ struct CFlexMeterControlParams : CUiControlParams {
     const CBitmapDC* background = nullptr;  // what lies under it; null: the window's ground
     Point backgroundOrigin;                 // where in that bitmap
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool tinted = false;  // darkens the background
     bool rebuildsOnRedraw = true;
     bool highlightsHover = false;

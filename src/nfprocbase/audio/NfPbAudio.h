@@ -26,7 +26,7 @@ struct CNfPbAudioSetup {
     bool is24Bit = false;   // full scale of the channel buffers is 2^23, else 2^15
     bool offersClockSource = false;
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     int lowestRate = 44100, highestRate = 48000;  // Hz, of those that the operator may choose
     bool allows44100Family = true;
     bool offersDisabled = true;  // the operator may do without a device

@@ -11,7 +11,7 @@ class CNfObjectMgr;
 class CNfParameter;
 class CNfProcBaseStatus;
 
-// Adds markup of its own to the status page.
+// Idle: no program has one. Adds markup of its own to the status page.
 class CNfPbHttpStatus_Custom {
 public:
     virtual ~CNfPbHttpStatus_Custom() = default;

@@ -23,7 +23,7 @@ struct CNfTcpConnectInfo {
     bool frontPanel = false;         // this client drives the appliance's front panel
     bool idlePriority = false;       // of the update thread
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     int mode = kFullClient;  // with any other, the link is up as soon as the socket is, and nothing is sent
     CNfParameter* linkedAudioBuffer = nullptr;  // the monitoring audio's buffer time is a link to it
 };

@@ -5,7 +5,8 @@
 #include <string>
 
 // The stereo generator's error record, one for the process: the latest error text and two flags that say that something
-// failed since they were cleared. The FFT set-up, the check routine and the thread guards write it; any thread may.
+// failed since they were cleared. No program asks for them; a fault also stands in the log. The FFT set-up, the check
+// routine and the thread guards write it; any thread may.
 
 // The text must be a literal. Safe on audio threads.
 void StGenSetLastError(const char* literal);

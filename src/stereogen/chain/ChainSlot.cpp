@@ -32,6 +32,8 @@ void ChainSlot::AddNoiseFloor() {
 }
 
 // A steep high-pass smears a little into other frequencies. That is found by comparing with a copy, and taken out.
+// Without the high-pass there is nothing to find, and the comparison only rounds. It stays, since the composite is to
+// be the same, sample for sample, from one version to the next.
 void ChainSlot::LowPass() {
     const ScratchBuffer incoming(block.pool, "incoming_copy");
     if (incoming) std::copy_n(rows(), 2 * kRowFloats, incoming.get());

@@ -8,7 +8,7 @@ struct StGenSetup {
     int worker_threads = 2;  // up to 7; 0 processes blocks on the calling thread
     StGenAffinity affinity;
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     int mode = 0;                  // 1 composite without pilot and RDS, 2 left and right
     bool lower_chain_rate = true;  // the chain runs at the rate that the bandwidth needs, not at the input's
     bool short_rf_frames = true;   // the cheaper forms of the clipper's measurements

@@ -5,7 +5,7 @@
 
 #include "platform/threads/Clock.h"
 
-// Tells a slot that fails again and again from one that has had a mishap.
+// Tells a slot that fails again and again from one that has had a mishap, for the flags of StGenLastError.h.
 class FaultHistory {
 public:
     // True from the tenth fault within ten minutes.

@@ -8,9 +8,9 @@ struct EncoderSettings {
     bool mono = false;
     bool keep_subcarrier = true;   // in mono too
     bool mask_on = false;          // RF mask in the composite passes
-    float quad_cutoff_hz = 16000;  // low-pass of the quadrature component
+    float quad_cutoff_hz = 16000;  // low-pass of the quadrature component; the clipper sets its own
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool pilot_enabled = true;
     bool rotate_allowed = true;  // the quadrature component may be used
     bool mask_alt = false;       // RF mask with its short schedule

@@ -22,7 +22,7 @@ struct BandFilterSettings {
     bool hp_on = false;
     bool half_bin_edge = true;  // of the high-pass: half a bin lower
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool brick_wall = false;
     bool exact_bin = false;     // edge at the truncated bin
     bool one_bin_lower = true;  // with exact_bin

@@ -53,6 +53,14 @@ TEST_F(Buttons, ALatchFlipsOnAClickAndStaysOnAfterAHold) {
     EXPECT_THAT(TakeKinds(), ElementsAre(CN_CLICKED));
     EXPECT_TRUE(button->GetLook().stateFlags & DrawFlag::kLatched);
 
+    button->SetFocus();
+    for (const int key : {kKeySpace, kKeyReturn}) {
+        const bool before = button->GetToggleState();
+        HitKey(key);
+        EXPECT_THAT(TakeKinds(), ElementsAre(CN_CLICKED));
+        EXPECT_NE(button->GetToggleState(), before);
+    }
+
     Press(kInside);
     Advance(600);
     Release();

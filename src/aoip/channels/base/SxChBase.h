@@ -67,7 +67,7 @@ public:
     // The owner's, before the manager's Init.
     bool gainEnabled = true;
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool meteringEnabled = true;
     std::vector<int32_t> peakOverrides;
     int channelStride = 1;

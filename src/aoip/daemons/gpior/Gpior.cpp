@@ -140,6 +140,7 @@ void CGpior::SendToGroup(const CTaggedWriter& message, Endpoint to) {
 }  // namespace
 
 void GpiorMain(const Arguments& arguments, CSimpleThread& thread, CTcpConsole& console) {
+    // An interface is accepted, but the server decides which one counts.
     if (std::ranges::count(arguments, "-h") != 0)
         return CDaemonConsole(console).Print("gpior [-debug] [-r address:port | address | port] [-i interface]\n");
     CGpior(arguments, thread, console).Run();

@@ -46,7 +46,7 @@ struct CNfProductInfo {
     int32_t meterDelayLimit = 30;
     uint32_t frontPanelProcessorMask = 0;
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     // Sent as they are; our GUI asks for none of them.
     uint8_t displayOption1 = 0, displayOption2 = 0, headerOption = 0;
     int32_t productInfoValue = 3;

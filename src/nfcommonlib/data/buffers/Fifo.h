@@ -22,8 +22,8 @@ static_assert(sizeof(CFifoHeader) == 176);
 
 // Byte ring between one thread that puts and one that gets, without locks.
 //
-// Put with discardOldest and Get with repeatOnUnderrun move the other side's position, and Reset moves both: unless one
-// thread does both sides, call CreateLock first.
+// Put with discardOldest moves the getter's position, Get with repeatOnUnderrun reads what may be overwritten
+// meanwhile, and Reset moves both: unless one thread does both sides, call CreateLock first.
 class CFifo {
 public:
     explicit CFifo(int size);

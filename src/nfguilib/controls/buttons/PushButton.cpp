@@ -125,15 +125,16 @@ void CPushButton::SetPressState(PressState state, MessageData data) {
     Notify({.kind = kind, .data = data});
 }
 
-// Return answers a dialog, so it leaves a switch that flips itself as it is, and Space flips it. Of a switch the keys
-// report no click; one whose owner flips it goes by the release, which every key and pointer reports.
+// Return answers a dialog, so it leaves a check button or toggle that flips itself as it is, and Space flips it. Their
+// owners hear of the keys by the release alone. A local latch reports none, so of it every click is told.
 void CPushButton::CompleteClick(ClickBy by) {
     const bool isSwitch = params_.buttonMode != ButtonMode::Push;
     const bool flips = isSwitch && params_.toggleBehaviour == ToggleBehaviour::FlipOnClick && !IsGrayed();
     if (flips && by != ClickBy::Return) isOn_ = !isOn_;
+    const bool tellsClick = by == ClickBy::Pointer || !isSwitch || HasLocalLatch();
     const Watched self(this);
     SetPressState(PressState::Released);
-    if (self && (by == ClickBy::Pointer || !isSwitch)) Notify({CN_CLICKED});
+    if (self && tellsClick) Notify({CN_CLICKED});
 }
 
 void CPushButton::CancelPress() {

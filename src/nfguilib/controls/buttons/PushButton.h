@@ -25,15 +25,17 @@ struct CPushButtonParams : CUiControlParams {
     bool initialToggle = false;
     bool referenceToggle = false;  // for highlightDifferent
     int holdTimeMs = 0;            // a press of this length is a hold; 0: never
-    bool dragsWindow = false;      // instead of being pressed
 
     uint32_t initialFlags = 0;        // DrawFlag
     uint32_t indicatorValue = 0;      // the LampColour of a check button that is on; 0: it shows its picture
     float indicatorFraction = 0.33f;  // of the width, at most
     HorizontalAlign textAlign = HorizontalAlign::Centre;
-    bool noPressedLook = false;
     bool dimWhenLocked = true;
     bool focusRing = false;  // shows that Return would click it
+
+    // --- Idle: no program switches these on ---
+    bool dragsWindow = false;  // instead of being pressed
+    bool noPressedLook = false;
 };
 
 // Reports CN_PRESSED, CN_PRESSCANCEL and CN_RELEASED as they happen, then CN_CLICKED; CN_HOLD (data: PointerType),

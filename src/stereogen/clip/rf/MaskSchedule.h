@@ -14,7 +14,7 @@ struct MaskSchedule {
     int first_with_slew = 0;
     int effort = 3;  // 0 to 3
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     bool weighted = true;      // off: late iterations clip no harder
     bool short_frames = true;  // with long frames every iteration measures
 

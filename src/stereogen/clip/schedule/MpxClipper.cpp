@@ -3,21 +3,17 @@
 #include "stereogen/encoder/StereoEncoder.h"
 #include "stereogen/settings/QuadratureUse.h"
 
-namespace {
-
-constexpr float kMidbassEndHz = 400;  // of the four bands
-
-}  // namespace
-
 void MpxClipper::process_block(const Binding& binding, const ChannelPair& channels) {
     context_.record = &binding.record;
     context_.encoder = &binding.encoder;
+    // The encoder filters the quadrature component for the iterations, for the output below and for the peak limiter.
     binding.encoder.settings.quad_cutoff_hz = context_.settings().top_frequency;
 
     analyse(channels);
     if (context_.settings().bass_protection_on) bands_.process_stages();
     preclip();
     read_output(channels, iterate());
+    // The last iteration has done so too. Twice makes the edge steeper.
     if (binding.encoder.quad_used) binding.encoder.FilterQuadrature(kWholeBlock);
 }
 
@@ -28,7 +24,7 @@ void MpxClipper::analyse(const ChannelPair& channels) {
 
 // Bass and mid-bass that have been clipped apart stay out of the mid band that is clipped on trial here.
 void MpxClipper::preclip() {
-    const float mid_rise_hz = context_.settings().bass_protection_on ? kMidbassEndHz : 0;
+    const float mid_rise_hz = context_.settings().bass_protection_on ? ClipBands::kMidbassFadeHz : 0;
     context_.for_channels([=](ClipCore& core, int) { core.preclip_block(mid_rise_hz); });
 }
 

@@ -45,7 +45,7 @@ void ClipBands::cut_mid(const float* spectrum) {
 }
 
 void ClipBands::move_midbass_into_mid() {
-    move_above_crossover(context_.format, midbass, mid, 400 - edge_offset_hz(), mid_edge_hz(), work_);
+    move_above_crossover(context_.format, midbass, mid, kMidbassFadeHz - edge_offset_hz(), mid_edge_hz(), work_);
 }
 
 void ClipBands::cut_high(const float* spectrum) {

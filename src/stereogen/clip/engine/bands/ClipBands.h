@@ -13,6 +13,9 @@ public:
     BlockArray mid;         // up to 4.3 kHz
     OversampledArray high;  // the rest
 
+    // In whole blocks the mid band begins to take over from the mid-bass here.
+    static constexpr float kMidbassFadeHz = 400;
+
     // The mid band's lower edge, which moves up in short blocks with their coarse bins.
     float mid_edge_hz() const { return 500 + edge_offset_hz(); }
 

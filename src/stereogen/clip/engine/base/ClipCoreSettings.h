@@ -10,7 +10,7 @@ struct ClipCoreSettings : GeneratorClipSettings {
     float mid_im_threshold = 1.5f;  // what the band gains start from in every block
     float midbass_level = 1;        // also that of all bands together
 
-    // --- Idle: no program switches these on ---
+    // --- Idle: no program sets these, so their defaults hold ---
     float ceiling_positive = 1, ceiling_negative = 1;  // factors of the ceiling for each polarity
     float preclip_threshold = 1;
     bool mask_variant = false;        // limit DC too

@@ -10,9 +10,11 @@ class ReferenceLimiter {
 public:
     struct Options {
         int frame_order = 8;                              // the frames overlap by half
-        bool single_pass = false;                         // stop after the first pass, whose masks are then not widened
         float level_1 = 1, level_block = 1, level_2 = 1;  // factors of the reference: frames, block, frames again
         bool analyse = true;                              // off: the frame masks of the last call still hold
+
+        // --- Idle: no program switches these on ---
+        bool single_pass = false;  // stop after the first pass, whose masks are then not widened
         std::optional<PartialLimit> first_pass_part;
     };
 

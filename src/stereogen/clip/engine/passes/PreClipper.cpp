@@ -117,7 +117,10 @@ void PreClipper::preclip_mix(const BlockFormat& format, float ceiling_sum) {
     }
     std::copy(full_spectrum_ + 2 * low_end, full_spectrum_ + 2 * bins, spectrum_ + 2 * low_end);
 
-    // For preclip_peak and preclip_peak_reduction.
+    if (keeps_peaks) keep_peaks(bins);
+}
+
+void PreClipper::keep_peaks(int bins) {
     magnitudes_[0] *= 2;
     vec::magnitudes(spectrum_, clipped_magnitudes_, bins);
     for (int k = 0; k < bins; ++k) {

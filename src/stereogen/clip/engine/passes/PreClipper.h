@@ -22,7 +22,8 @@ public:
     void preclip_frames(float* block);
 
     // --- Idle: no program switches these on ---
-    // By bin of the mix: the largest magnitude and the largest reduction so far, -1 before the first one.
+    bool keeps_peaks = false;
+    // With it, by bin of the mix: the largest magnitude and the largest reduction so far, -1 before the first one.
     const float* preclip_peak() const { return peak_; }
     const float* preclip_peak_reduction() const { return peak_reduction_; }
 
@@ -32,6 +33,7 @@ public:
 
 private:
     void preclip_mix(const BlockFormat& format, float ceiling_sum);
+    void keep_peaks(int bins);
     void pull_back(float* clipped, int begin, int end, float threshold);
 
     const ClipContext& context_;
