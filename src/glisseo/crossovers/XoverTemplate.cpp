@@ -2,6 +2,7 @@
 
 namespace {
 
+// The thresholds of all presets are tuned to these.
 constexpr int kBandLevelFactors[][CXoverTemplate::kMaxBands] = {
     {5144, 6144},
     {4915, 4915, 4080},

@@ -40,6 +40,8 @@ public:
     virtual void Uninit();
     virtual void SetBands(int count, int sampleRate) = 0;
     virtual int GetBandCount() const { return bandCount_; }
+    // The programme makes a jump. A long history is cleared; that of recursive filters has faded in milliseconds, so
+    // they only tell the owner.
     virtual void NotifyCallback(int value) = 0;
     // How loud programme is in a band, in 16-bit sample units; thresholds are scaled by it. 0 when there is no such
     // band.

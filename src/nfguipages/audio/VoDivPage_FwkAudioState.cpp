@@ -57,6 +57,7 @@ void CVoDivPage_FwkAudioState::OnFollowChanged() {
     ApplyFollowed();
 }
 
+// A choice that is made while the settings are locked is not followed later either.
 void CVoDivPage_FwkAudioState::SelectFollowed(int audioList) {
     if (IsLocked()) return;
     followedList_ = audioList;

@@ -2,7 +2,8 @@
 
 #include "corvexlib/processor/parameters/CoreDeclarer.h"
 
-// The pages of the Intermediate and Expert levels, in the order of the signal.
+// The pages of the Intermediate and Expert levels, in the order of the signal. Which of them exist, and which of their
+// rows, depends on the GlisseoNfInit; corvex/LocalProcessor.cpp has the engine's.
 
 // The input AGC and the wideband compressors, whose side chains are alike and can be copied to each other.
 class CGainRidingPages {

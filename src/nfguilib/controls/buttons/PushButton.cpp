@@ -125,16 +125,13 @@ void CPushButton::SetPressState(PressState state, MessageData data) {
     Notify({.kind = kind, .data = data});
 }
 
-// Return answers a dialog, so it leaves a check button or toggle that flips itself as it is, and Space flips it. Their
-// owners hear of the keys by the release alone. A local latch reports none, so of it every click is told.
 void CPushButton::CompleteClick(ClickBy by) {
     const bool isSwitch = params_.buttonMode != ButtonMode::Push;
     const bool flips = isSwitch && params_.toggleBehaviour == ToggleBehaviour::FlipOnClick && !IsGrayed();
-    if (flips && by != ClickBy::Return) isOn_ = !isOn_;
-    const bool tellsClick = by == ClickBy::Pointer || !isSwitch || HasLocalLatch();
+    if (flips && by != ClickBy::Return) isOn_ = !isOn_;  // Return answers a dialog, and leaves its switches as they are
     const Watched self(this);
     SetPressState(PressState::Released);
-    if (self && tellsClick) Notify({CN_CLICKED});
+    if (self) Notify({CN_CLICKED});
 }
 
 void CPushButton::CancelPress() {

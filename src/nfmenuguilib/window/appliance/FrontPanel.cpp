@@ -8,7 +8,7 @@
 namespace nfgui {
 namespace {
 
-constexpr Point kFarCorner = {32766, 32766};
+constexpr Point kFarCorner = {32766, 32766};  // of the screen, however large that is
 
 }  // namespace
 

@@ -17,7 +17,8 @@ void MpxClipper::process_block(const Binding& binding, const ChannelPair& channe
     if (binding.encoder.quad_used) binding.encoder.FilterQuadrature(kWholeBlock);
 }
 
-// What spectrum the result may have.
+// What spectrum the result may have. Nothing has driven the block up since the operator's tone, so it is its own
+// reference.
 void MpxClipper::analyse(const ChannelPair& channels) {
     context_.for_channels([&](ClipCore& core, int c) { core.analyse_block(channels[c], channels[c]); });
 }
