@@ -77,8 +77,7 @@ TEST_F(Buttons, SpaceFlipsACheckButtonUnlessItIsGrayedOrLocked) {
     EXPECT_FALSE(button->GetToggleState());
     HitKey(kKeySpace);
     EXPECT_TRUE(button->GetToggleState());
-    EXPECT_THAT(TakeKinds(),
-                ElementsAre(CN_PRESSED, CN_RELEASED, CN_CLICKED, CN_PRESSED, CN_RELEASED, CN_CLICKED));
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_RELEASED, CN_CLICKED, CN_PRESSED, CN_RELEASED, CN_CLICKED));
 
     button->Send({GM_SETGRAYED, 1});
     HitKey(kKeySpace);
