@@ -23,7 +23,7 @@ FileInfo Describe(const CFtpMountNode& node) {
     return info;
 }
 
-// A local entry takes the place of a virtual one of the same name.
+// A local entry gives its line to a mount of the same name, whose files a path finds all the same.
 std::map<std::string, FileInfo> Find(const CFtpMountNode& root, const std::string& directory,
                                      std::string_view pattern) {
     std::map<std::string, FileInfo> found;

@@ -97,5 +97,12 @@ private:
 };
 
 // The singletons of the process; slow or risky work has one of its own so that it holds up nobody else.
-enum class UtilityTimerGroup { Default, SlowInit, ReadMetadata, RemovableMedia, Kantar, TestStream };
+enum class UtilityTimerGroup {
+    Default,
+    SlowInit,
+    ReadMetadata,
+    RemovableMedia,
+    Kantar,  // idle, like the next
+    TestStream,
+};
 CUtilityTimerSingleton& GetUtilityTimerSingleton(UtilityTimerGroup group = UtilityTimerGroup::Default);

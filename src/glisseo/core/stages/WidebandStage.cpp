@@ -7,6 +7,7 @@ CWidebandStage::CWidebandStage(const CCoreContext& context, int index) : context
     Init(context.init.channels * (isFirst ? 1 : 2), context.init.maxBlock);
     SetListener(this);
     SetSamples24(context.init.samples24);
+    // With half the scale, WB1 acts 6 dB lower than WB2 and WB3 do at the same setting. Presets are made for that.
     SetLevelScale(static_cast<float>(isFirst ? context.sampleScale / 2 : context.sampleScale));
 }
 

@@ -338,19 +338,20 @@ bool CListControl::HandleKey(int key) {
     return true;
 }
 
-// The page keys go to the edge of the page first.
+// The page keys go to the edge of the page first, and then a page on, of which one entry stays. With Ctrl they scroll.
 std::optional<int> CListControl::GetKeyStep(int key) const {
-    const int toFirst = first_ - selected_;
-    const int toLast = toFirst + GetVisibleCount() - 1;
+    const int page = std::max(GetVisibleCount() - 1, 1);
+    const bool scrolls = GetModifierKeys() & kControlBit;
+    const int toFirst = scrolls ? 0 : first_ - selected_, toLast = scrolls ? 0 : toFirst + page;
     switch (key) {
         case kKeyUp:
             return -1;
         case kKeyDown:
             return 1;
         case kKeyPageUp:
-            return toFirst < 0 ? toFirst : -(GetVisibleCount() + 1);
+            return toFirst < 0 ? toFirst : -page;
         case kKeyPageDown:
-            return toLast > 0 ? toLast : GetVisibleCount() - 1;
+            return toLast > 0 ? toLast : page;
         case kKeyHome:
             return -kToTheEnd;
         case kKeyEnd:

@@ -200,8 +200,9 @@ TEST_F(ListControl, KeysMoveTheSelection) {
     const struct {
         int selected, first, key, newSelected, newFirst;
     } cases[] = {{3, 0, kKeyPageDown, 9, 0}, {9, 0, kKeyPageDown, 18, 9}, {9, 5, kKeyPageUp, 5, 5},
-                 {5, 5, kKeyPageUp, 0, 0},   {-1, 5, kKeyEnd, 29, 20},    {2, 15, kKeyHome, 0, 0},
-                 {2, 15, kKeyDown, 15, 15},  {2, 15, kKeyUp, 24, 15},     {29, 20, kKeyDown, 29, 20}};
+                 {15, 15, kKeyPageUp, 6, 6}, {5, 5, kKeyPageUp, 0, 0},    {-1, 5, kKeyEnd, 29, 20},
+                 {2, 15, kKeyHome, 0, 0},    {2, 15, kKeyDown, 15, 15},   {2, 15, kKeyUp, 24, 15},
+                 {29, 20, kKeyDown, 29, 20}};
     for (const auto& each : cases) {
         list->SetSelectionAndFirst(each.selected, each.first, false);
         EXPECT_TRUE(list->HandleKey(each.key));
@@ -217,6 +218,10 @@ TEST_F(ListControl, KeysMoveTheSelection) {
     desktop.PressKey(kKeyControl);
     list->HandleKey(kKeyHome);
     EXPECT_THAT(std::pair(list->GetSelectedIndex(), list->GetFirstVisible()), Pair(29, 0));
+    for (const int first : {9, 18}) {
+        list->HandleKey(kKeyPageDown);
+        EXPECT_EQ(list->GetFirstVisible(), first);
+    }
     EXPECT_FALSE(list->HandleKey('A'));
 }
 
