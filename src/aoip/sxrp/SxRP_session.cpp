@@ -8,6 +8,18 @@
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
+namespace {
+
+// None is used here, but somebody may try that of another device, and the live log is no place for it.
+std::string WithoutPassword(const std::string& line) {
+    for (const std::string_view word : {"LOGIN", "PASSWD"}) {
+        if (line.size() > word.size() && EqualNoCase(line.substr(0, word.size()), word))
+            return std::string(word) + " ...";
+    }
+    return line;
+}
+
+}  // namespace
 
 CSxRP_session::CSxRP_session(const Setup& setup)
     : setup_(setup),
@@ -26,7 +38,7 @@ bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
     while (std::optional<std::string> line = input_.TakeLine()) {
         if (line->ends_with('\r')) line->pop_back();
         if (!isDaemon_) ApplyBackspaces(*line);  // they pass on what other devices say
-        console_.Write(WithoutControls(*line) + "\n");
+        console_.Write(WithoutControls(WithoutPassword(*line)) + "\n");
         RecogniseDaemon(*line);
         if (!Dispatch(*line)) Send("ERROR 1000 bad command\n");
         EchoOutput();

@@ -18,8 +18,8 @@ using Bytes = PhysicalWindowState::Bytes;
 enum Word : size_t { kSize, kTag, kLeft, kTop, kRight, kBottom, kDockedWidth, kDockedHeight, kFlags, kUser1, kUser2 };
 
 constexpr int32_t kTagValue = 0x73747576;  // "vuts"
-constexpr int kMaxSidePixels = 4096;
-constexpr int kMaxCoordinate = 1 << 24;  // sums of coordinates stay far from overflowing
+constexpr int kMaxSidePixels = 32767;      // X11 has no larger windows
+constexpr int kMaxCoordinate = 1 << 24;    // sums of coordinates stay far from overflowing
 constexpr int kFirstDockedPlacement = 100;
 
 // Above the placement, which is the low byte.

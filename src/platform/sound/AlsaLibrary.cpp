@@ -59,6 +59,7 @@ std::vector<AlsaCardDevice> ListAlsaCardDevices() {
                 return snd_ctl_pcm_info(control, info) >= 0;
             };
             const bool hasInputs = describe(SND_PCM_STREAM_CAPTURE), hasOutputs = describe(SND_PCM_STREAM_PLAYBACK);
+            // The name is that of the last stream that was found.
             if (!hasOutputs && !describe(SND_PCM_STREAM_CAPTURE)) continue;
             devices.push_back(
                 {TextFromUtf8(std::string(snd_ctl_card_info_get_name(card)) + ", " + snd_pcm_info_get_name(info)),

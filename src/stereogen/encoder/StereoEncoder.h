@@ -33,7 +33,7 @@ public:
     // Default settings, no carriers. The filter of the RDS signal keeps its contents.
     void Reset() override;
 
-    EncoderSettings settings;  // set before the block's tables are made
+    EncoderSettings settings;  // set before the block's tables are made, but for quad_cutoff_hz
 
     // The record must stay as it is until the block is done.
     void PrepareBlock(const ChainBlockRecord& block, RdsGenerator& rds);

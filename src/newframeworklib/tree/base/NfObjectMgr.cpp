@@ -199,7 +199,7 @@ std::string CNfObjectMgr::GetMenuLocation(const CNfParameter* parameter) {
 // on this only reads.
 CNfProductInfo& CNfObjectMgr::GetProductInfo() {
     constexpr struct {
-        int kind;
+        int kind;  // eNfAudioSet_..., of a folder above this one
         uint32_t flag;
     } kAudioSets[] = {{4, NfProduct::Has51Set}, {5, NfProduct::Has71Set}, {6, NfProduct::HasMpxSet}};
     for (const auto& set : kAudioSets) {

@@ -16,7 +16,7 @@ enum class ButtonMode {
 enum class ToggleBehaviour {
     ByOwner = 0,
     FlipOnClick = 1,
-    LocalLatch = 2,  // a click flips it and a hold switches it on; press, release and cancel are not reported
+    LocalLatch = 2,  // a click flips it and a hold switches it on; unless it is grayed, only these are reported
 };
 
 struct CPushButtonParams : CUiControlParams {
@@ -39,8 +39,8 @@ struct CPushButtonParams : CUiControlParams {
 };
 
 // Reports CN_PRESSED, CN_PRESSCANCEL and CN_RELEASED as they happen, then CN_CLICKED; CN_HOLD (data: PointerType),
-// CN_RCLICK, CN_WHEEL, and CN_DRAG for each move while it is held. With the focus, Return and Space click it, but
-// Return does not flip it.
+// CN_RCLICK, CN_WHEEL, and CN_DRAG for each move while it is held. With the focus, Return and Space click it; only
+// FlipOnClick is left alone by Return.
 class CPushButton : public CUiControlBase {
 public:
     enum class PressState { Idle = -1, Pressed = 0, Released = 1, Cancelled = 2, Held = 3 };
