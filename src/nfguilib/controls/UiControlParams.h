@@ -61,8 +61,7 @@ struct CUiControlParams {
     float indicatorScale = 1;
     float aspect = 1;  // the indicator's width over its height
 
-    // --- Idle: no program sets these, so their defaults hold
-    // --------------------------------------------------------------------------
+    // --- Idle: no program sets these, so their defaults hold ---
     TextLines textLines = TextLines::AsGiven;
     TextFit textFit = TextFit::Shrink;
 };

@@ -50,8 +50,7 @@ struct CTextDrawParams {
     int chosenLength = -1;  // of DrawText; -1 when the text was wrapped or not drawn
     bool shortened = false;
 
-    // --- Idle: no program sets these, so their defaults hold
-    // --------------------------------------------------------------------------
+    // --- Idle: no program sets these, so their defaults hold ---
     std::vector<const CTypeFace*> fallbackTypeFaces;  // tried before the skin's
     int typeFaceSteps = 4;                            // how many smaller typefaces may be tried
     bool stepPerLength = false;                       // a smaller typeface is better than a shorter length

@@ -46,7 +46,8 @@ CCrystalFontzCommand MakeBand(std::span<const uint8_t> picture, int firstRow, in
 
 uint16_t Crc16X25(std::span<const uint8_t> bytes);
 
-// Runs of 4 to 255 equal bytes become 4, count, value. A pixel of 4 is sent as 3, and the last pixel always by itself.
+// Runs of 4 to 255 equal bytes become 4, count, value. A pixel of 4 is sent as 3, and the last pixel always by itself,
+// as the module's own software does.
 Bytes EncodeRuns(std::span<const uint8_t> pixels);
 
 struct Packet {

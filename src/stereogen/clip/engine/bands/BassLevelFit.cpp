@@ -50,7 +50,8 @@ float BassLevelFit::find_level(const float* bass, float factor, float kept_energ
            });
 }
 
-// Where a whole crest may stay above the common level, it gets one level of its own that cuts off the same area.
+// Where a whole crest may stay above the common level, it gets one level of its own that cuts off the same area. A
+// trough below zero has none, and keeps the common level. The composite on the air is made so.
 void BassLevelFit::flatten_long_runs(const float* bass, float level, float* levels) const {
     const int size = context_.format.size();
     const float* const ceiling = context_.ceiling;
