@@ -182,7 +182,9 @@ void CFreezeTerminate::CheckTimedOperations(std::vector<Finding>& findings) {
 CFreezeTerminate::Finding CFreezeTerminate::MakeFinding(const std::string& text, int exceededMs, int graceMs,
                                                         uint32_t reportCount) const {
     if (graceMs == 0) graceMs = settings_.gracePeriodMs;
-    return {text, exceededMs, graceMs, reportCount, exceededMs > graceMs && reportCount >= kReportsBeforeEnd};
+    const bool isHung = exceededMs > graceMs && reportCount >= kReportsBeforeEnd;
+    // Behind a disk that does not answer, the process would neither end nor start anew. So it goes on as it can.
+    return {text, exceededMs, graceMs, reportCount, isHung && !platform::IsHeldUpByDevice()};
 }
 
 void CFreezeTerminate::Report(const std::vector<Finding>& findings) {

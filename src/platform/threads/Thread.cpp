@@ -223,6 +223,18 @@ std::vector<ThreadInfo> ListProcessThreads(uint32_t processId) {
     return threads;
 }
 
+bool IsHeldUpByDevice() {
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir("/proc/self/task"), closedir);
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        std::ifstream file("/proc/self/task/" + std::string(entry->d_name) + "/stat");
+        std::string line;
+        std::getline(file, line);
+        const size_t nameEnd = line.rfind(')');  // a name may hold anything
+        if (nameEnd != line.npos && line.compare(nameEnd, 3, ") D") == 0) return true;
+    }
+    return false;
+}
+
 void SetFlushToZero() {
 #if defined(__x86_64__)
     constexpr unsigned kFlushToZero = 0x8000;

@@ -56,6 +56,10 @@ struct ThreadInfo {
 // Of this process or another one, in the order of their ids; empty when it cannot be read.
 std::vector<ThreadInfo> ListProcessThreads(uint32_t processId = 0);
 
+// A thread of this process is inside the kernel and cannot be woken: it waits for a disk or a device that does not
+// answer. Until that does, the process cannot end either.
+bool IsHeldUpByDevice();
+
 // Denormal numbers count as zero on the calling thread. Every thread that processes audio calls it once.
 void SetFlushToZero();
 

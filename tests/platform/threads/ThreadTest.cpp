@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "platform/files/File.h"
 #include "platform/threads/Event.h"
@@ -88,6 +90,22 @@ TEST(Thread, HoldersOfALockGetThePriorityOfWhoWaits) {
     waiter.Join();
     if (isRefused) GTEST_SKIP() << "no right to real-time priority";
     EXPECT_FALSE(runsAsWaiter());
+}
+
+// Who calls vfork waits for the child as others do for a disk.
+TEST(Thread, AThreadThatCannotBeWokenIsNoticed) {
+    CThread thread;
+    ASSERT_TRUE(thread.Start("device", [] {
+        const pid_t child = vfork();
+        if (child == 0) {
+            usleep(300'000);
+            _exit(0);
+        }
+        waitpid(child, nullptr, 0);
+    }));
+    EXPECT_TRUE(WaitUntil(IsHeldUpByDevice));
+    thread.Join();
+    EXPECT_TRUE(WaitUntil([] { return !IsHeldUpByDevice(); }));
 }
 
 TEST(Thread, FlushesDenormals) {
