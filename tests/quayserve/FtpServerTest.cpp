@@ -211,6 +211,17 @@ TEST_F(FtpServer, AFullDiskRefusesBeforeItTouchesTheOldFile) {
     EXPECT_EQ(platform::ReadWholeFile("music/a"), "old");
 }
 
+TEST_F(FtpServer, AnUploadThatNeverBeganLeavesTheSecondTryAlone) {
+    Start();
+    CFtpTestClient first = LogIn();
+    first.Passive();
+    ASSERT_EQ(first.Say("STOR a"), 150);
+    EXPECT_FALSE(platform::FileExists("music/a"));
+    EXPECT_EQ(LogIn().Put("STOR a", "song"), 226);
+    server_.Stop();  // ends the first one's wait for its data connection
+    EXPECT_EQ(platform::ReadWholeFile("music/a"), "song");
+}
+
 TEST_F(FtpServer, AStopEndsAStalledUploadWhichIsNoUpload) {
     Start();
     CFtpTestClient client = LogIn();
