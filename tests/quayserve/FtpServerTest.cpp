@@ -3,6 +3,7 @@
 #include <thread>
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "quayserve/FtpClient.h"
@@ -201,6 +202,25 @@ TEST_F(FtpServer, DataComesFromTheClientAlone) {
     EXPECT_EQ(client.Say("NLST"), 150);
     EXPECT_EQ(CFtpTestClient::ReceiveAll(own), "private/\r\n");
     EXPECT_EQ(CFtpTestClient::ReceiveAll(thief), "");
+}
+
+TEST_F(FtpServer, ADataConnectionWaitsForAFreeDescriptor) {
+    Start();
+    CFtpTestClient client = LogIn();
+    const uint16_t port = client.Passive();
+    ASSERT_EQ(client.Say("STOR a"), 150);
+    platform::CSocket data;
+    ASSERT_TRUE(data.Open(platform::CSocket::Kind::Tcp));
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit none{.rlim_cur = 3, .rlim_max = usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_TRUE(data.Connect({CFtpTestClient::kLocalhost, port}));
+    platform::SleepMs(300);
+    setrlimit(RLIMIT_NOFILE, &usual);
+    CFtpTestClient::Send(data, "song");
+    data.Close();
+    EXPECT_EQ(client.ReadReply(), 226);
 }
 
 TEST_F(FtpServer, AFullDiskRefusesBeforeItTouchesTheOldFile) {
