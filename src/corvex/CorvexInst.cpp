@@ -207,6 +207,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .lacksPriority = platform::WasPriorityRefused(),
                     .hasGenerator = road_.HasGenerator(),
                     .isRateWrong = foreignRate_ != 0,
+                    .programmeRateHz = deviceWaits_ ? 0 : sampleRate_.load(),
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),
                     .lateBlocks = road_.GetLateBlocks(),

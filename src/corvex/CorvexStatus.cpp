@@ -1,6 +1,7 @@
 #include "corvex/CorvexStatus.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "corvex/CorvexChannels.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr platform::TickMs kProgrammeRestMs = 1000, kAlarmDelayMs = 3000;
 constexpr platform::TickMs kRateWindowMs = 10000;
+constexpr double kClockTolerance = 0.02;  // a card's own clock keeps to 0.01 %, and 44.1 kHz is 8 % off 48
 constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
 
 bool HasCompositeOutput(const CNfPbAudioReport& device) {
@@ -60,10 +62,11 @@ void CCorvexStatus::DeclareIoStatus(CNfBuilder& tree) {
 
 void CCorvexStatus::Update(const Figures& figures, platform::TickMs now) {
     ShowDevice(figures.device, figures.lacksPriority);
-    ShowComposite(Judge(figures, now), figures);
+    const double measuredRateHz = MeasureRate(figures.frames, now);
+    ShowComposite(Judge(figures, measuredRateHz, now), figures);
     power_->SetValueFloat(this, figures.powerDbr);
     latency_->SetValueFloat(this, figures.latencyMs);
-    rate_->SetValueFloat(this, MeasureRate(figures.frames, now));
+    rate_->SetValueFloat(this, measuredRateHz);
 }
 
 std::string CCorvexStatus::Describe() const {
@@ -75,13 +78,19 @@ std::string CCorvexStatus::Describe() const {
 }
 
 // Sound card and generator each get a moment before they are missed.
-CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, platform::TickMs now) {
+CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double measuredRateHz, platform::TickMs now) {
     const bool hasMoved = std::exchange(frames_, figures.frames) != figures.frames;
     hasProgramme_ = hasMoved || (hasProgramme_ && figures.isAudioExpected && now - programmeTime_ < kProgrammeRestMs);
-    if (std::exchange(isFirstUpdate_, false)) programmeTime_ = compositeTime_ = now;
+    if (std::exchange(isFirstUpdate_, false)) programmeTime_ = compositeTime_ = clockTime_ = now;
     if (hasMoved || !figures.isAudioExpected) programmeTime_ = now;
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
+    // A card that follows the studio's clock plays on at whatever rate that has, and tells nobody. Lost blocks lower
+    // the measured rate too, until they are out of its window.
+    const bool hasLostBlocks = std::exchange(dropouts_, figures.device.dropouts) != figures.device.dropouts;
+    const int rateHz = figures.programmeRateHz;
+    const bool isClockRight = rateHz == 0 || std::abs(measuredRateHz - rateHz) <= kClockTolerance * rateHz;
+    if (!hasMoved || hasLostBlocks || isClockRight) clockTime_ = now;
 
     if (!figures.hasGenerator) return Composite::NoGenerator;
     if (figures.isRateWrong) return Composite::WrongRate;
@@ -89,7 +98,8 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, platform::
     if (now - compositeTime_ >= kAlarmDelayMs) return Composite::GeneratorStopped;
     if (figures.device.rateHz == 0) return Composite::Resting;
     if (figures.device.rateHz < kLowestCompositeRateHz) return Composite::MonoOnly;
-    return HasCompositeOutput(figures.device) ? Composite::Whole : Composite::NoOutput;
+    if (!HasCompositeOutput(figures.device)) return Composite::NoOutput;
+    return now - clockTime_ >= kRateWindowMs ? Composite::WrongClock : Composite::Whole;
 }
 
 void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
@@ -110,6 +120,8 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
         {Composite::GeneratorStopped, kLogError, "Off", "The stereo generator has stopped, the composite is silent"},
         {Composite::WrongRate, kLogError, "Wrong rate (%i Hz)",
          "At the sound device's %i Hz the pilot would be off 19 kHz, the composite is silenced"},
+        {Composite::WrongClock, kLogError, "Wrong clock",
+         "The sound device no longer runs at its %i Hz: the pilot is off 19 kHz, receivers lose stereo and RDS"},
         {Composite::MonoOnly, kLogWarning, "Mono only (%i Hz)",
          "Mono only: the sound device runs at %i Hz; stereo and RDS need 192000 or 176400"},
         {Composite::NoOutput, kLogWarning, "Not on an output", "No output of the sound device carries the composite"},

@@ -27,6 +27,7 @@ public:
         bool lacksPriority = false;    // the system has refused it to threads, so others may hold up the audio
         bool hasGenerator = true;      // it could be made at the start
         bool isRateWrong = false;      // the device's rate is not the one that the generator was set up for
+        int programmeRateHz = 48000;   // by the device's clock; 0 when it has none
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
         int lateBlocks = 0;
@@ -44,7 +45,17 @@ public:
     std::string Describe() const;  // in a line, for the administrator of the computer
 
 private:
-    enum class Composite { Whole, Resting, NoGenerator, NoAudio, GeneratorStopped, WrongRate, MonoOnly, NoOutput };
+    enum class Composite {
+        Whole,
+        Resting,
+        NoGenerator,
+        NoAudio,
+        GeneratorStopped,
+        WrongRate,
+        WrongClock,
+        MonoOnly,
+        NoOutput
+    };
     struct Moment {
         int64_t frames;
         platform::TickMs time;
@@ -53,7 +64,7 @@ private:
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}
     const char* GetCallbackName() override { return "CCorvexStatus"; }
     CNfParameter* DeclareReadout(CNfBuilder& tree, const NfRow& row);
-    Composite Judge(const Figures& figures, platform::TickMs now);
+    Composite Judge(const Figures& figures, double measuredRateHz, platform::TickMs now);
     void ShowComposite(Composite state, const Figures& figures);
     void ShowDevice(const CNfPbAudioReport& device, bool lacksPriority);
     double MeasureRate(int64_t frames, platform::TickMs now);
@@ -65,7 +76,9 @@ private:
     bool isFirstUpdate_ = true, hasProgramme_ = false;
     int64_t frames_ = 0, compositeSamples_ = 0;
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
-    std::deque<Moment> moments_;                              // of the last 10 s
+    int dropouts_ = 0;
+    platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost
+    std::deque<Moment> moments_;      // of the last 10 s
 
     CCorvexNotices compositeNotices_, deviceNotices_;
     Composite toldState_ = Composite::Whole;

@@ -4,6 +4,7 @@
 // other systems. A section is named as the device is, "[hw:CARD=PCH,DEV=0]", or as the whole driver. It is read
 // whenever the driver is initialised.
 //
-//   rate     Hz; the card's nearest one counts. Without it 192000, else 176400, else the one nearest 48000
+//   rate     Hz; the card's nearest one counts. Without it the first that the card takes of 192000, 176400, 48000,
+//            44100, 96000 and 88200
 //   buffer   frames a block, rounded down to a power of two. Without it some 5 ms
 void InstallAlsaAudio();

@@ -28,7 +28,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     const CNfPbAudioReport missing{"Card", "No such device", 0, {}};
     const CNfPbAudioReport slow{"Card", "", 48000, whole.outputs}, unconnected{"Card", "", 192000, {}};
     const CNfPbAudioReport other{"Card", "", 176400, whole.outputs}, shaky{"Card", "", 192000, whole.outputs, 2};
-    enum Flow { kAsleep, kNothing, kProgramme, kComposite };
+    enum Flow { kAsleep, kNothing, kProgramme, kComposite, kSlowClock, kLostBlocks };
     struct Part {
         const char* name;
         int ticks;
@@ -42,6 +42,9 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         {"no sound card yet", 40, missing, kNothing, 0, 28, "Off"},
         {"first programme", 1, whole, kProgramme, 0, 0, "OK"},
         {"on the air", 40, whole, kComposite, 0, 0, "OK"},
+        {"card loses blocks", 60, whole, kLostBlocks, 0, 0, "Dropouts (60)"},
+        {"clock changed under the card", 80, whole, kSlowClock, 0, 40, "Wrong clock"},
+        {"and back", 50, whole, kComposite, 0, 30, "OK"},
         {"card too slow", 4, slow, kComposite, 0, 0, "Mono only (48000 Hz)"},
         {"no cable", 4, unconnected, kComposite, 0, 0, "Not on an output"},
         {"studio clock changed", 4, other, kComposite, 0, 4, "Wrong rate (176400 Hz)"},
@@ -63,16 +66,18 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         figures.isRateWrong = part.device.rateHz == 176400;
         figures.lateBlocks = part.lateBlocks;
         figures.hasGenerator = part.composite != std::string("No generator");
+        const int framesPerTick = part.flow < kProgramme ? 0 : part.flow <= kComposite ? 12000 : 11025;
         int alarms = 0;
         for (int tick = 0; tick < part.ticks; ++tick, now += 250) {
-            if (part.flow >= kProgramme) figures.frames += 12000;
-            if (part.flow == kComposite) figures.compositeSamples += 48000;
+            figures.frames += framesPerTick;
+            if (part.flow >= kComposite) figures.compositeSamples += 4 * framesPerTick;
+            if (part.flow == kLostBlocks) ++figures.device.dropouts;
             status.Update(figures, now);
             alarms += find("alarm_mpx_output")->GetValue();
         }
         EXPECT_EQ(alarms, part.alarms) << part.name;
         EXPECT_EQ(find("status_composite")->GetValueText(), part.composite) << part.name;
-        EXPECT_EQ(find("status_input_rate")->GetValue(), part.flow >= kProgramme ? 48000 : 0) << part.name;
+        EXPECT_EQ(find("status_input_rate")->GetValue(), 4 * framesPerTick) << part.name;
     }
     EXPECT_EQ(find("status_device")->GetValueText(), "Card, 192000 Hz");
     figures.lacksPriority = true;

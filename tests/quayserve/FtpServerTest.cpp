@@ -3,6 +3,7 @@
 #include <thread>
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "quayserve/FtpClient.h"
@@ -203,12 +204,42 @@ TEST_F(FtpServer, DataComesFromTheClientAlone) {
     EXPECT_EQ(CFtpTestClient::ReceiveAll(thief), "");
 }
 
+TEST_F(FtpServer, ADataConnectionWaitsForAFreeDescriptor) {
+    Start();
+    CFtpTestClient client = LogIn();
+    const uint16_t port = client.Passive();
+    ASSERT_EQ(client.Say("STOR a"), 150);
+    platform::CSocket data;
+    ASSERT_TRUE(data.Open(platform::CSocket::Kind::Tcp));
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit none{.rlim_cur = 3, .rlim_max = usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_TRUE(data.Connect({CFtpTestClient::kLocalhost, port}));
+    platform::SleepMs(300);
+    setrlimit(RLIMIT_NOFILE, &usual);
+    CFtpTestClient::Send(data, "song");
+    data.Close();
+    EXPECT_EQ(client.ReadReply(), 226);
+}
+
 TEST_F(FtpServer, AFullDiskRefusesBeforeItTouchesTheOldFile) {
     config_.minimumFreeMiB = uint64_t{1} << 40;
     ASSERT_TRUE(platform::WriteWholeFile("music/a", "old"));
     Start();
     EXPECT_EQ(LogIn().Put("STOR a", "new"), 550);
     EXPECT_EQ(platform::ReadWholeFile("music/a"), "old");
+}
+
+TEST_F(FtpServer, AnUploadThatNeverBeganLeavesTheSecondTryAlone) {
+    Start();
+    CFtpTestClient first = LogIn();
+    first.Passive();
+    ASSERT_EQ(first.Say("STOR a"), 150);
+    EXPECT_FALSE(platform::FileExists("music/a"));
+    EXPECT_EQ(LogIn().Put("STOR a", "song"), 226);
+    server_.Stop();  // ends the first one's wait for its data connection
+    EXPECT_EQ(platform::ReadWholeFile("music/a"), "song");
 }
 
 TEST_F(FtpServer, AStopEndsAStalledUploadWhichIsNoUpload) {

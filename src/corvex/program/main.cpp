@@ -6,6 +6,7 @@
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
+#include "platform/net/Socket.h"
 #include "platform/system/Heap.h"
 #include "platform/system/Installation.h"
 #include "platform/system/Process.h"
@@ -30,6 +31,7 @@ int RunEngine(const std::vector<std::string>& arguments, bool& isInConsole,
 
 int main() {
     platform::KeepHeapSmall();
+    platform::AskNextNameServerSoon();
     const std::vector<std::string> arguments = platform::CurrentArguments();
     if (arguments.size() == 2 && arguments[1] == "-measure_fft_plans") return MeasureFftPlansOnce() ? 0 : 1;
     LoadFftPlans();

@@ -304,6 +304,10 @@ void SetThreadActivity(const char* text) {
     if (currentThread) currentThread->activityText_ = text;
 }
 
+void ReportThreadProgress() {
+    if (currentThread) currentThread->Beat();
+}
+
 const CSimpleThread* GetCurrentSimpleThread() {
     return currentThread;
 }

@@ -109,6 +109,7 @@ public:
 private:
     friend class CSimpleThreadManager;
     friend void SetThreadActivity(const char* text);
+    friend void ReportThreadProgress();
     struct Life;
 
     void ThreadEntry(const std::shared_ptr<Life>& life);
@@ -183,6 +184,9 @@ private:
 
 // Text for the freeze watchdog and crash reports: what the calling thread does now. A literal, or null to clear it.
 void SetThreadActivity(const char* text);
+
+// A sign of life of the calling thread, for long work that waits now and then but gets on.
+void ReportThreadProgress();
 
 // The thread object whose body runs on the calling thread, or null. Safe in a signal handler.
 const CSimpleThread* GetCurrentSimpleThread();

@@ -325,6 +325,11 @@ std::string HostName() {
     return name;
 }
 
+void AskNextNameServerSoon() {
+    constexpr int kOverwrite = 0;  // what the operator has set holds
+    setenv("RES_OPTIONS", "timeout:1 attempts:5", kOverwrite);
+}
+
 // --- Idle: no program switches these on ---
 
 int CSocket::GetReadableBytes() const {

@@ -100,4 +100,8 @@ std::vector<uint32_t> ResolveHost(const std::string& host);
 std::string LookUpHostName(uint32_t ip);  // empty when there is none; blocks likewise
 std::string HostName();
 
+// For a program's start, before it has threads: look-ups pass over a name server that is silent for a second. Left
+// alone they wait for five, which is all the time that many callers give to a whole connection.
+void AskNextNameServerSoon();
+
 }  // namespace platform

@@ -17,10 +17,13 @@ namespace platform {
 namespace {
 
 constexpr double kUsualRate = 48000;
-constexpr double kCompositeRates[] = {192000, 176400};  // only these carry stereo and RDS
-constexpr int kUsualFrames = 256;                       // at up to 48 kHz, more at higher rates
+// In order of preference: only the first two carry stereo and RDS.
+constexpr double kRates[] = {192000, 176400, kUsualRate, 44100, 96000, 88200};
+constexpr uint32_t kClockChangeMs = 200;
+constexpr int kUsualFrames = 256;  // at up to 48 kHz, more at higher rates
 constexpr int kMinFrames = 16, kMaxFrames = 8192;
 constexpr int64_t kStallNs = 1'000'000'000;
+constexpr char kRefusal[] = "Sample rate or buffer size";
 
 std::atomic<AlsaSettingsReader> settingsReader{nullptr};
 
@@ -65,7 +68,8 @@ private:
     CAlsaPcm& GetPacemaker() { return input_.IsOpen() ? input_ : output_; }
     bool Fail(const char* action, int error);
     bool IsRateSupported(double rate) const;
-    double ChooseRate();
+    int ChooseRate();
+    int TryRate(double rate);
     void TakeRate(double rate);
     int ConfigureDevice(int frames);
     int StartDevice();
@@ -111,8 +115,8 @@ bool CAlsaSoundDriver::Init() {
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
     if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
     if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));
-    TakeRate(ChooseRate());
-    return true;
+    const int error = ChooseRate();
+    return error >= 0 || Fail(kRefusal, error);
 }
 
 // Inputs and outputs share one clock; many cards play faster than they record.
@@ -120,12 +124,35 @@ bool CAlsaSoundDriver::IsRateSupported(double rate) const {
     return (!input_.IsOpen() || input_.IsRateSupported(rate)) && (!output_.IsOpen() || output_.IsRateSupported(rate));
 }
 
-double CAlsaSoundDriver::ChooseRate() {
-    if (settings_.rateHz > 0) return GetPacemaker().GetNearestRate(settings_.rateHz);
-    for (const double rate : kCompositeRates) {
-        if (IsRateSupported(rate)) return rate;
+int CAlsaSoundDriver::ChooseRate() {
+    if (settings_.rateHz > 0) {
+        TakeRate(GetPacemaker().GetNearestRate(settings_.rateHz));
+        return 0;
     }
-    return GetPacemaker().GetNearestRate(kUsualRate);
+    int error = -EINVAL;
+    for (const double rate : kRates) {
+        if (!IsRateSupported(rate)) continue;
+        error = TryRate(rate);
+        if (error >= 0) break;
+    }
+    return error;
+}
+
+// Cards that follow the studio's clock list rates that they refuse once they are configured. Others refuse one for a
+// moment, while their own clock changes to it, and must not be left at a lower one for that.
+int CAlsaSoundDriver::TryRate(double rate) {
+    TakeRate(rate);
+    const int frames = GetBufferSizes().preferred;
+    depth_.Begin(frames, rate);
+    int error = -EINVAL;
+    for (int attempt = 0; attempt < 2 && error < 0; ++attempt) {
+        if (attempt > 0) SleepMs(kClockChangeMs);
+        error = ConfigureDevice(frames);
+        for (CAlsaPcm* const pcm : {&input_, &output_}) {
+            if (pcm->IsOpen()) snd_pcm_hw_free(pcm->GetHandle());  // or it would tie the other one to this rate
+        }
+    }
+    return error;
 }
 
 void CAlsaSoundDriver::TakeRate(double rate) {
@@ -166,17 +193,20 @@ bool CAlsaSoundDriver::SetSampleRate(double rate) {
     if (rate == rate_) return true;
     if (callback_) {
         callback_->OnSampleRateChanged(rate);
-    } else {
-        TakeRate(rate);
+        return true;
     }
-    return true;
+    const double former = rate_;
+    const int error = TryRate(rate);
+    if (error >= 0) return true;
+    TakeRate(former);
+    return Fail("Sample rate", error);
 }
 
 bool CAlsaSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int frames, ISoundDriverCallback& callback) {
     DisposeBuffers();
     depth_.Begin(frames, rate_);
     const int error = ConfigureDevice(frames);
-    if (error < 0) return Fail("Sample rate or buffer size", error);
+    if (error < 0) return Fail(kRefusal, error);
     linked_ = input_.IsOpen() && output_.IsOpen() && snd_pcm_link(input_.GetHandle(), output_.GetHandle()) == 0;
 
     const size_t halfBytes = static_cast<size_t>(frames) * sizeof(int32_t);

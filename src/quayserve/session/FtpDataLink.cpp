@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/threads/Clock.h"
 
 namespace quayserve {
 
@@ -50,6 +51,11 @@ CSocket CFtpDataLink::Accept() {
         for (int i = 0; i < kMostStrangersInAStep && listener_.WaitReadable(i == 0 ? stepMs : 0); ++i) {
             platform::NetAddress peer;
             CSocket caller = listener_.Accept(&peer);
+            if (!caller.IsOpen() && listener_.GetLastError() != platform::socket_error::kWouldBlock) {
+                // Out of descriptors, the client stays in line and would use up all steps at once.
+                platform::SleepMs(stepMs);
+                return false;
+            }
             if (!caller.IsOpen() || peer.ip != clientIp_) continue;
             connection = std::move(caller);
             return true;

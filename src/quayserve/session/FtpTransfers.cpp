@@ -90,21 +90,22 @@ void CFtpTransfers::Store(const std::string& argument, bool appends) {
     if (IsDiskFull(localPath)) return dialogue_.Reply(550, path, "Disk full.");
     if (!dialogue_.Require(Permission::Write, path, FtpEvent::MayUpload)) return;
 
-    // Until the client has really come, an old file stays whole and a new one is taken back.
+    // Until the client has really come, an old file stays whole, and a new one is only tried. It goes before the wait:
+    // after it, the same name may be a song that the client has sent through another session.
     const bool isNew = !VfsExists(dialogue_.user->mounts, path);
     CFile file;
-    const bool isOpen = VfsOpenFile(dialogue_.user->mounts, path, CFile::Mode::ReadWrite, file);
+    const auto openFile = [&] { return VfsOpenFile(dialogue_.user->mounts, path, CFile::Mode::ReadWrite, file); };
+    const bool isOpen = openFile();
     const uint64_t start = appends ? file.GetSize() : offset;
     const bool isReady = isOpen && start <= file.GetSize();
+    if (isOpen && isNew) static_cast<void>(platform::DeleteFile(localPath));
     if (!isReady) dialogue_.Reply(550, path, "Unable to open file.");
     std::optional<CFtpStream> data = isReady ? Open(Quoted(path)) : std::nullopt;
-    if (!data) {
-        if (isOpen && isNew) static_cast<void>(platform::DeleteFile(localPath));
-        return dialogue_.service.Tell(FtpEvent::Uploaded, localPath);
-    }
+    if (!data) return dialogue_.service.Tell(FtpEvent::Uploaded, localPath);
 
     dialogue_.LogAct("began uploading " + Quoted(path));
-    const bool isComplete = file.Truncate(start) && file.Seek(start) && Upload(*data, file, localPath);
+    const bool isComplete =
+        (!isNew || openFile()) && file.Truncate(start) && file.Seek(start) && Upload(*data, file, localPath);
     data.reset();
     file.Close();
     if (isComplete) dialogue_.service.Tell(FtpEvent::Uploaded, localPath);

@@ -4,9 +4,11 @@
 #include <gtest/gtest.h>
 
 #include "RawPeer.h"
+#include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
+#include "nfcommonlib/threads/Body.h"
 
 namespace SimpleComm {
 namespace {
@@ -203,6 +205,34 @@ TEST_F(PackageServer, OutgoingConnectionKeepsTheOrder) {
     Stop();
     EXPECT_TRUE(WaitUntil([&] { return caller.IsFinished(); }));
     EXPECT_TRUE(caller.disconnected);
+}
+
+// Without it the freeze watchdog would end the process, since a snapshot on a thin line takes minutes.
+TEST(Client, EachPieceThatGetsThroughIsASignOfLife) {
+    platform::CSocket listener;
+    ASSERT_TRUE(listener.Open(platform::CSocket::Kind::Tcp) && listener.Bind({kLoopback, 0}) && listener.Listen());
+    const CRawPeer peer(listener.GetLocalAddress().port);
+    CClient client(listener.Accept(), "127.0.0.1", 0, HeaderForm::Compact, CClient::Origin::Accepted);
+    CBody body([&client](CSimpleThread&) {
+        CPackage package(kEcho);
+        package.AppendU32(0);
+        EXPECT_TRUE(client.SendPackage(package));
+    });
+    platform::CEvent mayGo;  // one piece, which is a byte
+    SetTcpThrottle(&mayGo, 1, 1, kPatienceMs, true);
+    platform::StopTicksForTest(true);
+    CSimpleThread sender("Test::thread", &body);
+    EXPECT_EQ(sender.Start(), 0);
+    for (const uint32_t atMs : {60000u, 120000u}) {
+        platform::SetTickOffsetForTest(atMs);
+        mayGo.Set();
+        EXPECT_TRUE(WaitUntil([&sender] { return sender.GetHeartbeat() == platform::TickCount(); })) << atMs;
+    }
+    SetTcpThrottle(nullptr, 0x7FFFFFFF, 0, 1, false);
+    mayGo.Set();
+    sender.Stop();
+    platform::SetTickOffsetForTest(0);
+    platform::StopTicksForTest(false);
 }
 
 TEST(ClientThread, FailedConnectionTellsWhy) {

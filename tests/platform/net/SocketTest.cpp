@@ -2,6 +2,8 @@
 #include <thread>
 
 #include <gtest/gtest.h>
+#include <resolv.h>
+#include <unistd.h>
 
 #include "platform/net/Socket.h"
 #include "platform/threads/Clock.h"
@@ -136,6 +138,18 @@ TEST(Socket, MulticastReachesOnlyItsMembers) {
 TEST(Socket, ResolvesNames) {
     EXPECT_EQ(ResolveHost("127.0.0.1"), std::vector<uint32_t>{kLoopback});
     EXPECT_TRUE(ResolveHost("no such host").empty());
+}
+
+// In a process of its own, since the system reads this once.
+TEST(Socket, ASilentNameServerHoldsUpLookUpsForASecond) {
+    const auto readSettings = [] {
+        unsetenv("RES_OPTIONS");
+        AskNextNameServerSoon();
+        struct __res_state resolver {};
+        _exit(res_ninit(&resolver) == 0 ? resolver.retrans * 10 + resolver.retry : 0);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(readSettings(), testing::ExitedWithCode(15), "");
 }
 
 }  // namespace

@@ -36,6 +36,16 @@ extern "C" int snd_pcm_hw_params_test_rate(snd_pcm_t* pcm, snd_pcm_hw_params_t* 
     return hasDigitalLink && rate > 96000 && channels > 2 ? -EINVAL : original(pcm, parameters, rate, dir);
 }
 
+// With this, they take only the rate of an outside clock, though they list the others too.
+static unsigned outsideClockHz = 0;
+
+extern "C" int snd_pcm_hw_params(snd_pcm_t* pcm, snd_pcm_hw_params_t* parameters) {
+    static const auto original = reinterpret_cast<decltype(&snd_pcm_hw_params)>(dlsym(RTLD_NEXT, __func__));
+    unsigned rate = 0;
+    snd_pcm_hw_params_get_rate_min(parameters, &rate, nullptr);
+    return outsideClockHz != 0 && rate != outsideClockHz ? -EPERM : original(pcm, parameters);
+}
+
 namespace platform {
 namespace {
 
@@ -69,7 +79,10 @@ protected:
                                        folder_ + "/out.raw' } }"));
         setenv("ALSA_CONFIG_PATH", ("/usr/share/alsa/alsa.conf:" + folder_ + "/alsa.conf").c_str(), 1);
     }
-    ~AlsaDriver() override { unsetenv("ALSA_CONFIG_PATH"); }
+    ~AlsaDriver() override {
+        unsetenv("ALSA_CONFIG_PATH");
+        outsideClockHz = 0;
+    }
 };
 
 // Everything but the hardware: formats, buffer halves, the device's memory, channels without a buffer.
@@ -139,6 +152,19 @@ TEST_F(AlsaDriver, TakesTheRateOfTheCompositeThoughItLeavesFewerChannels) {
     CListener listener([](int, const SoundTimeInfo&) {});
     EXPECT_TRUE(driver->CreateBuffers({&last, 1}, 256, listener)) << driver->GetErrorText();
     hasDigitalLink = false;
+}
+
+TEST_F(AlsaDriver, RunsAtTheRateOfTheClockThatItsCardFollows) {
+    CListener listener([](int, const SoundTimeInfo&) {});
+    for (const unsigned rate : {176400, 44100}) {
+        outsideClockHz = rate;
+        const auto driver = CreateSoundDriver("Recorder (recorder)");
+        ASSERT_TRUE(driver && driver->Init()) << driver->GetErrorText();
+        EXPECT_EQ(driver->GetSampleRate(), rate);
+        EXPECT_FALSE(driver->SetSampleRate(48000));  // as the operator may have chosen
+        EXPECT_EQ(driver->GetSampleRate(), rate);
+        EXPECT_TRUE(driver->CreateBuffers({}, driver->GetBufferSizes().preferred, listener)) << driver->GetErrorText();
+    }
 }
 
 TEST_F(AlsaDriver, MissingDeviceIsAnErrorWithAText) {

@@ -9,6 +9,7 @@
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
 #include "nfcommonlib/net/async/NetWait.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/net/StreamOptions.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/threads/Clock.h"
@@ -140,6 +141,7 @@ bool CClient::SendBytes(std::span<const uint8_t> bytes) {
             return false;
         }
         cursor.Advance(sent);
+        ReportThreadProgress();  // one package may take minutes on a thin line
     }
     return true;
 }
