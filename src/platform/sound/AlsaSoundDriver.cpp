@@ -130,12 +130,16 @@ int CAlsaSoundDriver::ChooseRate() {
         return 0;
     }
     int error = -EINVAL;
+    bool isAnySupported = false;
     for (const double rate : kRates) {
         if (!IsRateSupported(rate)) continue;
+        isAnySupported = true;
         error = TryRate(rate);
         if (error >= 0) break;
     }
-    return error;
+    if (isAnySupported) return error;
+    TakeRate(GetPacemaker().GetNearestRate(kUsualRate));
+    return 0;
 }
 
 // Cards that follow the studio's clock list rates that they refuse once they are configured. Others refuse one for a
