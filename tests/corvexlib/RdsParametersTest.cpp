@@ -102,15 +102,24 @@ TEST_F(RdsParameters, OtherNetworksAndSequencesActWhileTheEngineRuns) {
 TEST_F(RdsParameters, StationAutomationComesAndGoes) {
     OpenServer();
     Set("rds_pi_hex", "1000");
-    {
+    const auto sendPi1234 = [&](const char* status) {
         CRawPeer automation(port);
         constexpr uint8_t kPi1234[] = {0xFE, 0, 0, 0, 5, 1, 0, 0, 0x12, 0x34, 0x1D, 0x1B, 0xFF};
         EXPECT_EQ(automation.socket.Send(kPi1234), static_cast<int>(sizeof(kPi1234)));
-        EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Connected: 1 messages"; }));
+        EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == status; }));
         EXPECT_EQ(Receive(1).GetPi(), 0x1234);
-    }
+    };
+    sendPi1234("Connected: 1 messages");
     EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Not Connected"; }));
     EXPECT_EQ(Receive(1).GetPi(), 0x1000) << "the operator's again";
+
+    Set("uecp_internal", "0");
+    sendPi1234("Connected: 2 messages");
+    EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Not Connected"; }));
+    EXPECT_EQ(Receive(1).GetPi(), 0x1234) << "the last that came";
+    Set("uecp_on_0", "0");
+    EXPECT_EQ(Receive(1).GetPi(), 0x1000) << "without a server the pages alone count";
+    Set("uecp_on_0", "1");
 
     Set("rds_enable", "0");
     EXPECT_FALSE(IsServed(kLoopback));

@@ -511,6 +511,13 @@ std::string CRdsParameterSet::Text(const std::string& key) const {
     return parameter ? parameter->GetValueText() : std::string();
 }
 
+bool CRdsParameterSet::IsAnyUecpOn() const {
+    for (int slot = 0; slot < kUecpSlots; ++slot) {
+        if (Value("uecp_on_" + std::to_string(slot)) != 0) return true;
+    }
+    return false;
+}
+
 void CRdsParameterSet::ShowText(const std::string& key, const std::string& text) const {
     if (CNfParameter* const parameter = Find(key)) parameter->SetValueText(owner_, text);
 }
