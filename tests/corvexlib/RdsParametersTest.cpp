@@ -180,7 +180,9 @@ private:
 
 TEST_F(RdsParameters, NowPlayingPageReachesRadioTextWithRtPlus) {
     constexpr int kItemTitle = 1;
-    const CPageServer page("AC/DC: Caf\xC3\xA9\r\nnext line");
+    const CPageServer page(
+        "\xEF\xBB\xBF"  // a byte-order mark, which is no part of the title
+        "AC/DC: Caf\xC3\xA9\r\nnext line");
     Set("md_template_rt", "On air\\: \\+TI%title%\\-!");
     Set("read_md_url_rt", page.GetUrl());
     EXPECT_FALSE(engine.Get(kRdsCore, "read_md_url_rt").MayChange(1));  // it could name the page that sets the password

@@ -21,6 +21,7 @@ constexpr int kLongestPage = 1024, kPageTimeoutMs = 5000;
 constexpr size_t kLongestLine = 255;
 constexpr int kShortestPeriodMs = 10, kLongestTimerMs = 500;
 constexpr std::string_view kPlaceOfTitle = "%title%";
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
 bool IsUrl(const std::string& location) {
     return EqualNoCase(location.substr(0, 7), "http://") || EqualNoCase(location.substr(0, 8), "https://");
@@ -120,7 +121,9 @@ bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) const {
     options.sUserAgent = userAgent_;
     options.iMaxSize = kLongestPage;
     options.iTimeoutMs = kPageTimeoutMs;
-    return CSimpleHTTP::Request(CWebAddress::FromSetting(url), line, &options);
+    if (!CSimpleHTTP::Request(CWebAddress::FromSetting(url), line, &options)) return false;
+    if (line.starts_with(kByteOrderMark)) line.erase(0, kByteOrderMark.size());
+    return true;
 }
 
 // True when the file has changed since it was last read.
