@@ -214,6 +214,14 @@ TEST(RdsEncoder, SendsOpenDataOnceOrForEver) {
     bench.Take(4);
     EXPECT_THAT(bench.TakeTypes(50), testing::Not(HasSubstr("3A")));
 
+    // Automation that comes anew sends the same again, and what it repeats ends when the operator's settings return.
+    std::vector<int> sent;
+    for (const int d : {1, 1, 2}) StGen_QueueOdaGroup(bench.rds, 11, 0, OdaMessage::Repeat, 0, 0, d);
+    for (int i = 0; i < 7; ++i) sent.push_back(WordOf(bench.NextOfType(k11A), 3));
+    EXPECT_THAT(sent, ElementsAre(1, 1, 2, 1, 2, 1, 2));
+    StGen_ApplyStoredSettings(bench.rds);
+    EXPECT_THAT(bench.TakeTypes(50), testing::Not(HasSubstr("11A")));
+
     // The newest 1024 stay.
     for (int i = 0; i < 1100; ++i) StGen_QueueOdaGroup(bench.rds, 11, 0, OdaMessage::SendOnce, 0, i, 0);
     EXPECT_EQ(WordOf(bench.NextOfType(k11A), 2), 76);
