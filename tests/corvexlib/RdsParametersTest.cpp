@@ -286,6 +286,18 @@ TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
     for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRdsCore, key).Accepts(text), isGood) << text;
 }
 
+TEST(RdsParameterSet, NoAnnouncementSurvivesARestart) {
+    CVirtualPreset_file settings;
+    settings.ConstructEmpty();
+    for (const char* key : {"rds_ta", "rds_eon_1_ta", "rds_eon_1_tp"}) {
+        settings.FindOrAddSection("CVX: rds")->FindOrAddItemWith(key, "1");
+    }
+    CEngineBench engine([&](Corvex_Trevo_RDS_Setup& setup) { setup.builder->primaryFile = &settings; });
+    EXPECT_EQ(engine.Get(kRdsCore, "rds_ta").GetValue(), 0);
+    EXPECT_EQ(engine.Get(kRdsCore, "rds_eon_1_ta").GetValue(), 0);
+    EXPECT_EQ(engine.Get(kRdsCore, "rds_eon_1_tp").GetValue(), 1);
+}
+
 // A stored decimal PI becomes the hexadecimal one, once.
 TEST(RdsParameterSet, MigratesTheDecimalPi) {
     const std::tuple<const char*, const char*> cases[] = {{"54036", "D314"}, {"3712", "3712"}, {"", "3712"}};
