@@ -102,15 +102,24 @@ TEST_F(RdsParameters, OtherNetworksAndSequencesActWhileTheEngineRuns) {
 TEST_F(RdsParameters, StationAutomationComesAndGoes) {
     OpenServer();
     Set("rds_pi_hex", "1000");
-    {
+    const auto sendPi1234 = [&](const char* status) {
         CRawPeer automation(port);
         constexpr uint8_t kPi1234[] = {0xFE, 0, 0, 0, 5, 1, 0, 0, 0x12, 0x34, 0x1D, 0x1B, 0xFF};
         EXPECT_EQ(automation.socket.Send(kPi1234), static_cast<int>(sizeof(kPi1234)));
-        EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Connected: 1 messages"; }));
+        EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == status; }));
         EXPECT_EQ(Receive(1).GetPi(), 0x1234);
-    }
+    };
+    sendPi1234("Connected: 1 messages");
     EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Not Connected"; }));
     EXPECT_EQ(Receive(1).GetPi(), 0x1000) << "the operator's again";
+
+    Set("uecp_internal", "0");
+    sendPi1234("Connected: 2 messages");
+    EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Not Connected"; }));
+    EXPECT_EQ(Receive(1).GetPi(), 0x1234) << "the last that came";
+    Set("uecp_on_0", "0");
+    EXPECT_EQ(Receive(1).GetPi(), 0x1000) << "without a server the pages alone count";
+    Set("uecp_on_0", "1");
 
     Set("rds_enable", "0");
     EXPECT_FALSE(IsServed(kLoopback));
@@ -171,7 +180,9 @@ private:
 
 TEST_F(RdsParameters, NowPlayingPageReachesRadioTextWithRtPlus) {
     constexpr int kItemTitle = 1;
-    const CPageServer page("AC/DC: Caf\xC3\xA9\r\nnext line");
+    const CPageServer page(
+        "\xEF\xBB\xBF"  // a byte-order mark, which is no part of the title
+        "AC/DC: Caf\xC3\xA9\r\nnext line");
     Set("md_template_rt", "On air\\: \\+TI%title%\\-!");
     Set("read_md_url_rt", page.GetUrl());
     EXPECT_FALSE(engine.Get(kRdsCore, "read_md_url_rt").MayChange(1));  // it could name the page that sets the password
@@ -273,6 +284,18 @@ TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
         {"uecp_port_dec_0", "", true},  {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
     };
     for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRdsCore, key).Accepts(text), isGood) << text;
+}
+
+TEST(RdsParameterSet, NoAnnouncementSurvivesARestart) {
+    CVirtualPreset_file settings;
+    settings.ConstructEmpty();
+    for (const char* key : {"rds_ta", "rds_eon_1_ta", "rds_eon_1_tp"}) {
+        settings.FindOrAddSection("CVX: rds")->FindOrAddItemWith(key, "1");
+    }
+    CEngineBench engine([&](Corvex_Trevo_RDS_Setup& setup) { setup.builder->primaryFile = &settings; });
+    EXPECT_EQ(engine.Get(kRdsCore, "rds_ta").GetValue(), 0);
+    EXPECT_EQ(engine.Get(kRdsCore, "rds_eon_1_ta").GetValue(), 0);
+    EXPECT_EQ(engine.Get(kRdsCore, "rds_eon_1_tp").GetValue(), 1);
 }
 
 // A stored decimal PI becomes the hexadecimal one, once.

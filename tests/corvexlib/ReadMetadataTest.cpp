@@ -2,6 +2,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/text/RdsCharset.h"
 #include "support/TempFolder.h"
@@ -58,6 +59,40 @@ TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
     platform::SleepMs(50);
     EXPECT_EQ(target->GetValueText(), "typed");
     reader.Stop();
+}
+
+TEST_F(ReadMetadata, LogsOnceThatAnAddressIsDead) {
+    platform::CSocket deaf;  // holds a port on which nobody listens
+    ASSERT_TRUE(deaf.Open(platform::CSocket::Kind::Tcp) && deaf.Bind({kLoopback, 0}));
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+    SetGlobalLogMgr(&logs);
+    CNfBuilder builder;
+    CReadMetadataNf reader;
+    reader.Init({.builder = &builder,
+                 .target = builder.AddParameter(NfMakeParameter({.key = "target", .type = nfstring})),
+                 .defaultLocation = "http://me:secret@127.0.0.1:" + std::to_string(deaf.GetLocalAddress().port),
+                 .sourceOnByDefault = true,
+                 .urlPeriod = 10});
+    builder.usesVisualisation = false;
+    builder.Finalize();
+
+    const auto readLog = [&] {
+        logs.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) {
+            text += platform::ReadWholeFile(folder_ + "/Event logs/" + file.name).value_or("");
+        }
+        return text;
+    };
+    constexpr std::string_view kWarning = "read_md_file_name: connecting to host";
+    EXPECT_TRUE(WaitUntil([&] { return readLog().find(kWarning) != std::string::npos; })) << readLog();
+    platform::SleepMs(100);  // for more failures
+    reader.Stop();
+    const std::string text = readLog();
+    EXPECT_EQ(text.find(kWarning), text.rfind(kWarning)) << text;
+    EXPECT_EQ(text.find("secret"), std::string::npos) << text;
+    SetGlobalLogMgr(nullptr);
 }
 
 }  // namespace

@@ -141,6 +141,10 @@ void CCorvex_Trevo_RDS::Apply(const CNfParameter& parameter) {
             return ApplyAfNetwork(id - kRdsAfMain, item, text);
 
         case kUecpOn:
+            ApplyUecpServer(item);
+            // Else what automation has left stays on air: to set a value that a page already shows is no change.
+            if (isStarted_ && !parameters_.IsAnyUecpOn()) StGen_ApplyStoredSettings(*rds_);
+            return;
         case kUecpPort:
             return ApplyUecpServer(item);
         case kUecpAddressing:

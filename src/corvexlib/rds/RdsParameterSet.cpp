@@ -257,10 +257,8 @@ constexpr NfChoiceRow kTaTimeouts[] = {{"None", 0},
                                        {"5 minutes|5 min|5m", 300}};
 constexpr NfGrayRow kNoTrafficProgramme{NfGray::Equal, "rds_tp_enable", 0};
 
-constexpr NfRow TrafficAnnouncement() {
-    NfRow row = Gray(
-        Toggle(kRdsTa, "rds_ta", "Traffic Announcement|Traffic\nAnnouncement|Traffic Announce|Traffic\nAnnounce|TA"),
-        kNotInternal, kNoTrafficProgramme);
+// For announcements: nobody may be there to end one that was on air before a restart.
+constexpr NfRow OffAfterRestart(NfRow row) {
     row.set = row.set | NfFlag::NoSave | NfFlag::NoLoad;
     return row;
 }
@@ -271,7 +269,9 @@ constexpr RdsRow kFlagRows[] = {
     {Toggle(kRdsCompressed, "rds_compressed", "Compressed|Comp", 1), SetFlag<&RdsValues::compressed>},
     Toggle(kRdsStereo, "rds_stereo", "Stereo|ST", 1),
     {Toggle(kRdsTpEnable, "rds_tp_enable", "Traffic Program|TP"), SetFlag<&RdsValues::tp>},
-    TrafficAnnouncement(),
+    OffAfterRestart(Gray(
+        Toggle(kRdsTa, "rds_ta", "Traffic Announcement|Traffic\nAnnouncement|Traffic Announce|Traffic\nAnnounce|TA"),
+        kNotInternal, kNoTrafficProgramme)),
     Alarm("rds_ta_status", "RDS Traffic Announcement|RDS TA"),
     Gray(List(kRdsTaTimeout, "rds_ta_timeout", "TA Time-out|TA T/o", kTaTimeouts, 300, 300), kNotInternal,
          kNoTrafficProgramme),
@@ -314,7 +314,7 @@ constexpr NfRow kEonSlotRows[] = {
     HexCode(kRdsEonSlot, "rds_eon_{n}_linkage", "Linkage (hex)|Link (hex)", 4),
     NewColumn(List(kRdsEonSlot, "rds_eon_{n}_pty", "PTY", {})),
     Toggle(kRdsEonSlot, "rds_eon_{n}_tp", "TP"),
-    Toggle(kRdsEonSlot, "rds_eon_{n}_ta", "TA"),
+    OffAfterRestart(Toggle(kRdsEonSlot, "rds_eon_{n}_ta", "TA")),
     Toggle(kRdsEonSlot, "rds_eon_{n}_14b_burst", "14B burst"),
     NewColumn(Entry(kRdsEonSlot, "rds_eon_{n}_ps", "PS", 8)),
     Code(kRdsEonAfList, "rds_eon_{n}_af", "AF List", kListLength),
@@ -509,6 +509,13 @@ int CRdsParameterSet::Value(const std::string& key) const {
 std::string CRdsParameterSet::Text(const std::string& key) const {
     const CNfParameter* const parameter = Find(key);
     return parameter ? parameter->GetValueText() : std::string();
+}
+
+bool CRdsParameterSet::IsAnyUecpOn() const {
+    for (int slot = 0; slot < kUecpSlots; ++slot) {
+        if (Value("uecp_on_" + std::to_string(slot)) != 0) return true;
+    }
+    return false;
 }
 
 void CRdsParameterSet::ShowText(const std::string& key, const std::string& text) const {

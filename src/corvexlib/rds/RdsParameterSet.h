@@ -101,6 +101,7 @@ public:
     CNfParameter* Find(const std::string& key) const;
     int Value(const std::string& key) const;
     std::string Text(const std::string& key) const;
+    bool IsAnyUecpOn() const;  // the operator has a server for station automation on, whether or not RDS is
 
     // Readouts. The owner is not told.
     void ShowText(const std::string& key, const std::string& text) const;

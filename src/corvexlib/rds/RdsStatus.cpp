@@ -62,12 +62,8 @@ void CRdsStatus::Update(RdsGenerator& rds, const UecpLinkState& link, float inje
 }
 
 void CRdsStatus::UpdateMessageAge(platform::TickMs now) {
-    bool hasServers = false;
-    for (int slot = 0; slot < kUecpSlots; ++slot) {
-        hasServers = hasServers || parameters_.Value("uecp_on_" + std::to_string(slot)) != 0;
-    }
     const bool isOff = parameters_.Value("rds_enable") == kOff;
-    if (isOff || hasServers) {
+    if (isOff || parameters_.IsAnyUecpOn()) {
         parameters_.ShowTitle("rds_msg_age", MakeTitle(isOff ? "RDS disabled" : "UECP enabled"));
         parameters_.ShowValue("rds_msg_age", 1);
         return;

@@ -19,8 +19,20 @@ enum Source : int { kEditBox, kLocation };
 
 constexpr int kLongestPage = 1024, kPageTimeoutMs = 5000;
 constexpr size_t kLongestLine = 255;
+constexpr int kFailuresOfAnOutage = 3;  // an engine's own page, for one, is not there yet when it starts
 constexpr int kShortestPeriodMs = 10, kLongestTimerMs = 500;
 constexpr std::string_view kPlaceOfTitle = "%title%";
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+
+// In an operator's words. What a server says may hold anything.
+std::string WhyNotRead(const CSimpleHTTP_Options& options, const std::string& page) {
+    if (page.size() > kLongestPage) return "the page is longer than " + std::to_string(kLongestPage) + " bytes";
+    std::string reason = options.sError;
+    std::ranges::replace_if(
+        reason, [](unsigned char c) { return c < ' '; }, ' ');
+    TrimChars(reason, " -");
+    return reason;
+}
 
 bool IsUrl(const std::string& location) {
     return EqualNoCase(location.substr(0, 7), "http://") || EqualNoCase(location.substr(0, 8), "https://");
@@ -90,6 +102,7 @@ void CReadMetadataNf::NfParameterCallback(CNfParameterCallback*, CNfParameter* p
 void CReadMetadataNf::OnTimer(CUtilityTimer*) {
     if (startsAfresh_.exchange(false)) {
         hasPolled_ = hasLine_ = isPublished_ = false;
+        failures_ = 0;
         fileTime_ = 0;
     }
     if (source_->GetValue() != kLocation) return;
@@ -115,12 +128,21 @@ void CReadMetadataNf::OnTimer(CUtilityTimer*) {
     if (hasLine_ && !startsAfresh_) Publish(template_ ? TrimmedCopy(template_->GetValueText()) : "");
 }
 
-bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) const {
+bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) {
     CSimpleHTTP_Options options;
     options.sUserAgent = userAgent_;
     options.iMaxSize = kLongestPage;
     options.iTimeoutMs = kPageTimeoutMs;
-    return CSimpleHTTP::Request(CWebAddress::FromSetting(url), line, &options);
+    if (!CSimpleHTTP::Request(CWebAddress::FromSetting(url), line, &options)) {
+        if (++failures_ == kFailuresOfAnOutage) {
+            warnings_.Warn("No text comes from the address in %s: %s", location_->GetLookupName().c_str(),
+                           WhyNotRead(options, line).c_str());
+        }
+        return false;
+    }
+    failures_ = 0;
+    if (line.starts_with(kByteOrderMark)) line.erase(0, kByteOrderMark.size());
+    return true;
 }
 
 // True when the file has changed since it was last read.

@@ -42,7 +42,7 @@ public:
 
 private:
     void OnTimer(CUtilityTimer* timer) override;
-    bool ReadUrl(const std::string& url, std::string& line) const;
+    bool ReadUrl(const std::string& url, std::string& line);
     bool ReadFile(const std::string& path, std::string& line);
     void Publish(const std::string& pattern);
 
@@ -56,6 +56,7 @@ private:
     // Of the timer's thread.
     bool hasPolled_ = false;
     platform::TickMs lastPoll_ = 0;
+    int failures_ = 0;  // of a web address, one after the other
     // Of what was read last. A file that is being rewritten can have both times within one tick of its clock.
     int64_t fileTime_ = 0;
     uint64_t fileSize_ = 0;

@@ -165,6 +165,7 @@ void StGen_ApplyStoredSettings(RdsGenerator& rds) {
 
     static_cast<RdsValues&>(service) = stored;
     service.uecpAfListActive = false;
+    encoder.oda.QueueForgetAllRepeats();  // RadioText Plus tags, for one, belong to the texts that go
     if (service.ta != stored.ta) encoder.SetTa(stored.ta, nullptr);
 
     encoder.SetText(RdsEncoder::kPs, stored.psText, true);

@@ -163,6 +163,27 @@ TEST(RdsEncoder, AnnouncesTrafficOfAnotherNetworkInABurst) {
     EXPECT_THAT(bench.TakeTypes(8), StartsWith("14B 14B 14B 14B 14B 14B 14B 14A"));
 }
 
+TEST(RdsEncoder, SendsOtherNetworksUnlessTheirSlotIsOff) {
+    RdsTestBench bench;
+    const auto sent = [&] {
+        std::set<int> networks;
+        for (const RdsGroup& group : bench.Take(100)) {
+            if (TypeOf(group) == k14A || TypeOf(group) == k14B) networks.insert(WordOf(group, 3));
+        }
+        return networks;
+    };
+    StGen_SetEonEnabled(bench.rds, true);
+    StGen_SetEonSlotPsn(bench.rds, 0, 7);
+    StGen_SetEonPi(bench.rds, 0, 0x1111);
+    StGen_SetEonTa(bench.rds, 0, true);
+    StGen_UecpSetEonPi(bench.rds, 8, 0x2222);  // a number that no slot has
+    EXPECT_THAT(sent(), ElementsAre(0x2222));
+    StGen_SetEonSlotEnabled(bench.rds, 0, true);
+    EXPECT_THAT(sent(), ElementsAre(0x1111, 0x2222));
+    StGen_SetEonFilterPsn(bench.rds, true);
+    EXPECT_THAT(sent(), ElementsAre(0x1111));
+}
+
 TEST(RdsEncoder, FollowsAGroupSequence) {
     RdsTestBench bench;
     SetUpDemoStation(bench.rds);
@@ -192,6 +213,14 @@ TEST(RdsEncoder, SendsOpenDataOnceOrForEver) {
     StGen_QueueOdaGroup(bench.rds, 3, 0, OdaMessage::ForgetRepeats, 0, 0, 0);
     bench.Take(4);
     EXPECT_THAT(bench.TakeTypes(50), testing::Not(HasSubstr("3A")));
+
+    // Automation that comes anew sends the same again, and what it repeats ends when the operator's settings return.
+    std::vector<int> sent;
+    for (const int d : {1, 1, 2}) StGen_QueueOdaGroup(bench.rds, 11, 0, OdaMessage::Repeat, 0, 0, d);
+    for (int i = 0; i < 7; ++i) sent.push_back(WordOf(bench.NextOfType(k11A), 3));
+    EXPECT_THAT(sent, ElementsAre(1, 1, 2, 1, 2, 1, 2));
+    StGen_ApplyStoredSettings(bench.rds);
+    EXPECT_THAT(bench.TakeTypes(50), testing::Not(HasSubstr("11A")));
 
     // The newest 1024 stay.
     for (int i = 0; i < 1100; ++i) StGen_QueueOdaGroup(bench.rds, 11, 0, OdaMessage::SendOnce, 0, i, 0);

@@ -122,14 +122,21 @@ TEST(RdsScript, CollectsRadioTextPlusTags) {
     EXPECT_EQ(script.GetRtPlusTags(), nullptr);
 }
 
-TEST(RdsScript, DropsAnOldItemWhoseFilesCameTooLate) {
+TEST(RdsScript, ANewTextDoesNotWaitForFilesOfTheOldOne) {
+    std::string slow = "OLD";
+    while (slow.size() < 8000) slow += "\\R\"/no/such/file\"";
     RDS script(false);
-    script.SetScript("OLD\\R\"/no/such/file\"");
+    script.SetScript(slow);
     ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Busy);
     script.SetScript("NEW");
     script.Restart();
-    ASSERT_EQ(WaitForItem(script), RDS::Next::Item);
+    ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Item) << "at once";
     EXPECT_EQ(script.GetItem().text.Text(), "NEW");
+
+    script.SetScript("NEXT\\R\"/no/such/file\"");
+    script.Restart();
+    ASSERT_EQ(WaitForItem(script), RDS::Next::Item);
+    EXPECT_EQ(script.GetItem().text.Text(), "NEXT") << "the old item is dropped when it comes";
 }
 
 TEST(RdsScript, TakesANewTextAtItsEndOrWhenAsked) {

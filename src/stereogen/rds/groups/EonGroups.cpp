@@ -51,11 +51,13 @@ void EonGroupGenerator::SetEntryTa(int index, bool ta) {
 
 bool EonGroupGenerator::PassesFilter(int index) const {
     if (index >= kNumberedEntries) return slots[index - kNumberedEntries].enabled;
-    if (!filterPsn) return true;
+    bool hasSlot = false;
     for (const Slot& slot : slots) {
-        if (slot.enabled && slot.psn == index) return true;
+        if (slot.psn != index) continue;
+        if (slot.enabled) return true;
+        hasSlot = true;
     }
-    return false;
+    return !hasSlot && !filterPsn;
 }
 
 bool EonGroupGenerator::EonDue() {

@@ -1,5 +1,7 @@
 #include "stereogen/rds/groups/OdaGroups.h"
 
+#include <algorithm>
+
 OdaGroupGenerator::OdaGroupGenerator(const RdsService& service)
     : RdsGroupGenerator(service), channels_(std::make_unique<std::array<Channel, kRdsGroupCodes>>()) {}
 
@@ -12,6 +14,10 @@ void OdaGroupGenerator::QueueOda(int type, int version, const OdaMessage& messag
     if (written - read == kMessages) channel.read.compare_exchange_strong(read, read + 1);
     channel.queue[written % kMessages] = message;
     channel.written.store(written + 1, std::memory_order_release);
+}
+
+void OdaGroupGenerator::QueueForgetAllRepeats() {
+    for (int code = 0; code < kRdsGroupCodes; ++code) QueueOda(code / 2, code % 2, {.kind = OdaMessage::ForgetRepeats});
 }
 
 bool OdaGroupGenerator::OdaDue(int code) {
@@ -35,14 +41,18 @@ bool OdaGroupGenerator::TakeQueued(int code) {
         ++read;
         if (message.kind == OdaMessage::ForgetRepeats) channel.repeatCount = 0;
         if (message.kind != OdaMessage::SendOnce && message.kind != OdaMessage::Repeat) continue;
-        if (message.kind == OdaMessage::Repeat && channel.repeatCount < kMessages) {
-            channel.repeats[channel.repeatCount++] = message;
-        }
+        if (message.kind == OdaMessage::Repeat) AddRepeat(channel, message);
         code_ = code;
         message_ = message;
         return true;
     }
     return false;
+}
+
+void OdaGroupGenerator::AddRepeat(Channel& channel, const OdaMessage& message) {
+    const auto end = channel.repeats.begin() + channel.repeatCount;
+    if (channel.repeatCount == kMessages || std::find(channel.repeats.begin(), end, message) != end) return;
+    channel.repeats[channel.repeatCount++] = message;
 }
 
 bool OdaGroupGenerator::TakeRepeated(int code) {

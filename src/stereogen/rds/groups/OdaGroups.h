@@ -15,16 +15,19 @@ struct OdaMessage {
     uint16_t c = 0;
     uint16_t d = 0;
     uint16_t unused = 0;
+    bool operator==(const OdaMessage&) const = default;
 };
 
 // Groups of open data applications, as automation hands them over. Each group code has a queue, of which the newest
-// 1024 messages are kept, and a list of messages that are sent again and again.
+// 1024 messages are kept, and a list of messages that are sent again and again. That holds each message once, since
+// automation may send its own anew with every connection.
 class OdaGroupGenerator : public RdsGroupGenerator {
 public:
     explicit OdaGroupGenerator(const RdsService& service);
 
     // Any thread but the encoder's.
     void QueueOda(int type, int version, const OdaMessage& message);
+    void QueueForgetAllRepeats();
 
     // Chooses the next message of one group code, or of all in turn.
     static constexpr int kAnyCode = -1;
@@ -44,6 +47,7 @@ private:
     };
     bool TakeQueued(int code);
     bool TakeRepeated(int code);
+    static void AddRepeat(Channel& channel, const OdaMessage& message);
 
     std::mutex queueMutex_;  // between those who queue
     const std::unique_ptr<std::array<Channel, kRdsGroupCodes>> channels_;

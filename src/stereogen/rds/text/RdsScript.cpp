@@ -1,6 +1,7 @@
 #include "stereogen/rds/text/RdsScript.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/files/ForeignFile.h"
 #include "stereogen/base/StGenLastError.h"
@@ -28,11 +29,7 @@ void RDS::SetScript(std::string_view text) {
 }
 
 void RDS::Restart() {
-    if (state_ != State::Idle) {
-        restartRequested_ = true;
-        return;
-    }
-    restartRequested_ = false;
+    isJobOutdated_ = state_ != State::Idle;
     script_.Refresh();
     const Script& script = script_.Front();
     cursor_.text.Assign({script.text, static_cast<size_t>(script.length)});
@@ -44,30 +41,38 @@ void RDS::Restart() {
 
 RDS::Next RDS::NextItem(const platform::SystemTime& localTime, bool isLatin) {
     const State state = state_.load(std::memory_order_acquire);
-    if (state == State::Expanding) return Next::Busy;
     if (state == State::Expanded) {
         state_ = State::Idle;
-        if (!restartRequested_) {
+        if (!std::exchange(isJobOutdated_, false)) {
+            std::swap(cursor_, job_.cursor);
+            std::swap(item_, job_.item);
             FinishItem();
             return Next::Item;
         }
     }
-    if (restartRequested_ || (startsAtFirstItem_ && script_.IsFresh())) Restart();
+    const bool isWaiting = state == State::Expanding && !isJobOutdated_;
+    if (script_.IsFresh() && (startsAtFirstItem_ || isWaiting)) {
+        Restart();
+    } else if (isWaiting) {
+        return Next::Busy;
+    }
     if (cursor_.IsAtEnd()) return Next::UsedUp;
 
     const int start = cursor_.position;
-    localTime_ = localTime;
-    isLatin_ = isLatin;
     cursor_.usedFiles = false;
-    if (RdsExpandItem(cursor_, item_, localTime_, collectTags_, nullptr) == RdsExpandResult::NeedsFile) {
+    if (RdsExpandItem(cursor_, item_, localTime, collectTags_, nullptr) == RdsExpandResult::NeedsFile) {
         cursor_.position = start;
+        if (state == State::Expanding) return Next::Busy;  // still with a file of the script before
         if (thread_.IsJoinable()) {
+            job_.cursor = cursor_;
+            job_.localTime = localTime;
+            job_.isLatin = isLatin;
             state_.store(State::Expanding, std::memory_order_release);
             request_.Set();
             return Next::Busy;
         }
         const RdsFileReader noFiles = [](const std::string&, int) { return std::string(); };
-        RdsExpandItem(cursor_, item_, localTime_, collectTags_, &noFiles);
+        RdsExpandItem(cursor_, item_, localTime, collectTags_, &noFiles);
     }
     FinishItem();
     return Next::Item;
@@ -95,8 +100,8 @@ void RDS::RunDecodeThread() {
         request_.Wait();
         if (state_.load(std::memory_order_acquire) != State::Expanding) continue;
         if (!StGenGuardThread("RDS::RunDecodeThread", [this] { ExpandWithFiles(); })) {
-            item_.Clear();
-            cursor_.position = cursor_.text.Length();
+            job_.item.Clear();
+            job_.cursor.position = job_.cursor.text.Length();
         }
         state_.store(State::Expanded, std::memory_order_release);
     }
@@ -104,8 +109,8 @@ void RDS::RunDecodeThread() {
 
 void RDS::ExpandWithFiles() {
     const RdsFileReader reader = [this](const std::string& path, int maxBytes) {
-        if (isLatin_) return platform::ReadForeignFile(path, maxBytes).value_or("");
+        if (job_.isLatin) return platform::ReadForeignFile(path, maxBytes).value_or("");
         return Utf8TextToRds(platform::ReadForeignFile(RdsTextToLatin(path), maxBytes).value_or(""));
     };
-    RdsExpandItem(cursor_, item_, localTime_, collectTags_, &reader);
+    RdsExpandItem(job_.cursor, job_.item, job_.localTime, collectTags_, &reader);
 }

@@ -11,19 +11,21 @@
 #include "stereogen/rds/text/RdsExpander.h"
 
 // One text script on its way to the air. The encoder takes it item by item and never waits: an item that names files is
-// expanded by a thread of the script, and the encoder asks again until it is there.
+// expanded by a thread of the script, and the encoder asks again until it is there. A file may hang for days, on a
+// share whose server is gone: a new script without files goes out all the same.
 class RDS {
 public:
     explicit RDS(bool collectTags);
     ~RDS();
 
-    // Any thread. The new script begins when the old one is used up, or at the next Restart. Empty text is one blank.
+    // Any thread. The new script begins when the old one is used up or waits for a file, or at the next Restart. Empty
+    // text is one blank.
     void SetScript(std::string_view text);
 
     // The encoder's thread only.
 
-    // From the beginning, with the newest script and the newest contents of its files. While an item is being expanded
-    // this is noted; the item is dropped then.
+    // From the beginning, with the newest script and the newest contents of its files. An item that is being expanded
+    // is dropped when it comes.
     void Restart();
 
     // Scripts are in the RDS character set, or still in Windows-1252 when isLatin. Files are read accordingly.
@@ -52,14 +54,21 @@ private:
     std::mutex setMutex_;  // between those who set a script
     CHandover<Script> script_;
 
-    // These belong to the encoder's thread, except while the state is Expanding: then to the script's own.
+    // An item with files, and the script around it. It belongs to the encoder's thread, except while the state is
+    // Expanding: then to the script's own.
+    struct FileJob {
+        RdsScriptCursor cursor;
+        RdsScriptItem item;
+        platform::SystemTime localTime;
+        bool isLatin = false;
+    };
+    FileJob job_;
+
+    // These belong to the encoder's thread.
     RdsScriptCursor cursor_;
     RdsScriptItem item_;
-    platform::SystemTime localTime_;
-    bool isLatin_ = false;
-
+    bool isJobOutdated_ = false;  // the script has begun anew since
     bool startsAtFirstItem_ = false;
-    bool restartRequested_ = false;
     bool moreItems_ = false;
     bool hasTags_ = false;
     RtPlusTags tags_;
