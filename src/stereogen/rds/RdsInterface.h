@@ -147,7 +147,7 @@ void StGen_QueueOdaRegistration(RdsGenerator& rds, int b, int d, int kind, int c
 // that UECP addresses by that number.
 
 void StGen_SetEonEnabled(RdsGenerator& rds, bool enabled);
-void StGen_SetEonFilterPsn(RdsGenerator& rds, bool on);  // sends no numbers that only UECP has set
+void StGen_SetEonFilterPsn(RdsGenerator& rds, bool on);  // only numbers that an enabled slot has
 void StGen_SetEonSlotEnabled(RdsGenerator& rds, int slot, bool enabled);
 void StGen_SetEonSlotPsn(RdsGenerator& rds, int slot, int psn);
 void StGen_SetEonPi(RdsGenerator& rds, int slot, int pi);

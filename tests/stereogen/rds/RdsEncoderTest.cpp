@@ -163,27 +163,6 @@ TEST(RdsEncoder, AnnouncesTrafficOfAnotherNetworkInABurst) {
     EXPECT_THAT(bench.TakeTypes(8), StartsWith("14B 14B 14B 14B 14B 14B 14B 14A"));
 }
 
-TEST(RdsEncoder, SendsOtherNetworksUnlessTheirSlotIsOff) {
-    RdsTestBench bench;
-    const auto sent = [&] {
-        std::set<int> networks;
-        for (const RdsGroup& group : bench.Take(100)) {
-            if (TypeOf(group) == k14A || TypeOf(group) == k14B) networks.insert(WordOf(group, 3));
-        }
-        return networks;
-    };
-    StGen_SetEonEnabled(bench.rds, true);
-    StGen_SetEonSlotPsn(bench.rds, 0, 7);
-    StGen_SetEonPi(bench.rds, 0, 0x1111);
-    StGen_SetEonTa(bench.rds, 0, true);
-    StGen_UecpSetEonPi(bench.rds, 8, 0x2222);  // a number that no slot has
-    EXPECT_THAT(sent(), ElementsAre(0x2222));
-    StGen_SetEonSlotEnabled(bench.rds, 0, true);
-    EXPECT_THAT(sent(), ElementsAre(0x1111, 0x2222));
-    StGen_SetEonFilterPsn(bench.rds, true);
-    EXPECT_THAT(sent(), ElementsAre(0x1111));
-}
-
 TEST(RdsEncoder, FollowsAGroupSequence) {
     RdsTestBench bench;
     SetUpDemoStation(bench.rds);

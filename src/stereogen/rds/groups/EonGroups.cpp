@@ -51,13 +51,11 @@ void EonGroupGenerator::SetEntryTa(int index, bool ta) {
 
 bool EonGroupGenerator::PassesFilter(int index) const {
     if (index >= kNumberedEntries) return slots[index - kNumberedEntries].enabled;
-    bool hasSlot = false;
+    if (!filterPsn) return true;
     for (const Slot& slot : slots) {
-        if (slot.psn != index) continue;
-        if (slot.enabled) return true;
-        hasSlot = true;
+        if (slot.enabled && slot.psn == index) return true;
     }
-    return !hasSlot && !filterPsn;
+    return false;
 }
 
 bool EonGroupGenerator::EonDue() {

@@ -78,7 +78,6 @@ public:
     void Reset();
 
 private:
-    // The operator's slots are sent when they are on, and numbers that no slot has unless the filter is.
     bool PassesFilter(int index) const;
     bool SelectVariant(int variant);
 
