@@ -4,7 +4,7 @@ import textwrap
 from pathlib import Path
 
 OBJECTS, TRAPS = 1, 2  # the arcs below the root
-LAST_UPDATED = "202612260000Z"
+LAST_UPDATED = "202612280000Z"
 
 
 class Item:

@@ -33,7 +33,8 @@ void CCorvexMonitoring::DeclareSnmp(CNfBuilder& tree, CNfProcBaseStatus& status,
     for (int i = 0; i < tree.GetParameterCount(); ++i) {
         if (tree.GetParameter(i)->key == "presetname") setup.published.push_back(tree.GetParameter(i));
     }
-    for (const char* const key : {"status_cpu", "status_ram", "status_cpu_trap", "status_ram_trap"}) {
+    for (const char* const key :
+         {"status_cpu", "status_ram", "status_cpu_trap", "status_ram_trap", "status_disk_trap"}) {
         setup.published.push_back(status.FindStatusParameter(key));
     }
     (void)link_.Init(setup);  // it has logged why not, and the station stays on the air

@@ -24,7 +24,7 @@ void CCorvexOutput::Declare(CNfBuilder& tree) {
          .title = "Mute Output|Mute",
          .control = nftoggle,
          .field = NfField<&Values::isMuted>,
-         .set = NfFlag::NoSave | NfFlag::NoLoad},
+         .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset},
         {.key = "mpx_out_level",
          .title = "MPX Output Level: %.02f dB|MPX Lvl: %.02f",
          .min = -1200,

@@ -17,7 +17,7 @@ class CNfPbRemoteControl;
 class CNfPbPages final : private CNfPbAccessCallback, private CNfProcBaseStatus_Interface {
 public:
     struct Callbacks {  // any thread
-        std::function<bool()> isAudioExpected, isAudioRunning;
+        std::function<bool()> isAudioExpected, isAudioRunning, isSavingRefused;
     };
 
     // The owner carries out the commands on the system's pages.
@@ -54,6 +54,7 @@ private:
     int GetRemoteCount() override;
     bool IsAudioExpected() override { return callbacks_.isAudioExpected(); }
     bool IsAudioRunning() override { return callbacks_.isAudioRunning(); }
+    bool IsSavingRefused() override { return callbacks_.isSavingRefused(); }
     std::string DescribeAudio() override;
 
     const CNfPbProcess& process_;

@@ -355,9 +355,11 @@ bool CNfProcBase::ProcBaseInit() {
 bool CNfProcBase::BuildTree() {
     builder_ = std::make_unique<CNfBuilder>();
     remote_ = std::make_unique<CNfPbRemoteControl>(process_, logs_);
-    pages_ = std::make_unique<CNfPbPages>(process_, logs_, *remote_, *this,
-                                          CNfPbPages::Callbacks{.isAudioExpected = [this] { return IsAudioExpected(); },
-                                                                .isAudioRunning = [this] { return IsAudioRunning(); }});
+    pages_ = std::make_unique<CNfPbPages>(
+        process_, logs_, *remote_, *this,
+        CNfPbPages::Callbacks{.isAudioExpected = [this] { return IsAudioExpected(); },
+                              .isAudioRunning = [this] { return IsAudioRunning(); },
+                              .isSavingRefused = [this] { return config_->IsSavingRefused(); }});
     pages_->SetUpProductInfo(*builder_);
     CreateUpkeep();
     const std::string settingsName = process_.uniqueName + " - " + setup_.settingsCategory + ".ini";
@@ -507,8 +509,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
     if (kind != NfKind::Command) return;
     switch (parameter->callbackId) {
         case NfPbCommand::ApplyConfig:
-            (void)SaveState();
-            RestartOnPurpose();
+            if (SaveState()) RestartOnPurpose();  // else it would come back with the old settings
             break;
         case NfPbCommand::ForceRecovery:
             if (!IsRecoveryAllowed()) break;

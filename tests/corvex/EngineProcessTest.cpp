@@ -167,6 +167,16 @@ TEST_F(EngineProcess, IsSetUpOverTheRemoteLink) {
     set(config, "asio_device", "Disabled");
     set(config, "remote_ask_local", "1");
     set(config, "ftp_password", "s3cret");
+
+    // While the disk refuses them the engine plays on, and says so.
+    const std::string options = folder_ + "/" + name_ + " - CfgOpt.ini";
+    ASSERT_TRUE(platform::DeleteFile(options) && platform::MakeFolders(options + "/x"));
+    config.FindParameterByName("apply_config")->TriggerCommand(nullptr);
+    EXPECT_TRUE(Await([&] { return remote.FindParameterByName("status_disk_trap")->GetValue() == 1; }));
+    EXPECT_TRUE(Await([&] { return Count(GetPage(engine, "/status"), "Settings cannot be saved") == 1; }));
+    EXPECT_EQ(remote.GetState(), NfTcpLinkState::Connected);
+    ASSERT_TRUE(platform::RemoveFolderTree(options));
+
     ASSERT_TRUE(apply());
     EXPECT_EQ(config.FindParameterByName("asio_device")->GetDisplayText().Get(0), "Disabled");
     EXPECT_LT(listenToInput(), 1000);

@@ -10,6 +10,7 @@
 #include "corvex/input/InputConditioner.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "newframeworklib/tree/NfCoreDescriptor.h"
 
 namespace {
 
@@ -76,6 +77,27 @@ TEST(ProgrammeLevels, EachSettingIsHeard) {
         EXPECT_NEAR(composite.back(), c.composite * kComposite, 100) << what;
     }
     tree.Stop();  // its notices go to the blocks, which end first
+}
+
+// The first change after a preset was loaded makes the backup, and that change may be the end of a pause.
+TEST(ProgrammeLevels, BackupPresetDoesNotMuteTheStation) {
+    CNfBuilder tree;
+    tree.SetContext({.instance = 0, .core = 0});
+    CCorvexOutput output;
+    CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Day"));
+    output.Declare(tree);
+    tree.usesVisualisation = false;
+    tree.Finalize();
+    CNfParameter &mute = *tree.FindParameter(0, 0, "output_mute"), &gain = *tree.FindParameter(0, 0, "output_gain_db");
+
+    mute.SetValue(nullptr, 1, NF_CLIENT);
+    tree.FindParameter(0, 0, "presetname")->SetValueText(nullptr, "Night");  // as loading one does
+    mute.SetValue(nullptr, 0, NF_CLIENT);
+    gain.SetValue(nullptr, -200, NF_CLIENT);
+    tree.FindCoreDescriptor(0, 0)->RecallBackup();
+    EXPECT_EQ(gain.GetValue(), 0);
+    EXPECT_EQ(mute.GetValue(), 0);
+    tree.Stop();
 }
 
 }  // namespace

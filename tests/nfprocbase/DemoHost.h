@@ -159,6 +159,7 @@ private:
     int GetRemoteCount() override { return remoteCount; }
     bool IsAudioExpected() override { return isAudioExpected; }
     bool IsAudioRunning() override { return isAudioRunning; }
+    bool IsSavingRefused() override { return config->IsSavingRefused(); }
     std::string DescribeAudio() override { return ""; }
 
     void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {}

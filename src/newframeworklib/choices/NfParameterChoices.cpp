@@ -164,6 +164,20 @@ void CNfParameter::KeepIdentifier(const std::string& identifier, int32_t raw) {
     identifierRaw_ = raw;
 }
 
+std::string CNfParameter::StoredIdentifier() const {
+    {
+        const CNfTextGuard guard("StoredIdentifier");
+        if (!storedIdentifier_.empty()) return storedIdentifier_;
+    }
+    return IdentifierOf(stored_);
+}
+
+void CNfParameter::KeepStored(const std::string& identifier, int32_t raw) {
+    const CNfTextGuard guard("KeepStored");
+    storedIdentifier_ = identifier;
+    stored_ = raw;
+}
+
 // --- Changes of the list ---------------------------------------------------------------------------------------------
 
 void CNfParameter::WidenRangeToItems() {
@@ -186,12 +200,15 @@ void CNfParameter::RefreshAfterListChange(CNfParameterCallback* sender) {
     WidenRangeToItems();
     bool moved = false;
     if (Has(NfFlag::StoreByIdentifier)) {
-        const std::string chosen = ChosenIdentifier();
+        const std::string chosen = ChosenIdentifier(), stored = StoredIdentifier();
         const CNfMultistringList list = GetMultistringList();
         if (const CNfParameterMultistringItem* const item = FindByIdentifier(ItemsOf(list), chosen)) {
             moved = item->Value1 != ReadRaw();
             WriteRaw(item->Value1);
             KeepIdentifier(chosen, item->Value1);
+        }
+        if (const CNfParameterMultistringItem* const item = FindByIdentifier(ItemsOf(list), stored)) {
+            KeepStored(stored, item->Value1);
         }
     }
     CompileGrayConditions();

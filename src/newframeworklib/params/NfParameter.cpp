@@ -177,6 +177,7 @@ void CNfParameter::Finalize() {
             defaultText = HoldsText() ? ReadText() : identifier_;
             stored_ = defaultValue.load();
             storedText_ = defaultText;
+            storedIdentifier_ = identifier_;
         }
     }
     finalized_ = true;

@@ -270,6 +270,8 @@ private:
     std::string IdentifierOf(int32_t raw) const;
     std::string ChosenIdentifier() const;
     void KeepIdentifier(const std::string& identifier, int32_t raw);
+    std::string StoredIdentifier() const;
+    void KeepStored(const std::string& identifier, int32_t raw);
     void WidenRangeToItems();
     void CompileGrayConditions();
     bool EvaluateGray();  // true when a state changed
@@ -297,6 +299,7 @@ private:
     // With StoreByIdentifier: which choice is meant, also while the list does not have it, and the raw value then.
     std::string identifier_;
     int32_t identifierRaw_ = 0;
+    std::string storedIdentifier_;  // likewise of the stored value; empty: what the list calls that number
     CNfMultistringList items_;
 
     CNfShared<bool> modified_ = false;

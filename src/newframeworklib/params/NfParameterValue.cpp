@@ -147,7 +147,8 @@ int32_t CNfParameter::GetStoredValue() const {
 }
 
 void CNfParameter::SetStoredValue(int32_t raw) {
-    GetTopMaster()->stored_ = raw;
+    CNfParameter& p = *GetTopMaster();
+    p.KeepStored(p.Has(NfFlag::StoreByIdentifier) ? p.IdentifierOf(raw) : "", raw);
 }
 
 void CNfParameter::SetStoredText(const std::string& text) {
@@ -159,8 +160,9 @@ void CNfParameter::SetStoredText(const std::string& text) {
 bool CNfParameter::CopyToStored() {
     if (linkMaster_) return false;  // its master does it
     if (HoldsNumber()) {
-        const int32_t raw = ReadRaw();
-        return stored_.exchange(raw) != raw;
+        const int32_t raw = ReadRaw(), old = stored_;
+        KeepStored(Has(NfFlag::StoreByIdentifier) ? ChosenIdentifier() : "", raw);
+        return raw != old;
     }
     const CNfTextGuard guard("CopyToStored");
     const std::string text = ReadText();
@@ -225,12 +227,14 @@ bool CNfParameter::SetValue(CNfParameterCallback* sender, int32_t raw, int setFl
     const int32_t value = Clamp(raw), old = ReadRaw();
     const bool keepsIdentifier = controlType == nfmultistring && Has(NfFlag::StoreByIdentifier);
     const std::string identifier = keepsIdentifier ? IdentifierOf(value) : std::string();
-    const bool changes = value != old || (keepsIdentifier && identifier != ChosenIdentifier());
-    const bool movesStored = (setFlags & NF_KEEP_OLD) && stored_ != old;
+    const std::string oldIdentifier = keepsIdentifier ? ChosenIdentifier() : std::string();
+    const bool changes = value != old || identifier != oldIdentifier;
+    const bool movesStored =
+        (setFlags & NF_KEEP_OLD) && (stored_ != old || (keepsIdentifier && StoredIdentifier() != oldIdentifier));
     return Apply(sender, setFlags, {changes, movesStored}, [&] {
         WriteRaw(value);
         if (keepsIdentifier) KeepIdentifier(identifier, value);
-        if (setFlags & NF_KEEP_OLD) stored_ = old;
+        if (setFlags & NF_KEEP_OLD) KeepStored(oldIdentifier, old);
         return value != stored_;
     });
 }
@@ -261,11 +265,12 @@ bool CNfParameter::AwaitChoice(CNfParameterCallback* sender, const std::string& 
     if (controlType != nfmultistring || !Has(NfFlag::StoreByIdentifier) || identifier.empty()) return false;
     if (IsRefused(setFlags)) return false;
     const int32_t raw = ReadRaw();
-    const bool changes = !EqualNoCase(identifier, ChosenIdentifier());
-    const bool movesStored = (setFlags & NF_KEEP_OLD) && stored_ != raw;
+    const std::string old = ChosenIdentifier();
+    const bool changes = !EqualNoCase(identifier, old);
+    const bool movesStored = (setFlags & NF_KEEP_OLD) && (stored_ != raw || StoredIdentifier() != old);
     return Apply(sender, setFlags, {changes, movesStored}, [&] {
         KeepIdentifier(identifier, raw);
-        if (setFlags & NF_KEEP_OLD) stored_ = raw;
+        if (setFlags & NF_KEEP_OLD) KeepStored(old, raw);
         return true;
     });
 }

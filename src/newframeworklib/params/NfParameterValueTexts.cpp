@@ -41,7 +41,7 @@ std::string CNfParameter::GetStoredValueText() const {
         const CNfTextGuard guard("GetStoredValueText");
         return p.storedText_;
     }
-    if (p.controlType == nfmultistring && p.Has(NfFlag::StoreByIdentifier)) return p.IdentifierOf(p.stored_);
+    if (p.controlType == nfmultistring && p.Has(NfFlag::StoreByIdentifier)) return p.StoredIdentifier();
     return p.FormatRaw(p.stored_);
 }
 

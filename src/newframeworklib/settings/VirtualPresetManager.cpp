@@ -93,15 +93,17 @@ void CVirtualPresetManager::Detach(CVirtualPreset_file* file) {
 
 bool CVirtualPresetManager::SaveAll() {
     const Guard guard(lock_);
-    bool wasWritten = false;
+    bool wasWritten = false, hasFailed = false;
     for (const Entry& entry : entries_) {
         if (entry.isDeleted || !entry.file->IsDirty()) continue;
         if (entry.file->Save()) {
             wasWritten = true;
         } else {
+            hasFailed = true;
             NfLog(kLogError, "Settings file \"%s%s\" cannot be written", folder_.c_str(), entry.name.c_str());
         }
     }
+    hasFailed_ = hasFailed;
     return wasWritten;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -16,9 +17,9 @@ public:
     CVirtualPreset_file* NewFile(const char* name);   // always an empty one, which takes the old one's name
     void DeleteFile(const char* name);                // from the disk; the object stays until the end
 
-    bool SaveAll();  // true when a file was written
-    bool IsUnsaved() { return GetChangeTime() != 0; }
-    uint32_t GetChangeTime();  // tick count of the oldest change that is not saved, 0: none
+    bool SaveAll();                                // true when a file was written
+    bool HasFailed() const { return hasFailed_; }  // the last SaveAll, with at least one file
+    uint32_t GetChangeTime();                      // tick count of the oldest change that is not saved, 0: none
     const std::string& GetFolder() const { return folder_; }
 
     // --- Idle: no program switches these on ---
@@ -43,4 +44,5 @@ private:
     const std::string folder_;  // ends with a separator, unless empty
     CSimpleMutex lock_{"CVirtualPresetManager::lock"};
     std::vector<Entry> entries_;
+    std::atomic<bool> hasFailed_{false};
 };

@@ -239,6 +239,7 @@ public:
             p.text_ = p.CutText(text_);
             p.storedText_ = p.CutText(storedText_);
             p.identifier_.clear();  // of the choice in the old list
+            p.storedIdentifier_.clear();
         }
         p.SetMultistringList(items_.empty() ? nullptr
                                             : std::make_shared<std::vector<CNfParameterMultistringItem>>(items_));

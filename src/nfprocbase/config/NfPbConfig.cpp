@@ -387,14 +387,16 @@ bool CNfPbConfig::FlushConfig(bool force) {
     const auto isDue = [&](CVirtualPresetManager& files) {
         return wasWritten || (mayRetry && HasPassed(files.GetChangeTime(), now, delayMs));
     };
-    bool isOnDisk = true;
     const auto save = [&](CVirtualPresetManager& files) {
         lastAttempt_ = now;
         files.SaveAll();
-        isOnDisk = isOnDisk && !files.IsUnsaved();
     };
     if (isDue(*presetFiles_)) save(*presetFiles_);
     const bool isLeftAlone = configSavingBlocked_ && (isQuitting_ || !wasWritten);
     if (mayWriteConfig && !isLeftAlone && isDue(*configFiles_)) save(*configFiles_);
-    return isOnDisk;
+    return !IsSavingRefused();
+}
+
+bool CNfPbConfig::IsSavingRefused() const {
+    return presetFiles_->HasFailed() || configFiles_->HasFailed();
 }

@@ -51,6 +51,7 @@ public:
     // For the maintenance timer: writes "flush_delay" after the first change, with force everything that was changed.
     // False when something is still not on the disk that should be.
     bool FlushConfig(bool force);
+    bool IsSavingRefused() const;                     // by the disk, at the last attempt; waits for nothing
     void DisableStateSaving(bool isDisabled = true);  // files that were just restored must not be overwritten
     bool IsSavingDisabled() const { return savingDisabled_; }
     // Another program is writing the option files: from now on only an operator's request overwrites them.

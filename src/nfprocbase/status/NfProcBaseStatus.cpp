@@ -50,6 +50,7 @@ constexpr StatusRow kRows[] = {
     {"status_system_control", "Computer Control: %s", Kind::Text},
     {"status_cpu_trap", "CPU Load", Kind::Alarm},
     {"status_ram_trap", "Low Memory", Kind::Alarm},
+    {"status_disk_trap", "Disk Full or Faulty|Disk Fault", Kind::Alarm},
     {"status_system_error", "", Kind::Hidden},
 };
 
@@ -90,7 +91,7 @@ void CNfProcBaseStatus::Start(CNfProcBaseStatus_Interface& process, const std::s
     if (!machine_.freeDiskMB) {
         machine_.freeDiskMB = [homeFolder]() -> int64_t {
             const std::optional<platform::DiskSpace> space = platform::GetDiskSpace(homeFolder);
-            return space ? static_cast<int64_t>(space->freeBytes >> 20) : kDiskFullMB;
+            return space ? static_cast<int64_t>(space->freeBytes >> 20) : 2 * kDiskFullMB;
         };
     }
     const bool hasAudioAdapter = SelectAoipAdapter().has_value();
@@ -222,11 +223,16 @@ void CNfProcBaseStatus::UpdateRemotes() {
 
 void CNfProcBaseStatus::UpdateSystemError() {
     silentSeconds_ = process_->IsAudioExpected() && !process_->IsAudioRunning() ? silentSeconds_ + 1 : 0;
+    const int64_t freeMB = machine_.freeDiskMB();
+    const bool isSavingRefused = process_->IsSavingRefused();
+    UpdateDiskAlarm(freeMB, isSavingRefused);
     std::string error;
     if (silentSeconds_ >= kSilentSeconds) {
         error = "No audio device";
-    } else if (machine_.freeDiskMB() < kDiskFullMB) {
+    } else if (freeMB < kDiskFullMB) {
         error = "Disk full";
+    } else if (isSavingRefused) {
+        error = "Settings cannot be saved";
     } else {
         const std::lock_guard guard(faultsLock_);
         error = faults_;
@@ -237,6 +243,14 @@ void CNfProcBaseStatus::UpdateSystemError() {
     if (parameter.GetTitle().first.GetLongestText() != error) parameter.SetTitle(this, MakeTitle(error.c_str()));
     parameter.SetColour(this, error.empty() ? kNfNoColour : kAlarmColour);
     parameter.SetValue(this, error.empty() ? 0 : 1);
+}
+
+void CNfProcBaseStatus::UpdateDiskAlarm(int64_t freeMB, bool isSavingRefused) {
+    if (isSavingRefused || freeMB < kDiskFullMB) {
+        SetNumber("status_disk_trap", 1);
+    } else if (2 * freeMB >= 3 * kDiskFullMB) {
+        SetNumber("status_disk_trap", 0);
+    }
 }
 
 void CNfProcBaseStatus::TellServiceManager(const std::string& error) {

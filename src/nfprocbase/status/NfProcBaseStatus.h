@@ -26,6 +26,7 @@ public:
     // Whether sound devices are chosen and started, and whether blocks come.
     virtual bool IsAudioExpected() = 0;
     virtual bool IsAudioRunning() = 0;
+    virtual bool IsSavingRefused() = 0;       // the disk did not take the settings
     virtual std::string DescribeAudio() = 0;  // in a line
 };
 
@@ -69,6 +70,7 @@ private:
     void UpdateLoad();
     void UpdateRemotes();
     void UpdateSystemError();
+    void UpdateDiskAlarm(int64_t freeMB, bool isSavingRefused);
     void TellServiceManager(const std::string& error);
 
     CNfProcBaseStatus_Interface* process_ = nullptr;

@@ -1,5 +1,6 @@
 // The head of every update package (update/Package.h): installs the Debian package that is packed behind it.
 
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -31,10 +32,22 @@ int Run(std::vector<std::string> arguments) {
 
 constexpr char kPatience[] = "-oDPkg::Lock::Timeout=300";
 
+// Nobody is there to be asked which one to keep when a release changes a settings file that the operator has edited:
+// his stays, and the new one lies beside it as "NAME.dpkg-dist".
+constexpr const char* kKeepEditedFiles[] = {"--force-confdef", "--force-confold"};
+
+int RunDpkg(const std::vector<std::string>& action) {
+    std::vector<std::string> arguments = {"dpkg"};
+    arguments.insert(arguments.end(), std::begin(kKeepEditedFiles), std::end(kKeepEditedFiles));
+    arguments.insert(arguments.end(), action.begin(), action.end());
+    return Run(std::move(arguments));
+}
+
 int RunApt(const std::string& debPath, const std::vector<std::string>& options) {
     std::vector<std::string> arguments = {
         "apt-get", "install", "--yes", "--reinstall", "--allow-downgrades", "--no-remove", "--no-install-recommends",
         kPatience};
+    for (const char* const option : kKeepEditedFiles) arguments.push_back(std::string("-oDPkg::Options::=") + option);
     arguments.insert(arguments.end(), options.begin(), options.end());
     arguments.push_back(debPath);
     return Run(std::move(arguments));
@@ -50,10 +63,10 @@ int Install() {
     if (!platform::WriteWholeFile(debPath, payload)) return Fail(debPath + " cannot be written.");
 
     // After an installation that was cut off apt refuses to work, and only dpkg itself can mend that.
-    Run({"dpkg", "--configure", "--pending"});
+    RunDpkg({"--configure", "--pending"});
     int status = 0;
     if (Run({"apt-get", "check", kPatience}) != 0) {
-        status = Run({"dpkg", "--install", debPath});
+        status = RunDpkg({"--install", debPath});
     } else {
         status = RunApt(debPath, {"-oDir::Etc::SourceList=/dev/null", "-oDir::Etc::SourceParts=/dev/null"});
         if (status != 0) status = RunApt(debPath, {});

@@ -24,6 +24,7 @@ constexpr NfRow kRows[] = {
     {.key = "gain", .title = "Gain: %.0f", .field = NfField<&Settings::gain>},
     {.key = "attack", .title = "Attack: %.0f", .field = NfField<&Settings::attack>},
     {.key = "preset_tags", .title = "Tags", .control = nfedit, .field = NfField<&Settings::tags>},
+    {.key = "folder", .title = "Folder", .control = nfmultistring, .max = 100, .set = NfFlag::StoreByIdentifier},
     {.key = "ip", .title = "Address", .control = nfedit, .type = nfstring, .text = "10.0.0.1", .set = NfFlag::xPreset},
 };
 
@@ -50,6 +51,11 @@ public:
 
     CNfParameter* Get(const char* key) { return builder.FindParameterByName(key); }
     std::string Name() { return Get("presetname")->GetValueText(); }
+    void OfferFolders(const std::vector<const char*>& names) {
+        std::vector<CNfParameterMultistringItem> items;
+        for (const char* const name : names) items.emplace_back(MakeTitle(name), static_cast<int>(items.size()), name);
+        Get("folder")->UpdateMultiStringListTo(&items, nullptr);
+    }
     std::vector<std::string> Names() {
         std::vector<std::string> names;
         for (const CNfPresetEntry& entry : manager->GetEntries()) {
@@ -122,6 +128,31 @@ TEST_F(Preset, ModifiedMark) {
     engine.core->RecallBackup();
     EXPECT_EQ(engine.Name(), "A name of 20 let (M)");
     EXPECT_TRUE(engine.Get("gain")->IsModified());
+}
+
+// Folders are numbered anew whenever the disk has others, and are known only some time after the start.
+TEST_F(Preset, BackupMeansTheSameFolderWhateverItsNumber) {
+    CVirtualPreset_file file;
+    CEngine before(folder_ + "/presets");
+    before.OfferFolders({"jazz", "rock"});
+    before.Get("presetname")->SetValueText(nullptr, "Night");
+    before.Get("folder")->SetValueText(nullptr, "rock", NF_CLIENT);
+    before.builder.primaryFile = &file;
+    before.builder.SaveState();
+
+    CEngine engine(folder_ + "/presets", nullptr, &file);
+    EXPECT_EQ(engine.Name(), "Night (M)");
+    engine.OfferFolders({"jazz", "rock"});
+    engine.Get("folder")->SetValueText(nullptr, "jazz", NF_CLIENT);
+    const struct {
+        std::vector<const char*> folders;
+        const char* recalled;
+    } steps[] = {{{"jazz", "rock"}, "rock"}, {{"blues", "jazz", "rock"}, "jazz"}, {{"rock", "blues", "jazz"}, "rock"}};
+    for (const auto& [folders, recalled] : steps) {
+        engine.OfferFolders(folders);
+        engine.core->RecallBackup();
+        EXPECT_EQ(engine.Get("folder")->GetValueText(), recalled);
+    }
 }
 
 // A preset from another place is a preset like any other: whoever converts old settings has to hear of it.

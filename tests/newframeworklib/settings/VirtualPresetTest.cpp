@@ -156,9 +156,9 @@ TEST_F(VirtualPreset, ManagerOfAFolder) {
     EXPECT_EQ(files.FindFile("MAIN.TXT"), file);
     EXPECT_FALSE(files.SaveAll());
     file->FindOrAddItem("a");
-    EXPECT_TRUE(files.IsUnsaved());
+    EXPECT_NE(files.GetChangeTime(), 0U);
     EXPECT_TRUE(files.SaveAll());
-    EXPECT_FALSE(files.IsUnsaved());
+    EXPECT_EQ(files.GetChangeTime(), 0U);
     files.DeleteFile("main.txt");
     EXPECT_EQ(files.FindFile("Main.txt"), nullptr);
     EXPECT_FALSE(platform::FileExists(folder_ + "/Main.txt"));

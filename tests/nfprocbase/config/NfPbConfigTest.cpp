@@ -107,6 +107,7 @@ TEST_F(NfPbConfig, DiskThatRefusesIsAskedAgain) {
     ASSERT_TRUE(platform::MakeFolders(folder_ + "/Corvex - Processing.ini/x"));
     Find("input_gain_db").SetValue(nullptr, 10);
     EXPECT_FALSE(FlushAfter(31000));
+    EXPECT_FALSE(FlushAfter(1000)) << "nothing was tried, and nothing is better";
     ASSERT_TRUE(platform::RemoveFolderTree(folder_ + "/Corvex - Processing.ini"));
     EXPECT_TRUE(FlushAfter(30 * 86'400'000U));  // ticks wrap after 50 days
     EXPECT_NE(ReadSettings().find("input_gain_db=1.0"), std::string::npos);

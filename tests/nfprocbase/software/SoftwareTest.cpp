@@ -80,19 +80,26 @@ TEST_F(Software, AWatchdogThatTakesTheUpdateStillFindsThePackage) {
     EXPECT_TRUE(installs == 0 && platform::FileExists("update/received.pak"));
 }
 
-// Here apt knows newer libraries and cannot fetch them.
-TEST_F(Software, AnUpdateThatNeedsNothingNewIsInstalledOffline) {
+// Here apt knows newer libraries and cannot fetch them, and either program would ask about an edited settings file.
+TEST_F(Software, AnUpdateThatNeedsNothingNewIsInstalledOfflineAndAsksNothing) {
     const auto place = [this](const std::string& name, const std::string& content) {
         std::string error;
         EXPECT_TRUE(update::StoreIfSigned(signer.Sign(content), keyPath, folder_ + "/" + name, error)) << error;
     };
-    place("apt-get", "#!/bin/sh\ncase \"$*\" in check*|*SourceList=/dev/null*) exit 0;; esac\nexit 100\n");
-    place("dpkg", "#!/bin/sh\nexit\n");
+    place("apt-get",
+          "#!/bin/sh\ncase \"$*\" in check*) exit \"$APT_CHECK\";; "
+          "*Options::=--force-confdef*Options::=--force-confold*SourceList=/dev/null*) exit 0;; esac\nexit 100\n");
+    place("dpkg",
+          "#!/bin/sh\ncase \"$*\" in *--force-confdef*--force-confold*) exit 0;; esac\n: >\"$0.asks\"\nexit 1\n");
     place("package", update::Pack(CSigner::Read(UPDATER_PROGRAM), "deb"));
-    platform::CProcess package;
-    ASSERT_TRUE(package.Start(
-        {.arguments = {folder_ + "/package", "/S"}, .environment = {"PATH=" + folder_ + ":" + std::getenv("PATH")}}));
-    EXPECT_EQ(package.Wait(), 0);
+    for (const char* const aptCheck : {"0", "1"}) {  // sound, or so broken that only dpkg can help
+        platform::CProcess package;
+        ASSERT_TRUE(package.Start(
+            {.arguments = {folder_ + "/package", "/S"},
+             .environment = {"PATH=" + folder_ + ":" + std::getenv("PATH"), std::string("APT_CHECK=") + aptCheck}}));
+        EXPECT_EQ(package.Wait(), 0) << aptCheck;
+    }
+    EXPECT_FALSE(platform::FileExists("dpkg.asks"));
 }
 
 TEST_F(Software, UploadPageWantsPasswordSignatureAndTheSameIdentity) {

@@ -84,6 +84,28 @@ TEST_F(Status, SystemErrorNamesTheFirstTrouble) {
     EXPECT_EQ(Find("status_brenn_logo").GetValue(), 1);
 }
 
+// A folder stands where the settings should be. The disk has room, so nothing else would tell.
+TEST_F(Status, SettingsThatTheDiskRefusesAreAnAlarm) {
+    const std::string path = folder_ + "/Corvex - Processing.ini";
+    const auto look = [&] {
+        Seconds(1);
+        return host_.status.GetSystemError()->GetTitle().first.GetLongestText() +
+               std::to_string(Find("status_disk_trap").GetValue());
+    };
+    ASSERT_TRUE(platform::MakeFolders(path + "/x"));
+    host_.tree->FindParameterByName("input_gain_db")->SetValue(nullptr, 10);
+    EXPECT_FALSE(host_.config->FlushConfig(true));
+    EXPECT_EQ(look(), "Settings cannot be saved1");
+    ASSERT_TRUE(platform::RemoveFolderTree(path));
+    EXPECT_TRUE(host_.config->FlushConfig(true));
+    EXPECT_EQ(look(), "0");
+
+    for (const auto& [freeMB, expected] : {std::pair(49, "Disk full1"), {74, "1"}, {75, "0"}}) {
+        freeDiskMB_ = freeMB;
+        EXPECT_EQ(look(), expected);
+    }
+}
+
 TEST_F(Status, StateCountsTheDevelopersValues) {
     host_.status.SetState("Sleep");
     for (const char* const name : {"gain", "delay"}) {

@@ -1,5 +1,6 @@
 #include "nftcp/protocol/files/NfTcpFileRecv.h"
 
+#include "newframeworklib/NfLog.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "nftcp/protocol/NfTcpProtocol.h"
 
@@ -61,12 +62,15 @@ bool CNfTcpFileRecv::OnBlock(const SimpleComm::CPackage& package) {
     return Acknowledge(file);
 }
 
-// Also ends the transfer when the file is whole, as an empty one is with its header.
+// Also ends the transfer when the file is whole, as an empty one is with its header. The sender is not told of a wrong
+// CRC: the only "no" that it understands ends the link. It takes the file for delivered, so whoever wanted it here has
+// to tell the operator.
 bool CNfTcpFileRecv::Acknowledge(CNfTcpIncomingFile& file) {
     const int id = file.id, received = static_cast<int>(file.data.size());
     if (!file.link->SendPackage(BuildAck({id, received}))) return false;
     if (received == file.totalBytes) {
         const bool isIntact = CrcOf(file.data) == file.crc;
+        if (!isIntact) NfLog(kLogWarning, "A file arrived damaged over the remote link and is not used");
         callbacks_.NotifyReceived(file, isIntact ? NfTcpFileStatus::Complete : NfTcpFileStatus::Failed);
         files_.erase(id);
     } else if (received > 0) {
