@@ -43,7 +43,9 @@ class CPlaybackOverlay : public CInputOverlay {
 public:
     virtual bool HasFolders() const = 0;
     virtual bool IsEnabled() const = 0;
+    // For the silence rule alone: it starts music that stands in, and ends no other.
     virtual void SetEnabled(bool on) = 0;
+    virtual bool IsStandIn() const = 0;  // until somebody makes that music the programme
 };
 
 // Any of them may be absent.

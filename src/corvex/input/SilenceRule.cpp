@@ -14,6 +14,7 @@ void CountSound(int& aliveS, double silentS, int enoughS) {
 }  // namespace
 
 CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
+    if (state_ == kPlayback && !overlays_.playback->IsStandIn()) Enter(kMain);  // a daypart has made it the programme
     if (state_ != kPlayback) keepsPlayback_ = false;
     if (keepsPlayback_) {
         facts.mayStartPlayback = true;

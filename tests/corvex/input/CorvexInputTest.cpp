@@ -37,9 +37,13 @@ struct Playback : CPlaybackOverlay {
     bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(enabled, 3, rows, frames); }
     bool HasFolders() const override { return hasFolders; }
     bool IsEnabled() const override { return enabled; }
-    void SetEnabled(bool on) override { enabled = on; }
+    void SetEnabled(bool on) override {
+        if (on || standsIn) enabled = on;
+        standsIn = on;
+    }
+    bool IsStandIn() const override { return standsIn; }
 
-    bool hasFolders = true, enabled = false;
+    bool hasFolders = true, enabled = false, standsIn = false;
 };
 
 class Input : public testing::Test, public CProcessorTree {
@@ -172,6 +176,18 @@ TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
     EXPECT_FALSE(playback_.enabled);
+}
+
+TEST_F(Input, MusicThatADaypartWantsIsTheProgrammeUntilItIsOver) {
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
+    playback_.standsIn = false;
+    EXPECT_EQ(Run(6, kMainLevel, 0), "MMMMMM") << "somebody pre-records";
+    EXPECT_TRUE(playback_.enabled);
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM");
+    playback_.enabled = false;
+    EXPECT_EQ(Run(2, 0, 0), "PP");
+    EXPECT_TRUE(playback_.enabled);
 }
 
 TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
