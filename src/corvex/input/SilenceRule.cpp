@@ -55,6 +55,7 @@ bool CSilenceRule::IsBackupFit(const Facts& facts) const {
 CSilenceRule::State CSilenceRule::ChooseStandIn(const Facts& facts) {
     if (IsBackupFit(facts)) return kBackup;
     if (CallStream(facts)) return kStream;
+    if (facts.isStandbyHeard) return kSilent;  // a secondary stream that is simply on; music would cover it
     const CPlaybackOverlay* const playback = overlays_.playback;
     if (!playback || !facts.mayStartPlayback || isPlaybackRefused_ || !playback->HasFolders()) return kSilent;
     return state_ == kPlayback || !playback->IsEnabled() ? kPlayback : kSilent;  // never take over the operator's own

@@ -205,6 +205,7 @@ TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
 }
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
+    Set("input_auto_internal", 1);
     secondary_.playing = true;
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMM-") << "a secondary stream that is simply on is no stand-in";
     EXPECT_EQ(last_, kSecondaryLevel);
