@@ -225,6 +225,23 @@ TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     EXPECT_EQ(secondary_.hurried, 1);
 }
 
+TEST_F(Input, StandbyStreamIsHeardOnlyWhenTheSilenceHasLasted) {
+    secondary_.standby = secondary_.playing = true;
+    Run(2, kMainLevel, 0);
+    EXPECT_EQ(last_, kMainLevel) << "it was told to get ready, and then the pause was over";
+    EXPECT_EQ(OnAir(), "Input 1");
+    EXPECT_EQ(Run(9, 0, 0), "MMMMMMMMM");
+    EXPECT_EQ(last_, 0) << "a pause that is allowed";
+    EXPECT_EQ(Run(2, 0, 0), "SS");
+    EXPECT_EQ(last_, kSecondaryLevel);
+    largestStep_ = 0;
+    EXPECT_EQ(Run(6, kMainLevel, 0), "SSSSMM");
+    EXPECT_EQ(last_, kMainLevel) << "it stays connected, unheard";
+    EXPECT_LT(largestStep_, kMainLevel / 2000);
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    EXPECT_EQ(last_, kBackupLevel);
+}
+
 TEST_F(Input, SilentSenderGivesWayUntilItsSoundLasts) {
     network_.on = true;
     network_.level = 3000000;
