@@ -15,9 +15,9 @@ void CountSound(int& aliveS, double silentS, int enoughS) {
 
 CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
     if (state_ == kPlayback && !overlays_.playback->IsStandIn()) Enter(kMain);  // a daypart has made it the programme
-    if (state_ != kPlayback) keepsPlayback_ = false;
-    if (keepsPlayback_) {
-        facts.mayStartPlayback = true;
+    if (state_ == kMain || state_ == kSilent) keepsStandIn_ = false;
+    if (keepsStandIn_) {
+        if (state_ == kPlayback) facts.mayStartPlayback = true;
         if (facts.silenceLimitS == 0) facts.silenceLimitS = kUsualLimitS;
     }
     if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;

@@ -190,7 +190,7 @@ TEST_F(Input, MusicThatADaypartWantsIsTheProgrammeUntilItIsOver) {
     EXPECT_TRUE(playback_.enabled);
 }
 
-TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
+TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
     for (const char* const key : {"input_auto_internal", "input_silence_time"}) Get(key).SetValue(&GetCore(), 0);
@@ -202,6 +202,11 @@ TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
     EXPECT_EQ(Run(1, 0, 0), "P");
     Set("input_auto_internal", 0);
     EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
+
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
+    Get("input_silence_time").SetValue(&GetCore(), 0);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
+    EXPECT_EQ(Run(6, kMainLevel, kBackupLevel), "BBBBMM");
 }
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
