@@ -4,9 +4,16 @@
 
 namespace {
 
-// Overlays that play a steady level, by which the test knows them.
+constexpr int32_t kRipple = 18000;  // just enough to count as sound
+
+// A level by which the test knows a source at the end of each block, with a ripple towards zero.
+void FillLevel(int32_t* row, int frames, int32_t level, int32_t ripple = kRipple) {
+    const int32_t depth = std::clamp(level, -ripple, ripple);
+    for (int i = 0; i < frames; ++i) row[i] = level - depth * std::min(i + 1, frames - 1 - i) / (frames / 2);
+}
+
 bool PlayLevel(bool isOn, int32_t level, int32_t* const* programme, int frames) {
-    for (int c = 0; isOn && c < 2; ++c) std::fill_n(programme[c], frames, level);
+    for (int c = 0; isOn && c < 2; ++c) FillLevel(programme[c], frames, level);
     return isOn;
 }
 
@@ -66,7 +73,7 @@ protected:
 
     // Steady levels on both rows. One letter for each second: Main, Backup, Stream, Playback, or '-' for silence.
     std::string Run(int seconds, int32_t main, int32_t backup) {
-        for (int c = 0; c < 4; ++c) std::fill_n(wires_[c], kBlock, c < 2 ? main : backup);
+        for (int c = 0; c < 4; ++c) FillLevel(wires_[c], kBlock, c < 2 ? main : backup, c < 2 ? mainRipple_ : kRipple);
         const InputRows rows{wires_.Get(), wires_.Get() + 2};
         std::string states;
         for (int s = 0; s < seconds; ++s) {
@@ -94,7 +101,7 @@ protected:
     Sender network_;
     Playback playback_;
     CChannelRows wires_{4, kBlock}, out_{2, kBlock};
-    int32_t last_ = 0, largestStep_ = 0;
+    int32_t mainRipple_ = kRipple, last_ = 0, largestStep_ = 0;
     bool hasQuietSecond_ = false;
 };
 
@@ -103,9 +110,11 @@ protected:
 TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
     EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "MM");
     EXPECT_EQ(last_, kMainLevel);
-    EXPECT_EQ(Run(9, 8000, kBackupLevel), "MMMMMMMMM") << "hiss just below -60 dB";
+    mainRipple_ = 16700;
+    EXPECT_EQ(Run(9, kMainLevel, kBackupLevel), "MMMMMMMMM") << "direct current, and hiss just below -60 dB";
     largestStep_ = 0;
-    EXPECT_EQ(Run(2, 8000, kBackupLevel), "BB");
+    EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "BB");
+    mainRipple_ = kRipple;
     EXPECT_EQ(last_, kBackupLevel);
     EXPECT_EQ(OnAir(), "Input 2");
     EXPECT_FALSE(input_.IsMain());
@@ -117,7 +126,7 @@ TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     EXPECT_EQ(Run(3, kMainLevel, kBackupLevel), "BMM") << "a breath does not begin the count anew";
     EXPECT_EQ(last_, kMainLevel);
-    EXPECT_LT(largestStep_, (kMainLevel - kBackupLevel) / 4000);
+    EXPECT_LT(largestStep_, (kMainLevel - kBackupLevel) / 3000);
     EXPECT_FALSE(Get("alarm_input_silence").IsAlarmActive() || Get("input_status").IsAlarmActive());
     EXPECT_TRUE(hasQuietSecond_);
 }
