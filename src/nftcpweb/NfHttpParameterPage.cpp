@@ -233,7 +233,7 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (request.operation == Operation::Set) {
         result = SetParameter(parameter, request.argument, isDirect, result);
     } else if (request.IsDelta() && parameter.IsEditable() && IsPlainNumber(request.argument)) {
-        parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_CLIENT);
+        parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_UNATTENDED);
         result = "Success: " + state();
     }
     connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, result), kNoForeignFrame);

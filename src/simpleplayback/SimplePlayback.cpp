@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000;
+constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kRescanMs = 60000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
 
@@ -74,6 +74,7 @@ bool CSimplePlayback::IsRequestPending() const {
 
 // True when one of them has chosen the song.
 bool CSimplePlayback::TakeRequests() {
+    if (!library_.GetCurrent()) return false;  // what the settings ask for waits until there is music
     const PlaybackMode mode = mode_;
     const int folder = folderToSelect_.exchange(kNoFolder);
     const bool isFileWanted = isFileWanted_.exchange(false), isRestart = isRestartWanted_.exchange(false);
@@ -162,11 +163,20 @@ void CSimplePlayback::TellFile(const std::string& text) {
 
 // --- From song to song ---
 
-void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
+void CSimplePlayback::Scan() {
     library_.Scan();
+    scannedMs_ = platform::TickCount();
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
+}
 
+// A disk or network share may come later than the engine after a power cut, and may go and come back.
+void CSimplePlayback::RestWithoutMusic() {
+    if (thread_.WaitForStop(kIdleMs) && platform::TickCount() - scannedMs_ >= kRescanMs) Scan();
+}
+
+void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
+    Scan();
     size_t failuresInRow = 0;
     while (thread.WaitForStop(kPassMs)) {
         ProcessAsyncCommands();
@@ -176,7 +186,7 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         if (songCount == 0) {
             TellFile(folder ? "Folder Empty" : "Library Empty");
             output_.Drop();
-            Wait(kIdleMs);
+            RestWithoutMusic();
             continue;
         }
         const Entry entry = ChooseEntry(*folder, !isChosen);
@@ -184,7 +194,7 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         failuresInRow = Play(entry) ? 0 : failuresInRow + 1;
         if (entry.isSong && !IsRequestPending()) Advance();
         if (IsRequestPending()) output_.Drop();
-        if (failuresInRow > songCount) Wait(kIdleMs);
+        if (failuresInRow > songCount) RestWithoutMusic();
     }
 }
 

@@ -12,6 +12,7 @@
 
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/threads/SimpleThread.h"
+#include "platform/threads/Clock.h"
 #include "simpleplayback/PlaybackOutput.h"
 #include "simpleplayback/decoders/SimplePlaybackDecoder.h"
 #include "simpleplayback/library/PlaybackLibrary.h"
@@ -92,6 +93,8 @@ private:
 
     void Queue(PlaybackAsyncCommand command);
     void ProcessAsyncCommands();
+    void Scan();
+    void RestWithoutMusic();
     void TellFolders();
     void TellFile(const std::string& text);
 
@@ -117,6 +120,7 @@ private:
 
     // Of its thread.
     CPlaybackLibrary library_;
+    platform::TickMs scannedMs_ = 0;
     std::optional<std::vector<std::string>> toldFolders_;
     std::string toldFile_;
     std::set<std::string> unplayable_;  // and in the log

@@ -185,7 +185,7 @@ void CSimplePlaybackNf::Stop() {
 // --- What the player tells ---
 
 void CSimplePlaybackNf::OnFolderChanged(const std::string& name) {
-    if (!name.empty()) folder_->SetValueText(this, MakeFolderKey(name, *folderNames_));
+    if (!name.empty()) folder_->SetValueText(this, MakeFolderKey(name, folderNames_));
 }
 
 void CSimplePlaybackNf::OnFileChanged(const std::string& text) {
@@ -206,8 +206,8 @@ void CSimplePlaybackNf::OnFolderListChanged(const std::vector<std::string>& name
     }
     if (items.empty()) items.emplace_back(MakeTitle("None"), 0);
     folder_->UpdateMultiStringListTo(&items, this);
-    // The settings were loaded before the library was scanned.
-    if (!std::exchange(folderNames_, names)) player_->SelectFolder(folder_->GetValue());
+    // The settings were loaded before there was any folder.
+    if (std::exchange(folderNames_, names).empty()) player_->SelectFolder(folder_->GetValue());
 }
 
 void CSimplePlaybackNf::OnAvailabilityChanged(bool available) {

@@ -90,7 +90,7 @@ private:
     PlaybackBlockConfig config_;
     std::optional<CSimplePlayback> player_;
     std::atomic<bool> isStarted_{false};
-    std::optional<std::vector<std::string>> folderNames_;  // of the player's thread; none before its first scan
+    std::vector<std::string> folderNames_;  // of the player's thread
 
     // Owned by the tree.
     CNfParameter *unavailable_ = nullptr, *enabled_ = nullptr, *folder_ = nullptr, *gain_ = nullptr;

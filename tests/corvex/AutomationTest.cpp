@@ -20,7 +20,7 @@ protected:
     CNfTcpClient tree;
 };
 
-TEST_F(Automation, DeadStudioRaisesTheTallyAndADaypartLeavesTheMusicOnTheAir) {
+TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
     ASSERT_TRUE(platform::MakeFolders("d:/music_library/Jazz"));
     WriteFlac("d:/music_library/Jazz/song.flac", std::vector<int32_t>(44100, 8000), 1, 16, 44100);
     ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\n"));
@@ -28,11 +28,20 @@ TEST_F(Automation, DeadStudioRaisesTheTallyAndADaypartLeavesTheMusicOnTheAir) {
                                          "[CVX: io]\ninput_auto_internal=1\ninput_silence_time=1\n"
                                          "[CVX: Sched]\nevt_A_enable=1\nevent_A_action_sel=gpi_CVX_io_preset\n"
                                          "event_A_state=Reference Settings\n"
+                                         "evt_B_enable=1\nevent_B_action_sel=pb_enabled\nevent_B_state=on\n"
+                                         "evt_C_enable=1\nevent_C_action_sel=pb_enabled\nevent_C_state=off\n"
                                          "[CVX: GPI]\ngpo_a_src=corvex_i/o_silence\n"));
     platform::CProcess& engine = Run();
     ASSERT_TRUE(Connect(tree, engine, "Remote control"));
     ASSERT_TRUE(Becomes("pb_enabled", "1") && Becomes("gpo_a_title", "HI"));
 
+    const auto leadsTo = [&](const char* event, int inputStatus) {
+        Find(event).TriggerCommand(nullptr);
+        return Await([&] { return Find("input_status").GetValue() == inputStatus; });
+    };
+    EXPECT_TRUE(leadsTo("evt_B_trig", 0)) << "scheduled music is the programme";
+    EXPECT_TRUE(leadsTo("evt_C_trig", 3)) << "when it is over, the studio is still dead";
+    Find("evt_C_trig").TriggerCommand(nullptr);
     Find("evt_A_trig").TriggerCommand(nullptr);
     EXPECT_TRUE(Becomes("input_auto_internal", "0"));
     std::set<std::string> seconds;

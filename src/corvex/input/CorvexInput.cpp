@@ -150,6 +150,9 @@ void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
     const auto play = [&](Layer layer, CInputOverlay* overlay, COverlayGate& gate) {
         if (overlay && gate.Play(*overlay, limits, programme, frames)) top = layer;
     };
+    // A standby stream gets ready in a pause that may yet end, and stays connected for a while when the input is back.
+    const CSilenceRule::State state = state_;
+    secondaryGate_.HoldBack(awaitsSilence_ && (state == CSilenceRule::kMain || state == CSilenceRule::kBackup));
     play(kSecondaryStream, overlays_.secondaryStream, secondaryGate_);
     play(kPrimaryStream, overlays_.primaryStream, primaryGate_);
     if (overlays_.playback && overlays_.playback->ProcessBlock(programme, frames)) top = kPlayback;
@@ -187,12 +190,13 @@ void CCorvexInput::OnSecond() {
 }
 
 // The secondary stream stands by for the primary one too.
-void CCorvexInput::WatchStreams() const {
+void CCorvexInput::WatchStreams() {
     CStreamOverlay *const primary = overlays_.primaryStream, *const secondary = overlays_.secondaryStream;
     if (!primary) return;
+    awaitsSilence_ = secondary->IsStandbyMode() && !primary->IsSwitchedOn();
     primary->SetMonitored(secondary->IsStandbyMode());
     if (primary->IsInTrouble()) secondary->GetReady(primary->IsPanicking());
-    if (primary->IsSwitchedOn() && !primaryGate_.IsOnAir()) secondary->GetReady(true);
+    if (primary->IsSwitchedOn() && !primaryGate_.IsFit()) secondary->GetReady(true);
 }
 
 // What covers the main input on purpose is heard in its place.
@@ -216,7 +220,7 @@ void CCorvexInput::WatchSilence() {
                         .mayStartPlayback = values.autoPlay != 0,
                         .mainSilentS = mainSilentS,
                         .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
-                        .isStandbyHeard = secondaryGate_.IsOnAir()});
+                        .isStandbyHeard = secondaryGate_.IsFit()});
     if (state_.exchange(state) != state) {
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);

@@ -58,7 +58,7 @@ private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void PlayBackup(const InputRows& rows, int32_t* const* programme, int frames);
     void PlayOverlays(int32_t* const* programme, int frames);
-    void WatchStreams() const;
+    void WatchStreams();
     double GetMainSilentS() const;
     void WatchSilence();
     bool Announce(CSilenceRule::State state, int silentS);
@@ -75,6 +75,7 @@ private:
     std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
+    std::atomic<bool> awaitsSilence_{false};  // the secondary stream, which stands by for the inputs alone
 
     // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.
     CInputRowFader main_{0}, backup_{CInputRowFader::kSilentForEver};

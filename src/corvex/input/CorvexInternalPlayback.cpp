@@ -71,9 +71,23 @@ void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
                                                       .max = 1,
                                                       .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
                                                       .clear = NfFlag::Visible}));
+    enabled_->SetUnattendedRule([this](int32_t on) { return MaySwitchUnattended(on != 0); });
+}
+
+// A daypart, contact or script says what the programme is. When it says "On" while the music stands in for a silent
+// input, the switch is on already, and only the mark goes. "Off" must not take the station off the air.
+bool CCorvexInternalPlayback::MaySwitchUnattended(bool on) {
+    if (!IsStandIn()) return true;
+    if (on) MarkAutomatic(false);
+    return on;
+}
+
+bool CCorvexInternalPlayback::IsStandIn() const {
+    return isAutomatic_ && isAutomatic_->GetValue() != 0;
 }
 
 void CCorvexInternalPlayback::SetEnabled(bool on) {
+    if (!on && !IsStandIn()) return;
     if (on) MarkAutomatic(true);
     block_.SetEnabled(on);
     if (!on) MarkAutomatic(false);
@@ -87,7 +101,7 @@ void CCorvexInternalPlayback::MarkAutomatic(bool isAutomatic) {
 }
 
 void CCorvexInternalPlayback::OnSettingsLoaded() {
-    if (isAutomatic_ && isAutomatic_->GetValue() != 0) SetEnabled(false);
+    SetEnabled(false);
 }
 
 quayserve::CQuayserveConfig CCorvexInternalPlayback::MakeServerConfig() const {

@@ -35,10 +35,12 @@ public:
     bool HasFolders() const override { return block_.HasFolders(); }
     bool IsEnabled() const override { return block_.IsEnabled(); }
     void SetEnabled(bool on) override;
+    bool IsStandIn() const override;
 
 private:
     bool HasServer() const;
     void MarkAutomatic(bool isAutomatic);
+    bool MaySwitchUnattended(bool on);
     quayserve::CQuayserveConfig MakeServerConfig() const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;
     void OnAddParametersAfterEnable(CNfBuilder& tree) override;

@@ -1,6 +1,7 @@
 #include "corvex/input/InputRowFader.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "corvex/BlockLimits.h"
@@ -16,7 +17,12 @@ const int32_t* const* GetRow(const InputRows& rows, InputRow row) {
 }
 
 bool Reaches(const int32_t* samples, int frames, int32_t level) {
-    return std::any_of(samples, samples + frames, [=](int32_t sample) { return sample >= level || sample <= -level; });
+    int32_t lowest = std::numeric_limits<int32_t>::max(), highest = std::numeric_limits<int32_t>::min();
+    for (int i = 0; i < frames; ++i) {
+        lowest = std::min(lowest, samples[i]);
+        highest = std::max(highest, samples[i]);
+    }
+    return int64_t{highest} - lowest >= 2 * int64_t{level};
 }
 
 }  // namespace

@@ -8,7 +8,8 @@
 
 inline constexpr int32_t kInputFadeStep = 4096;  // a cross-fade of 85 ms
 
-// Whether a peak of either channel reaches the threshold.
+// Whether the swing of either channel reaches the threshold as a peak. Direct current is silence: a digital receiver
+// that has lost its signal may hold the last sample.
 bool HasSound(const int32_t* const* pair, int frames, int32_t threshold);
 
 // Follows the choice of a row with a cross-fade, and counts for how long that row has been silent. For the audio

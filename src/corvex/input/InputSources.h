@@ -11,6 +11,7 @@
 //
 // An overlay decides for itself when it plays, and fades itself in over what lies below it. It implements its interface
 // and is handed to a Join of CCorvexInput. Senders and streams that fall silent are taken off the air (OverlayGate.h).
+// A secondary stream that stands by for the rows is let on only when the silence rule calls it.
 // From the top down: network sender, internal playback, primary stream, secondary stream, backup row, main row.
 
 enum InputRow : int32_t { kInput1, kInput2, kSonaplex1, kSonaplex2, kMpxInput1, kMpxInput2, kInputOff, kInputRowCount };
@@ -43,7 +44,9 @@ class CPlaybackOverlay : public CInputOverlay {
 public:
     virtual bool HasFolders() const = 0;
     virtual bool IsEnabled() const = 0;
+    // For the silence rule alone: it starts music that stands in, and ends no other.
     virtual void SetEnabled(bool on) = 0;
+    virtual bool IsStandIn() const = 0;  // until somebody makes that music the programme
 };
 
 // Any of them may be absent.

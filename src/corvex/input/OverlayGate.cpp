@@ -14,9 +14,10 @@ bool COverlayGate::Play(CInputOverlay& overlay, const Limits& limits, int32_t* c
     const bool isPlaying = overlay.ProcessBlock(rows_.Get(), frames);
     Watch(isPlaying, limits, frames);
     fader_.SetStep(kInputFadeStep);
-    fader_.SetTarget(wasOpen ? CSeamlessMixer::kUnity : 0);
+    fader_.SetTarget(wasOpen && !isHeldBack_ ? CSeamlessMixer::kUnity : 0);
     fader_.Process(programme, rows_.Get(), frames, 2);
-    return isOnAir_ = isPlaying && wasOpen;
+    isFit_ = isPlaying && wasOpen;
+    return isFit_ && !isHeldBack_;
 }
 
 void COverlayGate::Watch(bool isPlaying, const Limits& limits, int frames) {
@@ -37,5 +38,5 @@ void COverlayGate::Watch(bool isPlaying, const Limits& limits, int frames) {
 }
 
 int32_t COverlayGate::GetSilentFrames() const {
-    return isOnAir_ ? silentFrames_.load() : CInputRowFader::kSilentForEver;
+    return isFit_ ? silentFrames_.load() : CInputRowFader::kSilentForEver;
 }

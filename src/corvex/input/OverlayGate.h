@@ -19,21 +19,23 @@ public:
         int32_t pauseFrames;  // a longer one makes the return begin anew
     };
 
+    // The audio thread. One that is held back plays on unheard, and can go on the air at once.
+    void HoldBack(bool on) { isHeldBack_ = on; }
     // The audio thread, every block. True while the overlay is on the air.
     bool Play(CInputOverlay& overlay, const Limits& limits, int32_t* const* programme, int frames);
 
     // --- Any thread ---
-    bool IsOnAir() const { return isOnAir_; }
-    int32_t GetSilentFrames() const;  // of what it has on the air; for ever while that is nothing
+    bool IsFit() const { return isFit_; }  // on the air, unless it is held back
+    int32_t GetSilentFrames() const;       // of one that is fit; for ever of others
 
 private:
     void Watch(bool isPlaying, const Limits& limits, int frames);
 
-    std::atomic<bool> isOnAir_{false};
+    std::atomic<bool> isFit_{false};
     std::atomic<int32_t> silentFrames_{0};
 
     // Of the audio thread.
-    bool isOpen_ = false, hasFallenSilent_ = false;
+    bool isHeldBack_ = false, isOpen_ = false, hasFallenSilent_ = false;
     int32_t returningFrames_ = 0;  // since the last long pause
     int32_t absentFrames_ = 0;
     CChannelRows rows_{2, kMaxBlockFrames};

@@ -14,9 +14,10 @@ void CountSound(int& aliveS, double silentS, int enoughS) {
 }  // namespace
 
 CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
-    if (state_ != kPlayback) keepsPlayback_ = false;
-    if (keepsPlayback_) {
-        facts.mayStartPlayback = true;
+    if (state_ == kPlayback && !overlays_.playback->IsStandIn()) Enter(kMain);  // a daypart has made it the programme
+    if (state_ == kMain || state_ == kSilent) keepsStandIn_ = false;
+    if (keepsStandIn_) {
+        if (state_ == kPlayback) facts.mayStartPlayback = true;
         if (facts.silenceLimitS == 0) facts.silenceLimitS = kUsualLimitS;
     }
     if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
@@ -54,6 +55,7 @@ bool CSilenceRule::IsBackupFit(const Facts& facts) const {
 CSilenceRule::State CSilenceRule::ChooseStandIn(const Facts& facts) {
     if (IsBackupFit(facts)) return kBackup;
     if (CallStream(facts)) return kStream;
+    if (facts.isStandbyHeard) return kSilent;  // a secondary stream that is simply on; music would cover it
     const CPlaybackOverlay* const playback = overlays_.playback;
     if (!playback || !facts.mayStartPlayback || isPlaybackRefused_ || !playback->HasFolders()) return kSilent;
     return state_ == kPlayback || !playback->IsEnabled() ? kPlayback : kSilent;  // never take over the operator's own

@@ -32,10 +32,10 @@ public:
     State OnSecond(Facts facts);
 
     // Any thread, just before `silenceLimitS` or `mayStartPlayback` is changed. An operator is obeyed at once. A preset
-    // may be loaded by a daypart at night: if it switches the rule off while music from the disk stands in, the music
-    // plays on until the main input is back.
+    // may be loaded by a daypart at night: if it switches the rule off while something stands in, that plays on until
+    // the main input is back.
     enum class ChangedBy { Operator, Preset };
-    void BeforeChange(ChangedBy who) { keepsPlayback_ = who == ChangedBy::Preset; }
+    void BeforeChange(ChangedBy who) { keepsStandIn_ = who == ChangedBy::Preset; }
 
 private:
     bool IsPlaybackOnPurpose() const;
@@ -50,5 +50,5 @@ private:
     int aliveS_ = 0, backupAliveS_ = 0;  // seconds with sound since the last pause
     int streamAwaitedS_ = 0;
     bool isPlaybackRefused_ = false;  // the operator has stopped what the rule had started
-    std::atomic<bool> keepsPlayback_{false};
+    std::atomic<bool> keepsStandIn_{false};
 };

@@ -52,6 +52,7 @@ void CNfParameter::LeaveTree(bool withOwner) {
     index = -1;
     if (!withOwner) return;
     owner_ = nullptr;
+    unattendedRule_ = nullptr;
     bound_ = nullptr;
     boundLength_ = 0;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,7 +19,8 @@ enum : int {
     NF_KEEP_OLD = 2,  // the stored value becomes the value before this call
     NF_SET_MODIFIED = 4,
     NF_CLEAR_MODIFIED = 8,
-    NF_FORCE = 0x10  // notify also when nothing changed
+    NF_FORCE = 0x10,                  // notify also when nothing changed
+    NF_UNATTENDED = 0x20 | NF_CLIENT  // made by a daypart, contact, script or web address
 };
 
 // The value side of a parameter, for code that cares for nothing else.
@@ -97,6 +99,9 @@ public:
     void SetQuiet(int32_t raw);                             // initial value: neither clamped nor notified
     void SetQuiet(const std::string& text);
     void CopyValueFrom(const CNfParameter& other);
+    // For a switch that the engine also moves by itself. The rule is asked before each NF_UNATTENDED change, even to
+    // the value that the switch has. With false, the value stays.
+    void SetUnattendedRule(std::function<bool(int32_t raw)> rule) { unattendedRule_ = std::move(rule); }
     void Finalize();  // the builder calls it; again after fields were changed
 
     bool Has(NfFlag flag) const;
@@ -292,6 +297,7 @@ private:
     bool hasOwnTitle_ = false;                // a link whose title was set
     CNfShared<bool> countsAtMaster_ = false;  // a link with clients of its own
 
+    std::function<bool(int32_t raw)> unattendedRule_;
     void* bound_ = nullptr;
     int boundLength_ = 0;
     CNfShared<int32_t> raw_ = 0, stored_ = 0;

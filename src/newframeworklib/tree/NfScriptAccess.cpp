@@ -19,7 +19,7 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     }
     if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
     if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
-    parameter.SetValueText(nullptr, value, NF_CLIENT);
+    parameter.SetValueText(nullptr, value, NF_UNATTENDED);
     return NfOrderResult::Done;
 }
 

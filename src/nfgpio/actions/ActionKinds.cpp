@@ -73,11 +73,11 @@ void CNfGpiAction_Parameter::Execute(int choice, const std::string& /*key*/, Exe
     if (target_.controlType == nfcommand) {
         if (!flags.force || !flags.latched) target_.TriggerCommand(nullptr);
     } else if (target_.controlType == nfmultistring) {
-        if (const auto item = target_.GetMultistringItem(choice - 1)) target_.SetRaw(item->Value1, NF_CLIENT);
+        if (const auto item = target_.GetMultistringItem(choice - 1)) target_.SetRaw(item->Value1, NF_UNATTENDED);
     } else if (choice != kToggle) {
-        target_.SetRaw(choice == kOn, NF_CLIENT);
+        target_.SetRaw(choice == kOn, NF_UNATTENDED);
     } else if (!flags.force) {
-        target_.SetRaw(target_.GetValue() == 0, NF_CLIENT);
+        target_.SetRaw(target_.GetValue() == 0, NF_UNATTENDED);
     }
 }
 

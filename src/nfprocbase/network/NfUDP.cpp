@@ -51,7 +51,7 @@ void Step(CNfParameter& parameter, const Command& command) {
                      : command.operation == '<' ? std::max(present, number)
                                                 : std::min(present, number);
     if (parameter.controlType == nftoggle) result = std::max<int64_t>(result % 2, 0);
-    parameter.SetValue(nullptr, static_cast<int32_t>(std::clamp<int64_t>(result, INT32_MIN, INT32_MAX)), NF_CLIENT);
+    parameter.SetValue(nullptr, static_cast<int32_t>(std::clamp<int64_t>(result, INT32_MIN, INT32_MAX)), NF_UNATTENDED);
 }
 
 bool DoesWhitelistNameOthers() {

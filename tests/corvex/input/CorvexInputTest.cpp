@@ -4,9 +4,16 @@
 
 namespace {
 
-// Overlays that play a steady level, by which the test knows them.
+constexpr int32_t kRipple = 18000;  // just enough to count as sound
+
+// A level by which the test knows a source at the end of each block, with a ripple towards zero.
+void FillLevel(int32_t* row, int frames, int32_t level, int32_t ripple = kRipple) {
+    const int32_t depth = std::clamp(level, -ripple, ripple);
+    for (int i = 0; i < frames; ++i) row[i] = level - depth * std::min(i + 1, frames - 1 - i) / (frames / 2);
+}
+
 bool PlayLevel(bool isOn, int32_t level, int32_t* const* programme, int frames) {
-    for (int c = 0; isOn && c < 2; ++c) std::fill_n(programme[c], frames, level);
+    for (int c = 0; isOn && c < 2; ++c) FillLevel(programme[c], frames, level);
     return isOn;
 }
 
@@ -37,9 +44,13 @@ struct Playback : CPlaybackOverlay {
     bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(enabled, 3, rows, frames); }
     bool HasFolders() const override { return hasFolders; }
     bool IsEnabled() const override { return enabled; }
-    void SetEnabled(bool on) override { enabled = on; }
+    void SetEnabled(bool on) override {
+        if (on || standsIn) enabled = on;
+        standsIn = on;
+    }
+    bool IsStandIn() const override { return standsIn; }
 
-    bool hasFolders = true, enabled = false;
+    bool hasFolders = true, enabled = false, standsIn = false;
 };
 
 class Input : public testing::Test, public CProcessorTree {
@@ -62,7 +73,7 @@ protected:
 
     // Steady levels on both rows. One letter for each second: Main, Backup, Stream, Playback, or '-' for silence.
     std::string Run(int seconds, int32_t main, int32_t backup) {
-        for (int c = 0; c < 4; ++c) std::fill_n(wires_[c], kBlock, c < 2 ? main : backup);
+        for (int c = 0; c < 4; ++c) FillLevel(wires_[c], kBlock, c < 2 ? main : backup, c < 2 ? mainRipple_ : kRipple);
         const InputRows rows{wires_.Get(), wires_.Get() + 2};
         std::string states;
         for (int s = 0; s < seconds; ++s) {
@@ -90,7 +101,7 @@ protected:
     Sender network_;
     Playback playback_;
     CChannelRows wires_{4, kBlock}, out_{2, kBlock};
-    int32_t last_ = 0, largestStep_ = 0;
+    int32_t mainRipple_ = kRipple, last_ = 0, largestStep_ = 0;
     bool hasQuietSecond_ = false;
 };
 
@@ -99,9 +110,11 @@ protected:
 TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
     EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "MM");
     EXPECT_EQ(last_, kMainLevel);
-    EXPECT_EQ(Run(9, 8000, kBackupLevel), "MMMMMMMMM") << "hiss just below -60 dB";
+    mainRipple_ = 16700;
+    EXPECT_EQ(Run(9, kMainLevel, kBackupLevel), "MMMMMMMMM") << "direct current, and hiss just below -60 dB";
     largestStep_ = 0;
-    EXPECT_EQ(Run(2, 8000, kBackupLevel), "BB");
+    EXPECT_EQ(Run(2, kMainLevel, kBackupLevel), "BB");
+    mainRipple_ = kRipple;
     EXPECT_EQ(last_, kBackupLevel);
     EXPECT_EQ(OnAir(), "Input 2");
     EXPECT_FALSE(input_.IsMain());
@@ -113,7 +126,7 @@ TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     EXPECT_EQ(Run(3, kMainLevel, kBackupLevel), "BMM") << "a breath does not begin the count anew";
     EXPECT_EQ(last_, kMainLevel);
-    EXPECT_LT(largestStep_, (kMainLevel - kBackupLevel) / 4000);
+    EXPECT_LT(largestStep_, (kMainLevel - kBackupLevel) / 3000);
     EXPECT_FALSE(Get("alarm_input_silence").IsAlarmActive() || Get("input_status").IsAlarmActive());
     EXPECT_TRUE(hasQuietSecond_);
 }
@@ -174,7 +187,19 @@ TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
     EXPECT_FALSE(playback_.enabled);
 }
 
-TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
+TEST_F(Input, MusicThatADaypartWantsIsTheProgrammeUntilItIsOver) {
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
+    playback_.standsIn = false;
+    EXPECT_EQ(Run(6, kMainLevel, 0), "MMMMMM") << "somebody pre-records";
+    EXPECT_TRUE(playback_.enabled);
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM");
+    playback_.enabled = false;
+    EXPECT_EQ(Run(2, 0, 0), "PP");
+    EXPECT_TRUE(playback_.enabled);
+}
+
+TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
     for (const char* const key : {"input_auto_internal", "input_silence_time"}) Get(key).SetValue(&GetCore(), 0);
@@ -186,9 +211,15 @@ TEST_F(Input, PresetWithoutFallBackLetsTheMusicPlayUntilTheStudioIsBack) {
     EXPECT_EQ(Run(1, 0, 0), "P");
     Set("input_auto_internal", 0);
     EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
+
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
+    Get("input_silence_time").SetValue(&GetCore(), 0);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
+    EXPECT_EQ(Run(6, kMainLevel, kBackupLevel), "BBBBMM");
 }
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
+    Set("input_auto_internal", 1);
     secondary_.playing = true;
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMM-") << "a secondary stream that is simply on is no stand-in";
     EXPECT_EQ(last_, kSecondaryLevel);
@@ -206,6 +237,23 @@ TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     primary_.playing = false;
     Run(1, 0, 0);
     EXPECT_EQ(secondary_.hurried, 1);
+}
+
+TEST_F(Input, StandbyStreamIsHeardOnlyWhenTheSilenceHasLasted) {
+    secondary_.standby = secondary_.playing = true;
+    Run(2, kMainLevel, 0);
+    EXPECT_EQ(last_, kMainLevel) << "it was told to get ready, and then the pause was over";
+    EXPECT_EQ(OnAir(), "Input 1");
+    EXPECT_EQ(Run(9, 0, 0), "MMMMMMMMM");
+    EXPECT_EQ(last_, 0) << "a pause that is allowed";
+    EXPECT_EQ(Run(2, 0, 0), "SS");
+    EXPECT_EQ(last_, kSecondaryLevel);
+    largestStep_ = 0;
+    EXPECT_EQ(Run(6, kMainLevel, 0), "SSSSMM");
+    EXPECT_EQ(last_, kMainLevel) << "it stays connected, unheard";
+    EXPECT_LT(largestStep_, kMainLevel / 2000);
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    EXPECT_EQ(last_, kBackupLevel);
 }
 
 TEST_F(Input, SilentSenderGivesWayUntilItsSoundLasts) {

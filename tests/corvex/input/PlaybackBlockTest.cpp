@@ -66,6 +66,21 @@ TEST_F(PlaybackBlock, FoldersWhoseSafeNamesAreAlikeAreToldApart) {
     EXPECT_NE(Get("pb_folder").GetValueText(), storedForFirst);
 }
 
+TEST_F(PlaybackBlock, ADiskThatIsMountedLateIsFoundAndTheChosenFolderPlays) {
+    WriteSong("Blues", kSong);
+    WriteSong("Jazz", 2 * kSong);
+    ASSERT_TRUE(platform::RenameFile("m", "unmounted", false));
+    Start();
+    ASSERT_TRUE(WaitUntil([this] { return Get("pb_filename").GetValueText() == "Library Empty"; }));
+    Get("pb_folder").SetValueText(nullptr, "Jazz");  // as the settings have it
+    Set("pb_enabled", 1);
+    ASSERT_TRUE(platform::RenameFile("unmounted", "m", false));
+    platform::SetTickOffsetForTest(60'000);
+    EXPECT_TRUE(Hears(2 * kSong));
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
+    platform::SetTickOffsetForTest(0);
+}
+
 TEST_F(PlaybackBlock, OnlyMusicGetsIntoTheLibrary) {
     using enum quayserve::FtpEvent;
     WriteSong("Jazz", kSong);

@@ -7,6 +7,7 @@
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/groups/NfProxyParameter.h"
 #include "newframeworklib/params/NfRights.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -47,6 +48,20 @@ TEST(Parameter, TellsOwnerThenWatchersButNotWhoeverMadeTheChange) {
     EXPECT_TRUE(p.IsModified());
     p.SetValue(nullptr, 100, NF_CLEAR_MODIFIED);
     EXPECT_THAT(owner.Take(), ElementsAre("5:gain"));
+}
+
+TEST(Parameter, ScriptsAskBeforeTheyMoveASwitchOfTheEngine) {
+    CNfParameter p(nullptr);
+    p.controlType = nftoggle;
+    p.maxValue = 1;
+    p.Finalize();
+    std::vector<int32_t> asked;
+    p.SetUnattendedRule([&](int32_t on) { return asked.push_back(on), on != 0; });
+    for (const char* const value : {"On", "On", "Off"}) EXPECT_EQ(NfSetByScript(p, value), NfOrderResult::Done);
+    EXPECT_THAT(asked, ElementsAre(1, 1, 0));
+    EXPECT_EQ(p.GetValue(), 1);
+    p.SetValue(nullptr, 0, NF_CLIENT);
+    EXPECT_EQ(p.GetValue(), 0) << "an operator is obeyed";
 }
 
 // The owner's variable is the store, in its own width, and every value text reads back to the same raw value.
