@@ -53,7 +53,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
-    streams_.Declare(tree, sampleRate_, input_, [this](const std::string& task) { automation_.RunTask(task); });
+    streams_.Declare(tree, sampleRate_, input_);
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);

@@ -89,6 +89,8 @@ public:
         return Add(Make(row));
     }
 
+    // --- Idle: no program switches these on ---
+
     // Under the title of the whole input, since alarms are listed away from its page.
     CNfParameter* AddAlarm(const char* key, const char* title, int max,
                            std::span<const NfChoiceRow> states = {}) const {
@@ -113,6 +115,8 @@ private:
 
 }  // namespace
 
+// In the order of the page. Half of them, with their rows above, are in no program: those that the idle fields of the
+// configuration switch on.
 void StreamParameters::Declare(const StreamInputConfig& config, CNfParameterCallback* owner) {
     const CDeclarer tree(config, owner);
     const bool hasPresets = config.presetCount > 0;
