@@ -166,9 +166,7 @@ void StreamParameters::Declare(const StreamInputConfig& config, CNfParameterCall
     receivingUrl = tree.AddIf(config.hasStatus, StatusTextRow("strm_recv_status_receiving_url", "Receiving URL"));
     streamTitle = tree.AddIf(config.hasStatus, StatusTextRow("strm_recv_status_cur_title", "Stream Title"));
     metadata = tree.AddIf(config.hasStatus, StatusTextRow("strm_recv_status_cur_metadata", "Metadata"));
-    const int lineCount =
-        std::max(4, 3 + config.hasBind + config.hasGain + config.HasSilenceSense() + config.hasStandby);
-    for (int i = 0; i < lineCount; ++i) {
+    for (int i = 0; i < 4 + config.hasSilence; ++i) {  // as many as MakeStatusLines fills while a stream plays
         statusLines.push_back(tree.AddIf(true, NfLabel("strm_recv_status{i}", "Status {n}", NfFlag::NoModified), i));
     }
 
