@@ -162,6 +162,8 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
 
     CopyRows(processed, rows + rowOf_.processed, 2, frames);
     std::copy_n(composite, samples, rows[rowOf_.composite]);
+    // Not silenced at a foreign rate: what the device's own composite input brings is right at any. A composite from
+    // the network is off for the moment until the restart.
     mpxOut_.GetBlock(rows[rowOf_.composite], samples);
     std::copy_n(pilot, samples, rows[rowOf_.pilot]);
 }
