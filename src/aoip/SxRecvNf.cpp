@@ -155,6 +155,9 @@ void CSxRecvNf::Supervise() {
     if (settings_.sendManager) settings_.sendManager->Maintenance(action == Action::RetakeAll);
 }
 
+// --- Idle: no program switches these on ---
+
+// For retakesRoundRobin.
 void CSxRecvNf::SuperviseNextChannel() {
     if (nextChannel_ == 0 && settings_.sendManager) settings_.sendManager->Maintenance(!HasClock());
     if (!channels_.empty()) {

@@ -50,7 +50,6 @@ private:
     void OnTimer(CUtilityTimer* timer) override;
     void UpdateStatus();
     void Supervise();
-    void SuperviseNextChannel();
     bool HasClock() const;
     void StopThreads();
 
@@ -60,8 +59,11 @@ private:
     CBlockPace pace_;
     CEventStamp confirmedTake_;
     CSxRecvRetake supervisor_{"Primary"};
-    size_t nextChannel_ = 0;
     CUtilityTimer statusTimer_, maintenanceTimer_;
+
+    // --- Idle: no program switches these on ---
+    void SuperviseNextChannel();
+    size_t nextChannel_ = 0;
 };
 
 }  // namespace aoip

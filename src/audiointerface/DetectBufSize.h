@@ -53,7 +53,7 @@ private:
 
 // The test as a program of its own, for the option "NfPbAudioAI_DBS"; false without that. It writes into the shared
 // memory that "ipc" names; "capture", "aitype", "device", "sr" and "nc" are its settings. A test that is not done after
-// 30 s ends the process with status 1.
+// 30 s ends the process with status 1. Idle: none of our programs starts one with this option.
 bool RunBufferSizeProbe(const std::string& commandLine);
 
 }  // namespace audiointerface

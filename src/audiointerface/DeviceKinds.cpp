@@ -8,30 +8,6 @@
 namespace audiointerface {
 namespace {
 
-class CAI_Wave final : public CAI_InternalDriver {
-public:
-    CAI_Wave(bool isInput, CAI_InternalCallback& callback) : CAI_InternalDriver(kWave, isInput, callback) {}
-    ~CAI_Wave() override { Close(); }
-
-    bool IsDefaultDeviceName(const std::string& name) const override {
-        return EqualNoCase(name, kDefaultDeviceDriver) || EqualNoCase(name, "Default") ||
-               EqualNoCase(name, kDefaultDeviceName);
-    }
-
-private:
-    std::optional<Device> FindDevice(const std::string& name) override {
-        if (!IsDefaultDeviceName(name)) return FindListed(name);
-        return allowDefault ? std::optional(GetDefaultDevice()) : std::nullopt;
-    }
-
-    bool AdjustFormat(platform::SoundStreamFormat& format) override {
-        if (settings_.prefillOutput) format.filledBuffers = format.bufferCount - 1;
-        return true;
-    }
-
-    int GetLatencyBuffers() const override { return settings_.bufferCount - 1; }
-};
-
 // Keeps about half of its buffers filled.
 class CAI_DirectSound final : public CAI_InternalDriver {
 public:
@@ -72,7 +48,6 @@ private:
     int GetLatencyBuffers() const override { return settings_.bufferCount / 2; }
 };
 
-// Can spread a stereo stream over a card with more channels.
 class CAI_KernelStreaming final : public CAI_InternalDriver {
 public:
     CAI_KernelStreaming(bool isInput, CAI_InternalCallback& callback)
@@ -107,6 +82,8 @@ private:
         modeText_ = stream.IsMapped() ? "RtAudio" : "Legacy KS";
     }
 
+    // --- Idle: no program switches these on. By deviceChannels, a stereo stream is spread over a card with more ---
+
     void OnStreamBuffer(std::span<uint8_t> buffer) override {
         if (stereo_.empty()) return CAI_InternalDriver::OnStreamBuffer(buffer);
         CAI_InternalDriver::OnStreamBuffer(stereo_);
@@ -121,6 +98,32 @@ private:
     }
 
     std::vector<uint8_t> stereo_;  // the owner's buffer; empty where it has the device's own
+};
+
+// --- Idle: no program switches these on. The buffer-size test can be told to, but nobody starts that ---
+
+class CAI_Wave final : public CAI_InternalDriver {
+public:
+    CAI_Wave(bool isInput, CAI_InternalCallback& callback) : CAI_InternalDriver(kWave, isInput, callback) {}
+    ~CAI_Wave() override { Close(); }
+
+    bool IsDefaultDeviceName(const std::string& name) const override {
+        return EqualNoCase(name, kDefaultDeviceDriver) || EqualNoCase(name, "Default") ||
+               EqualNoCase(name, kDefaultDeviceName);
+    }
+
+private:
+    std::optional<Device> FindDevice(const std::string& name) override {
+        if (!IsDefaultDeviceName(name)) return FindListed(name);
+        return allowDefault ? std::optional(GetDefaultDevice()) : std::nullopt;
+    }
+
+    bool AdjustFormat(platform::SoundStreamFormat& format) override {
+        if (settings_.prefillOutput) format.filledBuffers = format.bufferCount - 1;
+        return true;
+    }
+
+    int GetLatencyBuffers() const override { return settings_.bufferCount - 1; }
 };
 
 }  // namespace

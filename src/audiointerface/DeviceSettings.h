@@ -27,20 +27,22 @@ struct CAudioInterfaceDeviceSettings {
     void SetDefaults() { *this = {}; }
 
     std::string device = kDefaultDeviceName;  // the driver id or the name of an entry
-    std::string driver;                       // the owner's note; opens nothing
     int sampleRate = 0;                       // Hz, at least 8000
     int channels = 0;
-    int deviceChannels = 0;          // kKernelStreaming plays two channels on so many; 0: on two
-    bool duplicateChannels = false;  // and repeats them on the others, instead of silence
     int bufferFrames = 0;
     int bufferCount = 0;
-    int fifoFrames = 0;    // not 0: the owner gets a FIFO of the device's bytes
-    bool rawMode = false;  // the owner gets the device's buffers, instead of one for each channel
+    bool rawMode = false;    // the owner gets the device's buffers, instead of one for each channel
+    bool samples24 = false;  // the channel buffers carry 24-bit values, not 16-bit ones
+
+    // --- Idle: no program sets these, so their defaults hold ---
+    std::string driver;  // the owner's note; opens nothing
     int bitsPerSample = 16;
-    bool prefillOutput = false;  // kWave asks the owner for all buffers but the first while it opens
-    int formatKind = 0;          // kKernelStreaming: 0 and 7 are PCM; 1 to 8 else compressed formats, which are refused
-    int workerPriority = 0;      // kKernelStreaming: a thread level; 0: time-critical
-    bool samples24 = false;      // the channel buffers carry 24-bit values, not 16-bit ones
+    int fifoFrames = 0;              // not 0: the owner gets a FIFO of the device's bytes
+    int deviceChannels = 0;          // kKernelStreaming plays two channels on so many; 0: on two
+    bool duplicateChannels = false;  // and repeats them on the others, instead of silence
+    bool prefillOutput = false;      // kWave asks the owner for all buffers but the first while it opens
+    int formatKind = 0;      // kKernelStreaming: 0 and 7 are PCM; 1 to 8 else compressed formats, which are refused
+    int workerPriority = 0;  // kKernelStreaming: a thread level; 0: time-critical
 };
 
 bool IsNoDeviceName(std::string_view name);  // empty, "Off", "(None)" and their like

@@ -81,11 +81,6 @@ bool CBassStreamRecvNf::ProcessBlock(int32_t* const* channels, int frames) {
     return isPlaying_ = isPlaying && !hasDrained;
 }
 
-bool CBassStreamRecvNf::IsSilentTooLong() const {
-    const int limitFrames = silenceLimitFrames_;
-    return limitFrames > 0 && silentFrames_ >= limitFrames;
-}
-
 // --- Parameters ---
 
 void CBassStreamRecvNf::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParameter* parameter, int kind,
@@ -117,25 +112,12 @@ void CBassStreamRecvNf::FollowParameters() {
         static_cast<int>(kFullScaleSineLevel * DbToGain<double>(my.silenceThreshold->GetValue())));
 }
 
-void CBassStreamRecvNf::TakeOverOldBuffer() const {
-    CNfParameter* const old = parameters_.oldBuffer;
-    if (!old || old->GetValue() <= old->minValue) return;
-    parameters_.buffer->SetValueFloat(nullptr, old->GetDisplayValue());
-    old->SetValue(nullptr, old->minValue);
-}
-
 void CBassStreamRecvNf::RunCommand(const CNfParameter* command) {
     if (command == parameters_.statusLines[kCountersLine]) {
         receiver_.ResetUnderrunCount();
         receiver_.ResetReconnectCount();
     }
-    const auto preset = std::ranges::find(parameters_.presets, command);
-    if (preset == parameters_.presets.end()) return;
-    const auto index = static_cast<int>(preset - parameters_.presets.begin());
-    if (parameters_.presetAssign->GetValue() != 0) return presets_.Store(index, receiver_.GetConnection().stationName);
-    const std::string task = presets_.Recall(index);
-    const std::lock_guard guard(mutex_);
-    armedTask_ = task;
+    UsePreset(command);
 }
 
 void CBassStreamRecvNf::ResetUrlTest() {
@@ -151,11 +133,6 @@ void CBassStreamRecvNf::GetReady(bool hurry) {
     if (hurry) receiver_.GetPlayout().HurryUp();
 }
 
-void CBassStreamRecvNf::OnFlowStarted(CBassStreamRecv& /*receiver*/) {
-    const std::lock_guard guard(mutex_);
-    if (!armedTask_.empty()) dueTask_ = std::exchange(armedTask_, "");
-}
-
 // --- The timer ---
 
 void CBassStreamRecvNf::OnTimer(CUtilityTimer* /*timer*/) {
@@ -167,18 +144,6 @@ void CBassStreamRecvNf::OnTimer(CUtilityTimer* /*timer*/) {
     ShowStatusLines(status);
     if (config_.hasStatus) ShowStatusValues(status);
     if (config_.debug) parameters_.debugLines[0]->SetTitle(this, MakeTitle(receiver_.FormatFlowDebug().c_str()));
-}
-
-void CBassStreamRecvNf::RunPlayTask() {
-    std::unique_lock lock(mutex_);
-    const std::string task = std::exchange(dueTask_, "");
-    lock.unlock();
-    RunTask(task);
-}
-
-void CBassStreamRecvNf::RunTask(const std::string& name) const {
-    const bool isPlainName = !name.empty() && name.find_first_of("/\\") == std::string::npos;
-    if (config_.runTask && isPlainName) config_.runTask(name);
 }
 
 void CBassStreamRecvNf::GiveUpIfSlow() {
@@ -235,6 +200,47 @@ void CBassStreamRecvNf::ShowStatusLines(StreamStatus status) {
         parameters_.statusLines[i]->SetTitle(this, lines[i].title);
         parameters_.statusLines[i]->SetColour(this, lines[i].colour);
     }
+}
+
+// --- Idle: no program switches these on ---
+
+bool CBassStreamRecvNf::IsSilentTooLong() const {
+    const int limitFrames = silenceLimitFrames_;
+    return limitFrames > 0 && silentFrames_ >= limitFrames;
+}
+
+void CBassStreamRecvNf::TakeOverOldBuffer() const {
+    CNfParameter* const old = parameters_.oldBuffer;
+    if (!old || old->GetValue() <= old->minValue) return;
+    parameters_.buffer->SetValueFloat(nullptr, old->GetDisplayValue());
+    old->SetValue(nullptr, old->minValue);
+}
+
+void CBassStreamRecvNf::UsePreset(const CNfParameter* command) {
+    const auto preset = std::ranges::find(parameters_.presets, command);
+    if (preset == parameters_.presets.end()) return;
+    const auto index = static_cast<int>(preset - parameters_.presets.begin());
+    if (parameters_.presetAssign->GetValue() != 0) return presets_.Store(index, receiver_.GetConnection().stationName);
+    const std::string task = presets_.Recall(index);
+    const std::lock_guard guard(mutex_);
+    armedTask_ = task;
+}
+
+void CBassStreamRecvNf::OnFlowStarted(CBassStreamRecv& /*receiver*/) {
+    const std::lock_guard guard(mutex_);
+    if (!armedTask_.empty()) dueTask_ = std::exchange(armedTask_, "");
+}
+
+void CBassStreamRecvNf::RunPlayTask() {
+    std::unique_lock lock(mutex_);
+    const std::string task = std::exchange(dueTask_, "");
+    lock.unlock();
+    RunTask(task);
+}
+
+void CBassStreamRecvNf::RunTask(const std::string& name) const {
+    const bool isPlainName = !name.empty() && name.find_first_of("/\\") == std::string::npos;
+    if (config_.runTask && isPlainName) config_.runTask(name);
 }
 
 void CBassStreamRecvNf::ShowStatusValues(StreamStatus status) {

@@ -41,43 +41,38 @@ public:
     bool IsInTrouble() const { return health_.IsInTrouble(); }
     bool IsPanicking() const { return health_.IsPanicking(); }
     bool IsStandbyMode() const { return parameters_.IsStandbyMode(); }
-    bool IsStandbyOrPrimaryMode() const { return ValueOf(parameters_.mode) == kModeStandbyOrPrimary; }
-    bool IsSilentTooLong() const;
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CBassStreamRecvNf"; }
+
+    // --- Idle: no program switches these on ---
+    bool IsStandbyOrPrimaryMode() const { return ValueOf(parameters_.mode) == kModeStandbyOrPrimary; }
+    bool IsSilentTooLong() const;  // never, without the parameter that sets the time
 
 private:
     static constexpr int kNoStream = 0x40000000;  // as silent frames
 
     void FollowParameters();
-    void TakeOverOldBuffer() const;
     void RunCommand(const CNfParameter* command);
     void ResetUrlTest();
 
     void OnTimer(CUtilityTimer* timer) override;
-    void RunPlayTask();
-    void RunTask(const std::string& name) const;
     void GiveUpIfSlow();
     void UpdateUrlList();
     void CheckHealth(StreamStatus status);
     void ShowStatusLines(StreamStatus status);
-    void ShowStatusValues(StreamStatus status);
 
     void OnConnectFailed(CBassStreamRecv& /*receiver*/) override { health_.SetTrouble(); }
     void OnDisconnected(CBassStreamRecv& /*receiver*/) override { health_.SetTrouble(); }
-    void OnFlowStarted(CBassStreamRecv& receiver) override;
 
     StreamInputConfig config_;
     StreamParameters parameters_;
-    CStreamPresets presets_{parameters_};
     CStreamHealth health_;
     CDraggedTimestamp lastGetReady_, lastBlock_, switchedOn_, stateLineShown_;
     std::atomic<bool> isMonitored_{false}, isPlaying_{false};
     std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0};
 
-    std::mutex mutex_;                 // of following the parameters, and of the tasks
-    std::string armedTask_, dueTask_;  // of a recalled preset: until its stream flows, and until the timer runs it
+    std::mutex mutex_;  // of following the parameters, and of the tasks
 
     // Of the audio thread.
     std::optional<CChannelRows> rows_;
@@ -87,6 +82,17 @@ private:
     CBassStreamRecv receiver_;
     CUrlRanking ranking_;
     CUtilityTimer timer_;
+
+    // --- Idle: no program switches these on ---
+    void TakeOverOldBuffer() const;
+    void UsePreset(const CNfParameter* command);
+    void OnFlowStarted(CBassStreamRecv& receiver) override;
+    void RunPlayTask();
+    void RunTask(const std::string& name) const;
+    void ShowStatusValues(StreamStatus status);
+
+    CStreamPresets presets_{parameters_};
+    std::string armedTask_, dueTask_;  // of a recalled preset: until its stream flows, and until the timer runs it
 };
 
 }  // namespace bassstreaming

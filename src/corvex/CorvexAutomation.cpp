@@ -47,8 +47,3 @@ void CCorvexAutomation::Start() {
     gpio_.Finalize();
     gpio_.GetWorker().Start();
 }
-
-void CCorvexAutomation::RunTask(const std::string& name) {
-    std::string result;
-    gpio_.GetTaskManager()->DoTaskByName(name.c_str(), result, true);
-}

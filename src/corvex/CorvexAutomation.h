@@ -23,7 +23,6 @@ public:
     void Stop() { gpio_.Shutdown(); }
 
     nfgpio::CNfCommonGPIO& GetGpio() { return gpio_; }
-    void RunTask(const std::string& name);  // queues it
 
 private:
     void AddActions(nfgpio::CNfCommonGPIO& gpio, CNfBuilder& tree, nfgpio::CNfGpiActionList& list, int position,

@@ -53,7 +53,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
-    streams_.Declare(tree, sampleRate_, input_, [this](const std::string& task) { automation_.RunTask(task); });
+    streams_.Declare(tree, sampleRate_, input_);
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
@@ -162,6 +162,8 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
 
     CopyRows(processed, rows + rowOf_.processed, 2, frames);
     std::copy_n(composite, samples, rows[rowOf_.composite]);
+    // Not silenced at a foreign rate: what the device's own composite input brings is right at any. A composite from
+    // the network is off for the moment until the restart.
     mpxOut_.GetBlock(rows[rowOf_.composite], samples);
     std::copy_n(pilot, samples, rows[rowOf_.pilot]);
 }

@@ -110,17 +110,24 @@ protected:
     void Sync(int clock, int logInterval = -3) { slave.HandleDatagram(Message(0, clock, logInterval), {.port = 319}); }
     void Appear(int clock, int priority, int logInterval = -3, int logAnnounceInterval = 0) {
         Sync(clock, logInterval);
-        std::vector<uint8_t> announce = Message(11, clock, logAnnounceInterval, 76);  // with a TLV
+        Announce(clock, priority, logAnnounceInterval);
+    }
+    void Announce(int clock, int priority, int logInterval = 0) {
+        std::vector<uint8_t> announce = Message(11, clock, logInterval, 76);  // with a TLV
         announce[47] = static_cast<uint8_t>(priority);
         announce[60] = static_cast<uint8_t>(clock);
         slave.HandleDatagram(announce, {.port = 320});
     }
     int Master() const { return slave.GetList().GetMaster() ? slave.GetList().GetMaster()->key.clockIdentity : 0; }
-    void OnMasterTime(const SxMasterTime& time) override { times.push_back(time.timestamp); }
+    void OnMasterTime(const SxMasterTime& time) override {
+        times.push_back(time.timestamp);
+        last = time;
+    }
     void OnNewMaster() override { ++changes; }
 
     CSxClockPTP slave{*this};
     std::vector<uint32_t> times;
+    SxMasterTime last;
     int changes = 0;
 };
 
@@ -147,10 +154,25 @@ TEST_F(Ptp, FollowsTheBestFastClockAndTheNextWhenThatIsGone) {
     EXPECT_EQ(Master(), 0);
 }
 
-TEST_F(Ptp, AClockThatNamesNoIntervalOrAnAbsurdOneIsForgottenLikeOthers) {
+TEST_F(Ptp, AMasterThatOnlyAnnouncesGivesWayToABackup) {
+    Appear(1, 1);
+    for (int i = 0; i < 5; ++i) {
+        Appear(2, 2);
+        slave.Retake(false);
+        Pass(3000);
+        Announce(1, 1);
+    }
+    EXPECT_EQ(Master(), 2);
+}
+
+TEST_F(Ptp, AClockThatNamesNoIntervalOrAnAbsurdOneIsFollowedAndForgottenLikeOthers) {
     for (const auto& [sync, announce] : {std::pair(127, 127), {30, 30}, {-128, -128}, {-3, 127}}) {
         Appear(1, 1, sync, announce);
         EXPECT_EQ(Master(), 1);
+        Sync(1, sync);
+        CMediaClock clock;
+        clock.Steer(last, Now());
+        EXPECT_TRUE(clock.HasCurrentPackets()) << sync;
         Pass(6000);
         slave.Retake(false);
         EXPECT_EQ(Master(), 0) << sync << " " << announce;
@@ -167,6 +189,7 @@ TEST_F(Ptp, AFollowUpCountsFromItsOwnSync) {
     slave.HandleDatagram(followUp, {.port = 320, .timeUs = 2000});
     followUp[31] = 5;
     slave.HandleDatagram(followUp, {.port = 320, .timeUs = 3000});
+    slave.HandleDatagram(followUp, {.port = 320, .timeUs = 1'002'000});  // long after: a time off by a second is no use
     EXPECT_THAT(times, testing::ElementsAre(96048, 96048 + 96));
 }
 

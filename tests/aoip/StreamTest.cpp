@@ -90,11 +90,33 @@ TEST_F(Streams, OnlyTheOwnGroupTypeAndSourceAreHeard) {
     filtered.payloadType = 98;
     filtered.sources = {kLoopback};
     EXPECT_FALSE(hears(filtered));
+    EXPECT_EQ(GetRecvState(receiver.GetStatus()), RecvState::Unsupported) << "and not \"No Data\"";
     sender.SetPayloadType(98);
     EXPECT_TRUE(hears(filtered));
     sender.SetPacketSize(66);
     EXPECT_FALSE(hears(filtered));
     EXPECT_EQ(GetRecvState(receiver.GetStatus()), RecvState::Unsupported);
+}
+
+TEST(RecvSocket, FindsTheFormatOfAnAddressWithoutSdp) {
+    constexpr int kSamples = 48;
+    const std::array<int32_t, kSamples> silence{};
+    const int32_t* const rows[] = {silence.data(), silence.data()};
+    for (const PcmFormat& sent : {PcmFormat{2, 24}, {2, 16}, {1, 24}, {1, 16}}) {
+        CSxRecvSocket socket;
+        socket.Configure({.kind = kStreamStandard, .maxPacketSamples = 999});
+        std::string error;
+        socket.OpenRecv({{.group = 0xEFC00001, .channels = 2, .sampleRate = 48000, .bits = 24}, {}}, error);
+        for (uint16_t i = 0; i < 5; ++i) {
+            std::array<uint8_t, kMaxDatagramBytes> bytes{};
+            const size_t length = WriteRtpPacket(bytes, {97, i, 0xFFFFFFC0U + kSamples * i}, sent, rows, kSamples);
+            const auto packet = socket.HandleDatagram(Bytes(bytes).first(length), 0, platform::TickCount());
+            ASSERT_EQ(packet.has_value(), i > 0);
+            if (!packet) continue;
+            EXPECT_EQ(std::tuple(packet->samples, packet->format.channels, packet->format.bits),
+                      std::tuple(kSamples, sent.channels, sent.bits));
+        }
+    }
 }
 
 TEST_F(Streams, ASenderWaitsForTheClockOnceAndPausesInSilence) {

@@ -24,14 +24,15 @@ protected:
         presets_.ConstructEmpty();
         tree_.SetContext({.instanceTitle = {}, .coreTitle = {}, .listTitle = {}, .instance = 0, .core = 0});
         block_.BuildParameters({.builder = &tree_,
-                                .presetContainer = &presets_,
-                                .presetCount = 2,
                                 .sampleRate = 48000,
-                                .defaultBufferMs = 1000,
-                                .keepBlock = true,
                                 .hasGain = true,
                                 .hasStandby = true,
                                 .hasSilence = true,
+                                .defaultBufferMs = 1000,
+                                .keepBlock = true,
+                                .presetContainer = &presets_,
+                                .presetCount = 2,
+                                .hasStatus = true,
                                 .hasOldBufferSlider = true,
                                 .hasTasks = true,
                                 .hasStrategy = true,
@@ -154,6 +155,27 @@ TEST_F(StreamInput, PresetsKeepAddressAndTaskWhateverTheStationCallsItself) {
     the["preset0"]->TriggerCommand(nullptr);
     EXPECT_EQ(the["url"]->GetValueText(), server_.Url("/live"));
     EXPECT_TRUE(WaitUntil([&] { return Process(), lastTask_ == 'p'; }));
+}
+
+// As on the page of the engine's primary stream.
+TEST(StreamStatus, TellsOfSilenceWithoutAnyOtherFeature) {
+    CBassStreamRecvNf block;
+    CNfBuilder tree;
+    tree.SetContext({.instanceTitle = {}, .coreTitle = {}, .listTitle = {}, .instance = 0, .core = 0});
+    block.BuildParameters({.builder = &tree, .sampleRate = 48000, .hasSilence = true});
+    CNfParameter* const line = tree.FindParameterInCurrentCore("strm_recv_status4");
+    CNfParameter* const enable = tree.FindParameterInCurrentCore("strm_recv_enable");
+    ASSERT_TRUE(line);
+    tree.Finalize();
+    enable->SetValue(nullptr, kModeOn);
+    std::array<int32_t, kInputBlock> left{}, right{};
+    int32_t* const channels[] = {left.data(), right.data()};
+    EXPECT_TRUE(WaitUntil([&] {
+        block.ProcessBlock(channels, kInputBlock);
+        return line->GetTitle().first.Get(0) == "Silence";
+    }));
+    block.Stop();
+    tree.Stop();
 }
 
 }  // namespace

@@ -40,8 +40,8 @@ void CSxSendChannelNf::Init(const SxSendChannelSettings& settings, std::function
                     .engineRate = GetSampleRate(),
                     .maxClockJump = settings.maxClockJump,
                     .isSynchronous = lineOptions_.isSynchronous,
-                    .detectsSilence = detectsSilence,
                     .prefersRaw = settings.prefersRaw,
+                    .detectsSilence = detectsSilence,
                     .makeSocket = settings.makeSocket});
     if (requiresClockSync) sender_->SetResampler(false);
 }

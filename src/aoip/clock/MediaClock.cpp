@@ -70,6 +70,7 @@ void CMediaClock::Steer(const SxMasterTime& time, TickMs now) {
     step_ = static_cast<uint32_t>(nominalStep_ * (isBehind ? kFaster : isAhead ? kSlower : 1.0));
 }
 
+// A master that speaks less often than every two seconds is too slow to steer by.
 void CMediaClock::ExpectNextPacket(std::optional<int> logInterval) {
     if (logInterval && (*logInterval < -15 || *logInterval > 1)) return;
     const int intervalMs = logInterval ? static_cast<int>(PtpIntervalMs(*logInterval)) : kStreamTimeoutMs;

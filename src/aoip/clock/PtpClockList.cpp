@@ -28,6 +28,7 @@ bool CSxPtpClock::IsExpired(platform::TickMs now) const {
 void CPtpClockList::Hear(const CSxPtpKey& key, const PtpMessage& message, uint32_t sourceIp, platform::TickMs now) {
     const int logInterval = PtpUsableLogInterval(message.logInterval);
     if (message.type == PtpMessage::kSync) Track(key, logInterval, now);
+    // An Announce counts only while Syncs are heard, so that a master which goes on without them expires as well.
     const auto tracker = trackers_.find(key);
     const bool isAnnounce = message.type == PtpMessage::kAnnounce && tracker != trackers_.end();
     auto clock = std::ranges::find(clocks_, key, &CSxPtpClock::key);

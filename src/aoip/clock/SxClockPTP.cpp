@@ -105,6 +105,7 @@ void CSxClockPTP::HandleDatagram(Bytes datagram, const Arrival& arrival) {
 }
 
 // How long ago the time in this message was true; none when it holds no usable time.
+// A Follow_Up tells when its Sync was sent, so its age is the time since that one arrived.
 std::optional<int64_t> CSxClockPTP::FindAgeUs(const PtpMessage& message, const Arrival& arrival) {
     constexpr int64_t kLongestFollowUpUs = 1'000'000;
     if (message.type == PtpMessage::kSync) {
@@ -113,11 +114,12 @@ std::optional<int64_t> CSxClockPTP::FindAgeUs(const PtpMessage& message, const A
         pendingSync_ = {message.sequence, arrival.timeUs};
         return std::nullopt;
     }
+    // By the standard only Syncs carry this flag. A master that sets it here too needs no match: the wait that is then
+    // left out is mostly below a millisecond, which the media clock does not mind.
     if (message.isTwoStep) return 0;
     if (!pendingSync_ || pendingSync_->sequence != message.sequence) return std::nullopt;
     const int64_t ageUs = arrival.timeUs - pendingSync_->arrivalUs;
-    if (ageUs < 0) return std::nullopt;
-    return ageUs > kLongestFollowUpUs ? 0 : ageUs;
+    return ageUs >= 0 && ageUs <= kLongestFollowUpUs ? std::optional(ageUs) : std::nullopt;
 }
 
 void CSxClockPTP::HandleTime(const PtpMessage& message, const Arrival& arrival) {
@@ -127,7 +129,8 @@ void CSxClockPTP::HandleTime(const PtpMessage& message, const Arrival& arrival) 
     const uint64_t nanoseconds = message.nanoseconds + *ageUs * 1000;
     const uint64_t samples = message.seconds * kMediaClockRate + nanoseconds * kMediaClockRate / 1'000'000'000;
     delayRequests_.Prepare(message, networks_[arrival.network].ip, arrival.network, platform::TickCount());
-    listener_.OnMasterTime({message.sequence, static_cast<uint32_t>(samples), arrival.sourceIp, message.logInterval});
+    listener_.OnMasterTime({message.sequence, static_cast<uint32_t>(samples), arrival.sourceIp,
+                            PtpUsableLogInterval(message.logInterval)});
     sequenceLog_.Note(message.sequence);
 }
 

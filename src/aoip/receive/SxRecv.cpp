@@ -117,6 +117,7 @@ void CSxRecv::OnSocketPacket(const SxPacketInfo& packet) {
 // Another payload type alone, as after a change of emphasis, needs no gap.
 void CSxRecv::FollowFormat(const SxPacketInfo& packet) {
     payloadType_ = packet.rtp.header.payloadType;
+    format_ = packet.format;
     const bool hasOtherRate = packet.sampleRate != resampler_.GetInputRate();
     if (packet.samples == jitter_.samplesPerPacket && !hasOtherRate) return;
     DebugPrintf("PACKET FORMAT CHANGED\n");
@@ -198,7 +199,10 @@ SxRecvStatus CSxRecv::GetStatus() {
                         .socket = socket_->GetStatus(),
                         .twin = socket_->GetTwinStatus()};
     status.address.payloadType = payloadType_;
-    if (isReceiving) status.address.sampleRate = static_cast<int>(resampler_.GetInputRate());
+    if (!isReceiving) return status;
+    status.address.sampleRate = static_cast<int>(resampler_.GetInputRate());
+    status.address.channels = format_.channels;
+    status.address.bits = static_cast<uint8_t>(format_.bits);
     return status;
 }
 

@@ -26,7 +26,7 @@ struct SxRecvStatus {
     SxBufferStatus buffer;
     int lost = 0, discarded = 0, late = 0, resyncs = 0;
     bool hasPacketProblem = false, isUnsupported = false;  // lately
-    SxStreamAddress address;  // as opened, with the payload type and the rate that were seen last
+    SxStreamAddress address;  // as opened, with the payload type and the format that were seen last
     CSxRecvSocket::Status socket;
 
     // --- Idle: no program switches these on ---
@@ -98,6 +98,7 @@ private:
     std::unique_ptr<CSxRecvSocket> socket_ = std::make_unique<CSxRecvSocket>();
     CRtpBuffer jitter_;
     uint8_t payloadType_ = 0;
+    PcmFormat format_;
     RtpHeader expected_;  // for the log
     CEventStamp packetProblem_;
     CMeasureSamplerate packetRate_;

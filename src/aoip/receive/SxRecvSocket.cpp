@@ -27,6 +27,8 @@ void CSxRecvSocket::Configure(const Setup& setup) {
 
 bool CSxRecvSocket::OpenRecv(const SxStreamPair& address, std::string& errorText) {
     address_ = address;
+    format_ = {address.channels, address.bits};
+    lastHeader_.reset();
     packetRate_.Reset();
     logic_.Reset();
     if (address.group == 0 || interfaceIp_ == 0) return false;
@@ -50,6 +52,7 @@ void CSxRecvSocket::CloseRecv() {
     socket_.Close();
     address_ = {};
     lastDatagram_.Clear();
+    malformed_.Clear();
 }
 
 void CSxRecvSocket::Maintain(bool force) {
@@ -74,13 +77,33 @@ bool CSxRecvSocket::Accepts(int payloadType) const {
     return setup_.kind == kStreamMpx && IsMpxPayloadType(payloadType);
 }
 
+// An address without SDP tells no format, and 16 bits taken for 24 are loud noise. But the timestamps tell how many
+// samples a packet has. False for the first packet, with which nothing can be compared yet.
+bool CSxRecvSocket::FindFormat(const RtpPacket& packet) {
+    constexpr PcmFormat kFormats[] = {{2, 24}, {2, 16}, {1, 24}, {1, 16}};
+    if (address_.payloadType != 0 || setup_.kind != kStreamStandard || !logic_.checkTimestamps) return true;
+    const std::optional<RtpHeader> last = std::exchange(lastHeader_, packet.header);
+    if (!last) return false;
+    if (packet.header.sequence != static_cast<uint16_t>(last->sequence + 1)) return true;
+    const uint64_t samples = packet.header.timestamp - last->timestamp;
+    for (const PcmFormat& format : kFormats) {
+        if (samples * format.GetFrameBytes() == packet.payload.size()) format_ = format;
+    }
+    return true;
+}
+
 std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32_t senderIp, TickMs now) {
     const std::vector<uint32_t>& sources = address_.sources;
     if (!sources.empty() && std::ranges::find(sources, senderIp) == sources.end()) return std::nullopt;
     const std::optional<RtpPacket> rtp = ReadRtpPacket(datagram);
-    if (!rtp || address_.group == 0 || !Accepts(rtp->header.payloadType)) return std::nullopt;
+    if (!rtp || address_.group == 0) return std::nullopt;
+    if (!Accepts(rtp->header.payloadType)) {
+        malformed_.Set(now);
+        return std::nullopt;
+    }
+    if (!FindFormat(*rtp)) return std::nullopt;
 
-    SxPacketInfo packet{*rtp, {address_.channels, address_.bits}, 0, address_.sampleRate};
+    SxPacketInfo packet{*rtp, format_, 0, address_.sampleRate};
     if (address_.payloadType == 0 && setup_.kind == kStreamMpx) {
         const MpxPayload payload = DescribeMpxPayload(rtp->header.payloadType);
         packet.sampleRate = payload.sampleRate;
@@ -88,8 +111,8 @@ std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32
     }
     packet.samples = static_cast<int>(rtp->payload.size()) / packet.format.GetFrameBytes();
     if (packet.samples == 0 || packet.samples > setup_.maxPacketSamples ||
-        !IsValidPacketShape(packet.samples, address_.channels, address_.bits / 8)) {
-        malformed_.Set(now);  // and it does not count as received, or the channel would show as well and be silent
+        !IsValidPacketShape(packet.samples, format_.channels, format_.bits / 8)) {
+        malformed_.Set(now);  // not lastDatagram_: a channel that cannot be heard must not be shown as received
         return std::nullopt;
     }
     lastDatagram_.Set(now);

@@ -55,8 +55,8 @@ public:
     // No field of the address is 0 but the payload type.
     virtual bool OpenRecv(const SxStreamPair& address, std::string& errorText);
     virtual void CloseRecv();
-    virtual void Maintain(bool force);  // opens it again when it has failed
-    virtual void RestartMeter() { packetRate_.ResetTimer(); }
+    virtual void Maintain(bool force);                         // opens it again when it has failed
+    virtual void RestartMeter() { packetRate_.ResetTimer(); }  // which ends its measurement
 
     // The next packet that waits, valid until the next call.
     virtual std::optional<SxPacketInfo> DoRecv(TickMs now);
@@ -79,9 +79,12 @@ private:
     void OnPacketEvent(const RtpPacketEvent& event) override;
     void OnGapEvent(const RtpGapEvent& /*gap*/) override {}
     bool Accepts(int payloadType) const;
+    bool FindFormat(const RtpPacket& packet);
 
     Setup setup_;
     SxStreamAddress address_;
+    PcmFormat format_;
+    std::optional<RtpHeader> lastHeader_;
     uint32_t interfaceIp_ = 0;
     CSxMulticastSocket socket_;
     CRtpBufferLogic logic_;

@@ -114,7 +114,7 @@ void CSxSend::SetFlowing(bool on) {
     isFlowing_ = on;
 }
 
-// False while the stream pauses for silence.
+// False while the stream pauses for silence. None does so far: no program sets detectsSilence.
 bool CSxSend::TakeSamples() {
     constexpr int kSequenceJump = 1000;  // which makes receivers synchronise anew
     if (isPaused_) {

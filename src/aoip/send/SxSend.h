@@ -19,10 +19,10 @@ struct SxSendSetup {
     int engineRate = kMediaClockRate;
     int maxClockJump = 1024;     // samples of the media clock
     bool isSynchronous = false;  // the engine runs on the network's clock: its samples are sent as they are
-    bool detectsSilence = false;
     bool prefersRaw = true;
 
     // --- Idle: no program switches these on ---
+    bool detectsSilence = false;                                 // and pauses the stream, as SetSilenceLimit says
     float rateRatio = 1.0f;                                      // of the stream's clock to the network's
     std::function<std::unique_ptr<CSxSendSocket>()> makeSocket;  // in place of the usual one (idle/SecondNetwork.h)
 };
@@ -61,7 +61,6 @@ public:
     void SetPacketSize(int samples);  // at the stream's rate
     void SetLatency(int samples);     // of the media clock
     void SetResampler(bool on) { resampler_.SetAdaptive(on && !setup_.isSynchronous); }
-    void SetSilenceLimit(int frames) { silence_.SetLimit(frames); }  // then packets stop until there is audio again
     void SetEmphasis(int microseconds) { emphasisUs_ = microseconds; }
     void SetPayloadType(int type) { payloadType_ = type; }  // 0: that of the kind
 
@@ -80,8 +79,9 @@ public:
     CSxSendSocket& GetSocket() { return *socket_; }
 
     // --- Idle: no program switches these on ---
-    void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }  // these two are for testing receivers
-    void SetPreRtpDrop(int packets);                                // audio is lost, but no sequence number
+    void SetSilenceLimit(int frames) { silence_.SetLimit(frames); }  // then packets stop until there is audio again
+    void SetFreezeTimestamps(bool on) { freezesTimestamps_ = on; }   // these two are for testing receivers
+    void SetPreRtpDrop(int packets);                                 // audio is lost, but no sequence number
     void RestartMeters();
     std::string GetAddressText() const;
 

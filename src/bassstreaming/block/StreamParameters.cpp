@@ -89,6 +89,8 @@ public:
         return Add(Make(row));
     }
 
+    // --- Idle: no program switches these on ---
+
     // Under the title of the whole input, since alarms are listed away from its page.
     CNfParameter* AddAlarm(const char* key, const char* title, int max,
                            std::span<const NfChoiceRow> states = {}) const {
@@ -113,6 +115,8 @@ private:
 
 }  // namespace
 
+// In the order of the page. Half of them, with their rows above, are in no program: those that the idle fields of the
+// configuration switch on.
 void StreamParameters::Declare(const StreamInputConfig& config, CNfParameterCallback* owner) {
     const CDeclarer tree(config, owner);
     const bool hasPresets = config.presetCount > 0;
@@ -162,9 +166,7 @@ void StreamParameters::Declare(const StreamInputConfig& config, CNfParameterCall
     receivingUrl = tree.AddIf(config.hasStatus, StatusTextRow("strm_recv_status_receiving_url", "Receiving URL"));
     streamTitle = tree.AddIf(config.hasStatus, StatusTextRow("strm_recv_status_cur_title", "Stream Title"));
     metadata = tree.AddIf(config.hasStatus, StatusTextRow("strm_recv_status_cur_metadata", "Metadata"));
-    const int lineCount =
-        std::max(4, 3 + config.hasBind + config.hasGain + config.HasSilenceSense() + config.hasStandby);
-    for (int i = 0; i < lineCount; ++i) {
+    for (int i = 0; i < 4 + config.hasSilence; ++i) {  // as many as MakeStatusLines fills while a stream plays
         statusLines.push_back(tree.AddIf(true, NfLabel("strm_recv_status{i}", "Status {n}", NfFlag::NoModified), i));
     }
 

@@ -16,13 +16,17 @@ struct StreamParameters {
     void Declare(const StreamInputConfig& config, CNfParameterCallback* owner);
     bool IsStandbyMode() const;
 
-    CNfParameter *mode = nullptr, *oldBuffer = nullptr, *buffer = nullptr, *strategy = nullptr;
-    CNfParameter *bind = nullptr, *urls = nullptr, *playTask = nullptr, *stopTask = nullptr, *gain = nullptr;
-    CNfParameter *silenceSense = nullptr, *silenceThreshold = nullptr, *persistence = nullptr, *giveUp = nullptr;
+    CNfParameter *mode = nullptr, *buffer = nullptr, *urls = nullptr, *gain = nullptr;
+    CNfParameter *persistence = nullptr, *giveUp = nullptr;
+    std::vector<CNfParameter*> statusLines;
+
+    // --- Idle: no program switches these on ---
+    CNfParameter *oldBuffer = nullptr, *strategy = nullptr, *bind = nullptr, *playTask = nullptr, *stopTask = nullptr;
+    CNfParameter *silenceSense = nullptr, *silenceThreshold = nullptr;
     CNfParameter *statusCode = nullptr, *silenceAlarm = nullptr;
     CNfParameter *receivingUrl = nullptr, *streamTitle = nullptr, *metadata = nullptr;
     CNfParameter *presetName = nullptr, *presetAssign = nullptr;
-    std::vector<CNfParameter*> debugLines, statusLines, presets;
+    std::vector<CNfParameter*> debugLines, presets;
 };
 
 enum StreamStatusCode : int { kCodeIdle, kCodePlaying, kCodeConnecting, kCodeBuffering, kCodeSlow, kCodeProblem };

@@ -8,6 +8,8 @@ class CVirtualPreset_section;
 
 namespace bassstreaming {
 
+// --- Idle: no program switches these on ---
+
 // Station buttons. Each is kept as one text: title="..." url="..." task="..." custom_title.
 class CStreamPresets {
 public:

@@ -3,26 +3,22 @@
 #include "corvex/input/CorvexInput.h"
 #include "newframeworklib/tree/NfBuilder.h"
 
-void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input, const RunTask& runTask) {
-    bassstreaming::StreamInputConfig config{
-        .builder = &tree,
-        .sampleRate = sampleRate,
-        .maxBlockFrames = kMaxBlockFrames,
-        .maxBufferMs = 15000,
-        .name = "strm",
-        .title = "Primary Stream Receiver|Pri Stream Receiver|Pri Stream Recv|Pri Strm Recv",
-        .hasGain = true,
-        .hasSilence = true,
-        .hasGiveUp = true,
-        .hasStatus = false,
-        .runTask = runTask};
+// They sense no silence themselves: COverlayGate takes whatever falls silent off the air, by the limits of the page
+// "Input".
+void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input) {
+    bassstreaming::StreamInputConfig config{.builder = &tree,
+                                            .sampleRate = sampleRate,
+                                            .maxBlockFrames = kMaxBlockFrames,
+                                            .maxBufferMs = 15000,
+                                            .name = "strm",
+                                            .hasGain = true,
+                                            .hasSilence = true,
+                                            .hasGiveUp = true};
     tree.SetGroupTitle(MakeTitle("Primary Stream Receiver|Primary Stream|Pri Stream|Strm 1"), "stream");
     primary_.block.BuildParameters(config);
 
     config.keySuffix = "_s2";
     config.name = "strm_2";
-    config.title = "Secondary Stream Receiver|Sec Stream Receiver|Sec Stream Recv|Sec Strm Recv";
-    config.silenceDefaultMs = 5000;
     config.hasStandby = true;
     config.hasGiveUp = false;
     tree.SetGroupTitle(MakeTitle("Secondary Stream Receiver|Secondary Stream|Sec Stream|Strm 2"), "stream_s2");

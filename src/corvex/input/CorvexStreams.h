@@ -8,8 +8,7 @@ class CCorvexInput;
 // The two internet streams: a primary one, and a secondary one that can stand by for it or for the wired inputs.
 class CCorvexStreams {
 public:
-    using RunTask = std::function<void(const std::string& name)>;
-    void Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input, const RunTask& runTask);  // a page for each
+    void Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input);  // a page for each
     void RequestStop();
     void Stop();
 

@@ -49,7 +49,7 @@ bool CLiveRecv::OpenSocket() {
 
 void CLiveRecv::RequestStop() {
     thread_.RequestStop();
-    datagramRate_.ResetTimer();
+    datagramRate_.ResetTimer();  // which ends the measurement
 }
 
 void CLiveRecv::Stop() {

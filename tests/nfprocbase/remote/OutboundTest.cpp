@@ -15,6 +15,7 @@ protected:
         tree_.usesVisualisation = false;
         outbound_.Init(tree_, 0);
         tree_.Finalize();
+        EXPECT_TRUE(Switch().IsGrayed()) << "no server: the remote port may be closed";
         CNfTcpServerInitStruct settings;
         settings.objectMgr = &tree_;
         settings.basePort = 0;

@@ -105,6 +105,7 @@ void CSourceAllocation::Run() {
     for (int i = 0; i < kMaxTerminalSources; ++i) Mirror(i);
 }
 
+// The protocol lists the sources of the block between these two, 239.194, although AllocSet lets nobody reserve them.
 bool CSourceAllocation::IsListed(int index) const {
     const OwnSource& source = context_.own.sources[index];
     return source.id != 0 && source.address >> 16 != kFirstBackfeedBlock && source.address >> 16 != kLastBackfeedBlock;

@@ -11,16 +11,19 @@ namespace {
 
 constexpr int kPasswordCheckMs = 2000;
 
-constexpr NfChoiceRow kPasswordStates[] = {{"OK", 0}, {"No Password Set|No Password", 1}};
+constexpr int kReady = 0, kNoPassword = 1, kNoServer = 2;
+constexpr NfChoiceRow kObstacles[] = {
+    {"OK", kReady}, {"No Password Set|No Password", kNoPassword}, {"Remote Port Closed|No Port", kNoServer}};
 constexpr NfRow kHost = {.key = "revcon_host_{i}", .title = "Host", .control = nfedit, .type = nfstring};
 constexpr NfRow kEnable = {
     .key = "revcon_enable_{i}", .title = "Connect", .control = nftoggle, .set = NfFlag::BreakAfter};
-constexpr NfRow kPasswordState = {.key = "revcon_grayout_{i}",
-                                  .control = nfmultistring,
-                                  .max = 1,
-                                  .choices = kPasswordStates,
-                                  .set = NfFlag::NoLoad | NfFlag::NoSave,
-                                  .clear = NfFlag::Visible};
+constexpr NfRow kObstacle = {.key = "revcon_grayout_{i}",
+                             .control = nfmultistring,
+                             .max = kNoServer,
+                             .value = kNoServer,
+                             .choices = kObstacles,
+                             .set = NfFlag::NoLoad | NfFlag::NoSave,
+                             .clear = NfFlag::Visible};
 
 std::string TitleOf(ReverseConnState state, int seconds) {
     switch (state) {
@@ -46,11 +49,11 @@ std::string TitleOf(ReverseConnState state, int seconds) {
 void CNfRevCon::Init(CNfBuilder& tree, int index) {
     host_ = tree.AddParameter(NfMakeParameter(kHost, this, index));
     enable_ = tree.AddParameter(NfMakeParameter(kEnable, this, index));
-    lacksPassword_ = tree.AddParameter(NfMakeParameter(kPasswordState, this, index));
+    obstacle_ = tree.AddParameter(NfMakeParameter(kObstacle, this, index));
     for (CNfParameter* const parameter : {host_, enable_}) parameter->userMask = 0;  // it makes the engine call others
     host_->AddAutoGrayCondition(NfGray::NotEqual, enable_, 0);
-    host_->AddAutoGrayCondition(NfGray::NotEqual, lacksPassword_, 0);
-    enable_->AddAutoGrayCondition(NfGray::NotEqual, lacksPassword_, 0);
+    host_->AddAutoGrayCondition(NfGray::NotEqual, obstacle_, kReady);
+    enable_->AddAutoGrayCondition(NfGray::NotEqual, obstacle_, kReady);
 }
 
 void CNfRevCon::AttachTcpServer(CNfTcpServer& server) {
@@ -86,5 +89,5 @@ void CNfRevCon::OnReverseConnState(SCReverseConn&, ReverseConnState state, int s
 }
 
 void CNfRevCon::OnTimer(CUtilityTimer*) {
-    lacksPassword_->SetValue(this, server_->IsPasswordSet() ? 0 : 1);
+    obstacle_->SetValue(this, server_->IsPasswordSet() ? kReady : kNoPassword);
 }

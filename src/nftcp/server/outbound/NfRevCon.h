@@ -11,9 +11,9 @@ class CNfRevCon : private CNfParameterCallback, private SCReverseConn_Callback, 
 public:
     // In this order, on the thread that starts and stops the process.
     void Init(CNfBuilder& tree, int index);
-    void AttachTcpServer(CNfTcpServer& server);
-    void StopRequest();  // waits for nothing; any thread
-    void Quit();         // before the server and the tree go
+    void AttachTcpServer(CNfTcpServer& server);  // which serves whoever is called; grey until then
+    void StopRequest();                          // waits for nothing; any thread
+    void Quit();                                 // before the server and the tree go
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
@@ -21,7 +21,7 @@ private:
     void OnReverseConnState(SCReverseConn& connection, ReverseConnState state, int seconds) override;
     void OnTimer(CUtilityTimer* timer) override;
 
-    CNfParameter *host_ = nullptr, *enable_ = nullptr, *lacksPassword_ = nullptr;  // the tree's
+    CNfParameter *host_ = nullptr, *enable_ = nullptr, *obstacle_ = nullptr;  // the tree's
     CNfTcpServer* server_ = nullptr;
     SCReverseConn connection_;
     CUtilityTimer timer_;
