@@ -108,6 +108,8 @@ public:
     bool MayChange(const CWebConnection& connection) const;
     // True when it brings the administrator's password; while there is none, when it comes from this machine.
     bool IsAdministrator(const CWebConnection& connection);
+    // True when the sender might as well set the administrator's password here. Otherwise he has been asked for it.
+    bool AdmitToPasswords(CWebConnection& connection);
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 

@@ -1,3 +1,5 @@
+#include "newframeworklib/params/NfRights.h"
+#include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/Base64.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
@@ -32,6 +34,15 @@ bool CNfHttp::IsAdministrator(const CWebConnection& connection) {
     const std::scoped_lock lock(guessLock_);  // those who guess wait in one line
     if (ReadPassword(*authorization) == password) return true;
     platform::SleepMs(kGuessDelayMs);
+    return false;
+}
+
+bool CNfHttp::AdmitToPasswords(CWebConnection& connection) {
+    const CNfParameter* const password =
+        options_.objectMgr ? options_.objectMgr->FindParameterByName("security_password") : nullptr;
+    const bool maySetIt = !password || (IsParameterVisible(*password) && password->MayChange(kNfNoLogin));
+    if (maySetIt || IsAdministrator(connection)) return true;
+    AskForPassword(connection);
     return false;
 }
 

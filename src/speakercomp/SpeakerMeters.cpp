@@ -11,9 +11,11 @@ namespace {
 
 using Data = speakercompMeterData;
 
+// Displays only compare these numbers. They may change, as long as they differ.
 enum Group : int { kInput = 644501, kBassLimiter = 644510, kProtection = 644519, kOutput = 644528 };
 
 constexpr float kReductionFall = 0.975F;
+// A full bar is +12 dBFS and an empty one 62 dB less. The scale goes on to its next tick, for displays with room below.
 constexpr NfMeterRange kLevelDb{.top = 12, .bottom = -54, .span = 62}, kReductionDb{.top = 0, .bottom = -12.4F};
 
 constexpr NfMeterRow kInputRows[] = {

@@ -5,6 +5,7 @@
 #include "WebTools.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/audio/NfAudioSet.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nftcpweb/pages/DevTweak.h"
@@ -32,7 +33,7 @@ protected:
             {.key = "gain", .title = "Gain: %.0f", .value = 7},
             {.key = "pick", .title = "Pick", .control = nfmultistring, .choices = kChoices, .set = NfFlag::BreakBefore},
             NfGroup("two", "Access"),
-            {.key = "pw",
+            {.key = "security_password",
              .title = "PW",
              .control = nfedit,
              .type = nfstring,
@@ -49,8 +50,11 @@ protected:
         Write("log/Event logs/a 1.log.txt", "old");
         Write("log/Event logs/a 2&#.log.txt", "new");
         Write("dump/crash.txt", "crash");
-        EXPECT_TRUE(http.Init(
-            {.port = 0, .objectMgr = &tree_, .logFolder = folder_ + "/log/", .dumpFolder = folder_ + "/dump/"}));
+        EXPECT_TRUE(http.Init({.port = 0,
+                               .objectMgr = &tree_,
+                               .logFolder = folder_ + "/log/",
+                               .dumpFolder = folder_ + "/dump/",
+                               .getAdminPassword = [] { return "abc"; }}));
     }
 
     static void Write(const std::string& name, const std::string& content) {
@@ -67,6 +71,7 @@ protected:
                             "Content-Type: multipart/form-data; boundary=b0\r\nContent-Length: " +
                             std::to_string(body.size()) + "\r\n\r\n" + body);
     }
+    void DemandPassword() { NfDemandLogin(*tree_.FindParameterByName("security_password"), true); }
     // Where the last link with this text leads.
     std::string FindLink(const std::string& address, const std::string& text) {
         const std::string page = Open(address).body;
@@ -129,6 +134,15 @@ TEST_F(ServicePages, ServeLogsAndDumpsAndNothingBeside) {
           "/log/history/%2e%2e/presets/Works.amx", "/log/other", "/logfoo", "/dump/missing"}) {
         EXPECT_EQ(Open(address).status, 404) << address;
     }
+}
+
+TEST_F(ServicePages, MemoryDumpsAreForThoseWhoMaySetThePassword) {
+    Write("dump/crash.dmp", "sesame");
+    EXPECT_EQ(Open("/dump/crash.dmp").body, "sesame");
+    DemandPassword();
+    EXPECT_EQ(Open("/dump/crash.dmp").status, 401);
+    EXPECT_EQ(Open("/dump/crash.dmp", "Authorization: Basic OmFiYw==\r\n").body, "sesame");
+    EXPECT_EQ(Open("/dump/crash.txt").body, "crash");
 }
 
 TEST_F(ServicePages, MenuTreeIsATableWithoutPasswords) {

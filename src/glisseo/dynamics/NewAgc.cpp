@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "glisseo/dynamics/Agc.h"
 #include "glisseo/dynamics/GainCurve.h"
 #include "glisseo/math/FixedPower.h"
 
 namespace {
 
-constexpr int32_t kHoldLimit = 256 * 44100;
+constexpr int32_t kAgePerSample = 256, kHoldLimit = kAgePerSample * 44100;  // a second
 constexpr int32_t kQuietestLevel = 16;
 constexpr int kHeldPercent = 33;  // of the held level counts, -9.6 dB
 
@@ -55,9 +57,20 @@ CNewAgc::Scale CNewAgc::GetScale() const {
     return scale;
 }
 
-// The largest level of about the last second: eight slots that expire one after another.
+// A level counts in steps of 2^(shift - 4). They change with the target, and what is kept of earlier levels with them.
+void CNewAgc::SetShift(int shift) {
+    const int finer = std::exchange(shift_, shift) - shift;  // bits
+    if (finer == 0) return;
+    const auto convert = [](auto& value, int bits) { value = bits > 0 ? value << bits : value >> -bits; };
+    for (int64_t& sum : squares_) convert(sum, 2 * finer);
+    convert(smoothedLevel_, finer);
+    for (HoldSlot& slot : slots_) convert(slot.level, finer);
+}
+
+// The largest level of about the last second: eight slots that expire one after another. Above a rise speed of 64 they
+// live shorter in proportion, down to a sixteenth of a second, or a fast release would only wait for them.
 int32_t CNewAgc::GetHeldLevel(int32_t level) {
-    const int32_t step = kWindow * (riseSpeed <= 64 ? 256 : std::min(riseSpeed * 4, 4096));
+    const int32_t step = kWindow * std::clamp(4 * riseSpeed, kAgePerSample, 16 * kAgePerSample);
     int32_t held = 0;
     for (HoldSlot& slot : slots_) {
         slot.level = std::max(slot.level, level);
@@ -68,9 +81,13 @@ int32_t CNewAgc::GetHeldLevel(int32_t level) {
     return held;
 }
 
+// One window's part of the way to the wanted gain, as the speeds say. The last 6 dB up take twice as long, and all of
+// the way up four times as long while the gate is slow.
 void CNewAgc::MoveGain(int32_t wanted) {
-    if (gain < wanted && gateMode != 2) {
-        const int32_t speed = gateMode == 1 ? riseSpeed >> 2 : 2 * int64_t{gain} > wanted ? riseSpeed >> 1 : riseSpeed;
+    if (gain < wanted && gateMode != CAgc::kGateFrozen) {
+        const int32_t speed = gateMode == CAgc::kGateSlow  ? riseSpeed >> 2
+                              : 2 * int64_t{gain} > wanted ? riseSpeed >> 1
+                                                           : riseSpeed;
         // A very low gain would never get away from where it is without the 1.
         const int64_t limit = std::max<int64_t>(int64_t{gain >> 10} * riseSpeed >> 4, 1);
         if (gain < maximumGain) gain += static_cast<int32_t>(std::min(limit, (int64_t{wanted} - gain) * speed >> 16));
@@ -92,15 +109,14 @@ void CNewAgc::UpdateWindow(int32_t target, int channels) {
     smoothedLevel_ += (level - smoothedLevel_) >> 1;
     const auto held = static_cast<int32_t>(int64_t{GetHeldLevel(smoothedLevel_)} * kHeldPercent / 100);
     const int32_t used = std::max(level, held);
-    levelMeter_ = ToMeter(used * 0x1p-15, 249, 80);
 
     // Far above the target the factor would become 0, and with it the gain.
     const int32_t factor = std::max(std::min(0x40000000 / used, 0x0FFFFFFF) >> 10, 1);
     const int32_t wanted = (target >> 3) * factor;
-    targetGainMeter_ = ToMeter(wanted * 0x1p-20, 249, 80);
     MoveGain(wanted);
-    reductionMeter_ = ToMeter(mappedGain_ / (mappedMaximumGain_ + 0.01), 0, -140);
     mappedGain_ = Map(gain);
+    usedLevel_ = used;
+    wantedGain_ = wanted;
 }
 
 void CNewAgc::Process(const int32_t* const* inputs, int32_t* const* outputs, const int32_t* const* sideChain,
@@ -108,6 +124,7 @@ void CNewAgc::Process(const int32_t* const* inputs, int32_t* const* outputs, con
     channels = std::min(channels, kMaxChannels);
     if (channels <= 0) return;
     const Scale scale = GetScale();
+    SetShift(scale.shift);
     mappedMaximumGain_ = Map(maximumGain);
     std::array<int32_t, kWindow> gains;
     for (int done = 0; done < count;) {
@@ -133,4 +150,16 @@ void CNewAgc::Process(const int32_t* const* inputs, int32_t* const* outputs, con
         done += length;
     }
     inverseGain_ = Invert(mappedGain_);
+}
+
+// --- Idle: no program switches these on ---
+
+uint8_t CNewAgc::GetLevelMeter() const {
+    return ToMeter(usedLevel_ * 0x1p-15, 249, 80);
+}
+uint8_t CNewAgc::GetTargetGainMeter() const {
+    return ToMeter(wantedGain_ * 0x1p-20, 249, 80);
+}
+uint8_t CNewAgc::GetReductionMeter() const {
+    return ToMeter(mappedGain_ / (mappedMaximumGain_ + 0.01), 0, -140);
 }

@@ -28,6 +28,8 @@ public:
     int32_t resetGain = 4 * kUnityGain;
     int32_t gain = 0;
     int32_t maximumGain = 32 * kUnityGain;
+    // Parts of the way to the wanted gain that each window covers: 1/16384 down, 1/65536 up. Upwards a window adds no
+    // more than riseSpeed / 16384 of the gain itself.
     int32_t fallSpeed = 82;
     int32_t riseSpeed = 32;
     int32_t targetLevel = 0x4000;
@@ -37,9 +39,9 @@ public:
     // --- Idle: no program switches these on ---
     bool belowUnitySwitch = false;  // gains below 1 are applied as they are
     // 0 to 255, of the latest window.
-    uint8_t GetLevelMeter() const { return levelMeter_; }
-    uint8_t GetTargetGainMeter() const { return targetGainMeter_; }
-    uint8_t GetReductionMeter() const { return reductionMeter_; }
+    uint8_t GetLevelMeter() const;
+    uint8_t GetTargetGainMeter() const;
+    uint8_t GetReductionMeter() const;
 
 private:
     static constexpr int kWindow = 256;  // samples
@@ -55,6 +57,7 @@ private:
 
     int32_t Map(int32_t value) const;
     Scale GetScale() const;
+    void SetShift(int shift);
     void UpdateWindow(int32_t target, int channels);
     int32_t GetHeldLevel(int32_t level);
     void MoveGain(int32_t wanted);
@@ -62,9 +65,9 @@ private:
     int32_t mappedGain_ = 0;
     int32_t inverseGain_ = 0;
     int32_t mappedMaximumGain_ = 0;
-    uint8_t levelMeter_ = 0;
-    uint8_t targetGainMeter_ = 0;
-    uint8_t reductionMeter_ = 0;
+    int32_t usedLevel_ = 0;   // of the latest window, for the meters
+    int32_t wantedGain_ = 0;  // likewise
+    int shift_ = 0;           // by which the levels below were measured
     std::array<int64_t, kMaxChannels> squares_;
     int windowPosition_ = 0;
     int32_t smoothedLevel_ = 0;

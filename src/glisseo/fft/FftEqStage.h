@@ -6,7 +6,8 @@
 #include "platform/signal/RealFft.h"
 
 // Applies a gain to every bin of a signal's short-time spectrum, in frames that overlap by three quarters. Gains may
-// change with every call. With all of them 1 the signal comes out 1.06 times as large.
+// change with every call. With all of them 1 the signal comes out 1.06 times as large: half a dB, which doesn't show in
+// the equaliser's preview.
 class CFftEqStage {
 public:
     virtual ~CFftEqStage() = default;

@@ -7,6 +7,8 @@ class CRaisedCosineWindow {
 public:
     void Init(int size, double amplitude, double exponent);
     const float* GetWindow() const { return window_.data(); }
+
+    // --- Idle: no program switches these on ---
     const float* GetReciprocal() const { return reciprocal_.data(); }
 
 private:

@@ -24,6 +24,7 @@ constexpr double kCycle = 4294967296.0;
 constexpr size_t kStoredOutputs = 64;  // baseband samples until the mixer's buffers are moved down
 
 constexpr platform::TickMs kDataMs = 1000, kPsMs = 3000, kRtMs = 30000;
+constexpr platform::TickMs kClockMs = 150000;  // it comes once a minute, and one may be missed
 
 struct Complex {
     float re, im;
@@ -196,5 +197,5 @@ std::string CRdsDemod::GetRt() const {
 bool CRdsDemod::GetClockTime(platform::SystemTime& time) const {
     const CGrabSimpleCritSec grab(&publishedMutex_, "GetClockTime");
     time = published_.clockTime;
-    return published_.hasClockTime;
+    return published_.clockTick != 0 && HasFreshData() && GetTickCountNonZero() - published_.clockTick <= kClockMs;
 }

@@ -22,7 +22,7 @@ public:
     // In the RDS character set; empty when nothing has been received for a second, or the text itself for longer.
     std::string GetPs() const;
     std::string GetRt() const;
-    // The station's local time as it came last.
+    // The station's local time as it came last. False when it sends none, or nothing has been received for a second.
     [[nodiscard]] bool GetClockTime(platform::SystemTime& time) const;
 
 private:

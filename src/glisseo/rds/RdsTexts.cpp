@@ -32,7 +32,7 @@ bool CRdsTexts::TakeGroup(const RdsWords& words, platform::TickMs now) {
     const bool isVersionB = words[1] >> 11 & 1;
     if (type == 0) return TakePs(words, now);
     if (type == 2) return TakeRt(words, isVersionB, now);
-    return type == 4 && !isVersionB && TakeClockTime(words);
+    return type == 4 && !isVersionB && TakeClockTime(words, now);
 }
 
 bool CRdsTexts::TakePs(const RdsWords& words, platform::TickMs now) {
@@ -71,13 +71,17 @@ bool CRdsTexts::TakeRt(const RdsWords& words, bool isShort, platform::TickMs now
     return true;
 }
 
-bool CRdsTexts::TakeClockTime(const RdsWords& words) {
+bool CRdsTexts::TakeClockTime(const RdsWords& words, platform::TickMs now) {
     const int64_t day = (words[1] & 3) << 15 | words[2] >> 1;
     const int hour = (words[2] & 1) << 4 | words[3] >> 12, minute = words[3] >> 6 & 63;
     if (hour > 23 || minute > 59) return false;
+    if (day == 0) {  // sent by an encoder that doesn't know the time
+        shown_.clockTick = 0;
+        return true;
+    }
     const int64_t offset = (words[3] & 31) * (words[3] & 32 ? -kHalfHour : kHalfHour);
     shown_.clockTime = platform::FileTimeToSystemTime((day - kJulianDayOf1601) * kDay +
                                                       (hour * 60 + minute) * kHalfHour / 30 + offset);
-    shown_.hasClockTime = true;
+    shown_.clockTick = now;
     return true;
 }

@@ -14,8 +14,8 @@ public:
     struct Shown {
         std::array<char, 9> ps{};
         std::array<char, 65> rt{};
-        platform::SystemTime clockTime;  // local time of the station
-        bool hasClockTime = false;
+        platform::SystemTime clockTime;           // local time of the station
+        platform::TickMs clockTick = 0;           // when it came; 0: the station tells none
         platform::TickMs psTime = 0, rtTime = 0;  // when a piece of the whole text came last
     };
 
@@ -36,7 +36,7 @@ private:
 
     bool TakePs(const RdsWords& words, platform::TickMs now);
     bool TakeRt(const RdsWords& words, bool isShort, platform::TickMs now);
-    bool TakeClockTime(const RdsWords& words);
+    bool TakeClockTime(const RdsWords& words, platform::TickMs now);
 
     Pieces ps_, rt_;
     int rtKind_ = -1;

@@ -29,7 +29,7 @@ CNfAudioSet* CNfAudioList::Create(CNfAudioSetDescription description) {
 
     CNfAudioList& master = *holdings_->GetMasterAudioList();
     description.groupTitle.Value1 = master.GroupNumber(description.groupTitle.GetIdentifier());
-    auto set = CNfDecodedAudioSet::CreateForKind(dynamic_cast<CNfObjectServer*>(holdings_), description);
+    auto set = CNfDecodedAudioSet::CreateForKind(holdings_->AsServer(), description);
     if (!description.linkedTo) {
         const std::span<const int> roles = AudioSetRoles(description.type);
         const int count = description.channelCount < 0 ? static_cast<int>(roles.size()) : description.channelCount;

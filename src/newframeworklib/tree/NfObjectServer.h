@@ -25,6 +25,8 @@ public:
     CNfObjectServer();
     ~CNfObjectServer() override;
 
+    CNfObjectServer* AsServer() override { return this; }
+
     // Unregistering returns when no other thread is inside the client any more.
     void RegisterClient(CNfObjectClient* client);
     void UnregisterClient(CNfObjectClient* client);

@@ -55,7 +55,13 @@ bool CLogPages::NfHttp_GetMenuLink(std::string& title, std::string& path) {
 
 bool CLogPages::NfHttp_HandleRequest(CNfHttpRequest& request) {
     if (const auto rest = PathBelow(request.path, "/dump"); rest && !dumpFolder_.empty()) {
-        ServeBelow(request, dumpFolder_, *rest);
+        // The reports are for everybody, but a memory dump may hold passwords.
+        const bool isOpen = rest->size() <= 1 || WildcardMatchNoCase("*.txt", *rest);
+        if (isOpen || request.front->AdmitToPasswords(*request.connection)) {
+            ServeBelow(request, dumpFolder_, *rest);
+        } else {
+            request.answered = true;
+        }
         return true;
     }
     const auto rest = PathBelow(request.path, "/log"), history = PathBelow(request.path, "/log/history");

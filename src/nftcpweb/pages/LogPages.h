@@ -6,7 +6,7 @@
 #include "nftcpweb/NfHttpRequest.h"
 
 // "/log": the newest file of each log. "/log/history/" and "/dump/": the two folders themselves, and nothing that a
-// link in them leads out to.
+// link in them leads out to. Memory dumps are for those who may set the administrator's password.
 class CLogPages final : public CNfHttpCustomHandler {
 public:
     // Each folder ends with a separator; an empty one is not served.

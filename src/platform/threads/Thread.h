@@ -8,9 +8,9 @@
 
 namespace platform {
 
-// An operating-system thread. It begins with the priority and processors of the process, not those of the thread that
-// started it. Priorities, affinity and names that the system refuses are ignored: the thread then runs with what it
-// has, and WasPriorityRefused tells the status page.
+// An operating-system thread. It begins with the nice value and processors of the process, not its starter's, and in
+// real time only when the starter has that from the program's start. Priorities, affinity and names that the system
+// refuses are ignored: the thread then runs with what it has, and WasPriorityRefused tells the status page.
 class CThread {
 public:
     CThread() = default;
@@ -41,7 +41,7 @@ bool SetThreadPriority(uint32_t threadId, int level, int realtimePriority = 20);
 int GetThreadPriority(uint32_t threadId);  // the level
 bool WasPriorityRefused();                 // at least once in this process
 
-// The program was started with real-time priority, so all its threads have it.
+// The program itself was started with real-time priority.
 bool IsRealtimeProcess();
 
 bool SetThreadAffinity(uint32_t threadId, uint64_t mask);

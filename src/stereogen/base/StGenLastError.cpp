@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cinttypes>
 #include <cstdio>
+#include <cstring>
+#include <exception>
 #include <mutex>
 
 namespace {
@@ -15,6 +17,17 @@ std::atomic<const char*> lastError{nullptr};
 std::atomic<bool> errorFlag{false};
 std::atomic<bool> failureFlag{false};
 std::atomic<int> threadFaults{0};
+
+void AppendExceptionText() {
+    if (!std::current_exception()) return;
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        const size_t length = std::strlen(faultText);
+        std::snprintf(faultText + length, sizeof(faultText) - length, ": %s", exception.what());
+    } catch (...) {
+    }
+}
 
 }  // namespace
 
@@ -66,6 +79,7 @@ int StGenFaultFilter(const char* threadName, const StGenFault& fault) {
         std::snprintf(faultText, sizeof(faultText),
                       "%s (Exception 0x%" PRIx32 " at address 0x%" PRIx64 "). Offset-info: 0x%x", threadName,
                       fault.code, fault.address, 0u);
+        AppendExceptionText();
     }
     lastError = faultText;
     return 1;

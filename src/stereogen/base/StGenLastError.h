@@ -26,7 +26,8 @@ struct StGenFault {
     uint64_t location = 0;
 };
 
-// Makes the fault of a thread the last error. Returns 1: the guard handles it.
+// Makes the fault of a thread the last error, with what the exception that is being handled tells. Returns 1: the guard
+// handles it.
 int StGenFaultFilter(const char* threadName, const StGenFault& fault);
 
 // Runs the body of a generator thread. An exception ends that thread only: it is reported and false is returned. The

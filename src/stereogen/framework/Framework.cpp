@@ -57,6 +57,7 @@ void Framework::SetRunSettings(const RunSettings& wanted) {
     WaitUntilFree();
     running_ = false;
     run_ = wanted;
+    // With fewer workers than before, next_slot_ may lie beyond them this once.
     for (int i = 0; i < kMaxWorkers; ++i) {
         if (i < std::max(1, run_.workers) || slots_[i]) AllocateSlot(i);
     }

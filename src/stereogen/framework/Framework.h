@@ -107,6 +107,7 @@ private:
     AlignedFloats history_;  // the input's last frame, planar
     int pending_ = 0;        // samples that no block has had yet
     uint32_t block_count_ = 0;
+    // Never reset: the collecting thread counts by the same rule, and already waits at this slot.
     int next_slot_ = 0;
     uint64_t feed_mask_ = 0;
 

@@ -1,3 +1,4 @@
+#include "glisseo/dynamics/Agc.h"
 #include "glisseo/dynamics/NewAgc.h"
 #include "support/AnyBlocks.h"
 #include "support/Signals.h"
@@ -43,6 +44,28 @@ TEST(NewAgc, BringsStepsBackToTheTarget) {
     EXPECT_NEAR(Process(half, -30, 30) - middle, -5, 0.7);
 }
 
+// The unit of its levels changes between these two targets.
+TEST(NewAgc, FollowsAStepOfTheTargetByNoMoreThanThat) {
+    constexpr int32_t kTargets[] = {512000, 533746};  // 0.36 dB apart
+    CNewAgc agc = MakeNewAgc();
+    agc.targetLevel = kTargets[0];
+    const double level = Process(agc, -20, 30);
+    for (int i = 0; i < 40; ++i) {
+        agc.targetLevel = kTargets[(i / 10 + 1) % 2];
+        ASSERT_NEAR(Process(agc, -20, 0.11), level + 0.18, 0.5) << i;  // ends within a window
+    }
+}
+
+TEST(NewAgc, MetersShowTheLatestWindow) {
+    CNewAgc agc = MakeNewAgc();
+    Process(agc, -10, 5);
+    const int loud = agc.GetLevelMeter(), gain = agc.GetTargetGainMeter(), reduction = agc.GetReductionMeter();
+    Process(agc, -30, 30);
+    EXPECT_NEAR(agc.GetLevelMeter(), loud - 80, 2);
+    EXPECT_NEAR(agc.GetTargetGainMeter(), std::min(gain + 80, 255), 2);
+    EXPECT_NEAR(agc.GetReductionMeter(), reduction - 140, 3);
+}
+
 TEST(NewAgc, RemembersLoudProgrammeInPauses) {
     CNewAgc agc = MakeNewAgc();
     agc.riseSpeed = agc.ReleaseToCoefFine(10);
@@ -57,7 +80,7 @@ TEST(NewAgc, RemembersLoudProgrammeInPauses) {
     const double later = rise(0.5);
     EXPECT_LT(inPause, 0.8);
     EXPECT_GT(later, 1.9 * inPause);
-    agc.gateMode = 2;
+    agc.gateMode = CAgc::kGateFrozen;
     EXPECT_EQ(rise(1), 0);
 }
 

@@ -76,6 +76,7 @@ TEST_P(RdsDemodTest, ReadsAStation) {
     platform::SetTickOffsetForTest(1100);  // nothing came for a second
     EXPECT_EQ(demod.GetPs(), "");
     EXPECT_EQ(demod.GetRt(), "");
+    EXPECT_FALSE(demod.GetClockTime(time));
     platform::SetTickOffsetForTest(0);
     platform::StopTicksForTest(false);
 }
@@ -106,6 +107,15 @@ TEST(RdsTexts, RadioTextAppearsWhole) {
     EXPECT_FALSE(take(1, 15, "xx\r "));
     EXPECT_FALSE(texts.TakeGroup({0xD314, 0x2810, 0xD314, 0x4142}, 1));  // and one in short segments
     EXPECT_STREQ(texts.Get().rt.data(), "Abcdcdefghij");
+}
+
+TEST(RdsTexts, ZerosAreNoClockTime) {
+    CRdsTexts texts;
+    EXPECT_TRUE(texts.TakeGroup({0xD314, 0x4001, 0xDFB5, 0x6780}, 7));
+    EXPECT_EQ(texts.Get().clockTick, 7U);
+    EXPECT_EQ(texts.Get().clockTime.hour, 22);
+    EXPECT_TRUE(texts.TakeGroup({0xD314, 0x4000, 0, 0}, 8));
+    EXPECT_EQ(texts.Get().clockTick, 0U);
 }
 
 // Whatever a broken encoder sends stays inside the texts.

@@ -10,7 +10,7 @@ TEST(StGenLastError, KeepsTheFaultOfAThread) {
     EXPECT_FALSE(StGenHasFault());
     EXPECT_FALSE(StGenGuardThread("RdsSyncThread", [] { throw std::runtime_error("x"); }));
     EXPECT_TRUE(StGenHasFault());
-    EXPECT_EQ(StGenLastError(), "RdsSyncThread (Exception 0xe06d7363 at address 0x0). Offset-info: 0x0");
+    EXPECT_EQ(StGenLastError(), "RdsSyncThread (Exception 0xe06d7363 at address 0x0). Offset-info: 0x0: x");
 
     const StGenFault fault = {
         .code = StGenFault::kAccessViolation, .address = 0x1234567890, .access = 1, .location = 8};

@@ -92,6 +92,7 @@ TEST(Framework, LosesOneBlockToAnException) {
         StGenTakeFailedAsserts([&](const std::string& line) { lines.push_back(line); });
         ASSERT_EQ(lines.size(), 1u);
         EXPECT_NE(lines[0].find("one block is lost"), std::string::npos);
+        EXPECT_NE(StGenLastError().find("broken module"), std::string::npos);
     }
 }
 

@@ -49,6 +49,8 @@ void CBandMix::Mix(const CoreBlock& block, int firstBand, int endBand, const CCh
         mixer_.Mix(block.GetBandsOf(c).data(), sums[c], firstBand, endBand, block.count);
 }
 
+// --- Idle: no program switches WB2 and WB3 on ---
+
 void CBandMix::CompressBass(CWidebandStage& compressor, const CoreBlock& block) {
     if (!compressor.IsAt(kBassOnly) && !compressor.IsAt(kBassWideband)) return;
     const int bassBands = context_.GetBassBands();

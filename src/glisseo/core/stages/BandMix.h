@@ -5,8 +5,8 @@
 #include "glisseo/core/stages/WidebandStage.h"
 #include "glisseo/crossovers/MultibandMixer.h"
 
-// Adds the bands of each channel up to a low and a high part, which the final section treats apart. WB2 and WB3 may
-// work here: on the bass bands before the mix, or on both parts after it.
+// Adds the bands of each channel up to a low and a high part, which the final section treats apart. WB2 and WB3, which
+// no program switches on, can work here: on the bass bands before the mix, or on both parts after it.
 class CBandMix {
 public:
     CBandMix(const CCoreContext& context, CWidebandStage& wb2, CWidebandStage& wb3);

@@ -100,7 +100,7 @@ CNfVis* CNfModelHoldings::AppendVis(std::unique_ptr<CNfVis> vis) {
         return nullptr;
     }
     vis->index = GetVisCount();
-    vis->owner = dynamic_cast<CNfObjectServer*>(this);
+    vis->owner = AsServer();
     return holdings_->visObjects.emplace_back(std::move(vis)).get();
 }
 
@@ -216,11 +216,11 @@ void CNfModelHoldings::FinalizeHoldings() {
         list->instance = first ? first->instance : -1;
         list->core = first ? first->core : -1;
     }
-    if (auto* const tree = dynamic_cast<CNfObjectMgr*>(this)) holdings_->help.ApplyAssignments(*tree);
+    if (CNfObjectServer* const tree = AsServer()) holdings_->help.ApplyAssignments(*tree);
 }
 
 void CNfModelHoldings::StartVis() {
-    const auto* const tree = dynamic_cast<const CNfObjectServer*>(this);
+    const CNfObjectServer* const tree = AsServer();
     if (tree) holdings_->visThread.Start([tree] { return tree->GetSyncedTickCount(); });
 }
 void CNfModelHoldings::SignalVis() {

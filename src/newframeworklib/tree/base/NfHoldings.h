@@ -9,6 +9,7 @@ class CNfAudioList;
 class CNfAudioSet;
 class CNfBitmap;
 class CNfFileTransfer;
+class CNfObjectServer;
 class CNfOnlineHelpMgr;
 class CNfSxSrcList;
 class CNfVis;
@@ -30,6 +31,8 @@ public:
     virtual ~CNfModelHoldings();
     CNfModelHoldings(const CNfModelHoldings&) = delete;
     CNfModelHoldings& operator=(const CNfModelHoldings&) = delete;
+
+    virtual CNfObjectServer* AsServer() { return nullptr; }  // the whole tree; null for holdings without one
 
     CNfAudioList* GetMasterAudioList();  // owns every audio set of the tree
     int GetAudioListCount() const;
@@ -71,9 +74,6 @@ public:
     std::vector<CStdStringKeyValue>& GetUserInterfaceSettings();  // defaults for the GUI's own settings
     void AddUserInterfaceSetting(const char* name, const char* value);
 
-    // Under this title monitor outputs present their sources.
-    void SetPatchPointTitle(const CStringAbbr& title);
-
     // Life of the tree; CNfBuilder and the remote client's tree call these.
     void FinalizeHoldings();  // parameters are complete; sets and vis objects that are finalised already stay alone
     void StartVis();
@@ -84,6 +84,8 @@ public:
 
     // --- Idle: no program switches these on ---
     CNfVisData* AddVisData(const CNfVisDataConfig& config, const char* name);
+    // A title for the sources of monitor outputs. They set theirs, but no page reads it.
+    void SetPatchPointTitle(const CStringAbbr& title);
     const CStringAbbr& GetPatchPointTitle() const;
 
 private:
