@@ -34,7 +34,9 @@ TEST(ConnectionAddress, OnlyWhatClearlyMeansEverybodyLetsEverybodyIn) {
         EXPECT_FALSE(plan(refused).info) << refused;
     }
     EXPECT_EQ(PlanConnection({.host = " studio :0"}).lines.back(), "Address: studio (Port 7300)");
-    EXPECT_FALSE(PlanConnection({.host = "studio:72836"}).info) << "not port 7300";
+    for (const char* refused : {"studio:72836", "studio:73oo", "studio:-1"}) {
+        EXPECT_FALSE(PlanConnection({.host = refused}).info) << refused;
+    }
 }
 
 class ConnectionStore : public CProgramBench, public testing::WithParamInterface<const char*> {
