@@ -91,7 +91,18 @@ TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
     others.items.push_back({.host = "b"});
     ASSERT_TRUE(others.Save({}));
     setenv("HOME", home.c_str(), 1);
-    EXPECT_EQ(CConnectionStore(program).items.at(0).password, "Hilltop");
+    CConnectionStore changed(program);
+    EXPECT_EQ(changed.items.at(0).password, "Hilltop");
+
+    changed.items[0].password = "Lakeside";
+    ASSERT_TRUE(changed.Save({}));
+    setenv("HOME", (home + "other").c_str(), 1);
+    others.items.push_back({.host = "c"});
+    ASSERT_TRUE(others.Save({}));
+    setenv("HOME", home.c_str(), 1);
+    const CConnectionStore last(program);
+    EXPECT_THAT(HostsOf(last), ElementsAre("a", "b", "c"));
+    EXPECT_EQ(last.items.at(0).password, "Lakeside");
 }
 
 TEST_F(ConnectionFile, WithoutAKeyPasswordsStayAsTheyWere) {
