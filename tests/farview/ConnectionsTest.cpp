@@ -3,6 +3,7 @@
 #include "ProgramBench.h"
 #include "farview/launcher/ConnectionAddress.h"
 #include "farview/launcher/ConnectionStore.h"
+#include "farview/session/SessionSettings.h"
 #include "platform/files/File.h"
 #include "platform/system/Secrets.h"
 
@@ -103,6 +104,27 @@ TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
     const CConnectionStore last(program);
     EXPECT_THAT(HostsOf(last), ElementsAre("a", "b", "c"));
     EXPECT_EQ(last.items.at(0).password, "Lakeside");
+}
+
+TEST_F(ConnectionFile, WindowsThatShareItLeaveTheConnectionsToTheLauncher) {
+    program.options = "ini_file=list.ini";
+    CConnectionStore launcher(program);
+    ASSERT_TRUE(launcher.Save({}));
+    for (const bool useSaved : {true, false}) {
+        CSessionSettings settings(program.GetChosenSettingsFile());
+        CVirtualPreset_file& file = settings.Open(0, useSaved);
+        launcher.items.push_back({.host = useSaved ? "a" : "b", .password = "Hilltop"});
+        ASSERT_TRUE(launcher.Save({}));
+        CVirtualPreset_item::SetInt(file.FindOrAddItem("Window", "Width"), useSaved ? 800 : 600);
+        EXPECT_TRUE(settings.SaveAll());
+    }
+    launcher.ReloadSettings();
+    EXPECT_THAT(HostsOf(launcher), ElementsAre("a", "b"));
+    EXPECT_EQ(launcher.items.at(0).password, "Hilltop");
+
+    CSessionSettings lost(program.homeFolder + "missing/list.ini");
+    lost.Open(0, true);
+    EXPECT_FALSE(lost.SaveAll());
 }
 
 TEST_F(ConnectionFile, WithoutAKeyPasswordsStayAsTheyWere) {
