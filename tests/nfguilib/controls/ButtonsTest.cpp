@@ -88,6 +88,23 @@ TEST_F(Buttons, SpaceFlipsACheckButtonUnlessItIsGrayedOrLocked) {
     EXPECT_THAT(TakeKinds(), IsEmpty());
 }
 
+TEST_F(Buttons, LockedInMidPressTheyReportNeitherHoldNorClick) {
+    params.holdTimeMs = 500;
+    button->Create(params);
+    Press(kInside);
+    button->Send({GM_DISABLE, 1});
+    Advance(600);
+    Release();
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_PRESSCANCEL));
+
+    button->Send({GM_DISABLE, 0});
+    button->SetFocus();
+    desktop.PressKey(kKeySpace);
+    button->Send({GM_DISABLE, 1});
+    desktop.ReleaseKey(kKeySpace);
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_PRESSCANCEL));
+}
+
 TEST_F(Buttons, MayBeDeletedInEachOfTheirNotifications) {
     for (const NotifyKind fatal : {CN_PRESSED, CN_DRAG, CN_RELEASED, CN_CLICKED}) {
         button = std::make_unique<CPushButton>();
