@@ -169,6 +169,14 @@ TEST_F(Buttons, APictureIsFittedAndTakesPressesOnlyWhereItIsOpaque) {
     EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_LBUTTONDOWN, CN_LBUTTONUP, CN_CLICKED, CN_RELEASED));
 }
 
+TEST_F(Buttons, APlainPictureReportsEveryPress) {
+    CBitmapControl control;
+    control.Create(MakeParams<CBitmapControlParams>(kRect));
+    Drag(kInside, kOutside);
+    Click(kInside);
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_LBUTTONDOWN, CN_PRESSED, CN_LBUTTONDOWN, CN_LBUTTONUP));
+}
+
 TEST_F(Buttons, ALabelShowsItsTwoTextsInTheColoursOfItsState) {
     auto label = MakeParams<CStaticTextControlParams>(kRect);
     label.textBuffer.text = "";
