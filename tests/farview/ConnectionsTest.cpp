@@ -3,6 +3,7 @@
 #include "ProgramBench.h"
 #include "farview/launcher/ConnectionAddress.h"
 #include "farview/launcher/ConnectionStore.h"
+#include "farview/session/SessionSettings.h"
 #include "platform/files/File.h"
 #include "platform/system/Secrets.h"
 
@@ -34,7 +35,9 @@ TEST(ConnectionAddress, OnlyWhatClearlyMeansEverybodyLetsEverybodyIn) {
         EXPECT_FALSE(plan(refused).info) << refused;
     }
     EXPECT_EQ(PlanConnection({.host = " studio :0"}).lines.back(), "Address: studio (Port 7300)");
-    EXPECT_FALSE(PlanConnection({.host = "studio:72836"}).info) << "not port 7300";
+    for (const char* refused : {"studio:72836", "studio:73oo", "studio:-1"}) {
+        EXPECT_FALSE(PlanConnection({.host = refused}).info) << refused;
+    }
 }
 
 class ConnectionStore : public CProgramBench, public testing::WithParamInterface<const char*> {
@@ -89,7 +92,39 @@ TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
     others.items.push_back({.host = "b"});
     ASSERT_TRUE(others.Save({}));
     setenv("HOME", home.c_str(), 1);
-    EXPECT_EQ(CConnectionStore(program).items.at(0).password, "Hilltop");
+    CConnectionStore changed(program);
+    EXPECT_EQ(changed.items.at(0).password, "Hilltop");
+
+    changed.items[0].password = "Lakeside";
+    ASSERT_TRUE(changed.Save({}));
+    setenv("HOME", (home + "other").c_str(), 1);
+    others.items.push_back({.host = "c"});
+    ASSERT_TRUE(others.Save({}));
+    setenv("HOME", home.c_str(), 1);
+    const CConnectionStore last(program);
+    EXPECT_THAT(HostsOf(last), ElementsAre("a", "b", "c"));
+    EXPECT_EQ(last.items.at(0).password, "Lakeside");
+}
+
+TEST_F(ConnectionFile, WindowsThatShareItLeaveTheConnectionsToTheLauncher) {
+    program.options = "ini_file=list.ini";
+    CConnectionStore launcher(program);
+    ASSERT_TRUE(launcher.Save({}));
+    for (const bool useSaved : {true, false}) {
+        CSessionSettings settings(program.GetChosenSettingsFile());
+        CVirtualPreset_file& file = settings.Open(0, useSaved);
+        launcher.items.push_back({.host = useSaved ? "a" : "b", .password = "Hilltop"});
+        ASSERT_TRUE(launcher.Save({}));
+        CVirtualPreset_item::SetInt(file.FindOrAddItem("Window", "Width"), useSaved ? 800 : 600);
+        EXPECT_TRUE(settings.SaveAll());
+    }
+    launcher.ReloadSettings();
+    EXPECT_THAT(HostsOf(launcher), ElementsAre("a", "b"));
+    EXPECT_EQ(launcher.items.at(0).password, "Hilltop");
+
+    CSessionSettings lost(program.homeFolder + "missing/list.ini");
+    lost.Open(0, true);
+    EXPECT_FALSE(lost.SaveAll());
 }
 
 TEST_F(ConnectionFile, WithoutAKeyPasswordsStayAsTheyWere) {

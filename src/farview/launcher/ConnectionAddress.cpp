@@ -74,13 +74,12 @@ ConnectionPlan PlanInbound(const CConnectionItem& item) {
 
 ConnectionPlan PlanOutbound(const CConnectionItem& item) {
     const size_t colon = item.host.find(':');
-    const long port =
-        colon == std::string::npos ? GetVariant().defaultPort : std::strtol(&item.host[colon + 1], nullptr, 10);
-    if (port < 0 || port > kHighestPort) {
-        return {.lines = {"Invalid port: " + item.host.substr(colon + 1),
-                          FormatString("Ports are numbers from 1 to %i.", kHighestPort)}};
+    const std::string portText = colon == std::string::npos ? "" : TrimmedCopy(item.host.substr(colon + 1));
+    if (!portText.empty() && !IsNumberUpTo(portText, kHighestPort)) {
+        return {.lines = {"Invalid port: " + portText, FormatString("Ports are numbers from 1 to %i.", kHighestPort)}};
     }
-    const CNfTcpConnectInfo info = {.port = port != 0 ? static_cast<int>(port) : kNfTcpDefaultPort,
+    const int port = portText.empty() ? GetVariant().defaultPort : std::atoi(portText.c_str());
+    const CNfTcpConnectInfo info = {.port = port != 0 ? port : kNfTcpDefaultPort,
                                     .host = TrimmedCopy(item.host.substr(0, colon))};
     return {info,
             {item.name.empty() ? "Connecting..." : "Connecting to " + item.name,

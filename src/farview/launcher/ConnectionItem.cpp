@@ -7,8 +7,13 @@
 namespace farview {
 namespace {
 
+// Of a password that cannot be read here, the stored form tells whether its owner has changed it.
+bool IsSameEntry(const CConnectionItem& a, const CConnectionItem& b) {
+    return a.SameTarget(b) && (!a.password.empty() || a.storedPassword == b.storedPassword);
+}
+
 ConnectionList::iterator Find(ConnectionList& list, const CConnectionItem& item) {
-    return std::ranges::find_if(list, [&](const CConnectionItem& each) { return each.SameTarget(item); });
+    return std::ranges::find_if(list, [&](const CConnectionItem& each) { return IsSameEntry(each, item); });
 }
 
 // Of equal entries, each takes one away.

@@ -63,7 +63,7 @@ std::string SuffixOf(const std::string& key) {
 
 CConnectionStore::CConnectionStore(const Program& program)
     : file_(program.GetChosenSettingsFile()),
-      lockPath_((IsFileMode() ? file_ : program.homeFolder) + "connections"),
+      lockPath_(IsFileMode() ? file_ : program.homeFolder + "connections"),
       dumpPath_(GetOptionString(program.options, "dump")),
       key_{platform::RegistryRoot::CurrentUser, "SOFTWARE\\" + program.displayName},
       valueSuffix_(SuffixOf(GetOptionString(program.options, "key"))) {

@@ -64,6 +64,7 @@ void CSavedList::AddItem(const CConnectionItem& item) {
     ShowEdit(0);
 }
 
+// The title goes, since the entry may now lead to another engine; the next connection brings it back.
 void CSavedList::UpdateSelected(const CConnectionItem& item) {
     const int index = GetList().GetSelectedIndex();
     if (!IsEntry(index) || item.host.empty()) return;

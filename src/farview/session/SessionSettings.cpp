@@ -1,5 +1,7 @@
 #include "farview/session/SessionSettings.h"
 
+#include <optional>
+
 #include "desktop/Desktop.h"
 #include "newframeworklib/tree/base/NfProductInfo.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
@@ -7,15 +9,40 @@
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "platform/files/File.h"
 
 namespace farview {
 namespace {
 
 constexpr int kSettingsVersion = 2;
+constexpr const char* kConnections = "ItemList";  // the launcher's
 
 std::string NamePart(const std::string& fromEngine) {
     constexpr size_t kLongest = 80;
     return MakeSafeFileName(fromEngine.substr(0, kLongest));
+}
+
+void CopyContents(CVirtualPreset_SectionContainer& from, CVirtualPreset_SectionContainer& to) {
+    to.RemoveAll();
+    for (int i = 0; i < from.GetItemCount(); ++i) {
+        const CVirtualPreset_item* const item = from.GetItem(i);
+        CVirtualPreset_item::SetValue(to.FindOrAddItem(item->GetKey().c_str()),
+                                      CVirtualPreset_item::GetValueText(item));
+    }
+    for (int i = 0; i < from.GetSectionCount(); ++i) {
+        CVirtualPreset_section& section = *from.GetSection(i);
+        CopyContents(section, *to.FindOrAddSection(section.GetName().c_str()));
+    }
+}
+
+// A launcher may have changed them since this file was read, if it was read at all.
+void TakeConnectionsFromDisk(CVirtualPreset_file& settings) {
+    const std::optional<std::string> text = platform::ReadWholeFile(settings.GetPath(), CVirtualPreset_file::kMaxBytes);
+    CVirtualPreset_file onDisk;
+    if (!text || !onDisk.LoadFromMemory(text->data(), static_cast<int>(text->size()))) return;
+    if (CVirtualPreset_section* const connections = onDisk.FindSection(kConnections)) {
+        CopyContents(*connections, *settings.FindOrAddSection(kConnections));
+    }
 }
 
 }  // namespace
@@ -30,8 +57,8 @@ std::string FrontPanelSettingsName(const CNfProductInfo& product) {
 
 void CheckSettingsVersion(CVirtualPreset_file& settings) {
     if (CVirtualPreset_item::GetInt(settings.FindItem("Version", "Version")) >= kSettingsVersion) return;
-    // The option "ini_file" may name the file that holds the launcher's connections, which has no version.
-    if (!settings.HasSection("ItemList")) settings.RemoveAllSections();
+    // A file that only the launcher has written has no version.
+    if (!settings.HasSection(kConnections)) settings.RemoveAllSections();
     CVirtualPreset_item::SetInt(settings.FindOrAddItem("Version", "Version"), kSettingsVersion);
 }
 
@@ -57,10 +84,17 @@ std::string CSessionSettings::GetPath(int number) const {
     return base + FormatString(" (%i)", number + 1) + firstPath_.substr(base.size());
 }
 
-void CSessionSettings::SaveAll() {
+bool CSessionSettings::SaveAll() {
+    bool isWhole = true;
     for (auto& [number, file] : files_) {
-        if (!file.Save()) DebugPrintf("Unable to write %s\n", file.GetPath().c_str());
+        if (!file.IsDirty()) continue;
+        const platform::CFileLock lock(file.GetPath());
+        TakeConnectionsFromDisk(file);
+        if (file.Save()) continue;
+        DebugPrintf("Unable to write %s\n", file.GetPath().c_str());
+        isWhole = false;
     }
+    return isWhole;
 }
 
 std::vector<std::string> CSessionSettings::GetPaths() const {

@@ -23,14 +23,15 @@ void CheckSettingsVersion(CVirtualPreset_file& settings);
 bool AskToUseSavedSettings(const std::string& caption);
 
 // The settings files of one connection's windows. A file stays until the end, also when its window has closed: the link
-// keeps its own settings in the first.
+// keeps its own settings in the first. The option "ini_file" may name the file that holds the launcher's connections:
+// they stay as the launcher has them.
 class CSessionSettings {
 public:
     // The first is for the first window; further ones are numbered: "... - Remote (2).ini".
     explicit CSessionSettings(std::string firstPath) : firstPath_(std::move(firstPath)) {}
 
     CVirtualPreset_file& Open(int number, bool useSaved);  // from 0; one that is open stays as it is
-    void SaveAll();
+    [[nodiscard]] bool SaveAll();                          // false when one could not be written
     std::vector<std::string> GetPaths() const;
     bool HasChangeOlderThan(uint32_t ageMs);  // that is not saved
 

@@ -51,7 +51,8 @@ public:
     ~CPageLayoutItem();
 
     void CreateControl();
-    void DestroyControl();  // it can be created again
+    // It can be created again, from the record: what was changed on the control (text, typeface, parameters) is lost.
+    void DestroyControl();
     bool IsCreated() const { return GetControl()->IsCreated(); }
     ItemKind GetKind() const { return kind_; }
 

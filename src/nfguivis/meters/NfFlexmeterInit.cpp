@@ -15,7 +15,8 @@ constexpr int kFullValue = Bar::kFullScale * kValuesPerStep;
 constexpr int kHalfValue = kFullValue / 2;
 constexpr int kPixelsPerLabelCharacter = 4;
 
-// The items that only the drawing knows. Those of text rows begin a run with one for each cell.
+// The items that only the drawing knows. Our engine sends none of them, and neither text rows nor centre-zero bars; the
+// GUI also serves other products. The items of text rows begin a run with one for each cell.
 enum : uint16_t {
     kScaleConversionBase = 16,
     kScaleConversionDivisor = 17,

@@ -14,6 +14,7 @@ public:
         : title(text), isSelectable_(selectable) {}
 
     bool IsSelectable() const override { return isSelectable_; }
+    bool IsLabel() const override { return !isSelectable_ && !title.IsEmpty(); }
     void Paint() override { PaintLine({.text = title, .hintWhenCut = true}); }
 
     CStringAbbr title;

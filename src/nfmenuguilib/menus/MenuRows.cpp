@@ -25,7 +25,7 @@ void CNfMenuFolder::AddQuestion(MenuLineKind answerKind, std::function<void()> o
         };
     };
     AddLabels({"Are you sure?|Sure?", ""});
-    SetFocusIndex(GetChildCount());
+    SetFocusIndex(0);
     Add<CNfMenuRow>(describe("No"), std::move(onNo));
     Add<CNfMenuRow>(describe("Yes"), std::move(onYes));
 }

@@ -40,7 +40,9 @@ protected:
     const CStringAbbr& GetLineText() const { return line_; }
     void AddLabel(const CStringAbbr& text = {});
     void AddLabels(std::initializer_list<const char*> titles);
-    // "Are you sure?" with "No", which has the focus, and "Yes". As bars, only the focused one is drawn as a button.
+    // "Are you sure?" with "No" and "Yes". The focus begins on "No" or, on a screen too small for the labels above it,
+    // on the first of them, so that the operator passes what he is asked. As bars, only the focused answer is drawn as
+    // a button.
     void AddQuestion(MenuLineKind answerKind, std::function<void()> onNo, std::function<void()> onYes);
 
 private:

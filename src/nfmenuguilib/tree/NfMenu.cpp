@@ -9,7 +9,7 @@ namespace nfgui {
 namespace {
 
 constexpr int kLeastLinesForHeader = 7;
-constexpr int kLeastLinesForContext = 6;  // a line is then kept above and below the focus
+constexpr int kLeastLinesForContext = 6;
 constexpr size_t kKeyHistoryLength = 63;
 
 void SetOwnerThroughout(CNfMenuBase& item, CNfMenu& menu) {
@@ -102,10 +102,13 @@ CNfMenuBase* CNfMenu::GetEntry(int index) {
     return HasTitleEntry() && index == 0 ? &titleSpacer_ : GetCurrentMenu()->GetChild(index - HasTitleEntry());
 }
 
+int CNfMenu::GetContextLineCount() const {
+    return setup_.display->GetLineCount() >= kLeastLinesForContext ? 1 : 0;
+}
+
 void CNfMenu::ScrollToFocus() {
     CNfMenuBase& menu = *GetCurrentMenu();
-    const int lines = GetListLineCount();
-    const int context = setup_.display->GetLineCount() >= kLeastLinesForContext ? 1 : 0;
+    const int lines = GetListLineCount(), context = GetContextLineCount();
     const int focus = menu.GetFocusIndex() + HasTitleEntry();
     const int first = std::min(std::max(menu.scrollPosition_, focus + context + 1 - lines), focus - context);
     menu.scrollPosition_ = std::clamp(first, 0, std::max(GetEntryCount() - lines, 0));
@@ -184,11 +187,31 @@ void CNfMenu::DismissHint() {
 
 // --- Focus -----------------------------------------------------------------------------------------------------------
 
-std::optional<int> CNfMenu::FindSelectable(int index, int step) const {
+bool CNfMenu::CanTakeFocus(int index) const {
+    const CNfMenuBase* const child = GetCurrentMenu()->GetChild(index);
+    return child && (child->IsSelectable() || (child->IsLabel() && IsOutOfReach(index)));
+}
+
+// The list scrolls with the focus, so a label is read from the selectable line below it; at the end of the list, from
+// the one above.
+bool CNfMenu::IsOutOfReach(int label) const {
+    const int lines = GetListLineCount();
+    if (GetEntryCount() <= lines) return false;
     const CNfMenuBase& menu = *GetCurrentMenu();
-    const int count = menu.GetChildCount();
+    const auto findDistance = [&](int step) {
+        for (int distance = 1; const CNfMenuBase* child = menu.GetChild(label + step * distance); ++distance) {
+            if (child->IsSelectable()) return distance;
+        }
+        return 0;
+    };
+    const int below = findDistance(1), nearest = below != 0 ? below : findDistance(-1);
+    return nearest == 0 || nearest > lines - 1 - GetContextLineCount();
+}
+
+std::optional<int> CNfMenu::FindSelectable(int index, int step) const {
+    const int count = GetCurrentMenu()->GetChildCount();
     for (index = std::max(std::min(index, count - 1), 0); index >= 0 && index < count; index += step) {
-        if (const CNfMenuBase* const child = menu.GetChild(index); child && child->IsSelectable()) return index;
+        if (CanTakeFocus(index)) return index;
     }
     return std::nullopt;
 }

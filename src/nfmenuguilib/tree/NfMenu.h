@@ -78,11 +78,14 @@ private:
     bool HasTitleEntry() const;
     int GetEntryCount() const;
     CNfMenuBase* GetEntry(int index);
+    int GetContextLineCount() const;  // that stay in view above and below the focus
     void ScrollToFocus();
     void ShowScrollBar();
     void HandOutLines(bool refreshAll);
     WatchedItems DetachLines();  // returns who had one
     static void RefreshEach(const WatchedItems& items);
+    bool CanTakeFocus(int index) const;
+    bool IsOutOfReach(int label) const;
     std::optional<int> FindSelectable(int index, int step) const;
 
     void MakeCurrent(CNfMenuBase& item);

@@ -36,6 +36,7 @@ public:
 
     // --- What it is --------------------------------------------------------------------------------------------------
     virtual bool IsSelectable() const { return true; }  // it can take the focus
+    virtual bool IsLabel() const { return false; }      // a text, which takes it only where it can't be read otherwise
     virtual bool IsSubMenu() { return false; }          // Right and Press enter it, instead of being handed to it
     virtual CStringAbbr GetTitle() const { return {}; }
     virtual std::string GetClassName() const { return "CNfMenuBase"; }

@@ -88,6 +88,23 @@ TEST_F(Buttons, SpaceFlipsACheckButtonUnlessItIsGrayedOrLocked) {
     EXPECT_THAT(TakeKinds(), IsEmpty());
 }
 
+TEST_F(Buttons, LockedInMidPressTheyReportNeitherHoldNorClick) {
+    params.holdTimeMs = 500;
+    button->Create(params);
+    Press(kInside);
+    button->Send({GM_DISABLE, 1});
+    Advance(600);
+    Release();
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_PRESSCANCEL));
+
+    button->Send({GM_DISABLE, 0});
+    button->SetFocus();
+    desktop.PressKey(kKeySpace);
+    button->Send({GM_DISABLE, 1});
+    desktop.ReleaseKey(kKeySpace);
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_PRESSCANCEL));
+}
+
 TEST_F(Buttons, MayBeDeletedInEachOfTheirNotifications) {
     for (const NotifyKind fatal : {CN_PRESSED, CN_DRAG, CN_RELEASED, CN_CLICKED}) {
         button = std::make_unique<CPushButton>();
@@ -150,6 +167,14 @@ TEST_F(Buttons, APictureIsFittedAndTakesPressesOnlyWhereItIsOpaque) {
     Release();
     EXPECT_EQ(GetShownColour(kRect.Centre()), 0xFF0000u);
     EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_LBUTTONDOWN, CN_LBUTTONUP, CN_CLICKED, CN_RELEASED));
+}
+
+TEST_F(Buttons, APlainPictureReportsEveryPress) {
+    CBitmapControl control;
+    control.Create(MakeParams<CBitmapControlParams>(kRect));
+    Drag(kInside, kOutside);
+    Click(kInside);
+    EXPECT_THAT(TakeKinds(), ElementsAre(CN_PRESSED, CN_LBUTTONDOWN, CN_PRESSED, CN_LBUTTONDOWN, CN_LBUTTONUP));
 }
 
 TEST_F(Buttons, ALabelShowsItsTwoTextsInTheColoursOfItsState) {

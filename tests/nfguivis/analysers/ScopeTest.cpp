@@ -40,6 +40,18 @@ TEST(ScopeManager, ASteadyToneStandsStill) {
     }
 }
 
+TEST(ScopeManager, TheDecimationOfTheEnvelopesMovesNoTrace) {
+    const auto tone = signals::ToInt(signals::Sine(48000, 40, 48000, kFullSwing / 2));
+    std::vector<int> middles;
+    for (const int decimation : {0, 1, 2}) {
+        CScopeManagerV2 scope({.decimation = decimation});
+        scope.Feed(tone, CScopeManagerV2::kUnityGain);
+        const std::span<const int16_t> trace = scope.BuildTrace();
+        middles.push_back(trace[trace.size() / 2]);
+    }
+    EXPECT_LT(std::ranges::max(middles) - std::ranges::min(middles), 500);  // 12 samples of this tone
+}
+
 TEST(ScopeManager, OversamplingShowsThePeaksBetweenTheSamples) {
     std::vector<int32_t> quarterRate(20000);
     for (size_t i = 0; i < quarterRate.size(); ++i) quarterRate[i] = (i & 2 ? -1 : 1) * (1 << 22);

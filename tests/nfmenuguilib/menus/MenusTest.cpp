@@ -164,6 +164,21 @@ TEST_F(UpdateMenu, NeedsDriveWatchdogAndYes) {
     EXPECT_EQ(done, "request,close");
 }
 
+TEST_F(UpdateMenu, OnASmallScreenTheWholeWarningComesBeforeTheAnswers) {
+    hasMedia = hasWatchdog = true;
+    screen.lineCount = 3;
+    Keys("R");
+    EXPECT_EQ(screen.Read(), "USB Update||>To update the software,");
+    Keys("DDR");
+    EXPECT_EQ(screen.Read(), "Run Updater||>Updating the software");
+    Keys("DD");
+    EXPECT_EQ(screen.Read(), "Updating the software|will take your station|>OFF THE AIR.");
+    Keys("D");
+    EXPECT_EQ(screen.Read(), "Are you sure?||>No");
+    Keys("U");
+    EXPECT_EQ(screen.Read(), ">OFF THE AIR.||Are you sure?");
+}
+
 // --- Channel list ----------------------------------------------------------------------------------------------------
 
 constexpr uint32_t kChannel0 = 0xEFC00000;

@@ -188,7 +188,7 @@ bool CPushButton::OnKeyDown(int key) {
 
 void CPushButton::OnKeyUp(int key) {
     if (!std::exchange(isSpaceHeld_, false)) return;
-    if (key == kKeySpace) {
+    if (key == kKeySpace && !IsDisabled()) {
         CompleteClick(ClickBy::Space);
     } else {
         CancelPress();
@@ -222,6 +222,10 @@ bool CPushButton::OnMessage(const WindowMessage& message) {
             break;
         case GM_TIMER:
             if (message.value != kHoldTimerId) break;
+            if (IsDisabled()) {  // since the press
+                CancelPress();
+                break;
+            }
             KillTimer(kHoldTimerId);
             SetCapture(false);
             if (IsPressed()) SetPressState(PressState::Held, &pressDevice_);

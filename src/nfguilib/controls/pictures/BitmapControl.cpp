@@ -126,6 +126,7 @@ void CBitmapControl::OnLeftDown(const WindowMessage& message) {
         SetFocus();
     }
     if (self) SetPressState(message.code == GM_LBUTTONDBLCLK ? PressState::DoubleClick : PressState::Press);
+    if (self && !params_.pressedImage) isPressed_ = false;  // it takes no capture, and may not hear of the release
     if (self) Notify({CN_LBUTTONDOWN, message.value});
 }
 
@@ -135,7 +136,6 @@ void CBitmapControl::OnLeftUp(const WindowMessage& message) {
     const bool isClick = isButtonHeld && heldButtons_ == kLeftButton && HitTest(message.GetPosition());
     heldButtons_ &= ~kLeftButton;
     isButtonHeld ? SetCapture(false) : DebugPrintf("no capture!\n");
-    if (!params_.pressedImage) isPressed_ = false;  // or only its first press would be reported
     Notify({CN_LBUTTONUP, message.value});
     if (self && isClick) Notify({CN_CLICKED});
     if (self && isButtonHeld) SetPressState(PressState::Release);

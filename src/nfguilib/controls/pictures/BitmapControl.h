@@ -7,19 +7,19 @@ namespace nfgui {
 // The pictures must outlive the control.
 struct CBitmapControlParams : CUiControlParams {
     const CBitmapDC* image = nullptr;
-    const CBitmapDC* pressedImage = nullptr;  // makes it a button, which takes no press where it is transparent
-    bool premultiplyImage = false;            // the pictures have straight alpha
-    bool dimmed = false;
-
+    bool premultiplyImage = false;  // the pictures have straight alpha
     bool scaleToFit = true;
-    bool allowEnlarge = false;
     bool keepAspect = true;
     bool centre = true;
+
+    // --- Idle: no program switches these on ---
+    const CBitmapDC* pressedImage = nullptr;  // makes it a button, which takes no press where it is transparent
+    bool trackImageRect = false;              // the owner paints into this part of the picture
+    Rect imageRect;
+    bool dimmed = false;
+    bool allowEnlarge = false;
     bool noHorizontalCentre = false;
     bool noVerticalCentre = false;
-
-    bool trackImageRect = false;  // the owner paints into this part of the picture
-    Rect imageRect;
 };
 
 struct PaintImageRecord {
@@ -36,9 +36,11 @@ public:
 
     void Create(const CBitmapControlParams& params);
     bool Redraw() override;
-    void RepaintImageRect();  // lets the owner paint its part anew; presents nothing
     void SetPressState(PressState state);
     CBitmapControlParams& GetControlParams() { return params_; }
+
+    // --- Idle: no program switches these on ---
+    void RepaintImageRect();  // lets the owner paint its part anew; presents nothing
 
 protected:
     bool OnMessage(const WindowMessage& message) override;

@@ -14,7 +14,9 @@ namespace {
 constexpr uint32_t kStepMs = 10;
 constexpr uint32_t kLongestTapMs = 250;
 
-// A flick is too short for the average of steps; its speed comes from the whole way.
+// A flick is too short for the average of steps; its speed comes from the whole way. Its units a second are taken for
+// pixels a step, so that it crosses a long list: with rows of 20 pixels it glides on at several times the finger's
+// speed.
 constexpr uint32_t kShortestFlickMs = 2;
 constexpr uint32_t kLongestFlickMs = 149;
 constexpr double kFastestFlick = 200;

@@ -29,7 +29,7 @@ public:
 
     bool Begin(int coordinate, int unitPixels);  // false when the view cannot scroll
     bool Move(int coordinate);                   // false when no swipe is active
-    bool IsSwipe(int coordinate);                // at the release: false for a tap
+    bool IsSwipe(int coordinate);                // at the release, whose speed it takes over; false for a tap
     void MoveTo(int coordinate);                 // only follows the pointer
     void Stop();
     bool IsActive() const { return timer_ != 0; }

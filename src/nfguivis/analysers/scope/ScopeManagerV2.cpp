@@ -109,9 +109,9 @@ int CScopeManagerV2::FindTrigger(int latest) const {
     const bool lacksBass = heavyEnvelope_[heavyCrest] < lightEnvelope_[lightCrest] / 4;
 
     // An envelope lags by about its time constant.
-    constexpr int kLagFactorQ16 = 33500;
+    constexpr int kLagFactorQ16 = 67000;
     const int lagEntries =
-        kLagFactorQ16 >> (rateClass_ + 16 - (lacksBass ? settings_.lightEnvelope : settings_.heavyEnvelope));
+        kLagFactorQ16 >> (shift + 16 - (lacksBass ? settings_.lightEnvelope : settings_.heavyEnvelope));
     return ((lacksBass ? lightCrest : heavyCrest) - lagEntries) * (1 << shift);
 }
 

@@ -7,10 +7,11 @@
 
 namespace nfgui {
 
-// Lengths are samples at 48 kHz; at higher rates they grow, so that the time shown stays the same.
+// Lengths are samples at 48 kHz; at higher rates they grow, so that the time shown stays the same. The programs keep
+// these defaults.
 struct CScopeManagerV2Settings {
     int sampleRate = 48000;
-    int heavyEnvelope = 9, lightEnvelope = 3;  // time constants of 2^n samples
+    int heavyEnvelope = 9, lightEnvelope = 3;  // time constants of 2^n samples, whatever the rate
     int searchWindow = 1400;
     int traceLength = 2048;
     int maxOversampling = 2, maxZoom = 4;  // steps of a factor of 2
