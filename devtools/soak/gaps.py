@@ -18,6 +18,7 @@ from pathlib import Path
 PAGE = "http://127.0.0.1:7380/status"
 KINDS = ("Late", "Dropouts")
 GENERATOR_BEARS_MS = 33  # of its 43 ms for a block; unless its latency was raised
+UNSEEN_MS = 5  # stalls.c looks every 5 ms, and counts from when it was due
 POLL_S = 0.2
 SHOWN_LATE_S = 0.4  # a gap stands on the page at the latest
 LOG_FLUSH_S = 11
@@ -81,10 +82,10 @@ def main(folder, stalls_file, seconds):
     for start, end, kind in gaps:
         depth_ms = next((depth for since, depth in reversed(depths) if since < start), 0)
         bears_ms = {"Late": GENERATOR_BEARS_MS, "Dropouts": depth_ms}.get(kind, float("inf"))
-        stall_ms = max((late_ms for woke, late_ms in stalls if start < woke < end), default=0)
+        stall_ms = max((late_ms for woke, late_ms in stalls if start < woke < end), default=-UNSEEN_MS) + UNSEEN_MS
         verdict = "" if stall_ms > bears_ms else ", at the start" if end < begin + START_S else ", NOT EXPLAINED"
         unexplained += verdict == ", NOT EXPLAINED"
-        print(f"{datetime.fromtimestamp(end):%T} {kind}: the machine stood still for {stall_ms:.0f} ms, "
+        print(f"{datetime.fromtimestamp(end):%T} {kind}: the machine stood still for up to {stall_ms:.0f} ms, "
               f"the engine bears {bears_ms:.0f} ms{verdict}")
     longest_ms = max((late_ms for _, late_ms in stalls), default=0)
     print(f"{len(gaps)} gaps in {float(seconds) / 60:.0f} minutes, {unexplained} of them not explained by the machine, "
