@@ -52,7 +52,7 @@ struct GeneratorClipSettings : ClipIdleSettings {
     float short_frame_stage_gain = 0.2f;  // allowance of the 1024-point frames
     bool high_frequency_edge_on = true;   // off: high_frequency_edge doesn't count
     bool density_on = true;               // less allowance for sparse treble
-    bool high_ratio_on = true;            // less allowance when bass dominates
+    bool high_ratio_on = true;            // less allowance when bass dominates; of the idle mask gains only
     float gap_scale = 1, gap_blend = 0;   // filling of spectral gaps
     float gap_gain_frames = 1, gap_gain_block = 1;
     float gap_floor_reduction = 1;

@@ -37,7 +37,7 @@ public:
     int PutZeros(int n);  // as many as are free, without counting an overrun
     int Get(void* dest, int n, bool repeatOnUnderrun = false);
     int Peek(void* dest, int n, bool repeatOnUnderrun = false);
-    void Skip(int n);
+    void Skip(int n);  // a frame that is partly skipped goes whole
 
     void Reset();
     int GetUsed() const { return static_cast<int>(Used()); }

@@ -39,8 +39,8 @@ struct CPushButtonParams : CUiControlParams {
 };
 
 // Reports CN_PRESSED, CN_PRESSCANCEL and CN_RELEASED as they happen, then CN_CLICKED; CN_HOLD (data: PointerType),
-// CN_RCLICK, CN_WHEEL, and CN_DRAG for each move while it is held. With the focus, Return and Space click it; only
-// FlipOnClick is left alone by Return.
+// CN_RCLICK, CN_WHEEL, and CN_DRAG for each move while it is held. With the focus, Return and Space click it, but
+// with FlipOnClick only Space flips it.
 class CPushButton : public CUiControlBase {
 public:
     enum class PressState { Idle = -1, Pressed = 0, Released = 1, Cancelled = 2, Held = 3 };

@@ -23,7 +23,7 @@ private:
     void PaintSignal(CBitmapDC& bitmap) override;
 
     bool OnGrid(CSpectrumV3& spectrum, int gridKind) override;
-    void DrawRadioGrid();
+    void DrawRadioGrid();  // idle: no program here has a radio channel
     void OnLabel(CSpectrumV3& spectrum, const SpectrumV3Label& label) override { labels_.Draw(spectrum, label); }
 
     CSpectrumLabels labels_;
