@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "nfaudioout/files/PlanarSamples.h"
-#include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"

@@ -1,13 +1,14 @@
 #include <filesystem>
+#include <optional>
 #include <random>
 #include <thread>
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "quayserve/FtpClient.h"
 #include "quayserve/Quayserve.h"
+#include "support/NoDescriptors.h"
 #include "support/TempFolder.h"
 #include "support/WaitUntil.h"
 
@@ -211,13 +212,10 @@ TEST_F(FtpServer, ADataConnectionWaitsForAFreeDescriptor) {
     ASSERT_EQ(client.Say("STOR a"), 150);
     platform::CSocket data;
     ASSERT_TRUE(data.Open(platform::CSocket::Kind::Tcp));
-    rlimit usual;
-    getrlimit(RLIMIT_NOFILE, &usual);
-    const rlimit none{.rlim_cur = 3, .rlim_max = usual.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
+    std::optional<CNoDescriptors> noDescriptors(std::in_place);
     EXPECT_TRUE(data.Connect({CFtpTestClient::kLocalhost, port}));
     platform::SleepMs(300);
-    setrlimit(RLIMIT_NOFILE, &usual);
+    noDescriptors.reset();
     CFtpTestClient::Send(data, "song");
     data.Close();
     EXPECT_EQ(client.ReadReply(), 226);

@@ -9,7 +9,6 @@
 #include "nfaudioout/mpeg/MpegStream.h"
 #include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/data/numbers/NextRandom.h"
-#include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 namespace {

@@ -10,7 +10,6 @@
 #include "nfaudioout/files/readers/WavReader.h"
 #include "nfaudioout/mpeg/MP3Decoder.h"
 #include "nfcommonlib/data/buffers/MultiFifo.h"
-#include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 

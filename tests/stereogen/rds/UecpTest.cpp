@@ -1,9 +1,9 @@
 #include <ctime>
 #include <functional>
+#include <optional>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsTestBench.h"
@@ -11,6 +11,7 @@
 #include "stereogen/rds/uecp/UecpLineReader.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 #include "stereogen/rds/uecp/UecpServer.h"
+#include "support/NoDescriptors.h"
 
 namespace {
 
@@ -344,15 +345,12 @@ TEST_F(UecpServerTest, RestsWhileThereIsNoDescriptorForACaller) {
     Connect();
     platform::CSocket client;
     ASSERT_TRUE(client.Open(platform::CSocket::Kind::Tcp));
-    rlimit usual;
-    getrlimit(RLIMIT_NOFILE, &usual);
-    const rlimit none{.rlim_cur = 3, .rlim_max = usual.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
+    std::optional<CNoDescriptors> noDescriptors(std::in_place);
     EXPECT_TRUE(client.Connect({kLoopback, port}, 100));
     const std::clock_t begin = std::clock();
     platform::SleepMs(300);
     EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC / 10) << "processor time of this program";
-    setrlimit(RLIMIT_NOFILE, &usual);
+    noDescriptors.reset();
     Send(client, "PTY=5\r\n");
     EXPECT_TRUE(WaitUntil([&] { return Pty() == 5; }));
 }
