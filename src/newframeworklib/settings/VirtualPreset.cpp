@@ -10,11 +10,11 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 namespace {
 
-constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 constexpr int kMaxBadFiles = 9;
 constexpr int kMaxNesting = 256;  // what walks through sections inside each other calls itself for each of them
 constexpr const char* kHexDigits = "0123456789ABCDEF";
@@ -338,8 +338,9 @@ bool CVirtualPreset_file::LoadFromMemory(const char* text, int length) {
     return false;
 }
 
-bool CVirtualPreset_file::Parse(std::string_view text) {
-    if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+bool CVirtualPreset_file::Parse(std::string_view bytes) {
+    const std::string content = platform::TextFromEditor(bytes);
+    std::string_view text = content;
     if (text.find('\0') != std::string_view::npos) return false;
     const uint32_t changeTime = changeTime_;
     CVirtualPreset_SectionContainer* section = this;

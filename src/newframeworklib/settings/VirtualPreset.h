@@ -158,7 +158,7 @@ private:
         explicit Guard(CSimpleMutex& lock) : CGrabSimpleMutex(&lock, "CVirtualPreset_file") {}
     };
 
-    bool Parse(std::string_view text);
+    bool Parse(std::string_view bytes);
     CVirtualPreset_SectionContainer* OpenSection(std::string_view header);  // null when it has no end
     void ParseLine(CVirtualPreset_SectionContainer& section, std::string_view line);
     void MarkDirty();

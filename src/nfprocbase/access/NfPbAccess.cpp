@@ -13,6 +13,7 @@
 #include "nfprocbase/life/Commands.h"
 #include "nftcpweb/NfHttp.h"
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ void Warn(const CNfPbProcess& process, const std::string& text) {
 std::vector<std::string> ReadLines(const std::string& path) {
     constexpr uint64_t kLargestFile = 4 << 20;
     std::vector<std::string> lines;
-    const std::string text = platform::ReadWholeFile(path, kLargestFile).value_or("");
+    const std::string text = platform::TextFromEditor(platform::ReadWholeFile(path, kLargestFile).value_or(""));
     for (size_t start = 0; start < text.size();) {
         const size_t end = std::min(text.find('\n', start), text.size());
         lines.push_back(CutAtChar(text.substr(start, std::min(end - start, kLongestLine)), '\r'));

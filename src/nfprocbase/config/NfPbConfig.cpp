@@ -21,6 +21,7 @@
 namespace {
 
 constexpr int kDefaultFlushDelayMs = 30000;
+constexpr uint32_t kRetryMs = 30000;
 constexpr int32_t kHeaderListPriority = 1000;
 
 constexpr uint32_t kVolatileDelays = 200;  // volatile values may wait this many times as long
@@ -362,38 +363,35 @@ bool CNfPbConfig::FlushConfig(bool force) {
     const CGrabSimpleMutex guard(&saveLock_, "FlushConfig");
     if (savingDisabled_) return false;
     const auto delayMs = static_cast<uint32_t>(GetCfgInt("flush_delay", kDefaultFlushDelayMs));
-    const bool isPeriodic = delayMs != 0;  // else only an orderly end and whoever asks for it
-    if (!force && !isPeriodic) return true;
     const bool mayWriteConfig = process_.setup->configPresetWritable;
     const uint32_t now = platform::TickCount();
+    // Without a delay only an orderly end and whoever asks for it.
+    const auto isDue = [&](uint32_t changeTime, uint32_t delays = 1) {
+        return force || (delayMs != 0 && HasPassed(changeTime, now, delays * delayMs));
+    };
 
     bool wasWritten = force;
-    if (mainBuilder_) {
-        const bool isDue = HasPassed(mainBuilder_->GetChangeTime(), now, delayMs) ||
-                           HasPassed(mainBuilder_->GetVolatileTime(), now, kVolatileDelays * delayMs);
-        if (force || isDue) {
-            WriteTree(*mainBuilder_);
-            wasWritten = true;
-        }
+    if (mainBuilder_ &&
+        (isDue(mainBuilder_->GetChangeTime()) || isDue(mainBuilder_->GetVolatileTime(), kVolatileDelays))) {
+        WriteTree(*mainBuilder_);
+        wasWritten = true;
     }
-    if (builder_ && mayWriteConfig && (force || HasPassed(builder_->GetChangeTime(), now, delayMs))) {
+    if (builder_ && mayWriteConfig && isDue(builder_->GetChangeTime())) {
         DebugPrintf("NfCfg Flush...\n");
         WriteTree(*builder_);
         wasWritten = true;
     }
 
-    // A disk that refuses is asked again after the same delay.
-    const bool mayRetry = now - lastAttempt_ > delayMs;
-    const auto isDue = [&](CVirtualPresetManager& files) {
-        return wasWritten || (mayRetry && HasPassed(files.GetChangeTime(), now, delayMs));
-    };
+    // A disk that refuses is asked again soon, whatever the delay: the alarm must not outlive the trouble.
+    const bool mayRetry = now - lastAttempt_ > kRetryMs;
     const auto save = [&](CVirtualPresetManager& files) {
+        if (!wasWritten && !(files.HasFailed() ? mayRetry : isDue(files.GetChangeTime()))) return;
         lastAttempt_ = now;
         files.SaveAll();
     };
-    if (isDue(*presetFiles_)) save(*presetFiles_);
+    save(*presetFiles_);
     const bool isLeftAlone = configSavingBlocked_ && (isQuitting_ || !wasWritten);
-    if (mayWriteConfig && !isLeftAlone && isDue(*configFiles_)) save(*configFiles_);
+    if (mayWriteConfig && !isLeftAlone) save(*configFiles_);
     return !IsSavingRefused();
 }
 

@@ -165,6 +165,13 @@ bool IsValidUtf8(std::string_view bytes) {
     return true;
 }
 
+std::string TextFromEditor(std::string_view content) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    if (!content.starts_with(kByteOrderMark)) return std::string(content);
+    content.remove_prefix(kByteOrderMark.size());
+    return IsValidUtf8(content) ? TextFromUtf8(content) : std::string(content);
+}
+
 std::u32string Utf32FromUtf8(std::string_view utf8) {
     std::u32string out;
     for (size_t position = 0; position < utf8.size();) out += NextUtf8(utf8, position);

@@ -12,6 +12,9 @@ std::string Utf8FromText(std::string_view text);  // of any text, with or withou
 // Characters without a place in Windows-1252 and invalid sequences become '?'.
 std::string TextFromUtf8(std::string_view utf8);
 bool IsValidUtf8(std::string_view bytes);
+// Of a file that somebody may have edited by hand: what some editors mark as UTF-8 by its first bytes, and all else as
+// it is.
+std::string TextFromEditor(std::string_view content);
 std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an invalid sequence is 0xFFFFFFFF
 
 // Names of files have letters that Windows-1252 lacks, and even bytes that are no UTF-8. Each becomes the byte 0x90,

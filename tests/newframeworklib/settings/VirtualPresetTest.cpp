@@ -28,7 +28,7 @@ TEST_F(VirtualPreset, KeepsWhatItDoesNotKnow) {
         "[ItemList][Item0]\r\n"
         "path=c:\\new\\=x \r\n"
         "[inst 1: settings]\r\n"
-        "future=yes\r\n";
+        "future=\xC3\xBC\r\n";  // UTF-8, as the first bytes say
     CVirtualPreset_file file;
     ASSERT_TRUE(Read(file, text));
     EXPECT_EQ(Item::GetInt(file.FindItem("INST 1: settings", "post_boot_delay")), 5);
@@ -43,7 +43,7 @@ TEST_F(VirtualPreset, KeepsWhatItDoesNotKnow) {
               "what is this\r\n"
               "Post_Boot_Delay=6\r\n"
               "\r\n"
-              "future=yes\r\n"
+              "future=\xFC\r\n"
               "added*=two\\r\\nlines\\\\\r\n"
               "[ItemList][Item0]\r\n"
               "path=c:\\new\\=x \r\n");

@@ -23,7 +23,7 @@ protected:
 TEST_F(NfPbAccess, LevelsHavePasswordsAndAccessFilesOfTheirOwn) {
     Write("custom_access_levels.txt", "\r\n Studio Engineer , Eng\r\nIntern\r\nintern\r\nHTTP\r\n");
     Write("custom_studio_engineer_access.txt", "update_template\n0 /CVX/io/input_gain_db\n0 /no/such/one\nx\n");
-    Write("custom_intern_access.txt", "WRITE_TEMPLATE\n0 /CVX/io/input_gain_db\n");
+    Write("custom_intern_access.txt", "\xEF\xBB\xBFWRITE_TEMPLATE\n0 /CVX/io/input_gain_db\n");
     host_.Start(0);
 
     EXPECT_EQ(Find("security_password").GetTitle().first.GetLongestText(), "Admin Password");

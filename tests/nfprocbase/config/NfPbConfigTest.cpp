@@ -111,6 +111,15 @@ TEST_F(NfPbConfig, DiskThatRefusesIsAskedAgain) {
     ASSERT_TRUE(platform::RemoveFolderTree(folder_ + "/Corvex - Processing.ini"));
     EXPECT_TRUE(FlushAfter(30 * 86'400'000U));  // ticks wrap after 50 days
     EXPECT_NE(ReadSettings().find("input_gain_db=1.0"), std::string::npos);
+
+    SetConfig("flush_delay", "At Exit");  // an alarm that stays on until then would be false
+    ASSERT_TRUE(platform::DeleteFile("Corvex - Processing.ini") &&
+                platform::MakeFolders(folder_ + "/Corvex - Processing.ini/x"));
+    Find("input_gain_db").SetValue(nullptr, 20);
+    EXPECT_FALSE(host_.config->FlushConfig(true));
+    ASSERT_TRUE(platform::RemoveFolderTree(folder_ + "/Corvex - Processing.ini"));
+    EXPECT_TRUE(FlushAfter(31000));
+    EXPECT_NE(ReadSettings().find("input_gain_db=2.0"), std::string::npos);
 }
 
 }  // namespace
