@@ -6,6 +6,7 @@
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
@@ -41,6 +42,7 @@ void CMibwright_Alarms::Start() {
         const bool isExcluded = std::ranges::find(setup_.excluded, parameter) != setup_.excluded.end();
         if (parameter && IsTwoStateAlarm(*parameter) && !isExcluded) watched_.push_back(parameter);
     }
+    for (CNfParameter* const alarm : watched_) logged_.push_back({alarm, ""});
     for (CNfParameter* const alarm : watched_) alarm->AddCallback(this);
 }
 
@@ -130,6 +132,27 @@ void CMibwright_Alarms::Publish(const std::vector<Line>& lines) {
     if (!isGraceOver_) return;
     tally_->SetValue(this, hasUnacknowledged_);
     tally_->SetColour(this, hasUnacknowledged_ ? kAlarmColour : kNfNoColour);
+    UpdateLog();
+}
+
+// What a ration has held back is told as soon as it allows, so the last line is true.
+void CMibwright_Alarms::UpdateLog() {
+    CLogMgrClient log;
+    log.SetLogMgr(GetLogMgr(), "Event");
+    const int64_t now = setup_.clockUs();
+    for (Logged& logged : logged_) {
+        CStringAbbr title;
+        if (logged.alarm->IsAlarmActive()) logged.alarm->GetTitleWithValue(title);
+        const std::string text = title.GetLongestText();
+        if (text == logged.text || !logged.ration.Admit(now)) continue;
+        const char* const rest = logged.ration.IsOpen(now) ? "" : " (what comes next waits for an hour)";
+        if (text.empty()) {
+            log.Log(kLogInfo, "Alarm is over: %s%s", logged.text.c_str(), rest);
+        } else {
+            log.Log(kLogWarning, "Alarm: %s%s", text.c_str(), rest);
+        }
+        logged.text = text;
+    }
 }
 
 }  // namespace snmplink

@@ -1,16 +1,25 @@
+#include <algorithm>
 #include <stdexcept>
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "platform/files/File.h"
 #include "snmplink/MibwrightAlarms.h"
+#include "support/TempFolder.h"
+
+using testing::HasSubstr;
 
 namespace {
 
 constexpr uint32_t kRed = 0xFFA0A0, kGreen = 0x80FF80;
 
-class Alarms : public testing::Test {
+int64_t nowUs = 0;
+
+class Alarms : public CTempFolderTest {
 protected:
     Alarms() {
         platform::StopTicksForTest(true);
@@ -21,7 +30,10 @@ protected:
         CNfParameterMultistringItem backup(MakeTitle("100% Backup"), 2);
         backup.alarm = true;
         input_->AddMultistringItem(backup);
-        alarms_.Init({.builder = &tree_, .included = {input_}, .excluded = {faults_[19]}, .refreshMs = 0});
+        alarms_.Init(
+            {.builder = &tree_, .included = {input_}, .excluded = {faults_[19]}, .refreshMs = 0, .clockUs = [] {
+                 return nowUs;
+             }});
         alarms_.Start();
         tree_.usesVisualisation = false;
         tree_.Finalize();
@@ -95,6 +107,28 @@ TEST_F(Alarms, TheFaultOfAListenerDoesNotStopTheList) {
     alarms_.GetLines()[0]->RemoveCallback(&faulty);
     faults_[4]->SetRaw(1);
     EXPECT_EQ(Line(1), Is("Fault 4", kRed));
+}
+
+TEST_F(Alarms, TheLogKeepsBeginAndEndAndIsNotFilledByOneThatFlutters) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .folder = folder_});
+    SetGlobalLogMgr(&logs);
+    platform::SetTickOffsetForTest(10000);
+    constexpr int kFlutterS = 7200;
+    for (int second = 0; second < kFlutterS + 3601; second += 5, nowUs += 5'000'000) {
+        faults_[3]->SetRaw(second < kFlutterS && second % 10 == 0);
+        alarms_.Refresh();
+    }
+    input_->SetRaw(2);
+    SetGlobalLogMgr(nullptr);
+    logs.Shutdown();
+
+    const auto files = platform::ListFolder("Event logs");
+    ASSERT_EQ(files.size(), 1U);
+    const std::string text = platform::ReadWholeFile("Event logs/" + files[0].name).value_or("");
+    EXPECT_THAT(text, HasSubstr("Alarm: Input: 100% Backup\r\n"));
+    EXPECT_GT(text.rfind("Alarm is over: Fault 3"), text.rfind("Alarm: Fault 3"));
+    EXPECT_LT(std::ranges::count(text, '\n'), 20) << text;
 }
 
 }  // namespace
