@@ -12,6 +12,7 @@ using Kind = platform::Sensor::Kind;
 
 constexpr int kMostOfAKind = 8;
 constexpr double kUsualCriticalCelsius = 85;
+constexpr double kCooledCelsius = 5;  // below the critical temperature, around which a throttled processor stays
 
 struct Look {
     Kind kind;
@@ -52,12 +53,11 @@ void CCorvexHwMonitor::Declare(CNfBuilder& tree, const std::vector<platform::Sen
 }
 
 void CCorvexHwMonitor::Update() {
-    bool isTooHot = false;
-    for (const auto& [sensor, parameter] : readouts_) {
+    for (auto& [sensor, parameter, isTooHot] : readouts_) {
         const auto value = sensor.Read();
-        if (!value) continue;
-        parameter->SetValueFloat(nullptr, *value);
-        isTooHot |= sensor.kind == Kind::Temperature && *value > sensor.critical.value_or(kUsualCriticalCelsius);
+        if (value) parameter->SetValueFloat(nullptr, *value);
+        const double limit = sensor.critical.value_or(kUsualCriticalCelsius) - (isTooHot ? kCooledCelsius : 0);
+        isTooHot = sensor.kind == Kind::Temperature && value && *value > limit;
     }
-    if (alarm_) alarm_->SetValue(nullptr, isTooHot);
+    if (alarm_) alarm_->SetValue(nullptr, std::ranges::any_of(readouts_, &Readout::isTooHot));
 }

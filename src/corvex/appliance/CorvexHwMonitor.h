@@ -17,6 +17,7 @@ private:
     struct Readout {
         platform::Sensor sensor;
         CNfParameter* parameter;  // owned by the tree, like the alarm
+        bool isTooHot = false;
     };
 
     std::vector<Readout> readouts_;

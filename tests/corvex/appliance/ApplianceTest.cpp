@@ -157,8 +157,11 @@ TEST_F(Appliance, EachSensorIsTooHotAboveItsOwnLimit) {
     CCorvexHwMonitor monitor;
     monitor.Declare(tree, platform::ListSensors(folder_ + "/hwmon"));
     tree.Finalize();
-    for (const auto& [first, second, isTooHot] :
-         {std::tuple{"101000", "20000", 1}, {"20000", "86000", 1}, {"99000", "85000", 0}}) {
+    for (const auto& [first, second, isTooHot] : {std::tuple{"99000", "85000", 0},
+                                                  {"101000", "20000", 1},
+                                                  {"96000", "20000", 1},
+                                                  {"20000", "86000", 1},
+                                                  {"99000", "80000", 0}}) {
         write("temp1_input", first);
         write("temp3_input", second);
         monitor.Update();
@@ -170,7 +173,7 @@ TEST_F(Appliance, EachSensorIsTooHotAboveItsOwnLimit) {
         tree.FindParameterByName(key)->GetTitleWithValue(title);
         shown.push_back(title.GetLongestText());
     }
-    EXPECT_THAT(shown, ElementsAre("Core 100%: 99 \260C", "board 3: 85 \260C", "board 2: 1200 rpm"));
+    EXPECT_THAT(shown, ElementsAre("Core 100%: 99 \260C", "board 3: 80 \260C", "board 2: 1200 rpm"));
 }
 
 }  // namespace
