@@ -14,6 +14,7 @@
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"
@@ -242,7 +243,17 @@ TEST_F(Routing, AStrangerWritesNothingBeforeItsLogin) {
     CSxRP_session& stranger = Open(kStranger);
     Ask(stranger, "VER\nIP\nSET");  // as our GPIO router opens
     Expect(stranger, {{"LOGIN", "ERROR 1004 access denied, not on whitelist|"},
-                      {"LOGIN x", "ERROR 1004 passwd unsupported, use ip whitelist|"}});
+                      {"LOGIN sesame", "ERROR 1004 passwd unsupported, use ip whitelist|"},
+                      {"\xFF LOGIN sesame", kBadCommand}});
+    const auto readConsoles = [] {
+        std::string text;
+        LockConsoleList();
+        for (const TcpConsoleEntry& entry : GetTcpConsoleList()) text += entry.console->GetBackBuffer();
+        UnlockConsoleList();
+        return text;
+    };
+    EXPECT_TRUE(WaitUntil([&] { return readConsoles().find(" LOGIN ...") != std::string::npos; }));
+    EXPECT_EQ(readConsoles().find("sesame"), std::string::npos);
     for (const char* const line : {"SRC 1 PSNM:x", "DST 1 NAME:x", "BEGIN", "EXE", "END", "SAVE", "PASSWD x", "IP dhcp",
                                    "GPO 1 hhhhh", "CFG GPO 1 NAME:x"})
         EXPECT_EQ(Ask(stranger, line), kBadCommand) << line;

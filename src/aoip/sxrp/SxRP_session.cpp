@@ -10,11 +10,12 @@
 namespace aoip {
 namespace {
 
-// None is used here, but somebody may try that of another device, and the live log is no place for it.
+// None is used here, but somebody may try that of another device, and the live log is no place for it. A terminal may
+// send something of its own before the word.
 std::string WithoutPassword(const std::string& line) {
     for (const std::string_view word : {"LOGIN", "PASSWD"}) {
-        if (line.size() > word.size() && EqualNoCase(line.substr(0, word.size()), word))
-            return std::string(word) + " ...";
+        const size_t found = ToUpperString(line).find(word);
+        if (found != std::string::npos) return line.substr(0, found + word.size()) + " ...";
     }
     return line;
 }
