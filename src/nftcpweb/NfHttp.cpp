@@ -42,6 +42,7 @@ constexpr std::string_view kStyle =
     "body { font: 14px/1.4 sans-serif; margin: 16px; overflow-wrap: break-word; } "
     "textarea { max-width: 100%; } pre { overflow-x: auto; } "
     "table[cellspacing] tr:nth-child(even):not([bgcolor]) { background: #F0F2F5; } "
+    "@media (max-width: 700px) { table { display: block; overflow-x: auto; } } "
     "</style>\n";
 
 // What a station's now-playing text may look like, for trying out whatever reads it.
