@@ -155,7 +155,9 @@ void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
     secondaryGate_.HoldBack(awaitsSilence_ && (state == CSilenceRule::kMain || state == CSilenceRule::kBackup));
     play(kSecondaryStream, overlays_.secondaryStream, secondaryGate_);
     play(kPrimaryStream, overlays_.primaryStream, primaryGate_);
-    if (overlays_.playback && overlays_.playback->ProcessBlock(programme, frames)) top = kPlayback;
+    const bool isMusicOnAir = overlays_.playback && overlays_.playback->ProcessBlock(programme, frames);
+    if (isMusicOnAir) top = kPlayback;
+    playbackSilentFrames_ = isMusicOnAir ? 0 : std::min(playbackSilentFrames_ + frames, CInputRowFader::kSilentForEver);
     play(kNetwork, overlays_.network, networkGate_);
     layerOnAir_ = top;
 }
@@ -199,10 +201,14 @@ void CCorvexInput::WatchStreams() {
     if (primary->IsSwitchedOn() && !primaryGate_.IsFit()) secondary->GetReady(true);
 }
 
-// What covers the main input on purpose is heard in its place.
+// What covers the main input on purpose is heard in its place. So is music that somebody has switched on, for as long
+// as there is any: its disk may be gone.
 double CCorvexInput::GetMainSilentS() const {
+    const CPlaybackOverlay* const playback = overlays_.playback;
+    const bool isMusicWanted = playback && playback->IsEnabled() && !playback->IsStandIn();
     const int32_t frames =
-        std::min({main_.GetSilentFrames(), primaryGate_.GetSilentFrames(), networkGate_.GetSilentFrames()});
+        std::min({main_.GetSilentFrames(), primaryGate_.GetSilentFrames(), networkGate_.GetSilentFrames(),
+                  isMusicWanted ? playbackSilentFrames_.load() : CInputRowFader::kSilentForEver});
     return static_cast<double>(frames) / sampleRate_;
 }
 

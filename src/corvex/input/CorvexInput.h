@@ -75,6 +75,7 @@ private:
     std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
+    std::atomic<int32_t> playbackSilentFrames_{0};
     std::atomic<bool> awaitsSilence_{false};  // the secondary stream, which stands by for the inputs alone
 
     // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.

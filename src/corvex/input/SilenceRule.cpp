@@ -27,7 +27,7 @@ CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
         Enter(kMain);
     } else if (state_ != kMain) {
         Enter(HasReturned(facts) ? kMain : ChooseStandIn(facts));
-    } else if (!IsPlaybackOnPurpose()) {
+    } else {
         CStreamOverlay* const standby = overlays_.secondaryStream;
         if (standby && 2 * facts.mainSilentS >= facts.silenceLimitS) standby->GetReady(false);
         if (facts.mainSilentS >= facts.silenceLimitS) Enter(ChooseStandIn(facts));
@@ -35,13 +35,8 @@ CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
     return state_;
 }
 
-// Music that the operator has started is the programme, whatever lies below it.
-bool CSilenceRule::IsPlaybackOnPurpose() const {
-    return overlays_.playback && overlays_.playback->IsEnabled() && state_ != kPlayback;
-}
-
 bool CSilenceRule::HasReturned(const Facts& facts) {
-    CountSound(aliveS_, IsPlaybackOnPurpose() ? 0 : facts.mainSilentS, facts.returnAfterS);
+    CountSound(aliveS_, facts.mainSilentS, facts.returnAfterS);
     return aliveS_ >= facts.returnAfterS;
 }
 

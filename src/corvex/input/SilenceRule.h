@@ -22,7 +22,7 @@ public:
         int returnAfterS = 0;
         bool mayStartPlayback = false;
 
-        double mainSilentS = 0;    // the main input, and the network sender or primary stream that covers it
+        double mainSilentS = 0;    // the main input, and whatever covers it on purpose
         double backupSilentS = 0;  // endless when there is no backup
         bool isStandbyHeard = false;
     };
@@ -38,7 +38,6 @@ public:
     void BeforeChange(ChangedBy who) { keepsStandIn_ = who == ChangedBy::Preset; }
 
 private:
-    bool IsPlaybackOnPurpose() const;
     bool HasReturned(const Facts& facts);
     bool IsBackupFit(const Facts& facts) const;
     State ChooseStandIn(const Facts& facts);

@@ -41,7 +41,9 @@ struct Sender : CInputOverlay {
 };
 
 struct Playback : CPlaybackOverlay {
-    bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(enabled, 3, rows, frames); }
+    bool ProcessBlock(int32_t* const* rows, int frames) override {
+        return PlayLevel(enabled && !isStuck, 3, rows, frames);
+    }
     bool HasFolders() const override { return hasFolders; }
     bool IsEnabled() const override { return enabled; }
     void SetEnabled(bool on) override {
@@ -50,7 +52,7 @@ struct Playback : CPlaybackOverlay {
     }
     bool IsStandIn() const override { return standsIn; }
 
-    bool hasFolders = true, enabled = false, standsIn = false;
+    bool hasFolders = true, enabled = false, standsIn = false, isStuck = false;
 };
 
 class Input : public testing::Test, public CProcessorTree {
@@ -197,6 +199,16 @@ TEST_F(Input, MusicThatADaypartWantsIsTheProgrammeUntilItIsOver) {
     playback_.enabled = false;
     EXPECT_EQ(Run(2, 0, 0), "PP");
     EXPECT_TRUE(playback_.enabled);
+}
+
+TEST_F(Input, MusicOnPurposeThatDoesNotPlayIsNoProgramme) {
+    playback_.enabled = true;
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM");
+    playback_.isStuck = true;
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB") << "its disk is gone";
+    EXPECT_EQ(last_, kBackupLevel);
+    playback_.isStuck = false;
+    EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBMM");
 }
 
 TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
