@@ -43,6 +43,7 @@ public:
     void UpdateStatus();  // every 250 ms
     void OnSecond();
     bool IsMain() const { return state_ == CSilenceRule::kMain; }
+    bool PlaysMusic() const { return layerOnAir_ == kPlayback; }  // from the disk, as a stand-in or on purpose
     // What channel 0 or 1 receives, for the list of sources.
     void SetSonaplexText(int channel, const std::string& text);
 
