@@ -233,7 +233,8 @@ void CCorvexInst::UpdateLeds() {
 void CCorvexInst::OnSecond() {
     for (int i = 0; i < CCorvexSonaplex::kInputCount; ++i) input_.SetSonaplexText(i, sonaplex_.GetSourceText(i));
     input_.OnSecond();
-    processor_.SetOnMainInput(input_.IsMain());
+    // Music from the disk has not passed the station's own processor either.
+    processor_.SetOnMainInput(input_.IsMain() && !input_.PlaysMusic());
     road_.OnSecond();
 }
 

@@ -14,6 +14,7 @@ namespace {
 constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kRescanMs = 60000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
+constexpr size_t kFailuresOfALostDisk = 10;  // in a row
 
 bool IsSingle(PlaybackMode mode) {
     return mode == PlaybackMode::SingleFolder || mode == PlaybackMode::SingleFile;
@@ -149,7 +150,9 @@ void CSimplePlayback::TellFolders() {
     const std::vector<std::string> names = library_.GetFolderNames();
     currentFolder_ = library_.GetCurrentIndex();
     folderCount_ = static_cast<int>(names.size());
-    if (std::exchange(toldFolders_, names) == names) return;
+    const auto before = std::exchange(toldFolders_, names);
+    if (before == names) return;
+    if (before && names.empty()) log_.Log(kLogWarning, "Internal playback has no music any more");
     callback_.OnFolderListChanged(names);
     callback_.OnAvailabilityChanged(!names.empty());
 }
@@ -170,8 +173,8 @@ void CSimplePlayback::Scan() {
 }
 
 // A disk or network share may come later than the engine after a power cut, and may go and come back.
-void CSimplePlayback::RestWithoutMusic() {
-    if (thread_.WaitForStop(kIdleMs) && platform::TickCount() - scannedMs_ >= kRescanMs) Scan();
+void CSimplePlayback::ScanAgain() {
+    if (thread_.IsRunning() && platform::TickCount() - scannedMs_ >= kRescanMs) Scan();
 }
 
 void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
@@ -185,7 +188,8 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         if (songCount == 0) {
             TellFile(folder ? "Folder Empty" : "Library Empty");
             output_.Drop();
-            RestWithoutMusic();
+            thread.WaitForStop(kIdleMs);
+            ScanAgain();
             continue;
         }
         const Entry entry = ChooseEntry(*folder, !isChosen);
@@ -193,7 +197,8 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         failuresInRow = Play(entry) ? 0 : failuresInRow + 1;
         if (entry.isSong && !IsRequestPending()) Advance();
         if (IsRequestPending()) output_.Drop();
-        if (failuresInRow > songCount) RestWithoutMusic();
+        if (failuresInRow > songCount) thread.WaitForStop(kIdleMs);
+        if (failuresInRow >= kFailuresOfALostDisk) ScanAgain();
     }
 }
 
@@ -266,7 +271,8 @@ bool CSimplePlayback::OpenDecoder(const std::string& path) {
     if (released_.Contains(path)) return false;
     decoder_ = CreateDecoderFor(request);
     if (decoder_ && decoder_->Open(request)) return true;
-    if (unplayable_.insert(path).second) log_.Log(kLogWarning, "Internal playback passes over %s", path.c_str());
+    if (platform::FileExists(path) && unplayable_.insert(path).second)
+        log_.Log(kLogWarning, "Internal playback passes over %s", path.c_str());
     return false;
 }
 

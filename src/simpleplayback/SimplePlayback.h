@@ -94,7 +94,7 @@ private:
     void Queue(PlaybackAsyncCommand command);
     void ProcessAsyncCommands();
     void Scan();
-    void RestWithoutMusic();
+    void ScanAgain();  // at most once a minute
     void TellFolders();
     void TellFile(const std::string& text);
 

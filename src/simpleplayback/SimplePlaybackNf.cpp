@@ -194,6 +194,7 @@ void CSimplePlaybackNf::OnFileChanged(const std::string& text) {
 }
 
 void CSimplePlaybackNf::OnPlayedOnce() {
+    if (config_.owner && config_.owner->MustPlayOn()) return player_->Resume();
     SetEnabled(false);
 }
 

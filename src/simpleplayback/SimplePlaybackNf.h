@@ -17,11 +17,13 @@
 class CNfBuilder;
 struct NfRow;
 
-// Lets the owner put parameters of its own beside the switch.
 class CSimplePlaybackNf_Callback {
 public:
+    // For parameters of the owner beside the switch.
     virtual void OnAddParametersBeforeEnable(CNfBuilder& tree) = 0;
     virtual void OnAddParametersAfterEnable(CNfBuilder& tree) = 0;
+    // Asked when a single file or folder is over, on the player's thread. With false, playback switches itself off.
+    virtual bool MustPlayOn() = 0;
 
 protected:
     ~CSimplePlaybackNf_Callback() = default;

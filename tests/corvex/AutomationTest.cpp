@@ -25,7 +25,7 @@ TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
     WriteFlac("d:/music_library/Jazz/song.flac", std::vector<int32_t>(44100, 8000), 1, 16, 44100);
     ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\n"));
     ASSERT_TRUE(platform::WriteWholeFile(name_ + " - Processing.ini",
-                                         "[CVX: io]\ninput_auto_internal=1\ninput_silence_time=1\n"
+                                         "[CVX: io]\ninput_auto_internal=1\ninput_silence_time=1\nlocal_input_mode=2\n"
                                          "[CVX: Sched]\nevt_A_enable=1\nevent_A_action_sel=gpi_CVX_io_preset\n"
                                          "event_A_state=Reference Settings\n"
                                          "evt_B_enable=1\nevent_B_action_sel=pb_enabled\nevent_B_state=on\n"
@@ -39,13 +39,18 @@ TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
         Find(event).TriggerCommand(nullptr);
         return Await([&] { return Find("input_status").GetValue() == inputStatus; });
     };
+    const auto letSecondsPass = [&] {
+        std::set<std::string> times;
+        EXPECT_TRUE(Await([&] { return times.insert(Find("system_time").GetValueText()), times.size() > 3; }));
+    };
     EXPECT_TRUE(leadsTo("evt_B_trig", 0)) << "scheduled music is the programme";
+    letSecondsPass();
+    EXPECT_EQ(Find("status_local_processor").GetValueText(), "In Use");
     EXPECT_TRUE(leadsTo("evt_C_trig", 3)) << "when it is over, the studio is still dead";
     Find("evt_C_trig").TriggerCommand(nullptr);
     Find("evt_A_trig").TriggerCommand(nullptr);
     EXPECT_TRUE(Becomes("input_auto_internal", "0"));
-    std::set<std::string> seconds;
-    EXPECT_TRUE(Await([&] { return seconds.insert(Find("system_time").GetValueText()), seconds.size() > 3; }));
+    letSecondsPass();
     EXPECT_TRUE(Becomes("alarm_tally", "1"));
     EXPECT_EQ(Find("pb_enabled").GetValue(), 1);
     EXPECT_EQ(Find("status_input").GetValueText(), "Internal Playback");

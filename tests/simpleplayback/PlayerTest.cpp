@@ -27,7 +27,10 @@ constexpr int32_t kStep = 100000;  // songs are constant, and told apart by how 
 class Player : public CTempFolderTest, private CSimplePlayback_Callback {
 protected:
     Player() { EXPECT_TRUE(platform::MakeFolders("m/A/Station IDs")); }
-    void TearDown() override { player_.reset(); }
+    void TearDown() override {
+        player_.reset();
+        SetGlobalLogMgr(nullptr);
+    }
 
     static void WriteSong(const std::string& name, int number, double seconds) {
         WriteFlac("m/A/" + name + ".flac", std::vector<int32_t>(static_cast<size_t>(seconds * kRate), number * kStep),
@@ -67,6 +70,19 @@ protected:
         while (!left_.empty() && left_.back() == 0 && right_.back() == 0) left_.pop_back(), right_.pop_back();
     }
 
+    void KeepLog() {
+        logs_.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+        SetGlobalLogMgr(&logs_);
+    }
+    std::string ReadLog() {
+        logs_.Flush();
+        std::string text;
+        for (const auto& file : platform::ListFolder("Event logs"))
+            text += platform::ReadWholeFile("Event logs/" + file.name).value_or("");
+        return text;
+    }
+
+    CLogMgr logs_;
     std::optional<CSimplePlayback> player_;
     std::vector<int32_t> left_, right_;
     std::vector<int> songs_;
@@ -136,9 +152,7 @@ TEST_F(Player, PlaysExtensibleWaveFiles) {
 }
 
 TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
-    CLogMgr logs;
-    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
-    SetGlobalLogMgr(&logs);
+    KeepLog();
     std::vector<int32_t> samples(13 * 32000, 60000 << 8);  // below the threshold
     std::fill_n(samples.begin() + 2 * 32000, 32000, kStep << 8);
     const int32_t* const rows[] = {samples.data(), samples.data(), samples.data()};
@@ -154,14 +168,8 @@ TEST_F(Player, TrimsSilenceAndPassesOverWhatItCannotPlay) {
     EXPECT_LT(std::max(left_.front(), left_.back()), 1000);
     ASSERT_EQ(player_->GetHistory().size(), 1u);
     EXPECT_TRUE(player_->GetHistory()[0].ends_with(": d"));
-
-    player_.reset();
-    SetGlobalLogMgr(nullptr);
-    logs.Flush();
-    std::string text;
-    for (const auto& file : platform::ListFolder("Event logs"))
-        text += platform::ReadWholeFile("Event logs/" + file.name).value_or("");
-    EXPECT_NE(text.find("passes over m/b.wav"), std::string::npos) << text;
+    const std::string log = ReadLog();
+    EXPECT_NE(log.find("passes over m/b.wav"), std::string::npos) << log;
 }
 
 TEST_F(Player, ADamagedFileDoesNotHoldUpTheRandomChoice) {
@@ -169,6 +177,27 @@ TEST_F(Player, ADamagedFileDoesNotHoldUpTheRandomChoice) {
     ASSERT_TRUE(platform::WriteWholeFile("m/A/3.mp3", "no music"));
     Make(PlaybackMode::RandomizeFolder).StartThread();
     EXPECT_GE(Hear(5).size(), 5u);
+}
+
+TEST_F(Player, ALostDiskIsNoticedBeforeAllItsSongsHaveFailed) {
+    KeepLog();
+    WriteSong("0", 1, 1);
+    const std::string song = platform::ReadWholeFile("m/A/0.flac").value();
+    for (int i = 1; i < 1000; ++i) {
+        ASSERT_TRUE(platform::WriteWholeFile("m/A/" + std::to_string(i) + ".flac", song));
+    }
+    Make(PlaybackMode::RandomizeFolder).StartThread();
+    Hear(1);
+    ASSERT_TRUE(platform::RenameFile("m", "unmounted", false));
+    platform::SetTickOffsetForTest(60'000);
+    EXPECT_TRUE(ListenUntil([this] { return !player_->HasFolders(); }));
+    ASSERT_TRUE(platform::RenameFile("unmounted", "m", false));
+    platform::SetTickOffsetForTest(120'000);
+    EXPECT_TRUE(WaitUntil([this] { return player_->HasFolders(); }));
+    platform::SetTickOffsetForTest(0);
+    const std::string log = ReadLog();
+    EXPECT_TRUE(log.find("has no music any more") != std::string::npos && log.find("passes over") == std::string::npos)
+        << log;
 }
 
 // As a file on a network drive does that is gone. The watchdog would end the process with its third report.

@@ -113,8 +113,7 @@ void CCorvexInput::Apply(const Values& values) {
 void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
     if (kind != NfKind::BeforeChange && kind != NfKind::BeforeClientChange) return;
     if (parameter->key != "input_auto_internal" && parameter->key != "input_silence_time") return;
-    const bool isPreset = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
-    rule_.BeforeChange(isPreset ? CSilenceRule::ChangedBy::Preset : CSilenceRule::ChangedBy::Operator);
+    isRuleHeld_ = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
 }
 
 // --- Audio thread ---
@@ -155,7 +154,9 @@ void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
     secondaryGate_.HoldBack(awaitsSilence_ && (state == CSilenceRule::kMain || state == CSilenceRule::kBackup));
     play(kSecondaryStream, overlays_.secondaryStream, secondaryGate_);
     play(kPrimaryStream, overlays_.primaryStream, primaryGate_);
-    if (overlays_.playback && overlays_.playback->ProcessBlock(programme, frames)) top = kPlayback;
+    const bool isMusicOnAir = overlays_.playback && overlays_.playback->ProcessBlock(programme, frames);
+    if (isMusicOnAir) top = kPlayback;
+    playbackSilentFrames_ = isMusicOnAir ? 0 : std::min(playbackSilentFrames_ + frames, CInputRowFader::kSilentForEver);
     play(kNetwork, overlays_.network, networkGate_);
     layerOnAir_ = top;
 }
@@ -199,15 +200,25 @@ void CCorvexInput::WatchStreams() {
     if (primary->IsSwitchedOn() && !primaryGate_.IsFit()) secondary->GetReady(true);
 }
 
-// What covers the main input on purpose is heard in its place.
+// What covers the main input on purpose is heard in its place. So is music that somebody has switched on, for as long
+// as there is any: its disk may be gone.
 double CCorvexInput::GetMainSilentS() const {
+    const CPlaybackOverlay* const playback = overlays_.playback;
+    const bool isMusicWanted = playback && playback->IsEnabled() && !playback->IsStandIn();
     const int32_t frames =
-        std::min({main_.GetSilentFrames(), primaryGate_.GetSilentFrames(), networkGate_.GetSilentFrames()});
+        std::min({main_.GetSilentFrames(), primaryGate_.GetSilentFrames(), networkGate_.GetSilentFrames(),
+                  isMusicWanted ? playbackSilentFrames_.load() : CInputRowFader::kSilentForEver});
     return static_cast<double>(frames) / sampleRate_;
 }
 
 void CCorvexInput::WatchSilence() {
     const Values values = values_.GetCopy();
+    // An operator is obeyed at once. A preset may be loaded by a daypart at night: what it switches off while the main
+    // input is silent stays on until the input is back.
+    if (state_ == CSilenceRule::kMain) isRuleHeld_ = false;
+    const bool isRuleHeld = isRuleHeld_;
+    if (values.silenceS != 0 || !isRuleHeld) silenceLimitS_ = values.silenceS;
+    if (values.autoPlay != 0 || !isRuleHeld) mayStartPlayback_ = values.autoPlay != 0;
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
     const double mainSilentS = GetMainSilentS();
@@ -215,9 +226,9 @@ void CCorvexInput::WatchSilence() {
         values.backup == values.source ? CInputRowFader::kSilentForEver : backup_.GetSilentFrames();
     const CSilenceRule::State state =
         rule_.OnSecond({.isMainWatched = !isNewSource && values.source != kInputOff,
-                        .silenceLimitS = values.silenceS,
+                        .silenceLimitS = silenceLimitS_,
                         .returnAfterS = values.returnS,
-                        .mayStartPlayback = values.autoPlay != 0,
+                        .mayStartPlayback = mayStartPlayback_,
                         .mainSilentS = mainSilentS,
                         .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
                         .isStandbyHeard = secondaryGate_.IsFit()});

@@ -43,6 +43,7 @@ public:
     void UpdateStatus();  // every 250 ms
     void OnSecond();
     bool IsMain() const { return state_ == CSilenceRule::kMain; }
+    bool PlaysMusic() const { return layerOnAir_ == kPlayback; }  // from the disk, as a stand-in or on purpose
     // What channel 0 or 1 receives, for the list of sources.
     void SetSonaplexText(int channel, const std::string& text);
 
@@ -75,6 +76,8 @@ private:
     std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
+    std::atomic<bool> isRuleHeld_{false};  // what a preset switches off stays on
+    std::atomic<int32_t> playbackSilentFrames_{0};
     std::atomic<bool> awaitsSilence_{false};  // the secondary stream, which stands by for the inputs alone
 
     // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.
@@ -86,6 +89,8 @@ private:
 
     // Of the timers.
     CSilenceRule rule_{overlays_};
+    int silenceLimitS_ = 0;
+    bool mayStartPlayback_ = false;
     int32_t ruledSource_ = kInputOff;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;

@@ -44,6 +44,7 @@ private:
     quayserve::CQuayserveConfig MakeServerConfig() const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;
     void OnAddParametersAfterEnable(CNfBuilder& tree) override;
+    bool MustPlayOn() override { return IsStandIn(); }
     bool OnFtpEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath) override;
 
     CCorvexInput& input_;

@@ -13,13 +13,8 @@ void CountSound(int& aliveS, double silentS, int enoughS) {
 
 }  // namespace
 
-CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
+CSilenceRule::State CSilenceRule::OnSecond(const Facts& facts) {
     if (state_ == kPlayback && !overlays_.playback->IsStandIn()) Enter(kMain);  // a daypart has made it the programme
-    if (state_ == kMain || state_ == kSilent) keepsStandIn_ = false;
-    if (keepsStandIn_) {
-        if (state_ == kPlayback) facts.mayStartPlayback = true;
-        if (facts.silenceLimitS == 0) facts.silenceLimitS = kUsualLimitS;
-    }
     if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
     CountSound(backupAliveS_, facts.backupSilentS, facts.returnAfterS);
 
@@ -27,7 +22,7 @@ CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
         Enter(kMain);
     } else if (state_ != kMain) {
         Enter(HasReturned(facts) ? kMain : ChooseStandIn(facts));
-    } else if (!IsPlaybackOnPurpose()) {
+    } else {
         CStreamOverlay* const standby = overlays_.secondaryStream;
         if (standby && 2 * facts.mainSilentS >= facts.silenceLimitS) standby->GetReady(false);
         if (facts.mainSilentS >= facts.silenceLimitS) Enter(ChooseStandIn(facts));
@@ -35,13 +30,8 @@ CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
     return state_;
 }
 
-// Music that the operator has started is the programme, whatever lies below it.
-bool CSilenceRule::IsPlaybackOnPurpose() const {
-    return overlays_.playback && overlays_.playback->IsEnabled() && state_ != kPlayback;
-}
-
 bool CSilenceRule::HasReturned(const Facts& facts) {
-    CountSound(aliveS_, IsPlaybackOnPurpose() ? 0 : facts.mainSilentS, facts.returnAfterS);
+    CountSound(aliveS_, facts.mainSilentS, facts.returnAfterS);
     return aliveS_ >= facts.returnAfterS;
 }
 

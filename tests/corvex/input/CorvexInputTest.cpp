@@ -41,7 +41,9 @@ struct Sender : CInputOverlay {
 };
 
 struct Playback : CPlaybackOverlay {
-    bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(enabled, 3, rows, frames); }
+    bool ProcessBlock(int32_t* const* rows, int frames) override {
+        return PlayLevel(enabled && !isStuck, 3, rows, frames);
+    }
     bool HasFolders() const override { return hasFolders; }
     bool IsEnabled() const override { return enabled; }
     void SetEnabled(bool on) override {
@@ -50,7 +52,7 @@ struct Playback : CPlaybackOverlay {
     }
     bool IsStandIn() const override { return standsIn; }
 
-    bool hasFolders = true, enabled = false, standsIn = false;
+    bool hasFolders = true, enabled = false, standsIn = false, isStuck = false;
 };
 
 class Input : public testing::Test, public CProcessorTree {
@@ -199,6 +201,16 @@ TEST_F(Input, MusicThatADaypartWantsIsTheProgrammeUntilItIsOver) {
     EXPECT_TRUE(playback_.enabled);
 }
 
+TEST_F(Input, MusicOnPurposeThatDoesNotPlayIsNoProgramme) {
+    playback_.enabled = true;
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM");
+    playback_.isStuck = true;
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB") << "its disk is gone";
+    EXPECT_EQ(last_, kBackupLevel);
+    playback_.isStuck = false;
+    EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBMM");
+}
+
 TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
@@ -207,15 +219,18 @@ TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack)
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
     Set("input_silence_time", 5);
     EXPECT_EQ(Run(6, 0, 0), "MMMM--");
-    Set("input_auto_internal", 1);
-    EXPECT_EQ(Run(1, 0, 0), "P");
+    Get("input_auto_internal").SetValue(&GetCore(), 1);
+    EXPECT_EQ(Run(1, 0, 0), "P") << "it may switch it on";
     Set("input_auto_internal", 0);
     EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
 
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     Get("input_silence_time").SetValue(&GetCore(), 0);
     EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
+    EXPECT_EQ(Run(7, 0, 0), "BBBB---") << "the alarm stays";
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     EXPECT_EQ(Run(6, kMainLevel, kBackupLevel), "BBBBMM");
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM") << "now it is off";
 }
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {

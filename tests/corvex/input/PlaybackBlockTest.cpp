@@ -7,7 +7,7 @@
 namespace {
 
 // Programme and songs are steady levels.
-class PlaybackBlock : public CTempFolderTest, public CProcessorTree {
+class PlaybackBlock : public CTempFolderTest, public CProcessorTree, private CSimplePlaybackNf_Callback {
 protected:
     static constexpr int32_t kProgramme = -1000000, kSong = 2000000, kDither = 100;
 
@@ -16,12 +16,13 @@ protected:
         builder.Stop();
     }
 
-    static void WriteSong(const std::string& folder, int32_t level) {
+    static void WriteSong(const std::string& folder, int32_t level, int seconds = 30) {
         ASSERT_TRUE(platform::MakeFolders("m/" + folder));
-        WriteFlac("m/" + folder + "/song.flac", std::vector<int32_t>(30 * kRate, level), 1, 24, kRate);
+        WriteFlac("m/" + folder + "/song.flac", std::vector<int32_t>(seconds * kRate, level), 1, 24, kRate);
     }
     void Start() {
-        block_.Init(builder, {.sampleRate = kRate, .root = "m", .wideSamples = true, .stationIdMode = true});
+        block_.Init(builder,
+                    {.owner = this, .sampleRate = kRate, .root = "m", .wideSamples = true, .stationIdMode = true});
         builder.Finalize();
     }
     bool Hears(int32_t level) {
@@ -38,6 +39,12 @@ protected:
     CSimplePlaybackNf block_;
     CChannelRows out_{2, kBlock};
     int32_t last_ = kProgramme, largestStep_ = 0;
+    std::atomic<bool> mustPlayOn_{false};
+
+private:
+    void OnAddParametersBeforeEnable(CNfBuilder&) override {}
+    void OnAddParametersAfterEnable(CNfBuilder&) override {}
+    bool MustPlayOn() override { return mustPlayOn_; }
 };
 
 }  // namespace
@@ -51,6 +58,18 @@ TEST_F(PlaybackBlock, ReplacesTheProgrammeAndGivesItBackWithoutAClick) {
     Set("pb_enabled", 0);
     EXPECT_TRUE(Hears(kProgramme));
     EXPECT_LT(largestStep_, kSong / 100);
+}
+
+TEST_F(PlaybackBlock, ASingleFileSwitchesItselfOffUnlessItMustPlayOn) {
+    WriteSong("Jazz", kSong, 2);
+    Start();
+    Set("pb_mode2", static_cast<int>(PlaybackMode::SingleFile));
+    Set("pb_enabled", 1);
+    mustPlayOn_ = true;
+    for (int times = 0; times < 3; ++times) EXPECT_TRUE(Hears(kSong) && Hears(kProgramme)) << times;
+    EXPECT_EQ(Get("pb_enabled").GetValue(), 1);
+    mustPlayOn_ = false;
+    EXPECT_TRUE(WaitUntil([this] { return Hears(kProgramme) && Get("pb_enabled").GetValue() == 0; }));
 }
 
 TEST_F(PlaybackBlock, FoldersWhoseSafeNamesAreAlikeAreToldApart) {
