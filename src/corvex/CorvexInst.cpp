@@ -183,10 +183,10 @@ void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     foreignRate_ = device.GetOwnerRate() != sampleRate_ ? device.GetOwnerRate() : 0;
 }
 
-// At any other rate a restart would change nothing.
+// At any other rate a restart would change nothing. Nor while the card does not start, since its clock is missing.
 bool CCorvexInst::NeedsRestart() const {
     const int rate = foreignRate_;
-    return rate == 44100 || rate == 48000;
+    return device_->HasStarted() && (rate == 44100 || rate == 48000);
 }
 
 double CCorvexInst::GetLatencyMs() const {
@@ -208,7 +208,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .device = device,
                     .lacksPriority = platform::WasPriorityRefused(),
                     .hasGenerator = road_.HasGenerator(),
-                    .isRateWrong = foreignRate_ != 0,
+                    .isRateWrong = foreignRate_ != 0 && device.rateHz != 0,
                     .programmeRateHz = deviceWaits_ ? 0 : sampleRate_.load(),
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),

@@ -9,6 +9,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include "platform/sound/AlsaSoundDriver.h"
 #include "platform/sound/SimulatedSound.h"
 #include "platform/sound/SoundDepth.h"
 #include "platform/sound/SoundDriver.h"
@@ -194,6 +195,23 @@ TEST_F(AlsaDriver, RunsAtTheRateOfTheClockThatItsCardFollows) {
         EXPECT_EQ(driver->GetSampleRate(), rate);
         EXPECT_TRUE(driver->CreateBuffers({}, driver->GetBufferSizes().preferred, listener)) << driver->GetErrorText();
     }
+    outsideClockHz = 192000;
+    SetAlsaSettingsReader([](const std::string&, const std::string&) { return AlsaSoundSettings{.rateHz = 48000}; });
+    const auto driver = CreateSoundDriver("Recorder (recorder)");
+    EXPECT_TRUE(driver->Init());
+    EXPECT_EQ(driver->GetSampleRate(), 192000);
+    SetAlsaSettingsReader(nullptr);
+}
+
+// As after a power cut, when the clock is ready last. The operator sees the card all the same.
+TEST_F(AlsaDriver, ACardWithoutItsClockIsThereButDoesNotStart) {
+    outsideClockHz = 1;
+    CListener listener([](int, const SoundTimeInfo&) {});
+    const auto driver = CreateSoundDriver("Recorder (recorder)");
+    ASSERT_TRUE(driver->Init()) << driver->GetErrorText();
+    EXPECT_EQ(driver->GetOutputCount(), 2);
+    EXPECT_FALSE(driver->CreateBuffers({}, driver->GetBufferSizes().preferred, listener));
+    EXPECT_NE(driver->GetErrorText(), "");
 }
 
 TEST_F(AlsaDriver, MissingDeviceIsAnErrorWithAText) {
