@@ -1,6 +1,7 @@
 #include "corvex/CorvexInst.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "corvex/Cores.h"
 #include "corvex/FactoryPresets.h"
@@ -216,6 +217,9 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .latencyMs = GetLatencyMs(),
                     .powerDbr = road_.GetPowerDbr()},
                    now);
+    // A card that follows the studio's clock mostly refuses its former rate by now, and starts at that of the clock.
+    // One that doesn't would start again and again.
+    if (status_.IsClockWrong() && !std::exchange(hasFollowedClock_, true)) device_->RequestRestart();
 }
 
 void CCorvexInst::FollowSettings(platform::TickMs now) {
