@@ -1,6 +1,7 @@
 #include "corvex/CorvexInst.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "corvex/Cores.h"
 #include "corvex/FactoryPresets.h"
@@ -183,10 +184,10 @@ void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     foreignRate_ = device.GetOwnerRate() != sampleRate_ ? device.GetOwnerRate() : 0;
 }
 
-// At any other rate a restart would change nothing.
+// At any other rate a restart would change nothing. Nor while the card does not start, since its clock is missing.
 bool CCorvexInst::NeedsRestart() const {
     const int rate = foreignRate_;
-    return rate == 44100 || rate == 48000;
+    return device_->HasStarted() && (rate == 44100 || rate == 48000);
 }
 
 double CCorvexInst::GetLatencyMs() const {
@@ -208,7 +209,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .device = device,
                     .lacksPriority = platform::WasPriorityRefused(),
                     .hasGenerator = road_.HasGenerator(),
-                    .isRateWrong = foreignRate_ != 0,
+                    .isRateWrong = foreignRate_ != 0 && device.rateHz != 0,
                     .programmeRateHz = deviceWaits_ ? 0 : sampleRate_.load(),
                     .frames = frames_,
                     .compositeSamples = road_.GetCompositeSamples(),
@@ -216,6 +217,9 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .latencyMs = GetLatencyMs(),
                     .powerDbr = road_.GetPowerDbr()},
                    now);
+    // A card that follows the studio's clock mostly refuses its former rate by now, and starts at that of the clock.
+    // One that doesn't would start again and again.
+    if (status_.IsClockWrong() && !std::exchange(hasFollowedClock_, true)) device_->RequestRestart();
 }
 
 void CCorvexInst::FollowSettings(platform::TickMs now) {

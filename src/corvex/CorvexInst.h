@@ -126,7 +126,8 @@ private:
     void FollowSettings(platform::TickMs now);
     double GetLatencyMs() const;
 
-    const CNfPbAudio* device_ = nullptr;  // the master
+    CNfPbAudio* device_ = nullptr;   // the master
+    bool hasFollowedClock_ = false;  // by a restart of the device; for the maintenance timers
     CCorvexRows rowOf_;
     std::atomic<int> sampleRate_{48000};
     std::atomic<int> foreignRate_{0};  // of the programme that the device gives, while that is not ours

@@ -91,6 +91,7 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     const int rateHz = figures.programmeRateHz;
     const bool isClockRight = rateHz == 0 || std::abs(measuredRateHz - rateHz) <= kClockTolerance * rateHz;
     if (!hasMoved || hasLostBlocks || isClockRight) clockTime_ = now;
+    isClockWrong_ = now - clockTime_ >= kRateWindowMs;
 
     if (!figures.hasGenerator) return Composite::NoGenerator;
     if (figures.isRateWrong) return Composite::WrongRate;
@@ -99,7 +100,7 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     if (figures.device.rateHz == 0) return Composite::Resting;
     if (figures.device.rateHz < kLowestCompositeRateHz) return Composite::MonoOnly;
     if (!HasCompositeOutput(figures.device)) return Composite::NoOutput;
-    return now - clockTime_ >= kRateWindowMs ? Composite::WrongClock : Composite::Whole;
+    return isClockWrong_ ? Composite::WrongClock : Composite::Whole;
 }
 
 void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {

@@ -41,6 +41,7 @@ public:
     void DeclareIoStatus(CNfBuilder& tree);
 
     void Update(const Figures& figures, platform::TickMs now);
+    bool IsClockWrong() const { return isClockWrong_; }  // the device has another rate than it had at its start
     std::vector<CNfParameter*> GetMainItems() const { return {device_, latency_, composite_, power_}; }
     std::string Describe() const;  // in a line, for the administrator of the computer
 
@@ -77,6 +78,7 @@ private:
     int64_t frames_ = 0, compositeSamples_ = 0;
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
     int dropouts_ = 0;
+    bool isClockWrong_ = false;       // longer than lost blocks explain
     platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost
     std::deque<Moment> moments_;      // of the last 10 s
 

@@ -76,6 +76,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
             alarms += find("alarm_mpx_output")->GetValue();
         }
         EXPECT_EQ(alarms, part.alarms) << part.name;
+        EXPECT_EQ(status.IsClockWrong(), part.composite == std::string("Wrong clock")) << part.name;
         EXPECT_EQ(find("status_composite")->GetValueText(), part.composite) << part.name;
         EXPECT_EQ(find("status_input_rate")->GetValue(), 4 * framesPerTick) << part.name;
     }

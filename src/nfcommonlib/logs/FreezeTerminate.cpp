@@ -21,6 +21,7 @@ namespace {
 constexpr uint32_t kCheckMs = 2000;
 constexpr int kLeastAllowanceMs = 1000;
 constexpr uint32_t kReportsBeforeEnd = 2;
+constexpr int kFreeChecksBeforeEnd = 5;
 constexpr uint32_t kReportWaitMs = 1000;
 constexpr uint32_t kCallbackLimitMs = 10000;
 constexpr uint32_t kFlushedPauseMs = 250;
@@ -115,8 +116,19 @@ void CFreezeTerminate::ThreadProc(CSimpleThread& thread) {
         CheckThreads(findings);
         CheckMutexes(findings);
         CheckTimedOperations(findings);
-        if (!findings.empty()) Report(findings);
+        if (findings.empty()) continue;
+        if (IsHeldUp()) {
+            for (Finding& finding : findings) finding.isTerminating = false;
+        }
+        Report(findings);
     }
+}
+
+// Behind a disk that does not answer, the process would neither end nor start anew. So it goes on as it can. A slow one
+// lets go for a moment now and then, which must not end the process either.
+bool CFreezeTerminate::IsHeldUp() {
+    freeChecks_ = platform::IsHeldUpByDevice() ? 0 : freeChecks_ + 1;
+    return freeChecks_ < kFreeChecksBeforeEnd;
 }
 
 void CFreezeTerminate::CheckThreads(std::vector<Finding>& findings) {
@@ -182,9 +194,7 @@ void CFreezeTerminate::CheckTimedOperations(std::vector<Finding>& findings) {
 CFreezeTerminate::Finding CFreezeTerminate::MakeFinding(const std::string& text, int exceededMs, int graceMs,
                                                         uint32_t reportCount) const {
     if (graceMs == 0) graceMs = settings_.gracePeriodMs;
-    const bool isHung = exceededMs > graceMs && reportCount >= kReportsBeforeEnd;
-    // Behind a disk that does not answer, the process would neither end nor start anew. So it goes on as it can.
-    return {text, exceededMs, graceMs, reportCount, isHung && !platform::IsHeldUpByDevice()};
+    return {text, exceededMs, graceMs, reportCount, exceededMs > graceMs && reportCount >= kReportsBeforeEnd};
 }
 
 void CFreezeTerminate::Report(const std::vector<Finding>& findings) {

@@ -70,6 +70,7 @@ private:
 
     void ThreadProc(CSimpleThread& thread) override;
     Finding MakeFinding(const std::string& text, int exceededMs, int graceMs, uint32_t reportCount) const;
+    bool IsHeldUp();
     void CheckThreads(std::vector<Finding>& findings);
     void CheckThread(CSimpleThread& thread, std::vector<Finding>& findings) const;
     void CheckMutexes(std::vector<Finding>& findings);
@@ -83,6 +84,7 @@ private:
     CSimpleMutex listMutex_{"CFreezeTerminate::mutexListTimedOperation"};
     std::list<TimedOperation> operations_;
     std::shared_ptr<platform::CEvent> lastReport_;  // signalled when it has been written
+    int freeChecks_ = 0;                            // of a hang, since no thread waits for a disk or a device
     CSimpleThread thread_{"CFreezeTerminate::thread", this};
 };
 

@@ -36,9 +36,11 @@ int RealtimeBasePriority(int code) {
            kRealtimeNormal;
 }
 
-// The system's real-time order (1 to 99) stays below that of its interrupt threads (50).
+// The system's real-time order (1 to 99) stays below that of its interrupt threads (50). In a program that runs in real
+// time, normal and idle threads come behind the stereo generator's (10 and 11).
 int SystemOrderOfBase(int basePriority) {
-    return 20 + (basePriority - kTimeCritical);
+    const int order = basePriority - kTimeCritical;
+    return order > 0 && basePriority <= kRealtimeNormal ? order : 20 + order;
 }
 int SystemOrderOfAudio(int code) {
     return 40 + (code - kAudioPriorityBase);

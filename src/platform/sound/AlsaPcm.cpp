@@ -186,7 +186,9 @@ int CAlsaPcm::Wait(int timeoutMs) {
 // copy(areas, offset in the device's memory, offset in the block, frames) for each piece that lies in one place.
 template <class Copy>
 int CAlsaPcm::Transfer(int frames, Copy copy) {
-    const snd_pcm_sframes_t ready = snd_pcm_avail_update(pcm_);
+    snd_pcm_sframes_t ready = snd_pcm_avail_update(pcm_);
+    // That is as of the card's last interrupt, which inputs may have before outputs. So ask the card itself.
+    if (ready >= 0 && ready < frames) ready = snd_pcm_avail(pcm_);
     if (ready < 0) return static_cast<int>(ready);
     for (int done = 0; done < frames;) {
         const snd_pcm_channel_area_t* areas = nullptr;

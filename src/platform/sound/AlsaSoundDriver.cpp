@@ -4,6 +4,7 @@
 #include <atomic>
 #include <bit>
 #include <cerrno>
+#include <iterator>
 
 #include "platform/sound/AlsaLibrary.h"
 #include "platform/sound/AlsaPcm.h"
@@ -23,7 +24,6 @@ constexpr uint32_t kClockChangeMs = 200;
 constexpr int kUsualFrames = 256;  // at up to 48 kHz, more at higher rates
 constexpr int kMinFrames = 16, kMaxFrames = 8192;
 constexpr int64_t kStallNs = 1'000'000'000;
-constexpr char kRefusal[] = "Sample rate or buffer size";
 
 std::atomic<AlsaSettingsReader> settingsReader{nullptr};
 
@@ -68,7 +68,7 @@ private:
     CAlsaPcm& GetPacemaker() { return input_.IsOpen() ? input_ : output_; }
     bool Fail(const char* action, int error);
     bool IsRateSupported(double rate) const;
-    int ChooseRate();
+    void ChooseRate();
     int TryRate(double rate);
     void TakeRate(double rate);
     int ConfigureDevice(int frames);
@@ -115,8 +115,8 @@ bool CAlsaSoundDriver::Init() {
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
     if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
     if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));
-    const int error = ChooseRate();
-    return error >= 0 || Fail(kRefusal, error);
+    ChooseRate();
+    return true;
 }
 
 // Inputs and outputs share one clock; many cards play faster than they record.
@@ -124,22 +124,13 @@ bool CAlsaSoundDriver::IsRateSupported(double rate) const {
     return (!input_.IsOpen() || input_.IsRateSupported(rate)) && (!output_.IsOpen() || output_.IsRateSupported(rate));
 }
 
-int CAlsaSoundDriver::ChooseRate() {
-    if (settings_.rateHz > 0) {
-        TakeRate(GetPacemaker().GetNearestRate(settings_.rateHz));
-        return 0;
-    }
-    int error = -EINVAL;
-    bool isAnySupported = false;
-    for (const double rate : kRates) {
-        if (!IsRateSupported(rate)) continue;
-        isAnySupported = true;
-        error = TryRate(rate);
-        if (error >= 0) break;
-    }
-    if (isAnySupported) return error;
-    TakeRate(GetPacemaker().GetNearestRate(kUsualRate));
-    return 0;
+void CAlsaSoundDriver::ChooseRate() {
+    std::vector<double> rates;
+    if (settings_.rateHz > 0) rates.push_back(GetPacemaker().GetNearestRate(settings_.rateHz));
+    std::ranges::copy_if(kRates, std::back_inserter(rates), [this](double rate) { return IsRateSupported(rate); });
+    if (rates.empty()) rates.push_back(GetPacemaker().GetNearestRate(kUsualRate));
+    const bool isAnyTaken = std::ranges::any_of(rates, [this](double rate) { return TryRate(rate) >= 0; });
+    if (!isAnyTaken) TakeRate(rates.front());  // its clock may be missing, and CreateBuffers fails until that is there
 }
 
 // Cards that follow the studio's clock list rates that they refuse once they are configured. Others refuse one for a
@@ -210,7 +201,7 @@ bool CAlsaSoundDriver::CreateBuffers(std::span<SoundBuffer> buffers, int frames,
     DisposeBuffers();
     depth_.Begin(frames, rate_);
     const int error = ConfigureDevice(frames);
-    if (error < 0) return Fail(kRefusal, error);
+    if (error < 0) return Fail("Rate or buffer size refused, or no clock", error);
     linked_ = input_.IsOpen() && output_.IsOpen() && snd_pcm_link(input_.GetHandle(), output_.GetHandle()) == 0;
 
     const size_t halfBytes = static_cast<size_t>(frames) * sizeof(int32_t);

@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "nfcommonlib/logs/FreezeTerminate.h"
 #include "nfcommonlib/net/TcpConsole.h"
@@ -99,8 +101,7 @@ TEST_F(FreezeTerminate, EndsAProcessThatHangs) {
         thread.Start();
         while (!isBusy) platform::SleepMs(1);
         watchdog.Start(settings);
-        Check(8000);
-        Check(64000);
+        for (const uint32_t atMs : {8000, 10000, 12000, 64000}) Check(atMs);
         platform::SetTickOffsetForTest(68000);
         watchdog.Wake();
         platform::SleepMs(20000);
@@ -111,6 +112,34 @@ TEST_F(FreezeTerminate, EndsAProcessThatHangs) {
     const std::string who = "thread Test::thread \\(busy\\) \\[reading a dead disk\\] is stalled: ";
     EXPECT_THAT(ReadLog(), ContainsRegex(time + who + "\\(7000 ms\\) \\(EX 2000 GP 60000\\)\r\n(.|\n)*" + time + who +
                                          "\\(67000 ms\\) \\(EX 62000 GP 60000\\) - TERMINATING\r\n"));
+}
+
+// Who calls vfork waits for the child as others do for a disk.
+TEST_F(FreezeTerminate, ASlowDiskEndsNothingInAMomentWithoutAWait) {
+    int disk[2];
+    ASSERT_EQ(pipe(disk), 0);
+    std::atomic<bool> hasAnswered{false}, isReleased{false};
+    CBody body([&](CSimpleThread&) {
+        const pid_t child = vfork();
+        if (child == 0) {
+            char answer;
+            _exit(read(disk[0], &answer, 1) == 1 ? 0 : 1);
+        }
+        hasAnswered = true;
+        waitpid(child, nullptr, 0);
+        while (!isReleased) platform::SleepMs(1);
+    });
+    CSimpleThread thread("Test::thread", &body);
+    thread.Start();
+    watchdog.Start(settings);
+    for (const uint32_t atMs : {8000, 10000, 12000, 14000, 16000, 68000}) Check(atMs);
+    ASSERT_EQ(write(disk[1], "", 1), 1);
+    while (!hasAnswered) platform::SleepMs(1);
+    EXPECT_THAT(Check(70000), ContainsRegex("thread Test::thread "));
+    EXPECT_EQ(ReadLog().find("TERMINATING"), std::string::npos);
+    isReleased = true;
+    thread.Stop();
+    for (const int end : disk) close(end);
 }
 
 TEST_F(FreezeTerminate, KnowsThreadsThatHangFromThoseThatWork) {

@@ -6,11 +6,13 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sched.h>
 
 #include "nfcommonlib/threads/Body.h"
 #include "nfcommonlib/threads/DeadlockMonitoring.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/SimpleThread.h"
+#include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
 #include "support/WaitUntil.h"
 
@@ -196,6 +198,23 @@ TEST(SimpleThread, PrioritiesHaveNames) {
         EXPECT_EQ(ThreadPriorityName(test.code), test.name);
         EXPECT_EQ(WindowsPriorityLevel(test.code), test.level);
     }
+}
+
+// An operator may let the whole program run in real time, against gaps in the audio. In a process of its own, where the
+// system allows it.
+TEST(SimpleThreadDeathTest, InARealtimeProgramLogsComeBehindTheGenerator) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto isBehind = [](int code) {
+        constexpr int kGeneratorOrder = 10;
+        sched_param parameters = {};
+        return SetThreadPriorityCode(platform::CurrentThreadId(), code) && sched_getparam(0, &parameters) == 0 &&
+               parameters.sched_priority < kGeneratorOrder;
+    };
+    const auto areAllBehind = [&] {
+        if (!platform::SetThreadPriority(platform::CurrentProcessId(), 15)) return true;
+        return isBehind(-15) && isBehind(0) && !isBehind(15);
+    };
+    EXPECT_EXIT(platform::EndProcess(areAllBehind() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 // Threads that are started, woken, stopped and restarted at random, from their owner and from others. Most useful under

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <functional>
@@ -8,6 +9,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include "platform/sound/AlsaSoundDriver.h"
 #include "platform/sound/SimulatedSound.h"
 #include "platform/sound/SoundDepth.h"
 #include "platform/sound/SoundDriver.h"
@@ -44,6 +46,32 @@ extern "C" int snd_pcm_hw_params(snd_pcm_t* pcm, snd_pcm_hw_params_t* parameters
     unsigned rate = 0;
     snd_pcm_hw_params_get_rate_min(parameters, &rate, nullptr);
     return outsideClockHz != 0 && rate != outsideClockHz ? -EPERM : original(pcm, parameters);
+}
+
+// With this, an output seems to be full until the card itself is asked: its interrupt is still to come.
+static std::atomic<bool> isOutputBehind{false};
+
+static bool IsBehind(snd_pcm_t* pcm) {
+    return isOutputBehind && snd_pcm_stream(pcm) == SND_PCM_STREAM_PLAYBACK;
+}
+
+extern "C" snd_pcm_sframes_t snd_pcm_avail_update(snd_pcm_t* pcm) {
+    static const auto original = reinterpret_cast<decltype(&snd_pcm_avail_update)>(dlsym(RTLD_NEXT, __func__));
+    return IsBehind(pcm) ? 0 : original(pcm);
+}
+
+extern "C" snd_pcm_sframes_t snd_pcm_avail(snd_pcm_t* pcm) {
+    static const auto original = reinterpret_cast<decltype(&snd_pcm_avail)>(dlsym(RTLD_NEXT, __func__));
+    isOutputBehind = false;
+    return original(pcm);
+}
+
+extern "C" int snd_pcm_mmap_begin(snd_pcm_t* pcm, const snd_pcm_channel_area_t** areas, snd_pcm_uframes_t* offset,
+                                  snd_pcm_uframes_t* frames) {
+    static const auto original = reinterpret_cast<decltype(&snd_pcm_mmap_begin)>(dlsym(RTLD_NEXT, __func__));
+    const int error = original(pcm, areas, offset, frames);
+    if (IsBehind(pcm)) *frames = 0;
+    return error;
 }
 
 namespace platform {
@@ -97,6 +125,7 @@ TEST_F(AlsaDriver, WritesOutputsAsTheyAreGiven) {
     CEvent done;
     CListener listener([&](int index, const SoundTimeInfo&) {
         if (blocks == kBlocks) return;
+        isOutputBehind = true;
         auto* const samples = static_cast<int32_t*>(output.halves[index]);
         for (int i = 0; i < kFrames; ++i) samples[i] = next++;
         driver->OutputReady();
@@ -107,6 +136,7 @@ TEST_F(AlsaDriver, WritesOutputsAsTheyAreGiven) {
     ASSERT_EQ(output.type, SoundSampleType::Int32);
     ASSERT_TRUE(driver->Start()) << driver->GetErrorText();
     EXPECT_TRUE(done.Wait(kPatienceMs));
+    EXPECT_EQ(listener.resyncs, 0);
     driver.reset();
 
     const std::string written = ReadWholeFile("out.raw").value_or("");
@@ -165,6 +195,23 @@ TEST_F(AlsaDriver, RunsAtTheRateOfTheClockThatItsCardFollows) {
         EXPECT_EQ(driver->GetSampleRate(), rate);
         EXPECT_TRUE(driver->CreateBuffers({}, driver->GetBufferSizes().preferred, listener)) << driver->GetErrorText();
     }
+    outsideClockHz = 192000;
+    SetAlsaSettingsReader([](const std::string&, const std::string&) { return AlsaSoundSettings{.rateHz = 48000}; });
+    const auto driver = CreateSoundDriver("Recorder (recorder)");
+    EXPECT_TRUE(driver->Init());
+    EXPECT_EQ(driver->GetSampleRate(), 192000);
+    SetAlsaSettingsReader(nullptr);
+}
+
+// As after a power cut, when the clock is ready last. The operator sees the card all the same.
+TEST_F(AlsaDriver, ACardWithoutItsClockIsThereButDoesNotStart) {
+    outsideClockHz = 1;
+    CListener listener([](int, const SoundTimeInfo&) {});
+    const auto driver = CreateSoundDriver("Recorder (recorder)");
+    ASSERT_TRUE(driver->Init()) << driver->GetErrorText();
+    EXPECT_EQ(driver->GetOutputCount(), 2);
+    EXPECT_FALSE(driver->CreateBuffers({}, driver->GetBufferSizes().preferred, listener));
+    EXPECT_NE(driver->GetErrorText(), "");
 }
 
 TEST_F(AlsaDriver, MissingDeviceIsAnErrorWithAText) {

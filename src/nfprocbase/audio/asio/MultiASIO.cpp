@@ -91,15 +91,15 @@ bool CMultiASIO_V2::InitDriver(const char* caller) {
 bool CMultiASIO_V2::ReadStaticData() {
     if (requestedRate_ > 0) (void)ASIOSetSampleRate(requestedRate_);
     SetClockSourceByName();
-    const auto [inputs, outputs] = ASIOGetChannels();
-    DebugPrintf("ASIOGetChannels (inputs: %d, outputs: %d);\n", inputs, outputs);
     double rate = ASIOGetSampleRate();
-    if ((rate <= 0 || rate > kHighestUsualRate) && requestedRate_ > 0) {
-        if (!ASIOSetSampleRate(requestedRate_)) return false;
+    // Once more. A card that follows an outside clock still refuses, and then plays at that clock's rate.
+    if ((rate <= 0 || rate > kHighestUsualRate) && requestedRate_ > 0 && ASIOSetSampleRate(requestedRate_)) {
         rate = ASIOGetSampleRate();
     }
     DebugPrintf("ASIOGetSampleRate (sampleRate: %f);\n", rate);
-    bufferSizes_ = ASIOGetBufferSize();  // may depend on the rate
+    const auto [inputs, outputs] = ASIOGetChannels();  // may depend on the rate, as the buffers do
+    DebugPrintf("ASIOGetChannels (inputs: %d, outputs: %d);\n", inputs, outputs);
+    bufferSizes_ = ASIOGetBufferSize();
     DebugPrintf("ASIOGetBufferSize (min: %d, max: %d, preferred: %d, granularity: %d);\n", bufferSizes_.minimum,
                 bufferSizes_.maximum, bufferSizes_.preferred, bufferSizes_.granularity);
     if (rate <= 0 || bufferSizes_.preferred <= 0) return false;

@@ -178,6 +178,17 @@ TEST_F(DriverHost, ComesBackAfterAResetRequest) {
     device.engine.UninitASIO();
 }
 
+// As a card does that follows the studio's clock.
+TEST_F(DriverHost, TakesTheRateOfADeviceThatRefusesOurs) {
+    WriteSettings("rate=192000\n");
+    CTestDevice device;
+    device.Connect(false, 0);
+    device.engine.SetSampleRate(1);
+    ASSERT_TRUE(device.RunBlocks(3)) << device.engine.GetErrorText();
+    EXPECT_EQ(device.engine.GetCurrentSampleRate(), 192000);
+    device.engine.UninitASIO();
+}
+
 TEST_F(DriverHost, SaysWhyADeviceDoesNotStart) {
     WriteSettings("in0=missing.flac:0\n");
     CTestDevice device;
