@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/uecp/UecpElements.h"
@@ -12,6 +13,7 @@
 #include "stereogen/rds/uecp/UecpLinkState.h"
 #include "stereogen/rds/uecp/UecpServer.h"
 #include "support/NoDescriptors.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -353,6 +355,30 @@ TEST_F(UecpServerTest, RestsWhileThereIsNoDescriptorForACaller) {
     noDescriptors.reset();
     Send(client, "PTY=5\r\n");
     EXPECT_TRUE(WaitUntil([&] { return Pty() == 5; }));
+}
+
+using UecpPort = CTempFolderTest;
+
+TEST_F(UecpPort, IsNamedInTheLogWhenAnotherProgramHasIt) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+    SetGlobalLogMgr(&logs);
+    platform::CSocket other;
+    ASSERT_TRUE(other.Open(platform::CSocket::Kind::Tcp) && other.Bind({kLoopback, 0}) && other.Listen());
+    const int port = other.GetLocalAddress().port;
+    RdsTestBench bench;
+    UecpLinkState link;
+    std::unique_ptr<UecpServer> server = StGen_UecpStart(0, UecpTransport::Tcp, port, link, bench.rds);
+    const auto isNamed = [&] {
+        logs.Flush();
+        const auto files = platform::ListFolder(folder_ + "/Event logs");
+        return !files.empty() && platform::ReadWholeFile(folder_ + "/Event logs/" + files[0].name)
+                                         .value_or("")
+                                         .find("port " + std::to_string(port)) != std::string::npos;
+    };
+    EXPECT_TRUE(WaitUntil(isNamed));
+    server.reset();
+    SetGlobalLogMgr(nullptr);
 }
 
 TEST_F(UecpServerTest, AsksWhoMayConnect) {
