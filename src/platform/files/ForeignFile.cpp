@@ -13,6 +13,7 @@
 #include <unistd.h>
 
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace platform {
 namespace {
@@ -113,8 +114,8 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
         length += static_cast<size_t>(got);
     }
     text.resize(length);
-    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
-    return text;
+    if (length == maxBytes) DropCutCharacter(text);
+    return DropByteOrderMark(text);
 }
 
 void OpenFolderToForeignTexts(std::string_view folder) {

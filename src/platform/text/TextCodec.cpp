@@ -165,6 +165,11 @@ bool IsValidUtf8(std::string_view bytes) {
     return true;
 }
 
+void DropCutCharacter(std::string& text) {
+    constexpr int kMostCutBytes = 3;
+    for (int i = 0; i < kMostCutBytes && !IsValidUtf8(text); ++i) text.pop_back();
+}
+
 std::u32string Utf32FromUtf8(std::string_view utf8) {
     std::u32string out;
     for (size_t position = 0; position < utf8.size();) out += NextUtf8(utf8, position);
@@ -178,6 +183,21 @@ std::string TextFromUtf16(std::u16string_view utf16) {
         const bool isPair = (utf16[i] & 0xFC00) == 0xD800 && i + 1 < utf16.size() && (utf16[i + 1] & 0xFC00) == 0xDC00;
         out += TextByteOf(isPair ? kInvalid : utf16[i]);
         if (isPair) ++i;
+    }
+    return out;
+}
+
+std::string DropByteOrderMark(std::string_view bytes) {
+    if (bytes.starts_with("\xEF\xBB\xBF")) return std::string(bytes.substr(3));
+    const bool isLittleEndian = bytes.starts_with("\xFF\xFE");
+    if (!isLittleEndian && !bytes.starts_with("\xFE\xFF")) return std::string(bytes);
+    std::string out;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
+        const auto high = static_cast<uint8_t>(bytes[i + isLittleEndian]);
+        const auto low = static_cast<uint8_t>(bytes[i + !isLittleEndian]);
+        const char32_t unit = high << 8 | low;
+        const bool isFirstOfPair = (unit & 0xFC00) == 0xD800, isSecondOfPair = (unit & 0xFC00) == 0xDC00;
+        if (!isSecondOfPair) AppendUtf8(out, isFirstOfPair ? kReplacement : unit);
     }
     return out;
 }

@@ -7,6 +7,7 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
+#include "platform/text/TextCodec.h"
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/uecp/UecpElements.h"
 #include "stereogen/rds/uecp/UecpLineReader.h"
@@ -192,6 +193,11 @@ TEST(UecpLineReader, ReadsLinesHoweverTheyArrive) {
     reader.End(take);
     reader.End(take);
     EXPECT_THAT(lines, testing::ElementsAre("PS=A", "PTY=10", "PI=1"));
+
+    std::string longLine = "RT=";
+    while (longLine.size() < 10000) longLine += "Z\xC3\xAB";
+    reader.Read(BytesOf(longLine), take);
+    EXPECT_TRUE(platform::IsValidUtf8(lines.at(3))) << "not cut within a letter";
 }
 
 TEST(UecpTextCommands, ChangeWhatIsSent) {
