@@ -326,7 +326,7 @@ TEST_F(UecpServerTest, AWebPageIsNotHeard) {
 TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     Start(UecpTransport::Tcp, true);
     platform::CSocket client = Connect();
-    Send(client, "PI=12AB\r\nPTY=10\r\nPTY=11");
+    Send(client, "\xEF\xBB\xBFPI=12AB\r\nPTY=10\r\nPTY=11");
     EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x12AB && Pty() == 11; })) << "after a pause";
     Send(client, "PTY=12");
     client = Connect();

@@ -7,6 +7,7 @@
 
 #include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/WebBrowserCheck.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
@@ -201,7 +202,7 @@ void UecpServer::EndLine() {
 
 void UecpServer::TakeLine(std::string_view line) {
     CountMessage();
-    commands_.Apply(rds_, line);
+    commands_.Apply(rds_, platform::DropByteOrderMark(line));  // some senders begin with one
 }
 
 void UecpServer::TakeFrame(std::span<const uint8_t> stuffed) {
