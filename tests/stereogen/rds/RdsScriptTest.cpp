@@ -116,7 +116,7 @@ TEST_F(RdsScriptFiles, ShowsNothingBeyondTheDrives) {
 
 TEST(RdsScript, CollectsRadioTextPlusTags) {
     RDS script(true);
-    script.SetScript("\\+TIold\\-:Now \\+TIplaying\\- \\+99x\\-/none");
+    script.SetScript("\\+TIold\\-:Now \\+TIplaying\\- \\+99x\\-/\\+TI\\-none");
     ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Item);
     EXPECT_EQ(script.GetItem().text.Text(), "Now playing x-");
     const RtPlusTags* tags = script.GetRtPlusTags();
