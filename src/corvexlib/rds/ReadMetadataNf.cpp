@@ -27,10 +27,9 @@ constexpr std::string_view kPlaceOfTitle = "%title%";
 // In an operator's words. What a server says may hold anything.
 std::string WhyNotRead(const CSimpleHTTP_Options& options, const std::string& page) {
     if (page.size() > kLongestPage) return "the page is longer than " + std::to_string(kLongestPage) + " bytes";
-    std::string reason = options.sError;
+    std::string reason = "Error " + options.sError;  // "Error connecting to host", "Error - timed out"
     std::ranges::replace_if(
         reason, [](unsigned char c) { return c < ' '; }, ' ');
-    TrimChars(reason, " -");
     return reason;
 }
 
