@@ -85,7 +85,7 @@ TEST_F(ReadMetadata, LogsOnceThatAnAddressIsDead) {
         }
         return text;
     };
-    constexpr std::string_view kWarning = "read_md_file_name: connecting to host";
+    constexpr std::string_view kWarning = "read_md_file_name: Error connecting to host";
     EXPECT_TRUE(WaitUntil([&] { return readLog().find(kWarning) != std::string::npos; })) << readLog();
     platform::SleepMs(100);  // for more failures
     reader.Stop();

@@ -10,6 +10,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
 #include "platform/files/ForeignFile.h"
+#include "platform/text/TextCodec.h"
 #include "stereogen/rds/text/RdsCharset.h"
 #include "stereogen/rds/text/RdsExpander.h"
 
@@ -22,15 +23,13 @@ constexpr size_t kLongestLine = 255;
 constexpr int kFailuresOfAnOutage = 3;  // an engine's own page, for one, is not there yet when it starts
 constexpr int kShortestPeriodMs = 10, kLongestTimerMs = 500;
 constexpr std::string_view kPlaceOfTitle = "%title%";
-constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
 // In an operator's words. What a server says may hold anything.
 std::string WhyNotRead(const CSimpleHTTP_Options& options, const std::string& page) {
     if (page.size() > kLongestPage) return "the page is longer than " + std::to_string(kLongestPage) + " bytes";
-    std::string reason = options.sError;
+    std::string reason = "Error " + options.sError;  // "Error connecting to host", "Error - timed out"
     std::ranges::replace_if(
         reason, [](unsigned char c) { return c < ' '; }, ' ');
-    TrimChars(reason, " -");
     return reason;
 }
 
@@ -141,7 +140,7 @@ bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) {
         return false;
     }
     failures_ = 0;
-    if (line.starts_with(kByteOrderMark)) line.erase(0, kByteOrderMark.size());
+    line = platform::DropByteOrderMark(line);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <iterator>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include <fcntl.h>
@@ -12,6 +13,7 @@
 #include <unistd.h>
 
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace platform {
 namespace {
@@ -36,8 +38,19 @@ bool IsBelow(const fs::path& file, const fs::path& folder) {
     return !folder.empty() && std::ranges::mismatch(folder, file).in1 == folder.end();
 }
 
-std::mutex furtherFolderLock;
+std::mutex namedPathsLock;  // never held while a disk is asked, since that may hang
 std::string furtherFolder, closedFile;
+
+void Name(std::string& place, std::string_view path) {
+    std::string native = NativePath(path);
+    const std::lock_guard guard(namedPathsLock);
+    place = std::move(native);
+}
+
+std::string CopyOf(const std::string& place) {
+    const std::lock_guard guard(namedPathsLock);
+    return place;
+}
 
 std::optional<fs::path> RealHomeFolder() {
     std::error_code error;
@@ -64,10 +77,10 @@ bool IsOpenFile(const fs::path& file) {
     const std::optional<fs::path> home = RealHomeFolder();
     if (!home) return false;
     std::vector<fs::path> drives = ListDrives(*home);
-    const std::lock_guard guard(furtherFolderLock);
     std::error_code error;
-    if (!closedFile.empty() && file == fs::weakly_canonical(closedFile, error)) return false;
-    drives.push_back(furtherFolder);
+    const std::string closed = CopyOf(closedFile);
+    if (!closed.empty() && file == fs::weakly_canonical(closed, error)) return false;
+    drives.push_back(CopyOf(furtherFolder));
     return std::ranges::any_of(drives, [&](const fs::path& drive) { return IsOpenedBy(drive, file, *home); });
 }
 
@@ -101,26 +114,23 @@ std::optional<std::string> ReadForeignFile(std::string_view path, size_t maxByte
         length += static_cast<size_t>(got);
     }
     text.resize(length);
-    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
-    return text;
+    if (length == maxBytes) DropCutCharacter(text);
+    return DropByteOrderMark(text);
 }
 
 void OpenFolderToForeignTexts(std::string_view folder) {
-    const std::lock_guard guard(furtherFolderLock);
-    furtherFolder = NativePath(folder);
+    Name(furtherFolder, folder);
 }
 
 void CloseFileToForeignTexts(std::string_view file) {
-    const std::lock_guard guard(furtherFolderLock);
-    closedFile = NativePath(file);
+    Name(closedFile, file);
 }
 
 bool LeadsToClosedFile(std::string_view folder) {
     std::error_code error;
-    const std::lock_guard guard(furtherFolderLock);
-    if (closedFile.empty()) return false;
-    const fs::path file = fs::weakly_canonical(closedFile, error),
-                   wanted = fs::weakly_canonical(NativePath(folder), error);
+    const std::string closed = CopyOf(closedFile);
+    if (closed.empty()) return false;
+    const fs::path file = fs::weakly_canonical(closed, error), wanted = fs::weakly_canonical(NativePath(folder), error);
     return error || IsBelow(file, wanted) || IsBelow(wanted, file.parent_path());
 }
 

@@ -165,11 +165,9 @@ bool IsValidUtf8(std::string_view bytes) {
     return true;
 }
 
-std::string TextFromEditor(std::string_view content) {
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (!content.starts_with(kByteOrderMark)) return std::string(content);
-    content.remove_prefix(kByteOrderMark.size());
-    return IsValidUtf8(content) ? TextFromUtf8(content) : std::string(content);
+void DropCutCharacter(std::string& text) {
+    constexpr int kMostCutBytes = 3;
+    for (int i = 0; i < kMostCutBytes && !IsValidUtf8(text); ++i) text.pop_back();
 }
 
 std::u32string Utf32FromUtf8(std::string_view utf8) {
@@ -187,6 +185,26 @@ std::string TextFromUtf16(std::u16string_view utf16) {
         if (isPair) ++i;
     }
     return out;
+}
+
+std::string DropByteOrderMark(std::string_view bytes) {
+    if (bytes.starts_with("\xEF\xBB\xBF")) return std::string(bytes.substr(3));
+    const bool isLittleEndian = bytes.starts_with("\xFF\xFE");
+    if (!isLittleEndian && !bytes.starts_with("\xFE\xFF")) return std::string(bytes);
+    std::string out;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
+        const auto high = static_cast<uint8_t>(bytes[i + isLittleEndian]);
+        const auto low = static_cast<uint8_t>(bytes[i + !isLittleEndian]);
+        const char32_t unit = high << 8 | low;
+        const bool isFirstOfPair = (unit & 0xFC00) == 0xD800, isSecondOfPair = (unit & 0xFC00) == 0xDC00;
+        if (!isSecondOfPair) AppendUtf8(out, isFirstOfPair ? kReplacement : unit);
+    }
+    return out;
+}
+
+std::string TextFromEditor(std::string_view content) {
+    std::string unmarked = DropByteOrderMark(content);
+    return unmarked != content && IsValidUtf8(unmarked) ? TextFromUtf8(unmarked) : unmarked;
 }
 
 // --- Idle: no program switches these on ---

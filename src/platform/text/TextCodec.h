@@ -12,9 +12,8 @@ std::string Utf8FromText(std::string_view text);  // of any text, with or withou
 // Characters without a place in Windows-1252 and invalid sequences become '?'.
 std::string TextFromUtf8(std::string_view utf8);
 bool IsValidUtf8(std::string_view bytes);
-// Of a file that somebody may have edited by hand: what some editors mark as UTF-8 by its first bytes, and all else as
-// it is.
-std::string TextFromEditor(std::string_view content);
+// For a text of any code that was cut to a length. With half a letter at its end UTF-8 would count as something else.
+void DropCutCharacter(std::string& text);
 std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an invalid sequence is 0xFFFFFFFF
 
 // Names of files have letters that Windows-1252 lacks, and even bytes that are no UTF-8. Each becomes the byte 0x90,
@@ -28,6 +27,12 @@ char32_t NextCharacter(std::string_view text, size_t& position);
 inline constexpr char32_t kBytesWithoutCharacter = 0xDC00;
 
 std::string TextFromUtf16(std::u16string_view utf16);
+
+// What another program has written, without its byte-order mark. UTF-16, which only the mark tells, becomes UTF-8, with
+// "?" for a pair of units; other texts keep their bytes.
+std::string DropByteOrderMark(std::string_view bytes);
+// The text of a file that somebody may have edited by hand. Without a mark it is Windows-1252, as we write it.
+std::string TextFromEditor(std::string_view content);
 
 // Unicode character of one text byte, for character tables.
 char32_t UnicodeOfTextByte(unsigned char byte);

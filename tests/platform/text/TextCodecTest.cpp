@@ -64,3 +64,15 @@ TEST(TextCodec, ForeignAndBrokenCharactersBecomeQuestionMarks) {
     }
     EXPECT_TRUE(IsValidUtf8("plain \u20AC"));
 }
+
+TEST(TextCodec, AByteOrderMarkTellsHowATextIsWritten) {
+    using namespace std::string_literals;
+    const std::pair<std::string, std::string> cases[] = {
+        {"\xEF\xBB\xBFZo\u00EB", "Zo\u00EB"},
+        {"\xFF\xFEZ\0\x61\x01\x3D\xD8\xB5\xDF!\0"s, "Z\u0161?!"},
+        {"\xFE\xFF\0Z\x01\x61\0"s, "Z\u0161"},  // cut
+        {"Zo\xEB", "Zo\xEB"},
+        {"", ""},
+    };
+    for (const auto& [bytes, text] : cases) EXPECT_EQ(DropByteOrderMark(bytes), text);
+}

@@ -327,7 +327,7 @@ TEST(RdsEncoder, IsChangedWhileItSends) {
     std::atomic<bool> stop{false};
     std::thread operatorThread([&] {
         for (int i = 0; !stop; ++i) {
-            const std::string text = i % 2 ? "1s:ONE/1s:TWO" : "SOMETHING ELSE";
+            const std::string text = i % 2 ? "1s:ONE/1s:TWO" : "SOMETHING ELSE\\R\"/no/such/file\"";
             StGen_SetPsText(bench.rds, text, i % 3);
             StGen_SetRtText(bench.rds, "\\+TI" + text + "\\-", i % 5);
             StGen_SetTa(bench.rds, i % 2);

@@ -87,6 +87,12 @@ TEST_F(RdsScriptFiles, ShowsFilesButNoneOfTheProgramsOwn) {
     EXPECT_EQ(Show("\\R\"d:\\now.txt\"!"), " ABCD!  |3|-1 ");
     EXPECT_EQ(Show("\\r\"d:\\now.txt\"\\R\"d:\\none\""), "  abcd  |3|-1 ");
     EXPECT_EQ(Show("\\r\"d:\\caf\x82.txt\""), "  Zo\x93   |3|-1 ") << "in the RDS character set";
+    ASSERT_TRUE(platform::WriteWholeFile("d:/utf16.txt", std::string("\xFF\xFEZ\0o\0\xEB\0", 8)));
+    EXPECT_EQ(Show("\\r\"d:\\utf16.txt\""), "  Zo\x93   |3|-1 ");
+    std::string longText = "Z";
+    while (longText.size() < 100000) longText += "\xC3\xAB";
+    ASSERT_TRUE(platform::WriteWholeFile("d:/long.txt", longText));
+    EXPECT_EQ(Show("\\r\"d:\\long.txt\"").substr(0, 8), "Z\x93\x93\x93\x93\x93\x93\x93") << "cut within a letter";
     EXPECT_EQ(Show("\\F\"d:\\items.txt\" 3/4"), "  ONE   |3|-1 /  TWO 3  |3|-1 /    4    |3|-1 ");
     EXPECT_EQ(Show("\\f\"d:/self.txt\"").substr(0, 8), "xxxxxxxx") << "a file that names itself ends";
     EXPECT_EQ(Show("X\\R\"engine.ini\"\\R\"d:/../engine.ini\"\\R\"/dev/zero\""), "   X    |3|-1 ");
@@ -110,7 +116,7 @@ TEST_F(RdsScriptFiles, ShowsNothingBeyondTheDrives) {
 
 TEST(RdsScript, CollectsRadioTextPlusTags) {
     RDS script(true);
-    script.SetScript("\\+TIold\\-:Now \\+TIplaying\\- \\+99x\\-/none");
+    script.SetScript("\\+TIold\\-:Now \\+TIplaying\\- \\+99x\\-/\\+TI\\-none");
     ASSERT_EQ(script.NextItem(kMorning), RDS::Next::Item);
     EXPECT_EQ(script.GetItem().text.Text(), "Now playing x-");
     const RtPlusTags* tags = script.GetRtPlusTags();

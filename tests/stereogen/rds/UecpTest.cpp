@@ -5,13 +5,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
+#include "platform/text/TextCodec.h"
 #include "stereogen/rds/RdsTestBench.h"
 #include "stereogen/rds/uecp/UecpElements.h"
 #include "stereogen/rds/uecp/UecpLineReader.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 #include "stereogen/rds/uecp/UecpServer.h"
 #include "support/NoDescriptors.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -190,6 +193,11 @@ TEST(UecpLineReader, ReadsLinesHoweverTheyArrive) {
     reader.End(take);
     reader.End(take);
     EXPECT_THAT(lines, testing::ElementsAre("PS=A", "PTY=10", "PI=1"));
+
+    std::string longLine = "RT=";
+    while (longLine.size() < 10000) longLine += "Z\xC3\xAB";
+    reader.Read(BytesOf(longLine), take);
+    EXPECT_TRUE(platform::IsValidUtf8(lines.at(3))) << "not cut within a letter";
 }
 
 TEST(UecpTextCommands, ChangeWhatIsSent) {
@@ -318,7 +326,7 @@ TEST_F(UecpServerTest, AWebPageIsNotHeard) {
 TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     Start(UecpTransport::Tcp, true);
     platform::CSocket client = Connect();
-    Send(client, "PI=12AB\r\nPTY=10\r\nPTY=11");
+    Send(client, "\xEF\xBB\xBFPI=12AB\r\nPTY=10\r\nPTY=11");
     EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x12AB && Pty() == 11; })) << "after a pause";
     Send(client, "PTY=12");
     client = Connect();
@@ -353,6 +361,30 @@ TEST_F(UecpServerTest, RestsWhileThereIsNoDescriptorForACaller) {
     noDescriptors.reset();
     Send(client, "PTY=5\r\n");
     EXPECT_TRUE(WaitUntil([&] { return Pty() == 5; }));
+}
+
+using UecpPort = CTempFolderTest;
+
+TEST_F(UecpPort, IsNamedInTheLogWhenAnotherProgramHasIt) {
+    CLogMgr logs;
+    logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
+    SetGlobalLogMgr(&logs);
+    platform::CSocket other;
+    ASSERT_TRUE(other.Open(platform::CSocket::Kind::Tcp) && other.Bind({kLoopback, 0}) && other.Listen());
+    const int port = other.GetLocalAddress().port;
+    RdsTestBench bench;
+    UecpLinkState link;
+    std::unique_ptr<UecpServer> server = StGen_UecpStart(0, UecpTransport::Tcp, port, link, bench.rds);
+    const auto isNamed = [&] {
+        logs.Flush();
+        const auto files = platform::ListFolder(folder_ + "/Event logs");
+        return !files.empty() && platform::ReadWholeFile(folder_ + "/Event logs/" + files[0].name)
+                                         .value_or("")
+                                         .find("port " + std::to_string(port)) != std::string::npos;
+    };
+    EXPECT_TRUE(WaitUntil(isNamed));
+    server.reset();
+    SetGlobalLogMgr(nullptr);
 }
 
 TEST_F(UecpServerTest, AsksWhoMayConnect) {

@@ -221,9 +221,13 @@ private:
         if (type < kRtPlusTypes) openTag_ = OpenedTag{type, item_.text.Length()};
     }
 
+    // RadioText Plus cannot mark nothing: it would make a title of the character behind an empty one.
     void CloseTag() {
-        item_.tags[openTag_->type].Set(openTag_->start, item_.text.Text().substr(openTag_->start));
-        item_.hasTags = true;
+        const std::string_view text = item_.text.Text().substr(openTag_->start);
+        if (!text.empty()) {
+            item_.tags[openTag_->type].Set(openTag_->start, text);
+            item_.hasTags = true;
+        }
         openTag_.reset();
     }
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "platform/text/TextCodec.h"
+
 namespace {
 
 constexpr size_t kLongestLine = 8300;
@@ -12,7 +14,9 @@ void UecpLineReader::Read(std::span<const uint8_t> bytes, const Take& take) {
     for (const uint8_t byte : bytes) {
         const bool isEnd = byte == '\r' || byte == '\n';
         if (!isEnd) rest_ += static_cast<char>(byte);
-        if (isEnd || rest_.size() == kLongestLine) End(take);
+        const bool isCut = rest_.size() == kLongestLine;
+        if (isCut) platform::DropCutCharacter(rest_);
+        if (isEnd || isCut) End(take);
     }
 }
 

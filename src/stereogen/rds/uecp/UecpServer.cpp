@@ -5,7 +5,9 @@
 #include <optional>
 #include <utility>
 
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/WebBrowserCheck.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/RdsInterface.h"
@@ -71,7 +73,10 @@ void UecpServer::Close() {
 
 void UecpServer::Run() {
     if (affinityMask_ != kAllProcessors) platform::SetThreadAffinity(platform::CurrentThreadId(), affinityMask_);
-    while (!stop_ && !OpenPort()) wake_.Wait(kRetryMs);
+    for (bool isTold = false; !stop_ && !OpenPort(); wake_.Wait(kRetryMs)) {
+        if (std::exchange(isTold, true)) continue;
+        CEventWarnings().Warn("UECP: port %i cannot be opened. Another program may use it; it is tried again.", port_);
+    }
     while (!stop_) {
         const bool woken = wake_.Wait(lines_.HasRest() ? kUnendedLineMs : platform::kForever);
         if (stop_) break;
@@ -97,10 +102,7 @@ bool UecpServer::OpenPort() {
     platform::CSocket socket;
     const bool ok = socket.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp) &&
                     socket.Bind({.ip = 0, .port = port_}, isUdp) && (isUdp || socket.Listen(4));
-    if (!ok) {
-        StGenSetLastError("A UECP port cannot be opened. Another program may use it; it is tried again.");
-        return false;
-    }
+    if (!ok) return false;
     if (isUdp) socket.SetBroadcast(true);
     socket.SetBlocking(false);
     portSocket_ = std::move(socket);
@@ -200,7 +202,7 @@ void UecpServer::EndLine() {
 
 void UecpServer::TakeLine(std::string_view line) {
     CountMessage();
-    commands_.Apply(rds_, line);
+    commands_.Apply(rds_, platform::DropByteOrderMark(line));  // some senders begin with one
 }
 
 void UecpServer::TakeFrame(std::span<const uint8_t> stuffed) {
