@@ -113,8 +113,7 @@ void CCorvexInput::Apply(const Values& values) {
 void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
     if (kind != NfKind::BeforeChange && kind != NfKind::BeforeClientChange) return;
     if (parameter->key != "input_auto_internal" && parameter->key != "input_silence_time") return;
-    const bool isPreset = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
-    rule_.BeforeChange(isPreset ? CSilenceRule::ChangedBy::Preset : CSilenceRule::ChangedBy::Operator);
+    isRuleHeld_ = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
 }
 
 // --- Audio thread ---
@@ -214,6 +213,12 @@ double CCorvexInput::GetMainSilentS() const {
 
 void CCorvexInput::WatchSilence() {
     const Values values = values_.GetCopy();
+    // An operator is obeyed at once. A preset may be loaded by a daypart at night: what it switches off while the main
+    // input is silent stays on until the input is back.
+    if (state_ == CSilenceRule::kMain) isRuleHeld_ = false;
+    const bool isRuleHeld = isRuleHeld_;
+    if (values.silenceS != 0 || !isRuleHeld) silenceLimitS_ = values.silenceS;
+    if (values.autoPlay != 0 || !isRuleHeld) mayStartPlayback_ = values.autoPlay != 0;
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
     const double mainSilentS = GetMainSilentS();
@@ -221,9 +226,9 @@ void CCorvexInput::WatchSilence() {
         values.backup == values.source ? CInputRowFader::kSilentForEver : backup_.GetSilentFrames();
     const CSilenceRule::State state =
         rule_.OnSecond({.isMainWatched = !isNewSource && values.source != kInputOff,
-                        .silenceLimitS = values.silenceS,
+                        .silenceLimitS = silenceLimitS_,
                         .returnAfterS = values.returnS,
-                        .mayStartPlayback = values.autoPlay != 0,
+                        .mayStartPlayback = mayStartPlayback_,
                         .mainSilentS = mainSilentS,
                         .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
                         .isStandbyHeard = secondaryGate_.IsFit()});

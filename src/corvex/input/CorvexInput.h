@@ -76,6 +76,7 @@ private:
     std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
+    std::atomic<bool> isRuleHeld_{false};  // what a preset switches off stays on
     std::atomic<int32_t> playbackSilentFrames_{0};
     std::atomic<bool> awaitsSilence_{false};  // the secondary stream, which stands by for the inputs alone
 
@@ -88,6 +89,8 @@ private:
 
     // Of the timers.
     CSilenceRule rule_{overlays_};
+    int silenceLimitS_ = 0;
+    bool mayStartPlayback_ = false;
     int32_t ruledSource_ = kInputOff;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;

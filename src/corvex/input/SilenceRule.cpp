@@ -13,13 +13,8 @@ void CountSound(int& aliveS, double silentS, int enoughS) {
 
 }  // namespace
 
-CSilenceRule::State CSilenceRule::OnSecond(Facts facts) {
+CSilenceRule::State CSilenceRule::OnSecond(const Facts& facts) {
     if (state_ == kPlayback && !overlays_.playback->IsStandIn()) Enter(kMain);  // a daypart has made it the programme
-    if (state_ == kMain || state_ == kSilent) keepsStandIn_ = false;
-    if (keepsStandIn_) {
-        if (state_ == kPlayback) facts.mayStartPlayback = true;
-        if (facts.silenceLimitS == 0) facts.silenceLimitS = kUsualLimitS;
-    }
     if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
     CountSound(backupAliveS_, facts.backupSilentS, facts.returnAfterS);
 

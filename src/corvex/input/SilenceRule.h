@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-
 #include "corvex/input/InputSources.h"
 
 // Decides, once a second, what stands in for a main input that has fallen silent, and when it has come back. It starts
@@ -29,13 +27,7 @@ public:
 
     explicit CSilenceRule(const InputOverlays& overlays) : overlays_(overlays) {}
 
-    State OnSecond(Facts facts);
-
-    // Any thread, just before `silenceLimitS` or `mayStartPlayback` is changed. An operator is obeyed at once. A preset
-    // may be loaded by a daypart at night: if it switches the rule off while something stands in, that plays on until
-    // the main input is back.
-    enum class ChangedBy { Operator, Preset };
-    void BeforeChange(ChangedBy who) { keepsStandIn_ = who == ChangedBy::Preset; }
+    State OnSecond(const Facts& facts);
 
 private:
     bool HasReturned(const Facts& facts);
@@ -49,5 +41,4 @@ private:
     int aliveS_ = 0, backupAliveS_ = 0;  // seconds with sound since the last pause
     int streamAwaitedS_ = 0;
     bool isPlaybackRefused_ = false;  // the operator has stopped what the rule had started
-    std::atomic<bool> keepsStandIn_{false};
 };

@@ -219,15 +219,18 @@ TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack)
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
     Set("input_silence_time", 5);
     EXPECT_EQ(Run(6, 0, 0), "MMMM--");
-    Set("input_auto_internal", 1);
-    EXPECT_EQ(Run(1, 0, 0), "P");
+    Get("input_auto_internal").SetValue(&GetCore(), 1);
+    EXPECT_EQ(Run(1, 0, 0), "P") << "it may switch it on";
     Set("input_auto_internal", 0);
     EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
 
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     Get("input_silence_time").SetValue(&GetCore(), 0);
     EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
+    EXPECT_EQ(Run(7, 0, 0), "BBBB---") << "the alarm stays";
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     EXPECT_EQ(Run(6, kMainLevel, kBackupLevel), "BBBBMM");
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM") << "now it is off";
 }
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
