@@ -116,6 +116,9 @@ TEST_F(FreezeTerminate, EndsAProcessThatHangs) {
 
 // Who calls vfork waits for the child as others do for a disk.
 TEST_F(FreezeTerminate, ASlowDiskEndsNothingInAMomentWithoutAWait) {
+#if defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "The thread sanitizer makes a fork of it, which waits for nobody.";
+#endif
     int disk[2];
     ASSERT_EQ(pipe(disk), 0);
     std::atomic<bool> hasAnswered{false}, isReleased{false};

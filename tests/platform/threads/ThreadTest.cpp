@@ -94,6 +94,9 @@ TEST(Thread, HoldersOfALockGetThePriorityOfWhoWaits) {
 
 // Who calls vfork waits for the child as others do for a disk.
 TEST(Thread, AThreadThatCannotBeWokenIsNoticed) {
+#if defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "The thread sanitizer makes a fork of it, which waits for nobody.";
+#endif
     CThread thread;
     ASSERT_TRUE(thread.Start("device", [] {
         const pid_t child = vfork();
