@@ -103,9 +103,6 @@ void CVoDivWindow::SaveGuiSettings() {
     GetPhysicalWindow().SaveWindowState();
     parts_->textWindow.SavePlacement();
     parts_->audio.SaveSettings();
-    CVirtualPreset_file& settings = *context_->params.settings;
-    if (options_.noSaveGui || settings.GetPath().empty()) return;
-    if (!settings.Save()) DebugPrintLine("Cannot write %s", settings.GetPath().c_str());
 }
 
 void CVoDivWindow::ToggleExpertMode() {

@@ -35,7 +35,6 @@ struct WindowOptions {
     std::string helpDevFile;
     bool allLevels;  // every parameter is shown at every adjustment level
     bool displaysOnly;
-    bool noSaveGui;
     int fileRecorders;
 };
 
