@@ -205,9 +205,9 @@ void CVoDivWindow::LookAfterParts() {
     if (parts_->memories.TakeSplitMoved() || needsLayout) context_->Request(Update::Everything);
     if (CBatterySymbol* const battery = parts_->header.GetBattery()) battery->Update();
 
-    // A minimised window has no displays, which also ends their streams.
-    const bool isMinimised = GetPhysicalWindow().IsMinimized();
-    if (std::exchange(wasMinimised_, isMinimised) != isMinimised) context_->Request(Update::Everything);
+    // What nobody sees has no displays, which also ends their streams.
+    const bool isSeen = context_->IsSeen();
+    if (std::exchange(wasSeen_, isSeen) != isSeen) context_->Request(Update::Everything);
     CarryOutRequest();  // also one that had to wait
     PaceDisplays();
 }

@@ -26,13 +26,16 @@ protected:
 
 TEST_F(MonitorPower, StaysOffThroughAWrapOfTheTicks) {
     std::vector<bool> switches;
-    CVoDivMonitorPower power(
-        {.idleTime = &Parameter("panel_monitor_power"), .switchScreen = [&](bool on) { switches.push_back(on); }});
+    CVoDivMonitorPower power({.idleTime = &Parameter("panel_monitor_power"), .switchScreen = [&](bool on) {
+                                  switches.push_back(on);
+                                  return false;
+                              }});
     for (int quarter = 0; quarter < 6; ++quarter) {
         power.Check();
         Advance(1U << 30);
     }
     EXPECT_TRUE(power.IsMuted());
+    EXPECT_FALSE(power.IsScreenOff()) << "it cannot be switched";
     Parameter("panel_monitor_power").SetRaw(0);
     power.Check();
     EXPECT_THAT(switches, ElementsAre(true, false, true));
@@ -44,12 +47,15 @@ TEST_F(MonitorPower, TheTouchThatWakesAPanelWorksNothing) {
     const std::string title = GetOpenTitle();
     Advance(4900);
     EXPECT_FALSE(IsDark());
+    EXPECT_TRUE(Parts().displays.HasDisplays());
     Advance(1200);
     EXPECT_TRUE(IsDark());
+    EXPECT_FALSE(Parts().displays.HasDisplays()) << "they would be painted for nobody";
 
     ClickButton("Station");
     Advance(3000);
     EXPECT_FALSE(IsDark());
+    EXPECT_TRUE(Parts().displays.HasDisplays());
     EXPECT_EQ(GetOpenTitle(), title);
     ClickButton("Station");
     EXPECT_EQ(GetOpenTitle(), "Station");
