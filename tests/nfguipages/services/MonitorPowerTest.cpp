@@ -94,6 +94,13 @@ TEST_F(MonitorPower, ADarkPanelTakesItsQuestionsBack) {
     Advance(8000);
     EXPECT_EQ(restarts, 0);
     EXPECT_EQ(GetOpenTitle(), "Locked");
+
+    Open();
+    ClickButton("Menu");
+    EXPECT_EQ(desktop.GetShownWindows().size(), 2U);
+    Advance(8000);
+    EXPECT_EQ(GetOpenTitle(), "Locked");
+    EXPECT_EQ(desktop.GetShownWindows().size(), 1U) << "a font size would open the panel";
 }
 
 }  // namespace
