@@ -136,7 +136,7 @@ for maker in stranger:e station:f; do
 done
 panel=$(child "$panel_shell" Farview)
 knob $down $right $right $right $(yes $down | head -30) $up $up $up $right  # System Information, USB Update
-knob $right $down $right                                                    # Run the Updater, Yes
+knob $right $down $down $down $right                                        # Run the Updater, past its warning to Yes
 eventually is_new "$panel_shell" Farview "$panel" && eventually panel_shows
 check "USB Update runs the signed update once, and no other" test "$(cat "$work/updates")" = station
 

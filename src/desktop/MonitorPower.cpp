@@ -7,22 +7,23 @@
 
 namespace platform {
 
-void SetMonitorPower(bool on) {
+bool SetMonitorPower(bool on) {
     const std::unique_ptr<Display, int (*)(Display*)> connection(XOpenDisplay(nullptr), XCloseDisplay);
     Display* const display = connection.get();
     int firstEvent, firstError;
-    if (!display || !DPMSQueryExtension(display, &firstEvent, &firstError) || !DPMSCapable(display)) return;
+    if (!display || !DPMSQueryExtension(display, &firstEvent, &firstError) || !DPMSCapable(display)) return false;
 
     CARD16 level;
     BOOL isEnabled = False;
     DPMSInfo(display, &level, &isEnabled);
     if (!isEnabled) {
-        if (on) return;
+        if (on) return true;
         DPMSSetTimeouts(display, 0, 0, 0);  // the server was not to switch by itself, and still is not
         DPMSEnable(display);
     }
     DPMSForceLevel(display, on ? DPMSModeOn : DPMSModeOff);
     if (on) XResetScreenSaver(display);
+    return true;
 }
 
 }  // namespace platform

@@ -18,7 +18,8 @@ TEST(EngineUrl, SaysWhereToConnectAndNothingElse) {
         {"farview://k%C3%B6ln@tx/a/path?x=1&stream=none", "host=tx noaudio", "k\xF6ln"},
         {"farview://tx:x?stream=lossless%20ini_file=/etc/passwd&ini_file=x&fp", "host=tx", ""},
         {"farview://%22%20ini_file=%22/home/me/.profile@tx", "host=tx", "\" ini_file=\"/home/me/.profile"},
-        {"farview://tx:7301%20install=/tmp", "host=tx port=7301", ""},
+        {"farview://tx:7301%20install=/tmp", "host=tx", ""},
+        {"farview://tx:73oo", "host=tx", ""},
     };
     for (const auto& [text, options, password] : cases) {
         const std::optional<EngineUrl> url = EngineUrl::Parse(text, "Farview");

@@ -57,10 +57,12 @@ std::optional<EngineUrl> EngineUrl::Parse(std::string_view text, std::string_vie
     }
     const std::string_view query = CutFrom(rest, '?');
     CutFrom(rest, '/');
-    const long port = std::strtol(Decode(CutFrom(rest, ':')).c_str(), nullptr, 10);
+    const std::string portText = Decode(CutFrom(rest, ':'));
+    char* end = nullptr;
+    const long port = std::strtol(portText.c_str(), &end, 10);
     url.host = Decode(rest);
     if (!IsHostName(url.host) || port < 0 || port > kHighestPort) return std::nullopt;
-    url.port = static_cast<int>(port);
+    if (*end == '\0') url.port = static_cast<int>(port);
 
     url.title = ReadQuery(query, "title").substr(0, kLongestTitle);
     std::ranges::replace_if(

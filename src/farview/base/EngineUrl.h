@@ -11,7 +11,7 @@ namespace farview {
 //     farview://[[user:]password@]host[:port][/...][?stream=lossless|lossy|none&title=text]
 struct EngineUrl {
     std::string host;
-    int port = 0;  // 0: none was given
+    int port = 0;  // 0: none was given, or no number
     std::string password;
     std::string title;             // for the password prompt; one short line
     const char* audioOption = "";  // of the direct client

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "farview/base/Variant.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcp/protocol/audio/NfTcpAudioProtocol.h"
@@ -75,7 +76,7 @@ ConnectionPlan PlanInbound(const CConnectionItem& item) {
 ConnectionPlan PlanOutbound(const CConnectionItem& item) {
     const size_t colon = item.host.find(':');
     const std::string portText = colon == std::string::npos ? "" : TrimmedCopy(item.host.substr(colon + 1));
-    if (!portText.empty() && !IsNumberUpTo(portText, kHighestPort)) {
+    if (!IsPortText(portText)) {
         return {.lines = {"Invalid port: " + portText, FormatString("Ports are numbers from 1 to %i.", kHighestPort)}};
     }
     const int port = portText.empty() ? GetVariant().defaultPort : std::atoi(portText.c_str());

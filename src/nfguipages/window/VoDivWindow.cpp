@@ -103,9 +103,6 @@ void CVoDivWindow::SaveGuiSettings() {
     GetPhysicalWindow().SaveWindowState();
     parts_->textWindow.SavePlacement();
     parts_->audio.SaveSettings();
-    CVirtualPreset_file& settings = *context_->params.settings;
-    if (options_.noSaveGui || settings.GetPath().empty()) return;
-    if (!settings.Save()) DebugPrintLine("Cannot write %s", settings.GetPath().c_str());
 }
 
 void CVoDivWindow::ToggleExpertMode() {
@@ -208,9 +205,9 @@ void CVoDivWindow::LookAfterParts() {
     if (parts_->memories.TakeSplitMoved() || needsLayout) context_->Request(Update::Everything);
     if (CBatterySymbol* const battery = parts_->header.GetBattery()) battery->Update();
 
-    // A minimised window has no displays, which also ends their streams.
-    const bool isMinimised = GetPhysicalWindow().IsMinimized();
-    if (std::exchange(wasMinimised_, isMinimised) != isMinimised) context_->Request(Update::Everything);
+    // What nobody sees has no displays, which also ends their streams.
+    const bool isSeen = context_->IsSeen();
+    if (std::exchange(wasSeen_, isSeen) != isSeen) context_->Request(Update::Everything);
     CarryOutRequest();  // also one that had to wait
     PaceDisplays();
 }

@@ -69,7 +69,7 @@ private:
     std::unique_ptr<WindowParts> parts_;
     int raisesLeft_ = 0;
     bool isDisplayTimerOn_ = false;
-    bool wasMinimised_ = false;
+    bool wasSeen_ = true;
     bool isClosing_ = false;
 };
 

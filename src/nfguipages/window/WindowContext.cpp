@@ -32,7 +32,6 @@ WindowOptions::WindowOptions(const std::string& text)
       helpDevFile(GetOptionString(text, "helpdev")),
       allLevels(HasOption(text, "all_levels")),
       displaysOnly(HasOption(text, "displays_only")),
-      noSaveGui(HasOption(text, "no_save_gui")),
       fileRecorders(GetOptionInt(text, "file_recorders", 0)) {}
 
 CWindowContext::CWindowContext(CMainWindowGL& mainWindow, CVoDivWindowBase& base, const WindowOptions& windowOptions,

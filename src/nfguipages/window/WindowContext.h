@@ -35,7 +35,6 @@ struct WindowOptions {
     std::string helpDevFile;
     bool allLevels;  // every parameter is shown at every adjustment level
     bool displaysOnly;
-    bool noSaveGui;
     int fileRecorders;
 };
 
@@ -69,6 +68,7 @@ public:
     CPhysicalWindow& GetPhysicalWindow() const { return window.GetPhysicalWindow(); }
     Element GetButtonElement() const;            // of those on the plate
     void RestoreGround(const Rect& area) const;  // wipes the controls' pixels off; presents nothing
+    bool IsSeen() const { return !isScreenOff && !GetPhysicalWindow().IsMinimized(); }
 
     bool MayAccess(const CNfParameter& parameter) const;
     bool BelongsHere(const CNfParameter& parameter) const;  // by its flags for front panels and remote hosts
@@ -99,6 +99,7 @@ public:
     ViewMode viewMode = ViewMode::Pages;
     int onlyDisplay = -1;
     bool isLocked = false;
+    bool isScreenOff = false;  // of a front panel
 
 private:
     bool OffersLocalAudio() const;

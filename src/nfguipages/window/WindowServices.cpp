@@ -96,6 +96,7 @@ void CWindowServices::StartMonitorPower(CNfParameter& idleTime) {
 
 // What stands in front of the window would take the touch that wakes the panel, unseen, and work on before the lock.
 void CWindowServices::OnMonitorPower(bool on) {
+    parts_.context.isScreenOff = monitorPower_->IsScreenOff();
     if (on) return;
     CDialogWindow::CancelAll();
     if (channelPicker_) channelPicker_->Destroy();

@@ -124,7 +124,7 @@ void CMenuWindowParts::Place() {
     }
     tree.Redraw(true);
     // Behind a dark screen they would take their audio and their meters from the engine for nobody.
-    const bool isDark = frontPanel_ && frontPanel_->IsDark();
+    const bool isDark = frontPanel_ && (lcd_ ? frontPanel_->IsDark() : frontPanel_->IsScreenOff());
     displays_.Place(isDark ? Rect{} : layout_.displays, layout_.gap);
     title_.PlaceLogo(layout_.logo);
 }

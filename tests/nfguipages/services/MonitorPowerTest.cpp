@@ -26,13 +26,16 @@ protected:
 
 TEST_F(MonitorPower, StaysOffThroughAWrapOfTheTicks) {
     std::vector<bool> switches;
-    CVoDivMonitorPower power(
-        {.idleTime = &Parameter("panel_monitor_power"), .switchScreen = [&](bool on) { switches.push_back(on); }});
+    CVoDivMonitorPower power({.idleTime = &Parameter("panel_monitor_power"), .switchScreen = [&](bool on) {
+                                  switches.push_back(on);
+                                  return false;
+                              }});
     for (int quarter = 0; quarter < 6; ++quarter) {
         power.Check();
         Advance(1U << 30);
     }
     EXPECT_TRUE(power.IsMuted());
+    EXPECT_FALSE(power.IsScreenOff()) << "it cannot be switched";
     Parameter("panel_monitor_power").SetRaw(0);
     power.Check();
     EXPECT_THAT(switches, ElementsAre(true, false, true));
@@ -44,12 +47,15 @@ TEST_F(MonitorPower, TheTouchThatWakesAPanelWorksNothing) {
     const std::string title = GetOpenTitle();
     Advance(4900);
     EXPECT_FALSE(IsDark());
+    EXPECT_TRUE(Parts().displays.HasDisplays());
     Advance(1200);
     EXPECT_TRUE(IsDark());
+    EXPECT_FALSE(Parts().displays.HasDisplays()) << "they would be painted for nobody";
 
     ClickButton("Station");
     Advance(3000);
     EXPECT_FALSE(IsDark());
+    EXPECT_TRUE(Parts().displays.HasDisplays());
     EXPECT_EQ(GetOpenTitle(), title);
     ClickButton("Station");
     EXPECT_EQ(GetOpenTitle(), "Station");
@@ -88,6 +94,13 @@ TEST_F(MonitorPower, ADarkPanelTakesItsQuestionsBack) {
     Advance(8000);
     EXPECT_EQ(restarts, 0);
     EXPECT_EQ(GetOpenTitle(), "Locked");
+
+    Open();
+    ClickButton("Menu");
+    EXPECT_EQ(desktop.GetShownWindows().size(), 2U);
+    Advance(8000);
+    EXPECT_EQ(GetOpenTitle(), "Locked");
+    EXPECT_EQ(desktop.GetShownWindows().size(), 1U) << "a font size would open the panel";
 }
 
 }  // namespace

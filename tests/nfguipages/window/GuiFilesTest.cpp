@@ -87,16 +87,14 @@ TEST_F(GuiFiles, KeepsLocalCopiesBelowTheirFolder) {
     EXPECT_THAT(platform::ReadWholeFile(path).value_or(""), testing::HasSubstr("loudness=50"));
 }
 
-TEST_F(GuiFiles, SavesAndExportsItsSettings) {
+TEST_F(GuiFiles, ExportsTheSettingsAndLeavesTheirFileToTheOwner) {
     settings.ConstructFromPath((folder + "gui.ini").c_str());
-    Open("no_save_gui");
-    main->SaveGuiSettings();
-    EXPECT_FALSE(platform::FileExists(folder + "gui.ini"));
-
     Open();
+    main->SaveGuiSettings();
     Parts().files.ExportGuiSettings(folder + "backup");
-    EXPECT_THAT(platform::ReadWholeFile(folder + "gui.ini").value_or(""), testing::HasSubstr("MainWindowState"));
-    EXPECT_EQ(platform::ReadWholeFile(folder + "backup/gui.ini"), platform::ReadWholeFile(folder + "gui.ini"));
+    EXPECT_THAT(events, ElementsAre(Event::SaveSettings));
+    EXPECT_THAT(platform::ReadWholeFile(folder + "backup/gui.ini").value_or(""), testing::HasSubstr("MainWindowState"));
+    EXPECT_FALSE(platform::FileExists(folder + "gui.ini"));
 }
 
 }  // namespace

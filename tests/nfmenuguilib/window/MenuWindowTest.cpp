@@ -51,6 +51,7 @@ protected:
                 NfGroup("panel", "Panel"),
                 {.key = "security_password_op", .title = "Operator Password", .control = nfedit, .type = nfstring},
                 {.key = "panel_monitor_power", .title = "Timeout: %.0f", .value = 30},
+                {.key = "panel_monitor_power_mute", .control = nftoggle, .clear = NfFlag::Visible},
                 {.key = "desk_only", .title = "Desk", .set = NfFlag::NotOnFrontPanel},
                 {.key = "status_system_error", .title = "", .set = NfFlag::NotInMenu},
                 {.key = "no_menu", .title = "Hidden", .set = NfFlag::NotInMenu},

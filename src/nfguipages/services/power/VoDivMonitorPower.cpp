@@ -46,10 +46,11 @@ bool CVoDivMonitorPower::WokeRecently() const {
 }
 
 void CVoDivMonitorPower::Switch(bool on) {
+    isScreenOff_ = !on;
     if (params_.mute) {
         params_.mute->SetValue(nullptr, !on, NF_CLIENT);
-    } else if (params_.switchScreen) {
-        params_.switchScreen(on);
+    } else {
+        isScreenOff_ &= params_.switchScreen(on);
         DebugPrintf("%s monitor\n", on ? "Waking" : "Muting");
     }
     if (params_.onMonitorPower) params_.onMonitorPower(on);

@@ -138,9 +138,7 @@ void CGuiFiles::ExportGuiSettings(std::string folder) const {
     CVirtualPreset_file& settings = *context_.params.settings;
     if (settings.GetPath().empty()) return;
     const Watched window(&context_.window);
-    context_.GetPhysicalWindow().SaveWindowState();
-    if (!context_.options.noSaveGui && !settings.Save()) DebugPrintLine("Cannot write %s", settings.GetPath().c_str());
-
+    context_.TellOwner(VoDivWindowEvent::Type::SaveSettings);
     if (!IsOnThisComputer(*context_.params.client)) {
         folder = CFilePicker{.mode = CFilePicker::Mode::Folder,
                              .title = "Folder for the GUI settings",

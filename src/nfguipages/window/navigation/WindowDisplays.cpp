@@ -44,8 +44,7 @@ bool CWindowDisplays::SetVisListNumber(int number) {
 void CWindowDisplays::Place() {
     const WindowRegions& regions = context_.regions;
     area_.SetOnlySlot(context_.onlyDisplay);
-    const bool isSeen = regions.displaysEnabled && !context_.GetPhysicalWindow().IsMinimized();
-    area_.Layout(isSeen ? regions.displays : Rect{}, regions.gap, false);
+    area_.Layout(regions.displaysEnabled && context_.IsSeen() ? regions.displays : Rect{}, regions.gap, false);
     isPlaced_ = true;
 }
 

@@ -22,6 +22,7 @@ public:
     void Tick();  // twice a second
     void OnInput() { monitorPower_.Activity(); }
     bool IsDark() const { return monitorPower_.IsMuted(); }
+    bool IsScreenOff() const { return monitorPower_.IsScreenOff(); }
     bool CanBeSeen() const { return !monitorPower_.WokeRecently(); }
 
 private:
