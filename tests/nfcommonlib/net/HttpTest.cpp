@@ -194,6 +194,13 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
     EXPECT_EQ(options.sError, "too many redirects");
 }
 
+TEST(WebAddress, ASecurePortStaysOneWhateverItsPlaylistsSay) {
+    const CWebAddress playlist = CWebAddress::FromSetting("https://me:pw@radio.example:8443/live.m3u");
+    const auto named = [&](const char* entry) { return playlist.Named(entry, false).GetUrl(); };
+    EXPECT_EQ(named("http://radio.example:8443/live"), "https://me:pw@radio.example:8443/live");
+    EXPECT_EQ(named("http://radio.example:8000/live"), "http://radio.example:8000/live");
+}
+
 // A stream server could else have the engine call its own web pages, to which this machine is a trusted caller.
 TEST(SimpleHTTP, ServersElsewhereCannotSendItHere) {
     CHttpPeer peer({CHttpPeer::Text("HTTP/1.0 200 OK\r\n\r\nlocal")});
