@@ -99,23 +99,28 @@ TEST_F(Streams, OnlyTheOwnGroupTypeAndSourceAreHeard) {
 }
 
 TEST(RecvSocket, FindsTheFormatOfAnAddressWithoutSdp) {
-    constexpr int kSamples = 48;
-    const std::array<int32_t, kSamples> silence{};
-    const int32_t* const rows[] = {silence.data(), silence.data()};
-    for (const PcmFormat& sent : {PcmFormat{2, 24}, {2, 16}, {1, 24}, {1, 16}}) {
-        CSxRecvSocket socket;
-        socket.Configure({.kind = kStreamStandard, .maxPacketSamples = 999});
-        std::string error;
-        socket.OpenRecv({{.group = 0xEFC00001, .channels = 2, .sampleRate = 48000, .bits = 24}, {}}, error);
-        for (uint16_t i = 0; i < 5; ++i) {
+    constexpr std::array kLengths = {48, 48, 16, 48, 48, 16};  // as of a program that cuts up longer blocks
+    const std::array<int32_t, kLengths[0]> silence{};
+    std::array<const int32_t*, kMaxStreamChannels> rows;
+    rows.fill(silence.data());
+    CSxRecvSocket socket;
+    socket.Configure({.kind = kStreamStandard, .maxPacketSamples = 999});
+    std::string error;
+    socket.OpenRecv({{.group = 0xEFC00001, .channels = 2, .sampleRate = 48000, .bits = 24}, {}}, error);
+    RtpHeader header{97, 0xFFF0, 0xFFFFFFC0U};
+    for (const PcmFormat& sent : {PcmFormat{8, 24}, {2, 24}, {2, 16}, {1, 24}, {1, 16}}) {
+        header.sequence += 999;  // the sender has started anew
+        for (size_t i = 0; i < kLengths.size(); ++i, ++header.sequence) {
             std::array<uint8_t, kMaxDatagramBytes> bytes{};
-            const size_t length = WriteRtpPacket(bytes, {97, i, 0xFFFFFFC0U + kSamples * i}, sent, rows, kSamples);
+            const size_t length = WriteRtpPacket(bytes, header, sent, rows.data(), kLengths[i]);
             const auto packet = socket.HandleDatagram(Bytes(bytes).first(length), 0, platform::TickCount());
-            ASSERT_EQ(packet.has_value(), i > 0);
+            header.timestamp += kLengths[i];
+            ASSERT_EQ(packet.has_value(), i > 0 && sent.channels <= 2) << i;
             if (!packet) continue;
             EXPECT_EQ(std::tuple(packet->samples, packet->format.channels, packet->format.bits),
-                      std::tuple(kSamples, sent.channels, sent.bits));
+                      std::tuple(kLengths[i], sent.channels, sent.bits));
         }
+        EXPECT_EQ(socket.HasMalformedPackets(), sent.channels > 2);
     }
 }
 

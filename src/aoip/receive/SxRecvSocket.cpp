@@ -27,8 +27,8 @@ void CSxRecvSocket::Configure(const Setup& setup) {
 
 bool CSxRecvSocket::OpenRecv(const SxStreamPair& address, std::string& errorText) {
     address_ = address;
-    format_ = {address.channels, address.bits};
-    lastHeader_.reset();
+    format_.reset();
+    recent_ = {};
     packetRate_.Reset();
     logic_.Reset();
     if (address.group == 0 || interfaceIp_ == 0) return false;
@@ -77,19 +77,25 @@ bool CSxRecvSocket::Accepts(int payloadType) const {
     return setup_.kind == kStreamMpx && IsMpxPayloadType(payloadType);
 }
 
-// An address without SDP tells no format, and 16 bits taken for 24 are loud noise. But the timestamps tell how many
-// samples a packet has. False for the first packet, with which nothing can be compared yet.
-bool CSxRecvSocket::FindFormat(const RtpPacket& packet) {
+// An address without SDP tells no format, and 16 bits taken for 24 are loud noise. But the timestamp of the next packet
+// tells how many samples one had. None until then, and for more than two channels.
+std::optional<PcmFormat> CSxRecvSocket::FindFormat(const RtpPacket& packet) {
     constexpr PcmFormat kFormats[] = {{2, 24}, {2, 16}, {1, 24}, {1, 16}};
-    if (address_.payloadType != 0 || setup_.kind != kStreamStandard || !logic_.checkTimestamps) return true;
-    const std::optional<RtpHeader> last = std::exchange(lastHeader_, packet.header);
-    if (!last) return false;
-    if (packet.header.sequence != static_cast<uint16_t>(last->sequence + 1)) return true;
-    const uint64_t samples = packet.header.timestamp - last->timestamp;
-    for (const PcmFormat& format : kFormats) {
-        if (samples * format.GetFrameBytes() == packet.payload.size()) format_ = format;
+    if (address_.payloadType != 0 || setup_.kind != kStreamStandard || !logic_.checkTimestamps)
+        return PcmFormat{address_.channels, address_.bits};
+    std::optional<PcmFormat> found;
+    for (const RecentPacket& last : recent_) {
+        if (packet.header.sequence != static_cast<uint16_t>(last.header.sequence + 1)) continue;
+        const uint64_t samples = packet.header.timestamp - last.header.timestamp;
+        for (const PcmFormat& format : kFormats) {
+            if (samples * format.GetFrameBytes() == last.payloadBytes) found = format;
+        }
     }
-    return true;
+    // Where nothing is told, as after a loss, a packet of the same length goes on as before. Another length may be that
+    // of a sender that has started anew.
+    if (found || packet.payload.size() != recent_[0].payloadBytes) format_ = found;
+    recent_ = {RecentPacket{packet.header, packet.payload.size()}, recent_[0]};
+    return format_;
 }
 
 std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32_t senderIp, TickMs now) {
@@ -97,13 +103,14 @@ std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32
     if (!sources.empty() && std::ranges::find(sources, senderIp) == sources.end()) return std::nullopt;
     const std::optional<RtpPacket> rtp = ReadRtpPacket(datagram);
     if (!rtp || address_.group == 0) return std::nullopt;
-    if (!Accepts(rtp->header.payloadType)) {
-        malformed_.Set(now);
+    const std::optional<PcmFormat> format = Accepts(rtp->header.payloadType) ? FindFormat(*rtp) : std::nullopt;
+    const bool isReceiving = lastDatagram_.IsYoungerThan(now, kStreamTimeoutMs);
+    if (!format) {
+        if (!isReceiving) malformed_.Set(now);  // beside a stream that plays, it is somebody else's
         return std::nullopt;
     }
-    if (!FindFormat(*rtp)) return std::nullopt;
 
-    SxPacketInfo packet{*rtp, format_, 0, address_.sampleRate};
+    SxPacketInfo packet{*rtp, *format, 0, address_.sampleRate};
     if (address_.payloadType == 0 && setup_.kind == kStreamMpx) {
         const MpxPayload payload = DescribeMpxPayload(rtp->header.payloadType);
         packet.sampleRate = payload.sampleRate;
@@ -111,10 +118,11 @@ std::optional<SxPacketInfo> CSxRecvSocket::HandleDatagram(Bytes datagram, uint32
     }
     packet.samples = static_cast<int>(rtp->payload.size()) / packet.format.GetFrameBytes();
     if (packet.samples == 0 || packet.samples > setup_.maxPacketSamples ||
-        !IsValidPacketShape(packet.samples, format_.channels, format_.bits / 8)) {
+        !IsValidPacketShape(packet.samples, format->channels, format->bits / 8)) {
         malformed_.Set(now);  // not lastDatagram_: a channel that cannot be heard must not be shown as received
         return std::nullopt;
     }
+    if (!isReceiving) malformed_.Clear();  // nor is it a fault that the first packet tells no format
     lastDatagram_.Set(now);
     packetRate_.AddSamples(1);
     logic_.samplesPerPacket = packet.samples;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "aoip/wire/MulticastSocket.h"
 #include "aoip/wire/RtpPacket.h"
 #include "aoip/wire/SxLog.h"
@@ -76,15 +79,20 @@ public:
     bool HasGap(int withinMs) const { return gap_.IsYoungerThan(platform::TickCount(), withinMs); }
 
 private:
+    struct RecentPacket {
+        RtpHeader header;
+        size_t payloadBytes = 0;
+    };
+
     void OnPacketEvent(const RtpPacketEvent& event) override;
     void OnGapEvent(const RtpGapEvent& /*gap*/) override {}
     bool Accepts(int payloadType) const;
-    bool FindFormat(const RtpPacket& packet);
+    std::optional<PcmFormat> FindFormat(const RtpPacket& packet);
 
     Setup setup_;
     SxStreamAddress address_;
-    PcmFormat format_;
-    std::optional<RtpHeader> lastHeader_;
+    std::optional<PcmFormat> format_;     // of an address without SDP
+    std::array<RecentPacket, 2> recent_;  // newest first; two senders to one group may take turns
     uint32_t interfaceIp_ = 0;
     CSxMulticastSocket socket_;
     CRtpBufferLogic logic_;

@@ -194,6 +194,13 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
     EXPECT_EQ(options.sError, "too many redirects");
 }
 
+TEST(WebAddress, ASecurePortStaysOneWhateverItsPlaylistsSay) {
+    const CWebAddress playlist = CWebAddress::FromSetting("https://me:pw@radio.example:8443/live.m3u");
+    const auto named = [&](const char* entry) { return playlist.Named(entry, false).GetUrl(); };
+    EXPECT_EQ(named("http://radio.example:8443/live"), "https://me:pw@radio.example:8443/live");
+    EXPECT_EQ(named("http://radio.example:8000/live"), "http://radio.example:8000/live");
+}
+
 // A stream server could else have the engine call its own web pages, to which this machine is a trusted caller.
 TEST(SimpleHTTP, ServersElsewhereCannotSendItHere) {
     CHttpPeer peer({CHttpPeer::Text("HTTP/1.0 200 OK\r\n\r\nlocal")});
@@ -268,10 +275,11 @@ TEST_F(SecureHttp, TrustsOnlyTheCertificateOfTheHost) {
         SSL_CTX* server;
         const char* host;
         const char* error;
+        bool saysGoodbye = true;  // before it closes the connection, as many servers don't
     };
-    for (const Case& c :
-         {Case{localhost.get(), "localhost", ""}, Case{localhost.get(), "127.0.0.1", "certificate of host not trusted"},
-          Case{stranger.get(), "localhost", "certificate of host not trusted"}}) {
+    for (const Case& c : {Case{localhost.get(), "localhost", ""}, Case{localhost.get(), "localhost", "", false},
+                          Case{localhost.get(), "127.0.0.1", "certificate of host not trusted"},
+                          Case{stranger.get(), "localhost", "certificate of host not trusted"}}) {
         platform::CSocket listener;
         ASSERT_TRUE(listener.Open(platform::CSocket::Kind::Tcp) && listener.Bind({kLoopback, 0}) && listener.Listen());
         std::thread server([&] {
@@ -282,7 +290,7 @@ TEST_F(SecureHttp, TrustsOnlyTheCertificateOfTheHost) {
             if (SSL_accept(ssl) == 1 && SSL_read(ssl, request, sizeof request) > 0) {
                 const std::string reply = "HTTP/1.0 200 OK\r\n\r\n" + content;
                 SSL_write(ssl, reply.data(), static_cast<int>(reply.size()));
-                SSL_shutdown(ssl);
+                if (c.saysGoodbye) SSL_shutdown(ssl);
             }
             SSL_free(ssl);
         });

@@ -23,10 +23,12 @@ int ReadSocket(BIO* bio, char* data, int length) {
     BIO_clear_retry_flags(bio);
     const int received = socket->Receive({reinterpret_cast<uint8_t*>(data), static_cast<size_t>(length)});
     if (received < 0 && socket->GetLastError() == platform::socket_error::kWouldBlock) BIO_set_retry_read(bio);
+    if (received == 0) BIO_set_flags(bio, BIO_FLAGS_IN_EOF);
     return received;
 }
 
-long ControlSocket(BIO*, int command, long, void*) {
+long ControlSocket(BIO* bio, int command, long, void*) {
+    if (command == BIO_CTRL_EOF) return BIO_test_flags(bio, BIO_FLAGS_IN_EOF) != 0;
     return command == BIO_CTRL_FLUSH;
 }
 

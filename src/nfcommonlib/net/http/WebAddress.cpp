@@ -25,7 +25,12 @@ std::string Resolve(const UrlParts& base, std::string_view location) {
         const std::string path = base.path.substr(0, base.path.find('?'));
         url = ServerOf(base) + path.substr(0, path.rfind('/') + 1) + std::string(location);
     }
-    const UrlParts parts = SplitUrl(url);
+    UrlParts parts = SplitUrl(url);
+    // Icecast calls its secure port "http" in the playlists that it serves there.
+    if (base.isSecure && !parts.isSecure && parts.port == base.port && EqualNoCase(parts.host, base.host)) {
+        url.replace(0, url.find("://"), "https");
+        parts.isSecure = true;
+    }
     const bool needsLogin = parts.user.empty() && !base.user.empty() && parts.IsSameServer(base);
     return needsLogin ? url.insert(url.find("://") + 3, base.user + "@") : url;
 }
