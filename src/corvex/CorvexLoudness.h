@@ -1,10 +1,8 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "corvex/BlockLimits.h"
@@ -44,9 +42,8 @@ public:
     void WatchSource(const int32_t* const* source, int frames);  // before any gain, which would hide the clipping
     // Behind the input's gain and filter.
     void MeasureInput(const int32_t* const* programme, int frames) { input_.meter.Process(programme, 2, frames); }
-    // The level that the composite has at the end of the coming block; it doesn't count. The block begins at that of
-    // the last one, which must not pass for a peak.
-    void SetCompositeLevel(float factor) { compositeLevel_ = std::max(factor, std::exchange(endLevel_, factor)); }
+    // The level to which the composite glides in the coming block. It is taken out again, since it doesn't count.
+    void SetCompositeLevel(float factor) { endLevels_ = {factor, endLevels_[0], endLevels_[1]}; }
 
     void UpdateStatus(platform::TickMs now);  // every 250 ms, on a maintenance timer
 
@@ -73,6 +70,6 @@ private:
 
     // Of the audio thread.
     std::array<COverDetector, 2> overs_;
-    float compositeLevel_ = 1, endLevel_ = 1;
+    std::array<float, 3> endLevels_{1, 1, 1};  // of the composite's last blocks, the newest first
     CChannelRows decoded_{2, kMaxBlockFrames};
 };

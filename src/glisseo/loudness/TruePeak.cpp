@@ -57,14 +57,15 @@ void CTruePeak::Init(int factor, int order) {
         phaseGroups_[phase / 4][4 * k + phase % 4] = static_cast<float>(taps[i] * factor) * kCalibration;
     }
     history_ = static_cast<size_t>(tapsPerPhase_) - 1;
-    samples_.resize(history_ + static_cast<size_t>((block_ + kLanesTogether - 1) / kLanesTogether * kLanesTogether));
-    Reset();
+    samples_.assign(history_ + static_cast<size_t>((block_ + kLanesTogether - 1) / kLanesTogether * kLanesTogether), 0);
+    position_ = peak_ = skippedBlocks_ = 0;
 }
 
+// An emptied filter would find the programme's sudden beginning, which rings up to 0.9 dB above it. So the samples
+// stay, and nothing is measured until these have passed.
 void CTruePeak::Reset() {
-    std::fill(samples_.begin(), samples_.end(), 0.0f);
-    position_ = 0;
     peak_ = 0;
+    skippedBlocks_ = 1 + (static_cast<int>(history_) + block_ - 1) / block_;
 }
 
 int32_t CTruePeak::Measure(const int32_t* samples, int count, int inputShift) {
@@ -80,11 +81,15 @@ int32_t CTruePeak::Measure(const int32_t* samples, int count, int inputShift) {
 
 void CTruePeak::FinishBlock() {
     position_ = 0;
-    float peak = 0;
-    for (const std::vector<float>& taps : phaseGroups_)
-        for (int i = 0; i < block_; i += kLanesTogether)
-            peak = std::max(peak, FilterFourPhases(samples_.data() + history_ + i, taps.data(), tapsPerPhase_));
-    peak_ = std::max(isFresh_ ? 0 : peak_, SaturateToInt32(peak));
-    isFresh_ = false;
+    if (skippedBlocks_ > 0) {
+        --skippedBlocks_;
+    } else {
+        float peak = 0;
+        for (const std::vector<float>& taps : phaseGroups_)
+            for (int i = 0; i < block_; i += kLanesTogether)
+                peak = std::max(peak, FilterFourPhases(samples_.data() + history_ + i, taps.data(), tapsPerPhase_));
+        peak_ = std::max(isFresh_ ? 0 : peak_, SaturateToInt32(peak));
+        isFresh_ = false;
+    }
     std::copy_n(samples_.data() + block_, history_, samples_.data());
 }

@@ -10,7 +10,7 @@ class CTruePeak {
 public:
     // 2^order interpolated samples make a block; the interpolation filter has as many taps and one more.
     void Init(int factor, int order);
-    void Reset();
+    void Reset();  // in the middle of a signal: what comes from now on counts
 
     // The largest magnitude of the blocks completed in this call; the previous answer when there was none.
     int32_t Measure(const int32_t* samples, int count, int inputShift);
@@ -27,4 +27,5 @@ private:
     size_t history_ = 0;
     int32_t peak_ = 0;
     bool isFresh_ = false;
+    int skippedBlocks_ = 0;  // still to come
 };

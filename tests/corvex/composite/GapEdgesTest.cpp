@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kRate = 192000, kBlock = 256, kGapBlocks = 3;
+constexpr int kRate = 192000, kBlock = 256, kGapEnd = 5 * kBlock;
 constexpr int32_t kLimit = 8126464;
 
 // A loud tone, the pilot and RDS, which just reach the limit.
@@ -36,13 +36,14 @@ double FindTruePeak(const std::vector<int32_t>& samples) {
     return highest / kLimit;
 }
 
-std::vector<int32_t> PlayWithGap(int phase, bool soften) {
+std::vector<int32_t> PlayWithGap(int phase, int gapBegin, bool soften) {
     CGapEdges edges;
     std::vector<int32_t> played;
-    for (int block = 0; block < 4 + kGapBlocks; ++block) {
+    for (int begin = 0; begin < kGapEnd + 2 * kBlock; begin += kBlock) {
         std::vector<int32_t> samples(kBlock);
-        const bool isGap = block >= 2 && block < 2 + kGapBlocks;
-        for (int i = 0; !isGap && i < kBlock; ++i) samples[i] = CompositeAt(phase + block * kBlock + i);
+        for (int i = begin; i < begin + kBlock; ++i) {
+            if (i < gapBegin || i >= kGapEnd) samples[i - begin] = CompositeAt(phase + i);
+        }
         if (soften) edges.Soften(samples.data(), kBlock);
         played.insert(played.end(), samples.begin(), samples.end());
     }
@@ -52,7 +53,9 @@ std::vector<int32_t> PlayWithGap(int phase, bool soften) {
 TEST(GapEdges, AGapDoesNotRingAboveTheLimit) {
     double hard = 0, soft = 0;
     for (int phase = 0; phase < kRate / 1000; phase += 5) {
-        const std::vector<int32_t> plain = PlayWithGap(phase, false), softened = PlayWithGap(phase, true);
+        const int gapBegin = 2 * kBlock + phase;  // inside a block of the device
+        const std::vector<int32_t> plain = PlayWithGap(phase, gapBegin, false),
+                                   softened = PlayWithGap(phase, gapBegin, true);
         hard = std::max(hard, FindTruePeak(plain));
         soft = std::max(soft, FindTruePeak(softened));
         int changed = 0;

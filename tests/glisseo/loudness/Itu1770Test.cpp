@@ -191,6 +191,22 @@ TEST(Itu1770, FindsPeaksBetweenSamples) {
     }
 }
 
+TEST(Itu1770, AResetInTheMiddleOfAToneMakesNoPeak) {
+    Itu1770Settings settings = StereoSettings();
+    settings.channels = 1;
+    settings.truePeak = true;
+    settings.peakDecay.back() = 16384;  // it never falls
+    CItu1770 meter;
+    meter.Init(settings);
+    for (int cut = 0; cut < 48; cut += 3) {  // wherever in the wave
+        Feed(meter, {Tone(-6, 0.1)});
+        meter.Reset();
+        const std::vector<int32_t> tone = Tone(-20, 0.1);
+        Feed(meter, {{tone.begin() + cut, tone.end()}});
+        EXPECT_NEAR(meter.GetValue(-4), -20.3, 0.1) << cut;
+    }
+}
+
 TEST(Itu1770, PeaksFallAndOversLast) {
     Itu1770Settings settings = StereoSettings();
     settings.overCount = 3;
