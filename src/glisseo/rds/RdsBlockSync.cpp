@@ -1,5 +1,6 @@
 #include "glisseo/rds/RdsBlockSync.h"
 
+#include <algorithm>
 #include <cstddef>
 
 namespace {
@@ -7,6 +8,7 @@ namespace {
 constexpr int kBlockBits = 26, kCheckBits = 10;
 constexpr uint32_t kPolynomial = 0x5B9;
 constexpr int kCountedBlocks = 50, kLostAtBadBlocks = 45;
+constexpr int kLongAgo = 5 * kBlockBits;  // a block as old as that helps nobody to find the next
 
 // Offset words tell the place of a block in its group. The third place has two.
 struct OffsetWord {
@@ -30,7 +32,7 @@ int FindPlace(uint32_t block) {
 
 bool CRdsBlockSync::Push(bool bit) {
     bits_ = (bits_ << 1 | (bit ? 1 : 0)) & 0x3FFFFFF;
-    ++bitsSinceBlock_;
+    bitsSinceBlock_ = std::min(bitsSinceBlock_ + 1, kLongAgo);
     lastBlockWasGood_ = false;
     if (!synchronised_) {
         Search(FindPlace(bits_));
