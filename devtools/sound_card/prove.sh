@@ -35,7 +35,7 @@ start_on studio
 check 'waits for the clock' eventually shows ': Error - .*no clock'
 echo 48000 > "$work/card/clock"
 check 'starts with it' eventually shows ', 48000 Hz'
-for hz in 192000 176400; do
+for hz in 192000 48000 192000 176400; do
     echo $hz > "$work/card/clock"
     check "follows it to $hz Hz" eventually shows ", $hz Hz"
 done

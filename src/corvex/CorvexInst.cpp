@@ -1,7 +1,6 @@
 #include "corvex/CorvexInst.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "corvex/Cores.h"
 #include "corvex/FactoryPresets.h"
@@ -217,9 +216,15 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .latencyMs = GetLatencyMs(),
                     .powerDbr = road_.GetPowerDbr()},
                    now);
-    // A card that follows the studio's clock mostly refuses its former rate by now, and starts at that of the clock.
-    // One that doesn't would start again and again.
-    if (status_.IsClockWrong() && !std::exchange(hasFollowedClock_, true)) device_->RequestRestart();
+    FollowClock(device.rateHz);
+}
+
+// A card that follows the studio's clock mostly refuses its former rate by now, and starts at that of the clock. One
+// that still has that rate afterwards would start again and again.
+void CCorvexInst::FollowClock(int deviceRateHz) {
+    if (deviceRateHz == 0 || deviceRateHz == leftRateHz_) return;
+    leftRateHz_ = status_.IsClockWrong() ? deviceRateHz : 0;
+    if (leftRateHz_ != 0) device_->RequestRestart();
 }
 
 void CCorvexInst::FollowSettings(platform::TickMs now) {

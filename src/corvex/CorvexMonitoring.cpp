@@ -45,7 +45,8 @@ void CCorvexMonitoring::DeclareAlarms(CNfBuilder& tree) {
     // A traffic announcement is no trouble.
     alarms_.Init({.builder = &tree,
                   .included = input_.GetStateAlarms(),
-                  .excluded = {tree.FindParameterByName("rds_ta_status")}});
+                  .excluded = {tree.FindParameterByName("rds_ta_status")},
+                  .told = input_.GetToldAlarms()});
 }
 
 void CCorvexMonitoring::RequestStop() {

@@ -86,11 +86,12 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
     // A card that follows the studio's clock plays on at whatever rate that has, and tells nobody. Lost blocks lower
-    // the measured rate too, until they are out of its window.
+    // the measured rate too, until they are out of its window, and so does what was before a new start.
     const bool hasLostBlocks = std::exchange(dropouts_, figures.device.dropouts) != figures.device.dropouts;
+    const bool isNewRate = std::exchange(deviceRateHz_, figures.device.rateHz) != figures.device.rateHz;
     const int rateHz = figures.programmeRateHz;
     const bool isClockRight = rateHz == 0 || std::abs(measuredRateHz - rateHz) <= kClockTolerance * rateHz;
-    if (!hasMoved || hasLostBlocks || isClockRight) clockTime_ = now;
+    if (!hasMoved || hasLostBlocks || isNewRate || isClockRight) clockTime_ = now;
     isClockWrong_ = now - clockTime_ >= kRateWindowMs;
 
     if (!figures.hasGenerator) return Composite::NoGenerator;

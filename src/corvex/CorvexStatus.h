@@ -77,7 +77,7 @@ private:
     bool isFirstUpdate_ = true, hasProgramme_ = false;
     int64_t frames_ = 0, compositeSamples_ = 0;
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
-    int dropouts_ = 0;
+    int dropouts_ = 0, deviceRateHz_ = 0;
     bool isClockWrong_ = false;       // longer than lost blocks explain
     platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost
     std::deque<Moment> moments_;      // of the last 10 s

@@ -42,8 +42,10 @@ void CMibwright_Alarms::Start() {
         const bool isExcluded = std::ranges::find(setup_.excluded, parameter) != setup_.excluded.end();
         if (parameter && IsTwoStateAlarm(*parameter) && !isExcluded) watched_.push_back(parameter);
     }
-    for (CNfParameter* const alarm : watched_) logged_.push_back({alarm, ""});
-    for (CNfParameter* const alarm : watched_) alarm->AddCallback(this);
+    for (CNfParameter* const alarm : watched_) {
+        if (std::ranges::find(setup_.told, alarm) == setup_.told.end()) logged_.push_back({alarm, ""});
+        alarm->AddCallback(this);
+    }
 }
 
 void CMibwright_Alarms::Stop() {

@@ -22,6 +22,7 @@ struct CMibwright_AlarmsInitStruct : CMibwright_AlarmsIdleSettings {
     uint32_t graceMs = 10000;  // after Init the tally rests for this long
     // All alarms that are off or on are watched, and these changes to that.
     std::vector<CNfParameter*> included, excluded;
+    std::vector<CNfParameter*> told;               // by their owner, in the log
     int refreshMs = 1000;                          // 0: the owner calls Refresh
     int64_t (*clockUs)() = platform::MonotonicUs;  // of the log's rations
 };

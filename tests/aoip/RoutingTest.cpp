@@ -252,7 +252,7 @@ TEST_F(Routing, AStrangerWritesNothingBeforeItsLogin) {
         UnlockConsoleList();
         return text;
     };
-    EXPECT_TRUE(WaitUntil([&] { return readConsoles().find(" LOGIN ...") != std::string::npos; }));
+    EXPECT_TRUE(WaitUntil([&] { return readConsoles().find(" LOGIN...") != std::string::npos; }));
     EXPECT_EQ(readConsoles().find("sesame"), std::string::npos);
     for (const char* const line : {"SRC 1 PSNM:x", "DST 1 NAME:x", "BEGIN", "EXE", "END", "SAVE", "PASSWD x", "IP dhcp",
                                    "GPO 1 hhhhh", "CFG GPO 1 NAME:x"})

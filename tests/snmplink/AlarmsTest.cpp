@@ -30,10 +30,12 @@ protected:
         CNfParameterMultistringItem backup(MakeTitle("100% Backup"), 2);
         backup.alarm = true;
         input_->AddMultistringItem(backup);
-        alarms_.Init(
-            {.builder = &tree_, .included = {input_}, .excluded = {faults_[19]}, .refreshMs = 0, .clockUs = [] {
-                 return nowUs;
-             }});
+        alarms_.Init({.builder = &tree_,
+                      .included = {input_},
+                      .excluded = {faults_[19]},
+                      .told = {faults_[7]},
+                      .refreshMs = 0,
+                      .clockUs = [] { return nowUs; }});
         alarms_.Start();
         tree_.usesVisualisation = false;
         tree_.Finalize();
@@ -116,7 +118,7 @@ TEST_F(Alarms, TheLogKeepsBeginAndEndAndIsNotFilledByOneThatFlutters) {
     platform::SetTickOffsetForTest(10000);
     constexpr int kFlutterS = 7200;
     for (int second = 0; second < kFlutterS + 3601; second += 5, nowUs += 5'000'000) {
-        faults_[3]->SetRaw(second < kFlutterS && second % 10 == 0);
+        for (const int i : {3, 7}) faults_[i]->SetRaw(second < kFlutterS && second % 10 == 0);
         alarms_.Refresh();
     }
     input_->SetRaw(2);
@@ -129,6 +131,7 @@ TEST_F(Alarms, TheLogKeepsBeginAndEndAndIsNotFilledByOneThatFlutters) {
     EXPECT_THAT(text, HasSubstr("Alarm: Input: 100% Backup\r\n"));
     EXPECT_GT(text.rfind("Alarm is over: Fault 3"), text.rfind("Alarm: Fault 3"));
     EXPECT_LT(std::ranges::count(text, '\n'), 20) << text;
+    EXPECT_EQ(text.find("Fault 7"), std::string::npos);
 }
 
 }  // namespace

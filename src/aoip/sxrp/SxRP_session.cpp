@@ -1,5 +1,6 @@
 #include "aoip/sxrp/SxRP_session.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "aoip/sxrp/HelpReply.h"
@@ -13,11 +14,9 @@ namespace {
 // None is used here, but somebody may try that of another device, and the live log is no place for it. A terminal may
 // send something of its own before the word.
 std::string WithoutPassword(const std::string& line) {
-    for (const std::string_view word : {"LOGIN", "PASSWD"}) {
-        const size_t found = ToUpperString(line).find(word);
-        if (found != std::string::npos) return line.substr(0, found + word.size()) + " ...";
-    }
-    return line;
+    const std::string upper = ToUpperString(line);
+    const size_t found = std::min(upper.find("LOGIN"), upper.find("PASSWD"));
+    return found == std::string::npos ? line : line.substr(0, found + 5) + "...";
 }
 
 }  // namespace

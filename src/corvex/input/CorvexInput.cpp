@@ -106,7 +106,6 @@ void CCorvexInput::Apply(const Values& values) {
     source_ = static_cast<InputRow>(values.source);
     backupSource_ = static_cast<InputRow>(values.backup);
     threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
-    silenceFrames_ = values.silenceS * sampleRate_;
     returnFrames_ = values.returnS * sampleRate_;
 }
 
@@ -218,6 +217,7 @@ void CCorvexInput::WatchSilence() {
     if (state_ == CSilenceRule::kMain) isRuleHeld_ = false;
     const bool isRuleHeld = isRuleHeld_;
     if (values.silenceS != 0 || !isRuleHeld) silenceLimitS_ = values.silenceS;
+    silenceFrames_ = silenceLimitS_ * sampleRate_;
     if (values.autoPlay != 0 || !isRuleHeld) mayStartPlayback_ = values.autoPlay != 0;
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;

@@ -33,6 +33,7 @@ public:
     CNfParameter* GetStatusItem() const { return onAirStatus_; }
     // Alarms with more than two states, which whoever collects alarms does not find by himself.
     std::vector<CNfParameter*> GetStateAlarms() const { return {imbalanceAlarm_, stateAlarm_}; }
+    std::vector<CNfParameter*> GetToldAlarms() const { return {silenceAlarm_, stateAlarm_}; }  // in the log "Event"
 
     // --- Audio thread; left and right ---
     bool Uses(InputRow row) const;  // others need not be filled

@@ -39,8 +39,8 @@ struct TimedOperation {
 
 // Ends a process that hangs, so that whoever supervises it can start it anew. Every two seconds it looks at all
 // threads, locks and announced operations and reports what exceeds its limit; after the grace period, and at least
-// three reports, the process ends with status 99; not while a disk or a device holds it up, which a start would not
-// cure.
+// three reports, the process ends with status 99; but only when no disk or device has held it up for ten seconds, which
+// a start would not cure.
 class CFreezeTerminate : public CSimpleThreadHandler {
 public:
     CFreezeTerminate() = default;

@@ -7,7 +7,6 @@
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/KeyValue.h"
-#include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfguilib/controls/list/ListControl.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"

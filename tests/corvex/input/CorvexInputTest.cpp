@@ -311,6 +311,7 @@ TEST_F(Input, SilentStreamsGiveWayToTheNextInLine) {
     secondary_.playing = true;
     EXPECT_EQ(Run(2, 0, 0), "SS");
     EXPECT_EQ(last_, kSecondaryLevel);
+    Get("input_silence_time").SetValue(&GetCore(), 0);  // by a preset, which has to wait until the input is back
     secondary_.level = 0;
     EXPECT_EQ(Run(11, 0, 0), "SSSSSSSSSSP");
 }

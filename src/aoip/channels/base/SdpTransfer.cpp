@@ -49,8 +49,7 @@ bool CSxSDP_SendNf::ProvideFile(CNfFileTransferJob& job) {
 }
 
 std::string TextFromSdp(std::string bytes) {
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (bytes.starts_with(kByteOrderMark)) bytes.erase(0, kByteOrderMark.size());
+    bytes = platform::DropByteOrderMark(bytes);
     return platform::IsValidUtf8(bytes) ? platform::TextFromUtf8(bytes) : bytes;
 }
 

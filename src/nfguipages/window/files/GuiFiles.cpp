@@ -138,6 +138,7 @@ void CGuiFiles::ExportGuiSettings(std::string folder) const {
     CVirtualPreset_file& settings = *context_.params.settings;
     if (settings.GetPath().empty()) return;
     const Watched window(&context_.window);
+    context_.GetPhysicalWindow().SaveWindowState();  // the owner may have been told not to save
     context_.TellOwner(VoDivWindowEvent::Type::SaveSettings);
     if (!IsOnThisComputer(*context_.params.client)) {
         folder = CFilePicker{.mode = CFilePicker::Mode::Folder,
