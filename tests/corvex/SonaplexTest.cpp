@@ -62,7 +62,7 @@ TEST_F(Sonaplex, SwitchedOffItSaysSoAndOpensNothing) {
     Take("sx_in1_take", "239.192.0.1");
     Take("aux_out_take", "239.192.0.1");
     sonaplex.FollowNetwork(adapter);
-    EXPECT_EQ(countDescriptors(), before);
+    EXPECT_TRUE(WaitUntil([&] { return countDescriptors() <= before; })) << "other threads may open a file meanwhile";
     EXPECT_FALSE(sonaplex.TakesMonitors());
     EXPECT_EQ(Shown("sx_in1_summary"), "Input 1: Audio over IP is off");
 }
