@@ -1,6 +1,7 @@
 #include "corvex/CorvexInst.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "corvex/Cores.h"
 #include "corvex/FactoryPresets.h"
@@ -216,15 +217,20 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .latencyMs = GetLatencyMs(),
                     .powerDbr = road_.GetPowerDbr()},
                    now);
-    FollowClock(device.rateHz);
+    FollowClock(device.rateHz, now);
 }
 
 // A card that follows the studio's clock mostly refuses its former rate by now, and starts at that of the clock. One
-// that still has that rate afterwards would start again and again.
-void CCorvexInst::FollowClock(int deviceRateHz) {
-    if (deviceRateHz == 0 || deviceRateHz == leftRateHz_) return;
-    leftRateHz_ = status_.IsClockWrong() ? deviceRateHz : 0;
-    if (leftRateHz_ != 0) device_->RequestRestart();
+// that still has that rate afterwards would start again and again: it gets no second try before its clock was right.
+void CCorvexInst::FollowClock(int deviceRateHz, platform::TickMs now) {
+    constexpr platform::TickMs kTrustedMs = 60000;
+    if (deviceRateHz == 0) return;
+    if (status_.IsClockWrong()) {
+        wrongClockTime_ = now;
+        if (std::exchange(leftRateHz_, deviceRateHz) != deviceRateHz) device_->RequestRestart();
+    } else if (deviceRateHz != leftRateHz_ || now - wrongClockTime_ > kTrustedMs) {
+        leftRateHz_ = 0;
+    }
 }
 
 void CCorvexInst::FollowSettings(platform::TickMs now) {

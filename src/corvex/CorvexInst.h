@@ -123,12 +123,13 @@ private:
     // The ring's rows are by COutputRing::Row, the others the device's.
     void TakeInput(int32_t* const* rows, int32_t* const* ring, int frames);
     void SendOutputs(int32_t* const* ring, int32_t* const* rows, int frames);
-    void FollowClock(int deviceRateHz);
+    void FollowClock(int deviceRateHz, platform::TickMs now);
     void FollowSettings(platform::TickMs now);
     double GetLatencyMs() const;
 
     CNfPbAudio* device_ = nullptr;  // the master
     int leftRateHz_ = 0;            // the device's, when it was last restarted for a wrong clock
+    platform::TickMs wrongClockTime_ = 0;
     CCorvexRows rowOf_;
     std::atomic<int> sampleRate_{48000};
     std::atomic<int> foreignRate_{0};  // of the programme that the device gives, while that is not ours

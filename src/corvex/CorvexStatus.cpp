@@ -14,7 +14,7 @@
 namespace {
 
 constexpr platform::TickMs kProgrammeRestMs = 1000, kAlarmDelayMs = 3000;
-constexpr platform::TickMs kRateWindowMs = 10000;
+constexpr platform::TickMs kRateWindowMs = 10000, kRateSlackMs = 500;
 constexpr double kClockTolerance = 0.02;  // a card's own clock keeps to 0.01 %, and 44.1 kHz is 8 % off 48
 constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
 
@@ -86,13 +86,14 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
     // A card that follows the studio's clock plays on at whatever rate that has, and tells nobody. Lost blocks lower
-    // the measured rate too, until they are out of its window, and so does what was before a new start.
+    // the measured rate too, until they are out of its window, and so does what was before a new start. Hence the
+    // slack.
     const bool hasLostBlocks = std::exchange(dropouts_, figures.device.dropouts) != figures.device.dropouts;
     const bool isNewRate = std::exchange(deviceRateHz_, figures.device.rateHz) != figures.device.rateHz;
     const int rateHz = figures.programmeRateHz;
     const bool isClockRight = rateHz == 0 || std::abs(measuredRateHz - rateHz) <= kClockTolerance * rateHz;
     if (!hasMoved || hasLostBlocks || isNewRate || isClockRight) clockTime_ = now;
-    isClockWrong_ = now - clockTime_ >= kRateWindowMs;
+    isClockWrong_ = now - clockTime_ >= kRateWindowMs + kRateSlackMs;
 
     if (!figures.hasGenerator) return Composite::NoGenerator;
     if (figures.isRateWrong) return Composite::WrongRate;

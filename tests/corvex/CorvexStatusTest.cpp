@@ -43,7 +43,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         {"first programme", 1, whole, kProgramme, 0, 0, "OK"},
         {"on the air", 40, whole, kComposite, 0, 0, "OK"},
         {"card loses blocks", 60, whole, kLostBlocks, 0, 0, "Dropouts (60)"},
-        {"clock changed under the card", 80, whole, kSlowClock, 0, 40, "Wrong clock"},
+        {"clock changed under the card", 80, whole, kSlowClock, 0, 38, "Wrong clock"},
         {"and back", 50, whole, kComposite, 0, 30, "OK"},
         {"card too slow", 4, slow, kComposite, 0, 0, "Mono only (48000 Hz)"},
         {"no cable", 4, unconnected, kComposite, 0, 0, "Not on an output"},

@@ -112,7 +112,8 @@ void CCorvexInput::Apply(const Values& values) {
 void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
     if (kind != NfKind::BeforeChange && kind != NfKind::BeforeClientChange) return;
     if (parameter->key != "input_auto_internal" && parameter->key != "input_silence_time") return;
-    isRuleHeld_ = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
+    const bool isPreset = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
+    (parameter->key == "input_silence_time" ? isSilenceTimeHeld_ : isAutoPlayHeld_) = isPreset;
 }
 
 // --- Audio thread ---
@@ -214,11 +215,10 @@ void CCorvexInput::WatchSilence() {
     const Values values = values_.GetCopy();
     // An operator is obeyed at once. A preset may be loaded by a daypart at night: what it switches off while the main
     // input is silent stays on until the input is back.
-    if (state_ == CSilenceRule::kMain) isRuleHeld_ = false;
-    const bool isRuleHeld = isRuleHeld_;
-    if (values.silenceS != 0 || !isRuleHeld) silenceLimitS_ = values.silenceS;
+    if (state_ == CSilenceRule::kMain) isSilenceTimeHeld_ = isAutoPlayHeld_ = false;
+    if (values.silenceS != 0 || !isSilenceTimeHeld_) silenceLimitS_ = values.silenceS;
     silenceFrames_ = silenceLimitS_ * sampleRate_;
-    if (values.autoPlay != 0 || !isRuleHeld) mayStartPlayback_ = values.autoPlay != 0;
+    if (values.autoPlay != 0 || !isAutoPlayHeld_) mayStartPlayback_ = values.autoPlay != 0;
     // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
     const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
     const double mainSilentS = GetMainSilentS();

@@ -77,7 +77,7 @@ private:
     std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<Layer> layerOnAir_{kRows};
-    std::atomic<bool> isRuleHeld_{false};  // what a preset switches off stays on
+    std::atomic<bool> isSilenceTimeHeld_{false}, isAutoPlayHeld_{false};  // a preset has switched them off
     std::atomic<int32_t> playbackSilentFrames_{0};
     std::atomic<bool> awaitsSilence_{false};  // the secondary stream, which stands by for the inputs alone
 

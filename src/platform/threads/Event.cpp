@@ -105,8 +105,8 @@ bool CEvent::Wait(uint32_t timeoutMs) {
     return WaitAny({&self, 1}, timeoutMs) == 0;
 }
 
-void CEvent::Attach(const CSocket& socket, unsigned interest) {
-    AttachDescriptor(socket.GetDescriptor(), interest);
+bool CEvent::Attach(const CSocket& socket, unsigned interest) {
+    return AttachDescriptor(socket.GetDescriptor(), interest);
 }
 
 void CEvent::Detach(const CSocket& socket) {
@@ -125,15 +125,14 @@ bool CEvent::MakePollSet() {
     return false;
 }
 
-void CEvent::AttachDescriptor(int descriptor, unsigned interest) {
+bool CEvent::AttachDescriptor(int descriptor, unsigned interest) {
     // A thread that waits already does so on the event alone.
     if (MakePollSet() && mode_ == ResetMode::Auto) eventfd_write(eventFd_, kLookAgain);
     epoll_event source = {0, {.fd = descriptor}};
     if (interest & kReadable) source.events |= EPOLLIN;
     if (interest & kWritable) source.events |= EPOLLOUT;
-    if (epoll_ctl(pollFd_, EPOLL_CTL_ADD, descriptor, &source) != 0) {
-        epoll_ctl(pollFd_, EPOLL_CTL_MOD, descriptor, &source);
-    }
+    return epoll_ctl(pollFd_, EPOLL_CTL_ADD, descriptor, &source) == 0 ||
+           epoll_ctl(pollFd_, EPOLL_CTL_MOD, descriptor, &source) == 0;
 }
 
 void CEvent::DetachDescriptor(int descriptor) {

@@ -35,12 +35,13 @@ public:
 
     // Wait also returns true while the socket is ready for what is asked (SocketInterest bits); attaching again changes
     // that. Detach before the socket closes. Both may be called while another thread waits.
-    // A socket whose connection has ended stays ready until it is detached.
-    void Attach(const CSocket& socket, unsigned interest);
+    // A socket whose connection has ended stays ready until it is detached. False: the process is out of descriptors,
+    // and Wait does not hear the socket.
+    bool Attach(const CSocket& socket, unsigned interest);
     void Detach(const CSocket& socket);
 
     // The same for other descriptors of the platform layer.
-    void AttachDescriptor(int descriptor, unsigned interest);
+    bool AttachDescriptor(int descriptor, unsigned interest);
     void DetachDescriptor(int descriptor);
 
 private:

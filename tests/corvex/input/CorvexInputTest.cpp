@@ -216,6 +216,9 @@ TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack)
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
     for (const char* const key : {"input_auto_internal", "input_silence_time"}) Get(key).SetValue(&GetCore(), 0);
     EXPECT_EQ(Run(3, 0, 0), "PPP");
+    Set("input_silence_time", 5);
+    EXPECT_EQ(Run(2, 0, 0), "PP") << "the operator says nothing of the music";
+    Get("input_silence_time").SetValue(&GetCore(), 0);
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
     Set("input_silence_time", 5);
     EXPECT_EQ(Run(6, 0, 0), "MMMM--");

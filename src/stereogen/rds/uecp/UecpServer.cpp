@@ -102,11 +102,10 @@ bool UecpServer::OpenPort() {
     platform::CSocket socket;
     const bool ok = socket.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp) &&
                     socket.Bind({.ip = 0, .port = port_}, isUdp) && (isUdp || socket.Listen(4));
-    if (!ok) return false;
+    if (!ok || !wake_.Attach(socket, platform::kReadable)) return false;
     if (isUdp) socket.SetBroadcast(true);
     socket.SetBlocking(false);
     portSocket_ = std::move(socket);
-    wake_.Attach(portSocket_, platform::kReadable);
     return true;
 }
 
