@@ -42,9 +42,9 @@ void CCorvexMonitoring::DeclareSnmp(CNfBuilder& tree, CNfProcBaseStatus& status,
 
 void CCorvexMonitoring::DeclareAlarms(CNfBuilder& tree) {
     tree.SetGroupTitle(MakeTitle("Current Alarms|Current\nAlarms|Cur Alarms"), "current_alarms");
-    // A traffic announcement is no trouble.
     std::vector<CNfParameter*> told = input_.GetToldAlarms();
     told.push_back(tree.FindParameterByName("alarm_mpx_output"));
+    // A traffic announcement is no trouble.
     alarms_.Init({.builder = &tree,
                   .included = input_.GetStateAlarms(),
                   .excluded = {tree.FindParameterByName("rds_ta_status")},
