@@ -91,9 +91,17 @@ bool CNfTcpFileTransfer::HandlePackage(CNfTcpClientInterface&, const SimpleComm:
     return false;
 }
 
+// A refusal at the header ends the link. So what is a little too large still comes in, and is refused then.
+int CNfTcpFileTransfer::GetLargestFile(const std::string& receiver) {
+    constexpr int kLittleKb = 1024;
+    if (tree_.IsMirror()) return kMaxDownloadBytes;
+    const CNfParameter* const button = tree_.FindParameterByName(GetRequestKey(receiver).c_str());
+    const int limitKb = button ? GetOptionInt(button->optionText, "kb", 0) : kLittleKb;
+    return limitKb == 0 ? kMaxUploadBytes : std::clamp(limitKb, kLittleKb, kMaxUploadBytes / 1024) * 1024;
+}
+
 bool CNfTcpFileTransfer::WantsFile(const CNfTcpIncomingFile& file) {
-    return IsOwn(file) && file.totalBytes <= (tree_.IsMirror() ? kMaxDownloadBytes : kMaxUploadBytes) &&
-           PeerMayUse(ReceiverOf(file));
+    return IsOwn(file) && file.totalBytes <= GetLargestFile(ReceiverOf(file)) && PeerMayUse(ReceiverOf(file));
 }
 
 bool CNfTcpFileTransfer::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus status) {
