@@ -106,7 +106,10 @@ bool IsHostText(std::string_view host) {
 std::string HostPrefixOf(const CWebConnection& connection) {
     const std::string host = connection.GetHeader("Host").value_or("");
     if (!IsHostText(host)) return {};
-    return (connection.GetRequest().isTls ? "https://" : "http://") + host;
+    // Of several proxies, the browser's comes first.
+    const std::string proxyScheme = CutAtChar(connection.GetHeader("X-Forwarded-Proto").value_or(""), ',');
+    const bool isTls = connection.GetRequest().isTls || EqualNoCase(proxyScheme, "https");
+    return (isTls ? "https://" : "http://") + host;
 }
 
 }  // namespace
@@ -404,7 +407,7 @@ std::string CNfHttp::BuildMainPage(const std::string& hostPrefix) {
             page += "<li>" +
                     HtmlLinkTo(FormatString("%s://%s:%i/", kSchemes[variant], HostNameOf(hostPrefix).c_str(),
                                             options_.remoteControlPort),
-                               "Launch Remote Interface (Windows Application)") +
+                               "Launch Remote Interface (Linux Application)") +
                     "</li>";
         }
     }

@@ -143,6 +143,8 @@ TEST_F(ParameterPages, FurtherNamesAreOurs) {
         }
     }
     EXPECT_EQ(Ask("/parameter/CVX/io/gain=2", "Host: other.radio.example\r\n").status, 403);
+    EXPECT_NE(Ask("/", "Host: proxy\r\nX-Forwarded-Proto: https\r\n").body.find("\"https://proxy/parameter\""),
+              std::string::npos);
 }
 
 TEST_F(ParameterPages, APasswordIsTakenWholeOrNotAtAll) {
