@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "newframeworklib/tree/base/NfProductInfo.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nftcpweb/NfHttpRequest.h"
 #include "nftcpweb/pages/DiagnosticPages.h"
@@ -108,6 +109,10 @@ public:
     bool MayChange(const CWebConnection& connection) const;
     // True when it brings the administrator's password; while there is none, when it comes from this machine.
     bool IsAdministrator(const CWebConnection& connection);
+    // True when the request, which may change something, may change this. What opens the machine takes more than an
+    // address: a POST, or the administrator's password. Otherwise a browser has got a button that posts the same
+    // address and says what it does, and a script has been refused.
+    bool AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change);
     // True when the sender might as well set the administrator's password here. Otherwise he has been asked for it.
     bool AdmitToPasswords(CWebConnection& connection);
 
@@ -136,6 +141,8 @@ private:
     Sender FindSender(const CWebConnection& connection) const;
     void RefuseChange(CWebConnection& connection) const;
     void AskForPassword(CWebConnection& connection) const;
+    bool BringsPassword(const CWebConnection& connection);
+    std::string BuildButtonPage(const std::string& change) const;
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;
@@ -166,6 +173,7 @@ private:
     std::vector<std::string> ownNames_;      // of this computer, as they were at the tick
     uint32_t ownNamesTick_ = 0;
     std::mutex guessLock_;
+    CEventWarnings plainAddresses_;
     std::vector<uint8_t> favicon_;
     std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others
     CWebServer server_;                                            // the last member: its threads use the others

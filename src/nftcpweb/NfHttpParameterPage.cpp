@@ -96,6 +96,16 @@ private:
     }
 };
 
+// "IP 1: 192.168.1.20", for the operator.
+std::string DescribeChange(const CNfParameter& parameter, const ParameterRequest& request) {
+    CStringAbbr title;
+    parameter.GetTitleWithoutValue(title);
+    if (request.IsDelta() || parameter.controlType == nfcommand) return title.GetLongestText();
+    const std::string value =
+        IsPasswordParameter(parameter) ? std::string(request.argument.size(), '*') : request.argument;
+    return title.GetLongestText() + ": " + (value.empty() ? "(none)" : value);
+}
+
 // The new raw value after a step, or within a limit. Steps are raw units, limits are values as the pages show them.
 int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& request) {
     using Operation = ParameterRequest::Operation;
@@ -222,6 +232,7 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (request.IsChange() && !parameter.MayChange(kNfNoLogin) && !IsAdministrator(connection)) {
         return AskForPassword(connection);
     }
+    if (request.IsChange() && !AdmitToSetting(connection, parameter, DescribeChange(parameter, request))) return;
     if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
         return HandlePresetRequest(connection, hostPrefix, parameter,
                                    request.hasPathValue ? std::optional(request.argument) : std::nullopt);
