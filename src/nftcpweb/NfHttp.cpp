@@ -315,8 +315,8 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
         return sendPage(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0)));
     }
     if (options_.objectMgr) {
-        if (isPath("/listtitles")) return sendText(BuildTitleList());
-        if (isPath("/url-list")) return sendText(BuildUrlList(hostPrefix));
+        if (isPath("/listtitles")) return sendText(BuildTitleList(GetLogins(connection)));
+        if (isPath("/url-list")) return sendText(BuildUrlList(hostPrefix, GetLogins(connection)));
         if (isPath("/listalarms_bare")) return sendText(BuildAlarmNames());
         if (isPath("/parameter") || isPath("/parameter/") || isPath("/listparams")) {
             return SendParameterList(connection, hostPrefix, Filter::All);
