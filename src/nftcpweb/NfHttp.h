@@ -106,7 +106,7 @@ public:
     static bool ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPairs& pairs);  // true: there are pairs
 
     // True when the request comes from a page of this unit, from a script or from the operator's own address line, and
-    // is more than a look at the headers.
+    // is more than a look at the headers. Not when a media player sends it.
     bool MayChange(const CWebConnection& connection) const;
     // True when it brings the administrator's password; while there is none, when it comes from this machine.
     bool IsAdministrator(const CWebConnection& connection);

@@ -46,7 +46,7 @@ bool CNfHttp::BringsPassword(const CWebConnection& connection) {
 // Links, pictures and playlists hold addresses, and whoever opens one here sends it as if he had typed it.
 bool CNfHttp::AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change) {
     const WebRequest& request = connection.GetRequest();
-    if (!NfOpensMachine(setting) || request.method != "GET" || BringsPassword(connection)) return true;
+    if (!NfOpensMachine(setting) || request.method == "POST" || BringsPassword(connection)) return true;
     if (connection.GetHeader("Accept").value_or("").find("text/html") != std::string::npos) {
         connection.SendMemory("text/html", BuildButtonPage(change), kNoForeignFrame);
         return false;

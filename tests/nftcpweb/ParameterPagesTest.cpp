@@ -87,6 +87,9 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         kForeignSite,
         "Origin: null\r\n",
         "Sec-Fetch-Site: cross-site\r\n",
+        // Media players, for a playlist.
+        "Range: bytes=0-\r\n",
+        "Icy-MetaData: 1\r\n",
     };
     for (const char* const headers : foreign) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 403) << headers;
