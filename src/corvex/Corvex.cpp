@@ -23,6 +23,7 @@
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/time/NfProcBaseTimeDate.h"
+#include "platform/system/Installation.h"
 #include "platform/system/Process.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
@@ -324,6 +325,26 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
     setup.alarms = &instance_->GetMonitoring();
 }
 
+// The servers have taken the next free ports. Where operators look for them, somebody else may be waiting for
+// passwords.
+void CCorvex::AddTakenPorts(std::vector<std::string>& faults) {
+    const CNfProcBaseInitStruct& setup = GetSetup();
+    const struct {
+        const char* name;
+        int wanted, port;
+    } ports[] = {
+        {"Remote", GetCfgInt("remote_port", setup.remotePort), GetRemoteControl().GetServer().GetPort()},
+        {"Configuration", GetCfgInt("config_remote_port", setup.configRemotePort),
+         GetRemoteControl().GetConfigServer().GetPort()},
+        {"Web", GetCfgInt("http_port", setup.httpPort), GetHttp() ? GetHttp()->GetPort() : 0},
+    };
+    for (const auto& [name, wanted, port] : ports) {
+        if (port != 0 && port != wanted) {
+            faults.push_back(FormatString("%s port %i is taken, %i is used", name, wanted, port));
+        }
+    }
+}
+
 // The engine is on the air all the same, but not as its operator has set it up.
 void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     std::vector<std::string> faults = GetRemoteControl().GetFaults();
@@ -334,6 +355,7 @@ void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     if (GetHttp() && GetHttp()->GetPort() == 0) {
         faults.push_back(FormatString("Web port %i cannot be opened", GetCfgInt("http_port", GetSetup().httpPort)));
     }
+    if (platform::IsInstalled() && IsStartedByService() && !IsCommandLineTest()) AddTakenPorts(faults);
     CCorvexNotices notices;
     notices.Open(IsCommandLineTest());
     for (const std::string& fault : faults) {

@@ -78,6 +78,7 @@ private:
     std::vector<std::string> FindOverruledOptions() const;
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
+    void AddTakenPorts(std::vector<std::string>& faults);
     void ShowStartFaults(const std::string& ftpFault);
     void DeclareSystem(CNfBuilder& tree);
     void DeclareUpkeep(CNfBuilder& tree);

@@ -14,6 +14,7 @@
 #include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nftcpweb/NfHttpRequest.h"
+#include "nftcpweb/ParameterTexts.h"
 #include "nftcpweb/pages/DiagnosticPages.h"
 #include "nftcpweb/server/WebServer.h"
 
@@ -105,7 +106,7 @@ public:
     static bool ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPairs& pairs);  // true: there are pairs
 
     // True when the request comes from a page of this unit, from a script or from the operator's own address line, and
-    // is more than a look at the headers.
+    // is more than a look at the headers. Not when a media player sends it.
     bool MayChange(const CWebConnection& connection) const;
     // True when it brings the administrator's password; while there is none, when it comes from this machine.
     bool IsAdministrator(const CWebConnection& connection);
@@ -115,6 +116,8 @@ public:
     bool AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change);
     // True when the sender might as well set the administrator's password here. Otherwise he has been asked for it.
     bool AdmitToPasswords(CWebConnection& connection);
+    // Masked for whoever gave no password where even this computer is asked for it.
+    WebLogins GetLogins(const CWebConnection& connection);
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 
@@ -142,6 +145,7 @@ private:
     void RefuseChange(CWebConnection& connection) const;
     void AskForPassword(CWebConnection& connection) const;
     bool BringsPassword(const CWebConnection& connection);
+    const CNfParameter* FindPassword() const;  // the administrator's; null when the tree has none
     std::string BuildButtonPage(const std::string& change) const;
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
@@ -152,14 +156,14 @@ private:
                                 bool isDirect);
     void HandlePresetRequest(CWebConnection& connection, const std::string& hostPrefix, CNfParameter& presetName,
                              const std::optional<std::string>& loadName);
-    void SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter) const;
-    std::string BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter,
+    void SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter);
+    std::string BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter, WebLogins logins,
                                    const std::string& resultLine) const;
     std::string BuildPresetSelectionPage(const std::string& hostPrefix, const CNfParameter& presetName,
                                          const std::string& resultLine) const;
-    std::string BuildParameterInfo(const CNfParameter& parameter) const;
-    std::string BuildUrlList(const std::string& hostPrefix) const;
-    std::string BuildTitleList() const;
+    std::string BuildParameterInfo(const CNfParameter& parameter, WebLogins logins) const;
+    std::string BuildUrlList(const std::string& hostPrefix, WebLogins logins) const;
+    std::string BuildTitleList(WebLogins logins) const;
     std::string BuildAlarmNames() const;
     void AppendGetValueLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
     void AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;

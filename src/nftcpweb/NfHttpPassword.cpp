@@ -46,7 +46,7 @@ bool CNfHttp::BringsPassword(const CWebConnection& connection) {
 // Links, pictures and playlists hold addresses, and whoever opens one here sends it as if he had typed it.
 bool CNfHttp::AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change) {
     const WebRequest& request = connection.GetRequest();
-    if (!NfOpensMachine(setting) || request.method != "GET" || BringsPassword(connection)) return true;
+    if (!NfOpensMachine(setting) || request.method == "POST" || BringsPassword(connection)) return true;
     if (connection.GetHeader("Accept").value_or("").find("text/html") != std::string::npos) {
         connection.SendMemory("text/html", BuildButtonPage(change), kNoForeignFrame);
         return false;
@@ -73,12 +73,21 @@ std::string CNfHttp::BuildButtonPage(const std::string& change) const {
 }
 
 bool CNfHttp::AdmitToPasswords(CWebConnection& connection) {
-    const CNfParameter* const password =
-        options_.objectMgr ? options_.objectMgr->FindParameterByName("security_password") : nullptr;
+    const CNfParameter* const password = FindPassword();
     const bool maySetIt = !password || (IsParameterVisible(*password) && password->MayChange(kNfNoLogin));
     if (maySetIt || IsAdministrator(connection)) return true;
     AskForPassword(connection);
     return false;
+}
+
+WebLogins CNfHttp::GetLogins(const CWebConnection& connection) {
+    const CNfParameter* const password = FindPassword();
+    const bool isDemanded = password && !password->MayChange(kNfNoLogin);
+    return isDemanded && !IsAdministrator(connection) ? WebLogins::Masked : WebLogins::Shown;
+}
+
+const CNfParameter* CNfHttp::FindPassword() const {
+    return options_.objectMgr ? options_.objectMgr->FindParameterByName("security_password") : nullptr;
 }
 
 void CNfHttp::AskForPassword(CWebConnection& connection) const {

@@ -87,6 +87,9 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         kForeignSite,
         "Origin: null\r\n",
         "Sec-Fetch-Site: cross-site\r\n",
+        // Media players, for a playlist.
+        "Range: bytes=0-\r\n",
+        "Icy-MetaData: 1\r\n",
     };
     for (const char* const headers : foreign) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 403) << headers;
@@ -116,6 +119,26 @@ TEST_F(ParameterPages, AskForThePasswordWhereOneIsDemanded) {
     EXPECT_EQ(Ask("/parameter/CVX/io/gain=1").status, 200);
     EXPECT_EQ(Ask(change, "Authorization: Basic OmFiYw==\r\n").status, 200);
     EXPECT_EQ(tree_.password->GetValueText(), "new");
+}
+
+TEST_F(ParameterPages, LoginsInAddressesAreForThoseWhoGaveTheDemandedPassword) {
+    const std::string url = "http://me:word9@host/live", password = "Authorization: Basic OmFiYw==\r\n";
+    NfMarkSecret(*tree_.name, NfSecret::Login);
+    tree_.name->SetQuiet(url);
+    EXPECT_EQ(Ask("/parameter/CVX/io/name%3f").body, url);
+    NfDemandLogin(*tree_.password, true);
+    for (const char* const page : {"/listparams", "/url-list", "/listtitles", "/menutree.csv", "/parameter/CVX/io/name",
+                                   "/parameter/CVX/io/name%3f", "/parameter/CVX/io/name%3finfo"}) {
+        EXPECT_EQ(Ask(page).body.find("word9"), std::string::npos) << page;
+    }
+    EXPECT_EQ(Ask("/parameter/CVX/io/name%3f", password).body, url);
+
+    const std::string masked = Ask("/parameter/CVX/io/name%3f").body;
+    EXPECT_EQ(masked, "http://***@host/live");
+    EXPECT_EQ(Ask("/parameter/CVX/io/name=" + masked).body.find("word9"), std::string::npos);
+    EXPECT_EQ(tree_.name->GetValueText(), url) << "a masked address that comes back keeps its login";
+    Ask("/parameter/CVX/io/name=http://***@elsewhere/live");
+    EXPECT_EQ(tree_.name->GetValueText(), "http://***@elsewhere/live") << "and takes it nowhere else";
 }
 
 // Links, pictures and playlists hold addresses.
