@@ -10,6 +10,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/base/NfProductInfo.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
@@ -290,10 +291,18 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
         instance_->UpdateStatus(IsAudioExpected());
+        GetStatus().SetOffAir(instance_->GetStatus().GetOffAirText());
+        RestMeters(!instance_->GetStatus().HasProgramme());
         instance_->GetSonaplex().FollowNetwork(GetUpkeep().GetAudioNetwork());
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();
+}
+
+void CCorvex::RestMeters(bool on) {
+    for (int i = 0; i < GetBuilder()->GetVisCount(); ++i) {
+        if (auto* const meters = dynamic_cast<CNfVisMeters*>(GetBuilder()->GetVis(i))) meters->SetAtRest(on);
+    }
 }
 
 void CCorvex::LookAfterAppliance(int intervalMs) {

@@ -76,6 +76,7 @@ private:
     static void KeepOthersOnFirstCore();
     int FindProgrammeRate();
     std::vector<std::string> FindOverruledOptions() const;
+    void RestMeters(bool on);
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
     void AddTakenPorts(std::vector<std::string>& faults);
