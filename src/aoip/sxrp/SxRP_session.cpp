@@ -24,8 +24,7 @@ CSxRP_session::CSxRP_session(const Setup& setup)
     : setup_(setup),
       client_{CSxRPQuery(setup.engine, this), setup.peer == kLocalhost},
       objects_(client_, setup.engine, setup.gpio),
-      check_(kRoutingProtocol, setup.peer,
-             [](std::string_view word) { return std::ranges::count(ListCommands(), word, &Command::word) != 0; }) {
+      check_(kRoutingProtocol, setup.peer) {
     CTcpConsoleSettings console{.name = "SxRP client at " + FormatIpAddress(setup.peer), .basePort = 1930};
     console_.Start(console);
 }
@@ -58,24 +57,24 @@ void CSxRP_session::RecogniseDaemon(const std::string& line) {
     isDaemon_ = client_.mayWrite = true;
 }
 
-std::span<const CSxRP_session::Command> CSxRP_session::ListCommands() {
-    using Self = CSxRP_session;
-    static constexpr Command kCommands[] = {{"VER", &Self::OnVersion},     {"SRC", &Self::OnChannel},
-                                            {"DST", &Self::OnChannel},     {"IP", &Self::OnNetwork},
-                                            {"BEGIN", &Self::OnBatch},     {"EXE", &Self::OnBatch},
-                                            {"END", &Self::OnBatch},       {"MTR", &Self::OnMeter},
-                                            {"LVL", &Self::OnLevel},       {"LOGIN", &Self::OnLogin, false},
-                                            {"PASSWD", &Self::OnPassword}, {"SAVE", &Self::OnSave, false},
-                                            {"CFG", &Self::OnGpio},        {"ADD", &Self::OnGpio},
-                                            {"DEL", &Self::OnGpio},        {"GPI", &Self::OnGpio},
-                                            {"GPO", &Self::OnGpio},        {"SET", &Self::OnSet, false},
-                                            {"STAT", &Self::OnStatistics}, {"HELP", &Self::OnHelp},
-                                            {"HLP", &Self::OnHelp},        {"?", &Self::OnHelp}};
-    return kCommands;
-}
-
 bool CSxRP_session::Dispatch(std::string_view line) {
-    for (const auto& [word, handle, needsBlank] : ListCommands()) {
+    using Self = CSxRP_session;
+    static constexpr struct {
+        std::string_view word;
+        bool (Self::*handle)(std::string_view word, std::string_view arguments);
+        bool needsBlank = true;
+    } kCommands[] = {{"VER", &Self::OnVersion},     {"SRC", &Self::OnChannel},
+                     {"DST", &Self::OnChannel},     {"IP", &Self::OnNetwork},
+                     {"BEGIN", &Self::OnBatch},     {"EXE", &Self::OnBatch},
+                     {"END", &Self::OnBatch},       {"MTR", &Self::OnMeter},
+                     {"LVL", &Self::OnLevel},       {"LOGIN", &Self::OnLogin, false},
+                     {"PASSWD", &Self::OnPassword}, {"SAVE", &Self::OnSave, false},
+                     {"CFG", &Self::OnGpio},        {"ADD", &Self::OnGpio},
+                     {"DEL", &Self::OnGpio},        {"GPI", &Self::OnGpio},
+                     {"GPO", &Self::OnGpio},        {"SET", &Self::OnSet, false},
+                     {"STAT", &Self::OnStatistics}, {"HELP", &Self::OnHelp},
+                     {"HLP", &Self::OnHelp},        {"?", &Self::OnHelp}};
+    for (const auto& [word, handle, needsBlank] : kCommands) {
         if (!EqualNoCase(line.substr(0, word.size()), word)) continue;
         std::string_view arguments = line.substr(word.size());
         if (needsBlank && !arguments.empty()) {

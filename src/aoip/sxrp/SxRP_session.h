@@ -43,12 +43,6 @@ public:
 
 private:
     using List = CCommandObjects::List;
-    struct Command {
-        std::string_view word;
-        bool (CSxRP_session::*handle)(std::string_view word, std::string_view arguments);
-        bool needsBlank = true;
-    };
-    static std::span<const Command> ListCommands();
 
     void RecogniseDaemon(const std::string& line);
     bool Dispatch(std::string_view line);

@@ -1,5 +1,8 @@
 #include "nfcommonlib/net/ProtocolCheck.h"
 
+#include <algorithm>
+#include <array>
+
 #include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
@@ -23,7 +26,6 @@ constinit const WireProtocol kSnmpAgents{"SNMP link", Kind::Messages};  // they 
 
 namespace {
 
-constexpr std::string_view kCapitals = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
 constexpr std::string_view kMethodCharacters =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789!#$%&'*+-.^_`|~";
 
@@ -44,12 +46,13 @@ std::string_view TextOf(std::span<const uint8_t> bytes) {
 
 }  // namespace
 
-// A request is "GET /address HTTP/1.1". Players also pass on line breaks in an address, so that "CONNECT x" or
-// "OPTIONS rtsp://x" stands before lines of our own protocol. Their methods are words in capitals, but none of ours. A
-// page that the browser believes to come from our own port chooses the method, but has no line breaks.
+// A request is "GET /address HTTP/1.1". A page that the browser believes to come from our own port chooses the first
+// word, but has no line breaks. Players pass on those in an address: "CONNECT x" may stand before whole lines of ours.
 CProtocolCheck::Verdict CProtocolCheck::JudgeLine() const {
     constexpr size_t kLongestWord = 64;
     constexpr std::string_view kTlsRecord = "\x16\x03";
+    constexpr std::array kMethods = {"ANNOUNCE"sv, "CONNECT"sv, "DESCRIBE"sv, "GET"sv,
+                                     "HEAD"sv,     "OPTIONS"sv, "POST"sv,     "PUT"sv};
     const std::string_view text = beginning_;
     if (text.starts_with('/')) return Verdict::Foreign;
     if (protocol_->kind == Kind::Frames && kTlsRecord.starts_with(text.substr(0, kTlsRecord.size())))
@@ -58,15 +61,13 @@ CProtocolCheck::Verdict CProtocolCheck::JudgeLine() const {
     const size_t wordEnd = text.find_first_not_of(kMethodCharacters);
     if (wordEnd == text.npos) return text.size() > kLongestWord ? Verdict::Foreign : Verdict::Open;
     if (wordEnd == 0 || text[wordEnd] != ' ') return Verdict::Own;
-    const std::string_view word = text.substr(0, wordEnd), rest = text.substr(wordEnd + 1);
-    const bool isInCapitals = word.find_first_not_of(kCapitals) == word.npos;
-    if (isInCapitals && !(isOwnWord_ && isOwnWord_(word))) return Verdict::Foreign;
+    if (std::ranges::count(kMethods, text.substr(0, wordEnd)) != 0) return Verdict::Foreign;
+    const std::string_view rest = text.substr(wordEnd + 1), line = rest.substr(0, rest.find_first_of("\r\n"));
     if (rest.empty()) return Verdict::Open;
     // An address can be longer than any buffer.
-    const size_t lineEnd = rest.find_first_of("\r\n");
-    const bool isRequest = lineEnd == rest.npos ? rest.starts_with('/')
-                                                : rest.substr(0, lineEnd).find(" HTTP/") != rest.npos ||
-                                                      rest.substr(0, lineEnd).find(" RTSP/") != rest.npos;
+    const bool isRequest = line.size() == rest.size()
+                               ? rest.starts_with('/')
+                               : line.find(" HTTP/") != line.npos || line.find(" RTSP/") != line.npos;
     return isRequest ? Verdict::Foreign : Verdict::Own;
 }
 

@@ -29,11 +29,7 @@ extern const WireProtocol kRemoteControl, kEngineCalls, kKwl, kSnmpAgents;
 // One for each connection.
 class CProtocolCheck {
 public:
-    // Of a text protocol: whether its lines may begin with this word.
-    using IsOwnWord = bool (*)(std::string_view word);
-
-    CProtocolCheck(const WireProtocol& protocol, uint32_t peer, IsOwnWord isOwnWord = nullptr)
-        : protocol_(&protocol), peer_(peer), isOwnWord_(isOwnWord) {}
+    CProtocolCheck(const WireProtocol& protocol, uint32_t peer) : protocol_(&protocol), peer_(peer) {}
 
     // The next bytes, cut anywhere. False, and a line in the log: act on none of them, and end the connection.
     [[nodiscard]] bool Admit(std::span<const uint8_t> bytes);
@@ -48,7 +44,6 @@ private:
 
     const WireProtocol* protocol_;
     uint32_t peer_;
-    IsOwnWord isOwnWord_;
     std::string beginning_;  // until it tells
     bool hasBegun_ = false, endsInZero_ = false;
 };

@@ -20,7 +20,7 @@ constexpr size_t kFormatBytes = 4096;
 constexpr int kOutputPerPass = 2048;
 constexpr int kReceiveRingBytes = 2048;
 constexpr int kInputPerPass = 1024;
-constexpr uint32_t kNoDescriptorsPauseMs = 100;
+constexpr uint32_t kNoDescriptorsPauseMs = 100, kRetryMs = 1000;
 constexpr uint32_t kAllAddresses = 0;
 constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n\0", 45);  // with its zero
 
@@ -172,9 +172,9 @@ std::string CTcpConsole::GetBackBuffer() const {
 }
 
 void CTcpConsole::ThreadProc(CSimpleThread& thread) {
-    listener_.SetWakeEvent(&thread.GetStopEvent());
+    const auto isHeard = [&] { return listener_.SetWakeEvent(&thread.GetStopEvent()); };
     bool isMoreToDo = false;
-    while (isMoreToDo ? thread.IsRunning() : thread.WaitForStop(platform::kForever)) {
+    while (isMoreToDo ? thread.IsRunning() : thread.WaitForStop(isHeard() ? platform::kForever : kRetryMs)) {
         const std::string output = TakeOutput();
         isMoreToDo = output.size() == static_cast<size_t>(kOutputPerPass);
         AppendToBackBuffer(output);
@@ -211,8 +211,8 @@ bool CTcpConsole::ServeClients(std::string_view output) {
         const int length = std::max(client->Receive(ignored), 0);
         isMoreToDo |= client->GetAvailable() > 0;
         // A browser would wait for the end of the page.
-        constexpr std::string_view kRequest = " HTTP/";
-        if (std::ranges::search(std::span(ignored).first(static_cast<size_t>(length)), kRequest)) client->Close(true);
+        const std::string_view said(reinterpret_cast<const char*>(ignored.data()), static_cast<size_t>(length));
+        if (said.find(" HTTP/") != said.npos || said.starts_with("\x16\x03")) client->Close(true);
     }
     for (const auto& client : refused_) client->Run();
     const auto hasEnded = [](const auto& client) { return HasEnded(*client); };

@@ -86,7 +86,6 @@ bool CNfUDP::Bind(bool isOpenToOthers) {
     }
     isOpenToOthers_ = isOpenToOthers;
     socket_.SetBlocking(false);
-    thread_.GetStopEvent().Attach(socket_, platform::kReadable);
     return true;
 }
 
@@ -94,7 +93,12 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
     CLogMgrClient log;
     log.SetLogMgr(GetLogMgr(), "Event");
     std::vector<uint8_t> buffer(kLargestDatagram);
-    while (thread.WaitForStop(kIdleMs)) {
+    const auto wait = [&] {
+        // Fails while the process has no descriptor left for it.
+        if (socket_.IsOpen()) thread.GetStopEvent().Attach(socket_, platform::kReadable);
+        return thread.WaitForStop(kIdleMs);
+    };
+    while (wait()) {
         platform::NetAddress sender;
         const int bytes = socket_.IsOpen() ? socket_.ReceiveFrom(buffer, &sender) : -1;
         if (bytes > 0 && gate_.Admit(sender.ip) &&

@@ -87,9 +87,7 @@ const CFtpSession::Command* CFtpSession::FindCommand(std::string_view word) {
 
 CFtpSession::CFtpSession(CFtpService& service, platform::CSocket socket, CSimpleThread& thread)
     : dialogue_(service, std::move(socket), thread) {
-    // Also those that are answered with an error, such as AUTH, have no more letters.
-    const auto isCommand = [](std::string_view word) { return word.size() <= 4; };
-    dialogue_.control.CheckLines({kFtp, dialogue_.control.GetSocket().GetPeerAddress().ip, isCommand});
+    dialogue_.control.CheckLines({kFtp, dialogue_.control.GetSocket().GetPeerAddress().ip});
 }
 
 CFtpSession::~CFtpSession() {

@@ -9,13 +9,9 @@ namespace {
 
 using namespace std::string_view_literals;
 
-bool IsOwnWord(std::string_view word) {
-    return word == "RT" || word == "SRC";
-}
-
 // In pieces of this many bytes.
 bool IsAdmitted(const WireProtocol& protocol, std::string_view text, size_t pieceBytes) {
-    CProtocolCheck check(protocol, kLoopback, IsOwnWord);
+    CProtocolCheck check(protocol, kLoopback);
     for (; !text.empty(); text.remove_prefix(std::min(pieceBytes, text.size()))) {
         if (!check.Admit(text.substr(0, pieceBytes))) return false;
     }
@@ -30,7 +26,7 @@ TEST(ProtocolCheck, TellsOurClientsFromProgramsThatAStrangerHasSent) {
         "GET / HTTP/1.1\r\n", "RT / HTTP/1.1\r\n", "any-Word / HTTP/1.1\r\n", longAddress,
         "/9/any\r\n",         "CONNECT x\r\n",     "OPTIONS rtsp://a/\r",     "OPTIONS * RTSP/1.0\r\n"};
     const std::vector<std::string_view> lines = {"RT=/News/\r\n",      "RT http://a.fm\r\n", "SRC 1",
-                                                 "hello you\r\n",      "LEVEL=5\rPS=A\r",    "\xFF\xFB\x1F\r\nVER\r\n",
+                                                 "TITLE Waterloo\r\n", "LEVEL=5\rPS=A\r",    "\xFF\xFB\x1F\r\nVER\r\n",
                                                  "\xEF\xBB\xBFPS=A\n", "PS=A\r\n\0"sv,       "\b\x7F\r\n"};
     const std::vector<std::string_view> frames = {"\xFE\0\0\0\5\1\0\0\x12\x34\x1D\x1B\xFF"sv, "\0\1noise\r\n\xFE"sv,
                                                   kIceOverTcp};

@@ -1,5 +1,6 @@
 #include <atomic>
 #include <mutex>
+#include <optional>
 
 #include <gtest/gtest.h>
 
@@ -8,6 +9,7 @@
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/Body.h"
+#include "support/NoDescriptors.h"
 
 namespace SimpleComm {
 namespace {
@@ -112,6 +114,21 @@ TEST_F(PackageServer, ServesWhateverOtherPeersDo) {
     Start(port);
     CRawPeer again(port);
     EXPECT_TRUE(Echoes(again));
+}
+
+TEST_F(PackageServer, HearsItsClientsOnceThereAreDescriptorsAgain) {
+    Stop();
+    CSimpleThread another{"another"};  // whose event has not heard a socket yet
+    server = std::make_unique<CThreadServer<CEchoConnection, Counts>>(kEchoes, counts);
+    ASSERT_TRUE(server->Bind(0) && server->Listen());
+    another.SetHandler(server.get());
+    std::optional<CNoDescriptors> noDescriptors(std::in_place);
+    another.Start();
+    platform::SleepMs(20);
+    noDescriptors.reset();
+    CRawPeer peer(server->GetPort());
+    EXPECT_TRUE(Echoes(peer));
+    another.Stop();
 }
 
 TEST_F(PackageServer, ClosesClientsAboveTheLimit) {

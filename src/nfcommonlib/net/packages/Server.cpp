@@ -74,8 +74,9 @@ bool CServer::HandleAcceptError() {
 }
 
 void CServer::run(CSimpleThread& thread) {
-    thread.GetStopEvent().Attach(socket_, platform::kReadable);
-    while (thread.WaitForStop(hasConnections() ? kPeriodMs : platform::kForever)) {
+    // Without a descriptor for it the event does not hear the socket, and is asked again.
+    const auto isHeard = [&] { return thread.GetStopEvent().Attach(socket_, platform::kReadable); };
+    while (thread.WaitForStop(isHeard() && !hasConnections() ? platform::kForever : kPeriodMs)) {
         bool canGoOn = true;
         RunGuarded([&] {  // what goes wrong with one client must not lock out all others
             if (auto client = AcceptClient()) {

@@ -125,7 +125,7 @@ void UecpServer::AcceptClient() {
     const bool hasSpoken = newest.WaitReadable(kFirstBytesMs);
     const int received = hasSpoken ? newest.Receive(buffer) : 0;
     const std::span firstBytes = std::span(buffer).first(static_cast<size_t>(std::max(received, 0)));
-    CProtocolCheck check(GetProtocol(), peer.ip, UecpTextCommands::IsKeyword);
+    CProtocolCheck check(GetProtocol(), peer.ip);
     if ((hasSpoken && firstBytes.empty()) || !check.Admit(firstBytes)) return;
     ReplaceClient(std::move(newest));
     check_ = std::move(check);
