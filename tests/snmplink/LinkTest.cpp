@@ -60,7 +60,7 @@ protected:
     static bool FileBecomes(const std::string& text) {
         return WaitUntil([&] { return platform::ReadWholeFile("d:/snmp/own.conf") == text; });
     }
-    std::string Page(const std::string& rest) { return Get(http_.GetPort(), "/snmp" + rest).body; }
+    std::string Page(const std::string& rest) { return Post(http_.GetPort(), "/snmp" + rest).body; }
 
     snmplink::CMibwright link_;
     CNfBuilder tree_;
@@ -82,6 +82,7 @@ TEST_F(SnmpLink, AgentGetsValuesAndChangesButInATestOnlyThoseOfThePage) {
     EXPECT_TRUE(AgentHas(2, "Night"));
 
     EXPECT_EQ(Get(http_.GetPort(), "/snmp/test_mode=1", "Sec-Fetch-Site: cross-site\r\n").status, 403);
+    EXPECT_EQ(Get(http_.GetPort(), "/snmp/test_mode=1").status, 405) << "a link would keep alarms from the station";
     const std::string page = Page("/test_mode=1");
     EXPECT_THAT(page, HasSubstr("/snmp/test_traps/CVX/io/silence=1"));
     EXPECT_EQ(FindPageErrors(page), "");

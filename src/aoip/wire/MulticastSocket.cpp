@@ -23,7 +23,8 @@ std::optional<CSxMulticastSocket::Failure> CSxMulticastSocket::Open(const Setup&
     const bool isGroup = IsMulticast(setup.group.ip);
     const uint32_t local = setup.hearsUnicastToo ? 0 : isGroup ? setup.group.ip : setup.interfaceIp;
     if (setup.hearsUnicastToo) platform::TieToInterface(socket_, setup.interfaceIp);
-    if (!socket_.Bind({local, setup.group.port}, true)) return fail(Step::Bind);
+    // Only a group is shared: of two programs with the same unicast address, the later one would get all datagrams.
+    if (!socket_.Bind({local, setup.group.port}, isGroup)) return fail(Step::Bind);
     if (isGroup && !socket_.JoinMulticast(setup.group.ip, setup.interfaceIp)) return fail(Step::Join);
 
     wake_ = setup.wake;
