@@ -206,7 +206,7 @@ void CNfProcBaseStatus::UpdateLoad() {
     if (recentLoads_.size() > kMeanSeconds) recentLoads_.erase(recentLoads_.begin());
     const auto count = static_cast<int>(recentLoads_.size());
     const int mean = std::accumulate(recentLoads_.begin(), recentLoads_.end(), 0) / count;
-    const int warning = process_->GetStatusLimitA(), alarm = process_->GetStatusLimitB();
+    const int warning = process_->GetLoadWarningPercent(), alarm = process_->GetLoadAlarmPercent();
     const bool isWhole = recentLoads_.size() == kMeanSeconds;  // a start is busy and no reason for an alarm
     FindStatusParameter("status_cpu")
         ->SetColour(this, isWhole && mean >= alarm     ? kAlarmColour
@@ -215,7 +215,7 @@ void CNfProcBaseStatus::UpdateLoad() {
     if (isWhole && mean >= alarm) SetNumber("status_cpu_trap", 1);
     if (mean < warning) SetNumber("status_cpu_trap", 0);
 
-    const int leastMB = process_->GetStatusLimitC();
+    const int leastMB = process_->GetLeastFreeMemoryMB();
     if (freeMB < leastMB) SetNumber("status_ram_trap", 1);
     if (2 * freeMB >= 3 * leastMB) SetNumber("status_ram_trap", 0);
 }

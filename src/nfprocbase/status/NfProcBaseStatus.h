@@ -17,12 +17,12 @@ class CNfParameter;
 class CNfProcBaseStatus_Interface {
 public:
     virtual ~CNfProcBaseStatus_Interface() = default;
-    virtual int GetStatusLimitA() = 0;  // processor load in per cent: warning ...
-    virtual int GetStatusLimitB() = 0;  // ... and alarm
-    virtual int GetStatusLimitC() = 0;  // free memory in MB
-    virtual int GetRemotePort() = 0;    // the one in use; 0: no remote control
-    virtual int GetConfigPort() = 0;    // likewise, of the configuration
-    virtual int GetRemoteCount() = 0;   // connected remote clients
+    virtual int GetLoadWarningPercent() = 0;  // of the processors
+    virtual int GetLoadAlarmPercent() = 0;
+    virtual int GetLeastFreeMemoryMB() = 0;
+    virtual int GetRemotePort() = 0;   // the one in use; 0: no remote control
+    virtual int GetConfigPort() = 0;   // likewise, of the configuration
+    virtual int GetRemoteCount() = 0;  // connected remote clients
     // Whether sound devices are chosen and started, and whether blocks come.
     virtual bool IsAudioExpected() = 0;
     virtual bool IsAudioRunning() = 0;
