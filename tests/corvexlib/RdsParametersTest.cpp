@@ -4,6 +4,7 @@
 #include "EngineBench.h"
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsReceiver.h"
@@ -284,6 +285,8 @@ TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
         {"uecp_port_dec_0", "", true},  {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
     };
     for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRdsCore, key).Accepts(text), isGood) << text;
+    EXPECT_TRUE(NfOpensMachine(engine.Get(kRdsCore, "uecp_port_dec_0"))) << "a playlist could move the port";
+    EXPECT_FALSE(NfOpensMachine(engine.Get(kRdsCore, "rds_ps")));
 }
 
 TEST(RdsParameterSet, NoAnnouncementSurvivesARestart) {

@@ -5,7 +5,6 @@
 
 #include "aoip/sxrp/HelpReply.h"
 #include "nfcommonlib/net/IpWhitelist.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
@@ -24,7 +23,9 @@ std::string WithoutPassword(const std::string& line) {
 CSxRP_session::CSxRP_session(const Setup& setup)
     : setup_(setup),
       client_{CSxRPQuery(setup.engine, this), setup.peer == kLocalhost},
-      objects_(client_, setup.engine, setup.gpio) {
+      objects_(client_, setup.engine, setup.gpio),
+      check_(kRoutingProtocol, setup.peer,
+             [](std::string_view word) { return std::ranges::count(ListCommands(), word, &Command::word) != 0; }) {
     CTcpConsoleSettings console{.name = "SxRP client at " + FormatIpAddress(setup.peer), .basePort = 1930};
     console_.Start(console);
 }
@@ -33,7 +34,7 @@ CSxRP_session::CSxRP_session(const Setup& setup)
 
 bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
     client_.now = now;
-    if (!bytes.empty() && !std::exchange(hasSpoken_, true) && IsWebBrowser(bytes)) return false;
+    if (!check_.Admit(bytes)) return false;
     input_.Append(bytes);
     while (std::optional<std::string> line = input_.TakeLine()) {
         if (line->ends_with('\r')) line->pop_back();
@@ -57,24 +58,24 @@ void CSxRP_session::RecogniseDaemon(const std::string& line) {
     isDaemon_ = client_.mayWrite = true;
 }
 
-bool CSxRP_session::Dispatch(std::string_view line) {
+std::span<const CSxRP_session::Command> CSxRP_session::ListCommands() {
     using Self = CSxRP_session;
-    static constexpr struct {
-        std::string_view word;
-        bool (Self::*handle)(std::string_view word, std::string_view arguments);
-        bool needsBlank = true;
-    } kCommands[] = {{"VER", &Self::OnVersion},     {"SRC", &Self::OnChannel},
-                     {"DST", &Self::OnChannel},     {"IP", &Self::OnNetwork},
-                     {"BEGIN", &Self::OnBatch},     {"EXE", &Self::OnBatch},
-                     {"END", &Self::OnBatch},       {"MTR", &Self::OnMeter},
-                     {"LVL", &Self::OnLevel},       {"LOGIN", &Self::OnLogin, false},
-                     {"PASSWD", &Self::OnPassword}, {"SAVE", &Self::OnSave, false},
-                     {"CFG", &Self::OnGpio},        {"ADD", &Self::OnGpio},
-                     {"DEL", &Self::OnGpio},        {"GPI", &Self::OnGpio},
-                     {"GPO", &Self::OnGpio},        {"SET", &Self::OnSet, false},
-                     {"STAT", &Self::OnStatistics}, {"HELP", &Self::OnHelp},
-                     {"HLP", &Self::OnHelp},        {"?", &Self::OnHelp}};
-    for (const auto& [word, handle, needsBlank] : kCommands) {
+    static constexpr Command kCommands[] = {{"VER", &Self::OnVersion},     {"SRC", &Self::OnChannel},
+                                            {"DST", &Self::OnChannel},     {"IP", &Self::OnNetwork},
+                                            {"BEGIN", &Self::OnBatch},     {"EXE", &Self::OnBatch},
+                                            {"END", &Self::OnBatch},       {"MTR", &Self::OnMeter},
+                                            {"LVL", &Self::OnLevel},       {"LOGIN", &Self::OnLogin, false},
+                                            {"PASSWD", &Self::OnPassword}, {"SAVE", &Self::OnSave, false},
+                                            {"CFG", &Self::OnGpio},        {"ADD", &Self::OnGpio},
+                                            {"DEL", &Self::OnGpio},        {"GPI", &Self::OnGpio},
+                                            {"GPO", &Self::OnGpio},        {"SET", &Self::OnSet, false},
+                                            {"STAT", &Self::OnStatistics}, {"HELP", &Self::OnHelp},
+                                            {"HLP", &Self::OnHelp},        {"?", &Self::OnHelp}};
+    return kCommands;
+}
+
+bool CSxRP_session::Dispatch(std::string_view line) {
+    for (const auto& [word, handle, needsBlank] : ListCommands()) {
         if (!EqualNoCase(line.substr(0, word.size()), word)) continue;
         std::string_view arguments = line.substr(word.size());
         if (needsBlank && !arguments.empty()) {

@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "aoip/sxrp/CommandObjects.h"
+#include "nfcommonlib/net/ProtocolCheck.h"
 #include "nfcommonlib/net/TcpConsole.h"
 
 namespace aoip {
@@ -42,6 +43,12 @@ public:
 
 private:
     using List = CCommandObjects::List;
+    struct Command {
+        std::string_view word;
+        bool (CSxRP_session::*handle)(std::string_view word, std::string_view arguments);
+        bool needsBlank = true;
+    };
+    static std::span<const Command> ListCommands();
 
     void RecogniseDaemon(const std::string& line);
     bool Dispatch(std::string_view line);
@@ -74,7 +81,8 @@ private:
     size_t echoedBytes_ = 0;  // of the output, which the console has seen
     CLineBuffer input_{"\n", kLongestLine};
     Tokens firstLines_;
-    bool hasSpoken_ = false, isDaemon_ = false, usesMeters_ = false;
+    CProtocolCheck check_;
+    bool isDaemon_ = false, usesMeters_ = false;
 };
 
 }  // namespace aoip

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "nfcommonlib/net/IpWhitelist.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
@@ -211,7 +210,9 @@ bool CTcpConsole::ServeClients(std::string_view output) {
         std::array<uint8_t, kInputPerPass> ignored;
         const int length = std::max(client->Receive(ignored), 0);
         isMoreToDo |= client->GetAvailable() > 0;
-        if (IsWebBrowser(std::span(ignored).first(static_cast<size_t>(length)))) client->Close(true);
+        // A browser would wait for the end of the page.
+        constexpr std::string_view kRequest = " HTTP/";
+        if (std::ranges::search(std::span(ignored).first(static_cast<size_t>(length)), kRequest)) client->Close(true);
     }
     for (const auto& client : refused_) client->Run();
     const auto hasEnded = [](const auto& client) { return HasEnded(*client); };

@@ -57,6 +57,8 @@ public:
     // Trouble that lasts until the next start, such as a port that could not be opened. It becomes the system error
     // while there is no worse one. Any thread.
     void AddFault(const std::string& text);
+    // Why no programme goes out; empty while it does. The worst of all errors. Any thread.
+    void SetOffAir(const std::string& text);
 
     void SetMachineForTest(const Machine& machine) { machine_ = machine; }
 
@@ -70,6 +72,8 @@ private:
     void UpdateLoad();
     void UpdateRemotes();
     void UpdateSystemError();
+    std::string FindOffAirReason();
+    std::string FindFault(int64_t freeMB, bool isSavingRefused);
     void UpdateDiskAlarm(int64_t freeMB, bool isSavingRefused);
     void TellServiceManager(const std::string& error);
 
@@ -81,7 +85,7 @@ private:
     int silentSeconds_ = 0;  // audio should run and does not
     std::string toldState_;  // what "systemctl status" shows
     std::mutex faultsLock_;
-    std::string faults_;
+    std::string faults_, offAir_;
 
     std::vector<CNfParameter*> parameters_;             // all
     std::vector<std::unique_ptr<CNfParameter>> owned_;  // those that no tree has taken

@@ -55,8 +55,10 @@ std::unique_ptr<CClient> CServer::AcceptClient() {
         if (socket_.GetLastError() != platform::socket_error::kWouldBlock) Fail(socket_.GetLastError());
         return nullptr;
     }
-    return std::make_unique<CClient>(std::move(socket), FormatIpAddress(peer.ip), peer.port, form_,
-                                     CClient::Origin::Accepted);
+    auto client = std::make_unique<CClient>(std::move(socket), FormatIpAddress(peer.ip), peer.port, form_,
+                                            CClient::Origin::Accepted);
+    client->SetProtocol(protocol_);
+    return client;
 }
 
 // False when the loop cannot go on.

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "newframeworklib/NfLog.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
@@ -98,6 +98,12 @@ bool CNfTcpFileTransfer::WantsFile(const CNfTcpIncomingFile& file) {
 
 bool CNfTcpFileTransfer::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus status) {
     if (!IsOwn(file) || status != NfTcpFileStatus::Complete) return false;
+    const CNfParameter* const button = tree_.FindParameterByName(GetRequestKey(ReceiverOf(file)).c_str());
+    if (button && !NfMayChoose(*button, {file.data.begin(), file.data.end()}, link_.GetAccessLevel())) {
+        NfLog(kLogWarning, "File transfer: access level %i may not choose what the file for %s names",
+              link_.GetAccessLevel(), button->key.c_str());
+        return true;
+    }
     CNfFileTransferJob job{.id = GetOptionString(file.description, "id"),
                            .fileName = GetOptionString(file.description, "fn"),
                            .action = GetOptionString(file.description, "av"),

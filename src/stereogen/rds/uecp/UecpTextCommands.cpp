@@ -107,6 +107,10 @@ void SetAfCodes(RdsGenerator& rds, std::string_view numbers) {
 
 }  // namespace
 
+bool UecpTextCommands::IsKeyword(std::string_view word) {
+    return std::ranges::find(kKeywords, word, &Keyword::text) != std::end(kKeywords);
+}
+
 void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
     const auto* const keyword = std::find_if(std::begin(kKeywords), std::end(kKeywords), [&](const Keyword& candidate) {
         const size_t length = candidate.text.size();

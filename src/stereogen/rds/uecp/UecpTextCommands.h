@@ -11,6 +11,7 @@ class RdsGenerator;
 class UecpTextCommands {
 public:
     void Apply(RdsGenerator& rds, std::string_view line);  // ignores what it does not know
+    static bool IsKeyword(std::string_view word);
 
 private:
     struct Tag {
