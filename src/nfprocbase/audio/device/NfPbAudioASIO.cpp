@@ -100,19 +100,13 @@ CNfPbAudioReport CNfPbAudioASIO::DescribeStart(bool isStarted, const CStringAbbr
         return report;
     }
     report.rateHz = GetDeviceRate();
-    report.isTest = testRuns_;
     for (int i = 0; i < connections_.GetNumChannels(); ++i) {
         const CNfPbAudioCh& channel = *GetList()->GetChannel(i);
-        const int deviceChannel = choices_.GetSelection(i);
+        const int deviceChannel = connections_.GetChannel(i)->asioChannel;
         if (channel.isInput || deviceChannel < 0) continue;
-        const CNfPbAudioReport::Output output{deviceChannel, channel.key, channel.title.GetLongestText()};
-        if (deviceChannel >= GetOutputCount()) {
-            report.missing.push_back(output);
-            continue;
-        }
         // Of several channels on one output only the last is heard.
         std::erase_if(report.outputs, [&](const auto& output) { return output.deviceChannel == deviceChannel; });
-        report.outputs.push_back(output);
+        report.outputs.push_back({deviceChannel, channel.key, channel.title.GetLongestText()});
     }
     std::ranges::stable_sort(report.outputs, {}, &CNfPbAudioReport::Output::deviceChannel);
     return report;
