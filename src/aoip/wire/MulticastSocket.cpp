@@ -30,8 +30,11 @@ std::optional<CSxMulticastSocket::Failure> CSxMulticastSocket::Open(const Setup&
     if (!socket_.Bind({local, setup.group.port}, isGroup)) return fail(Step::Bind);
     if (isGroup && !socket_.JoinMulticast(setup.group.ip, setup.interfaceIp)) return fail(Step::Join);
 
+    if (setup.wake && !setup.wake->Attach(socket_, platform::kReadable)) {
+        socket_.Close();
+        return Failure{Step::Create, platform::socket_error::kTooManyOpen};
+    }
     wake_ = setup.wake;
-    if (wake_) wake_->Attach(socket_, platform::kReadable);
     return std::nullopt;
 }
 

@@ -25,7 +25,9 @@ constexpr int kMostEnding = 32;  // connections that were ended and are not gone
 
 class CNfTcpServer::Listener : public SimpleComm::CThreadServer<CNfTcpSrvConn, CNfTcpServer> {
 public:
-    explicit Listener(CNfTcpServer& server) : CThreadServer(server), server_(server) { SetUseSendThread(true); }
+    explicit Listener(CNfTcpServer& server) : CThreadServer(kRemoteControl, server), server_(server) {
+        SetUseSendThread(true);
+    }
 
     bool connectionAccepted(std::unique_ptr<SimpleComm::CClient> client) override {
         if (!server_.HasRoomFor(CNfTcpSrvConn::IsLocalCaller(*client))) return false;

@@ -31,7 +31,7 @@ std::pair<int32_t, int32_t> ToStereo(const int16_t* frame, int channelMode) {
 // Its thread also sends the reports that fall due on the audio thread.
 class CKWLhost::CServer final : public SimpleComm::CThreadServer<CKWLhostConn, CKWLhost> {
 public:
-    explicit CServer(CKWLhost& host) : CThreadServer(host), host_(host), gate_("KWL " + host.description_.name) {
+    explicit CServer(CKWLhost& host) : CThreadServer(kKwl, host), host_(host), gate_("KWL " + host.description_.name) {
         SetHeaderForm(SimpleComm::HeaderForm::Fixed);
         SetUseSendThread(true);
         SetMaxConnections(kMaxConnections);

@@ -31,10 +31,10 @@ void CAsyncListener::Close() {
     port_ = 0;
 }
 
-void CAsyncListener::SetWakeEvent(platform::CEvent* event) {
+bool CAsyncListener::SetWakeEvent(platform::CEvent* event) {
     if (wakeEvent_ && wakeEvent_ != event && socket_.IsOpen()) wakeEvent_->Detach(socket_);
     wakeEvent_ = event;
-    if (wakeEvent_ && socket_.IsOpen()) wakeEvent_->Attach(socket_, platform::kReadable);
+    return !wakeEvent_ || !socket_.IsOpen() || wakeEvent_->Attach(socket_, platform::kReadable);
 }
 
 std::unique_ptr<CAsyncTcpConnection> CAsyncListener::Accept(CAsyncTcpConnection::RingSizes sizes) {
