@@ -75,8 +75,8 @@ void CNfDaypartManager::Check() {
     });
     timeText_->SetText(FormatLocalSeconds(clock.now));
     if (!clock.previous) ReportMissedByRestart(clock.now);
+    Plan(clock.now);  // first, since an action may end the process
     FireDueEvents(clock);
-    Plan(clock.now);
     ShowPlannedEvents();
 }
 
@@ -95,8 +95,12 @@ void CNfDaypartManager::Plan(LocalSeconds now) {
         const auto next = events_[i]->FindNext(now);
         if (next) plan += FormatString("%c=%s\r\n", LetterOf(i), FormatLocalSeconds(*next).c_str());
     }
-    const std::scoped_lock lock(planLock_);
-    plan_ = std::move(plan);
+    {
+        const std::scoped_lock lock(planLock_);
+        if (plan == plan_) return;
+        plan_ = std::move(plan);
+    }
+    timer_.Trigger();
 }
 
 void CNfDaypartManager::OnTimer(CUtilityTimer*) {
