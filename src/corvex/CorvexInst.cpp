@@ -164,10 +164,12 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
 
     CopyRows(processed, rows + rowOf_.processed, 2, frames);
     std::copy_n(composite, samples, rows[rowOf_.composite]);
+    std::copy_n(pilot, samples, rows[rowOf_.pilot]);
+    narrowOutput_.Process(rows[rowOf_.composite], rows[rowOf_.pilot], samples,
+                          kFullModulation * output_.GetCompositeFactor());
     // Not silenced at a foreign rate: what the device's own composite input brings is right at any. A composite from
     // the network is off for the moment until the restart.
     mpxOut_.GetBlock(rows[rowOf_.composite], samples);
-    std::copy_n(pilot, samples, rows[rowOf_.pilot]);
 }
 
 void CCorvexInst::OnBlockEnd() {
@@ -182,6 +184,7 @@ void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     // Offline runs must repeat exactly, and how much of a dry run reaches the generator depends on timing.
     if (deviceWaits_) device.tuning.dryRunSamples = 0;
     road_.Restart(device.GetBufferSize() >> device.GetRateShift());
+    narrowOutput_.Restart(device.GetOwnerRate() << device.GetRateShift());
     foreignRate_ = device.GetOwnerRate() != sampleRate_ ? device.GetOwnerRate() : 0;
 }
 

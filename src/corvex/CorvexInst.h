@@ -21,6 +21,7 @@
 #include "corvex/appliance/FrontLeds.h"
 #include "corvex/composite/CompositeRoad.h"
 #include "corvex/composite/GapEdges.h"
+#include "corvex/composite/NarrowOutput.h"
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
 #include "corvex/input/CorvexInternalPlayback.h"
@@ -103,6 +104,7 @@ private:
     CCompositeRoad road_;                       // the stereo generator, and the way there and back
     CGapEdges gapEdges_;                        // keep a composite that breaks off from clicking
     CScaPassThrough sca_;                       // adds the subcarriers of a composite input
+    CNarrowOutput narrowOutput_;                // minds the peaks of what a slow device leaves of it
     CNfPbMpxOut mpxOut_;                        // sends a composite input instead, if the operator wants that
     CListenerLimiter processedLimiter_;
     CMonitorOutputs monitors_;  // headphones, speaker and aux
