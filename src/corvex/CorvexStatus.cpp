@@ -130,17 +130,16 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
 }
 
 // The composite is there, but listeners would not hear the programme.
-CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platform::TickMs now) const {
+CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platform::TickMs now) {
     const CNfPbAudioReport& device = figures.device;
     const bool isSent = HasOutput(device.outputs, kCompositeChannelKey);
     if (isSent && !figures.otherSource.empty()) {
         return now - otherSoundTime_ >= kAlarmDelayMs ? Composite::OtherIsSilent : Composite::Whole;
     }
-    // Some stations have their stereo coder elsewhere.
+    // Stations with a stereo coder of their own never send it. Where it was sent, its output is missed.
+    if (isSent && device.name != platform::kSimulatedSoundName) wasSent_ = true;
     const bool isProgrammeSent = figures.hasOtherWays || HasOutput(device.outputs, kProcessedChannelKey);
-    if (!isSent && (HasOutput(device.missing, kCompositeChannelKey) || !isProgrammeSent)) {
-        return Composite::MissingOutput;
-    }
+    if (!isSent && (wasSent_ || !isProgrammeSent)) return Composite::MissingOutput;
     if (figures.levels.isMuted) return Composite::Muted;
     if (figures.levels.programmeDb <= kInaudibleDb) return Composite::TurnedDown;
     const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
@@ -173,7 +172,7 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
          "Mono only: the sound device runs at %i Hz; stereo and RDS need 192000 or 176400"},
         {Composite::NoOutput, kLogWarning, "Not on an output", "No output of the sound device carries the composite"},
         {Composite::MissingOutput, kLogError, "Not on an output",
-         "Nothing goes out: the sound device has no output that is chosen for the composite"},
+         "Nothing goes to the transmitter: no output of the sound device carries the composite"},
         {Composite::OtherSource, kLogInfo, "{source}", "{source} goes out in place of the composite"},
         {Composite::OtherIsSilent, kLogError, "{source} silent",
          "{source} goes out in place of the composite, and is silent"},

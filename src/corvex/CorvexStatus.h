@@ -83,7 +83,7 @@ private:
     const char* GetCallbackName() override { return "CCorvexStatus"; }
     CNfParameter* DeclareReadout(CNfBuilder& tree, const NfRow& row);
     Composite Judge(const Figures& figures, double measuredRateHz, platform::TickMs now);
-    Composite FindLoss(const Figures& figures, platform::TickMs now) const;
+    Composite FindLoss(const Figures& figures, platform::TickMs now);
     void ShowComposite(Composite state, const Figures& figures);
     void ShowDevice(const CNfPbAudioReport& device, bool lacksPriority);
     double MeasureRate(int64_t frames, platform::TickMs now);
@@ -93,6 +93,7 @@ private:
     CNfParameter* alarm_ = nullptr;
 
     bool isFirstUpdate_ = true, hasProgramme_ = false;
+    bool wasSent_ = false;  // the composite, to an output of a real sound device
     int64_t frames_ = 0, compositeSamples_ = 0;
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
     platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;     // when programme and other source were last heard

@@ -29,8 +29,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     const CNfPbAudioReport whole{"Card", "", 192000, {{0, "mpx_out_1", "MPX"}}};
     const CNfPbAudioReport missing{"Card", "No such device", 0, {}};
     const CNfPbAudioReport slow{"Card", "", 48000, whole.outputs}, unconnected{"Card", "", 192000, {}};
-    const CNfPbAudioReport other{"Card", "", 176400, whole.outputs},
-        shaky{"Card", "", 192000, whole.outputs, {}, false, 2};
+    const CNfPbAudioReport other{"Card", "", 176400, whole.outputs}, shaky{"Card", "", 192000, whole.outputs, 2};
     enum Flow { kAsleep, kNothing, kProgramme, kComposite, kSlowClock, kLostBlocks };
     struct Part {
         const char* name;
@@ -106,6 +105,7 @@ TEST(CorvexStatus, TellsWhyListenersHearNothing) {
     const auto silent = [](int limitS) {
         return [limitS](Figures& f) { f.loudnessLufs = -90, f.silenceLimitS = limitS; };
     };
+    const std::vector<CNfPbAudioReport::Output> programme{{0, "pgm_out_l", ""}};
     const Case cases[] = {
         {"Off (test)", true, 1, [](Figures& f) { f.device.isTest = true; }},
         {"Muted", true, 1, [](Figures& f) { f.levels.isMuted = true, f.device.rateHz = 48000; }},
@@ -118,16 +118,7 @@ TEST(CorvexStatus, TellsWhyListenersHearNothing) {
         {"Silent", true, 121, silent(0)},
         {"MPX Input 1", false, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.levels.isMuted = true; }},
         {"MPX Input 1 silent", true, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.isOtherSilent = true; }},
-        {"Not on an output", true, 1, [](Figures& f) { f.device.outputs = {}; }},
-        {"Not on an output", false, 1,
-         [](Figures& f) {
-             f.device.outputs = {{0, "pgm_out_l", ""}};
-         }},
-        {"Not on an output", false, 1, [](Figures& f) { f.device.outputs = {}, f.hasOtherWays = true; }},
-        {"Not on an output", true, 1,
-         [](Figures& f) {
-             f.device.outputs = {{0, "pgm_out_l", ""}}, f.device.missing = {{2, "mpx_out_1", ""}};
-         }},
+        {"Not on an output", true, 1, [&](Figures& f) { f.device.outputs = programme; }},
     };
     for (const Case& c : cases) {
         CNfBuilder tree;
@@ -155,6 +146,20 @@ TEST(CorvexStatus, TellsWhyListenersHearNothing) {
         if (!wasSilent) figures.loudnessLufs = -90;
         tick();
         EXPECT_EQ(status.GetOffAirText(), "") << c.composite;
+    }
+}
+
+TEST(CorvexStatus, LeavesAStationWithItsOwnStereoCoderInPeace) {
+    for (const bool hasProgrammeOutput : {true, false}) {
+        CNfBuilder tree;
+        CCorvexStatus status;
+        BuildTree(tree, status);
+        CCorvexStatus::Figures figures;
+        figures.device = {"Card", "", 192000, {}};
+        if (hasProgrammeOutput) figures.device.outputs = {{0, "pgm_out_l", ""}};
+        figures.frames = 1;
+        status.Update(figures, 1000);
+        EXPECT_EQ(status.GetOffAirText(), hasProgrammeOutput ? "" : "Composite: Not on an output");
     }
 }
 

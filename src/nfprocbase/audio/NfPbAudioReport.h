@@ -14,7 +14,6 @@ struct CNfPbAudioReport {
     std::string failure;          // why it does not run; empty when it does
     int rateHz = 0;               // the device's own; 0 when it does not run
     std::vector<Output> outputs;  // those in use, in the device's order
-    std::vector<Output> missing;  // chosen, but the device has no such output
-    bool isTest = false;          // it plays its test tones, and nothing of the engine
     int dropouts = 0;             // times that blocks were lost or the device was started again, since the first start
+    bool isTest = false;          // it plays its test tones, and nothing of the engine
 };

@@ -343,19 +343,6 @@ TEST_F(DeviceBlock, ReportsOfTwoChannelsOnOneOutputOnlyTheOneThatIsHeard) {
     EXPECT_EQ(keys, (std::vector<std::string>{"mpx_out_1", "pgm_out_r"}));
 }
 
-TEST_F(DeviceBlock, ReportsOutputsThatTheDeviceLacksAndItsTest) {
-    WriteFiles("rate=192000\noutputs=2\n", "asio_pgm_out_l=0\nasio_mpx_out_1=2\n");
-    CStation station;
-    ASSERT_TRUE(station.device().StartDevice());
-    const CNfPbAudioReport report = station.device().GetReport();
-    ASSERT_EQ(report.outputs.size(), 1U);
-    ASSERT_EQ(report.missing.size(), 1U);
-    EXPECT_EQ(report.missing[0].key, "mpx_out_1");
-    EXPECT_FALSE(report.isTest);
-    station["asio_test"].SetValue(nullptr, 1, NF_CLIENT);
-    EXPECT_TRUE(station.device().GetReport().isTest);
-}
-
 TEST_F(DeviceBlock, SaysWhyItDoesNotStart) {
     struct Case {
         const char *simulated, *settings, *status;
@@ -386,6 +373,7 @@ TEST_F(DeviceBlock, TestTonesTakeThePlaceOfTheProgramme) {
     station.Choose("asio_test_pgm_out_r", "1");
     station.Choose("asio_test", "1");
     EXPECT_EQ(station["asio_status"].GetValueText(), "OK");
+    EXPECT_TRUE(station.device().GetReport().isTest);
     const auto isRecorded = [] {
         const auto file = platform::GetFileInfo("tone.wav");
         return file && file->size >= CWavRecorder::kHeaderBytes + 2 * 3 * 2400;
