@@ -52,6 +52,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
     audioSets_.Create(tree, sampleRate_, setup.hasNetworkInputs);
     input_.Declare(tree, sampleRate_, setup.hasConsole);
+    silenceLimit_ = tree.FindParameterInCurrentCore("input_silence_time");
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
     streams_.Declare(tree, sampleRate_, input_);
@@ -218,7 +219,13 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .compositeSamples = road_.GetCompositeSamples(),
                     .lateBlocks = road_.GetLateBlocks(),
                     .latencyMs = GetLatencyMs(),
-                    .powerDbr = road_.GetPowerDbr()},
+                    .powerDbr = road_.GetPowerDbr(),
+                    .hasOtherWays = sonaplex_.IsOn(),
+                    .otherSource = mpxOut_.GetOtherSource(),
+                    .isOtherSilent = mpxOut_.TakePeak() < CMpxInput::kLeastSignal,
+                    .levels = output_.GetLevels(),
+                    .loudnessLufs = loudness_.GetCompositeLufs(),
+                    .silenceLimitS = silenceLimit_->GetValue()},
                    now);
     FollowClock(device.rateHz, now);
 }

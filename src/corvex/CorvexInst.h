@@ -129,8 +129,9 @@ private:
     void FollowSettings(platform::TickMs now);
     double GetLatencyMs() const;
 
-    CNfPbAudio* device_ = nullptr;  // the master
-    int leftRateHz_ = 0;            // the device's, when it was last restarted for a wrong clock
+    CNfPbAudio* device_ = nullptr;                // the master
+    const CNfParameter* silenceLimit_ = nullptr;  // of the tree
+    int leftRateHz_ = 0;                          // the device's, when it was last restarted for a wrong clock
     platform::TickMs wrongClockTime_ = 0;
     CCorvexRows rowOf_;
     std::atomic<int> sampleRate_{48000};

@@ -122,8 +122,8 @@ void CQuayserve::Stop() {
 
 void CQuayserve::ThreadProc(CSimpleThread& thread) {
     service_.log.Write("Waiting for incoming connections...");
-    thread.GetStopEvent().Attach(listener_, platform::kReadable);
-    while (thread.WaitForStop(strangers_.empty() ? kIdleWaitMs : service_.config.pollMs)) {
+    const auto isHeard = [&] { return thread.GetStopEvent().Attach(listener_, platform::kReadable); };
+    while (thread.WaitForStop(isHeard() && strangers_.empty() ? kIdleWaitMs : service_.config.pollMs)) {
         Reap();
         platform::NetAddress peer;
         platform::CSocket socket = listener_.Accept(&peer);

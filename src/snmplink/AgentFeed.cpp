@@ -58,7 +58,7 @@ private:
 
 class CAgentFeed::CServer final : public SimpleComm::CThreadServer<CMibwrightSrvConn, CAgentFeed> {
 public:
-    explicit CServer(CAgentFeed& feed) : CThreadServer(feed) {
+    explicit CServer(CAgentFeed& feed) : CThreadServer(kSnmpAgents, feed) {
         SetUseSendThread(true);
         SetMaxConnections(kMostAgents);
     }

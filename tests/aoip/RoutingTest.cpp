@@ -380,7 +380,7 @@ TEST_F(Routing, SessionsSurviveDamagedLines) {
     for (int i = 0; i < 20000; ++i) {
         std::string line = lines[random() % std::size(lines)];
         for (int hits = random() % 4; hits > 0; --hits)
-            line[random() % line.size()] = random() % 2 ? static_cast<char>(random()) : " \":9"[random() % 4];
+            line[random() % line.size()] = random() % 2 ? static_cast<char>(1 + random() % 255) : " \":9"[random() % 4];
         Ask(local, line.substr(0, 1 + random() % (3 * line.size())));
     }
     EXPECT_THAT(Ask(local, "SET"), testing::StartsWith("SET "));

@@ -143,8 +143,7 @@ TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {
                                  "d:/../../secret",
                                  "private/p",
                                  "PRIVATE/./p",
-                                 "x/../private//p",
-                                 std::string("..\0/secret", 10)};
+                                 "x/../private//p"};
     for (const std::string& path : paths) {
         EXPECT_EQ(client.Get("RETR " + path)[0], '5') << path;
         EXPECT_GE(client.Put("STOR " + path, "x"), 500) << path;
@@ -152,6 +151,7 @@ TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {
     }
     EXPECT_EQ(client.Get("NLST up"), "550");
     EXPECT_GE(client.Say("RMD /a/music"), 500);
+    EXPECT_EQ(client.Say(std::string("DELE ..\0/secret", 15)), 421) << "no text, and so the end";
     EXPECT_EQ(platform::ReadWholeFile("secret"), "secret");
     EXPECT_FALSE(platform::FileExists("new"));
 }
@@ -311,8 +311,7 @@ TEST_F(FtpServer, AnswersAnyNonsense) {
                                   "d:",
                                   "99999999999999999999",
                                   "20260101120000 ",
-                                  std::string(300, 'x'),
-                                  std::string(1, '\0')};
+                                  std::string(300, 'x')};
     std::minstd_rand random(7);
     for (int i = 0; i < 3000; ++i) {
         std::string line = commands[random() % std::size(commands)] + std::string(" ");

@@ -17,9 +17,7 @@ constexpr std::string_view kRefusal("Too many connections.\r\n\0", 24);  // with
 
 CSessionServer::CSessionServer(platform::CSocket& listener, CSimpleThread& thread, CSxRP_callback& engine,
                                CSxGPIO* gpio)
-    : listener_(listener), thread_(thread), engine_(engine), gpio_(gpio) {
-    thread_.GetStopEvent().Attach(listener_, platform::kReadable);
-}
+    : listener_(listener), thread_(thread), engine_(engine), gpio_(gpio) {}
 
 CSessionServer::~CSessionServer() {
     thread_.GetStopEvent().Detach(listener_);
@@ -29,7 +27,11 @@ CSessionServer::~CSessionServer() {
 void CSessionServer::SessionLoop() {
     TickMs sampleTick = 0, passTick = 0;
     bool hasHeard = false;
-    while (hasHeard ? thread_.IsRunning() : thread_.WaitForStop(kWaitMs)) {
+    const auto wait = [this] {
+        thread_.GetStopEvent().Attach(listener_, platform::kReadable);  // which fails while no descriptor is left
+        return thread_.WaitForStop(kWaitMs);
+    };
+    while (hasHeard ? thread_.IsRunning() : wait()) {
         const TickMs now = platform::TickCount();
         if (now - sampleTick >= kSampleIntervalMs) {
             sampleTick = now;

@@ -5,7 +5,6 @@
 
 #include "aoip/sxrp/HelpReply.h"
 #include "nfcommonlib/net/IpWhitelist.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
@@ -24,7 +23,8 @@ std::string WithoutPassword(const std::string& line) {
 CSxRP_session::CSxRP_session(const Setup& setup)
     : setup_(setup),
       client_{CSxRPQuery(setup.engine, this), setup.peer == kLocalhost},
-      objects_(client_, setup.engine, setup.gpio) {
+      objects_(client_, setup.engine, setup.gpio),
+      check_(kRoutingProtocol, setup.peer) {
     CTcpConsoleSettings console{.name = "SxRP client at " + FormatIpAddress(setup.peer), .basePort = 1930};
     console_.Start(console);
 }
@@ -33,7 +33,7 @@ CSxRP_session::CSxRP_session(const Setup& setup)
 
 bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
     client_.now = now;
-    if (!bytes.empty() && !std::exchange(hasSpoken_, true) && IsWebBrowser(bytes)) return false;
+    if (!check_.Admit(bytes)) return false;
     input_.Append(bytes);
     while (std::optional<std::string> line = input_.TakeLine()) {
         if (line->ends_with('\r')) line->pop_back();

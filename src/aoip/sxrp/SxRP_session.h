@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "aoip/sxrp/CommandObjects.h"
+#include "nfcommonlib/net/ProtocolCheck.h"
 #include "nfcommonlib/net/TcpConsole.h"
 
 namespace aoip {
@@ -74,7 +75,8 @@ private:
     size_t echoedBytes_ = 0;  // of the output, which the console has seen
     CLineBuffer input_{"\n", kLongestLine};
     Tokens firstLines_;
-    bool hasSpoken_ = false, isDaemon_ = false, usesMeters_ = false;
+    CProtocolCheck check_;
+    bool isDaemon_ = false, usesMeters_ = false;
 };
 
 }  // namespace aoip

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "nfcommonlib/net/IpWhitelist.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
@@ -21,7 +20,7 @@ constexpr size_t kFormatBytes = 4096;
 constexpr int kOutputPerPass = 2048;
 constexpr int kReceiveRingBytes = 2048;
 constexpr int kInputPerPass = 1024;
-constexpr uint32_t kNoDescriptorsPauseMs = 100;
+constexpr uint32_t kNoDescriptorsPauseMs = 100, kRetryMs = 1000;
 constexpr uint32_t kAllAddresses = 0;
 constexpr std::string_view kRefusal("Unauthorized connection, not on whitelist.\r\n\0", 45);  // with its zero
 
@@ -173,9 +172,9 @@ std::string CTcpConsole::GetBackBuffer() const {
 }
 
 void CTcpConsole::ThreadProc(CSimpleThread& thread) {
-    listener_.SetWakeEvent(&thread.GetStopEvent());
+    const auto isHeard = [&] { return listener_.SetWakeEvent(&thread.GetStopEvent()); };
     bool isMoreToDo = false;
-    while (isMoreToDo ? thread.IsRunning() : thread.WaitForStop(platform::kForever)) {
+    while (isMoreToDo ? thread.IsRunning() : thread.WaitForStop(isHeard() ? platform::kForever : kRetryMs)) {
         const std::string output = TakeOutput();
         isMoreToDo = output.size() == static_cast<size_t>(kOutputPerPass);
         AppendToBackBuffer(output);
@@ -211,7 +210,9 @@ bool CTcpConsole::ServeClients(std::string_view output) {
         std::array<uint8_t, kInputPerPass> ignored;
         const int length = std::max(client->Receive(ignored), 0);
         isMoreToDo |= client->GetAvailable() > 0;
-        if (IsWebBrowser(std::span(ignored).first(static_cast<size_t>(length)))) client->Close(true);
+        // A browser would wait for the end of the page.
+        const std::string_view said(reinterpret_cast<const char*>(ignored.data()), static_cast<size_t>(length));
+        if (said.find(" HTTP/") != said.npos || said.starts_with("\x16\x03")) client->Close(true);
     }
     for (const auto& client : refused_) client->Run();
     const auto hasEnded = [](const auto& client) { return HasEnded(*client); };
@@ -232,6 +233,8 @@ bool CTcpConsole::AcceptClient(platform::CEvent& wakeEvent) {
         static_cast<void>(client->SendString(ToTelnet(GetBackBuffer())));
         client->SetWakeEvent(&wakeEvent);
         clients_.push_back(std::move(client));
+        constexpr size_t kMostClients = 10;  // each keeps 80 KB; the oldest gives way
+        if (clients_.size() > kMostClients) clients_.pop_front();
     } else {
         static_cast<void>(client->SendString(kRefusal));
         client->Run();

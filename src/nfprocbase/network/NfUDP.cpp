@@ -10,6 +10,7 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/IpWhitelist.h"
+#include "nfcommonlib/net/ProtocolCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 
@@ -67,6 +68,7 @@ bool CNfUDP::Init(CNfBuilder& tree, int port) {
     port_ = static_cast<uint16_t>(port);
     if (!Bind(false)) return false;
     port_ = socket_.GetLocalAddress().port;
+    ownPort_ = COwnPort(port_);
     tree.AddParameter(NfMakeParameter(NfLabel("udp_info", FormatString("UDP port: %i", port_).c_str())));
     return true;
 }
@@ -84,7 +86,6 @@ bool CNfUDP::Bind(bool isOpenToOthers) {
     }
     isOpenToOthers_ = isOpenToOthers;
     socket_.SetBlocking(false);
-    thread_.GetStopEvent().Attach(socket_, platform::kReadable);
     return true;
 }
 
@@ -92,10 +93,16 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
     CLogMgrClient log;
     log.SetLogMgr(GetLogMgr(), "Event");
     std::vector<uint8_t> buffer(kLargestDatagram);
-    while (thread.WaitForStop(kIdleMs)) {
+    const auto wait = [&] {
+        // Fails while the process has no descriptor left for it.
+        if (socket_.IsOpen()) thread.GetStopEvent().Attach(socket_, platform::kReadable);
+        return thread.WaitForStop(kIdleMs);
+    };
+    while (wait()) {
         platform::NetAddress sender;
         const int bytes = socket_.IsOpen() ? socket_.ReceiveFrom(buffer, &sender) : -1;
-        if (bytes > 0 && gate_.Admit(sender.ip)) {
+        if (bytes > 0 && gate_.Admit(sender.ip) &&
+            AdmitDatagram(kScriptCommands, sender.ip, std::span(buffer).first(static_cast<size_t>(bytes)))) {
             std::istringstream lines(std::string(buffer.begin(), buffer.begin() + bytes));
             for (std::string line; std::getline(lines, line);) {
                 if (line.ends_with('\r')) line.pop_back();

@@ -36,7 +36,7 @@ constexpr struct {
 
 CNfTcpClientThread::CNfTcpClientThread(CNfTcpClient& client)
     : CClientThread(client.info_.host, client.info_.port), client_(client), status_(client.status_) {
-    SetListenMode(client.info_.listen);
+    if (client.info_.listen) SetListenMode(kEngineCalls);
     downloadRate_.SetLength(kDownloadRatesAveraged, 0);
     for (uint32_t i = 0; i < timers_.size(); ++i) {
         timers_[i].SetName(kTimers[i].name);

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "nfcommonlib/net/AddressTexts.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 
 namespace quayserve {
@@ -87,7 +86,9 @@ const CFtpSession::Command* CFtpSession::FindCommand(std::string_view word) {
 }
 
 CFtpSession::CFtpSession(CFtpService& service, platform::CSocket socket, CSimpleThread& thread)
-    : dialogue_(service, std::move(socket), thread) {}
+    : dialogue_(service, std::move(socket), thread) {
+    dialogue_.control.CheckLines({kFtp, dialogue_.control.GetSocket().GetPeerAddress().ip});
+}
 
 CFtpSession::~CFtpSession() {
     if (dialogue_.user) dialogue_.service.GiveBackLogin();
@@ -122,8 +123,6 @@ int64_t CFtpSession::GetTimeForCommandMs() const {
 }
 
 void CFtpSession::Execute(const std::string& line) {
-    isOver_ = !dialogue_.user && IsWebBrowser(line.size() > kMaxLineLength ? line : line + "\n");
-    if (isOver_) return;
     if (line.size() > kMaxLineLength) return dialogue_.Reply("500 Command line too long.");
     const std::string word = line.substr(0, line.find(' '));
     const std::string argument = FromWire(line.substr(std::min(word.size() + 1, line.size())));

@@ -77,7 +77,9 @@ std::optional<std::string> CFtpStream::ReadLine(int64_t limitMs) {
 void CFtpStream::ReceiveText() {
     std::array<uint8_t, 1024> piece;
     const int count = socket_.Receive(piece);
-    if (count > 0) {
+    if (count > 0 && check_ && !check_->Admit(std::span(piece).first(static_cast<size_t>(count)))) {
+        hasEnded_ = true;
+    } else if (count > 0) {
         received_.append(piece.begin(), piece.begin() + count);
     } else if (count == 0 || socket_.GetLastError() != platform::socket_error::kWouldBlock) {
         hasEnded_ = true;

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "nfcommonlib/net/ProtocolCheck.h"
 #include "platform/net/Socket.h"
 
 class CSimpleThread;
@@ -39,6 +40,7 @@ public:
     [[nodiscard]] bool Send(std::string_view text);
     int Receive(std::span<uint8_t> buffer);  // 0 when the peer has finished, -1 after a failure
 
+    void CheckLines(const CProtocolCheck& check) { check_ = check; }  // what is refused ends the connection
     // Without its line end. One that is too long comes cut to one character more than is allowed. None after the time,
     // which may be 0, and when the connection has ended.
     std::optional<std::string> ReadLine(int64_t limitMs);
@@ -59,6 +61,7 @@ private:
     platform::CSocket socket_;
     const FtpPatience& patience_;
     std::function<bool()> isInterrupted_;
+    std::optional<CProtocolCheck> check_;
     std::string received_;
     bool hasEnded_ = false;
 };

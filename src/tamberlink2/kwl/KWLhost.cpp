@@ -5,6 +5,7 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -30,7 +31,7 @@ std::pair<int32_t, int32_t> ToStereo(const int16_t* frame, int channelMode) {
 // Its thread also sends the reports that fall due on the audio thread.
 class CKWLhost::CServer final : public SimpleComm::CThreadServer<CKWLhostConn, CKWLhost> {
 public:
-    explicit CServer(CKWLhost& host) : CThreadServer(host), host_(host), gate_("KWL " + host.description_.name) {
+    explicit CServer(CKWLhost& host) : CThreadServer(kKwl, host), host_(host), gate_("KWL " + host.description_.name) {
         SetHeaderForm(SimpleComm::HeaderForm::Fixed);
         SetUseSendThread(true);
         SetMaxConnections(kMaxConnections);
@@ -66,7 +67,8 @@ int CKWLhost::StartServer(int port, const KwlDescription& description) {
     samples_.resize(size_t{kPieceFrames} * CKWLaudio::kMaxChannels);
     for (int candidate = port; candidate < port + kPortsTried && !server_; ++candidate) {
         auto server = std::make_unique<CServer>(*this);
-        if (server->Bind(candidate) && server->Listen()) server_ = std::move(server);
+        if (FindPortOwner(candidate).empty() && server->Bind(candidate) && server->Listen())
+            server_ = std::move(server);
     }
     CLogMgrClient log;
     log.SetLogMgr(GetLogMgr(), "Event");

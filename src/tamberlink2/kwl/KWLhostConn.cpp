@@ -47,10 +47,10 @@ bool CKWLhostConn::HandlePackage(SimpleComm::CPackage& package) {
         case kKwlDescriptionRequest:
             Describe();
             break;
-        default:
-            return isSender_;
+        default:  // of a newer type
+            break;
     }
-    return isSender_ = true;
+    return true;
 }
 
 void CKWLhostConn::Describe() {

@@ -29,7 +29,6 @@ private:
 
     CKWLhost& host_;
     std::unique_ptr<CKWLaudio> audio_;  // while connected
-    bool isSender_ = false;             // it has begun with a message of ours; later ones may be of newer types
 };
 
 }  // namespace tamberlink2

@@ -26,7 +26,6 @@ bool CLiveRecv::Start(int port) {
     heardAt_ = 0;
     presenceSentAt_ = platform::TickCount() - kPresenceMs - 1;
     datagramRate_.Start(250, 10, 3);
-    thread_.GetStopEvent().Attach(socket_, platform::kReadable);
     thread_.SetPriority(kHighestPriority);
     return thread_.Start() == 0;
 }
@@ -44,6 +43,7 @@ bool CLiveRecv::OpenSocket() {
     socket_.SetBlocking(false);
     socket_.SetBufferSizes(0, kSocketBufferBytes);
     port_ = socket_.GetLocalAddress().port;
+    ownPort_ = COwnPort(port_);
     return true;
 }
 
@@ -79,7 +79,9 @@ void CLiveRecv::ResetStatistics() {
 void CLiveRecv::ThreadProc(CSimpleThread& thread) {
     std::array<uint8_t, kMaxDatagramBytes> datagram{};
     platform::NetAddress source;
-    while (thread.WaitForStop(kIdleWaitMs)) {
+    bool isHeard = false;  // not while the process has no descriptor left for it
+    const auto hear = [&] { return isHeard = isHeard || thread.GetStopEvent().Attach(socket_, platform::kReadable); };
+    while (thread.WaitForStop(hear() ? kIdleWaitMs : kPauseMs)) {
         for (int size; thread.IsRunning() && (size = socket_.ReceiveFrom(datagram, &source)) >= 0;) {
             if (gate_.Admit(source.ip)) ParseDatagram(std::span(datagram).first(size), source);
         }

@@ -1,14 +1,15 @@
 #include <atomic>
 #include <mutex>
+#include <optional>
 
 #include <gtest/gtest.h>
 
 #include "RawPeer.h"
 #include "nfcommonlib/net/TcpThrottle.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/Body.h"
+#include "support/NoDescriptors.h"
 
 namespace SimpleComm {
 namespace {
@@ -22,6 +23,7 @@ int64_t MsSince(steady_clock::time_point start) {
 }
 
 enum PackageType { kEcho = 1, kFlood = 2, kLeave = 3, kUnsendable = 4 };
+constexpr WireProtocol kEchoes{"Echoes", WireProtocol::Kind::Messages, 1, 1, "\1\2\3\4"};
 
 struct Counts {
     std::atomic<int> connected{0};
@@ -65,7 +67,7 @@ protected:
     ~PackageServer() override { Stop(); }
 
     void Start(int port, int maxConnections = 0) {
-        server = std::make_unique<CThreadServer<CEchoConnection, Counts>>(counts);
+        server = std::make_unique<CThreadServer<CEchoConnection, Counts>>(kEchoes, counts);
         server->SetUseSendThread(true);
         server->SetMaxConnections(maxConnections);
         ASSERT_TRUE(server->Bind(port) && server->Listen()) << server->GetErrorText();
@@ -112,6 +114,21 @@ TEST_F(PackageServer, ServesWhateverOtherPeersDo) {
     Start(port);
     CRawPeer again(port);
     EXPECT_TRUE(Echoes(again));
+}
+
+TEST_F(PackageServer, HearsItsClientsOnceThereAreDescriptorsAgain) {
+    Stop();
+    CSimpleThread another{"another"};  // whose event has not heard a socket yet
+    server = std::make_unique<CThreadServer<CEchoConnection, Counts>>(kEchoes, counts);
+    ASSERT_TRUE(server->Bind(0) && server->Listen());
+    another.SetHandler(server.get());
+    std::optional<CNoDescriptors> noDescriptors(std::in_place);
+    another.Start();
+    platform::SleepMs(20);
+    noDescriptors.reset();
+    CRawPeer peer(server->GetPort());
+    EXPECT_TRUE(Echoes(peer));
+    another.Stop();
 }
 
 TEST_F(PackageServer, ClosesClientsAboveTheLimit) {
@@ -267,7 +284,7 @@ TEST(ClientThread, ListenModeTakesTheFirstAllowedCaller) {
     const int port = probe.GetLocalAddress().port;
     probe.Close();
     CCaller listening("", port);
-    listening.SetListenMode(true);
+    listening.SetListenMode(kEchoes);
     ASSERT_TRUE(listening.StartSimpleThread());
     EXPECT_TRUE(WaitUntil([&] { return CRawPeer(port, kForeign).isConnected; }));
     CRawPeer foreign(port, kForeign);
@@ -276,18 +293,6 @@ TEST(ClientThread, ListenModeTakesTheFirstAllowedCaller) {
     peer.Send({"\4\1\0\0\0\0", 6});
     EXPECT_TRUE(WaitUntil([&] { return listening.received == 1; }));
     EXPECT_FALSE(CRawPeer(port).isConnected);
-}
-
-TEST(WebBrowser, IsKnownByItsFirstBytes) {
-    const std::string pad(9000, 'x');
-    for (const std::string& browser : {std::string("POST / HTTP/1.1\r\nHost: a\r\n"), "GET /" + pad,
-                                       std::string("any-Word / HTTP/1.1\r\n"), pad, std::string("RT / HTTP/1.1\r\n")}) {
-        EXPECT_TRUE(IsWebBrowser(browser)) << browser.substr(0, 30);
-    }
-    for (const std::string_view other :
-         {"", "VER\r\n", "USER Vireo\r\n", "RT /News/ at ten\r\n", "PS=RADIO 1", "DST 1 ADDR:0"}) {
-        EXPECT_FALSE(IsWebBrowser(other)) << other;
-    }
 }
 
 }  // namespace

@@ -14,7 +14,8 @@ public:
     // Port 0 lets the system choose. The bind address is in host order, 0 for all.
     [[nodiscard]] bool Listen(int port, uint32_t bindAddress = 0);
     void Close();
-    void SetWakeEvent(platform::CEvent* event);  // ready while somebody waits to be accepted
+    // Ready while somebody waits to be accepted. False: the process is out of descriptors, so ask again.
+    bool SetWakeEvent(platform::CEvent* event);
 
     // Null when nobody waits. After a refusal of the system (no descriptors left) the waiting client keeps the event
     // ready: pause then.

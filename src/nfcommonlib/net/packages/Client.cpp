@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/TcpThrottle.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "nfcommonlib/net/async/AsyncTcpConnection.h"
 #include "nfcommonlib/net/async/NetWait.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -39,15 +39,13 @@ bool IsPort(int port, std::string* error) {
 }  // namespace
 
 CClient::CClient(platform::CSocket socket, std::string host, int port, HeaderForm form, Origin origin)
-    : socket_(std::move(socket)),
-      host_(std::move(host)),
-      port_(port),
-      form_(form),
-      origin_(origin),
-      parser_(form),
-      checkFirstData_(origin == Origin::Accepted) {
+    : socket_(std::move(socket)), host_(std::move(host)), port_(port), form_(form), origin_(origin), parser_(form) {
     socket_.SetKeepAlive(true);
     SetTimeout(kTimeoutMs);
+}
+
+void CClient::SetProtocol(const WireProtocol& protocol) {
+    check_.emplace(protocol, ParseIpAddressMask(host_));
 }
 
 void CClient::SetTimeout(uint32_t ms) {
@@ -108,7 +106,7 @@ std::unique_ptr<CPackage> CClient::ReceivePackage(uint32_t waitMs) {
     if (count < 0) lastError_ = socket_.GetLastError();
     if (count <= 0) return EndStream();
     const std::span<const uint8_t> data(buffer.data(), static_cast<size_t>(count));
-    if (std::exchange(checkFirstData_, false) && IsWebBrowser(data)) return EndStream();
+    if (check_ && !check_->Admit(data)) return EndStream();
     receivedBytes_ += static_cast<uint32_t>(count);
     parser_.Feed(data);
     auto package = parser_.Pop();

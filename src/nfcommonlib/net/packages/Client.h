@@ -3,8 +3,10 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
+#include "nfcommonlib/net/ProtocolCheck.h"
 #include "nfcommonlib/net/packages/Package.h"
 #include "nfcommonlib/net/packages/PackageParser.h"
 #include "platform/net/Socket.h"
@@ -31,6 +33,7 @@ public:
     [[nodiscard]] bool SendPackage(CPackage& package);
     [[nodiscard]] bool SendPackages(std::span<CPackage* const> packages);  // with one call of the system
 
+    void SetProtocol(const WireProtocol& protocol);  // of an accepted client, whose stream ends if it speaks another
     void SetNagle(bool on) { socket_.SetNoDelay(!on); }
     void SetTimeout(uint32_t ms);  // of a send that gets nowhere; 30 s unless changed, 0 is no limit
     void SetMaxPayload(int bytes) { parser_.SetMaxPayload(bytes); }  // of packages received; longer ones end the stream
@@ -54,7 +57,7 @@ private:
     const HeaderForm form_;
     const Origin origin_;
     CPackageParser parser_;
-    bool checkFirstData_;
+    std::optional<CProtocolCheck> check_;
     bool endOfStream_ = false;
     std::atomic<uint32_t> receivedBytes_{0};
     std::atomic<int> lastError_{0};

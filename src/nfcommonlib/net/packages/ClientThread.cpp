@@ -103,7 +103,10 @@ std::unique_ptr<CClient> CClientThread::WaitForCaller(CSimpleThread& thread, std
         if (!socket.IsOpen()) {
             thread.WaitForStop(kCallerWaitMs);
         } else if (IsClientAllowed(host, peer.port)) {
-            return std::make_unique<CClient>(std::move(socket), host, peer.port, form_, CClient::Origin::Accepted);
+            auto client =
+                std::make_unique<CClient>(std::move(socket), host, peer.port, form_, CClient::Origin::Accepted);
+            client->SetProtocol(*protocolOfCallers_);
+            return client;
         }
     }
     return nullptr;
@@ -111,7 +114,8 @@ std::unique_ptr<CClient> CClientThread::WaitForCaller(CSimpleThread& thread, std
 
 bool CClientThread::MakeConnection(CSimpleThread& thread) {
     std::string error;
-    SetClient(listens_ ? WaitForCaller(thread, error) : CClient::Connect(host_, port_, form_, &error, &thread));
+    SetClient(protocolOfCallers_ ? WaitForCaller(thread, error)
+                                 : CClient::Connect(host_, port_, form_, &error, &thread));
     // Whoever asked for the stop either found the client and shut it down, or is noticed here.
     if (!thread.IsRunning()) return false;
     if (!client_) {
@@ -119,7 +123,7 @@ bool CClientThread::MakeConnection(CSimpleThread& thread) {
         return false;
     }
     if (sendThread_) sendThread_->Wake();
-    if (listens_) OnAccepted();
+    if (protocolOfCallers_) OnAccepted();
     return true;
 }
 

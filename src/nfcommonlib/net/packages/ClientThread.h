@@ -23,7 +23,7 @@ public:
     CClientThread(std::string host, int port, HeaderForm form = HeaderForm::Compact);
     ~CClientThread() override;
 
-    void SetListenMode(bool listen) { listens_ = listen; }
+    void SetListenMode(const WireProtocol& ofCallers) { protocolOfCallers_ = &ofCallers; }
 
     bool StartSendThread();  // before the other one
     bool StartSimpleThread();
@@ -77,7 +77,7 @@ private:
     const std::string host_;
     const int port_;
     const HeaderForm form_ = HeaderForm::Compact;
-    bool listens_ = false;
+    const WireProtocol* protocolOfCallers_ = nullptr;  // null: it connects out
     std::atomic<bool> finished_{false};
     std::unique_ptr<CClient> ownedClient_;
     std::atomic<CClient*> client_{nullptr};

@@ -55,8 +55,10 @@ std::unique_ptr<CClient> CServer::AcceptClient() {
         if (socket_.GetLastError() != platform::socket_error::kWouldBlock) Fail(socket_.GetLastError());
         return nullptr;
     }
-    return std::make_unique<CClient>(std::move(socket), FormatIpAddress(peer.ip), peer.port, form_,
-                                     CClient::Origin::Accepted);
+    auto client = std::make_unique<CClient>(std::move(socket), FormatIpAddress(peer.ip), peer.port, form_,
+                                            CClient::Origin::Accepted);
+    client->SetProtocol(protocol_);
+    return client;
 }
 
 // False when the loop cannot go on.
@@ -72,8 +74,9 @@ bool CServer::HandleAcceptError() {
 }
 
 void CServer::run(CSimpleThread& thread) {
-    thread.GetStopEvent().Attach(socket_, platform::kReadable);
-    while (thread.WaitForStop(hasConnections() ? kPeriodMs : platform::kForever)) {
+    // Without a descriptor for it the event does not hear the socket, and is asked again.
+    const auto isHeard = [&] { return thread.GetStopEvent().Attach(socket_, platform::kReadable); };
+    while (thread.WaitForStop(isHeard() && !hasConnections() ? platform::kForever : kPeriodMs)) {
         bool canGoOn = true;
         RunGuarded([&] {  // what goes wrong with one client must not lock out all others
             if (auto client = AcceptClient()) {

@@ -17,6 +17,8 @@ namespace SimpleComm {
 // The port is free for a new server as soon as this one is destroyed.
 class CServer : public CSimpleThreadHandler {
 public:
+    explicit CServer(const WireProtocol& protocol) : protocol_(protocol) {}
+
     void SetHeaderForm(HeaderForm form) { form_ = form; }  // of all clients
 
     // False, and the reason in the error text. Port 0 lets the system choose; address 0 is all of this machine.
@@ -44,6 +46,7 @@ private:
     bool Fail(int error);
     bool HandleAcceptError();
 
+    const WireProtocol& protocol_;
     platform::CSocket socket_;
     HeaderForm form_ = HeaderForm::Compact;
     int port_ = 0;

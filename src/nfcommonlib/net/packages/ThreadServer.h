@@ -17,7 +17,7 @@ namespace SimpleComm {
 template <class Connection, class Owner>
 class CThreadServer : public CServer {
 public:
-    explicit CThreadServer(Owner& owner) : owner_(owner) {}
+    CThreadServer(const WireProtocol& protocol, Owner& owner) : CServer(protocol), owner_(owner) {}
     ~CThreadServer() override { cleanup(); }
 
     void SetUseSendThread(bool use) { useSendThread_ = use; }

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "nfcommonlib/logs/EventWarnings.h"
-#include "nfcommonlib/net/WebBrowserCheck.h"
 #include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 #include "stereogen/base/StGenLastError.h"
@@ -80,7 +79,10 @@ void UecpServer::Run() {
     while (!stop_) {
         const bool woken = wake_.Wait(lines_.HasRest() ? kUnendedLineMs : platform::kForever);
         if (stop_) break;
-        if (!woken) EndLine();
+        if (!woken) {
+            EndLine();
+            if (check_) check_->EndMessage();
+        }
         if (transport_ == UecpTransport::Udp) {
             ReceiveDatagrams();
         } else {
@@ -123,9 +125,10 @@ void UecpServer::AcceptClient() {
     const bool hasSpoken = newest.WaitReadable(kFirstBytesMs);
     const int received = hasSpoken ? newest.Receive(buffer) : 0;
     const std::span firstBytes = std::span(buffer).first(static_cast<size_t>(std::max(received, 0)));
-    if ((hasSpoken && firstBytes.empty()) || IsWebBrowser(firstBytes)) return;
+    CProtocolCheck check(GetProtocol(), peer.ip);
+    if ((hasSpoken && firstBytes.empty()) || !check.Admit(firstBytes)) return;
     ReplaceClient(std::move(newest));
-    hasClientSpoken_ = hasSpoken;
+    check_ = std::move(check);
     TakeBytes(firstBytes);
 }
 
@@ -148,9 +151,9 @@ void UecpServer::ReceiveFromClient() {
     const int received = client_.Receive(buffer);
     if (received > 0) {
         const std::span bytes(buffer, static_cast<size_t>(received));
-        // Browsers open some connections before they need them.
-        if (!std::exchange(hasClientSpoken_, true) && IsWebBrowser(bytes)) return EndClient();
-        TakeBytes(bytes);
+        if (check_->Admit(bytes)) return TakeBytes(bytes);
+        lines_ = {};  // what came before belongs to it
+        EndClient();
     } else if (received == 0 || client_.GetLastError() != platform::socket_error::kWouldBlock) {
         EndLine();
         EndClient();
@@ -162,9 +165,15 @@ void UecpServer::ReceiveDatagrams() {
     platform::NetAddress peer;
     for (int received; !stop_ && (received = portSocket_.ReceiveFrom(buffer, &peer)) >= 0;) {
         if (link_.mayConnect && !link_.mayConnect(peer.ip)) continue;
-        TakeBytes(std::span(buffer).first(received));
+        const std::span datagram = std::span(buffer).first(received);
+        if (!AdmitDatagram(GetProtocol(), peer.ip, datagram)) continue;
+        TakeBytes(datagram);
         EndLine();
     }
+}
+
+const WireProtocol& UecpServer::GetProtocol() const {
+    return link_.slots[slot_].textMode ? kUecpText : kUecpFrames;
 }
 
 void UecpServer::EndClient() {

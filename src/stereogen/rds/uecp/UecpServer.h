@@ -3,9 +3,11 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 
+#include "nfcommonlib/net/ProtocolCheck.h"
 #include "platform/net/Socket.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
@@ -41,6 +43,7 @@ private:
     void ReceiveFromClient();
     void ReceiveDatagrams();
     void EndClient();
+    const WireProtocol& GetProtocol() const;
     void ClosePort();
     void ReturnToStoredSettings();
 
@@ -61,7 +64,7 @@ private:
     platform::CEvent wake_;  // socket traffic signals it too
     platform::CSocket portSocket_;
     platform::CSocket client_;
-    bool hasClientSpoken_ = false;
+    std::optional<CProtocolCheck> check_;  // of the client
     UecpFrameReader frames_;
     UecpLineReader lines_;
     UecpTextCommands commands_;
