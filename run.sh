@@ -12,6 +12,7 @@ Where there is a display, the remote GUI Farview opens on it.
 
   --record FILE.wav   writes the composite, as it would go to the transmitter (192 kHz)
   --listen FILE.wav   writes the processed programme
+                      When the engine restarts its audio, both go on in new files beside these
   --home FOLDER       where settings and logs are kept (default: Corvex in your data folder)
   --seconds N         stops after N seconds
   --no-gui            opens no window
@@ -102,13 +103,16 @@ if [ -z "$device" ]; then
         echo '[Simulated Audio]'
         echo "in0=programme:0"
         echo "in1=programme:$((channels > 1))"
+        # Emptied here, and kept by the engine when it starts its audio again.
         if [ -n "$record" ]; then
+            : >"$record"
             ln -sfn "$record" "$home/composite"
-            printf 'record0=composite\nrecord0_channels=2\n'
+            printf 'record0=composite\nrecord0_channels=2\nrecord0_keep=1\n'
         fi
         if [ -n "$listen" ]; then
+            : >"$listen"
             ln -sfn "$listen" "$home/processed"
-            printf 'record1=processed\nrecord1_channels=0 1\n'
+            printf 'record1=processed\nrecord1_channels=0 1\nrecord1_keep=1\n'
         fi
     } >"$home/simulated_audio.ini"
 else

@@ -15,5 +15,6 @@ function(corvex_pictures target function group)
     list(TRANSFORM files PREPEND ${folder}/)
     add_custom_command(OUTPUT ${files} COMMAND ${generator} ${folder} DEPENDS ${drawings}
         COMMENT "Drawing the pictures of ${target}")
+    add_custom_target(${target}_pictures DEPENDS ${files})  # so that drawing waits for no library that ${target} links
     corvex_embed(${target} ${function} FILES ${files})
 endfunction()

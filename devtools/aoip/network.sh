@@ -20,7 +20,7 @@ add_host() {  # NUMBER
     ip link set "v$1" master br0 up
     inside "$1" sh -c "ip link set lo up; ip addr add 10.9.0.$1/24 dev eth0; ip link set eth0 up"
 }
-web() { inside "$1" curl -s "http://127.0.0.1:7380/parameter/CVX/$2"; }
+web() { inside "$1" curl -s -d '' "http://127.0.0.1:7380/parameter/CVX/$2"; }
 put() { for setting in "${@:2}"; do web "$1" "$setting" > /dev/null; done; }
 show() {  # HOST KEYS...
     for key in "${@:2}"; do

@@ -35,7 +35,7 @@ inside 2 ip maddr show dev eth0 | grep 'inet '
 
 step "a stranger, then a device on the whitelist"
 peer stranger
-inside 2 curl -s -o /dev/null 'http://127.0.0.1:7380/parameter/Sys/system_config/http_whitelist_0=10.9.0.1'
+inside 2 curl -s -d '' -o /dev/null 'http://127.0.0.1:7380/parameter/Sys/system_config/http_whitelist_0=10.9.0.1'
 peer session advertisements allocation gpio web
 
 step "engine 3 follows the contacts of engine 2"

@@ -49,7 +49,7 @@ class Engine:
             time.sleep(0.2)
 
     def title(self, path):
-        page = urllib.request.urlopen(f"http://{HOST}:7380/parameter/{path}").read().decode("latin-1")
+        page = urllib.request.urlopen(f"http://{HOST}:7380/parameter/{path}", b"").read().decode("latin-1")
         return re.search("<title>(.*) parameter - ", page)[1]
 
     def set(self, path, value):

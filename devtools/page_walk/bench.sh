@@ -49,4 +49,4 @@ drag() {  # X Y ACROSS DOWN
     xdotool sleep 0.2 mouseup 1 sleep 0.3
 }
 picture() { sleep 0.4; import -window root "$pictures/$1.png"; }
-value() { curl -s "http://127.0.0.1:7380/parameter/$1" | sed -n 's/.*==<b>"\([^"]*\)".*/\1/p'; }  # CVX/io/key; CVX/io/key=text sets it
+value() { curl -s -d '' "http://127.0.0.1:7380/parameter/$1" | sed -n 's/.*==<b>"\([^"]*\)".*/\1/p'; }  # CVX/io/key; CVX/io/key=text sets it

@@ -30,7 +30,7 @@ sleep 1
 
 check "help explains a slider" explains 640 532 '^Input Gain$' help-slider
 check "a meter" explains 80 250 '^Local Processor$' help-meter
-check "and a tab" explains 1130 441 ' - FM$' help-tab
+check "and a tab" explains 970 441 ' - FM$' help-tab
 
 click 157 396 && sleep 1 && click 1157 441 && sleep 1
 type_into 250 643 "$password" && type_into 250 721 "$password"
@@ -38,7 +38,7 @@ click 960 565 && answer '^Corvex$' password-set
 check "the password lets a client in" eventually lets_in "$password"
 check "and no other does" eval '! lets_in wrong'
 
-click 84 441 && sleep 1 && click 640 668
+click 84 441 && sleep 1 && click 797 575
 pick "Download Logs" logs.zip
 check "the logs arrive" eventually is_zip logs.zip
 

@@ -30,13 +30,14 @@ COMMAND, FILE_HEADER, FILE_DATA, FILE_ACK, BACKUP = 11, 13, 14, 173, 178
 UPDATE_FILE, BACKUP_FILE, BLOCK_BYTES = 0x33E0229, 0x33E022A, 65536
 PING_MARKER = 0xF59485F3
 GET, SET, DONE = 323, 325, 3
+LABEL = 4  # a control that may say all in its title
 REFUSALS = {888850: "this client is too old", 888851: "wrong password", 888852: "the unit has no password yet"}
 
 # Items of runs.
-INDEX, INSTANCE, CORE, RAW_VALUE, FLAGS, KEY, TEXT = 2, 4, 5, 13, 15, 23, 27
+INDEX, CONTROL, INSTANCE, CORE, RAW_VALUE, FLAGS, KEY, TITLE, TEXT = 2, 3, 4, 5, 13, 15, 23, 26, 27
 REQUEST_CODE, REQUEST_STATUS, LINK_RATE = 33, 35, 117
 PARAMETER_COUNT, PARAMETER, PARAMETER_COUNT_AGAIN, ACCESS_LEVEL, VIS_LIST_MEMBERS = 100, 304, 310, 311, 705
-CHOICE, CHOICE_NAME, CHOICE_VALUE = 48, 600, 601
+CHOICE, CHOICE_NAME, CHOICE_VALUE = 48, 600, 601  # titles have such names too
 FILE_KIND, FILE_SIZE, FILE_ID, FILE_CRC, FILE_OFFSET, FILE_RECEIVED, FILE_BLOCK = 1, 2, 3, 8, 9, 200, 240
 BACKUP_CODE, BACKUP_ACCEPTED, BACKUP_TEXT = 1, 2, 3
 STRING, UNSIGNED_BYTE, INT32, BLOB = 0x0000, 0x4000, 0xA000, 0xE000
@@ -126,7 +127,9 @@ class Link:
         """The lines that show all parameters, or those of this path or key with their choices."""
         for path, parameter in self.parameters.items():
             if wanted in ("", path, parameter[KEY]):
-                yield f"{path} = {parameter.get(TEXT, parameter.get(RAW_VALUE, ''))}"
+                titles = items(parameter.get(TITLE, b"")) if parameter.get(CONTROL) == LABEL else ()
+                title = next((text for number, text in titles if number == CHOICE_NAME), "")  # the longest
+                yield f"{path} = {parameter.get(TEXT, parameter.get(RAW_VALUE, title))}"
                 for value, name in self.choices[path].items() if wanted else ():
                     yield f"  {'*' if value == parameter.get(RAW_VALUE, 0) else ' '} {value}  {name}"
 

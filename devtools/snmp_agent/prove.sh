@@ -52,9 +52,9 @@ check "v1 trap" eventually has_trap 'v1.*corvexInputSilenceAlarm corvexInputSile
 check "red line on the status page" page_has /status 'FFA0A0[^<]*>Input Silence'
 value CVX/io/input_source=0 > /dev/null
 check "cleared" eventually reads corvexInputSilence.0 clear
-curl -s http://127.0.0.1:7380/snmp/test_mode=1 http://127.0.0.1:7380/snmp/test_traps/CVX/io/alarm_mpx_output=1 > /dev/null
+curl -s -d '' http://127.0.0.1:7380/snmp/test_mode=1 http://127.0.0.1:7380/snmp/test_traps/CVX/io/alarm_mpx_output=1 > /dev/null
 check "test trap" eventually has_trap corvexMpxOutputMissingAlarm
-curl -s http://127.0.0.1:7380/snmp/test_mode=0 > /dev/null
+curl -s -d '' http://127.0.0.1:7380/snmp/test_mode=0 > /dev/null
 check "heartbeat" eventually has_trap corvexHeartbeatBeat
 
 echo "== Engine killed"

@@ -10,6 +10,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfTitle.h"
 #include "newframeworklib/tree/base/NfProductInfo.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
@@ -23,6 +24,7 @@
 #include "nfprocbase/audio/device/NfPbAudioASIO.h"
 #include "nfprocbase/remote/NfPbRemoteControl.h"
 #include "nfprocbase/time/NfProcBaseTimeDate.h"
+#include "platform/system/Installation.h"
 #include "platform/system/Process.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Console.h"
@@ -289,10 +291,18 @@ void CCorvex::OnMaintenanceTimer(int intervalMs) {
     if (intervalMs == 250) {
         const bool needsRestart = instance_->NeedsRestart();  // asked first, so that the status has told why
         instance_->UpdateStatus(IsAudioExpected());
+        GetStatus().SetOffAir(instance_->GetStatus().GetOffAirText());
+        RestMeters(!instance_->GetStatus().HasProgramme());
         instance_->GetSonaplex().FollowNetwork(GetUpkeep().GetAudioNetwork());
         if (needsRestart) RestartAtNewRate();
     }
     if (intervalMs == 1000) instance_->OnSecond();
+}
+
+void CCorvex::RestMeters(bool on) {
+    for (int i = 0; i < GetBuilder()->GetVisCount(); ++i) {
+        if (auto* const meters = dynamic_cast<CNfVisMeters*>(GetBuilder()->GetVis(i))) meters->SetAtRest(on);
+    }
 }
 
 void CCorvex::LookAfterAppliance(int intervalMs) {
@@ -324,6 +334,26 @@ void CCorvex::OnHttpStatusOptions(CNfPbHttpStatusSetup& setup) {
     setup.alarms = &instance_->GetMonitoring();
 }
 
+// The servers have taken the next free ports. Where operators look for them, somebody else may be waiting for
+// passwords.
+void CCorvex::AddTakenPorts(std::vector<std::string>& faults) {
+    const CNfProcBaseInitStruct& setup = GetSetup();
+    const struct {
+        const char* name;
+        int wanted, port;
+    } ports[] = {
+        {"Remote", GetCfgInt("remote_port", setup.remotePort), GetRemoteControl().GetServer().GetPort()},
+        {"Configuration", GetCfgInt("config_remote_port", setup.configRemotePort),
+         GetRemoteControl().GetConfigServer().GetPort()},
+        {"Web", GetCfgInt("http_port", setup.httpPort), GetHttp() ? GetHttp()->GetPort() : 0},
+    };
+    for (const auto& [name, wanted, port] : ports) {
+        if (port != 0 && port != wanted) {
+            faults.push_back(FormatString("%s port %i is taken, %i is used", name, wanted, port));
+        }
+    }
+}
+
 // The engine is on the air all the same, but not as its operator has set it up.
 void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     std::vector<std::string> faults = GetRemoteControl().GetFaults();
@@ -334,6 +364,7 @@ void CCorvex::ShowStartFaults(const std::string& ftpFault) {
     if (GetHttp() && GetHttp()->GetPort() == 0) {
         faults.push_back(FormatString("Web port %i cannot be opened", GetCfgInt("http_port", GetSetup().httpPort)));
     }
+    if (platform::IsInstalled() && IsStartedByService() && !IsCommandLineTest()) AddTakenPorts(faults);
     CCorvexNotices notices;
     notices.Open(IsCommandLineTest());
     for (const std::string& fault : faults) {

@@ -76,8 +76,10 @@ private:
     static void KeepOthersOnFirstCore();
     int FindProgrammeRate();
     std::vector<std::string> FindOverruledOptions() const;
+    void RestMeters(bool on);
     void LookAfterAppliance(int intervalMs);
     void RestartAtNewRate();
+    void AddTakenPorts(std::vector<std::string>& faults);
     void ShowStartFaults(const std::string& ftpFault);
     void DeclareSystem(CNfBuilder& tree);
     void DeclareUpkeep(CNfBuilder& tree);

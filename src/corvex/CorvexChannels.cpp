@@ -84,7 +84,7 @@ void CCorvexRows::Find(const CNfPbAudioList& list) {
     input1 = rows.at("in_1_l");
     input2 = rows.at("in_2_l");
     mpxInputs = rows.at("mpx_in_1");
-    processed = rows.at("pgm_out_l");
+    processed = rows.at(kProcessedChannelKey);
     composite = rows.at(kCompositeChannelKey);
     pilot = rows.at("mpx_out_2");
     monitors = {rows.at("hp_out_l"), rows.at("spk_out_l"), rows.at("aux_out_l")};

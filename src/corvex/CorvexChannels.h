@@ -6,7 +6,7 @@
 
 class CNfPbAudioList;
 
-inline constexpr char kCompositeChannelKey[] = "mpx_out_1";
+inline constexpr char kCompositeChannelKey[] = "mpx_out_1", kProcessedChannelKey[] = "pgm_out_l";
 inline constexpr int kLowestCompositeRateHz = 4 * 44100;  // of a device that carries stereo and RDS
 
 // The channels between the engine and its sound device, inputs before outputs. Blocks have one row for each, in this

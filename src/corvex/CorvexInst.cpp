@@ -52,6 +52,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
     audioSets_.Create(tree, sampleRate_, setup.hasNetworkInputs);
     input_.Declare(tree, sampleRate_, setup.hasConsole);
+    silenceLimit_ = tree.FindParameterInCurrentCore("input_silence_time");
     processor_.DeclareSwitch(tree);
     input_.DeclareStatus(tree);
     streams_.Declare(tree, sampleRate_, input_);
@@ -163,10 +164,12 @@ void CCorvexInst::SendOutputs(int32_t* const* ring, int32_t* const* rows, int fr
 
     CopyRows(processed, rows + rowOf_.processed, 2, frames);
     std::copy_n(composite, samples, rows[rowOf_.composite]);
+    std::copy_n(pilot, samples, rows[rowOf_.pilot]);
+    narrowOutput_.Process(rows[rowOf_.composite], rows[rowOf_.pilot], samples,
+                          kFullModulation * output_.GetCompositeFactor());
     // Not silenced at a foreign rate: what the device's own composite input brings is right at any. A composite from
     // the network is off for the moment until the restart.
     mpxOut_.GetBlock(rows[rowOf_.composite], samples);
-    std::copy_n(pilot, samples, rows[rowOf_.pilot]);
 }
 
 void CCorvexInst::OnBlockEnd() {
@@ -181,6 +184,7 @@ void CCorvexInst::OnDeviceRestart(CNfPbAudio& device) {
     // Offline runs must repeat exactly, and how much of a dry run reaches the generator depends on timing.
     if (deviceWaits_) device.tuning.dryRunSamples = 0;
     road_.Restart(device.GetBufferSize() >> device.GetRateShift());
+    narrowOutput_.Restart(device.GetOwnerRate() << device.GetRateShift());
     foreignRate_ = device.GetOwnerRate() != sampleRate_ ? device.GetOwnerRate() : 0;
 }
 
@@ -215,7 +219,13 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .compositeSamples = road_.GetCompositeSamples(),
                     .lateBlocks = road_.GetLateBlocks(),
                     .latencyMs = GetLatencyMs(),
-                    .powerDbr = road_.GetPowerDbr()},
+                    .powerDbr = road_.GetPowerDbr(),
+                    .hasOtherWays = sonaplex_.IsOn(),
+                    .otherSource = mpxOut_.GetOtherSource(),
+                    .isOtherSilent = mpxOut_.TakePeak() < CMpxInput::kLeastSignal,
+                    .levels = output_.GetLevels(),
+                    .loudnessLufs = loudness_.GetCompositeLufs(),
+                    .silenceLimitS = silenceLimit_->GetValue()},
                    now);
     FollowClock(device.rateHz, now);
 }

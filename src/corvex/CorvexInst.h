@@ -21,6 +21,7 @@
 #include "corvex/appliance/FrontLeds.h"
 #include "corvex/composite/CompositeRoad.h"
 #include "corvex/composite/GapEdges.h"
+#include "corvex/composite/NarrowOutput.h"
 #include "corvex/composite/ScaPassThrough.h"
 #include "corvex/input/CorvexInput.h"
 #include "corvex/input/CorvexInternalPlayback.h"
@@ -103,6 +104,7 @@ private:
     CCompositeRoad road_;                       // the stereo generator, and the way there and back
     CGapEdges gapEdges_;                        // keep a composite that breaks off from clicking
     CScaPassThrough sca_;                       // adds the subcarriers of a composite input
+    CNarrowOutput narrowOutput_;                // minds the peaks of what a slow device leaves of it
     CNfPbMpxOut mpxOut_;                        // sends a composite input instead, if the operator wants that
     CListenerLimiter processedLimiter_;
     CMonitorOutputs monitors_;  // headphones, speaker and aux
@@ -127,8 +129,9 @@ private:
     void FollowSettings(platform::TickMs now);
     double GetLatencyMs() const;
 
-    CNfPbAudio* device_ = nullptr;  // the master
-    int leftRateHz_ = 0;            // the device's, when it was last restarted for a wrong clock
+    CNfPbAudio* device_ = nullptr;                // the master
+    const CNfParameter* silenceLimit_ = nullptr;  // of the tree
+    int leftRateHz_ = 0;                          // the device's, when it was last restarted for a wrong clock
     platform::TickMs wrongClockTime_ = 0;
     CCorvexRows rowOf_;
     std::atomic<int> sampleRate_{48000};

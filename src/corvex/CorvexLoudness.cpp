@@ -172,6 +172,10 @@ void CCorvexLoudness::UpdateStatus(platform::TickMs now) {
     }
 }
 
+float CCorvexLoudness::GetCompositeLufs() const {
+    return composite_.meter.GetValue(kShortTerm);
+}
+
 void CCorvexLoudness::OnMeterRefresh(CNfVisMeters*, int phase) {
     if (phase != 0) return;
     const auto show = [](const Point& point, LoudnessBars::Point& bars) {

@@ -46,6 +46,7 @@ public:
     void SetCompositeLevel(float factor) { endLevels_ = {factor, endLevels_[0], endLevels_[1]}; }
 
     void UpdateStatus(platform::TickMs now);  // every 250 ms, on a maintenance timer
+    float GetCompositeLufs() const;           // of the last 3 s
 
 private:
     // A place where loudness is measured.

@@ -42,6 +42,9 @@ void CCorvexMonitoring::DeclareSnmp(CNfBuilder& tree, CNfProcBaseStatus& status,
 
 void CCorvexMonitoring::DeclareAlarms(CNfBuilder& tree) {
     tree.SetGroupTitle(MakeTitle("Current Alarms|Current\nAlarms|Cur Alarms"), "current_alarms");
+    auto composite = CNfParameter::ConstructLinked(nullptr, tree.FindParameterByName("status_composite"), "alarms");
+    composite->priority = 0;  // the header has its master
+    tree.AddParameter(std::move(composite));
     std::vector<CNfParameter*> told = input_.GetToldAlarms();
     told.push_back(tree.FindParameterByName("alarm_mpx_output"));
     // A traffic announcement is no trouble.

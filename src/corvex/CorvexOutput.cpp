@@ -40,6 +40,11 @@ void CCorvexOutput::Apply(const Values& values) {
     wantedCompositeFactor_ = DbToGain(values.compositeDb);
 }
 
+CCorvexOutput::Levels CCorvexOutput::GetLevels() const {
+    const Values values = values_.GetCopy();
+    return {values.isMuted != 0, values.gainDb, values.compositeDb};
+}
+
 void CCorvexOutput::ProcessProgramme(int32_t* const* programme, int frames) {
     gain_.Process(programme, 2, frames);
 }

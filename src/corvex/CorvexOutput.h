@@ -15,6 +15,11 @@ public:
 
     void ProcessProgramme(int32_t* const* programme, int frames);  // left and right, before the composite is made of it
     void ProcessComposite(int32_t* composite, int samples);
+    struct Levels {
+        bool isMuted;
+        float programmeDb, compositeDb;
+    };
+    Levels GetLevels() const;                                      // as they are set; any thread
     float GetCompositeFactor() const { return compositeFactor_; }  // that the last sample got
 
 private:

@@ -213,6 +213,10 @@ void CCorvexSonaplex::FollowNetwork(const CNfPbNetConfig& adapter) {
                                  controls.address, controls.netmask, controls.gateway, controls.apply});
 }
 
+bool CCorvexSonaplex::IsOn() const {
+    return parts_->isOn;
+}
+
 bool CCorvexSonaplex::TakesMonitors() const {
     const auto isActive = [this](Output output) { return parts_->senders.GetChannel(output)->IsActive(); };
     return parts_->isOn && std::ranges::any_of(std::array{kSpeaker, kHeadphone, kAux}, isActive);

@@ -50,6 +50,7 @@ public:
 
     // --- Maintenance timer ---
     void FollowNetwork(const CNfPbNetConfig& adapter);
+    bool IsOn() const;
     bool TakesMonitors() const;
     std::string GetSourceText(int input) const;  // empty while it is switched off
 

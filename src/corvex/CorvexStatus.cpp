@@ -16,10 +16,17 @@ namespace {
 constexpr platform::TickMs kProgrammeRestMs = 1000, kAlarmDelayMs = 3000;
 constexpr platform::TickMs kRateWindowMs = 10000, kRateSlackMs = 500;
 constexpr double kClockTolerance = 0.02;  // a card's own clock keeps to 0.01 %, and 44.1 kHz is 8 % off 48
+// Music that begins softly is louder, and what is left of a silent programme is not.
+constexpr float kSilentLufs = -55;
+// What stands in for a silent programme is given its time to be heard.
+constexpr int kStandInS = 5, kLongestSilenceS = 120;
+constexpr float kInaudibleDb = -20;        // "Output Gain" is normally at 0 dB
+constexpr float kLowestCompositeDb = -12;  // right for some transmitters, and too little for most
+constexpr float kUnknownDbr = -144;
 constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
 
-bool HasCompositeOutput(const CNfPbAudioReport& device) {
-    return std::ranges::any_of(device.outputs, [](const auto& output) { return output.key == kCompositeChannelKey; });
+bool HasOutput(const std::vector<CNfPbAudioReport::Output>& outputs, const char* key) {
+    return std::ranges::find(outputs, key, &CNfPbAudioReport::Output::key) != outputs.end();
 }
 
 // Short gaps on the air since the start; empty when there were none.
@@ -42,7 +49,9 @@ void CCorvexStatus::Declare(CNfBuilder& tree, bool hasConsole) {
     compositeNotices_.Open(hasConsole);
     deviceNotices_.Open(hasConsole);
     CNfTableDeclarer(tree, this).Declare(NfGroup("status", "Status"));
-    power_ = DeclareReadout(tree, ReadoutRow("status_mpx_power", "MPX Power: %.01f dBr|Pwr: %.01f dBr", nffloat, 10));
+    NfRow power = ReadoutRow("status_mpx_power", "MPX Power: %.01f dBr|Pwr: %.01f dBr", nffloat, 10);
+    power.atValue = {"MPX Power: --|Pwr: --", static_cast<int>(10 * kUnknownDbr)};
+    power_ = DeclareReadout(tree, power);
     alarm_ = DeclareReadout(tree, AlarmRow("alarm_mpx_output", "MPX Output Missing|No MPX"));
 }
 
@@ -64,7 +73,7 @@ void CCorvexStatus::Update(const Figures& figures, platform::TickMs now) {
     ShowDevice(figures.device, figures.lacksPriority);
     const double measuredRateHz = MeasureRate(figures.frames, now);
     ShowComposite(Judge(figures, measuredRateHz, now), figures);
-    power_->SetValueFloat(this, figures.powerDbr);
+    power_->SetValueFloat(this, hasProgramme_ ? figures.powerDbr : kUnknownDbr);
     latency_->SetValueFloat(this, figures.latencyMs);
     rate_->SetValueFloat(this, measuredRateHz);
 }
@@ -77,12 +86,24 @@ std::string CCorvexStatus::Describe() const {
     return (isSimulated ? "No sound card. " : "") + device.GetLongestText() + ". " + composite.GetLongestText();
 }
 
+std::string CCorvexStatus::GetOffAirText() const {
+    if (alarm_->GetValue() == 0) return "";
+    CStringAbbr text;
+    composite_->GetTitleWithValue(text);
+    return text.GetLongestText();
+}
+
 // Sound card and generator each get a moment before they are missed.
 CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double measuredRateHz, platform::TickMs now) {
     const bool hasMoved = std::exchange(frames_, figures.frames) != figures.frames;
     hasProgramme_ = hasMoved || (hasProgramme_ && figures.isAudioExpected && now - programmeTime_ < kProgrammeRestMs);
-    if (std::exchange(isFirstUpdate_, false)) programmeTime_ = compositeTime_ = clockTime_ = now;
-    if (hasMoved || !figures.isAudioExpected) programmeTime_ = now;
+    const bool isFirst = std::exchange(isFirstUpdate_, false);
+    if (isFirst) programmeTime_ = compositeTime_ = clockTime_ = now;
+    const bool isTurnedDown = figures.levels.isMuted || figures.levels.programmeDb <= kInaudibleDb;
+    if (isFirst || !hasProgramme_ || isTurnedDown || figures.loudnessLufs > kSilentLufs) soundTime_ = now;
+    if (!hasProgramme_ || figures.otherSource.empty() || !figures.isOtherSilent) otherSoundTime_ = now;
+    const bool mayRest = !figures.isAudioExpected && !figures.device.name.empty();  // the computer sleeps
+    if (hasMoved || mayRest) programmeTime_ = now;
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
     // A card that follows the studio's clock plays on at whatever rate that has, and tells nobody. Lost blocks lower
@@ -95,14 +116,34 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     if (!hasMoved || hasLostBlocks || isNewRate || isClockRight) clockTime_ = now;
     isClockWrong_ = now - clockTime_ >= kRateWindowMs + kRateSlackMs;
 
+    if (figures.device.isTest) return Composite::Test;
     if (!figures.hasGenerator) return Composite::NoGenerator;
     if (figures.isRateWrong) return Composite::WrongRate;
     if (!hasProgramme_) return now - programmeTime_ >= kAlarmDelayMs ? Composite::NoAudio : Composite::Resting;
     if (now - compositeTime_ >= kAlarmDelayMs) return Composite::GeneratorStopped;
     if (figures.device.rateHz == 0) return Composite::Resting;
+    if (const Composite loss = FindLoss(figures, now); loss != Composite::Whole) return loss;
     if (figures.device.rateHz < kLowestCompositeRateHz) return Composite::MonoOnly;
-    if (!HasCompositeOutput(figures.device)) return Composite::NoOutput;
-    return isClockWrong_ ? Composite::WrongClock : Composite::Whole;
+    if (!HasOutput(figures.device.outputs, kCompositeChannelKey)) return Composite::NoOutput;
+    if (isClockWrong_) return Composite::WrongClock;
+    return figures.otherSource.empty() ? Composite::Whole : Composite::OtherSource;
+}
+
+// The composite is there, but listeners would not hear the programme.
+CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platform::TickMs now) {
+    const CNfPbAudioReport& device = figures.device;
+    const bool isSent = HasOutput(device.outputs, kCompositeChannelKey);
+    if (isSent && !figures.otherSource.empty()) {
+        return now - otherSoundTime_ >= kAlarmDelayMs ? Composite::OtherIsSilent : Composite::Whole;
+    }
+    // Stations with a stereo coder of their own never send it. Where it was sent, its output is missed.
+    if (isSent && device.name != platform::kSimulatedSoundName) wasSent_ = true;
+    const bool isProgrammeSent = figures.hasOtherWays || HasOutput(device.outputs, kProcessedChannelKey);
+    if (!isSent && (wasSent_ || !isProgrammeSent)) return Composite::MissingOutput;
+    if (figures.levels.isMuted) return Composite::Muted;
+    if (figures.levels.programmeDb <= kInaudibleDb) return Composite::TurnedDown;
+    const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
+    return now - soundTime_ >= 1000U * static_cast<unsigned>(limitS) ? Composite::Silent : Composite::Whole;
 }
 
 void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
@@ -110,11 +151,13 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
         Composite state;
         LogLevel level;  // errors raise the alarm
         const char* text;
-        const char* notice;  // both may name the device's rate
+        const char* notice;  // both may name the device's rate, or the {source} that is sent
     };
     static constexpr Look kLooks[] = {
         {Composite::Whole, kLogInfo, "OK", "The whole composite goes out"},
         {Composite::Resting, kLogInfo, "Off", nullptr},
+        {Composite::Test, kLogError, "Off (test)",
+         "The test of the sound device is on, nothing else goes out until it is switched off"},
         {Composite::NoGenerator, kLogError, "No generator",
          "The stereo generator could not be started, there is no composite. A restart helps once memory and threads "
          "are "
@@ -128,18 +171,33 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
         {Composite::MonoOnly, kLogWarning, "Mono only (%i Hz)",
          "Mono only: the sound device runs at %i Hz; stereo and RDS need 192000 or 176400"},
         {Composite::NoOutput, kLogWarning, "Not on an output", "No output of the sound device carries the composite"},
+        {Composite::MissingOutput, kLogError, "Not on an output",
+         "Nothing goes to the transmitter: no output of the sound device carries the composite"},
+        {Composite::OtherSource, kLogInfo, "{source}", "{source} goes out in place of the composite"},
+        {Composite::OtherIsSilent, kLogError, "{source} silent",
+         "{source} goes out in place of the composite, and is silent"},
+        {Composite::Muted, kLogError, "Muted", "The programme is muted, only pilot and RDS go out"},
+        {Composite::TurnedDown, kLogError, "Turned down",
+         "The programme can hardly be heard, \"Output Gain\" is turned down"},
+        {Composite::Silent, kLogError, "Silent", "The programme in the composite is silent"},
     };
     const Look& look = *std::ranges::find(kLooks, state, &Look::state);
     const bool isAlarm = look.level == kLogError;
     const std::string gaps = state == Composite::Whole ? DescribeGaps(figures.lateBlocks, figures.device.dropouts) : "";
     const bool isWarning = look.level == kLogWarning || !gaps.empty();
-    const auto withRate = [&](const char* text) { return FormatString(text, figures.device.rateHz); };
+    const auto fill = [&](const char* text) {
+        std::string filled = FormatString(text, figures.device.rateHz);
+        SearchReplace(filled, "{source}", figures.otherSource);
+        return filled;
+    };
+    std::string text = gaps.empty() ? fill(look.text) : gaps;
+    if (state == Composite::Whole && figures.levels.compositeDb <= kLowestCompositeDb) text += ", lowest level";
 
-    composite_->SetValueText(this, gaps.empty() ? withRate(look.text) : gaps);
+    composite_->SetValueText(this, text);
     composite_->SetColour(this, isAlarm ? kAlarmColour : isWarning ? kWarningColour : kNfNoColour);
     alarm_->SetValue(this, isAlarm);
     if (!look.notice || toldState_ == state) return;
-    if (compositeNotices_.Tell(look.level, withRate(look.notice))) toldState_ = state;
+    if (compositeNotices_.Tell(look.level, fill(look.notice))) toldState_ = state;
 }
 
 void CCorvexStatus::ShowDevice(const CNfPbAudioReport& device, bool lacksPriority) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "corvex/CorvexNotices.h"
+#include "corvex/CorvexOutput.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfprocbase/audio/NfPbAudioReport.h"
 #include "platform/threads/Clock.h"
@@ -14,8 +15,8 @@ class CNfBuilder;
 class CNfParameter;
 struct NfRow;
 
-// What operators see of the instance: whether a whole composite goes out, and if not, why. Updated on the thread of the
-// maintenance timers.
+// Whether the programme reaches the transmitter and, if not, why: the one text that all screens show. Updated on the
+// thread of the maintenance timers.
 class CCorvexStatus : private CNfParameterCallback {
 public:
     explicit CCorvexStatus(CCorvexNotices::Clock clock = platform::MonotonicUs)
@@ -31,8 +32,15 @@ public:
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
         int lateBlocks = 0;
-        double latencyMs = 0;  // from the input to the outputs
-        double powerDbr = 0;   // of the composite
+        double latencyMs = 0;       // from the input to the outputs
+        double powerDbr = 0;        // of the composite
+        bool hasOtherWays = false;  // out of the engine than the sound device
+        std::string otherSource;    // that is sent in place of the composite; empty when none is
+        bool isOtherSilent = false;
+        // Of the programme in the composite.
+        CCorvexOutput::Levels levels{};
+        float loudnessLufs = 0;  // of the last 3 s, as listeners get them
+        int silenceLimitS = 0;   // after which the operator wants something else to play; 0: never
     };
 
     // Each declares into the builder's current core. Call all of them before the first Update.
@@ -42,6 +50,8 @@ public:
 
     void Update(const Figures& figures, platform::TickMs now);
     bool IsClockWrong() const { return isClockWrong_; }  // the device has another rate than it had at its start
+    bool HasProgramme() const { return hasProgramme_; }  // blocks have come within the last second
+    std::string GetOffAirText() const;                   // empty while the programme reaches the transmitter
     std::vector<CNfParameter*> GetMainItems() const { return {device_, latency_, composite_, power_}; }
     std::string Describe() const;  // in a line, for the administrator of the computer
 
@@ -49,13 +59,20 @@ private:
     enum class Composite {
         Whole,
         Resting,
+        Test,
         NoGenerator,
         NoAudio,
         GeneratorStopped,
         WrongRate,
         WrongClock,
         MonoOnly,
-        NoOutput
+        NoOutput,
+        MissingOutput,
+        OtherSource,
+        OtherIsSilent,
+        Muted,
+        TurnedDown,
+        Silent
     };
     struct Moment {
         int64_t frames;
@@ -66,6 +83,7 @@ private:
     const char* GetCallbackName() override { return "CCorvexStatus"; }
     CNfParameter* DeclareReadout(CNfBuilder& tree, const NfRow& row);
     Composite Judge(const Figures& figures, double measuredRateHz, platform::TickMs now);
+    Composite FindLoss(const Figures& figures, platform::TickMs now);
     void ShowComposite(Composite state, const Figures& figures);
     void ShowDevice(const CNfPbAudioReport& device, bool lacksPriority);
     double MeasureRate(int64_t frames, platform::TickMs now);
@@ -75,8 +93,10 @@ private:
     CNfParameter* alarm_ = nullptr;
 
     bool isFirstUpdate_ = true, hasProgramme_ = false;
+    bool wasSent_ = false;  // the composite, to an output of a real sound device
     int64_t frames_ = 0, compositeSamples_ = 0;
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
+    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;     // when programme and other source were last heard
     int dropouts_ = 0, deviceRateHz_ = 0;
     bool isClockWrong_ = false;       // longer than lost blocks explain
     platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost

@@ -60,6 +60,7 @@ void CLocalProcessor::DeclareStatus(CNfBuilder& tree) {
     status.helpId = "local_input_mode";
     tree.SetGroupTitle(MakeTitle("Status"), "status");
     status_ = tree.AddParameter(NfMakeParameter(status));
+    bypass_ = tree.FindParameterInCurrentCore("bypass");
 }
 
 bool CLocalProcessor::IsInUse() const {
@@ -67,7 +68,7 @@ bool CLocalProcessor::IsInUse() const {
 }
 
 void CLocalProcessor::UpdateStatus(int framesToListener) {
-    status_->SetValueText(nullptr, IsInUse() ? "In Use" : "Bypassed");
+    status_->SetValueText(nullptr, IsInUse() && bypass_->GetValue() == 0 ? "In Use" : "Bypassed");
     if (const int block = blockFrames_; block > 0)
         processor_.SetMeterDelayBlocks((GetLatencyFrames() + framesToListener + block - 1) / block);
 }

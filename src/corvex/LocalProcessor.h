@@ -37,7 +37,7 @@ private:
     std::atomic<int> mode_{kOn};
     std::atomic<bool> isOnMainInput_{true};
     CGlisseoNfSupport processor_;
-    CNfParameter* status_ = nullptr;  // of the tree
+    CNfParameter *status_ = nullptr, *bypass_ = nullptr;  // of the tree
 
     std::atomic<int> blockFrames_{0};  // 0 until there is audio
     CChannelRows processed_{2, kMaxBlockFrames};

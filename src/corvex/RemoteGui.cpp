@@ -32,7 +32,7 @@ void OfferRemoteGui(CNfHttpOptions& options) {
     CNfHttpDownload& download = options.downloads.emplace_back();
     download.filePath = file;
     download.urlPath = "/Farview.exe";
-    download.title = "Download Remote Interface (Windows Application)";
+    download.title = "Download Remote Interface (Linux Application)";
 }
 
 void LaunchRemoteGui(const std::string& commandLine, int port, CLogMgrClient& log) {

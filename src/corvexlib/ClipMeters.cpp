@@ -88,7 +88,11 @@ void CClipMeters::Store(const StGenClipLevels& levels) {
     delay_.Push(meters);
 }
 
-void CClipMeters::OnMeterRefresh(CNfVisMeters* meters, int) {
+void CClipMeters::OnMeterRefresh(CNfVisMeters* meters, int phase) {
+    if (phase != 0) {
+        current_ = ClipMetersOfLevels({}, false);
+        return;
+    }
     if (shownBass_.Set(bassProtectionOn_)) meters->PublishMeterData(this);
     constexpr int kReader = 1;
     (void)delay_.GetDelayed(current_, platform::TickCount() - static_cast<platform::TickMs>(delayMs_), kReader);

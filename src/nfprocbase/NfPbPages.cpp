@@ -179,14 +179,14 @@ std::string CNfPbPages::DescribeAudio() {
     return process_.hooks->DescribeAudio();
 }
 
-int CNfPbPages::GetStatusLimitA() {
+int CNfPbPages::GetLoadWarningPercent() {
     return process_.setup->statusLimitA;
 }
 
-int CNfPbPages::GetStatusLimitB() {
+int CNfPbPages::GetLoadAlarmPercent() {
     return process_.setup->statusLimitB;
 }
 
-int CNfPbPages::GetStatusLimitC() {
+int CNfPbPages::GetLeastFreeMemoryMB() {
     return process_.setup->statusLimitC;
 }

@@ -46,9 +46,9 @@ public:
 private:
     void OnPasswordChanged(int level, const std::string& password, const CNfParameterCallback* sender) override;
     void OnWhitelistChanged(const CIpWhitelist& list) override;
-    int GetStatusLimitA() override;
-    int GetStatusLimitB() override;
-    int GetStatusLimitC() override;
+    int GetLoadWarningPercent() override;
+    int GetLoadAlarmPercent() override;
+    int GetLeastFreeMemoryMB() override;
     int GetRemotePort() override;
     int GetConfigPort() override;
     int GetRemoteCount() override;

@@ -353,6 +353,10 @@ bool CNfProcBase::ProcBaseInit() {
 
 // Declares the engine's tree and loads its settings.
 bool CNfProcBase::BuildTree() {
+    // Blocks of the tree open ports, too, some of which the operators of all levels choose.
+    ownPorts_ = {COwnPort(GetCfgInt("remote_port", setup_.remotePort), "the remote link"),
+                 COwnPort(GetCfgInt("config_remote_port", setup_.configRemotePort), "the configuration"),
+                 COwnPort(GetCfgInt("http_port", setup_.httpPort), "the web pages")};
     builder_ = std::make_unique<CNfBuilder>();
     remote_ = std::make_unique<CNfPbRemoteControl>(process_, logs_);
     pages_ = std::make_unique<CNfPbPages>(

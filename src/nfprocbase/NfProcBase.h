@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -11,6 +12,7 @@
 #include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfprocbase/NfPbPages.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseHooks.h"
@@ -220,6 +222,7 @@ private:
     std::unique_ptr<CNfPbRoutings> routings_;
     CNfPbProcessorCard processorCard_{process_};
     std::unique_ptr<CNfPbConfig> config_;
+    std::array<COwnPort, 3> ownPorts_;  // which the configuration names
     std::unique_ptr<CNfPbMetaConfig> metaConfig_;
     std::unique_ptr<CNfProcBaseTimeDate> timeDate_;
     std::unique_ptr<CNfPbPages> pages_;

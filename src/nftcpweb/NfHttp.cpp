@@ -103,10 +103,18 @@ bool IsHostText(std::string_view host) {
     });
 }
 
+// Media players fetch whatever a playlist names. Nobody who changes a setting asks for these.
+bool IsPlayer(const CWebConnection& connection) {
+    return connection.GetHeader("Range") || connection.GetHeader("Icy-MetaData");
+}
+
 std::string HostPrefixOf(const CWebConnection& connection) {
     const std::string host = connection.GetHeader("Host").value_or("");
     if (!IsHostText(host)) return {};
-    return (connection.GetRequest().isTls ? "https://" : "http://") + host;
+    // Of several proxies, the browser's comes first.
+    const std::string proxyScheme = CutAtChar(connection.GetHeader("X-Forwarded-Proto").value_or(""), ',');
+    const bool isTls = connection.GetRequest().isTls || EqualNoCase(proxyScheme, "https");
+    return (isTls ? "https://" : "http://") + host;
 }
 
 }  // namespace
@@ -228,7 +236,8 @@ bool CNfHttp::IsOwnName(const std::string& host) {
 }
 
 bool CNfHttp::MayChange(const CWebConnection& connection) const {
-    return connection.GetRequest().HasChangingMethod() && FindSender(connection) == Sender::Own;
+    return connection.GetRequest().HasChangingMethod() && !IsPlayer(connection) &&
+           FindSender(connection) == Sender::Own;
 }
 
 // Browsers tell where a link or form stood; scripts tell nothing. A page can also have the browser hide where it was,
@@ -255,6 +264,7 @@ CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
 void CNfHttp::RefuseChange(CWebConnection& connection) const {
     const WebRequest& request = connection.GetRequest();
     if (!request.HasChangingMethod()) return connection.SendError(405, "This kind of request changes nothing");
+    if (IsPlayer(connection)) return connection.SendError(403, "Changes are not accepted from media players");
     const std::string query = request.query.value_or("");
     if (FindSender(connection) == Sender::Hidden && !FindOption("=&", query, kSecondTry, nullptr)) {
         return connection.SendRedirect(
@@ -312,8 +322,8 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
         return sendPage(GetNowPlayingLine(GetOptionInt(request.query.value_or(""), "stream", 0)));
     }
     if (options_.objectMgr) {
-        if (isPath("/listtitles")) return sendText(BuildTitleList());
-        if (isPath("/url-list")) return sendText(BuildUrlList(hostPrefix));
+        if (isPath("/listtitles")) return sendText(BuildTitleList(GetLogins(connection)));
+        if (isPath("/url-list")) return sendText(BuildUrlList(hostPrefix, GetLogins(connection)));
         if (isPath("/listalarms_bare")) return sendText(BuildAlarmNames());
         if (isPath("/parameter") || isPath("/parameter/") || isPath("/listparams")) {
             return SendParameterList(connection, hostPrefix, Filter::All);
@@ -404,7 +414,7 @@ std::string CNfHttp::BuildMainPage(const std::string& hostPrefix) {
             page += "<li>" +
                     HtmlLinkTo(FormatString("%s://%s:%i/", kSchemes[variant], HostNameOf(hostPrefix).c_str(),
                                             options_.remoteControlPort),
-                               "Launch Remote Interface (Windows Application)") +
+                               "Launch Remote Interface (Linux Application)") +
                     "</li>";
         }
     }

@@ -11,8 +11,10 @@
 #include <vector>
 
 #include "newframeworklib/tree/base/NfProductInfo.h"
+#include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nftcpweb/NfHttpRequest.h"
+#include "nftcpweb/ParameterTexts.h"
 #include "nftcpweb/pages/DiagnosticPages.h"
 #include "nftcpweb/server/WebServer.h"
 
@@ -104,12 +106,18 @@ public:
     static bool ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPairs& pairs);  // true: there are pairs
 
     // True when the request comes from a page of this unit, from a script or from the operator's own address line, and
-    // is more than a look at the headers.
+    // is more than a look at the headers. Not when a media player sends it.
     bool MayChange(const CWebConnection& connection) const;
     // True when it brings the administrator's password; while there is none, when it comes from this machine.
     bool IsAdministrator(const CWebConnection& connection);
+    // True when the request, which may change something, may change this. What opens the machine takes more than an
+    // address: a POST, or the administrator's password. Otherwise a browser has got a button that posts the same
+    // address and says what it does, and a script has been refused.
+    bool AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change);
     // True when the sender might as well set the administrator's password here. Otherwise he has been asked for it.
     bool AdmitToPasswords(CWebConnection& connection);
+    // Masked for whoever gave no password where even this computer is asked for it.
+    WebLogins GetLogins(const CWebConnection& connection);
 
     static std::string GetNowPlayingLine(int32_t stream);  // a sample text, another one every 30 s
 
@@ -136,6 +144,9 @@ private:
     Sender FindSender(const CWebConnection& connection) const;
     void RefuseChange(CWebConnection& connection) const;
     void AskForPassword(CWebConnection& connection) const;
+    bool BringsPassword(const CWebConnection& connection);
+    const CNfParameter* FindPassword() const;  // the administrator's; null when the tree has none
+    std::string BuildButtonPage(const std::string& change) const;
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;
@@ -145,14 +156,14 @@ private:
                                 bool isDirect);
     void HandlePresetRequest(CWebConnection& connection, const std::string& hostPrefix, CNfParameter& presetName,
                              const std::optional<std::string>& loadName);
-    void SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter) const;
-    std::string BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter,
+    void SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter);
+    std::string BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter, WebLogins logins,
                                    const std::string& resultLine) const;
     std::string BuildPresetSelectionPage(const std::string& hostPrefix, const CNfParameter& presetName,
                                          const std::string& resultLine) const;
-    std::string BuildParameterInfo(const CNfParameter& parameter) const;
-    std::string BuildUrlList(const std::string& hostPrefix) const;
-    std::string BuildTitleList() const;
+    std::string BuildParameterInfo(const CNfParameter& parameter, WebLogins logins) const;
+    std::string BuildUrlList(const std::string& hostPrefix, WebLogins logins) const;
+    std::string BuildTitleList(WebLogins logins) const;
     std::string BuildAlarmNames() const;
     void AppendGetValueLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
     void AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const;
@@ -166,6 +177,7 @@ private:
     std::vector<std::string> ownNames_;      // of this computer, as they were at the tick
     uint32_t ownNamesTick_ = 0;
     std::mutex guessLock_;
+    CEventWarnings plainAddresses_;
     std::vector<uint8_t> favicon_;
     std::vector<std::unique_ptr<CNfHttpCustomHandler>> ownPages_;  // asked before those of others
     CWebServer server_;                                            // the last member: its threads use the others

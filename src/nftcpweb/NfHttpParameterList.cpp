@@ -48,23 +48,23 @@ std::string FlagsOf(const CNfParameter& p) {
     return out;
 }
 
-std::string ValueCell(const CNfParameter& parameter) {
+std::string ValueCell(const CNfParameter& parameter, WebLogins logins) {
     if (parameter.IsProtected()) return "Protected";
-    std::string value = GetWebValueText(parameter);
+    std::string value = GetWebValueText(parameter, logins);
     if (value.size() > kLongestValue) value = value.substr(0, kCutValue) + "...";
     return HtmlText(value);
 }
 
-std::string Row(const std::string& hostPrefix, const CNfParameter& parameter) {
+std::string Row(const std::string& hostPrefix, const CNfParameter& parameter, WebLogins logins) {
     const std::string name = parameter.GetLookupName();
     const auto greyed = [&parameter](const std::string& text) {
         return parameter.IsGrayed() ? "<font color=\"gray\">" + text + "</font>" : text;
     };
     return "<tr>\n" + Cell(greyed(std::to_string(parameter.index))) +
-           Cell(HtmlLinkTo(hostPrefix + "/parameter" + UrlPath(name), name)) + Cell(ValueCell(parameter)) +
+           Cell(HtmlLinkTo(hostPrefix + "/parameter" + UrlPath(name), name)) + Cell(ValueCell(parameter, logins)) +
            Cell(std::to_string(parameter.visListIndex)) + Cell(parameter.GetControlTypeName()) +
            Cell(parameter.GetDataTypeName()) +
-           Cell(greyed(HtmlText(GetWebTitleWithValue(parameter).GetByLength(kDisplayWidth)))) +
+           Cell(greyed(HtmlText(GetWebTitleWithValue(parameter, logins).GetByLength(kDisplayWidth)))) +
            Cell(HtmlText(parameter.groupTitle.first.GetByLength(kCategoryWidth))) +
            Cell(std::to_string(parameter.minValue)) + Cell(std::to_string(parameter.maxValue)) +
            Cell(FlagsOf(parameter)) + "</tr>\n";
@@ -91,7 +91,8 @@ void ForEachParameter(const CNfObjectServer& tree, Call&& call) {
 
 }  // namespace
 
-void CNfHttp::SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter) const {
+void CNfHttp::SendParameterList(CWebConnection& connection, const std::string& hostPrefix, Filter filter) {
+    const WebLogins logins = GetLogins(connection);
     connection.SendStreamHeaders("text/html");
     if (connection.GetRequest().IsHead()) return;
 
@@ -127,31 +128,31 @@ void CNfHttp::SendParameterList(CWebConnection& connection, const std::string& h
         instance = parameter.instance;
         core = parameter.core;
         category = newCategory;
-        text += Row(hostPrefix, parameter);
+        text += Row(hostPrefix, parameter, logins);
     });
     text += "</table>";
     AppendPageFooter(text);
     if (isConnected) connection.Write(text);
 }
 
-std::string CNfHttp::BuildUrlList(const std::string& hostPrefix) const {
+std::string CNfHttp::BuildUrlList(const std::string& hostPrefix, WebLogins logins) const {
     std::string out;
     ForEachParameter(*options_.objectMgr, [&](int, const CNfParameter& parameter) {
         if (!IsParameterVisible(parameter) || !IsInUrlList(parameter)) return;
         const bool isPresetName = EqualNoCase(parameter.key, "presetname");
         out += hostPrefix + (isPresetName ? "/direct_parameter" : "/parameter") + UrlPath(parameter.GetLookupName()) +
-               "=" + UrlEncode(GetWebValueText(parameter)) + "\n";
+               "=" + UrlEncode(GetWebValueText(parameter, logins)) + "\n";
     });
     return out;
 }
 
-std::string CNfHttp::BuildTitleList() const {
+std::string CNfHttp::BuildTitleList(WebLogins logins) const {
     std::string out;
     const int count = options_.objectMgr->GetParameterCount();
     ForEachParameter(*options_.objectMgr, [&](int i, const CNfParameter& parameter) {
         if (!IsParameterVisible(parameter)) return;
         AppendFormat(out, "Parameter %i/%i: Owner name \"%s\"\n", i + 1, count, parameter.key.c_str());
-        for (std::string variant : GetWebTitleWithValue(parameter).Variants) {
+        for (std::string variant : GetWebTitleWithValue(parameter, logins).Variants) {
             SearchReplace(variant, "\n", " <br> ");
             out += " " + variant + "\n";
         }

@@ -96,6 +96,16 @@ private:
     }
 };
 
+// "IP 1: 192.168.1.20", for the operator.
+std::string DescribeChange(const CNfParameter& parameter, const ParameterRequest& request) {
+    CStringAbbr title;
+    parameter.GetTitleWithoutValue(title);
+    if (request.IsDelta() || parameter.controlType == nfcommand) return title.GetLongestText();
+    const std::string value =
+        IsPasswordParameter(parameter) ? std::string(request.argument.size(), '*') : request.argument;
+    return title.GetLongestText() + ": " + (value.empty() ? "(none)" : value);
+}
+
 // The new raw value after a step, or within a limit. Steps are raw units, limits are values as the pages show them.
 int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& request) {
     using Operation = ParameterRequest::Operation;
@@ -113,7 +123,8 @@ int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& reques
     return static_cast<int32_t>(std::clamp(value, std::min(a, b), std::max(a, b)));
 }
 
-std::string SetParameter(CNfParameter& parameter, const std::string& value, bool isDirect, const std::string& shown) {
+std::string SetParameter(CNfParameter& parameter, const std::string& value, bool isDirect, WebLogins logins,
+                         const std::string& shown) {
     const std::string name = HtmlText(parameter.GetLookupName());
     const NfOrderResult result = NfSetByScript(parameter, value, isDirect);
     if (parameter.controlType == nfcommand) {
@@ -123,7 +134,7 @@ std::string SetParameter(CNfParameter& parameter, const std::string& value, bool
     if (result != NfOrderResult::Done) {
         return shown + " - not changed: \"" + HtmlText(value) + "\" is none of its values";
     }
-    return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>";
+    return "Success: " + name + "==<b>\"" + HtmlText(GetWebValueText(parameter, logins)) + "\"</b>";
 }
 
 // The range of a slider, and what else has names for its values.
@@ -157,10 +168,10 @@ void AppendValues(std::string& page, const CNfParameter& parameter, const std::s
     }
 }
 
-void AppendChangeLinks(std::string& page, const CNfParameter& parameter, const std::string& address) {
+void AppendChangeLinks(std::string& page, const CNfParameter& parameter, WebLogins logins, const std::string& address) {
     const auto link = [&page](const char* label, const std::string& to) { page += Line(label, HtmlLinkTo(to)); };
     // A link would show a password, or set its asterisks.
-    const std::string value = UrlEncode(GetWebValueText(parameter));
+    const std::string value = UrlEncode(GetWebValueText(parameter, logins));
     switch (parameter.controlType) {
         case nftoggle:
             link("Clear Link: ", address + "=0");
@@ -206,9 +217,10 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     }
     CNfParameter& parameter = *found;
     if (parameter.IsProtected()) return connection.SendMemory("text/plain", "Protected");
+    const WebLogins logins = GetLogins(connection);
     if (request.operation == Operation::Read) {
-        return connection.SendMemory(
-            "text/plain", request.argument == "info" ? BuildParameterInfo(parameter) : GetWebValueText(parameter));
+        return connection.SendMemory("text/plain", request.argument == "info" ? BuildParameterInfo(parameter, logins)
+                                                                              : GetWebValueText(parameter, logins));
     }
     if (request.IsDelta() && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
@@ -222,24 +234,29 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (request.IsChange() && !parameter.MayChange(kNfNoLogin) && !IsAdministrator(connection)) {
         return AskForPassword(connection);
     }
+    if (request.IsChange() && !AdmitToSetting(connection, parameter, DescribeChange(parameter, request))) return;
     if (EqualNoCase(parameter.key, "presetname") && !isDirect) {
         return HandlePresetRequest(connection, hostPrefix, parameter,
                                    request.hasPathValue ? std::optional(request.argument) : std::nullopt);
     }
 
     const std::string name = HtmlText(parameter.GetLookupName());
-    const auto state = [&] { return name + "==<b>\"" + HtmlText(GetWebValueText(parameter)) + "\"</b>"; };
+    const auto state = [&] { return name + "==<b>\"" + HtmlText(GetWebValueText(parameter, logins)) + "\"</b>"; };
     std::string result = parameter.controlType == nfcommand ? name : state();
     if (request.operation == Operation::Set) {
-        result = SetParameter(parameter, request.argument, isDirect, result);
+        // Seen without the login and sent back, an address keeps it.
+        const bool isSame =
+            NfGetSecret(parameter) == NfSecret::Login && request.argument == GetWebValueText(parameter, logins);
+        const std::string value = isSame ? parameter.GetValueText() : request.argument;
+        result = SetParameter(parameter, value, isDirect, logins, result);
     } else if (request.IsDelta() && parameter.IsEditable() && IsPlainNumber(request.argument)) {
         parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_UNATTENDED);
         result = "Success: " + state();
     }
-    connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, result), kNoForeignFrame);
+    connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, logins, result), kNoForeignFrame);
 }
 
-std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter,
+std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNfParameter& parameter, WebLogins logins,
                                         const std::string& resultLine) const {
     CNfObjectServer& tree = *options_.objectMgr;
     const std::string address = AddressOf(hostPrefix, parameter);
@@ -251,11 +268,12 @@ std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNf
     if (parameter.IsGrayed()) page += "<font color=\"gray\">";
     page += resultLine;
     if (parameter.KeepsBackup()) {
-        page += " (Backup: \"" + HtmlText(GetWebValueText(parameter, WhichValue::Backup)) + "\")";
+        page += " (Backup: \"" + HtmlText(GetWebValueText(parameter, logins, WhichValue::Backup)) + "\")";
     }
-    page += "<br><br><b>" + HtmlText(GetWebTitleWithValue(parameter).GetLongestText()) + "</b>";
+    page += "<br><br><b>" + HtmlText(GetWebTitleWithValue(parameter, logins).GetLongestText()) + "</b>";
     if (parameter.KeepsBackup()) {
-        page += " (Backup: " + HtmlText(GetWebTitleWithValue(parameter, WhichValue::Backup).GetLongestText()) + ")";
+        page +=
+            " (Backup: " + HtmlText(GetWebTitleWithValue(parameter, logins, WhichValue::Backup).GetLongestText()) + ")";
     }
     page += "<br><br>";
 
@@ -268,7 +286,7 @@ std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNf
     page += "<br>";
 
     if (parameter.controlType != nfcommand) AppendGetValueLinks(page, hostPrefix, parameter);
-    AppendChangeLinks(page, parameter, address);
+    AppendChangeLinks(page, parameter, logins, address);
     page += "<br>";
     AppendReloadLinks(page, hostPrefix, parameter);
     AppendPageFooter(page);
@@ -288,13 +306,13 @@ void CNfHttp::AppendReloadLinks(std::string& page, const std::string& hostPrefix
 }
 
 // For developers, in the words of the code.
-std::string CNfHttp::BuildParameterInfo(const CNfParameter& parameter) const {
+std::string CNfHttp::BuildParameterInfo(const CNfParameter& parameter, WebLogins logins) const {
     CNfObjectServer& tree = *options_.objectMgr;
     const CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
     const CNfTitle* const instance = tree.GetInstanceTitle(parameter.instance);
     const auto line = [](const char* name, const std::string& value) { return name + ("=" + value) + "\n"; };
-    const std::string value = GetWebValueText(parameter);
-    const std::string backup = GetWebValueText(parameter, WhichValue::Backup);
+    const std::string value = GetWebValueText(parameter, logins);
+    const std::string backup = GetWebValueText(parameter, logins, WhichValue::Backup);
 
     std::string out = line("p->owner_name.c_str()", parameter.key) + line("p->GetPath()", parameter.GetPath());
     out += core ? line("pCD->core_title.internal_text.c_str()", core->GetName()) : "pCD==NULL\n";

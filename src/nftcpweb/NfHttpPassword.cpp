@@ -1,9 +1,11 @@
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/text/Base64.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
+#include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/server/WebConnection.h"
 #include "platform/threads/Clock.h"
 
@@ -27,23 +29,65 @@ std::string ReadPassword(std::string authorization) {
 }  // namespace
 
 bool CNfHttp::IsAdministrator(const CWebConnection& connection) {
+    const bool hasPassword = options_.getAdminPassword && !options_.getAdminPassword().empty();
+    return hasPassword ? BringsPassword(connection) : connection.GetRequest().clientAddress == "127.0.0.1";
+}
+
+bool CNfHttp::BringsPassword(const CWebConnection& connection) {
     const std::string password = options_.getAdminPassword ? options_.getAdminPassword() : "";
-    if (password.empty()) return connection.GetRequest().clientAddress == "127.0.0.1";
     const std::optional<std::string> authorization = connection.GetHeader("Authorization");
-    if (!authorization) return false;
+    if (password.empty() || !authorization) return false;
     const std::scoped_lock lock(guessLock_);  // those who guess wait in one line
     if (ReadPassword(*authorization) == password) return true;
     platform::SleepMs(kGuessDelayMs);
     return false;
 }
 
+// Links, pictures and playlists hold addresses, and whoever opens one here sends it as if he had typed it.
+bool CNfHttp::AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change) {
+    const WebRequest& request = connection.GetRequest();
+    if (!NfOpensMachine(setting) || request.method == "POST" || BringsPassword(connection)) return true;
+    if (connection.GetHeader("Accept").value_or("").find("text/html") != std::string::npos) {
+        connection.SendMemory("text/html", BuildButtonPage(change), kNoForeignFrame);
+        return false;
+    }
+    plainAddresses_.Warn(
+        "Web pages: %s asked to change %s by its address alone; that takes wget --post-data= or curl -d ''",
+        request.clientAddress.c_str(), setting.GetLookupName().c_str());
+    connection.SendError(405,
+                         "Not changed: a link or playlist could have sent this. Send it as a POST, with \"wget "
+                         "--post-data=\" or \"curl -d ''\"",
+                         "Allow: POST\r\n");
+    return false;
+}
+
+// Its form has no address, so it posts the one that the browser shows, whatever a proxy makes of it.
+std::string CNfHttp::BuildButtonPage(const std::string& change) const {
+    std::string page;
+    AppendPageHeader(page, "Confirm");
+    page += "<p><b>" + HtmlText(change) + "</b></p>\n<form method=\"post\"><input type=\"submit\" value=\"Change\">" +
+            "</form>\n<p>An address alone does not change this setting, since links and playlists hold addresses "
+            "too.</p>\n";
+    AppendPageFooter(page);
+    return page;
+}
+
 bool CNfHttp::AdmitToPasswords(CWebConnection& connection) {
-    const CNfParameter* const password =
-        options_.objectMgr ? options_.objectMgr->FindParameterByName("security_password") : nullptr;
+    const CNfParameter* const password = FindPassword();
     const bool maySetIt = !password || (IsParameterVisible(*password) && password->MayChange(kNfNoLogin));
     if (maySetIt || IsAdministrator(connection)) return true;
     AskForPassword(connection);
     return false;
+}
+
+WebLogins CNfHttp::GetLogins(const CWebConnection& connection) {
+    const CNfParameter* const password = FindPassword();
+    const bool isDemanded = password && !password->MayChange(kNfNoLogin);
+    return isDemanded && !IsAdministrator(connection) ? WebLogins::Masked : WebLogins::Shown;
+}
+
+const CNfParameter* CNfHttp::FindPassword() const {
+    return options_.objectMgr ? options_.objectMgr->FindParameterByName("security_password") : nullptr;
 }
 
 void CNfHttp::AskForPassword(CWebConnection& connection) const {

@@ -7,14 +7,12 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/net/TcpConsole.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/threads/Clock.h"
 #include "snmplink/EventLog.h"
 
 namespace snmplink {
 namespace {
 
 constexpr int kKeepAliveMs = 2000, kMaintenanceMs = 200;
-constexpr platform::TickMs kLongestTestMs = 3'600'000;
 constexpr uint32_t kTestColour = 0xFFFFA0, kConnectedColour = 0xA0FFA0, kMissingColour = 0xFFA0A0;
 
 constexpr NfRow kTestMode = {.key = "snmp_test_mode",
@@ -95,7 +93,6 @@ void CMibwright::Start() {
     if (setup_.withSettings) agentSetup_.Start(setup_.agentSettingsFile);
     keepAliveTimer_.SetName("CMibwright::keepAliveTimer");
     keepAliveTimer_.Start(this, kKeepAliveMs);
-    testStart_ = platform::TickCount();
     maintenanceTimer_.SetName("CMibwright::maintenanceTimer");
     maintenanceTimer_.Start(this, kMaintenanceMs);
 }
@@ -113,10 +110,6 @@ void CMibwright::OnTimer(CUtilityTimer* timer) {
 }
 
 void CMibwright::UpdateStatus() {
-    const platform::TickMs now = platform::TickCount();
-    if (testMode_->GetValue() == 0) testStart_ = now;
-    if (now - testStart_ >= kLongestTestMs) testMode_->SetRaw(0);  // forgotten, and meanwhile no alarm gets out
-
     const std::pair state(feed_.GetConnectionCount(), testMode_->GetValue() != 0);
     if (std::exchange(shown_, state) == state) return;
     const StatusLook look = ChooseLook(state.first, state.second, setup_.withSettings);

@@ -58,7 +58,6 @@ private:
     std::optional<CTestPage> page_;
     std::atomic<bool> isStarted_{false};
     std::optional<std::pair<int, bool>> shown_;  // connections and test mode
-    uint32_t testStart_ = 0;                     // tick at which the test mode was last off
     CUtilityTimer keepAliveTimer_, maintenanceTimer_;
 };
 

@@ -27,6 +27,11 @@ void CTestPage::Answer(CNfHttpRequest& request, const std::string& rest) const {
         request.body = "Pages of other sites cannot send traps.";
         return;
     }
+    const bool isMode = StartsWithNoCase(rest, kModeOn) || StartsWithNoCase(rest, kModeOff);
+    if (isMode && !request.front->AdmitToSetting(*request.connection, setup_.testMode, "SNMP Test Mode")) {
+        request.answered = true;
+        return;
+    }
     std::string& page = request.body;
     request.extraHeaders = kNoForeignFrame;
     request.front->AppendPageHeader(page, "SNMP management");

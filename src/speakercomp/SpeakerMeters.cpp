@@ -81,7 +81,14 @@ void CSpeakerMeters::Declare(const SpeakerCompInit& init, std::function<Data()> 
     if (init.options.outputMeters) declarer.Titled(init.outputTitle).Declare(kOutputRows);
 }
 
-void CSpeakerMeters::OnMeterRefresh(CNfVisMeters*, int) {
+void CSpeakerMeters::OnMeterRefresh(CNfVisMeters*, int phase) {
+    if (phase != 0) {
+        record_ = {.channelCount = record_.channelCount,
+                   .bypass = record_.bypass,
+                   .showLimiters = record_.showLimiters,
+                   .limitsBass = record_.limitsBass};
+        return;
+    }
     const auto layout = [this] { return std::tuple(record_.channelCount, record_.showLimiters, record_.limitsBass); };
     const auto before = layout();
     record_ = read_();

@@ -198,7 +198,7 @@ TEST_F(Ptp, DelayRequestsComeAtTheMastersRateAndCountUp) {
         CSxClockPTP_DelayReq requests;
         requests.SetLogInterval(asked);
         int count = 0;
-        for (const TickMs end = Now() + 80000; Now() < end; Pass(requests.GetMsToNext(Now()).value_or(10))) {
+        for (const TickMs end = Now() + 80000; Now() < end; Pass(requests.GetMsToNext(Now()).value_or(1000))) {
             requests.Prepare({.domain = 4}, 0x0A000001, 1, Now());
             const auto request = requests.TakeDue(Now());
             if (!request) continue;

@@ -4,6 +4,7 @@
 
 #include "aoip/clock/PtpMessage.h"
 #include "aoip/send/SxSendSocket.h"
+#include "aoip/wire/MulticastSocket.h"
 #include "aoip/wire/RtpPacket.h"
 #include "aoip/wire/Sdp.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -143,6 +144,55 @@ TEST(Sdp, DescribesAComposite) {
 }
 
 // Most telling under the address sanitizer.
+TEST(Sdp, OnlyTheAdministratorLeavesTheGroups) {
+    for (const char* const text :
+         {"", "21", "To:7", "239.69.1.2:5006", "ch=21", "AES67: A\xA7v=0\xA7o=- 1 1 IN IP4 10.0.0.5",
+          "v=0\\nc=IN IP4 239.1.1.1/32\\nm=audio 5004 RTP/AVP 96"})
+        EXPECT_TRUE(NamesOnlyGroups(text)) << text;
+    for (const char* const text :
+         {"10.0.0.5", "127.0.0.1:7380", "10.0.0.5:5004\nx", "21,10.0.0.5", "239.1.1.1,10.0.0.5", "ch=\"10.0.0.5\"",
+          "AES67: A\xA7v=0\xA7"
+          "c= IN IP4 10.0.0.5\xA7m=audio 5004 RTP/AVP 96",
+          "v=0\\nc=IN IP4 239.1.1.1\\nm=audio 5004 RTP/AVP 96\\nc=IN IP4  10.0.0.5\\n"})
+        EXPECT_FALSE(NamesOnlyGroups(text)) << text;
+}
+
+constexpr uint32_t kLoopback = 0x7F000001;
+
+TEST(SxSendSocket, SendsNothingToAServerOfTheEngine) {
+    platform::CSocket server;
+    ASSERT_TRUE(server.Open(platform::CSocket::Kind::Udp) && server.Bind({kLoopback, 0}));
+    const Endpoint destination = server.GetLocalAddress();
+    CSxSendSocket sender;
+    std::string error;
+    sender.Configure({.name = "Test", .prefersRaw = false});
+    ASSERT_TRUE(sender.OpenSocket(kLoopback, error, 65536));
+    sender.SetDestination({destination, {}});
+    Datagram packet(kRawHeaderBytes + 100);
+    EXPECT_TRUE(sender.Send(packet, 1));
+    {
+        const COwnPort opened(destination.port);
+        sender.Reopen(false);
+        EXPECT_FALSE(sender.Send(packet, 2));
+    }
+    sender.Reopen(false);
+    EXPECT_TRUE(sender.Send(packet, 3));
+}
+
+TEST(MulticastSocket, SharesGroupsAlone) {
+    constexpr uint32_t kGroup = 0xEFC00001;
+    for (const uint32_t ip : {kLoopback, kGroup}) {
+        platform::CSocket first, second;
+        ASSERT_TRUE(first.Open(platform::CSocket::Kind::Udp) && first.Bind({ip, 0}));
+        const uint16_t port = first.GetLocalAddress().port;
+        first.Close();
+        CSxMulticastSocket socket;
+        ASSERT_FALSE(socket.Open({{ip, port}, kLoopback}));
+        ASSERT_TRUE(second.Open(platform::CSocket::Kind::Udp));
+        EXPECT_EQ(second.Bind({ip, port}, true), ip == kGroup);
+    }
+}
+
 TEST(Wire, ReadersSurviveDamagedInput) {
     std::mt19937 random(1);
     for (int round = 0; round < 10000; ++round) {

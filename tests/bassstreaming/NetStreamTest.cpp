@@ -110,6 +110,22 @@ TEST(NetStream, PlaysNothingOfAHostileServerNorOfTheDisk) {
     EXPECT_EQ(Listen("file://" + file).error, "invalid URL");
 }
 
+// The demuxer keeps all of them, as long as a server goes on sending.
+TEST(NetStream, PlaysAfterCoverPicturesButNotAfterEndlessOnes) {
+    constexpr size_t kBeforeBlocks = 42;  // the mark and the first header block
+    using namespace std::string_literals;
+    const std::string tone = ReadTone("tone.flac"), head = "\0\0\0\x03\0\0\0\x09image/png"s + std::string(20, 0),
+                      data(0x7FFFD7, 0), picture = "\x06\x80\0\0"s + head + "\0\x7F\xFF\xD7"s + data;
+    ASSERT_EQ(picture.size(), 4U + (8 << 20));
+    CStreamServer server;
+    for (const auto& [pictures, plays] : {std::pair(1, true), {5, false}}) {
+        std::string reply = kOk + "\r\n" + tone.substr(0, kBeforeBlocks);
+        for (int i = 0; i < pictures; ++i) reply += picture;
+        server.Answer("GET /", reply + tone.substr(kBeforeBlocks));
+        EXPECT_EQ(!Listen(server.Url("/")).right.empty(), plays);
+    }
+}
+
 // It has no time limit of its own: if the destructor did not interrupt it, this would never end.
 TEST(NetStream, EndsWhereverTheServerStalls) {
     CStreamServer server;

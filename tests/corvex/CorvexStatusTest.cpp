@@ -1,3 +1,5 @@
+#include <functional>
+
 #include <gtest/gtest.h>
 
 #include "corvex/CorvexStatus.h"
@@ -46,7 +48,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         {"clock changed under the card", 80, whole, kSlowClock, 0, 38, "Wrong clock"},
         {"and back", 50, whole, kComposite, 0, 30, "OK"},
         {"card too slow", 4, slow, kComposite, 0, 0, "Mono only (48000 Hz)"},
-        {"no cable", 4, unconnected, kComposite, 0, 0, "Not on an output"},
+        {"no cable", 4, unconnected, kComposite, 0, 4, "Not on an output"},
         {"studio clock changed", 4, other, kComposite, 0, 4, "Wrong rate (176400 Hz)"},
         {"late once", 4, whole, kComposite, 1, 0, "Late (1)"},
         {"asleep", 100000, whole, kAsleep, 1, 0, "Off"},
@@ -55,6 +57,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         {"on the air again", 40, shaky, kComposite, 1, 0, "Late (1), Dropouts (2)"},
         {"generator stopped", 20, whole, kProgramme, 1, 9, "Off"},
         {"healed", 4, whole, kComposite, 1, 0, "Late (1)"},
+        {"no sound card chosen", 40, {}, kAsleep, 0, 29, "Off"},
         {"no generator", 4, whole, kProgramme, 1, 4, "No generator"},
     };
     CCorvexStatus::Figures figures;
@@ -87,6 +90,77 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     figures.device = missing;
     status.Update(figures, now);
     EXPECT_EQ(find("status_device")->GetValueText(), "Card: No such device");
+}
+
+// The composite itself is whole all the time. Whoever looks must see that nobody hears the programme, and a healthy
+// station must not be disturbed.
+TEST(CorvexStatus, TellsWhyListenersHearNothing) {
+    using Figures = CCorvexStatus::Figures;
+    struct Case {
+        const char* composite;
+        bool isAlarm;
+        int seconds;
+        std::function<void(Figures&)> set;
+    };
+    const auto silent = [](int limitS) {
+        return [limitS](Figures& f) { f.loudnessLufs = -90, f.silenceLimitS = limitS; };
+    };
+    const std::vector<CNfPbAudioReport::Output> programme{{0, "pgm_out_l", ""}};
+    const Case cases[] = {
+        {"Off (test)", true, 1, [](Figures& f) { f.device.isTest = true; }},
+        {"Muted", true, 1, [](Figures& f) { f.levels.isMuted = true, f.device.rateHz = 48000; }},
+        {"Turned down", true, 1, [](Figures& f) { f.levels.programmeDb = -30; }},
+        {"OK", false, 1, [](Figures& f) { f.levels.programmeDb = -10, f.levels.compositeDb = -6; }},
+        {"OK, lowest level", false, 1, [](Figures& f) { f.levels.compositeDb = -12; }},
+        {"OK", false, 19, silent(15)},
+        {"Silent", true, 21, silent(15)},
+        {"OK", false, 119, silent(0)},
+        {"Silent", true, 121, silent(0)},
+        {"MPX Input 1", false, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.levels.isMuted = true; }},
+        {"MPX Input 1 silent", true, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.isOtherSilent = true; }},
+        {"Not on an output", true, 1, [&](Figures& f) { f.device.outputs = programme; }},
+    };
+    for (const Case& c : cases) {
+        CNfBuilder tree;
+        CCorvexStatus status;
+        BuildTree(tree, status);
+        Figures figures;
+        figures.device = {"Card", "", 192000, {{0, "mpx_out_1", "MPX"}}};
+        platform::TickMs now = 0xFFFFF000;
+        const auto tick = [&] {
+            figures.frames += 12000, figures.compositeSamples += 48000;
+            status.Update(figures, now += 250);
+        };
+        tick();
+        const Figures healthy = figures;
+        c.set(figures);
+        for (int i = 0; i < 4 * c.seconds; ++i) tick();
+        EXPECT_EQ(tree.FindParameter(0, 0, "status_composite")->GetValueText(), c.composite);
+        EXPECT_EQ(tree.FindParameter(0, 0, "alarm_mpx_output")->GetValue(), c.isAlarm) << c.composite;
+        EXPECT_EQ(status.GetOffAirText(), c.isAlarm ? std::string("Composite: ") + c.composite : "");
+        // Over at once, though the loudness of what comes again takes its time.
+        const int64_t frames = figures.frames, samples = figures.compositeSamples;
+        const bool wasSilent = figures.loudnessLufs < 0;
+        figures = healthy;
+        figures.frames = frames, figures.compositeSamples = samples;
+        if (!wasSilent) figures.loudnessLufs = -90;
+        tick();
+        EXPECT_EQ(status.GetOffAirText(), "") << c.composite;
+    }
+}
+
+TEST(CorvexStatus, LeavesAStationWithItsOwnStereoCoderInPeace) {
+    for (const bool hasProgrammeOutput : {true, false}) {
+        CNfBuilder tree;
+        CCorvexStatus status;
+        BuildTree(tree, status);
+        CCorvexStatus::Figures figures;
+        figures.device = {"Card", "", 192000, {}};
+        if (hasProgrammeOutput) figures.device.outputs = {{0, "pgm_out_l", ""}};
+        figures.frames = 1;
+        status.Update(figures, 1000);
+        EXPECT_EQ(status.GetOffAirText(), hasProgrammeOutput ? "" : "Composite: Not on an output");
+    }
 }
 
 class CorvexStatusLog : public CTempFolderTest {};

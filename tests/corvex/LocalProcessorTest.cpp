@@ -49,6 +49,9 @@ TEST_F(LocalProcessor, IsFadedInAndOutAsTheModeSays) {
     EXPECT_GT(Play(1, -40), kDry + 3);
     processor_.UpdateStatus(0);
     EXPECT_EQ(Get("status_local_processor").GetValueText(), "In Use");
+    Set("bypass", 1);
+    processor_.UpdateStatus(0);
+    EXPECT_EQ(Get("status_local_processor").GetValueText(), "Bypassed");
 }
 
 TEST_F(LocalProcessor, OnlyListenersGetItsPeaksLimited) {

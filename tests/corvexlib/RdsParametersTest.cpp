@@ -4,6 +4,7 @@
 #include "EngineBench.h"
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/settings/VirtualPreset.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/rds/RdsReceiver.h"
@@ -242,37 +243,32 @@ TEST(RdsChoices, FrequenciesAndProgrammeTypes) {
     EXPECT_EQ(type.GetCurrentMultistringItem()->Get(0), "Foreign Language");
 }
 
-// Keys, places and numbers are what stored settings, remote clients and automation rely on.
-TEST(RdsParameterSet, KeepsItsKeysAndNumbers) {
+// Keys and places are what stored settings, remote clients and automation rely on.
+TEST(RdsParameterSet, KeepsItsKeysAndPlaces) {
     CEngineBench engine;
     struct Case {
-        const char* key;
-        int id, index;
-        const char *group, *section;
+        const char *key, *group, *section;
     };
     const Case cases[] = {
-        {"rds_pi_hex", 34222, -1, "rds_main", "rds_main"},
-        {"rds_status_cur_ps", -1, -1, "rds_main", "rds_main"},
-        {"uecp_port_dec_3", 34277, 3, "rds_main", "rds_uecp"},
-        {"uecp_psn", 34278, -1, "rds_main", "rds_uecp"},
-        {"rds_rt", 34237, -1, "station_id", ""},
-        {"rds_rbds_mode", 34241, -1, "program_type", ""},
-        {"rds_artificial_head", 34231, -1, "rds_flags", ""},
-        {"rds_ext_group_seq", 34250, -1, "rds_advanced", "group_sequence"},
-        {"rds_eon_9_ps", 34246, 8, "eon", "eon_slot_i"},
-        {"rds_eon_1_af", 34247, 0, "eon", "eon_slot_a"},
-        {"rds_af24", 34275, -1, "alt_freq", "method_a"},
-        {"rds_use_af_method_b_link3", -1, -1, "alt_freq", "method_b_4"},
-        {"rds_af_method_b_regional_16", 34284, 15, "alt_freq", "method_b_4"},
-        {"rds_library_version", -1, -1, "about", ""},
+        {"rds_pi_hex", "rds_main", "rds_main"},
+        {"rds_status_cur_ps", "rds_main", "rds_main"},
+        {"uecp_port_dec_3", "rds_main", "rds_uecp"},
+        {"uecp_psn", "rds_main", "rds_uecp"},
+        {"rds_rt", "station_id", ""},
+        {"rds_rbds_mode", "program_type", ""},
+        {"rds_artificial_head", "rds_flags", ""},
+        {"rds_ext_group_seq", "rds_advanced", "group_sequence"},
+        {"rds_eon_9_ps", "eon", "eon_slot_i"},
+        {"rds_eon_1_af", "eon", "eon_slot_a"},
+        {"rds_af24", "alt_freq", "method_a"},
+        {"rds_use_af_method_b_link3", "alt_freq", "method_b_4"},
+        {"rds_af_method_b_regional_16", "alt_freq", "method_b_4"},
+        {"rds_library_version", "about", ""},
     };
     for (const Case& c : cases) {
         const CNfParameter& parameter = engine.Get(kRdsCore, c.key);
-        EXPECT_TRUE(parameter.callbackId == c.id && parameter.callbackIndex == c.index &&
-                    parameter.groupTitle.first.GetIdentifier() == c.group &&
-                    parameter.sectionTitle.first.GetIdentifier() == c.section)
-            << c.key << " " << parameter.callbackId << " " << parameter.callbackIndex << " "
-            << parameter.groupTitle.first.GetIdentifier() << " " << parameter.sectionTitle.first.GetIdentifier();
+        EXPECT_EQ(parameter.groupTitle.first.GetIdentifier(), c.group) << c.key;
+        EXPECT_EQ(parameter.sectionTitle.first.GetIdentifier(), c.section) << c.key;
     }
 }
 
@@ -284,6 +280,8 @@ TEST(RdsParameterSet, AcceptsOnlyCodesThatCanGoOnAir) {
         {"uecp_port_dec_0", "", true},  {"uecp_port_dec_0", "-1", false}, {"uecp_port_dec_0", "99999", false},
     };
     for (const auto& [key, text, isGood] : cases) EXPECT_EQ(engine.Get(kRdsCore, key).Accepts(text), isGood) << text;
+    EXPECT_TRUE(NfOpensMachine(engine.Get(kRdsCore, "uecp_port_dec_0"))) << "a playlist could move the port";
+    EXPECT_FALSE(NfOpensMachine(engine.Get(kRdsCore, "rds_ps")));
 }
 
 TEST(RdsParameterSet, NoAnnouncementSurvivesARestart) {

@@ -78,13 +78,13 @@ using ConnectionFile = CProgramBench;
 TEST_F(ConnectionFile, PasswordsAreEncryptedForTheirUserAndSurviveAnother) {
     program.options = "ini_file=list.ini";
     const std::string file = program.homeFolder + "list.ini";
-    ASSERT_TRUE(platform::WriteWholeFile(file, "[Other]\nkept=1\n[ItemList][Item0]\nHost=a\nPassword=Hilltop\n"));
+    ASSERT_TRUE(platform::WriteWholeFile(file, "[Other]\nkept=1\n[ItemList][StoredItem0]\nHost=a\nPassword=Hilltop\n"));
     CConnectionStore mine(program);
     EXPECT_EQ(mine.items.at(0).password, "Hilltop");
     ASSERT_TRUE(mine.Save({0, mine.items[0]}));
     const std::string stored =
         *platform::ReadWholeFile(file) + *platform::ReadWholeFile(program.homeFolder + "MainWindow.ini");
-    EXPECT_THAT(stored, AllOf(HasSubstr("kept=1"), Not(HasSubstr("Hilltop"))));
+    EXPECT_THAT(stored, AllOf(HasSubstr("kept=1"), HasSubstr("[ItemList][Item0]"), Not(HasSubstr("Hilltop"))));
 
     setenv("HOME", (home + "other").c_str(), 1);
     CConnectionStore others(program);

@@ -91,6 +91,20 @@ TEST(WeeklyTrigger, TakesNoOtherTimeZoneForSummerTime) {
     EXPECT_EQ(trigger.GetMissed(), Seconds("2027-01-04 13:30:00"));
 }
 
+TEST(WeeklyTrigger, FiresAgainOnlyWhenTheClockWasFarAhead) {
+    const int64_t due = Seconds("2027-01-04 13:00:00");
+    for (const auto& [backS, timesFired] : {std::pair(0, 1), {5, 1}, {29, 1}, {3600, 2}}) {
+        CWallClock clock;
+        CWeeklyTrigger trigger;
+        int fired = 0;
+        for (int64_t utc = due - 60; utc < due + 4000; ++utc) {
+            const int64_t shown = utc - (utc > due + 3 ? backS : 0);
+            fired += trigger.Evaluate(At(13, 0, 0), clock.Read(shown, [](int64_t) { return 0; })).has_value();
+        }
+        EXPECT_EQ(fired, timesFired) << backS;
+    }
+}
+
 class Dayparts : public CGpioBench {};
 
 // What the operator finds in the log "Event" the next morning.
@@ -147,6 +161,14 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     const std::string text = log.Read();
     EXPECT_NE(text.find("Event C fires: Proc Preset, Apply: Night"), std::string::npos) << text;
     EXPECT_NE(text.find("Event C did not fire at 2027-01-11 06:30:20: "), std::string::npos) << text;
+
+    for (const char* const restart : {"2027-01-18 06:30:20", "2027-01-18 06:35:00"}) {
+        Restart();
+        EXPECT_EQ(stepAt(restart), "");
+    }
+    const std::string later = log.Read(), line = "Event C did not fire at 2027-01-18 06:30:20: the engine did not run";
+    EXPECT_NE(later.find(line), std::string::npos) << later;
+    EXPECT_EQ(later.find(line), later.rfind(line));
 }
 
 TEST_F(Dayparts, PresetThatCannotBeReadLeavesALineInTheLog) {

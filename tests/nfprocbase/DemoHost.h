@@ -151,9 +151,9 @@ private:
         passwords[static_cast<size_t>(level)] = password;
     }
 
-    int GetStatusLimitA() override { return setup.statusLimitA; }
-    int GetStatusLimitB() override { return setup.statusLimitB; }
-    int GetStatusLimitC() override { return setup.statusLimitC; }
+    int GetLoadWarningPercent() override { return setup.statusLimitA; }
+    int GetLoadAlarmPercent() override { return setup.statusLimitB; }
+    int GetLeastFreeMemoryMB() override { return setup.statusLimitC; }
     int GetRemotePort() override { return 0; }
     int GetConfigPort() override { return 0; }
     int GetRemoteCount() override { return remoteCount; }

@@ -3,6 +3,7 @@
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nftcpweb/WebTools.h"
@@ -86,6 +87,9 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         kForeignSite,
         "Origin: null\r\n",
         "Sec-Fetch-Site: cross-site\r\n",
+        // Media players, for a playlist.
+        "Range: bytes=0-\r\n",
+        "Icy-MetaData: 1\r\n",
     };
     for (const char* const headers : foreign) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 403) << headers;
@@ -117,6 +121,59 @@ TEST_F(ParameterPages, AskForThePasswordWhereOneIsDemanded) {
     EXPECT_EQ(tree_.password->GetValueText(), "new");
 }
 
+TEST_F(ParameterPages, LoginsInAddressesAreForThoseWhoGaveTheDemandedPassword) {
+    const std::string url = "http://me:word9@host/live", password = "Authorization: Basic OmFiYw==\r\n";
+    NfMarkSecret(*tree_.name, NfSecret::Login);
+    tree_.name->SetQuiet(url);
+    EXPECT_EQ(Ask("/parameter/CVX/io/name%3f").body, url);
+    NfDemandLogin(*tree_.password, true);
+    for (const char* const page : {"/listparams", "/url-list", "/listtitles", "/menutree.csv", "/parameter/CVX/io/name",
+                                   "/parameter/CVX/io/name%3f", "/parameter/CVX/io/name%3finfo"}) {
+        EXPECT_EQ(Ask(page).body.find("word9"), std::string::npos) << page;
+    }
+    EXPECT_EQ(Ask("/parameter/CVX/io/name%3f", password).body, url);
+
+    const std::string masked = Ask("/parameter/CVX/io/name%3f").body;
+    EXPECT_EQ(masked, "http://***@host/live");
+    EXPECT_EQ(Ask("/parameter/CVX/io/name=" + masked).body.find("word9"), std::string::npos);
+    EXPECT_EQ(tree_.name->GetValueText(), url) << "a masked address that comes back keeps its login";
+    Ask("/parameter/CVX/io/name=http://***@elsewhere/live");
+    EXPECT_EQ(tree_.name->GetValueText(), "http://***@elsewhere/live") << "and takes it nowhere else";
+}
+
+// Links, pictures and playlists hold addresses.
+TEST_F(ParameterPages, WhatOpensTheMachineTakesMoreThanAnAddress) {
+    tree_.name->userMask = 0;
+    tree_.level->isValidText = IsPortText;
+    const std::string host = "Host: studio-1:7380\r\n", browser = host + "Accept: text/html,*/*\r\n";
+    const auto stateWithout = [this] {
+        tree_.name->SetQuiet(std::string("A"));
+        tree_.level->SetQuiet(35);
+        tree_.password->SetQuiet(std::string("sesame7"));
+        return tree_.GetState();
+    };
+    for (const std::string address :
+         {"/parameter/CVX/io/name=<b>", "/parameter/CVX/io/name?set=%3Cb%3E", "/direct_parameter/CVX/io/name=<b>",
+          "/parameter/CVX/io/level=8", "/parameter/CVX/io/level+=45", "/parameter/CVX/io/security_password=new"}) {
+        const std::string before = stateWithout();
+        const WebAnswer refusal = Ask(address), page = Ask(address, browser);
+        EXPECT_EQ(refusal.status, 405) << address;
+        EXPECT_NE(refusal.body.find("\"wget --post-data=\" or \"curl -d ''\""), std::string::npos) << refusal.body;
+        EXPECT_NE(page.body.find("<form method=\"post\">"), std::string::npos) << page.body;
+        EXPECT_NE(page.headers.find("X-Frame-Options: SAMEORIGIN"), std::string::npos);
+        EXPECT_EQ(FindPageErrors(page.body), "");
+        EXPECT_EQ(Ask(address, browser + kForeignSite).status, 403) << "nobody else's page leads to the button";
+        EXPECT_EQ(Post(http_.GetPort(), address, host + kForeignSite).status, 403);
+        EXPECT_EQ(tree_.GetState(), before) << address;
+
+        EXPECT_EQ(Post(http_.GetPort(), address, host + "Origin: http://studio-1:7380\r\n").status, 200);
+        EXPECT_NE(tree_.GetState(), before) << address;
+        (void)stateWithout();
+        EXPECT_EQ(Ask(address, "Authorization: Basic OmFiYw==\r\n").status, 200);
+        EXPECT_NE(tree_.GetState(), before) << address;
+    }
+}
+
 // The name of a foreign site that has been made to lead here.
 TEST_F(ParameterPages, ForeignNamesLearnNothing) {
     for (const std::string host : {"rebound.evil.example:7380", "studio-1.evil.example", "127.0.0.1.evil.example"}) {
@@ -143,12 +200,14 @@ TEST_F(ParameterPages, FurtherNamesAreOurs) {
         }
     }
     EXPECT_EQ(Ask("/parameter/CVX/io/gain=2", "Host: other.radio.example\r\n").status, 403);
+    EXPECT_NE(Ask("/", "Host: proxy\r\nX-Forwarded-Proto: https\r\n").body.find("\"https://proxy/parameter\""),
+              std::string::npos);
 }
 
 TEST_F(ParameterPages, APasswordIsTakenWholeOrNotAtAll) {
     const std::string address = "/parameter/CVX/io/security_password";
     for (const char* const end : {"=open?sesame", "=open?", "=open?again&sesame"}) {
-        const WebAnswer answer = Ask(address + end);
+        const WebAnswer answer = Post(http_.GetPort(), address + end);
         EXPECT_EQ(answer.status, 400);
         EXPECT_NE(answer.body.find("?set="), std::string::npos) << answer.body;
     }
@@ -156,7 +215,7 @@ TEST_F(ParameterPages, APasswordIsTakenWholeOrNotAtAll) {
     const std::pair<const char*, const char*> cases[] = {
         {"?set=a?b&c=d%23%25%2B", "a?b&c=d#%+"}, {"=plain", "plain"}, {"=plain2?again", "plain2"}};
     for (const auto& [end, password] : cases) {
-        EXPECT_EQ(Ask(address + end).status, 200);
+        EXPECT_EQ(Post(http_.GetPort(), address + end).status, 200);
         EXPECT_EQ(tree_.password->GetValueText(), password);
     }
 }
@@ -204,7 +263,7 @@ TEST_F(ParameterPages, PasswordsStandNowhereAndPagesAreSound) {
         "/parameter/CVX/io/security_password?set=sesame7",
     };
     for (const char* const page : pages) {
-        const WebAnswer answer = Ask(page);
+        const WebAnswer answer = Post(http_.GetPort(), page);
         EXPECT_EQ(answer.status, 200) << page;
         EXPECT_EQ(answer.body.find("sesame7"), std::string::npos) << page;
         EXPECT_NE(answer.headers.find("charset=windows-1252"), std::string::npos) << page;

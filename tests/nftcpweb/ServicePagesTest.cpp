@@ -136,13 +136,18 @@ TEST_F(ServicePages, ServeLogsAndDumpsAndNothingBeside) {
     }
 }
 
-TEST_F(ServicePages, MemoryDumpsAreForThoseWhoMaySetThePassword) {
+TEST_F(ServicePages, MemoryDumpsAndLoginsAreForThoseWhoMaySetThePassword) {
     Write("dump/crash.dmp", "sesame");
-    EXPECT_EQ(Open("/dump/crash.dmp").body, "sesame");
+    Upload("a.amx", "[p]\npresetname=Live\nurl=http://me:sesame@host/\n");
+    const char* const files[] = {"/dump/crash.dmp", "/preset_manager/key/files/Live.amx"};
+    for (const char* const file : files) EXPECT_THAT(Open(file).body, HasSubstr("sesame"));
     DemandPassword();
-    EXPECT_EQ(Open("/dump/crash.dmp").status, 401);
-    EXPECT_EQ(Open("/dump/crash.dmp", "Authorization: Basic OmFiYw==\r\n").body, "sesame");
+    for (const char* const file : files) {
+        EXPECT_EQ(Open(file).status, 401);
+        EXPECT_THAT(Open(file, "Authorization: Basic OmFiYw==\r\n").body, HasSubstr("sesame"));
+    }
     EXPECT_EQ(Open("/dump/crash.txt").body, "crash");
+    EXPECT_EQ(Open("/preset_manager/key/files/Works.amx").status, 200);
 }
 
 TEST_F(ServicePages, MenuTreeIsATableWithoutPasswords) {

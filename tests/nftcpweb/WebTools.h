@@ -118,6 +118,11 @@ inline WebAnswer Get(int port, const std::string& address, const std::string& he
         port, "GET " + address + " HTTP/1.1\r\n" + (hasHost ? "" : "Host: 127.0.0.1\r\n") + headers + "\r\n", from);
 }
 
+// As "curl -d ''" does.
+inline WebAnswer Post(int port, const std::string& address, const std::string& headers = "Host: 127.0.0.1\r\n") {
+    return Exchange(port, "POST " + address + " HTTP/1.1\r\n" + headers + "Content-Length: 0\r\n\r\n");
+}
+
 // What the HTML checker calls errors; empty for a good page.
 inline std::string FindPageErrors(const std::string& page) {
     const std::string path = platform::TempFolder() + "/" + UniqueName("page") + ".html";

@@ -40,7 +40,6 @@ protected:
         link_.Stop();
         tree_.Destroy();
         platform::SetSystemControl({});
-        platform::SetTickOffsetForTest(0);
     }
 
     void StartAgent() {
@@ -61,7 +60,7 @@ protected:
     static bool FileBecomes(const std::string& text) {
         return WaitUntil([&] { return platform::ReadWholeFile("d:/snmp/own.conf") == text; });
     }
-    std::string Page(const std::string& rest) { return Get(http_.GetPort(), "/snmp" + rest).body; }
+    std::string Page(const std::string& rest) { return Post(http_.GetPort(), "/snmp" + rest).body; }
 
     snmplink::CMibwright link_;
     CNfBuilder tree_;
@@ -83,6 +82,7 @@ TEST_F(SnmpLink, AgentGetsValuesAndChangesButInATestOnlyThoseOfThePage) {
     EXPECT_TRUE(AgentHas(2, "Night"));
 
     EXPECT_EQ(Get(http_.GetPort(), "/snmp/test_mode=1", "Sec-Fetch-Site: cross-site\r\n").status, 403);
+    EXPECT_EQ(Get(http_.GetPort(), "/snmp/test_mode=1").status, 405) << "a link would keep alarms from the station";
     const std::string page = Page("/test_mode=1");
     EXPECT_THAT(page, HasSubstr("/snmp/test_traps/CVX/io/silence=1"));
     EXPECT_EQ(FindPageErrors(page), "");
@@ -93,11 +93,7 @@ TEST_F(SnmpLink, AgentGetsValuesAndChangesButInATestOnlyThoseOfThePage) {
     EXPECT_TRUE(agent_.NextTrap() && !agent_.NextTrap());
     EXPECT_EQ(silence_->GetValue(), 0);
 
-    platform::SetTickOffsetForTest(3'590'000);
-    platform::SleepMs(300);
-    EXPECT_EQ(Find("snmp_test_mode").GetValue(), 1);
-    platform::SetTickOffsetForTest(3'600'000);
-    EXPECT_TRUE(WaitUntil([&] { return Find("snmp_test_mode").GetValue() == 0; })) << "somebody has forgotten it";
+    Find("snmp_test_mode").SetRaw(0);
     EXPECT_TRUE(AgentHas(1, 0) && AgentHas(2, "Talk"));
 }
 

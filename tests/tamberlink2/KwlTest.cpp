@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "Bytes.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "platform/net/Socket.h"
 #include "support/AllocationCounter.h"
 #include "support/WaitUntil.h"
@@ -81,8 +82,13 @@ TEST_F(KwlHost, TakesTheNextFreePortAndDescribesItself) {
                                     Message(73006, Numbers(4, {0, 0}) + Bytes(32)) +
                                     Message(73006, Numbers(4, {1, 0}) + Bytes(32)));
     EXPECT_EQ(host_.GetStatusText(), "Connected!");
+    const int port = host_.GetPort();
     host_.Stop();
     EXPECT_EQ(host_.GetStatusText(), "CKWLhost not initialized!");
+    const COwnPort ofOthers(port, "the web pages");  // which open it later
+    EXPECT_EQ(host_.StartServer(port, {}), CKWLhost::kListening);
+    EXPECT_GT(host_.GetPort(), port);
+    host_.Stop();
     EXPECT_EQ(host_.StartServer(0, {}), CKWLhost::kNoPort);
 }
 

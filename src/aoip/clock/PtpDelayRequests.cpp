@@ -26,7 +26,7 @@ void CSxClockPTP_DelayReq::Reset() {
 }
 
 std::optional<std::array<uint8_t, 44>> CSxClockPTP_DelayReq::TakeDue(TickMs now) {
-    constexpr int kMasterGoneMs = 10000, kLongestCatchUpMs = 2000;
+    constexpr int kLongestCatchUpMs = 2000;
     if (!lastSync_.IsYoungerThan(now, kMasterGoneMs)) return std::nullopt;
     if (!next_) {
         next_ = now;
@@ -44,8 +44,8 @@ std::optional<std::array<uint8_t, 44>> CSxClockPTP_DelayReq::TakeDue(TickMs now)
 }
 
 std::optional<uint32_t> CSxClockPTP_DelayReq::GetMsToNext(TickMs now) const {
-    const int ms = static_cast<int32_t>(next_.value_or(now) - now) + jitterMs_;
-    return ms > 0 ? std::optional<uint32_t>(ms) : std::nullopt;
+    if (!next_ || !lastSync_.IsYoungerThan(now, kMasterGoneMs)) return std::nullopt;
+    return std::max(static_cast<int32_t>(*next_ - now) + jitterMs_, 0);
 }
 
 }  // namespace aoip

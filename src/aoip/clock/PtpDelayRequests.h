@@ -21,7 +21,7 @@ public:
     int GetInterfaceIndex() const { return message_.portNumber; }
 
 private:
-    static constexpr int kFastestLogInterval = -5;
+    static constexpr int kFastestLogInterval = -5, kMasterGoneMs = 10000;
 
     PtpMessage message_{.sequence = 0x8000, .logInterval = kFastestLogInterval};
     CEventStamp lastSync_;

@@ -96,7 +96,7 @@ void CSxRecv::SetIgnoreRtpTimestamps(bool on) {
 // --- Receive thread ---
 
 void CSxRecv::DoRecv(TickMs now) {
-    constexpr int kMostPacketsInPass = 256;
+    constexpr int kMostPacketsInPass = 1024;  // a block of 2048 frames brings 342 of 6 samples
     const CGrabSimpleCritSec grab(&mutex_, "DoRecv");
     for (int count = 0; count <= kMostPacketsInPass; ++count) {
         const std::optional<SxPacketInfo> packet = socket_->DoRecv(now);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 
@@ -33,13 +34,17 @@ bool CSxRecvSocket::OpenRecv(const SxStreamPair& address, std::string& errorText
     logic_.Reset();
     if (address.group == 0 || interfaceIp_ == 0) return false;
     const Endpoint group = address.GetEndpoint();
-    const auto failure = socket_.Open({group, interfaceIp_, setup_.readEvent});
-    if (!failure) {
+    std::string reason;
+    if (!IsMulticast(group.ip) && IsOwnPort(group.port)) {
+        socket_.Close();
+        reason = "This port belongs to another server of the engine";
+    } else if (const auto failure = socket_.Open({group, interfaceIp_, setup_.readEvent})) {
+        reason = Describe(*failure, setup_.name);
+    } else {
         loggedError_.clear();
         return true;
     }
-    errorText =
-        "CSxRecvSocket::OpenRecv " + FormatAddressText(group, interfaceIp_) + " " + Describe(*failure, setup_.name);
+    errorText = "CSxRecvSocket::OpenRecv " + FormatAddressText(group, interfaceIp_) + " " + reason;
     DebugPrintf("%s ERROR: %s\n", setup_.name.c_str(), errorText.c_str());
     if (std::exchange(loggedError_, errorText) != errorText) {  // it is tried every few seconds
         log_.Log(kLogError, "%s %s OpenSocket: %s", setup_.name.c_str(), FormatChannelText(group, setup_.kind).c_str(),

@@ -8,6 +8,7 @@
 #include "aoip/routing/SessionServer.h"
 #include "aoip/send/SxSendSocket.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
@@ -90,8 +91,8 @@ bool CSxRP::OpenPort() {
 bool CSxRP::Listen(int port) {
     constexpr int kBacklog = 8;
     log_.Log(kLogDebug, "SxRP init - open port %i on %s", port, FormatIpAddress(openAddress_).c_str());
-    if (!listener_.Open(platform::CSocket::Kind::Tcp) || !listener_.Bind({openAddress_, static_cast<uint16_t>(port)}) ||
-        !listener_.Listen(kBacklog)) {
+    if (!FindPortOwner(port).empty() || !listener_.Open(platform::CSocket::Kind::Tcp) ||
+        !listener_.Bind({openAddress_, static_cast<uint16_t>(port)}) || !listener_.Listen(kBacklog)) {
         listener_.Close();
         return false;
     }

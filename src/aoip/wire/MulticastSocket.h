@@ -4,6 +4,7 @@
 
 #include "aoip/wire/NetworkOrder.h"
 #include "aoip/wire/StreamAddress.h"
+#include "nfcommonlib/net/OwnPorts.h"
 
 namespace platform {
 class CEvent;
@@ -40,6 +41,7 @@ public:
 
 private:
     platform::CSocket socket_;
+    COwnPort ownPort_;
     platform::CEvent* wake_ = nullptr;
     Endpoint sender_;
     std::array<uint8_t, kMaxDatagramBytes> buffer_{};

@@ -30,6 +30,10 @@ struct SxSdpInfo {
 
 std::string UnfoldSdp(std::string oneLine);  // with CR LF in place of the separators
 
+// Whether no address or description in a text that chooses a stream leads anywhere but to a multicast group. It may be
+// a command's text, such as "ch=21", and have the lines of a description joined in any way.
+bool NamesOnlyGroups(std::string_view text);
+
 class CSxSDP_Parse {
 public:
     // False for a description that cannot be used; true also for a text that is none. Separated: in one line.

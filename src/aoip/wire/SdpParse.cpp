@@ -3,6 +3,7 @@
 
 #include "aoip/wire/Sdp.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace aoip {
@@ -181,6 +182,23 @@ Error ReadStreams(Session& session, SxSdpInfo& info) {
 }
 
 }  // namespace
+
+bool NamesOnlyGroups(std::string_view text) {
+    const auto isOpen = [](uint32_t address) { return address == 0 || IsMulticast(address); };
+    std::string firstLine(text);
+    CutAtLineEnd(firstLine);
+    for (const std::string& address : {std::string(text), firstLine, GetOptionString(text, "ch")}) {
+        const EndpointPair pair = ParseSxStreamAddressPair(address, kStreamStandard);
+        if (!isOpen(pair.ip) || !isOpen(pair.twin.ip)) return false;
+    }
+    for (size_t at = text.find("c="); at != text.npos; at = text.find("c=", at + 1)) {
+        std::string connection;
+        if (!Take(TrimmedCopy(text.substr(at + 2)), "IN IP4", connection)) continue;
+        if (!isOpen(ParseIpAddressMask(connection.substr(0, connection.find_first_not_of("0123456789.")))))
+            return false;
+    }
+    return true;
+}
 
 std::string SxSdpInfo::JoinLines() const {
     std::string joined;

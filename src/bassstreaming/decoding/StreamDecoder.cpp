@@ -26,6 +26,10 @@ constexpr size_t kFirstProbeBytes = 2048, kLastProbeBytes = 262144;
 // gets 1.
 constexpr int kConvincingScore = AVPROBE_SCORE_EXTENSION / 2;
 constexpr int kInputBufferBytes = 4096;
+// They limit what a server can make the demuxer keep: cover pictures and the like before the first sound, and in Ogg a
+// packet without an end in each stream, which StreamLibrary.cpp limits to 16 MB.
+constexpr size_t kMostBytesWithoutSound = 32 << 20;
+constexpr int kMostOggStreams = 8;
 constexpr int kMostFaultsInRow = 25;  // packets
 constexpr float kLargestSample = 8;
 
@@ -132,7 +136,10 @@ int CStreamDecoder::ReadBytes(std::span<uint8_t> buffer) {
 
 bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
     const auto read = [](void* self, uint8_t* buffer, int size) {
-        const int count = static_cast<CStreamDecoder*>(self)->ReadBytes({buffer, static_cast<size_t>(size)});
+        CStreamDecoder& decoder = *static_cast<CStreamDecoder*>(self);
+        if (decoder.bytesSinceSound_ >= kMostBytesWithoutSound) return AVERROR_EOF;
+        const int count = decoder.ReadBytes({buffer, static_cast<size_t>(size)});
+        decoder.bytesSinceSound_ += count;
         return count > 0 ? count : AVERROR_EOF;
     };
     auto* const buffer = static_cast<uint8_t*>(av_->av_malloc(kInputBufferBytes));
@@ -144,6 +151,7 @@ bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
     demuxer_->pb = input_;
     demuxer_->flags |= AVFMT_FLAG_CUSTOM_IO;
     demuxer_->max_index_size = kInputBufferBytes;  // nobody seeks, and it plays for months
+    if (std::string_view(container.name) == "ogg") demuxer_->max_streams = kMostOggStreams;
     return av_->avformat_open_input(&demuxer_, "", &container, nullptr) >= 0 || Fail(kBadContainer);
 }
 
@@ -151,7 +159,10 @@ bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
 bool CStreamDecoder::ReadPacket() {
     for (;;) {
         av_->av_packet_unref(packet_);
-        if (av_->av_read_frame(demuxer_, packet_) < 0) return Fail(input_->eof_reached ? kEnded : kBadContainer);
+        if (av_->av_read_frame(demuxer_, packet_) < 0) {
+            const bool hasEnded = input_->eof_reached && bytesSinceSound_ < kMostBytesWithoutSound;
+            return Fail(hasEnded ? kEnded : kBadContainer);
+        }
         if (packet_->stream_index == track_) return true;
         const AVCodecParameters& parameters = *demuxer_->streams[packet_->stream_index]->codecpar;
         if (track_ < 0 && parameters.codec_type == AVMEDIA_TYPE_AUDIO) return OpenCodec();
@@ -171,6 +182,7 @@ bool CStreamDecoder::OpenCodec() {
 
 // An Ogg stream begins anew for each title. The demuxer would append the new comments to the old ones for ever.
 void CStreamDecoder::TakeComments() {
+    DropOtherComments();
     AVDictionary*& metadata = demuxer_->streams[track_]->metadata;
     if (!metadata) return;
     std::vector<std::string> comments;
@@ -180,6 +192,15 @@ void CStreamDecoder::TakeComments() {
     }
     av_->av_dict_free(&metadata);
     if (const auto title = TitleFromComments(comments)) onTitle_(*title);
+}
+
+// Those of other streams, of chapters and of the whole would grow likewise, and nobody reads them.
+void CStreamDecoder::DropOtherComments() const {
+    av_->av_dict_free(&demuxer_->metadata);
+    for (unsigned i = 0; i < demuxer_->nb_chapters; ++i) av_->av_dict_free(&demuxer_->chapters[i]->metadata);
+    for (int i = 0; i < static_cast<int>(demuxer_->nb_streams); ++i) {
+        if (i != track_) av_->av_dict_free(&demuxer_->streams[i]->metadata);
+    }
 }
 
 // Also FLAC in Ogg begins anew for each title. The demuxer reads the header blocks of the first stream, but hands over
@@ -208,6 +229,7 @@ std::span<const float> CStreamDecoder::Decode() {
     while (std::exchange(isFrameWaiting_, false) || ReceiveFrame()) {
         if (!ConvertFrame()) continue;
         faultsInRow_ = 0;
+        bytesSinceSound_ = 0;
         return samples_;
     }
     return {};

@@ -47,6 +47,7 @@ private:
     int ReadBytes(std::span<uint8_t> buffer);
     bool ReadPacket();
     void TakeComments();
+    void DropOtherComments() const;
     bool TakeFlacHeader();
     bool ReceiveFrame();
     bool ConvertFrame();
@@ -62,6 +63,7 @@ private:
     AVPacket* packet_ = nullptr;
     AVFrame* frame_ = nullptr;
     int track_ = -1;
+    size_t bytesSinceSound_ = 0;
     bool isFrameWaiting_ = false;
     int faultsInRow_ = 0;
     StreamFormat format_;

@@ -8,6 +8,9 @@
 namespace bassstreaming {
 namespace {
 
+// Of one packet or cover picture, which are collected before they are read, for as long as a server goes on sending.
+constexpr size_t kMostBytesAtOnce = 16 << 20;
+
 // The other two libraries are found through the one that links them.
 constexpr char kLibraryName[] = "libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR);
 
@@ -18,8 +21,10 @@ struct Loader {
 #define STREAM_LIBRARY_FIND(name) isWhole &= Find(#name, functions.name);
         STREAM_LIBRARY_FUNCTIONS(STREAM_LIBRARY_FIND)
 #undef STREAM_LIBRARY_FIND
-        if (isWhole) functions.av_log_set_level(AV_LOG_QUIET);
-        return isWhole;
+        if (!isWhole) return false;
+        functions.av_log_set_level(AV_LOG_QUIET);
+        functions.av_max_alloc(kMostBytesAtOnce);
+        return true;
     }
 
     template <class Function>

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corvex/input/CorvexInput.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/NfHttp.h"
@@ -32,6 +33,7 @@ bool CCorvexInternalPlayback::HasServer() const {
 }
 
 void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup& setup) {
+    tree_ = &tree;
     setup_ = setup;
     setup_.libraryFolder = BackslashesToSlashes(TrimmedCopy(setup.libraryFolder));
     if (!setup_.libraryFolder.empty()) {
@@ -118,12 +120,13 @@ quayserve::CQuayserveConfig CCorvexInternalPlayback::MakeServerConfig() const {
         .denialText = "For access, add your IP or subnet in System Configuration - HTTP Access.",
         .minimumFreeMiB = 5000};
     for (const char* const user : {"Vireo", "vireo", "VIREO", "Anonymous", "anonymous", "ANONYMOUS"}) {
-        config.lines.insert(config.lines.end(), {"<User " + QuoteDirectiveArg(user) + ">",
-                                                 "Mount /music_library/ " + QuoteDirectiveArg(setup_.libraryFolder),
-                                                 "Mount /log/ " + QuoteDirectiveArg(setup_.logFolder),
-                                                 "Mount /dump/ " + QuoteDirectiveArg(setup_.dumpFolder),
-                                                 "Password " + QuoteDirectiveArg(setup_.ftpPassword),
-                                                 "Allow / Read Write List Admin", "</User>"});
+        config.lines.insert(config.lines.end(),
+                            {"<User " + QuoteDirectiveArg(user) + ">",
+                             "Mount /music_library/ " + QuoteDirectiveArg(setup_.libraryFolder),
+                             "Mount /log/ " + QuoteDirectiveArg(setup_.logFolder),
+                             "Mount /dump/ " + QuoteDirectiveArg(setup_.dumpFolder),
+                             "Password " + QuoteDirectiveArg(setup_.ftpPassword), "Allow / Read Write List Admin",
+                             "Deny /log/ Write Admin", "Deny /dump/ Write Admin", "</User>"});
     }
     return config;
 }
@@ -146,7 +149,16 @@ bool CCorvexInternalPlayback::OnFtpEvent(quayserve::FtpEvent event, const std::s
     const auto isOpen = [this] {
         return platform::IsOpenToOthers(setup_.libraryFolder) && !platform::LeadsToClosedFile(setup_.libraryFolder);
     };
+    if (event == quayserve::FtpEvent::MayDownload && !MayDownload(path)) return false;
     return (!isInLibrary || isOpen()) && block_.HandleFileServerEvent(event, path, secondPath);
+}
+
+// A memory dump may hold passwords. So where the web pages ask for the administrator's password before they give one
+// away, the FTP password is not enough.
+bool CCorvexInternalPlayback::MayDownload(const std::string& path) const {
+    const bool isDump = path.starts_with(setup_.dumpFolder) && !WildcardMatchNoCase("*.txt", path);
+    const CNfParameter* const password = tree_->FindParameterByName("security_password");
+    return !isDump || !password || password->MayChange(kNfNoLogin);
 }
 
 void CCorvexInternalPlayback::RequestStop() {

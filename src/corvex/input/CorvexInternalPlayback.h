@@ -42,12 +42,14 @@ private:
     void MarkAutomatic(bool isAutomatic);
     bool MaySwitchUnattended(bool on);
     quayserve::CQuayserveConfig MakeServerConfig() const;
+    bool MayDownload(const std::string& path) const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;
     void OnAddParametersAfterEnable(CNfBuilder& tree) override;
     bool MustPlayOn() override { return IsStandIn(); }
     bool OnFtpEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath) override;
 
     CCorvexInput& input_;
+    CNfBuilder* tree_ = nullptr;
     Setup setup_;
     bool isOpen_ = false;                                       // the library lies where others may read and write
     CNfParameter *enabled_ = nullptr, *isAutomatic_ = nullptr;  // owned by the tree

@@ -14,7 +14,6 @@ namespace {
 
 constexpr double kCompositeFullScale = 0x1p23;
 constexpr int kFirstNetworkPort = 6950;
-constexpr int32_t kLeastSignal = 8126;  // -60 dB; RDS alone has -30
 
 }  // namespace
 

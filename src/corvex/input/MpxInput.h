@@ -19,6 +19,8 @@ class CNfBuilder;
 // to ours; decoded, it is a source of programme. An input that is off or silent costs next to nothing.
 class CMpxInput : public CRdsMonitor {
 public:
+    static constexpr int32_t kLeastSignal = 8126;  // -60 dB; RDS alone has -30
+
     // What each way in has for the current block; null is silence.
     struct Feeds {
         const int32_t* device = nullptr;

@@ -238,8 +238,8 @@ void CGlisseoNfMeters::DeclareGrids() {
 // --- Vis thread ---
 
 void CGlisseoNfMeters::OnMeterRefresh(CNfVisMeters* meters, int phase) {
-    if (phase != 0) return;
     Record& record = shown_.record;
+    if (phase != 0) return EmptyBars();
     owner_.ReadMeters(*this, record, readDelay_);
     if (record.blocks == 0) {  // no audio yet: the usual meters, at rest
         record.channelCount = static_cast<uint8_t>(init_.processedChannels);
@@ -252,6 +252,17 @@ void CGlisseoNfMeters::OnMeterRefresh(CNfVisMeters* meters, int phase) {
                            record.wb[1].enable,          record.wb[2].enable, record.limitersPresent,
                            record.loudnessLimiterPresent};
     if (std::exchange(layout_, layout) != layout) meters->PublishMeterData(this);
+}
+
+// Which stages there are, and their scales, stay as they were.
+void CGlisseoNfMeters::EmptyBars() {
+    GlisseoMeterBars<uint16_t>& bars = shown_.record;
+    bars = {.inputRange = bars.inputRange, .bandRange = bars.bandRange};
+    for (WidebandCompStatus& stage : shown_.record.wb) stage.reductionWord = 0;
+    shown_.record.loudnessLimiter = 0;
+    shown_.widths.fill(32768);
+    shown_.inputAgc.background = shown_.multiband.background = NfMeterColour::Black;
+    for (GlisseoShownMeters::Stage& stage : shown_.wideband) stage.background = NfMeterColour::Black;
 }
 
 void CGlisseoNfMeters::DeriveWords() {

@@ -51,6 +51,7 @@ private:
     void OnMeterRefresh(CNfVisMeters* meters, int phase) override;
     void OnMeterItem(CNfMeterDataItemSource* item) override;
     void OnMeterVisibility(std::vector<CNfMeterVisibility>& list) override;
+    void EmptyBars();
     void DeriveWords();
     void RefreshTitle();
     bool IsShown(int group, int i) const;

@@ -7,8 +7,8 @@
 
 class CNfAudioSet;
 
-// Audio sets through which the inside of a core can be heard and watched: side chains, single bands, and noise through
-// each equaliser.
+// Idle: no program asks for these. Audio sets through which the inside of a core can be heard and watched: side chains,
+// single bands, and noise through each equaliser.
 class CGlisseoNfTaps {
 public:
     explicit CGlisseoNfTaps(const GlisseoNfInit& init);  // creates the sets in the builder's current list

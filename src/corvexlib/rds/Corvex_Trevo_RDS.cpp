@@ -2,6 +2,8 @@
 
 #include "corvexlib/rds/RdsGuiHelpers.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "nfcommonlib/logs/EventWarnings.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "stereogen/rds/text/RdsCharset.h"
 #include "stereogen/rds/text/RdsPtyNames.h"
@@ -216,8 +218,12 @@ void CCorvex_Trevo_RDS::ApplyUecpServer(int slot) {
     const std::string number = std::to_string(slot);
     const int setting = parameters_.Value("uecp_on_" + number);
     const int port = RdsNumberOf(parameters_.Text("uecp_port_dec_" + number), 10);
+    const std::string owner = FindPortOwner(port);
+    const bool isOn = parameters_.Value("rds_enable") == kInternal && setting != 0 && port > 0 && port <= kHighestPort;
     CUecpServers::Settings wanted;
-    if (parameters_.Value("rds_enable") == kInternal && setting != 0 && port > 0 && port <= kHighestPort) {
+    if (isOn && !owner.empty()) {
+        CEventWarnings().Warn("UECP: port %i belongs to %s, so it is not opened", port, owner.c_str());
+    } else if (isOn) {
         wanted = {.transport = (setting & kTransportMask) == kUdp ? UecpTransport::Udp : UecpTransport::Tcp,
                   .textMode = (setting & kTextMode) != 0,
                   .port = port};

@@ -103,7 +103,8 @@ constexpr NfRow Readout(const char* key, const char* title = "", int type = nfst
     row.type = type;
     return row;
 }
-constexpr NfRow Alarm(const char* key, const char* title, int max = 1, int type = nfint) {
+// SNMP managers get it too, among the alarms.
+constexpr NfRow PublishedReadout(const char* key, const char* title, int max = 1, int type = nfint) {
     NfRow row = NfLabel(key, title);
     row.control = nfalarm;
     row.type = type;
@@ -120,6 +121,7 @@ constexpr NfRow Gray(NfRow row, NfGrayRow first = {}, NfGrayRow second = {}) {
 constexpr NfRow Always(NfRow row) {
     return Gray(row);
 }
+// RDS has no presets today. These rows would go into them.
 constexpr NfRow InPresets(NfRow row) {
     row.clear = NfFlag::xPreset;
     return row;
@@ -272,7 +274,7 @@ constexpr RdsRow kFlagRows[] = {
     OffAfterRestart(Gray(
         Toggle(kRdsTa, "rds_ta", "Traffic Announcement|Traffic\nAnnouncement|Traffic Announce|Traffic\nAnnounce|TA"),
         kNotInternal, kNoTrafficProgramme)),
-    Alarm("rds_ta_status", "RDS Traffic Announcement|RDS TA"),
+    PublishedReadout("rds_ta_status", "RDS Traffic Announcement|RDS TA"),
     Gray(List(kRdsTaTimeout, "rds_ta_timeout", "TA Time-out|TA T/o", kTaTimeouts, 300, 300), kNotInternal,
          kNoTrafficProgramme),
     {Toggle(kRdsMusic, "rds_music", "Music", 1), SetFlag<&RdsValues::music>},  // "Auto" is music too
@@ -336,10 +338,10 @@ constexpr NfRow kAfNetworkRows[] = {
 };
 constexpr int kNetworksInSection = 4;
 
-constexpr NfRow kAlarmRows[] = {
-    Alarm("rds_status_inj_level", "RDS Injection Level|RDS Inj Level|RDS Inj", 150),
-    Alarm("rds_status_cur_ps", "RDS Current PS|RDS Cur PS|Cur PS", 1, nfstring),
-    Alarm("rds_status_cur_rt", "RDS Current RT|RDS Cur RT|Cur RT", 1, nfstring),
+constexpr NfRow kPublishedReadouts[] = {
+    PublishedReadout("rds_status_inj_level", "RDS Injection Level|RDS Inj Level|RDS Inj", 150),
+    PublishedReadout("rds_status_cur_ps", "RDS Current PS|RDS Cur PS|Cur PS", 1, nfstring),
+    PublishedReadout("rds_status_cur_rt", "RDS Current RT|RDS Cur RT|Cur RT", 1, nfstring),
 };
 
 }  // namespace
@@ -394,7 +396,7 @@ void CRdsParameterSet::DeclareMainPage(CNfTableDeclarer& declarer, const Corvex_
     if (setup.aboutOnMain) declarer.Declare(kVersion);
     declarer.Declare(kOnAirRows);
     if (setup.externalInputs) declarer.Declare(kHint);
-    declarer.Declare(kAlarmRows);
+    declarer.Declare(kPublishedReadouts);
 
     builder.SetSectionTitle(MakeTitle("UECP"), "rds_uecp");
     builder.MarkNextParameter();

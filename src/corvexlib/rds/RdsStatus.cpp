@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corvexlib/rds/RdsGuiHelpers.h"
 #include "corvexlib/rds/RdsParameterSet.h"
 #include "newframeworklib/params/NfParameter.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/text/TimeTexts.h"
 #include "stereogen/rds/RdsInterface.h"
@@ -93,10 +95,14 @@ void CRdsStatus::UpdateServers(const UecpLinkState& link) const {
     for (int slot = 0; slot < kUecpSlots; ++slot) {
         const UecpLinkState::Slot& state = link.slots[static_cast<size_t>(slot)];
         const int setting = parameters_.Value("uecp_on_" + std::to_string(slot));
+        const std::string owner =
+            FindPortOwner(RdsNumberOf(parameters_.Text("uecp_port_dec_" + std::to_string(slot)), 10));
         const std::string count = std::to_string(state.messageCount);
         std::string title;
         if (setting == 0 || parameters_.Value("rds_enable") == kOff) {
             title = "Disabled";
+        } else if (!owner.empty()) {
+            title = "This port belongs to " + owner + "|Port taken";
         } else if ((setting & kTransportMask) == kUdp) {
             title = count + " messages|" + count + " msgs";
         } else if ((setting & kTransportMask) == kTcp) {

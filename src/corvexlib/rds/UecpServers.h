@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 
@@ -33,6 +34,7 @@ public:
 private:
     struct Slot {
         Settings settings;
+        COwnPort ownPort;
         std::unique_ptr<UecpServer> server;
     };
 

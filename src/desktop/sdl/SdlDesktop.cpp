@@ -212,6 +212,9 @@ private:
 
     void CollectInput() override {
         for (SDL_Event event; SDL_PollEvent(&event);) Translate(event);
+        // Only the last of several clicks that have waited: a window that loses the keyboard to an earlier one while
+        // its button is held takes that press for cancelled.
+        if (CDesktopWindow* const clicked = FindWindow(std::exchange(clickedWindow_, 0))) FocusByClick(*AsSdl(clicked));
         if (rawMouse_) rawMouse_->Read([this](const HookedMouseEvent& event) { QueueForHook(event); });
         QueueHover();
         for (CDesktopWindow* window : GetWindows()) {
@@ -317,7 +320,7 @@ private:
         const Point position = {event.x_root, event.y_root};
         const bool isPress = event.type == ButtonPress;
         if (event.button == Button1 || event.button == Button3) {
-            if (isPress) FocusByClick(window);
+            if (isPress) clickedWindow_ = window.GetId();
             Queue(window.GetId(), {.kind = isPress ? Kind::PointerDown : Kind::PointerUp,
                                    .position = position,
                                    .button = event.button == Button1 ? kLeftButton : kRightButton});
@@ -346,7 +349,7 @@ private:
         CSdlWindow* const window = FindSdlWindow(event.windowID);
         if (event.type == SDL_FINGERDOWN) {
             pointerIds_[event.fingerId] = ++lastPointerId_;
-            if (window) FocusByClick(*window);
+            if (window) clickedWindow_ = window->GetId();
         }
         const auto known = pointerIds_.find(event.fingerId);
         if (known == pointerIds_.end()) return;
@@ -363,7 +366,7 @@ private:
 
     // On an appliance there may be no window manager to do it.
     void FocusByClick(CSdlWindow& window) {
-        if (!window.IsActive() && !x_.HasWindowManager()) window.Activate();
+        if (!x_.HasWindowManager()) window.Activate();
     }
 
     static CSdlWindow* AsSdl(CDesktopWindow* window) { return static_cast<CSdlWindow*>(window); }
@@ -389,6 +392,7 @@ private:
     std::bitset<256> heldKeys_;  // by X's key codes
     bool isHeldKey_ = false;     // the latest key event of X repeats a press
     uint32_t hoveredSdlId_ = 0;
+    WindowId clickedWindow_ = 0;
     std::optional<Point> lastMovePosition_;
     std::map<SDL_FingerID, int> pointerIds_;
     int lastPointerId_ = kMousePointerId;

@@ -108,8 +108,13 @@ ConnectionList CConnectionStore::LoadItemList() {
     return list;
 }
 
+CVirtualPreset_SectionContainer& CConnectionStore::GetWindowSettings() {
+    if (IsFileMode()) return GetMain();
+    return text_;
+}
+
 UiState CConnectionStore::RestoreUiState() {
-    CVirtualPreset_section& main = *GetWindowSettings().FindOrAddSection("Main");
+    CVirtualPreset_section& main = GetMain();
     return {StoredItem::GetInt(main.FindItem("TouchMode2"), -1), ReadItem(main, kFieldKeys)};
 }
 
@@ -143,7 +148,7 @@ void CConnectionStore::SaveItemList() {
     list.RemoveAll();
     int i = 0;
     for (CConnectionItem& item : items) {
-        CVirtualPreset_section& entry = *list.FindOrAddSection(FormatString("StoredItem%i", i++).c_str());
+        CVirtualPreset_section& entry = *list.FindOrAddSection(FormatString("Item%i", i++).c_str());
         hasSavedPasswords_ &= WriteItem(entry, kEntryKeys, item);
         StoredItem::SetValue(entry.FindOrAddItem("Product"), item.product.SerializeOutAsString());
     }
@@ -151,7 +156,7 @@ void CConnectionStore::SaveItemList() {
 
 // The controls know nothing of a stored password. It goes with its engine.
 void CConnectionStore::SaveUiState(const UiState& state) {
-    CVirtualPreset_section& main = *GetWindowSettings().FindOrAddSection("Main");
+    CVirtualPreset_section& main = GetMain();
     StoredItem::SetInt(main.FindOrAddItem("TouchMode2"), state.controlMode);
     const CConnectionItem before = ReadItem(main, kFieldKeys);
     CConnectionItem fields = state.fields;

@@ -28,7 +28,7 @@ public:
     ConnectionList items;
 
     UiState RestoreUiState();
-    CVirtualPreset_file& GetWindowSettings() { return IsFileMode() ? windowFile_ : text_; }
+    CVirtualPreset_SectionContainer& GetWindowSettings();  // where the window's place is kept
 
     bool ReloadSettings();  // true when `items` has changed
     // False when not all of it could be saved. `saveWindow` enters the window's place in the window settings, once what
@@ -43,6 +43,7 @@ private:
     bool SaveToRegistry();
     ConnectionList LoadItemList();
     void SaveItemList();
+    CVirtualPreset_section& GetMain() { return *(IsFileMode() ? windowFile_ : text_).FindOrAddSection("Main"); }
     void SaveUiState(const UiState& state);
 
     const std::string file_, lockPath_, dumpPath_;

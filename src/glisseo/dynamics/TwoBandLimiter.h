@@ -46,9 +46,9 @@ private:
     int32_t driveState_ = 1 << 30;
 };
 
-// Final limiter that limits the low and the high part of each channel apart, and then their sum. While the sum is still
-// too high the low part's threshold comes down, so the bass gives way before the last limiter has to pump the rest.
-// Only Init allocates.
+// Idle: the composite clipper is the engine's last limiter. Final limiter that limits the low and the high part of each
+// channel apart, and then their sum. While the sum is still too high the low part's threshold comes down, so the bass
+// gives way before the last limiter has to pump the rest. Only Init allocates.
 class CTwoBandLimiter {
 public:
     static constexpr int kLookahead = 25;  // samples, of each limiter

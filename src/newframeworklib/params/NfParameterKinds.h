@@ -4,6 +4,11 @@
 
 // Questions that several blocks ask about the parameters of others.
 
+// The values of "status_system_error", whose title says what is wrong.
+namespace NfSystemError {
+enum : int32_t { None, Fault, OffAir };  // the last: no programme reaches the transmitter
+}
+
 // Off or on, unlike alarms with a list of states and those that only carry a figure or a text to monitoring systems.
 inline bool IsTwoStateAlarm(const CNfParameter& parameter) {
     return parameter.controlType == nfalarm && parameter.dataType == nfint && parameter.minValue == 0 &&

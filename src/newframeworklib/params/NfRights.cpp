@@ -1,5 +1,7 @@
 #include "newframeworklib/params/NfRights.h"
 
+#include <atomic>
+
 #include "nfcommonlib/net/MaskLogins.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/system/Secrets.h"
@@ -8,8 +10,10 @@ namespace {
 
 constexpr int kMostLevels = 32;
 constexpr const char* kHiddenWord = "***";
-constexpr uint32_t kHoldsLogin = 1U << 28, kIsWord = 1U << 29, kNeedsLogin = 1U << 30;
-static_assert((kHoldsLogin | kIsWord | kNeedsLogin) == kNfUnsentFlags2);
+constexpr uint32_t kHoldsLogin = 1U << 28, kIsWord = 1U << 29, kNeedsLogin = 1U << 30, kIsLimited = 1U << 31;
+static_assert((kHoldsLogin | kIsWord | kNeedsLogin | kIsLimited) == kNfUnsentFlags2);
+
+std::atomic<bool (*)(std::string_view)> isOpenText{nullptr};
 
 // What a client gets in place of a password that is not its own: it can see that one is set, and match nothing with it.
 const std::string& UnknownPassword() {
@@ -63,6 +67,11 @@ void NfDemandLogin(CNfParameter& parameter, bool on) {
     }
 }
 
+void NfLimitTexts(CNfParameter& parameter, bool (*isOpen)(std::string_view)) {
+    isOpenText = isOpen;
+    parameter.flags2 |= kIsLimited;
+}
+
 // --- The rules -------------------------------------------------------------------------------------------------------
 
 bool CNfParameter::MayChange(int level) const {
@@ -70,6 +79,11 @@ bool CNfParameter::MayChange(int level) const {
     if (level == kNfNoLogin) return (GetTopMaster()->flags2 & kNeedsLogin) == 0;
     if (linkMaster_ && !linkMaster_->MayChange(level)) return false;
     return level > 0 && level <= kMostLevels && (userMask >> (level - 1) & 1) != 0;
+}
+
+bool NfMayChoose(const CNfParameter& parameter, const std::string& text, int level) {
+    const bool isLimited = (parameter.GetTopMaster()->flags2 & kIsLimited) != 0;
+    return !isLimited || level == 0 || level == kNfNoLogin || isOpenText.load()(text);
 }
 
 bool NfIsForAdministratorAlone(const CNfParameter& parameter) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "newframeworklib/params/NfParameter.h"
 
 // Who may see and change what. Every road to a parameter asks CNfParameter::MayChange before it changes one, and shows
@@ -25,5 +28,10 @@ bool NfIsForAdministratorAlone(const CNfParameter& parameter);
 // Closes it to kNfNoLogin.
 void NfDemandLogin(CNfParameter& parameter, bool on);
 
+// Access levels other than the administrator's may choose only those texts that isOpen admits. There is one such rule,
+// for the addresses of audio streams.
+void NfLimitTexts(CNfParameter& parameter, bool (*isOpen)(std::string_view));
+bool NfMayChoose(const CNfParameter& parameter, const std::string& text, int level);
+
 // The bits of the second flag word that hold these marks. They are the engine's own and do not travel.
-constexpr uint32_t kNfUnsentFlags2 = 7U << 28;
+constexpr uint32_t kNfUnsentFlags2 = 15U << 28;

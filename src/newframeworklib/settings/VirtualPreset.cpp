@@ -100,6 +100,16 @@ void AppendItem(std::string& out, const std::string& key, const std::string& val
     }
 }
 
+// Of a line "key=value" or "key*=value"; empty for any other.
+std::string ReadKey(std::string_view line, bool& isEscaped) {
+    const size_t equals = line.starts_with(';') ? std::string_view::npos : line.find('=');
+    if (equals == std::string_view::npos) return {};
+    std::string_view name = line.substr(0, equals);
+    isEscaped = name.ends_with('*');
+    if (isEscaped) name.remove_suffix(1);
+    return DecodeName(TrimmedCopy(name));
+}
+
 std::string DecodeValue(std::string_view value) {
     std::string out;
     for (size_t i = 0; i < value.size(); ++i) {
@@ -271,7 +281,11 @@ void CVirtualPreset_SectionContainer::RemoveItem(const char* key) {
     CVirtualPreset_item* const item = FindItem(key);
     if (!item) return;
     item->isPresent_ = false;
-    std::erase_if(lines_, [item](const Line& line) { return line.item == item; });
+    // A second line of this key would count from the next reading on.
+    std::erase_if(lines_, [item](const Line& line) {
+        bool isEscaped = false;
+        return line.item ? line.item == item : EqualNoCase(ReadKey(line.verbatim, isEscaped), item->key_);
+    });
     file_.MarkDirty();
 }
 
@@ -373,21 +387,14 @@ CVirtualPreset_SectionContainer* CVirtualPreset_file::OpenSection(std::string_vi
 }
 
 void CVirtualPreset_file::ParseLine(CVirtualPreset_SectionContainer& section, std::string_view line) {
-    const size_t equals = line.starts_with(';') ? std::string_view::npos : line.find('=');
     bool isEscaped = false;
-    std::string key;
-    if (equals != std::string_view::npos) {
-        std::string_view name = line.substr(0, equals);
-        isEscaped = name.ends_with('*');
-        if (isEscaped) name.remove_suffix(1);
-        key = DecodeName(TrimmedCopy(name));
-    }
+    const std::string key = ReadKey(line, isEscaped);
     // Of equal keys the first counts.
     if (key.empty() || section.FindItem(key.c_str())) {
         section.lines_.push_back({nullptr, std::string(line)});
         return;
     }
-    const std::string_view value = line.substr(equals + 1);
+    const std::string_view value = line.substr(line.find('=') + 1);
     CVirtualPreset_item& item = section.AddItem(key, section.lines_.size());
     CVirtualPreset_item::SetValue(&item, isEscaped ? DecodeValue(value) : std::string(value));
 }

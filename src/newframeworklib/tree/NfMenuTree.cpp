@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "newframeworklib/params/NfLocks.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/base/NfObjectMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -59,10 +59,11 @@ std::vector<Group> ListGroups(const CNfCoreDescriptor& core) {
     return groups;
 }
 
-void AppendControls(std::string& table, const Group& group) {
+void AppendControls(std::string& table, const Group& group, bool showsLogins) {
     for (const CNfParameter* const parameter : group.parameters) {
         CStringAbbr title;
-        if (parameter->editStyle == kNfEditPassword || parameter->IsProtected()) {
+        const bool isHidden = !showsLogins && NfGetSecret(*parameter) == NfSecret::Login;
+        if (parameter->editStyle == kNfEditPassword || parameter->IsProtected() || isHidden) {
             parameter->GetTitleWithoutValue(title);
         } else {
             parameter->GetTitleWithValue(title);
@@ -73,14 +74,14 @@ void AppendControls(std::string& table, const Group& group) {
     }
 }
 
-void AppendCore(std::string& table, const std::string& path, const CNfCoreDescriptor& core) {
+void AppendCore(std::string& table, const std::string& path, const CNfCoreDescriptor& core, bool showsLogins) {
     const std::vector<Group> groups = ListGroups(core);
     table += path + "\n";
     for (const Group& group : groups) table += ",," + group.field + "\n";
     table += "\n";
     for (const Group& group : groups) {
         table += path + group.field + "\n";
-        AppendControls(table, group);
+        AppendControls(table, group, showsLogins);
         table += "\n";
     }
     table += "\n";
@@ -88,7 +89,7 @@ void AppendCore(std::string& table, const std::string& path, const CNfCoreDescri
 
 }  // namespace
 
-std::string BuildMenuTreeCsv(CNfObjectMgr_CoreDescriptorInterface& tree) {
+std::string BuildMenuTreeCsv(CNfObjectMgr_CoreDescriptorInterface& tree, bool showsLogins) {
     std::string table = "Home,\n";
     for (int i = 0; i < tree.GetInstanceCount(); ++i) table += Field(*tree.GetInstanceTitle(i)) + "\n";
     table += "\n";
@@ -102,7 +103,8 @@ std::string BuildMenuTreeCsv(CNfObjectMgr_CoreDescriptorInterface& tree) {
         table += path + "\n";
         for (const CNfCoreDescriptor* const core : cores) table += "," + Field(core->title) + "\n";
         table += "\n";
-        for (const CNfCoreDescriptor* const core : cores) AppendCore(table, path + Field(core->title), *core);
+        for (const CNfCoreDescriptor* const core : cores)
+            AppendCore(table, path + Field(core->title), *core, showsLogins);
     }
     return table;
 }

@@ -1,15 +1,27 @@
 #include "newframeworklib/tree/NfScriptAccess.h"
 
 #include "newframeworklib/params/NfParameterKinds.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
+namespace {
+
+bool NeedsProof(const CNfParameter& parameter) {
+    return NfIsForAdministratorAlone(parameter) || IsPasswordParameter(parameter);
+}
+
+}  // namespace
+
 CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, NfCaller caller) {
     CNfParameter* const found = tree.FindParameterBySecondKey(name.c_str());
     if (!found || !IsOpenToScripts(*found)) return nullptr;
-    const bool needsProof = NfIsForAdministratorAlone(*found) || IsPasswordParameter(*found);
-    return needsProof && caller != NfCaller::Proven ? nullptr : found;
+    return NeedsProof(*found) && caller != NfCaller::Proven ? nullptr : found;
+}
+
+bool NfOpensMachine(const CNfParameter& parameter) {
+    return NeedsProof(parameter) || parameter.GetTopMaster()->isValidText == IsPortText;
 }
 
 NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect) {

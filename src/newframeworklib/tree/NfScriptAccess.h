@@ -16,6 +16,11 @@ enum class NfCaller { Proven, Forgeable };
 // as addresses and the clock, and no password.
 CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, NfCaller caller);
 
+// What opens the machine to others, or has it call them: everything that is closed to forgeable callers, and ports. A
+// link, a picture or a playlist that somebody opens here sends a web request too, so a plain one is not enough for
+// these.
+bool NfOpensMachine(const CNfParameter& parameter);
+
 enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 
 // Runs a command, or sets a value that the parameter can have. What the engine itself shows is no setting; with

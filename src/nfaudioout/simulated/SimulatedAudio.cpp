@@ -8,6 +8,9 @@
 #include "nfaudioout/simulated/SimulatedSignals.h"
 #include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/files/File.h"
+#include "platform/files/Links.h"
+#include "platform/text/Console.h"
 
 namespace {
 
@@ -36,6 +39,24 @@ std::vector<int> ReadChannels(const std::string& key, int count) {
         std::iota(channels.begin(), channels.end(), 0);
     }
     return channels;
+}
+
+// "music.wav", and when that holds something, "music 2.wav" and so on.
+std::string FindFreshPath(const std::string& path) {
+    const auto isFree = [](const std::string& name) {
+        const auto file = platform::GetFileInfo(name);
+        return !file || file->size == 0;
+    };
+    if (isFree(path)) return path;
+    std::string folder, name, next;
+    SplitPath(platform::FollowLinks(path), &folder, &name);
+    const std::string extension = GetExtensionPart(name, 1);
+    for (int number = 2; next.empty() || !isFree(next); ++number) {
+        next =
+            folder + StripExtension(name) + " " + std::to_string(number) + (extension.empty() ? "" : "." + extension);
+    }
+    platform::WriteConsole("The recording goes on in a new file: " + next + "\n");
+    return next;
 }
 
 platform::SoundSampleType ReadType() {
@@ -78,7 +99,8 @@ std::unique_ptr<platform::ISimulatedSoundSignals> CSimulatedAudioSetup::Connect(
     }
     for (int i = 0; settings.outputCount > 0 && i < kMaxRecordings; ++i) {
         const std::string key = "record" + std::to_string(i);
-        const std::string path = ReadText(key);
+        std::string path = ReadText(key);
+        if (ReadInt(key + "_keep", 0) != 0) path = FindFreshPath(path);
         if (path.empty() || signals->AddRecording(path, ReadChannels(key + "_channels", settings.outputCount),
                                                   ReadNumber(key + "_seconds"))) {
             continue;

@@ -14,6 +14,7 @@ inline constexpr char kSimulatedAudioFile[] = "simulated_audio.ini";
 //   record0 ...                               a 24-bit WAV file that takes outputs
 //   record0_channels           (all)          "8" or "0 1"
 //   record0_seconds            0              its length; 0: until the driver stops
+//   record0_keep               0              1: what the file holds already stays, and a new one is written beside it
 //   free_run                   0              1: no clock, as fast as the blocks are processed
 //   clock_error_ppm            0              above 0: the device runs fast
 //   jitter_us                  0              each block comes up to this much too late

@@ -233,6 +233,8 @@ bool CTcpConsole::AcceptClient(platform::CEvent& wakeEvent) {
         static_cast<void>(client->SendString(ToTelnet(GetBackBuffer())));
         client->SetWakeEvent(&wakeEvent);
         clients_.push_back(std::move(client));
+        constexpr size_t kMostClients = 10;  // each keeps 80 KB; the oldest gives way
+        if (clients_.size() > kMostClients) clients_.pop_front();
     } else {
         static_cast<void>(client->SendString(kRefusal));
         client->Run();

@@ -31,6 +31,8 @@ public:
     bool IsPlanned() const;  // it is on, and has a day on which it fires
     std::optional<LocalSeconds> Evaluate(const CWallClock::Reading& clock);  // the time for which it is to fire now
     void FireOnTime();
+    std::optional<LocalSeconds> FindNext(LocalSeconds now) const;  // within a week
+    void ReportMissed(LocalSeconds time, const char* reason) const;
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

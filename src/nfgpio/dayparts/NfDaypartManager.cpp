@@ -4,9 +4,12 @@
 #include <map>
 
 #include "newframeworklib/tree/NfBuilder.h"
+#include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/base/GpioWorker.h"
 #include "nfgpio/base/NamedRows.h"
+#include "platform/files/File.h"
 #include "platform/system/TimeZones.h"
 #include "platform/threads/Clock.h"
 
@@ -15,7 +18,8 @@ namespace {
 
 using platform::kFileTimePerSecond;
 
-constexpr char kNone[] = "None";
+constexpr char kNone[] = "None", kPlanSection[] = "Next";
+constexpr int kPlanMs = 1000;
 
 char LetterOf(size_t index) {
     return static_cast<char>('A' + index);
@@ -36,7 +40,10 @@ void CNfDaypartManager::Init(CNfDaypartManagerSetup setup) {
     plannedText_ = addText("event_info", "Active", kNone);
     lastText_ = addText("event_last", "Last Event|Last", kNone);
     DeclareEvents(builder, *setup.worker, setup.groupSize);
-    setup.worker->AddCheck([this] { OnTimer(); });
+    setup.worker->AddCheck([this] { Check(); });
+    planPath_ = std::move(setup.planPath);
+    timer_.SetName("CNfDaypartManager::timer");
+    timer_.Start(this, kPlanMs);
 }
 
 void CNfDaypartManager::DeclareEvents(CNfBuilder& builder, CGpioWorker& worker, size_t groupSize) {
@@ -57,16 +64,52 @@ void CNfDaypartManager::BindActions() {
 }
 
 void CNfDaypartManager::Stop() {
+    timer_.Stop();
+    OnTimer(nullptr);
     for (const auto& event : events_) event->selectors.Detach();
 }
 
-void CNfDaypartManager::OnTimer() {
+void CNfDaypartManager::Check() {
     const CWallClock::Reading clock = clock_.Read(platform::FileTimeNow() / kFileTimePerSecond, [](int64_t utcSeconds) {
         return platform::GetTimeZoneOffsetAt(utcSeconds * kFileTimePerSecond) / kFileTimePerSecond;
     });
     timeText_->SetText(FormatLocalSeconds(clock.now));
+    if (!clock.previous) ReportMissedByRestart(clock.now);
+    Plan(clock.now);  // first, since an action may end the process
     FireDueEvents(clock);
     ShowPlannedEvents();
+}
+
+void CNfDaypartManager::ReportMissedByRestart(LocalSeconds now) const {
+    for (size_t i = 0; i < events_.size(); ++i) {
+        const std::string text = ReadProfileString(planPath_, kPlanSection, std::string(1, LetterOf(i)), "");
+        const LocalSeconds time = ParseDateTimeToFileTime(text) / kFileTimePerSecond;
+        const bool isPast = !text.empty() && time <= now;
+        if (isPast && events_[i]->FindNext(time - 1) == time) events_[i]->ReportMissed(time, "the engine did not run");
+    }
+}
+
+void CNfDaypartManager::Plan(LocalSeconds now) {
+    std::string plan = FormatString("[%s]\r\n", kPlanSection);
+    for (size_t i = 0; i < events_.size(); ++i) {
+        const auto next = events_[i]->FindNext(now);
+        if (next) plan += FormatString("%c=%s\r\n", LetterOf(i), FormatLocalSeconds(*next).c_str());
+    }
+    {
+        const std::scoped_lock lock(planLock_);
+        if (plan == plan_) return;
+        plan_ = std::move(plan);
+    }
+    timer_.Trigger();
+}
+
+void CNfDaypartManager::OnTimer(CUtilityTimer*) {
+    const std::string plan = [this] {
+        const std::scoped_lock lock(planLock_);
+        return plan_;
+    }();
+    if (plan != savedPlan_) (void)platform::WriteWholeFile(planPath_, plan);
+    savedPlan_ = plan;
 }
 
 // In the order of their times, so that of those in a skipped hour the latest has the last word.

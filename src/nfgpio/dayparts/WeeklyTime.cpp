@@ -53,8 +53,10 @@ std::optional<LocalSeconds> CWeeklyTrigger::Evaluate(const std::optional<WeeklyT
     missedFor_.reset();
     if (!time) return armedFor_ = std::nullopt;
 
+    // Somebody has corrected a clock that was far ahead: all that it made fire was too early, and comes again.
+    if (clock.previous && !clock.isRepeated && *clock.previous - clock.now > kWindowS) firedFor_.reset();
     std::optional<LocalSeconds> due = time->FindBetween(clock.now - kWindowS, clock.now);
-    if (due != armedFor_ || (clock.isRepeated && due == firedFor_)) due.reset();
+    if (due != armedFor_ || due == firedFor_) due.reset();
     if (clock.skippedFrom && !due) due = time->FindBetween(*clock.skippedFrom, clock.now);
     if (due) {
         firedFor_ = due;

@@ -16,7 +16,7 @@ struct WeeklyTime {
     std::array<bool, 7> days{};  // from Sunday
     int secondOfDay = 0;
 
-    // The first time that it comes in a span of at most a day, both ends included.
+    // The first time that it comes in this span, both ends included.
     std::optional<LocalSeconds> FindBetween(LocalSeconds from, LocalSeconds to) const;
 };
 
@@ -43,7 +43,7 @@ private:
 
 // Decides when one event fires. It must be seen coming, within 29 seconds ahead, and fires up to 29 seconds late; what
 // was missed by a restart or a clock that was set is not caught up. Across summer time it fires once: at the jump when
-// its time is skipped, the first time when it comes twice.
+// its time is skipped, the first time when it comes twice. So it does when the clock is put back by some seconds.
 class CWeeklyTrigger {
 public:
     // The time for which it fires now. Without a weekly time the event is off.

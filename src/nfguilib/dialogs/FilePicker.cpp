@@ -156,7 +156,12 @@ private:
     }
 
     bool OnWindowMessage(const WindowMessage& message) override {
-        if (message.code == GM_MOUSEWHEEL && !GetList().HasFocus()) GetList().Send(message);
+        if (message.code == GM_MOUSEWHEEL && !GetList().HasFocus()) {
+            GetList().Send(message);
+        } else if (message.code == GM_KEYDOWN && GetList().HasFocus()) {
+            GetList().HandleKey(static_cast<int>(message.value));
+            if (message.value == kKeyReturn) OnEntry(GetList().GetSelectedIndex(), true);
+        }
         return CDialogWindow::OnWindowMessage(message);
     }
 

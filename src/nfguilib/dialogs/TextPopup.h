@@ -20,7 +20,7 @@ struct CTextPopupParams {
     bool showCopyButton = true;
     float buttonScale = 1;  // of their width
 
-    CVirtualPreset_file* stateStore = nullptr;  // where it remembers its place
+    CVirtualPreset_SectionContainer* stateStore = nullptr;  // where it remembers its place
     std::string stateSection = "TextPopup";
     std::string stateKey = "WindowState";
 };

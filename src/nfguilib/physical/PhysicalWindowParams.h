@@ -8,7 +8,7 @@
 #include "desktop/DesktopWindow.h"
 #include "nfguilib/graphics/Drawing.h"
 
-class CVirtualPreset_file;
+class CVirtualPreset_SectionContainer;
 
 namespace nfgui {
 
@@ -98,7 +98,7 @@ struct CPhysicalWindowParams {
     // --- Remembering its place ---------------------------------------------------------------------------------------
     bool saveState = false;              // when it is destroyed
     bool saveStatePeriodically = false;  // and 10 s after a change
-    CVirtualPreset_file* stateStore = nullptr;
+    CVirtualPreset_SectionContainer* stateStore = nullptr;
     std::string stateFile;  // used without a store
     std::string stateSection;
     std::string stateKey;

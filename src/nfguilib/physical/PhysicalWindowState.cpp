@@ -18,8 +18,8 @@ using Bytes = PhysicalWindowState::Bytes;
 enum Word : size_t { kSize, kTag, kLeft, kTop, kRight, kBottom, kDockedWidth, kDockedHeight, kFlags, kUser1, kUser2 };
 
 constexpr int32_t kTagValue = 0x73747576;  // "vuts"
-constexpr int kMaxSidePixels = 32767;      // X11 has no larger windows
-constexpr int kMaxCoordinate = 1 << 24;    // sums of coordinates stay far from overflowing
+constexpr int kMaxSidePixels = 4096;
+constexpr int kMaxCoordinate = 1 << 24;  // sums of coordinates stay far from overflowing
 constexpr int kFirstDockedPlacement = 100;
 
 // Above the placement, which is the low byte.
@@ -131,7 +131,8 @@ std::optional<PhysicalWindowState> PhysicalWindowState::Decode(const Bytes& byte
 std::optional<PhysicalWindowState> PhysicalWindowState::Load(const CPhysicalWindowParams& params) {
     Bytes bytes;
     if (params.stateStore) {
-        const auto* item = params.stateStore->FindItem(params.stateSection.c_str(), params.stateKey.c_str());
+        auto* section = params.stateStore->FindSection(params.stateSection.c_str());
+        const auto* item = section ? section->FindItem(params.stateKey.c_str()) : nullptr;
         if (!CVirtualPreset_item::GetBinary(item, bytes.data(), bytes.size())) return {};
     } else if (!FromProfileText(ReadProfileString(params.stateFile, params.stateSection, params.stateKey, ""), bytes)) {
         return {};
@@ -142,7 +143,8 @@ std::optional<PhysicalWindowState> PhysicalWindowState::Load(const CPhysicalWind
 void PhysicalWindowState::Store(const CPhysicalWindowParams& params) const {
     const Bytes bytes = Encode();
     if (params.stateStore) {
-        auto* item = params.stateStore->FindOrAddItem(params.stateSection.c_str(), params.stateKey.c_str());
+        auto* section = params.stateStore->FindOrAddSection(params.stateSection.c_str());
+        auto* item = section->FindOrAddItem(params.stateKey.c_str());
         CVirtualPreset_item::SetBinary(item, bytes.data(), bytes.size());
     } else if (!WriteProfileString(params.stateFile, params.stateSection, params.stateKey,
                                    ToProfileText(bytes).c_str())) {

@@ -49,7 +49,9 @@ void LayoutWindowRegions(WindowParts& parts, const Rect& client) {
     const bool showsPages = context.viewMode == ViewMode::Pages;
     const bool hasBezel = params.touchLayout && !params.touchSimulation && !params.frontPanel;
     const RegionSpacing spacing = ChooseSpacing(size, !showsPages, hasBezel);
-    const Rect area = client.Shrunk(Insets::All(spacing.border));
+    Rect free = client;
+    parts.offAirBar.TakeRoom(free);
+    const Rect area = free.Shrunk(Insets::All(spacing.border));
     if (!showsPages) {
         context.regions = {
             .displays = area, .gap = spacing.gap, .displaysEnabled = true, .density = LayoutDensity::NoPage};

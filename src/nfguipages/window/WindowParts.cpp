@@ -25,6 +25,8 @@ WindowParts::WindowParts(CWindowContext& windowContext)
              {.openMenu = [this](CUiControlBase& button) { menus.ShowHeaderMenu(button); },
               .openPriorityMenu = [this](CUiControlBase& button, int i) { menus.ShowPrioritySelectorMenu(button, i); },
               .onHelpButton = [this](CPushButton& button) { helpMode.OnButton(button); }}),
+      offAirBar(context.GetManager(), context.GetTree(),
+                [this] { context.Request(CWindowContext::Update::Everything); }),
       menus(*this),
       connection(*this) {
     context.help = &help;

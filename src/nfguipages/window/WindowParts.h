@@ -10,6 +10,7 @@
 #include "nfguipages/window/WindowServices.h"
 #include "nfguipages/window/files/GuiFiles.h"
 #include "nfguipages/window/header/HelpMode.h"
+#include "nfguipages/window/header/OffAirBar.h"
 #include "nfguipages/window/header/TextWindow.h"
 #include "nfguipages/window/header/WindowHeader.h"
 #include "nfguipages/window/navigation/PageOpener.h"
@@ -49,6 +50,7 @@ struct WindowParts {
     CTextWindow textWindow;
     CHelpMode helpMode;
     CWindowHeader header;
+    COffAirBar offAirBar;
     CWindowMenus menus;
     CConnectionWatch connection;
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "nfguilib/dialogs/DialogWindow.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguipages/services/files/VoDivFileTransfer.h"

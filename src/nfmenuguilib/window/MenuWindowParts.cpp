@@ -66,6 +66,7 @@ CMenuWindowParts::CMenuWindowParts(CNfMenuGuiWindow& window, const CVoDivWindowP
              .closeWindow = [&window] { window.PostClose(); },
              .repositionWindow = [&window] { window.Reposition(); }}),
       title_(window, *params.client, menu_.GetMenuTree(), window.GetParams().iconSource == nullptr),
+      offAirBar_(window.GetManager(), *params.client, [this] { RequestLayout(); }),
       knobHint_(GetOptionInt(options, "spin_message", HasOption(options, "spin_message")), isMono_),
       settingsWatch_([this](CNfParameter& setting, int kind) {
           if (IsValueChange(kind)) OnSettingChanged(setting);
@@ -95,8 +96,15 @@ bool CMenuWindowParts::IsFullScreen() {
 const MenuLayout& CMenuWindowParts::Measure() {
     layoutRequest_.DropPending();
     isLaidOutFullScreen_ = IsFullScreen();
+    const int titleHeight = window_.GetManager().GetTitleBarHeight();
+    const bool needsBar = titleHeight == 0 || isLaidOutFullScreen_;  // else the title tells
+    if (needsBar) {
+        Rect area = Rect::Of(window_.GetManager().GetSize()).Shrunk({.top = titleHeight});
+        offAirBar_.TakeRoom(area);
+    }
     layout_ = LayOutMenuWindow({.window = window_.GetManager().GetSize(),
-                                .titleHeight = window_.GetManager().GetTitleBarHeight(),
+                                .titleHeight = titleHeight,
+                                .barHeight = needsBar ? offAirBar_.GetHeight() : 0,
                                 .frame = window_.GetParams().frameStyle,
                                 .isMono = isMono_,
                                 .isFullScreen = isLaidOutFullScreen_,

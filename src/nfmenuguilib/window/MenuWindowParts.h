@@ -4,6 +4,7 @@
 #include <string>
 
 #include "newframeworklib/tree/base/NfObjectClient.h"
+#include "nfguipages/window/header/OffAirBar.h"
 #include "nfmenuguilib/menus/displays/MenuDisplays.h"
 #include "nfmenuguilib/window/PanelMenu.h"
 #include "nfmenuguilib/window/appliance/FrontPanel.h"
@@ -65,6 +66,7 @@ private:
     CMenuDisplays displays_;
     CPanelMenu menu_;
     CMenuTitle title_;
+    COffAirBar offAirBar_;
     CKnobHint knobHint_;
     std::unique_ptr<CFrontPanel> frontPanel_;
 

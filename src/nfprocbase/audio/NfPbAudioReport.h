@@ -15,4 +15,5 @@ struct CNfPbAudioReport {
     int rateHz = 0;               // the device's own; 0 when it does not run
     std::vector<Output> outputs;  // those in use, in the device's order
     int dropouts = 0;             // times that blocks were lost or the device was started again, since the first start
+    bool isTest = false;          // it plays its test tones, and nothing of the engine
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "glisseo/detectors/GetPeak.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/audio/NfRoutingLock.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -88,9 +89,17 @@ void CNfPbMpxOut::GetBlock(int32_t* buffer, int samples) {
     if (isOwnChosen_) return;
     if (isInitialised_) {
         transfer_.Get(&buffer, samples);
+        CGetPeak meter;
+        meter.Measure(buffer, samples);
+        if (meter.lastPeak > peak_) peak_ = meter.lastPeak;
     } else {
         std::fill_n(buffer, samples, 0);
     }
+}
+
+std::string CNfPbMpxOut::GetOtherSource() const {
+    const CNfMultistringItemPtr chosen = isOwnChosen_ ? nullptr : selector_->GetCurrentMultistringItem();
+    return chosen ? chosen->GetLongestText() : "";
 }
 
 void CNfPbMpxOut::Shutdown() {

@@ -32,7 +32,9 @@ public:
     void AddSource(CNfAudioSet& set);
     void AddOwnSource(CNfAudioSet& set);  // stands for what the buffer holds already
 
-    void GetBlock(int32_t* buffer, int samples);  // the device's thread, when the sets have had their blocks
+    void GetBlock(int32_t* buffer, int samples);      // the device's thread, when the sets have had their blocks
+    std::string GetOtherSource() const;               // its title; empty while the own source is chosen
+    int32_t TakePeak() { return peak_.exchange(0); }  // of such a source, since the last call
     void Shutdown();
 
 private:
@@ -45,5 +47,6 @@ private:
     CNfParameter* selector_ = nullptr;  // of the tree; its values are numbers of sets
     int ownSource_ = -1;
     std::atomic<bool> isOwnChosen_{false}, isInitialised_{false};
+    std::atomic<int32_t> peak_{0};
     CAudioTransfer transfer_;
 };

@@ -1,7 +1,9 @@
 #include "nfprocbase/backup/NfPbBackupStore.h"
 
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
+#include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/backup/FileExchange.h"
@@ -20,6 +22,38 @@ bool Add(const ZipHandle& zip, const BackupFile& file) {
 std::string ContentOf(const BackupFiles& files, const char* name) {
     const BackupFile* const file = FindBackupFile(files, name);
     return file ? file->content : "";
+}
+
+// Whom an item of the settings lets in or has the engine call; mostly nobody.
+std::string DescribeAccess(CVirtualPreset_section& section, const CVirtualPreset_item& item) {
+    const std::string key = ToLowerString(item.GetKey()), value = TrimmedCopy(CVirtualPreset_item::GetValueText(&item));
+    if (value.empty()) return "";
+    if (key.starts_with("http_whitelist_")) {
+        const IpAddressAndMask entry = IpWhitelistEntryFromText(value);
+        const bool isNobody = entry == IpWhitelistEntryFromText("") || entry == IpWhitelistEntryFromText("127.0.0.1");
+        return isNobody ? "" : value;
+    }
+    if (key == "http_names") return value + " (web name)";
+    std::string enable = key;
+    const bool isCalled = SearchReplace(enable, "revcon_host_", "revcon_enable_") &&
+                          CVirtualPreset_item::GetInt(section.FindItem(enable.c_str())) != 0;
+    return isCalled ? value + " (outbound connection)" : "";
+}
+
+// The settings may be somebody else's, so the operator hears for whom they open the engine.
+std::string DescribeAccess(const BackupFile& settings) {
+    CVirtualPreset_file file;
+    file.ConstructEmpty();
+    (void)file.LoadFromMemory(settings.content.data(), static_cast<int>(settings.content.size()));
+    std::string text;
+    for (int i = 0; i < file.GetSectionCount(); ++i) {
+        CVirtualPreset_section& section = *file.GetSection(i);
+        for (int j = 0; j < section.GetItemCount(); ++j) {
+            const std::string one = DescribeAccess(section, *section.GetItem(j));
+            if (!one.empty()) text += (text.empty() ? "" : ", ") + one;
+        }
+    }
+    return text;
 }
 
 }  // namespace
@@ -104,7 +138,11 @@ CNfPbBackupStore::Outcome CNfPbBackupStore::ReadBackup(std::string_view archive,
     const std::scoped_lock lock(lock_);
     calls_.saveState();  // the present passwords, and what "restore_old" is to keep
     calls_.holdSaving(true);
-    if (!FillInPasswords(*files, options.passPhrase)) outcome.text = "Passwords not restored: wrong pass phrase";
+    outcome.text = FillInPasswords(*files, options.passPhrase);
+    for (const BackupFile& file : *files) {
+        const std::string access = KindOf(file.name) == BackupKind::Settings ? DescribeAccess(file) : "";
+        if (!access.empty()) outcome.text += (outcome.text.empty() ? "Lets in " : ". Lets in ") + access;
+    }
     std::erase_if(*files, [this](const BackupFile& file) { return KindOf(file.name) == BackupKind::Other; });
     std::vector<std::string> namesToRemove;
     for (const std::string& name : ListBackupNames(process_.homeFolder, process_.uniqueName)) {
@@ -122,18 +160,21 @@ CNfPbBackupStore::Outcome CNfPbBackupStore::ReadBackup(std::string_view archive,
     return outcome;
 }
 
-// Those of the backup where the phrase opens them, else the present ones. False for a wrong phrase.
-bool CNfPbBackupStore::FillInPasswords(BackupFiles& files, const std::string& passPhrase) const {
-    CBackupPasswords passwords(sources.secrets);
-    for (const BackupFile& file : files) {
+// Those of the backup where the phrase opens them, else the present ones. Its files hold none, unless somebody has
+// written his own into them. Gives a remark for the operator.
+std::string CNfPbBackupStore::FillInPasswords(BackupFiles& files, const std::string& passPhrase) const {
+    CBackupPasswords passwords(sources.secrets), foreign(sources.secrets);
+    for (BackupFile& file : files) {
         if (!MayHoldPasswords(file.name)) continue;
+        foreign.TakeFrom(file);
         BackupFile present{file.name, platform::ReadWholeFile(process_.homeFolder + file.name).value_or("")};
         passwords.TakeFrom(present);
     }
     const BackupFile* const sealed = FindBackupFile(files, kPasswordsName);
-    const bool isPhraseGood = !sealed || passPhrase.empty() || passwords.Unseal(sealed->content, passPhrase);
+    const bool isOpened = sealed && !passPhrase.empty() && passwords.Unseal(sealed->content, passPhrase);
     for (BackupFile& file : files) {
         if (MayHoldPasswords(file.name)) passwords.GiveTo(file);
     }
-    return isPhraseGood;
+    if (!sealed || isOpened) return "";
+    return passPhrase.empty() ? "Passwords not restored: no pass phrase" : "Passwords not restored: wrong pass phrase";
 }

@@ -49,7 +49,7 @@ public:
 private:
     BackupFiles CollectFiles(const std::string& passPhrase) const;
     std::optional<BackupFiles> Unpack(std::string_view archive, Outcome& outcome) const;
-    bool FillInPasswords(BackupFiles& files, const std::string& passPhrase) const;
+    std::string FillInPasswords(BackupFiles& files, const std::string& passPhrase) const;
     BackupKind KindOf(const std::string& name) const;
     bool MayHoldPasswords(const std::string& name) const;
 

@@ -42,6 +42,14 @@ void SendRestoreResult(CNfTcpClientInterface& link, bool isAccepted, const std::
 
 }  // namespace
 
+CStringAbbr GetRestoreTitle(const CNfPbBackupStore::Outcome& outcome) {
+    if (outcome.text.empty()) return MakeTitle("Applying Configuration|Applying");
+    CStringAbbr title;
+    title = outcome.text;  // which holds texts of the backup
+    title.SearchReplace("%", "%%");
+    return title;
+}
+
 CNfPbRemoteBackup::CNfPbRemoteBackup(const CNfPbProcess& process, CNfTcpServer& server, const CNfPbUpkeepCalls& calls)
     : server_(server), calls_(calls), store_(process, calls) {
     store_.sources.getFrontPanelSettings = [this] {
@@ -111,7 +119,7 @@ std::optional<std::string> CNfPbRemoteBackup::CreateBackup() {
 void CNfPbRemoteBackup::Restore(std::string_view archive,
                                 const std::function<void(const CNfPbBackupStore::Outcome&)>& tell) {
     const auto outcome = store_.ReadBackup(archive, {.passPhrase = passPhrase_->GetValueText()});
-    ShowStatus(outcome.text.empty() ? "Applying Configuration|Applying" : outcome.text);
+    status_->SetTitle(this, GetRestoreTitle(outcome));
     if (tell) tell(outcome);
     if (!outcome.isGood) return;
     (void)server_.ReloadFrontPanel(kFrontPanelReloadMs);  // there may be none

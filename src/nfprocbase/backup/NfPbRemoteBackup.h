@@ -14,6 +14,8 @@
 class CNfBuilder;
 class CNfTcpServer;
 
+CStringAbbr GetRestoreTitle(const CNfPbBackupStore::Outcome& outcome);  // what a page says about it
+
 // Backup and restore as an administrator reaches them: over the remote link, or at the front panel with a removable
 // medium. The work is done on a thread of its own, since a backup waits for an answer of the front panel's link.
 class CNfPbRemoteBackup final : private CNfParameterCallback,

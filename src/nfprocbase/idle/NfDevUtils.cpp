@@ -56,9 +56,10 @@ bool CNfDevUtils::WriteParameterTable(const std::string& fileName) const {
         const CNfParameter* const parameter = tree_.GetParameter(i);
         if (!parameter) continue;
         if (const std::string row = BuildGroupRow(*parameter); row != group) page += group = row;
-        page += BuildRow({std::to_string(i), parameter->GetPath(), GetWebValueText(*parameter),
+        page += BuildRow({std::to_string(i), parameter->GetPath(), GetWebValueText(*parameter, WebLogins::Masked),
                           std::to_string(parameter->callbackId), parameter->GetControlTypeName(),
-                          parameter->GetDataTypeName(), GetWebTitleWithValue(*parameter).GetByLength(kDisplayWidth),
+                          parameter->GetDataTypeName(),
+                          GetWebTitleWithValue(*parameter, WebLogins::Masked).GetByLength(kDisplayWidth),
                           parameter->groupTitle.first.GetByLength(kDisplayWidth), std::to_string(parameter->minValue),
                           std::to_string(parameter->maxValue), ListFlags(*parameter)});
     }
@@ -72,7 +73,7 @@ bool CNfDevUtils::WriteParameterTitles(const std::string& fileName) const {
         if (!parameter) continue;
         AppendFormat(text, "Parameter %i/%i: Owner name \"%s\"\n", i + 1, tree_.GetParameterCount(),
                      parameter->key.c_str());
-        CStringAbbr titles = GetWebTitleWithValue(*parameter);
+        CStringAbbr titles = GetWebTitleWithValue(*parameter, WebLogins::Masked);
         titles.SearchReplace("\n", " <br> ");
         for (const std::string& variant : titles.Variants) text += " " + variant + "\n";
         text += "\n";

@@ -5,6 +5,7 @@
 
 #include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/logs/EventWarnings.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/net/Socket.h"
@@ -41,6 +42,7 @@ private:
 
     CNfObjectServer* tree_ = nullptr;
     uint16_t port_ = 0;
+    COwnPort ownPort_;
     platform::CSocket socket_;
     bool isOpenToOthers_ = false;
     CWhitelistGate gate_{"UDP command port"};

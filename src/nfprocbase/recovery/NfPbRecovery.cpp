@@ -14,10 +14,11 @@
 #include "nfprocbase/backup/NfPbAutoBackup.h"
 #include "nfprocbase/life/Commands.h"
 #include "platform/files/File.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 
-constexpr uint32_t kRetryMs = 1000, kFrontPanelReloadMs = 1000;
+constexpr uint32_t kRetryMs = 1000, kFrontPanelReloadMs = 1000, kRestartDelayMs = 1000;
 constexpr int kPackages = 6, kPackagesInColumn = 3, kBackupsInColumn = 4;
 // The appliance's watchdog knows its recovery programs by these numbers.
 constexpr int kFirstInstallNumber = 1000, kFirstResetNumber = 1010;
@@ -126,6 +127,7 @@ void CNfPbRecovery::DeclareBackups() {
             .callbackIndex = static_cast<int32_t>(backupPaths_.size());
         backupPaths_.push_back(path);
     }
+    restoreState_ = tree_.AddParameter(NfMakeParameter(NfLabel("restore_state", "", NfFlag::BreakBefore)));
 }
 
 CNfParameter& CNfPbRecovery::AddCommand(const std::string& key, const CStringAbbr& title, int id, bool endsColumn) {
@@ -186,8 +188,10 @@ void CNfPbRecovery::NfParameterCallback(CNfParameterCallback*, CNfParameter* par
 }
 
 void CNfPbRecovery::RestoreBackupFile(const std::string& path) {
-    backup_.GetStore().ReadBackup(platform::ReadWholeFile(path, kMaxBackupEntryBytes).value_or(""),
-                                  {.removesOtherAccessFiles = true});
+    const auto outcome = backup_.GetStore().ReadBackup(platform::ReadWholeFile(path, kMaxBackupEntryBytes).value_or(""),
+                                                       {.removesOtherAccessFiles = true});
+    restoreState_->SetTitle(this, GetRestoreTitle(outcome));
     (void)server_.ReloadFrontPanel(kFrontPanelReloadMs);  // there may be none
+    platform::SleepMs(kRestartDelayMs);                   // the answer is on its way
     calls_.restart();
 }

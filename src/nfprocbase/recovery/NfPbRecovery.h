@@ -35,8 +35,8 @@ private:
     const CNfPbProcess& process_;
     const CNfPbUpkeepCalls& calls_;
     CNfBuilder tree_;
-    CNfParameter* signalUpdate_ = nullptr;  // owned by the tree
-    std::vector<std::string> backupPaths_;  // by callbackIndex
+    CNfParameter *signalUpdate_ = nullptr, *restoreState_ = nullptr;  // owned by the tree
+    std::vector<std::string> backupPaths_;                            // by callbackIndex
     CNfTcpServer server_;
     CNfPbDownloadLogs logs_{process_};
     CNfPbRemoteBackup backup_{process_, server_, calls_};

@@ -54,7 +54,7 @@ private:
 };
 
 std::string TextOf(const CNfParameter& parameter) {
-    return GetWebTitleWithValue(parameter).GetLongestText();
+    return GetWebTitleWithValue(parameter, WebLogins::Masked).GetLongestText();
 }
 
 }  // namespace

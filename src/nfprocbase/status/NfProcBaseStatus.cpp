@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/TcpThrottle.h"
 #include "nfcommonlib/system/machine/NetworkAdapters.h"
@@ -157,6 +158,11 @@ void CNfProcBaseStatus::AddFault(const std::string& text) {
     faults_ += (faults_.empty() ? "" : "; ") + text;
 }
 
+void CNfProcBaseStatus::SetOffAir(const std::string& text) {
+    const std::lock_guard guard(faultsLock_);
+    offAir_ = text;
+}
+
 void CNfProcBaseStatus::Update(int intervalMs) {
     if (parameters_.empty()) return;
     if (intervalMs == 500) {
@@ -200,7 +206,7 @@ void CNfProcBaseStatus::UpdateLoad() {
     if (recentLoads_.size() > kMeanSeconds) recentLoads_.erase(recentLoads_.begin());
     const auto count = static_cast<int>(recentLoads_.size());
     const int mean = std::accumulate(recentLoads_.begin(), recentLoads_.end(), 0) / count;
-    const int warning = process_->GetStatusLimitA(), alarm = process_->GetStatusLimitB();
+    const int warning = process_->GetLoadWarningPercent(), alarm = process_->GetLoadAlarmPercent();
     const bool isWhole = recentLoads_.size() == kMeanSeconds;  // a start is busy and no reason for an alarm
     FindStatusParameter("status_cpu")
         ->SetColour(this, isWhole && mean >= alarm     ? kAlarmColour
@@ -209,7 +215,7 @@ void CNfProcBaseStatus::UpdateLoad() {
     if (isWhole && mean >= alarm) SetNumber("status_cpu_trap", 1);
     if (mean < warning) SetNumber("status_cpu_trap", 0);
 
-    const int leastMB = process_->GetStatusLimitC();
+    const int leastMB = process_->GetLeastFreeMemoryMB();
     if (freeMB < leastMB) SetNumber("status_ram_trap", 1);
     if (2 * freeMB >= 3 * leastMB) SetNumber("status_ram_trap", 0);
 }
@@ -226,23 +232,30 @@ void CNfProcBaseStatus::UpdateSystemError() {
     const int64_t freeMB = machine_.freeDiskMB();
     const bool isSavingRefused = process_->IsSavingRefused();
     UpdateDiskAlarm(freeMB, isSavingRefused);
-    std::string error;
-    if (silentSeconds_ >= kSilentSeconds) {
-        error = "No audio device";
-    } else if (freeMB < kDiskFullMB) {
-        error = "Disk full";
-    } else if (isSavingRefused) {
-        error = "Settings cannot be saved";
-    } else {
-        const std::lock_guard guard(faultsLock_);
-        error = faults_;
-    }
+    std::string error = FindOffAirReason();
+    const bool isOffAir = !error.empty();
+    if (!isOffAir) error = FindFault(freeMB, isSavingRefused);
     TellServiceManager(error);
     SearchReplace(error, "%", "%%");  // titles are formats, and faults name files
     CNfParameter& parameter = *GetSystemError();
     if (parameter.GetTitle().first.GetLongestText() != error) parameter.SetTitle(this, MakeTitle(error.c_str()));
     parameter.SetColour(this, error.empty() ? kNfNoColour : kAlarmColour);
-    parameter.SetValue(this, error.empty() ? 0 : 1);
+    parameter.SetValue(this, isOffAir         ? NfSystemError::OffAir
+                             : !error.empty() ? NfSystemError::Fault
+                                              : NfSystemError::None);
+}
+
+std::string CNfProcBaseStatus::FindOffAirReason() {
+    if (silentSeconds_ >= kSilentSeconds) return "No audio device";
+    const std::lock_guard guard(faultsLock_);
+    return offAir_;
+}
+
+std::string CNfProcBaseStatus::FindFault(int64_t freeMB, bool isSavingRefused) {
+    if (freeMB < kDiskFullMB) return "Disk full";
+    if (isSavingRefused) return "Settings cannot be saved";
+    const std::lock_guard guard(faultsLock_);
+    return faults_;
 }
 
 void CNfProcBaseStatus::UpdateDiskAlarm(int64_t freeMB, bool isSavingRefused) {
@@ -254,7 +267,9 @@ void CNfProcBaseStatus::UpdateDiskAlarm(int64_t freeMB, bool isSavingRefused) {
 }
 
 void CNfProcBaseStatus::TellServiceManager(const std::string& error) {
-    const std::string state = (error.empty() ? "" : error + ". ") + process_->DescribeAudio();
+    const std::string audio = process_->DescribeAudio();
+    const bool isTold = error.empty() || audio.find(error) != audio.npos;
+    const std::string state = (isTold ? "" : error + ". ") + audio;
     if (std::exchange(toldState_, state) != state)
         platform::NotifyServiceManager("STATUS=" + platform::Utf8FromText(state));
 }

@@ -17,12 +17,12 @@ class CNfParameter;
 class CNfProcBaseStatus_Interface {
 public:
     virtual ~CNfProcBaseStatus_Interface() = default;
-    virtual int GetStatusLimitA() = 0;  // processor load in per cent: warning ...
-    virtual int GetStatusLimitB() = 0;  // ... and alarm
-    virtual int GetStatusLimitC() = 0;  // free memory in MB
-    virtual int GetRemotePort() = 0;    // the one in use; 0: no remote control
-    virtual int GetConfigPort() = 0;    // likewise, of the configuration
-    virtual int GetRemoteCount() = 0;   // connected remote clients
+    virtual int GetLoadWarningPercent() = 0;  // of the processors
+    virtual int GetLoadAlarmPercent() = 0;
+    virtual int GetLeastFreeMemoryMB() = 0;
+    virtual int GetRemotePort() = 0;   // the one in use; 0: no remote control
+    virtual int GetConfigPort() = 0;   // likewise, of the configuration
+    virtual int GetRemoteCount() = 0;  // connected remote clients
     // Whether sound devices are chosen and started, and whether blocks come.
     virtual bool IsAudioExpected() = 0;
     virtual bool IsAudioRunning() = 0;
@@ -57,6 +57,8 @@ public:
     // Trouble that lasts until the next start, such as a port that could not be opened. It becomes the system error
     // while there is no worse one. Any thread.
     void AddFault(const std::string& text);
+    // Why no programme goes out; empty while it does. The worst of all errors. Any thread.
+    void SetOffAir(const std::string& text);
 
     void SetMachineForTest(const Machine& machine) { machine_ = machine; }
 
@@ -70,6 +72,8 @@ private:
     void UpdateLoad();
     void UpdateRemotes();
     void UpdateSystemError();
+    std::string FindOffAirReason();
+    std::string FindFault(int64_t freeMB, bool isSavingRefused);
     void UpdateDiskAlarm(int64_t freeMB, bool isSavingRefused);
     void TellServiceManager(const std::string& error);
 
@@ -81,7 +85,7 @@ private:
     int silentSeconds_ = 0;  // audio should run and does not
     std::string toldState_;  // what "systemctl status" shows
     std::mutex faultsLock_;
-    std::string faults_;
+    std::string faults_, offAir_;
 
     std::vector<CNfParameter*> parameters_;             // all
     std::vector<std::unique_ptr<CNfParameter>> owned_;  // those that no tree has taken

@@ -212,6 +212,20 @@ bool CNfTcpParamUpdate::HasValidValues(const CNfParameter& parameter, Body body)
     return isText(items.text) && isText(items.storedText) && isNumber(items.value) && isNumber(items.stored);
 }
 
+// What stands there already may come back here, too.
+bool CNfTcpParamUpdate::MayChoose(const CNfParameter& parameter, Body body, int level) {
+    bool isOpen = true;
+    (void)NfForEachItem(body, [&](const CSerialize& in) {
+        const bool isText =
+            IsString(in, NfParamTag::Text) || IsString(in, NfParamTag::StoredText) || IsString(in, kCommandTextTag);
+        const std::string text = isText ? in.GetString() : "";
+        isOpen = isOpen && (text == parameter.GetValueText() || text == parameter.GetStoredValueText() ||
+                            NfMayChoose(parameter, text, level));
+        return true;
+    });
+    return isOpen;
+}
+
 bool CNfTcpParamUpdate::ApplyPackage(int type, CNfParameter& parameter, Body body, CNfParameterCallback* sender) {
     switch (type) {
         case eNfTcp_ParameterText:

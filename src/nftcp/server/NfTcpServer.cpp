@@ -5,6 +5,7 @@
 
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/StrangerSeats.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
@@ -83,6 +84,7 @@ bool CNfTcpServer::Init(const CNfTcpServerInitStruct& settings) {
 bool CNfTcpServer::Bind() {
     const uint32_t address = settings_.isLocalOnly ? ParseIpAddressMask(kNfTcpLocalHost) : 0;
     for (int i = 0; i < settings_.portCount; ++i) {
+        if (i > 0 && !FindPortOwner(settings_.basePort + i).empty()) continue;
         auto listener = std::make_unique<Listener>(*this);
         if (!listener->Bind(settings_.basePort + i, address)) continue;
         LogStep("Listen");

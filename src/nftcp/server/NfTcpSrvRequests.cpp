@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "newframeworklib/NfLog.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
@@ -100,7 +101,12 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
     // Clients do not know the rules for texts, such as "four hex digits", and their lists may be old.
     const bool isRefusedValue =
         isValue && (IsReadOut(*parameter) || !CNfTcpParamUpdate::HasValidValues(*parameter, reader.GetCurrent()));
-    if (!MaySet(*parameter) || isRefusedValue) {
+    const bool mayChoose = CNfTcpParamUpdate::MayChoose(*parameter, reader.GetCurrent(), connection_.GetAccessLevel());
+    if (!mayChoose) {
+        NfLog(kLogWarning, "Access level %i may not choose this for %s", connection_.GetAccessLevel(),
+              parameter->GetLookupName().c_str());
+    }
+    if (!MaySet(*parameter) || isRefusedValue || !mayChoose) {
         if (isValue) updates_.SendValue(*parameter);
         return true;
     }
@@ -154,7 +160,8 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
     CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
     if (!parameter) return kNfTcpNotFound;
     const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->Accepts(text);
-    if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter))
+    if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
+        !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
         return kNfTcpNotDone;
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
                                    : parameter->SetValueText(&updates_, text, NF_CLIENT);

@@ -52,7 +52,7 @@ bool CObjectListPages::NfHttp_HandleRequest(CNfHttpRequest& request) {
         request.body = HtmlLinkTo("/menutree.csv", "menutree.csv");
     } else if (path == "/menutree.csv") {
         request.contentType = "text/csv";
-        request.body = BuildMenuTreeCsv(tree_);
+        request.body = BuildMenuTreeCsv(tree_, request.front->GetLogins(*request.connection) == WebLogins::Shown);
     } else {
         return false;
     }

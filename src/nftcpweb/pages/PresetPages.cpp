@@ -44,6 +44,13 @@ bool SendPreset(CNfHttpRequest& request, CNfPresetManager& manager, const std::s
     const std::string ownName = FileNameOf(manager, *preset);
     const auto text =
         platform::ReadWholeFile(static_cast<CNfPresetFileManager&>(manager).GetFiles().GetFolder() + ownName);
+    // The address of a stream may hold a login.
+    if (text && text->find('@') != std::string::npos &&
+        request.front->GetLogins(*request.connection) == WebLogins::Masked &&
+        !request.front->AdmitToPasswords(*request.connection)) {
+        request.answered = true;
+        return true;
+    }
     request.body = text.value_or("");
     request.contentType = "text/plain";
     request.extraHeaders = "Content-disposition: attachment; filename=\"" + MakeSafeFileName(ownName) + "\"\r\n";

@@ -1,5 +1,8 @@
 #include "platform/system/Installation.h"
 
+#include <cstdlib>
+#include <string_view>
+
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -17,6 +20,12 @@ bool HasMarkerBeside(const std::string& path) {
     const std::string marker = file.substr(0, file.rfind('/') + 1) + kMarkerName;
     struct stat status = {};
     return lstat(marker.c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_uid == 0;
+}
+
+// The front panel's GUI has no marker beside it, but the service manager names the folder to all that its units start.
+bool IsPartOfStation() {
+    const char* const folder = std::getenv("RUNTIME_DIRECTORY");
+    return folder && std::string_view(folder) == kStationRuntimeFolder && access(folder, W_OK) == 0;
 }
 
 }  // namespace
@@ -38,7 +47,7 @@ bool UsesStationFolders() {
 
 // Looks every time: the login manager empties /dev/shm of a user's files when that user logs out.
 std::string RuntimeFolder() {
-    if (UsesStationFolders()) return kStationRuntimeFolder;
+    if (UsesStationFolders() || IsPartOfStation()) return kStationRuntimeFolder;
     return MakePrivateFolder("/dev/shm/corvex-" + std::to_string(geteuid()), UserDataFolder() + "/corvex/run");
 }
 

@@ -10,18 +10,24 @@
 #include <utility>
 #include <vector>
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
+#include "platform/files/File.h"
+#include "platform/system/Installation.h"
 #include "platform/text/ErrorNumbers.h"
 #include "platform/text/Format.h"
 #include "platform/threads/Clock.h"
+#include "platform/threads/NamedObjects.h"
 #include "platform/threads/Thread.h"
 
-// A window is a local datagram socket whose name is its handle, so it vanishes with its program. Names live in memory
-// and leave no files.
+// A window is a local datagram socket whose name is its handle: a file in the folder that only this user's programs and
+// the administrator's write to, so that nobody else can take it first.
 namespace platform {
 namespace {
 
@@ -35,18 +41,23 @@ struct Packet {
     uint32_t question;  // 0 wants no answer
 };
 
+std::string NameOf(WindowHandle window) {
+    return FormatText("window-%08x", window);
+}
+
 struct Address {
     sockaddr_un name = {.sun_family = AF_UNIX, .sun_path = {}};
     socklen_t size = offsetof(sockaddr_un, sun_path);
 
-    static Address OfWindow(WindowHandle window) { return Named(FormatText("corvex-window-%08x", window)); }
+    static Address OfWindow(WindowHandle window) { return OfFile(NameOf(window)); }
     static Address OfOwner(WindowHandle window, uint32_t processId) {
-        return Named(FormatText("corvex-window-%08x-of-%u", window, processId));
+        return OfFile(NameOf(window) + "-of-" + std::to_string(processId));
     }
-    static Address Named(const std::string& text) {
+    static Address OfFile(const std::string& file) {
+        std::string path = NativePath(RuntimeFolder()) + "/" + file;
         Address out;
-        text.copy(out.name.sun_path + 1, text.size());  // a leading zero keeps it out of the file system
-        out.size += static_cast<socklen_t>(1 + text.size());
+        if (path.size() >= sizeof out.name.sun_path) path = "/";  // no socket: such a folder has no windows
+        out.size += static_cast<socklen_t>(path.copy(out.name.sun_path, path.size()) + 1);
         return out;
     }
     const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&name); }
@@ -60,11 +71,17 @@ public:
         const int on = 1;
         const bool isReady = fd_ >= 0 && setsockopt(fd_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on) == 0 &&
                              bind(fd_, name.Get(), name.size) == 0;
-        if (isReady) return;
+        if (isReady) {
+            path_ = name.name.sun_path;
+            // The service's group may write to what the administrator has made.
+            if (!path_.empty()) fchmodat(AT_FDCWD, path_.c_str(), 0660, AT_SYMLINK_NOFOLLOW);
+            return;
+        }
         SetLastError(ErrorFromErrno(errno));
         if (fd_ >= 0) close(std::exchange(fd_, -1));
     }
     ~CLocalSocket() {
+        if (!path_.empty()) unlink(path_.c_str());
         if (fd_ >= 0) close(fd_);
     }
     CLocalSocket(const CLocalSocket&) = delete;
@@ -72,6 +89,13 @@ public:
 
     bool IsOpen() const { return fd_ >= 0; }
     int GetFd() const { return fd_; }
+
+    // From now on only this one is heard.
+    bool Connect(const Address& to) {
+        isConnected_ = connect(fd_, to.Get(), to.size) == 0;
+        if (!isConnected_) SetLastError(ErrorFromErrno(errno));
+        return isConnected_;
+    }
 
     bool Send(const Packet& packet, const Address& to, const std::string& text = {}) const {
         const std::string bytes =
@@ -101,11 +125,13 @@ public:
         if (!note || note->cmsg_type != SCM_CREDENTIALS) return false;
         ucred sender;
         std::memcpy(&sender, CMSG_DATA(note), sizeof sender);
-        return sender.uid == geteuid() || sender.uid == 0;
+        return isConnected_ || sender.uid == geteuid() || sender.uid == 0;
     }
 
 private:
     int fd_;
+    std::string path_;  // empty without a name of our own
+    bool isConnected_ = false;
 };
 
 WindowHandle HandleOfTitle(const std::string& title) {
@@ -118,8 +144,16 @@ WindowHandle HandleOfTitle(const std::string& title) {
 }
 
 bool IsBound(const Address& address) {
-    const CLocalSocket probe;
-    return connect(probe.GetFd(), address.Get(), address.size) == 0;
+    return CLocalSocket().Connect(address);
+}
+
+// Of a program that has crashed. Only whoever holds the window's name may ask for it.
+void RemoveLeftovers(WindowHandle window) {
+    const std::string folder = NativePath(RuntimeFolder()) + "/";
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        if (std::string_view(entry->d_name).starts_with(NameOf(window))) unlink((folder + entry->d_name).c_str());
+    }
 }
 
 // Windows of one title have numbers that follow each other.
@@ -129,22 +163,31 @@ constexpr int64_t kLookAgainMs = 500;
 }  // namespace
 
 struct CMessageWindow::State {
-    State(WindowHandle window, Handler answer)
-        : handle(window), socket(Address::OfWindow(window)), handler(std::move(answer)) {}
+    State(WindowHandle window, Handler answer) : handle(window), handler(std::move(answer)) {}
+
+    // False when another program has this one.
+    bool Open() {
+        if (!claim.Acquire(NameOf(handle))) return false;
+        RemoveLeftovers(handle);
+        socket.emplace(Address::OfWindow(handle));
+        ownerMark.emplace(Address::OfOwner(handle, static_cast<uint32_t>(getpid())));
+        return socket->IsOpen();
+    }
 
     const WindowHandle handle;
     const uint32_t threadId = CurrentThreadId();
-    const CLocalSocket socket;
     const Handler handler;
+    CUniqueName claim;  // outlives the sockets
+    std::optional<CLocalSocket> socket;
     std::optional<CLocalSocket> ownerMark;  // only its name counts, which tells whose window this is
 
     void Serve() const {
         Packet packet;
         Address sender;
         std::string text;
-        if (!socket.Receive(packet, text, sender)) return;
+        if (!socket->Receive(packet, text, sender)) return;
         const int32_t answer = handler({packet.message, packet.wParam, packet.lParam, std::move(text)});
-        if (packet.question != 0) socket.Send({0, answer, 0, packet.question}, sender);
+        if (packet.question != 0) socket->Send({0, answer, 0, packet.question}, sender);
     }
 };
 
@@ -183,7 +226,7 @@ struct WindowList {
 void WaitAndServe(int descriptor, uint32_t timeoutMs) {
     const std::vector<StatePointer> windows = WindowList::Get().OfThisThread();
     std::vector<pollfd> requests = {{descriptor, POLLIN, 0}};
-    for (const StatePointer& window : windows) requests.push_back({window->socket.GetFd(), POLLIN, 0});
+    for (const StatePointer& window : windows) requests.push_back({window->socket->GetFd(), POLLIN, 0});
     const int wait = timeoutMs == kForever ? -1 : static_cast<int>(std::min<uint32_t>(timeoutMs, INT32_MAX));
     if (poll(requests.data(), requests.size(), wait) <= 0) return;
     for (size_t i = 0; i < windows.size(); ++i) {
@@ -206,8 +249,7 @@ bool CMessageWindow::Create(const std::string& title, Handler handler) {
     const WindowHandle first = HandleOfTitle(title);
     for (WindowHandle i = 0; i < kMaxWindowsPerTitle; ++i) {
         auto state = std::make_shared<State>(first + i, handler);
-        if (!state->socket.IsOpen()) continue;
-        state->ownerMark.emplace(Address::OfOwner(state->handle, static_cast<uint32_t>(getpid())));
+        if (!state->Open()) continue;
         WindowList::Get().Add(state);
         state_ = std::move(state);
         return true;
@@ -251,9 +293,10 @@ bool IsWindow(WindowHandle window) {
 std::optional<int32_t> SendWindowMessage(WindowHandle window, const WindowMessage& message, uint32_t timeoutMs) {
     static std::atomic<uint32_t> lastQuestion{0};
     const uint32_t question = ++lastQuestion | 1u << 31;
-    const CLocalSocket socket;
+    const Address address = Address::OfWindow(window);
     const Packet packet = {message.message, message.wParam, message.lParam, question};
-    if (!socket.Send(packet, Address::OfWindow(window), message.text)) return {};
+    CLocalSocket socket;
+    if (!socket.Connect(address) || !socket.Send(packet, address, message.text)) return {};
     const int64_t endUs = MonotonicUs() + int64_t{timeoutMs} * 1000;
     for (;;) {
         // It may go as soon as it has answered, or before, so first look whether it is there and then for the answer.

@@ -4,6 +4,13 @@
 
 #include "stereogen/base/StGenAffinity.h"
 #include "stereogen/base/StGenAssert.h"
+#include "stereogen/base/StGenLastError.h"
+
+namespace {
+
+constexpr char kThread[] = "ProcessingChain Thread";
+
+}  // namespace
 
 FrameworkWorkerRecord::~FrameworkWorkerRecord() {
     stop_ = true;
@@ -18,7 +25,7 @@ void FrameworkWorkerRecord::start_thread() {
         RunInRealtime(StGenThreadOrder::Worker);
         serve();
     };
-    if (!thread_.Start("ProcessingChain Thread", run)) throw std::runtime_error("no thread to assist");
+    if (!thread_.Start(kThread, run)) throw std::runtime_error("no thread to assist");
 }
 
 void FrameworkWorkerRecord::serve() {
@@ -29,6 +36,8 @@ void FrameworkWorkerRecord::serve() {
             run_(job_, 1);
         } catch (...) {
             StGenAssert(false, "exception on an assist thread, half a block is lost");
+            StGenFaultFilter(kThread, {});
+            StGenFaultFlags();
         }
         done_.Set();
     }

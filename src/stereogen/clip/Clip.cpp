@@ -23,7 +23,8 @@ void silence_bad_samples(float* channel, int size, float largest) {
 void Clip::multicore_process(const Run& run, float* rows) {
     const ChannelPair channels{rows, rows + ScratchPool::kRowFloats};
     const EncoderSettings& encoder = run.encoder.settings;
-    const ClipCoreSettings settings = engine_settings(0.01f * std::hypot(encoder.pilot_level, encoder.rds_level));
+    const ClipCoreSettings settings = engine_settings(0.01f * std::hypot(encoder.pilot_level, encoder.rds_level),
+                                                      pre_emphasis != EmphasisSettings::kNone);
 
     shape_input(run.record, channels);
     for (const int channel : {0, 1}) begin_engine(channel, settings, run.record, run.memory);
@@ -54,10 +55,13 @@ void Clip::update_curves(const ChainBlockRecord& block) {
     edge_[size / 2] = edge_[size / 2 - 1];
 }
 
-// Carriers are the share of the composite that pilot and RDS take. The bass leaves them room.
-ClipCoreSettings Clip::engine_settings(float carriers) const {
+// Carriers are the share of the composite that pilot and RDS take. The bass leaves them room. Without pre-emphasis
+// there is less treble for the soft passes, and half of them will do.
+ClipCoreSettings Clip::engine_settings(float carriers, bool all_soft_passes) const {
     ClipCoreSettings settings{settings_};
+    if (!all_soft_passes) settings.soft_passes = (settings.soft_passes + 1) / 2;
     settings.top_frequency = top_frequency;
+    settings.preclip_threshold = settings.clip_level * settings.threshold_scale;  // the last is idle
     settings.mid_im_threshold = settings.bass_protection_on ? std::max(1.0f, settings.im_threshold) : 1;
     for (float* level : {&settings.protection_threshold, &settings.clip_threshold, &settings.punch_threshold,
                          &settings.midbass_level}) {

@@ -51,7 +51,7 @@ public:
 protected:
     // The steps of multicore_process around the composite clipper, which IdleClip takes too.
     void shape_input(const ChainBlockRecord& block, const ChannelPair& channels);
-    ClipCoreSettings engine_settings(float carriers) const;
+    ClipCoreSettings engine_settings(float carriers, bool all_soft_passes) const;
     void begin_engine(int channel, const ClipCoreSettings& settings, const ChainBlockRecord& record,
                       ClipMemory& memory);
     void end_block(const ChannelPair& channels);

@@ -18,6 +18,7 @@ namespace {
 
 constexpr float kFullScale = 32768;
 constexpr double kPilotHz = 19000;
+constexpr char kCollectThread[] = "Framework<LQLL>::Collect thread";
 
 }  // namespace
 
@@ -62,7 +63,7 @@ void Framework::SetRunSettings(const RunSettings& wanted) {
         if (i < std::max(1, run_.workers) || slots_[i]) AllocateSlot(i);
     }
     if (run_.workers > 0 && !collect_thread_.IsJoinable() &&
-        !collect_thread_.Start("Framework<LQLL>::Collect thread", [this] { CollectLoop(); })) {
+        !collect_thread_.Start(kCollectThread, [this] { CollectLoop(); })) {
         throw std::runtime_error("no thread to collect blocks");
     }
 
@@ -201,6 +202,8 @@ void Framework::Collect(Slot& slot) {
         if (const float* const output = JoinOutput(slot)) Deliver(slot, output);
     } catch (...) {
         StGenAssert(false, "exception while the composite was delivered, a part of it is lost");
+        StGenFaultFilter(kCollectThread, {});
+        StGenFaultFlags();
     }
 }
 

@@ -13,5 +13,6 @@ struct ChainSettings : ChainIdleSettings {
     GeneratorClipSettings clip;
 
     // --- Idle: no program switches these on ---
-    void reset(bool full);  // not full: the mode stays, but for the kind of output
+    // The chain's rate and threads stay. Not full: so does what the owner has switched on, but for the kind of output.
+    void reset(bool full);
 };

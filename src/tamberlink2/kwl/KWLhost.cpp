@@ -5,6 +5,7 @@
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -66,7 +67,8 @@ int CKWLhost::StartServer(int port, const KwlDescription& description) {
     samples_.resize(size_t{kPieceFrames} * CKWLaudio::kMaxChannels);
     for (int candidate = port; candidate < port + kPortsTried && !server_; ++candidate) {
         auto server = std::make_unique<CServer>(*this);
-        if (server->Bind(candidate) && server->Listen()) server_ = std::move(server);
+        if (FindPortOwner(candidate).empty() && server->Bind(candidate) && server->Listen())
+            server_ = std::move(server);
     }
     CLogMgrClient log;
     log.SetLogMgr(GetLogMgr(), "Event");

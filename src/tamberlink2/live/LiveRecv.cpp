@@ -43,6 +43,7 @@ bool CLiveRecv::OpenSocket() {
     socket_.SetBlocking(false);
     socket_.SetBufferSizes(0, kSocketBufferBytes);
     port_ = socket_.GetLocalAddress().port;
+    ownPort_ = COwnPort(port_);
     return true;
 }
 

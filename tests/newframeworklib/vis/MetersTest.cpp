@@ -15,7 +15,10 @@ using testing::ElementsAre;
 
 // An engine block with a level, its colour and a text.
 struct CBlock : CNfMeterSourceCallback {
-    void OnMeterRefresh(CNfVisMeters*, int) override { ++refreshes; }
+    void OnMeterRefresh(CNfVisMeters*, int phase) override {
+        ++refreshes;
+        if (phase != 0) level = 0;
+    }
     void OnMeterItem(CNfMeterDataItemSource* item) override {
         if (item->kind == kNfMeterGradient + 1) item->value = isGrey ? kNfMeterGrey | 3 : 3;
     }
@@ -54,6 +57,17 @@ protected:
     CNfVisMeters meters_;
     CNfVisClientMeters client_;
 };
+
+TEST_F(MetersTest, WithoutAudioBarsAreEmptyAndGrey) {
+    meters_.Finalize();
+    for (const bool isAtRest : {true, false}) {
+        meters_.SetAtRest(isAtRest);
+        for (int i = 0; i < 2; ++i) Tick(7, 500);  // of which one is skipped
+        ASSERT_TRUE(meters_.GetMeterData(&client_, 7));
+        EXPECT_EQ(Shown(0), isAtRest ? 0 : 500);
+        EXPECT_EQ(Shown(1), isAtRest ? kNfMeterGrey : 0);
+    }
+}
 
 // However seldom and at whatever delay a reader comes, its readings together hold the peak of every frame, each once.
 TEST_F(MetersTest, LateReaderGetsThePeaksOfWhatItSkipped) {

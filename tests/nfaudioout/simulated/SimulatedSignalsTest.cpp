@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include <gtest/gtest.h>
 
+#include "nfaudioout/simulated/SimulatedAudio.h"
 #include "nfaudioout/simulated/SimulatedSignals.h"
 #include "support/TempFolder.h"
 
@@ -24,6 +26,23 @@ TEST_F(SimulatedSignals, ToneHasItsLevelAndNonsenseIsRefused) {
     }
     EXPECT_FALSE(signals.AddRecording("a.wav", {2}, 0));
     EXPECT_FALSE(platform::FileExists("a.wav"));
+}
+
+TEST_F(SimulatedSignals, KeptRecordingGoesOnInFurtherFiles) {
+    ASSERT_TRUE(platform::MakeFolders("music") && platform::WriteWholeFile("music/a.b.wav", ""));
+    std::filesystem::create_symlink("music/a.b.wav", folder_ + "/link");
+    ASSERT_TRUE(platform::WriteWholeFile(kSimulatedAudioFile,
+                                         "[Simulated Audio]\nrecord0=link\nrecord0_keep=1\n"
+                                         "record1=music/other.wav\n"));
+    InstallSimulatedAudio();
+    platform::ISimulatedSoundSetup& setup = *platform::GetSimulatedSoundSetup();
+    for (int start = 0; start < 3; ++start) {
+        std::string error;
+        ASSERT_TRUE(setup.Connect(setup.ReadSettings(), error)) << error;
+    }
+    std::string names;
+    for (const platform::FileInfo& file : platform::ListFolder("music")) names += file.name + ";";
+    EXPECT_EQ(names, "a.b 2.wav;a.b 3.wav;a.b.wav;other.wav;");
 }
 
 }  // namespace

@@ -81,9 +81,11 @@ TEST_F(WindowState, IsFittedToTodaysMonitorsAndWindow) {
     EXPECT_EQ(window.GetWindowRect(), (Rect{20, 30, 300, 200}));
 }
 
-TEST_F(WindowState, IgnoresDamagedRecords) {
+TEST_F(WindowState, IgnoresDamagedAndOversizeRecords) {
+    desktop.SetMonitors({{{0, 0, 8000, 600}, {0, 0, 8000, 600}}});  // else they are cut to fit
     params.rect = {7, 7, 77, 77};
-    const std::pair<size_t, const char*> damages[] = {{0, "6G"}, {8, "77"}, {32, "64000000"}, {32, "00000080"}};
+    const std::pair<size_t, const char*> damages[] = {
+        {0, "6G"}, {8, "77"}, {32, "64000000"}, {32, "00000080"}, {32, "65100000"}};
     for (const auto& [position, digits] : damages) {
         CVirtualPreset_item::SetValue(Item(), std::string(kFreshRecord).replace(position, strlen(digits), digits));
         Open(params);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfguilib/dialogs/GlMessageBox.h"
 #include "nfguipages/base/VoDivWindowHelp.h"
@@ -341,6 +342,22 @@ TEST_F(MainWindow, HeaderShowsLocationStatusLogoAndTheChosenShortcut) {
     EXPECT_FALSE(isLogoAnimated());
     Parameter("status_brenn_logo_link").SetRaw(2);
     EXPECT_TRUE(isLogoAnimated());
+}
+
+TEST_F(MainWindow, EveryViewTellsThatTheStationIsOffTheAir) {
+    static constexpr NfRow kRows[] = {{.key = "status_system_error", .title = "Composite: Muted", .max = 2}};
+    Mirror(Declaring(kRows));
+    Open();
+    for (const ViewMode mode : {ViewMode::Pages, ViewMode::DisplaysOnly}) {
+        Parts().context.SetViewMode(mode);
+        for (const int error : {NfSystemError::OffAir, NfSystemError::Fault}) {  // a fault does not stop the programme
+            Parameter("status_system_error").SetRaw(error);
+            Advance(200);
+            const CBitmapDC top = TakeScreenshot(Rect{20, 20, 100, 60});
+            const auto isRed = [](Pixel pixel) { return (pixel & 0xFFFFFF) == 0xC01818; };
+            EXPECT_EQ(std::ranges::any_of(top.GetBits(), isRed), error == NfSystemError::OffAir);
+        }
+    }
 }
 
 // Knows items and pages.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "newframeworklib/params/NfParameterKinds.h"
 #include "nfcommonlib/archive/ZipReader.h"
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/net/TcpConsole.h"
@@ -77,6 +78,14 @@ TEST_F(Status, SystemErrorNamesTheFirstTrouble) {
     host_.status.Update(500);
     EXPECT_EQ(Find("status_brenn_logo").GetValue(), 2);
     host_.isAudioRunning = true;
+    host_.status.SetOffAir("Composite: Muted");
+    Seconds(1);
+    EXPECT_EQ(text(), "Composite: Muted");
+    EXPECT_EQ(host_.status.GetSystemError()->GetValue(), NfSystemError::OffAir);
+    host_.status.SetOffAir("");
+    Seconds(1);
+    EXPECT_EQ(text(), "Disk full");
+    EXPECT_EQ(host_.status.GetSystemError()->GetValue(), NfSystemError::Fault);
     freeDiskMB_ = 50;
     Seconds(1);
     host_.status.Update(500);

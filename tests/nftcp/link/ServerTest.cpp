@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "LinkTools.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
@@ -208,6 +209,7 @@ TEST_F(RemoteServer, NotEvenTheAdministratorSetsAnInvalidValueOrAReadOut) {
 
 TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     engine["power_link"].userMask = ~0U;  // an access file that names only the master
+    NfLimitTexts(engine["note"], [](std::string_view text) { return text != "4711"; });
     engine.Start();
     EXPECT_TRUE(Contains(CRawPeer(Port()).LogIn(), "S3CRET"));
     EXPECT_FALSE(Contains(CRawPeer(Port()).LogIn(kOperatorPassword), "S3CRET"));
@@ -224,7 +226,13 @@ TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     client.tree.SetParameterByName("power", "3", 1);
     client["reboot"].TriggerCommand(nullptr);
     client.tree.RequestParameterByName("admin_pw", 2);
+    client["note"].SetValueText(nullptr, "4712", NF_CLIENT);
     ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["note"].GetValueText(), "4712");
+    client["note"].SetValueText(nullptr, "4711", NF_CLIENT);
+    client.tree.SetParameterByName("note", "4711", 1);
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["note"].GetValueText(), "4712");
 
     EXPECT_EQ(engine["gain"].GetValue(), 1);
     EXPECT_EQ(engine["power"].GetValue(), 50);

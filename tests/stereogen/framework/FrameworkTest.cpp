@@ -10,6 +10,7 @@
 #include "stereogen/chain/FrameworkBlock.h"
 #include "stereogen/framework/FaultHistory.h"
 #include "stereogen/framework/Framework.h"
+#include "stereogen/framework/QuillonExternalCallbacks.h"
 #include "stereogen/rds/RdsGenerator.h"
 
 namespace {
@@ -94,6 +95,27 @@ TEST(Framework, LosesOneBlockToAnException) {
         EXPECT_NE(lines[0].find("one block is lost"), std::string::npos);
         EXPECT_NE(StGenLastError().find("broken module"), std::string::npos);
     }
+}
+
+TEST(Framework, TellsWhatFailedOnItsCollectingThreadAndGoesOn) {
+    struct Owner : QuillonExternalCallbacks {
+        void OnLogMessage(uint32_t, const char*) override {}
+        void OnOutputBlock(const std::complex<float>*, const float*, float, int) override {
+            if (++blocks == 2) throw std::runtime_error("broken owner");
+        }
+        int blocks = 0;
+    } owner;
+    IdentityChain chain;
+    RdsGenerator rds;
+    Framework framework(chain, rds, &owner);
+    framework.SetRunSettings({.workers = 2, .geometry = kGeometry});
+    for (int i = 0; i < 4 * kHop; ++i) framework.PushFrame({});
+    framework.Stop();
+    EXPECT_EQ(owner.blocks, 4);
+    EXPECT_EQ(StGenLastError(),
+              "Framework<LQLL>::Collect thread (Exception 0xe06d7363 at address 0x0). Offset-info: 0x0: broken owner");
+    StGenClearFaultFlags();
+    StGenTakeFailedAsserts([](const std::string&) {});
 }
 
 TEST(Framework, CountsAsFailedAfterTenFaultsWithinTenMinutes) {

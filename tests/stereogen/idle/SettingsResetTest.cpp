@@ -11,6 +11,12 @@ TEST(ChainSettings, ResetRestoresDefaultsButTheMode) {
     settings.clip.high_frequency_edge.grid[60] = 4;
     settings.multipath.mode = 2;
     settings.phase_correction.largest_delay = 0;
+    settings.pre_emphasis.mode = EmphasisSettings::k75us;
+    settings.mpx_power.on = true;
+    settings.mpx_power.level = 50;
+    settings.composite_drive = 0.5f;
+    settings.clipper_drive = 2;
+    settings.lower_chain_rate = false;
     const int version = settings.clip.high_frequency_edge.grid_version;
 
     settings.reset(false);
@@ -23,8 +29,16 @@ TEST(ChainSettings, ResetRestoresDefaultsButTheMode) {
     EXPECT_NE(settings.clip.high_frequency_edge.grid_version, version);
     EXPECT_FLOAT_EQ(settings.multipath.coherence_floor, 1.0f / 3);
     EXPECT_EQ(settings.phase_correction.largest_delay, 60);
+    EXPECT_EQ(settings.pre_emphasis.mode, EmphasisSettings::k75us);
+    EXPECT_TRUE(settings.mpx_power.on);
+    EXPECT_EQ(settings.mpx_power.level, 75);
+    EXPECT_EQ(settings.composite_drive, 0.5f);
+    EXPECT_EQ(settings.clipper_drive, 1);
 
     settings.reset(true);
     EXPECT_TRUE(settings.output_kind.pilot);
     EXPECT_EQ(settings.mode.pilot_level, 9);
+    EXPECT_EQ(settings.pre_emphasis.mode, EmphasisSettings::kNone);
+    EXPECT_FALSE(settings.mpx_power.on || settings.lower_chain_rate);
+    EXPECT_EQ(settings.composite_drive, 1);
 }

@@ -6,8 +6,9 @@
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/threads/Event.h"
 
-// Does Stage 2 of one block while the audio thread does Stage 1 of the next. Both operations are the audio thread's;
-// from Begin until Wait returns, the block and all that belongs to Stage 2 are this thread's alone.
+// Idle: the engine does both stages on its audio thread. Does Stage 2 of one block while the audio thread does Stage 1
+// of the next. Both operations are the audio thread's; from Begin until Wait returns, the block and all that belongs to
+// Stage 2 are this thread's alone.
 class CStage2Thread : private CSimpleThreadHandler {
 public:
     explicit CStage2Thread(std::function<void()> work);

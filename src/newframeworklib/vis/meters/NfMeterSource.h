@@ -21,7 +21,8 @@ class CNfMeterSourceCallback {
 public:
     virtual ~CNfMeterSourceCallback() = default;
 
-    virtual void OnMeterRefresh(CNfVisMeters*, int /*phase*/) {}  // phase 0: take over the values that the items show
+    // Phase 0: take over the values that the items show. Phase 1 follows while no audio comes: empty the bars.
+    virtual void OnMeterRefresh(CNfVisMeters*, int /*phase*/) {}
     // Once for each item: to grey it, or to rebuild its text.
     virtual void OnMeterItem(CNfMeterDataItemSource*) {}
     // Which of its meters are there now; asked at first and after PublishMeterData. All come as shown.

@@ -95,16 +95,18 @@ void CNfVisMeters::OnVisTick(uint32_t time) {
     skipsTick_ = !skip && !fastSet;
     if (skip) return;
 
+    const bool isAtRest = isAtRest_;
     for (const auto& source : sources_) {
         if (source->callback) source->callback->OnMeterRefresh(this, 0);
+        if (source->callback && isAtRest) source->callback->OnMeterRefresh(this, 1);
     }
-    RefreshItems();
+    RefreshItems(isAtRest);
     RefreshVisibility();
     current_.time = time;
     AppendFrame(current_);
 }
 
-void CNfVisMeters::RefreshItems() {
+void CNfVisMeters::RefreshItems(bool isAtRest) {
     current_.sources.resize(descriptions_.size());
     for (size_t i = 0; i < descriptions_.size(); ++i) {
         CNfMeterSourceDesc& description = *descriptions_[i];
@@ -114,6 +116,10 @@ void CNfVisMeters::RefreshItems() {
         }
         CNfMeterSource& shown = current_.sources[i];
         shown.items.assign(description.GetItems().begin(), description.GetItems().end());
+        for (CNfMeterDataItem& item : shown.items) {
+            const bool isLook = item.kind >= kNfMeterGradient && item.kind < kNfMeterPeakGradient;
+            if (isAtRest && isLook) item.value |= kNfMeterGrey;
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -39,6 +40,8 @@ public:
     // The source's meters (null: all) have come or gone: it is asked again. Any thread.
     void PublishMeterData(CNfMeterSourceCallback* source);
 
+    void SetAtRest(bool on) { isAtRest_ = on; }  // no audio comes: the bars are empty and grey. Any thread
+
     // The newest values not later than this object time. Levels are the highest since the client's last reading, so no
     // peak is lost however seldom it reads. False when there is nothing new.
     bool GetMeterData(CNfVisClientMeters* client, uint32_t time);
@@ -65,13 +68,14 @@ public:
 private:
     struct Source;
     Source& NeedSource(CNfMeterSourceCallback* callback);
-    void RefreshItems();
+    void RefreshItems(bool isAtRest);
     void RefreshVisibility();
 
     std::vector<std::unique_ptr<CNfMeterSourceDesc>> descriptions_;
     std::vector<std::unique_ptr<Source>> sources_;  // in the order of their first descriptions
     CNfMeterLayoutGridManager grids_;
     bool isFinalized_ = false;
+    std::atomic<bool> isAtRest_{false};
 
     // Of the vis thread.
     CNfMeterData current_;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "nfcommonlib/net/OwnPorts.h"
 #include "platform/threads/Event.h"
 
 namespace {
@@ -12,7 +13,7 @@ constexpr int kBacklog = 8;
 
 bool CAsyncListener::Listen(int port, uint32_t bindAddress) {
     Close();
-    const bool isPort = port >= 0 && port <= 0xFFFF;
+    const bool isPort = port >= 0 && port <= 0xFFFF && FindPortOwner(port).empty();
     if (!isPort || !socket_.Open(platform::CSocket::Kind::Tcp) ||
         !socket_.Bind({bindAddress, static_cast<uint16_t>(port)}) || !socket_.Listen(kBacklog)) {
         socket_.Close();

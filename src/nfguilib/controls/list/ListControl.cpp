@@ -284,8 +284,6 @@ bool CListControl::OnMessage(const WindowMessage& message) {
             break;
         case GM_MOUSEWHEEL:
             return OnWheel(message);
-        case GM_KEYDOWN:
-            return OnKeyDown(static_cast<int>(message.value));
         default:
             pointer_->OnMessage(message);
             break;
@@ -308,14 +306,6 @@ bool CListControl::OnWheel(const WindowMessage& message) {
     RedrawEntries(true);
     NotifySelection(CN_ITEMHOT);
     NotifySelection(CN_ITEMSELECT);
-    return true;
-}
-
-bool CListControl::OnKeyDown(int key) {
-    if (params_.horizontal || geometry_.HasCells() || IsDisabled() || !IsVisible()) return false;
-    const CListControlItem_Interface* const entry = GetSelectedSourceItem();
-    if (key != kKeyReturn || !params_.doubleClickActivates || !entry || entry->IsDisabled()) return HandleKey(key);
-    NotifyEntry(CN_ITEMDBLCLICK, selected_);
     return true;
 }
 

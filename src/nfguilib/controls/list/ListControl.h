@@ -61,8 +61,8 @@ public:
     int GetFirstVisible() const { return first_; }
     int GetVisibleCount() const { return geometry_.GetSlotCount(); }
     bool IsScrolling() const;  // by the scroll bar or a swipe
-    // Up, Down, Page Up, Page Down, Home and End select, and scroll with Ctrl. False for any other key. A list that has
-    // the focus takes these by itself, and Return as a double-click; a grid or strip leaves all keys to its owner.
+    // The list takes no keys by itself: its owner passes on Up, Down, Page Up, Page Down, Home and End. With Ctrl they
+    // scroll. False for any other key.
     bool HandleKey(int key);
 
     // While the spotlight is on another entry than the selected one, all the others take the alternate colours.
@@ -127,7 +127,6 @@ private:
     void NotifyPainted();
 
     bool OnWheel(const WindowMessage& message);
-    bool OnKeyDown(int key);
     std::optional<int> GetKeyStep(int key) const;
     void SelectIfEnabled(int index);
     void NotifySelection(NotifyKind kind);

@@ -1,8 +1,8 @@
 #pragma once
 
+// Idle: no window's page settings ask for these workers, so items are built on the GUI thread.
 // Threads that build the items of a page side by side while the GUI thread waits for them. They serve the whole
-// process, and only windows whose page settings ask for them, which none does yet: items are built on the GUI thread.
-// All operations are for the GUI thread.
+// process. All operations are for the GUI thread.
 namespace nfgui {
 
 class CVoDivItem;

@@ -10,6 +10,7 @@
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguilib/skins/ControlBitmapLib.h"
 #include "nfguilib/skins/SkinBase.h"
+#include "nfguilib/text/TypeFace.h"
 #include "nfguilib/windows/VirtualWindowManager.h"
 #include "nfguipages/pages/VoDivPage.h"
 #include "nfguipages/pages/navigation/Selections.h"
@@ -182,7 +183,8 @@ void CVoDivMenuCrumbs::Place(const Rect& rect, bool present) {
     const double height = rect.height;
     const double unit = rect.width / (path.hasInstanceChoice ? 7.0 : 6.0);
     const int homeWidth = static_cast<int>(std::min(3 * height, std::max(1.5 * height, 0.7 * unit)));
-    const int arrowsWidth = static_cast<int>(std::min(5 * height, std::max(2 * height + 12, 1.3 * unit)));
+    const double squareArrowsWidth = std::min(5 * height, std::max(2 * height + 12, 1.3 * unit));
+    const int arrowsWidth = static_cast<int>(squareArrowsWidth * GetFontWidthScale());  // pixels may be wider than high
     const auto [home, rest] = SplitRectAcross(rect, homeWidth, kGapPixels);
     const auto [middle, arrows] = SplitRectAcrossRight(rest, arrowsWidth, kGapPixels);
     CLayout_SpaceEvenly_Across crumbCells(middle, path.hasInstanceChoice ? 4 : 3, kGapPixels);

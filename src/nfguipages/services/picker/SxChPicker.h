@@ -28,8 +28,8 @@ struct CSxChPickerParams {
 
     CPhysicalWindow* parentWindow = nullptr;  // takes no clicks meanwhile
     Cursor cursor;
-    bool touchMode = false;                     // no title bar, larger rows, and a keyboard for the search
-    CVirtualPreset_file* stateStore = nullptr;  // where it remembers its place
+    bool touchMode = false;                                 // no title bar, larger rows, and a keyboard for the search
+    CVirtualPreset_SectionContainer* stateStore = nullptr;  // where it remembers its place
 };
 
 // The window in which a source of the audio-over-IP network is looked up and picked. It follows the engine's list and

@@ -1,5 +1,6 @@
 #include "nfguipages/window/header/TextWindow.h"
 
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "nfguipages/window/WindowContext.h"
 
 namespace nfgui {

@@ -1,6 +1,7 @@
 #include "nfguipages/window/layout/WindowLook.h"
 
 #include "newframeworklib/holdings/NfBitmap.h"
+#include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/graphics/Pictures.h"

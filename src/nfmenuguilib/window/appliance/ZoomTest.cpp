@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "newframeworklib/settings/VirtualPreset.h"
+
 namespace nfgui {
 namespace {
 

@@ -2,6 +2,8 @@
 
 #include "nfguilib/physical/PhysicalWindow.h"
 
+class CVirtualPreset_file;
+
 namespace nfgui {
 
 // A window that shows the menu magnified, to judge it at the size of a small display. It can be dragged anywhere, and

@@ -60,6 +60,7 @@ void PlaceList(const MenuLayoutRequest& request, MenuLayout& layout) {
     layout.list = list;
     layout.scrollBar = bar;
     layout.lineCount = list.IsEmpty() ? request.lineCount : FitLineCount(request, list.GetSize());
+    if (request.isMono && request.barHeight > 0) layout.lineCount--;  // which has the height of a line
 }
 
 }  // namespace
@@ -83,7 +84,7 @@ int GetMostMenuLines(int heightBelowTitle, bool isMono) {
 MenuLayout LayOutMenuWindow(const MenuLayoutRequest& request) {
     const FrameMeasures measures = MeasuresOf(request.frame);
     const bool isCompact = request.frame == Element::BareWindowFrame || request.isMono;
-    Rect client = Rect::Of(request.window).Shrunk({.top = request.titleHeight});
+    Rect client = Rect::Of(request.window).Shrunk({.top = request.titleHeight + request.barHeight});
     const int border = std::max(std::min(client.width, client.height), 300) / 70 + measures.border;
 
     MenuLayout layout;

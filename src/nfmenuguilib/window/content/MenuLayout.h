@@ -19,6 +19,7 @@ int GetMostMenuLines(int heightBelowTitle, bool isMono);
 struct MenuLayoutRequest {
     Size window;
     int titleHeight = 0;
+    int barHeight = 0;  // of what is drawn below the title
     Element frame = Element::Default;
     bool isMono = false;
     bool isFullScreen = false;

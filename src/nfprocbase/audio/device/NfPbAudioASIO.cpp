@@ -100,6 +100,7 @@ CNfPbAudioReport CNfPbAudioASIO::DescribeStart(bool isStarted, const CStringAbbr
         return report;
     }
     report.rateHz = GetDeviceRate();
+    report.isTest = testRuns_;
     for (int i = 0; i < connections_.GetNumChannels(); ++i) {
         const CNfPbAudioCh& channel = *GetList()->GetChannel(i);
         const int deviceChannel = connections_.GetChannel(i)->asioChannel;

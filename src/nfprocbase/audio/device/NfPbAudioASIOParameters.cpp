@@ -102,6 +102,9 @@ void CNfPbAudioASIO_Parameters::Build(const CNfPbAudioSetup& setup, const CNfPbA
         if (row.gray & kGrayWithDriversRate) parameter.AddAutoGrayCondition(NfGray::Equal, setsRate, 0);
     }
 
+    test->confirmMode = kNfConfirmOn;
+    test->confirmText = "Until it is switched off again, nothing but its tones goes to the transmitter.";
+
     device->minValue = kDisabled;
     device->SetQuiet(offersDisabled_ ? kDisabled : 0);
     const std::vector<std::string> drivers = CAsio::GetDriverNames();

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "newframeworklib/NfLog.h"
-#include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
@@ -91,13 +91,27 @@ bool CNfTcpFileTransfer::HandlePackage(CNfTcpClientInterface&, const SimpleComm:
     return false;
 }
 
+// A refusal at the header ends the link. So what is a little too large still comes in, and is refused then.
+int CNfTcpFileTransfer::GetLargestFile(const std::string& receiver) {
+    constexpr int kLittleKb = 1024;
+    if (tree_.IsMirror()) return kMaxDownloadBytes;
+    const CNfParameter* const button = tree_.FindParameterByName(GetRequestKey(receiver).c_str());
+    const int limitKb = button ? GetOptionInt(button->optionText, "kb", 0) : kLittleKb;
+    return limitKb == 0 ? kMaxUploadBytes : std::clamp(limitKb, kLittleKb, kMaxUploadBytes / 1024) * 1024;
+}
+
 bool CNfTcpFileTransfer::WantsFile(const CNfTcpIncomingFile& file) {
-    return IsOwn(file) && file.totalBytes <= (tree_.IsMirror() ? kMaxDownloadBytes : kMaxUploadBytes) &&
-           PeerMayUse(ReceiverOf(file));
+    return IsOwn(file) && file.totalBytes <= GetLargestFile(ReceiverOf(file)) && PeerMayUse(ReceiverOf(file));
 }
 
 bool CNfTcpFileTransfer::OnFileReceived(CNfTcpIncomingFile& file, NfTcpFileStatus status) {
     if (!IsOwn(file) || status != NfTcpFileStatus::Complete) return false;
+    const CNfParameter* const button = tree_.FindParameterByName(GetRequestKey(ReceiverOf(file)).c_str());
+    if (button && !NfMayChoose(*button, {file.data.begin(), file.data.end()}, link_.GetAccessLevel())) {
+        NfLog(kLogWarning, "File transfer: access level %i may not choose what the file for %s names",
+              link_.GetAccessLevel(), button->key.c_str());
+        return true;
+    }
     CNfFileTransferJob job{.id = GetOptionString(file.description, "id"),
                            .fileName = GetOptionString(file.description, "fn"),
                            .action = GetOptionString(file.description, "av"),

@@ -34,6 +34,7 @@ private:
 
     bool IsOwn(const CNfTcpIncomingFile& file) const { return file.link == &link_ && file.kind == kFileKind; }
     bool PeerMayUse(const std::string& clientName);
+    int GetLargestFile(const std::string& receiver);
 
     CNfTcpClientInterface& link_;
     CNfObjectServer& tree_;

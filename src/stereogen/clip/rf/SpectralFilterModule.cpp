@@ -71,8 +71,8 @@ SpectralFilterModule::SpectralFilterModule() : carriers_{AlignedFloats(kLongestS
 
 void SpectralFilterModule::update_mask(const ChainBlockRecord& block, const GeneratorClipSettings& settings) {
     const float carrier_hz = 4 * block.sample_rate, far_level_db = settings.far_mask_level;
-    const float reference_db =
-        (settings.rf_bandwidth_control ? -kControlMarginDb : 0) - (settings.short_mask ? kShortFrameMarginDb : 0);
+    const float reference_db = settings.mask_reference - (settings.rf_bandwidth_control ? kControlMarginDb : 0) -
+                               (settings.short_mask ? kShortFrameMarginDb : 0);
     set_fft_order(block.fft_order);
     if (carrier_hz == sample_rate && far_level_db == mask_far_level_ && reference_db == mask_reference_) return;
     sample_rate = carrier_hz;

@@ -63,8 +63,7 @@ int IdleClip::trial_mode() const {
 }
 
 ClipCoreSettings IdleClip::idle_settings(bool composite) const {
-    ClipCoreSettings settings = engine_settings(composite && !settings_.composite_only ? blend : 0);
-    if (!full_passes) settings.soft_passes = (settings.soft_passes + 1) / 2;
+    ClipCoreSettings settings = engine_settings(composite && !settings_.composite_only ? blend : 0, full_passes);
     settings.extra_soft_passes =
         settings.extra_pass_on ? std::min(settings.soft_passes, settings.extra_soft_passes) : 0;
     settings.crossfade_low_band = settings.extra_pass_on;
@@ -75,7 +74,6 @@ ClipCoreSettings IdleClip::idle_settings(bool composite) const {
     settings.frame_order = settings.fine_frames ? 7 : 8;
     settings.short_frame_passes = settings.fine_frames ? 20 : 2;
     settings.plain_magnitudes = settings.fine_frames;
-    settings.preclip_threshold = settings.clip_level * settings.threshold_scale;
 
     if (composite) {
         settings.stop_before_passes = true;

@@ -47,6 +47,7 @@ void ChainSettings::reset(bool full) {
     fresh.multipath = multipath_defaults(multipath);
     for (const auto emphasis :
          {&ChainSettings::output_filter, &ChainSettings::deemphasis, &ChainSettings::output_stage}) {
+        (fresh.*emphasis).mode = (this->*emphasis).mode;
         flatten((fresh.*emphasis).curve, (this->*emphasis).curve);
     }
     flatten(fresh.pre_emphasis.curve, pre_emphasis.curve);
@@ -54,10 +55,20 @@ void ChainSettings::reset(bool full) {
     fresh.clip.tail_iterations = clip.tail_iterations;
     fresh.clip.output_difference = clip.output_difference;
     fresh.clip.multiband_first = clip.multiband_first;
+    fresh.assist_threads = assist_threads;
+    fresh.lower_chain_rate = lower_chain_rate;
+    fresh.follow_low_pass = follow_low_pass;
+    fresh.bandwidth_hz = bandwidth_hz;
+    fresh.output_kind.uneven_composite = output_kind.uneven_composite;
     if (!full) {
         fresh.mode = mode;
+        fresh.pre_emphasis.mode = pre_emphasis.mode;
+        fresh.mpx_power.on = mpx_power.on;
+        fresh.composite_drive = composite_drive;
+        fresh.test_signal = test_signal;
         fresh.output_kind = output_kind;
         fresh.output_kind.composite = fresh.output_kind.left_right = false;
+        fresh.output_kind.own_emphasis_us = fresh.output_kind.clipper_emphasis_us = 0;
     }
     *this = fresh;
 }

@@ -11,7 +11,11 @@
 #include "nfcommonlib/system/machine/SystemFacilities.h"
 #include "nfcommonlib/system/programs/UacElevation.h"
 #include "nfcommonlib/system/programs/WindowStuff.h"
+#include "platform/files/File.h"
+#include "platform/system/Installation.h"
+#include "platform/system/MessageWindow.h"
 #include "platform/system/SystemControl.h"
+#include "platform/text/Format.h"
 
 using namespace std::chrono_literals;
 
@@ -133,4 +137,19 @@ TEST(SystemFacilities, WindowsOfTwoProgramsTalkToEachOther) {
     CWindowStuff window(&hanging);
     std::jthread([&] { ASSERT_TRUE(window.Create(title)); }).join();
     EXPECT_EQ(platform::SendWindowMessage(window.GetWindow(), {6428, 1, 1}, 50), std::nullopt);
+}
+
+TEST(SystemFacilities, WindowTakesThePlaceOfOneWhoseProgramHasCrashed) {
+    const std::string title = "[ Test Crash " + std::to_string(platform::TickCount()) + " ]";
+    const auto handler = [](const platform::WindowMessage&) { return 0; };
+    platform::CMessageWindow window;
+    ASSERT_TRUE(window.Create(title, handler));
+    const platform::WindowHandle handle = window.GetHandle();
+    window.Destroy();
+    const std::string name = platform::RuntimeFolder() + platform::FormatText("/window-%08x", handle);
+    ASSERT_TRUE(platform::WriteWholeFile(name, "") && platform::WriteWholeFile(name + "-of-1", ""));
+    EXPECT_EQ(platform::FindWindowByTitle(title), 0U);
+    ASSERT_TRUE(window.Create(title, handler));
+    EXPECT_EQ(platform::FindWindowByTitle(title), handle);
+    EXPECT_FALSE(platform::FileExists(name + "-of-1"));
 }

@@ -209,12 +209,6 @@ TEST_F(ListControl, KeysMoveTheSelection) {
         EXPECT_THAT(std::pair(list->GetSelectedIndex(), list->GetFirstVisible()), Pair(each.newSelected, each.newFirst))
             << "key " << each.key << " at " << each.selected;
     }
-    list->SetFocus();
-    TakeReports();
-    for (const int key : {kKeyUp, kKeyReturn}) HitKey(key);
-    EXPECT_THAT(TakeReports(), ElementsAre(Pair(CN_ITEMSELECT, 28), Pair(CN_ITEMDBLCLICK, 28)));
-    HitKey(kKeyEnd);
-
     desktop.PressKey(kKeyControl);
     list->HandleKey(kKeyHome);
     EXPECT_THAT(std::pair(list->GetSelectedIndex(), list->GetFirstVisible()), Pair(29, 0));

@@ -373,6 +373,7 @@ TEST_F(DeviceBlock, TestTonesTakeThePlaceOfTheProgramme) {
     station.Choose("asio_test_pgm_out_r", "1");
     station.Choose("asio_test", "1");
     EXPECT_EQ(station["asio_status"].GetValueText(), "OK");
+    EXPECT_TRUE(station.device().GetReport().isTest);
     const auto isRecorded = [] {
         const auto file = platform::GetFileInfo("tone.wav");
         return file && file->size >= CWavRecorder::kHeaderBytes + 2 * 3 * 2400;

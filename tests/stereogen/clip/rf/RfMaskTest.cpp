@@ -49,6 +49,11 @@ TEST_F(RfMaskTest, FindsTheSidebandsOfAnOvermodulatedTone) {
     EXPECT_NEAR(Worst(), 1.34, 0.03);
     mask.measure_short(Of(kWholeBlock), excess);
     EXPECT_NEAR(Worst(), 1.28, 0.03);
+    GeneratorClipSettings settings{{.short_mask = false}};
+    settings.mask_reference = -6.02f;
+    mask.update_mask({.fft_order = 12, .sample_rate = 38400}, settings);
+    mask.measure_short(Of(kWholeBlock), excess);
+    EXPECT_NEAR(Worst(), 2.56, 0.06);
 }
 
 TEST_F(RfMaskTest, MarksABurstWhereItIsAndOnlyInItsOwnHalf) {

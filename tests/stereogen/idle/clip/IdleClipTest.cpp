@@ -102,7 +102,12 @@ TEST(IdleClip, GivesTheSamplesOfTheClipperThatRunsWhileNothingIsSwitchedOn) {
     running->clip.top_frequency = idle->clip.top_frequency;
     idle->clip.blend = 0.01f * idle->encoder.settings.pilot_level;
     for (int block = 0; block < 3; ++block) {
+        idle->clip.full_passes = block > 0;
+        idle->clip.pre_emphasis = running->clip.pre_emphasis =
+            block > 0 ? EmphasisSettings::k50us : EmphasisSettings::kNone;
         for (ClipBench* bench : std::initializer_list<ClipBench*>{idle.get(), running.get()}) {
+            bench->settings.soft_passes = 3;
+            bench->settings.clip_level = 0.8f;
             bench->settings.prioritize_mids = true;
             bench->settings.allow_quadrature = 0.3f;
             bench->settings.bass_protection_on = block < 2;

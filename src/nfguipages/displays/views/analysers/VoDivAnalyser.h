@@ -38,7 +38,7 @@ private:
 
     const CNfAudioChannel* channel_ = nullptr;  // that it is configured for
     int sampleRate_ = 0;
-    bool isStale_ = false;
+    bool isStale_ = false, wasAtRest_ = false;
     std::string title_;
 };
 
