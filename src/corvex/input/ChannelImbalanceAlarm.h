@@ -9,7 +9,7 @@ class CNfParameter;
 class CChannelImbalanceAlarm {
 public:
     std::unique_ptr<CNfParameter> CreateParameter();  // the caller adds it to the tree
-    void Update(float leftDb, float rightDb);         // once a second
+    void Update(float leftDb, float rightDb);         // once a second, by CInputMeter
 
 private:
     enum State : int { kBalanced, kRightLouder, kLeftLouder };

@@ -1,13 +1,15 @@
 #include "corvex/input/InputMeter.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <utility>
+
+#include "nfcommonlib/data/numbers/Decibels.h"
 
 namespace {
 
-constexpr double kFullScaleEnergy = 0x1p46;
-constexpr double kLeastLevelDb = -144;
+constexpr int32_t kPausePeak = 0x800000 / 32;  // -30 dBFS; a pause, or noise
+constexpr int kLongestPauseS = 10;
 constexpr int kLostAfterTicks = 4;
 
 }  // namespace
@@ -21,12 +23,11 @@ void CInputMeter::Init(int sampleRate) {
 
 void CInputMeter::Process(const int32_t* const* programme, int frames) {
     loudness_.Process(programme, 2, frames);
-    for (size_t c = 0; c < energy_.size(); ++c) {
-        double sum = 0;
-        for (int i = 0; i < frames; ++i) sum += static_cast<double>(programme[c][i]) * programme[c][i];
-        energy_[c] += sum;
+    for (size_t c = 0; c < peaks_.size(); ++c) {
+        int32_t peak = peaks_[c];
+        for (int i = 0; i < frames; ++i) peak = std::max(peak, std::abs(programme[c][i]));
+        peaks_[c] = peak;
     }
-    frames_ += frames;
 }
 
 void CInputMeter::ForgetLostInput() {
@@ -35,11 +36,17 @@ void CInputMeter::ForgetLostInput() {
     if (restTicks_ == kLostAfterTicks) loudness_.Reset();
 }
 
+// Halved, because instruments that stand on one side each can be 9 dB apart for a whole record.
 std::array<float, 2> CInputMeter::TakeLevelsDb() {
-    const auto frames = static_cast<double>(std::max<int64_t>(frames_.exchange(0), 1));
-    const auto take = [&](std::atomic<double>& energy) {
-        const double meanSquare = energy.exchange(0) / frames / kFullScaleEnergy;
-        return static_cast<float>(std::max(10 * std::log10(meanSquare), kLeastLevelDb));
-    };
-    return {take(energy_[0]), take(energy_[1])};
+    const std::array<int32_t, 2> peaks{peaks_[0].exchange(0), peaks_[1].exchange(0)};
+    const int32_t louder = std::max(peaks[0], peaks[1]);
+    if (louder > kPausePeak) {
+        pauseS_ = 0;
+        for (size_t c = 0; c < peaks.size(); ++c) {
+            levelsDb_[c] = GainToDb(std::max(peaks[c], 1) / static_cast<float>(louder)) / 2;
+        }
+    } else if (++pauseS_ > kLongestPauseS) {
+        levelsDb_ = {};
+    }
+    return levelsDb_;
 }

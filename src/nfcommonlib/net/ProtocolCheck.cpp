@@ -49,7 +49,7 @@ std::string_view TextOf(std::span<const uint8_t> bytes) {
 // A request is "GET /address HTTP/1.1". A page that the browser believes to come from our own port chooses the first
 // word, but has no line breaks. Players pass on those in an address: "CONNECT x" may stand before whole lines of ours.
 CProtocolCheck::Verdict CProtocolCheck::JudgeLine() const {
-    constexpr size_t kLongestWord = 64;
+    constexpr size_t kLongestWord = 4096;  // some send signs of life without a line end
     constexpr std::string_view kTlsRecord = "\x16\x03";
     constexpr std::array kMethods = {"ANNOUNCE"sv, "CONNECT"sv, "DESCRIBE"sv, "GET"sv,
                                      "HEAD"sv,     "OPTIONS"sv, "POST"sv,     "PUT"sv};

@@ -127,7 +127,7 @@ void CNfPbRecovery::DeclareBackups() {
             .callbackIndex = static_cast<int32_t>(backupPaths_.size());
         backupPaths_.push_back(path);
     }
-    restoreState_ = tree_.AddParameter(NfMakeParameter(NfLabel("restore_state", "", NfFlag::BreakBefore)));
+    restoreState_ = tree_.AddParameter(NfMakeParameter(NfLabel("restore_state", "")));
 }
 
 CNfParameter& CNfPbRecovery::AddCommand(const std::string& key, const CStringAbbr& title, int id, bool endsColumn) {

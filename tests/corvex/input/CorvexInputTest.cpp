@@ -411,9 +411,9 @@ TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
     EXPECT_EQ(Get("status_input_loudness").GetFloatValue(), -144) << "no block for a second";
     input_.OnSecond();
 
-    const auto play = [this](int seconds, double rightFactor) {
+    const auto play = [this](int seconds, double rightFactor, double db = -7) {
         for (int s = 0; s < seconds; ++s) {
-            PlayTone(0.005, 1000, -7, [&](auto rows, int frames) {
+            PlayTone(0.005, 1000, db, [&](auto rows, int frames) {
                 std::for_each_n(rows[1], frames, [&](int32_t& sample) { sample *= rightFactor; });
                 input_.InputStage(rows, frames, true);
             });
@@ -422,9 +422,16 @@ TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
         return Get("alarm_input_ch_imbalance").GetValue();
     };
     EXPECT_EQ(play(89, 0.316), 0);
-    EXPECT_EQ(play(5, 0.708), 0) << "3 dB neither count nor forgive";
+    EXPECT_EQ(play(5, 0.5), 0) << "6 dB neither count nor forgive";
     EXPECT_EQ(play(1, 0.316), 2);
     EXPECT_TRUE(Get("alarm_input_ch_imbalance").IsAlarmActive());
     EXPECT_EQ(play(1, 1), 0);
-    EXPECT_EQ(play(90, 2), 1);
+    EXPECT_EQ(play(90, 4), 1);
+
+    EXPECT_EQ(play(20, 1), 0);
+    for (int sentence = 0; sentence < 45; ++sentence) {
+        EXPECT_EQ(play(1, 0.001, -20), 0);
+        EXPECT_EQ(play(1, 1, -60), sentence == 44 ? 2 : 0) << "a pause";
+    }
+    EXPECT_EQ(play(20, 0.1, -40), 0) << "noise";
 }
