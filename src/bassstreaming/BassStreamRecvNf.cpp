@@ -124,6 +124,11 @@ void CBassStreamRecvNf::ResetUrlTest() {
     ranking_.Reset(TextOf(parameters_.urls), TextOf(parameters_.bind));
 }
 
+void CBassStreamRecvNf::KeepMode(bool on) {
+    const int before = keptMode_.exchange(on ? GetMode() : kNoMode);
+    if (!on && before != kNoMode && parameters_.mode) FollowParameters();
+}
+
 void CBassStreamRecvNf::GetReady(bool hurry) {
     if (!IsStandbyMode()) return;
     if (!lastGetReady_.IsYoungerThan(TickCount(), kGetReadyLogMs)) {

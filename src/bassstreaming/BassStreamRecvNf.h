@@ -36,11 +36,15 @@ public:
     // --- Any other thread ---
     void GetReady(bool hurry);
     void SetMonitored(bool on) { isMonitored_ = on; }  // whether it watches its own health
-    bool IsSwitchedOn() const { return ValueOf(parameters_.mode) != kModeOff; }
+    bool IsSwitchedOn() const { return GetMode() != kModeOff; }
     bool IsPlaying() const { return isPlaying_; }
     bool IsInTrouble() const { return health_.IsInTrouble(); }
     bool IsPanicking() const { return health_.IsPanicking(); }
-    bool IsStandbyMode() const { return parameters_.IsStandbyMode(); }
+    bool IsStandbyMode() const { return GetMode() == kModeStandby || GetMode() == kModeStandbyOrPrimary; }
+    // While it is on, the mode stays as it was, whatever its parameter says.
+    void KeepMode(bool on);
+    bool IsModeKept() const { return keptMode_ != kNoMode; }
+    CNfParameter* GetModeParameter() const { return parameters_.mode; }  // of the tree; null when there is no receiver
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CBassStreamRecvNf"; }
@@ -51,7 +55,9 @@ public:
 
 private:
     static constexpr int kNoStream = 0x40000000;  // as silent frames
+    static constexpr int kNoMode = -1;
 
+    int GetMode() const { return keptMode_ == kNoMode ? ValueOf(parameters_.mode) : keptMode_.load(); }
     void FollowParameters();
     void RunCommand(const CNfParameter* command);
     void ResetUrlTest();
@@ -70,7 +76,7 @@ private:
     CStreamHealth health_;
     CDraggedTimestamp lastGetReady_, lastBlock_, switchedOn_, stateLineShown_;
     std::atomic<bool> isMonitored_{false}, isPlaying_{false};
-    std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0};
+    std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0}, keptMode_{kNoMode};
 
     std::mutex mutex_;  // of following the parameters, and of the tasks
 

@@ -64,6 +64,12 @@ bool CPlaybackOutput::Read(int32_t* const* rows, int frames) {
     return true;
 }
 
+bool CPlaybackOutput::IsReady() const {
+    if (dropUpTo_ > taken_) return false;
+    const int fill = GetFill();
+    return fill >= capacity_ / 2 || (fill > 0 && (isComplete_ || isRunning_));
+}
+
 void CPlaybackOutput::Rest() {
     bridgeFrames_ = 0;
     if (const int64_t upTo = dropUpTo_; upTo > taken_) SkipDropped(upTo);

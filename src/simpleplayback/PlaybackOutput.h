@@ -21,6 +21,7 @@ public:
     // --- The audio thread, one of them in every block ---
     bool Read(int32_t* const* rows, int frames);  // false, and silence, while it does not run
     void Rest();                                  // it keeps its place
+    bool IsReady() const;                         // the next Read would give audio
 
 private:
     int GetFill() const;

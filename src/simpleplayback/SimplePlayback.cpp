@@ -240,8 +240,10 @@ void CSimplePlayback::WaitAfterSinglePlay() {
     isResumed_ = false;
     callback_.OnPlayedOnce();
     if (const PlaybackFolder* const folder = library_.GetCurrent()) TellFile(folder->songs.CurrentEntryPath());
+    isPausing_ = true;
     while (!isResumed_ && Wait(kPassMs)) {
     }
+    isPausing_ = false;
 }
 
 // --- One file ---

@@ -69,9 +69,10 @@ public:
 
     // --- The audio thread ---
     bool ReadBlock(int32_t* const* planes, int frames) { return output_.Read(planes, frames); }
-    void Rest() { output_.Rest(); }                           // in the blocks in which it does not read
-    void Resume() { isResumed_ = true; }                      // ends the pause after a single play
-    void RestartFromBeginning() { isRestartWanted_ = true; }  // of this song, or of the next where songs change
+    void Rest() { output_.Rest(); }                                   // in the blocks in which it does not read
+    bool IsReady() const { return isPausing_ || output_.IsReady(); }  // would sound at once, or after a Resume
+    void Resume() { isResumed_ = true; }                              // ends the pause after a single play
+    void RestartFromBeginning() { isRestartWanted_ = true; }          // of this song, or of the next where songs change
 
     // --- Whoever changes files; paths with "/" ---
     const CPlaybackPaths& GetPaths() const { return paths_; }
@@ -132,6 +133,7 @@ private:
     std::atomic<int> stationIdFrequency_{0};
     std::atomic<int> skipStep_{0}, folderToSelect_{kNoFolder};
     std::atomic<bool> isFileWanted_{false}, isRestartWanted_{false}, isResumed_{false};
+    std::atomic<bool> isPausing_{false};  // after a single play
 
     mutable std::mutex mailLock_;
     std::string fileToSelect_;

@@ -65,6 +65,12 @@ public:
     // The audio thread, every block. True when playback was put into it.
     bool ProcessBlock(int32_t* const* programme, int frames);
 
+    // The audio thread, after a block: whether it would sound as soon as it were switched on.
+    bool IsReady() const { return player_ && delayFramesLeft_ == 0 && player_->IsReady(); }
+
+    void PlayNext() {
+        if (player_) player_->Skip(1);
+    }
     bool IsEnabled() const;
     void SetEnabled(bool on);
     bool HasFolders() const { return player_ && player_->HasFolders(); }

@@ -72,7 +72,11 @@ void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
     sampleRate_ = sampleRate;
     notices_.Open(hasConsole);
     meter_.Init(sampleRate);
-    backupFader_.SetStep(kInputFadeStep);
+    for (CSourceMeter& meter : rowMeters_) meter.Init(sampleRate);
+    for (CSourceMeter& meter : rowMeters_) meter.BeginAnew();
+    airMeter_.BeginAnew();
+    for (COverlayGate& gate : gates_) gate.Init(sampleRate);
+    airMeter_.Init(sampleRate);
     values_.SetListener(this);
     values_.Declarer(tree).Declare(kRows);
     sourceList_ = tree.FindParameterInCurrentCore("input_source");
@@ -97,67 +101,87 @@ void CCorvexInput::DeclareAutoPlay(CNfBuilder& tree) {
                                     .field = NfField<&Values::autoPlay>});
 }
 
+void CCorvexInput::JoinPlayback(CPlaybackOverlay& playback) {
+    overlays_.playback = &playback;
+    WatchSwitch(playback.GetSwitch(), kMusic);
+}
+
 void CCorvexInput::JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondary) {
     overlays_.primaryStream = &primary;
     overlays_.secondaryStream = &secondary;
+    WatchSwitch(primary.GetSwitch(), kPrimaryStream);
+    WatchSwitch(secondary.GetSwitch(), kSecondaryStream);
+}
+
+void CCorvexInput::WatchSwitch(CNfParameter* parameter, InputLayer layer) {
+    switches_[layer] = parameter;
+    if (parameter) parameter->AddCallback(this);
 }
 
 void CCorvexInput::Apply(const Values& values) {
     source_ = static_cast<InputRow>(values.source);
     backupSource_ = static_cast<InputRow>(values.backup);
     threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
-    returnFrames_ = values.returnS * sampleRate_;
 }
 
+// Whether the operator changes a setting himself makes a difference for as long as something stands in.
 void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
-    if (kind != NfKind::BeforeChange && kind != NfKind::BeforeClientChange) return;
-    if (parameter->key != "input_auto_internal" && parameter->key != "input_silence_time") return;
+    if (!parameter) return;
     const bool isPreset = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
-    (parameter->key == "input_silence_time" ? isSilenceTimeHeld_ : isAutoPlayHeld_) = isPreset;
+    const bool isForeign = isPreset || parameter->IsChangeUnattended();
+    const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
+    if (layer == kPrimaryStream || layer == kSecondaryStream) {
+        KeepStream(static_cast<InputLayer>(layer), *parameter, kind, isForeign);
+    }
+    if (kind != NfKind::Changed && kind != NfKind::ClientChanged) return;
+
+    const bool isByHand = kind == NfKind::ClientChanged && !isForeign;
+    const std::lock_guard guard(handsLock_);
+    if (layer < kInputLayerCount) hands_.overlays[layer] = isByHand;
+    if (parameter == backupList_) hands_.backup = isByHand;
+    if (parameter->key == "input_silence_time") hands_.silenceLimit = isByHand;
+    if (parameter->key == "input_auto_internal") hands_.mayStartMusic = isByHand;
+    if (parameter != sourceList_) return;
+    hands_.main = isByHand;
+    if (isByHand) rowOnAir_ = kMainRow;  // he hears it at once
+}
+
+// A stream that a preset or daypart switches off while something stands in stays on the air until the programme is
+// back.
+void CCorvexInput::KeepStream(InputLayer layer, const CNfParameter& parameter, int kind, bool isForeign) {
+    CStreamOverlay& stream = layer == kPrimaryStream ? *overlays_.primaryStream : *overlays_.secondaryStream;
+    const bool isBefore = kind == NfKind::BeforeChange || kind == NfKind::BeforeClientChange;
+    const bool isAfter = kind == NfKind::Changed || kind == NfKind::ClientChanged;
+    if (isBefore && isForeign && !IsMain() && layerOnAir_ == layer) stream.KeepMode(true);
+    if (isAfter && (!isForeign || parameter.GetValue() != 0)) stream.KeepMode(false);
 }
 
 // --- Audio thread ---
 
 bool CCorvexInput::Uses(InputRow row) const {
-    return row == source_ || row == backupSource_ || main_.Uses(row) || backup_.Uses(row);
+    return row == source_ || row == backupSource_ || rowFader_.Uses(row);
 }
 
 void CCorvexInput::Select(const InputRows& rows, int32_t* const* programme, int frames) {
-    main_.Watch(rows, source_, threshold_, frames);
-    backup_.Watch(rows, backupSource_, threshold_, frames);
-    if (std::exchange(isFirstBlock_, false)) main_.SkipFade();
-    main_.Play(rows, programme, frames);
-    PlayBackup(rows, programme, frames);
-    PlayOverlays(programme, frames);
-}
-
-void CCorvexInput::PlayBackup(const InputRows& rows, int32_t* const* programme, int frames) {
-    const bool isWanted = state_ == CSilenceRule::kBackup;
-    if (backupFader_.GetGain() == 0) {
-        backup_.SkipFade();
-        if (!isWanted) return;
+    hasRun_ = true;
+    const int32_t threshold = threshold_;
+    for (int row = 0; row < kInputRowCount; ++row) {
+        rowMeters_[row].Process(true, rows[row] && HasSound(rows[row], frames, threshold), frames);
     }
-    backup_.Play(rows, backupRows_.Get(), frames);
-    backupFader_.SetTarget(isWanted ? CSeamlessMixer::kUnity : 0);
-    backupFader_.Process(programme, backupRows_.Get(), frames, 2);
+    const InputRow row = rowOnAir_;
+    rowFader_.Play(rows, row == kMainRow ? source_.load() : row, programme, frames);
+    PlayOverlays(programme, frames);
+    airMeter_.Process(true, HasSound(programme, frames, threshold), frames);
 }
 
 void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
-    const COverlayGate::Limits limits{threshold_, silenceFrames_, returnFrames_,
-                                      CSilenceRule::kLongestPauseS * sampleRate_};
-    Layer top = kRows;
-    const auto play = [&](Layer layer, CInputOverlay* overlay, COverlayGate& gate) {
-        if (overlay && gate.Play(*overlay, limits, programme, frames)) top = layer;
-    };
-    // A standby stream gets ready in a pause that may yet end, and stays connected for a while when the input is back.
-    const CSilenceRule::State state = state_;
-    secondaryGate_.HoldBack(awaitsSilence_ && (state == CSilenceRule::kMain || state == CSilenceRule::kBackup));
-    play(kSecondaryStream, overlays_.secondaryStream, secondaryGate_);
-    play(kPrimaryStream, overlays_.primaryStream, primaryGate_);
-    const bool isMusicOnAir = overlays_.playback && overlays_.playback->ProcessBlock(programme, frames);
-    if (isMusicOnAir) top = kPlayback;
-    playbackSilentFrames_ = isMusicOnAir ? 0 : std::min(playbackSilentFrames_ + frames, CInputRowFader::kSilentForEver);
-    play(kNetwork, overlays_.network, networkGate_);
+    const std::array<CInputOverlay*, kInputLayerCount> overlays{
+        nullptr, overlays_.secondaryStream, overlays_.primaryStream, overlays_.playback, overlays_.network};
+    InputLayer top = kRowLayer;
+    for (int layer = kRowLayer + 1; layer < kInputLayerCount; ++layer) {
+        const bool isOnAir = overlays[layer] && gates_[layer].Play(*overlays[layer], threshold_, programme, frames);
+        if (isOnAir) top = static_cast<InputLayer>(layer);
+    }
     layerOnAir_ = top;
 }
 
@@ -169,14 +193,15 @@ void CCorvexInput::InputStage(int32_t* const* programme, int frames, bool willBe
 // --- Maintenance timers ---
 
 void CCorvexInput::UpdateStatus() {
-    WatchStreams();  // a stream that panics has little more than a second left
-    const Layer layer = layerOnAir_;
+    CStreamOverlay *const primary = overlays_.primaryStream, *const secondary = overlays_.secondaryStream;
+    if (primary && primary->IsPanicking()) secondary->GetReady(true);  // it has little more than a second left
+    const InputLayer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
-    const CNfParameter& list = state == CSilenceRule::kBackup ? *backupList_ : *sourceList_;
+    const InputRow row = rowOnAir_ == kMainRow ? source_ : rowOnAir_;
     // Also while a stream or song that should stand in has nothing to play.
-    const bool isSilent = layer == kRows && state != CSilenceRule::kMain && state != CSilenceRule::kBackup;
-    onAirStatus_->SetValueText(nullptr,
-                               layer == kRows ? list.GetCurrentMultistringItem()->Get(0) : kLayerTitles[layer]);
+    const bool isSilent = layer == kRowLayer && state != CSilenceRule::kMain && state != CSilenceRule::kBackup;
+    const auto rowItem = sourceList_->GetMultistringItem(sourceList_->FindMultistringIndex(row));
+    onAirStatus_->SetValueText(nullptr, layer == kRowLayer ? rowItem->Get(0) : kLayerTitles[layer]);
     onAirStatus_->SetColour(nullptr, isSilent                       ? kSilenceColour
                                      : state == CSilenceRule::kMain ? kNfNoColour
                                                                     : kStandInColour);
@@ -190,53 +215,65 @@ void CCorvexInput::OnSecond() {
     WatchSilence();
 }
 
-// The secondary stream stands by for the primary one too.
-void CCorvexInput::WatchStreams() {
-    CStreamOverlay *const primary = overlays_.primaryStream, *const secondary = overlays_.secondaryStream;
-    if (!primary) return;
-    awaitsSilence_ = secondary->IsStandbyMode() && !primary->IsSwitchedOn();
-    primary->SetMonitored(secondary->IsStandbyMode());
-    if (primary->IsInTrouble()) secondary->GetReady(primary->IsPanicking());
-    if (primary->IsSwitchedOn() && !primaryGate_.IsFit()) secondary->GetReady(true);
+CSilenceRule::Settings CCorvexInput::GetSettings() const {
+    const Values values = values_.GetCopy();
+    CSilenceRule::Settings settings{.main = static_cast<InputRow>(values.source),
+                                    .backup = static_cast<InputRow>(values.backup),
+                                    .silenceLimitS = values.silenceS,
+                                    .returnAfterS = values.returnS,
+                                    .mayStartMusic = values.autoPlay != 0};
+    if (overlays_.primaryStream) {
+        const CStreamOverlay& secondary = *overlays_.secondaryStream;
+        settings.isPrimaryOn = overlays_.primaryStream->IsSwitchedOn();
+        settings.isStandby = secondary.IsStandbyMode();
+        settings.isSecondaryOn = secondary.IsSwitchedOn() && !settings.isStandby;
+    }
+    if (overlays_.playback) {
+        settings.isMusicOn = overlays_.playback->IsEnabled();
+        settings.isMusicStandIn = overlays_.playback->IsStandIn();
+    }
+    return settings;
 }
 
-// What covers the main input on purpose is heard in its place. So is music that somebody has switched on, for as long
-// as there is any: its disk may be gone.
-double CCorvexInput::GetMainSilentS() const {
-    const CPlaybackOverlay* const playback = overlays_.playback;
-    const bool isMusicWanted = playback && playback->IsEnabled() && !playback->IsStandIn();
-    const int32_t frames =
-        std::min({main_.GetSilentFrames(), primaryGate_.GetSilentFrames(), networkGate_.GetSilentFrames(),
-                  isMusicWanted ? playbackSilentFrames_.load() : CInputRowFader::kSilentForEver});
-    return static_cast<double>(frames) / sampleRate_;
+CSilenceRule::Facts CCorvexInput::GetFacts() const {
+    CSilenceRule::Facts facts;
+    for (int row = 0; row < kInputRowCount; ++row) facts.rows[row] = rowMeters_[row].Get();
+    for (int layer = 0; layer < kInputLayerCount; ++layer) facts.overlays[layer] = gates_[layer].GetSound();
+    facts.air = airMeter_.Get();
+    facts.isMusicReady = gates_[kMusic].IsReady();
+    facts.isPrimaryInTrouble = overlays_.primaryStream && overlays_.primaryStream->IsInTrouble();
+    return facts;
 }
 
 void CCorvexInput::WatchSilence() {
-    const Values values = values_.GetCopy();
-    // An operator is obeyed at once. A preset may be loaded by a daypart at night: what it switches off while the main
-    // input is silent stays on until the input is back.
-    if (state_ == CSilenceRule::kMain) isSilenceTimeHeld_ = isAutoPlayHeld_ = false;
-    if (values.silenceS != 0 || !isSilenceTimeHeld_) silenceLimitS_ = values.silenceS;
-    silenceFrames_ = silenceLimitS_ * sampleRate_;
-    if (values.autoPlay != 0 || !isAutoPlayHeld_) mayStartPlayback_ = values.autoPlay != 0;
-    // An operator who chooses another source wants to hear it now. Its silence is counted from the next block on.
-    const bool isNewSource = std::exchange(ruledSource_, values.source) != values.source;
-    const double mainSilentS = GetMainSilentS();
-    const int32_t backupSilentFrames =
-        values.backup == values.source ? CInputRowFader::kSilentForEver : backup_.GetSilentFrames();
-    const CSilenceRule::State state =
-        rule_.OnSecond({.isMainWatched = !isNewSource && values.source != kInputOff,
-                        .silenceLimitS = silenceLimitS_,
-                        .returnAfterS = values.returnS,
-                        .mayStartPlayback = mayStartPlayback_,
-                        .mainSilentS = mainSilentS,
-                        .backupSilentS = static_cast<double>(backupSilentFrames) / sampleRate_,
-                        .isStandbyHeard = secondaryGate_.IsFit()});
+    if (!hasRun_.exchange(false)) return;  // the sound device stands still, and so do the meters
+    std::unique_lock lock(handsLock_);
+    const CSilenceRule::Hands hands = std::exchange(hands_, {});
+    lock.unlock();
+    const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
+    CarryOut(decision);
+    const CSilenceRule::State state = decision.state;
     if (state_.exchange(state) != state) {
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     }
-    if (toldState_ != state && Announce(state, static_cast<int>(mainSilentS))) toldState_ = state;
+    if (toldState_ != state && Announce(state, static_cast<int>(decision.silentS))) toldState_ = state;
+}
+
+void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
+    rowOnAir_ = decision.state == CSilenceRule::kMain ? kMainRow : decision.row;
+    for (int layer = 0; layer < kInputLayerCount; ++layer) gates_[layer].KeepOff(decision.visitsKeptOff[layer]);
+    if (CPlaybackOverlay* const playback = overlays_.playback) {
+        if (playback->IsStandIn() != decision.playsMusic) playback->SetEnabled(decision.playsMusic);
+        if (decision.skipsTitle) playback->PlayNext();
+    }
+    CStreamOverlay *const primary = overlays_.primaryStream, *const secondary = overlays_.secondaryStream;
+    if (!primary) return;
+    primary->SetMonitored(secondary->IsStandbyMode());
+    if (decision.call != CSilenceRule::kNoCall) secondary->GetReady(decision.call == CSilenceRule::kHurry);
+    const bool isMain = decision.state == CSilenceRule::kMain;
+    if (isMain || layerOnAir_ != kPrimaryStream) primary->KeepMode(false);
+    if (isMain || layerOnAir_ != kSecondaryStream) secondary->KeepMode(false);
 }
 
 bool CCorvexInput::Announce(CSilenceRule::State state, int silentS) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -17,8 +18,8 @@
 #include "corvex/input/SilenceRule.h"
 
 // Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
-// InputSources.h says how a source joins. Silence is measured in each source as it arrives; the status's loudness and
-// the imbalance of the channels behind "Channel Mode" and the input gain (CInputMeter).
+// InputSources.h says how a source joins. Silence is measured in each source as it arrives (CSourceMeter); the status's
+// loudness and the imbalance of the channels behind "Channel Mode" and the input gain (CInputMeter).
 class CCorvexInput : private CNfParameterCallback {
 public:
     // --- While the tree is built ---
@@ -27,7 +28,7 @@ public:
     void DeclareAutoPlay(CNfBuilder& tree);                           // a switch on the page of the internal playback
     // Their owner keeps them for as long as blocks and timers run, and stops them.
     void JoinNetwork(CInputOverlay& sender) { overlays_.network = &sender; }
-    void JoinPlayback(CPlaybackOverlay& playback) { overlays_.playback = &playback; }
+    void JoinPlayback(CPlaybackOverlay& playback);
     void JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondary);
 
     CNfParameter* GetStatusItem() const { return onAirStatus_; }
@@ -44,7 +45,7 @@ public:
     void UpdateStatus();  // every 250 ms
     void OnSecond();
     bool IsMain() const { return state_ == CSilenceRule::kMain; }
-    bool PlaysMusic() const { return layerOnAir_ == kPlayback; }  // from the disk, as a stand-in or on purpose
+    bool PlaysMusic() const { return layerOnAir_ == kMusic; }  // from the disk, as a stand-in or on purpose
     // What channel 0 or 1 receives, for the list of sources.
     void SetSonaplexText(int channel, const std::string& text);
 
@@ -54,15 +55,15 @@ private:
         int32_t silenceS = CSilenceRule::kUsualLimitS, thresholdDb = -60, returnS = 5;
         int32_t autoPlay = 0;
     };
-    enum Layer : int { kRows, kSecondaryStream, kPrimaryStream, kPlayback, kNetwork };  // from the bottom up
-
     void Apply(const Values& values);
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
-    void PlayBackup(const InputRows& rows, int32_t* const* programme, int frames);
+    void WatchSwitch(CNfParameter* parameter, InputLayer layer);
+    void KeepStream(InputLayer layer, const CNfParameter& parameter, int kind, bool isForeign);
     void PlayOverlays(int32_t* const* programme, int frames);
-    void WatchStreams();
-    double GetMainSilentS() const;
+    CSilenceRule::Settings GetSettings() const;
+    CSilenceRule::Facts GetFacts() const;
     void WatchSilence();
+    void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
 
@@ -73,26 +74,26 @@ private:
     CInputMeter meter_;
 
     // Between the threads.
-    std::atomic<InputRow> source_{kInput1}, backupSource_{kInputOff};
-    std::atomic<int32_t> threshold_{0}, silenceFrames_{0}, returnFrames_{0};
+    static constexpr InputRow kMainRow = kInputRowCount;  // whichever the operator has chosen
+    std::atomic<InputRow> source_{kInput1}, backupSource_{kInputOff}, rowOnAir_{kMainRow};
+    std::atomic<int32_t> threshold_{0};
+    std::atomic<bool> hasRun_{false};  // since the last second
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
-    std::atomic<Layer> layerOnAir_{kRows};
-    std::atomic<bool> isSilenceTimeHeld_{false}, isAutoPlayHeld_{false};  // a preset has switched them off
-    std::atomic<int32_t> playbackSilentFrames_{0};
-    std::atomic<bool> awaitsSilence_{false};  // the secondary stream, which stands by for the inputs alone
+    std::atomic<InputLayer> layerOnAir_{kRowLayer};
+    std::array<CSourceMeter, kInputRowCount> rowMeters_;
+    CSourceMeter airMeter_;
+    std::array<COverlayGate, kInputLayerCount> gates_{COverlayGate(), COverlayGate(), COverlayGate(),
+                                                      COverlayGate(true), COverlayGate()};
 
-    // Of the audio thread. A backup must be heard before it is trusted; a main source gets its time.
-    CInputRowFader main_{0}, backup_{CInputRowFader::kSilentForEver};
-    CChannelRows backupRows_{2, kMaxBlockFrames};
-    CSeamlessMixer backupFader_;
-    COverlayGate secondaryGate_, primaryGate_, networkGate_;
-    bool isFirstBlock_ = true;
+    CInputRowFader rowFader_;  // of the audio thread
+
+    // Of whoever changes parameters, and of the timers.
+    std::mutex handsLock_;
+    CSilenceRule::Hands hands_;
+    std::array<CNfParameter*, kInputLayerCount> switches_{};
 
     // Of the timers.
-    CSilenceRule rule_{overlays_};
-    int silenceLimitS_ = 0;
-    bool mayStartPlayback_ = false;
-    int32_t ruledSource_ = kInputOff;
+    CSilenceRule rule_;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
     CSilenceRule::State toldState_ = CSilenceRule::kMain;

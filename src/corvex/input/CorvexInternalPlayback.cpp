@@ -44,7 +44,6 @@ void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup
             (void)platform::MakeFolders(setup_.libraryFolder);  // without it the library is empty, and says so
             platform::OpenFolderToForeignTexts(setup_.libraryFolder);
         }
-        input_.JoinPlayback(*this);
     }
     block_.Init(tree, {.owner = this,
                        .enabledTitle = "Play",
@@ -58,6 +57,7 @@ void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup
                        .stationIdMode = true,
                        .pageTitle = "Internal Playback Log",
                        .startDelayS = kStartDelayS});
+    if (enabled_) input_.JoinPlayback(*this);
 }
 
 void CCorvexInternalPlayback::OnAddParametersBeforeEnable(CNfBuilder& tree) {

@@ -32,10 +32,12 @@ public:
     void Stop();
 
     bool ProcessBlock(int32_t* const* programme, int frames) override { return block_.ProcessBlock(programme, frames); }
-    bool HasFolders() const override { return block_.HasFolders(); }
+    bool IsReady() override { return block_.IsReady(); }
+    CNfParameter* GetSwitch() const override { return enabled_; }
     bool IsEnabled() const override { return block_.IsEnabled(); }
     void SetEnabled(bool on) override;
     bool IsStandIn() const override;
+    void PlayNext() override { block_.PlayNext(); }
 
 private:
     bool HasServer() const;

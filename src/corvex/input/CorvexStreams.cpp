@@ -3,7 +3,7 @@
 #include "corvex/input/CorvexInput.h"
 #include "newframeworklib/tree/NfBuilder.h"
 
-// They sense no silence themselves: COverlayGate takes whatever falls silent off the air, by the limits of the page
+// They sense no silence themselves: CSilenceRule takes whatever falls silent off the air, by the limits of the page
 // "Input".
 void CCorvexStreams::Declare(CNfBuilder& tree, int sampleRate, CCorvexInput& input) {
     bassstreaming::StreamInputConfig config{.builder = &tree,

@@ -17,13 +17,14 @@ private:
         bool ProcessBlock(int32_t* const* programme, int frames) override {
             return block.ProcessBlock(programme, frames);
         }
-        bool IsSwitchedOn() const override { return block.IsSwitchedOn(); }
+        CNfParameter* GetSwitch() const override { return block.GetModeParameter(); }
+        bool IsSwitchedOn() const override { return block.IsSwitchedOn() && !block.IsModeKept(); }
         bool IsStandbyMode() const override { return block.IsStandbyMode(); }
-        bool IsPlaying() const override { return block.IsPlaying(); }
         bool IsInTrouble() const override { return block.IsInTrouble(); }
         bool IsPanicking() const override { return block.IsPanicking(); }
         void SetMonitored(bool on) override { block.SetMonitored(on); }
         void GetReady(bool hurry) override { block.GetReady(hurry); }
+        void KeepMode(bool on) override { block.KeepMode(on); }
 
         bassstreaming::CBassStreamRecvNf block;
     };

@@ -31,19 +31,10 @@ bool HasSound(const int32_t* const* pair, int frames, int32_t threshold) {
     return Reaches(pair[0], frames, threshold) || Reaches(pair[1], frames, threshold);
 }
 
-CInputRowFader::CInputRowFader(int32_t firstSilentFrames)
-    : firstSilentFrames_(firstSilentFrames), silentFrames_(firstSilentFrames) {}
-
-void CInputRowFader::Watch(const InputRows& rows, InputRow chosen, int32_t threshold, int frames) {
-    const int32_t before = std::exchange(chosen_, chosen) == chosen ? silentFrames_.load() : firstSilentFrames_;
-    const int32_t* const* const row = rows[chosen];
-    const bool isHeard = row && HasSound(row, frames, threshold);
-    silentFrames_ = isHeard ? 0 : std::min(before + frames, kSilentForEver);
-}
-
 // A fade that has begun is finished before the next one.
-void CInputRowFader::Play(const InputRows& rows, int32_t* const* out, int frames) {
-    if (incoming_ == base_) incoming_ = chosen_;
+void CInputRowFader::Play(const InputRows& rows, InputRow chosen, int32_t* const* out, int frames) {
+    if (std::exchange(isFirstBlock_, false)) base_ = incoming_ = chosen;
+    if (incoming_ == base_) incoming_ = chosen;
     CopyRows(GetRow(rows, base_), out, 2, frames);
     if (incoming_ == base_) return;
 
@@ -52,10 +43,5 @@ void CInputRowFader::Play(const InputRows& rows, int32_t* const* out, int frames
     fader_.Process(out, GetRow(rows, incoming_), frames, 2);
     if (fader_.GetGain() < CSeamlessMixer::kUnity) return;
     base_ = incoming_;
-    fader_ = {};
-}
-
-void CInputRowFader::SkipFade() {
-    base_ = incoming_ = chosen_;
     fader_ = {};
 }

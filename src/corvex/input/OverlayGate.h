@@ -5,39 +5,33 @@
 
 #include "corvex/BlockLimits.h"
 #include "corvex/input/InputSources.h"
+#include "corvex/input/SourceMeter.h"
 #include "glisseo/mixing/ChannelRows.h"
 #include "glisseo/mixing/SeamlessMixer.h"
 
-// Lets a network sender or a stream onto the air from its first sound on. One that has then been silent for as long as
-// the operator allows gives way to what lies below it, as if it had ended, until its sound is back and lasts.
+// Lets an overlay onto the air from its first sound on until it ends, block by block, and measures it. One that the
+// silence rule keeps off plays on unheard.
 class COverlayGate {
 public:
-    struct Limits {
-        int32_t threshold;      // the peak from which a block counts as sound
-        int32_t silenceFrames;  // 0: it never gives way
-        int32_t returnFrames;
-        int32_t pauseFrames;  // a longer one makes the return begin anew
-    };
+    // One that opens by itself knows when it has something to play, and fades in on its own.
+    explicit COverlayGate(bool opensByItself = false) : opensByItself_(opensByItself) {}
+    void Init(int sampleRate) { meter_.Init(sampleRate); }
 
-    // The audio thread. One that is held back plays on unheard, and can go on the air at once.
-    void HoldBack(bool on) { isHeldBack_ = on; }
     // The audio thread, every block. True while the overlay is on the air.
-    bool Play(CInputOverlay& overlay, const Limits& limits, int32_t* const* programme, int frames);
+    bool Play(CInputOverlay& overlay, int32_t threshold, int32_t* const* programme, int frames);
 
     // --- Any thread ---
-    bool IsFit() const { return isFit_; }  // on the air, unless it is held back
-    int32_t GetSilentFrames() const;       // of one that is fit; for ever of others
+    void KeepOff(int lastVisit) { lastVisitKeptOff_ = lastVisit; }  // 0: none
+    SourceSound GetSound() const { return meter_.Get(); }
+    bool IsReady() const { return isReady_; }
 
 private:
-    void Watch(bool isPlaying, const Limits& limits, int frames);
-
-    std::atomic<bool> isFit_{false};
-    std::atomic<int32_t> silentFrames_{0};
+    const bool opensByItself_;
+    CSourceMeter meter_;
+    std::atomic<int> lastVisitKeptOff_{0};
+    std::atomic<bool> isReady_{false};
 
     // Of the audio thread.
-    bool isHeldBack_ = false, isOpen_ = false, hasFallenSilent_ = false;
-    int32_t returningFrames_ = 0;  // since the last long pause
-    int32_t absentFrames_ = 0;
     CChannelRows rows_{2, kMaxBlockFrames};
     CSeamlessMixer fader_;
 };

@@ -1,74 +1,282 @@
 #include "corvex/input/SilenceRule.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-constexpr int kStreamPatienceS = 15;
+constexpr double kSwitchS = 0.2;  // what a cross-fade or the start of a title takes of the last second
+constexpr double kProofS = 2;     // a stand-in that sounds for a moment only gives no new patience
 
-void CountSound(int& aliveS, double silentS, int enoughS) {
-    if (silentS < 1) aliveS = std::min(aliveS + 1, enoughS);
-    if (silentS >= CSilenceRule::kLongestPauseS) aliveS = 0;
-}
+constexpr std::array kOverlays{kNetwork, kMusic, kPrimaryStream, kSecondaryStream};  // from the top down
 
 }  // namespace
 
-CSilenceRule::State CSilenceRule::OnSecond(const Facts& facts) {
-    if (state_ == kPlayback && !overlays_.playback->IsStandIn()) Enter(kMain);  // a daypart has made it the programme
-    if (state_ == kPlayback && !overlays_.playback->IsEnabled()) isPlaybackRefused_ = true;
-    CountSound(backupAliveS_, facts.backupSilentS, facts.returnAfterS);
+CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& byHand, const Facts& facts) {
+    facts_ = facts;
+    CountSilence();
+    Obey(set, byHand);
+    FollowOverlays(byHand);
 
-    if (!facts.isMainWatched || facts.silenceLimitS == 0) {
+    const bool wasSkipped = std::exchange(skipsTitle_, false);
+    if (settings_.silenceLimitS == 0 || !IsWatched()) {
         Enter(kMain);
-    } else if (state_ != kMain) {
-        Enter(HasReturned(facts) ? kMain : ChooseStandIn(facts));
+        airSilentS_ = sinceChoiceS_ = 0;
+        if (!HasStandIn()) visitsKeptOff_.fill(0);
     } else {
-        CStreamOverlay* const standby = overlays_.secondaryStream;
-        if (standby && 2 * facts.mainSilentS >= facts.silenceLimitS) standby->GetReady(false);
-        if (facts.mainSilentS >= facts.silenceLimitS) Enter(ChooseStandIn(facts));
+        if (state_ != kMain && HasProgrammeReturned()) Enter(kMain);
+        if (IsTimeOver()) {
+            FindSound(wasSkipped);
+        } else if (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn)) {
+            TakeStandInBefore(state_, [this](const SourceSound& sound) { return HasReturned(sound); });
+        }
     }
-    return state_;
+    const double programmeSilentS = GetProgrammeSilentS();
+    if (state_ == kMain && IsWatched() && settings_.silenceLimitS > 0 && programmeSilentS >= settings_.silenceLimitS) {
+        state_ = kSilent;
+    }
+    if (state_ == kSilent && HasStandIn()) state_ = kStream;  // it has stepped in for the primary one
+
+    Decision decision{.state = state_,
+                      .row = row_,
+                      .visitsKeptOff = visitsKeptOff_,
+                      .playsMusic = state_ == kPlayback,
+                      .skipsTitle = skipsTitle_,
+                      .call = CallStream(),
+                      .silentS = std::max(programmeSilentS, fatalSilenceS_)};
+    if (IsKeptOff(kSecondaryStream)) decision.visitsKeptOff[kSecondaryStream] = SourceSound::kAllVisits;
+    return decision;
 }
 
-bool CSilenceRule::HasReturned(const Facts& facts) {
-    CountSound(aliveS_, facts.mainSilentS, facts.returnAfterS);
-    return aliveS_ >= facts.returnAfterS;
+// --- Silence on the air ---
+
+void CSilenceRule::CountSilence() {
+    const bool isTrusted = state_ == kMain && !HasStandIn();
+    const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
+    airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
+    sinceChoiceS_ += 1;
 }
 
-// Any sound on the backup is better than silence. To displace a stand-in that plays it must last, as on the main
-// input: a click on a dead line would otherwise cost the whole silence time.
-bool CSilenceRule::IsBackupFit(const Facts& facts) const {
-    const bool isStandInHeard = state_ == kPlayback || (state_ == kStream && facts.isStandbyHeard);
-    return facts.backupSilentS < facts.silenceLimitS && (!isStandInHeard || backupAliveS_ >= facts.returnAfterS);
+// For how long the source that is on the air has been silent, there or before.
+double CSilenceRule::GetOwnSilentS() const {
+    const InputLayer layer = GetLayerOnAir();
+    if (layer == kRowLayer && row_ == kInputOff) return airSilentS_;
+    const SourceSound& sound = layer == kRowLayer ? facts_.rows[row_] : facts_.overlays[layer];
+    return std::min(sound.silentS, sinceChoiceS_);
 }
 
-CSilenceRule::State CSilenceRule::ChooseStandIn(const Facts& facts) {
-    if (IsBackupFit(facts)) return kBackup;
-    if (CallStream(facts)) return kStream;
-    if (facts.isStandbyHeard) return kSilent;  // a secondary stream that is simply on; music would cover it
-    const CPlaybackOverlay* const playback = overlays_.playback;
-    if (!playback || !facts.mayStartPlayback || isPlaybackRefused_ || !playback->HasFolders()) return kSilent;
-    return state_ == kPlayback || !playback->IsEnabled() ? kPlayback : kSilent;  // never take over the operator's own
+bool CSilenceRule::IsTimeOver() const {
+    const double ownS = GetOwnSilentS();
+    return std::max(ownS, airSilentS_) + kSwitchS >= settings_.silenceLimitS &&
+           std::max(ownS, facts_.air.silentS) >= SourceSound::kHeardS;
 }
 
-// True while the standby stream plays or is still waited for. It is called on after that, and takes over when it comes.
-bool CSilenceRule::CallStream(const Facts& facts) {
-    CStreamOverlay* const standby = overlays_.secondaryStream;
-    if (!standby || !standby->IsStandbyMode()) return false;
-    standby->GetReady(true);
-    if (facts.isStandbyHeard) streamAwaitedS_ = 0;
-    if (standby->IsPlaying() && !facts.isStandbyHeard) return false;  // connected, but silent
-    if (streamAwaitedS_ >= kStreamPatienceS) return false;
-    ++streamAwaitedS_;
+// --- What is wanted ---
+
+void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
+    const bool isFallenBack = state_ != kMain;
+    const Settings before = std::exchange(settings_, set);
+    if (isFallenBack && !byHand.silenceLimit && set.silenceLimitS == 0) settings_.silenceLimitS = before.silenceLimitS;
+    if (isFallenBack && !byHand.mayStartMusic) settings_.mayStartMusic |= before.mayStartMusic;
+    if (set.backup == set.main) settings_.backup = kInputOff;
+    ObeyRows(before, byHand);
+
+    if (HasProgrammeReturned()) isMusicRefused_ = false;
+    if (!settings_.isMusicOn && (state_ == kPlayback || byHand.overlays[kMusic])) isMusicRefused_ = true;
+    const bool isMusicOver = !settings_.isMusicOn || !settings_.isMusicStandIn || !settings_.mayStartMusic ||
+                             (!facts_.overlays[kMusic].isPresent && !facts_.isMusicReady);
+    if (state_ == kPlayback && isMusicOver) Enter(kSilent);
+    if (state_ == kStream && !facts_.overlays[kSecondaryStream].isVisiting) Enter(kSilent);
+}
+
+void CSilenceRule::ObeyRows(const Settings& before, const Hands& byHand) {
+    if (byHand.main) return ChooseMain();
+    const InputRow main = settings_.main, backup = settings_.backup;
+    if (state_ == kMain) {
+        if (main != before.main) sinceChoiceS_ = 0;
+        row_ = main;
+    } else if (byHand.backup && state_ == kBackup) {
+        row_ = backup;
+    } else if (row_ != main && row_ != backup) {  // replaced by a preset
+        const bool staysOn = state_ == kBackup || facts_.rows[row_].IsHeard();
+        if (staysOn) formerRow_ = row_;
+        if (!staysOn) row_ = main;
+    }
+}
+
+// The operator wants to hear it now, and not what covers it in silence.
+void CSilenceRule::ChooseMain() {
+    Enter(kMain);
+    airSilentS_ = sinceChoiceS_ = 0;
+    const SourceSound& sender = facts_.overlays[kNetwork];
+    forgottenVisit_ = sender.visit - (sender.isVisiting ? 1 : 0);
+    for (const InputLayer layer : kOverlays) {
+        const SourceSound& sound = facts_.overlays[layer];
+        if (sound.isVisiting && sound.silentS > SourceSound::kLongestPauseS) KeepOff(layer);
+    }
+}
+
+void CSilenceRule::FollowOverlays(const Hands& byHand) {
+    for (const InputLayer layer : kOverlays) {
+        const SourceSound& sound = facts_.overlays[layer];
+        const bool isProgramme = IsProgramme(layer);
+        if (layer == kNetwork ? sound.visit > forgottenVisit_ : isProgramme) {
+            isCounted_[layer] = true;
+        } else if (byHand.overlays[layer] || layer == kNetwork) {
+            isCounted_[layer] = false;
+        }
+        if (byHand.overlays[layer]) isAwaited_[layer] = isProgramme;
+
+        const bool isThere = sound.isVisiting || sound.isPresent;
+        if (isAwaited_[layer] || HasReturned(sound) || !isThere) visitsKeptOff_[layer] = 0;
+        if (!sound.isVisiting && MustProve(layer)) KeepOff(layer);
+        if (isAwaited_[layer] && sound.isPresent && sound.IsHeard()) {
+            isAwaited_[layer] = false;
+            if (state_ == kPlayback && layer < kMusic) Take(layer, kSilent, settings_.main);
+        }
+    }
+}
+
+// --- The programme ---
+
+bool CSilenceRule::IsProgramme(int layer) const {
+    switch (layer) {
+        case kNetwork:
+            return true;
+        case kMusic:
+            return settings_.isMusicOn && !settings_.isMusicStandIn;
+        case kPrimaryStream:
+            return settings_.isPrimaryOn;
+        default:
+            return settings_.isSecondaryOn;
+    }
+}
+
+bool CSilenceRule::IsWatched() const {
+    return settings_.main != kInputOff || std::ranges::count(isCounted_, true) > 0;
+}
+
+double CSilenceRule::GetProgrammeSilentS() const {
+    double silentS = sinceChoiceS_;
+    if (settings_.main != kInputOff) silentS = std::min(silentS, facts_.rows[settings_.main].silentS);
+    for (const InputLayer layer : kOverlays) {
+        const bool gaveUp = layer == kPrimaryStream && isCounted_[layer];  // and counts from its last sound
+        if (IsProgramme(layer) || gaveUp) silentS = std::min(silentS, facts_.overlays[layer].silentS);
+    }
+    return silentS;
+}
+
+bool CSilenceRule::HasReturned(const SourceSound& sound) const {
+    return sound.IsHeard() && sound.backS >= settings_.returnAfterS;
+}
+
+bool CSilenceRule::HasProgrammeReturned() const {
+    return (settings_.main != kInputOff && HasReturned(facts_.rows[settings_.main])) ||
+           std::ranges::any_of(kOverlays, [this](InputLayer layer) {
+               return IsProgramme(layer) && HasReturned(facts_.overlays[layer]);
+           });
+}
+
+// --- What is on the air ---
+
+// For the rows it waits until it is called. For the primary stream it steps in by itself.
+bool CSilenceRule::IsCalled() const {
+    return state_ == kStream || (settings_.isPrimaryOn && (state_ == kMain || state_ == kSilent));
+}
+
+bool CSilenceRule::IsKeptOff(int layer) const {
+    return facts_.overlays[layer].GetNextVisit() <= visitsKeptOff_[layer] ||
+           (layer == kSecondaryStream && settings_.isStandby && !IsCalled());
+}
+
+InputLayer CSilenceRule::GetLayerOnAir() const {
+    for (const InputLayer layer : kOverlays) {
+        const SourceSound& sound = facts_.overlays[layer];
+        const bool isThere = layer == kMusic ? sound.isPresent : sound.isVisiting;  // a sender may stutter
+        if (isThere && !IsKeptOff(layer)) return layer;
+    }
+    return kRowLayer;
+}
+
+bool CSilenceRule::HasStandIn() const {
+    return (state_ != kMain && state_ != kSilent) || (settings_.isStandby && GetLayerOnAir() == kSecondaryStream);
+}
+
+// Called each second until the air sounds.
+void CSilenceRule::FindSound(bool wasSkipped) {
+    fatalSilenceS_ = std::max(GetOwnSilentS(), airSilentS_);
+    const bool isMusicOnAir = GetLayerOnAir() == kMusic;
+    skipsTitle_ = isMusicOnAir && facts_.isMusicReady && !wasSkipped;
+    if (skipsTitle_ || TakeProgramme()) return;
+    if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return;
+    if (isMusicOnAir) return;  // one of its next titles may have sound
+    Enter(kSilent);
+    visitsKeptOff_.fill(0);  // whatever of the programme comes back first is heard at once
+}
+
+bool CSilenceRule::TakeProgramme() {
+    const State state = state_ == kMain ? kMain : kSilent;
+    for (const InputLayer layer : kOverlays) {
+        const SourceSound& sound = facts_.overlays[layer];
+        if (IsProgramme(layer) && sound.isPresent && sound.IsHeard()) return Take(layer, state, settings_.main);
+    }
+    return facts_.rows[settings_.main].IsHeard() && Take(kRowLayer, state, settings_.main);
+}
+
+// The first that fits, of those that rank higher than this one.
+template <class Fits>
+bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
+    for (const InputRow row : {formerRow_, settings_.backup}) {
+        if (last > kBackup && fits(facts_.rows[row])) return Take(kRowLayer, kBackup, row);
+    }
+    const SourceSound &stream = facts_.overlays[kSecondaryStream], &music = facts_.overlays[kMusic];
+    if (last > kStream && settings_.isStandby && stream.isPresent && fits(stream)) {
+        return Take(kSecondaryStream, kStream, settings_.main);
+    }
+    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !settings_.isMusicOn;
+    return last > kPlayback && mayPlay && fits(music) && Take(kMusic, kPlayback, settings_.main);
+}
+
+bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
+    state_ = state;
+    row_ = row;
+    visitsKeptOff_[layer] = 0;
+    for (const InputLayer other : kOverlays) {
+        const SourceSound& sound = facts_.overlays[other];
+        const bool isThere = sound.isPresent || sound.isVisiting;
+        if (other == layer || (other < layer && sound.IsHeard())) continue;
+        if (isThere) isAwaited_[other] = false;
+        visitsKeptOff_[other] = 0;
+        if (isThere || MustProve(other)) KeepOff(other);
+    }
     return true;
 }
 
+// Whether one that is away has to sound for a while before it displaces a stand-in.
+bool CSilenceRule::MustProve(InputLayer layer) const {
+    const bool mayPlay = IsProgramme(layer) || (layer == kSecondaryStream && settings_.isStandby);
+    return layer != kNetwork && mayPlay && !isAwaited_[layer] && HasStandIn();
+}
+
+// Another network show is heard at once, also one that connects before the next second.
+void CSilenceRule::KeepOff(InputLayer layer) {
+    visitsKeptOff_[layer] = layer == kNetwork ? facts_.overlays[layer].visit : SourceSound::kAllVisits;
+}
+
 void CSilenceRule::Enter(State state) {
-    if ((state == kPlayback) != (state_ == kPlayback)) overlays_.playback->SetEnabled(state == kPlayback);
-    if (state == kMain || state == kBackup) streamAwaitedS_ = 0;
-    if (state == kMain) {
-        aliveS_ = 0;
-        isPlaybackRefused_ = false;
-    }
     state_ = state;
+    row_ = settings_.main;
+    if (state != kMain) return;
+    formerRow_ = kInputOff;
+    fatalSilenceS_ = 0;
+}
+
+CSilenceRule::Call CSilenceRule::CallStream() const {
+    if (!settings_.isStandby) return kNoCall;
+    const bool lacksPrimary =
+        settings_.isPrimaryOn && (!facts_.overlays[kPrimaryStream].isPresent || IsKeptOff(kPrimaryStream));
+    if (lacksPrimary || (state_ != kMain && state_ != kBackup)) return kHurry;
+    const bool isPauseLong = settings_.silenceLimitS > 0 && IsWatched() &&
+                             2 * std::max(GetOwnSilentS(), airSilentS_) >= settings_.silenceLimitS;
+    return isPauseLong || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
 }

@@ -1,44 +1,104 @@
 #pragma once
 
-#include "corvex/input/InputSources.h"
+#include <array>
 
-// Decides, once a second, what stands in for a main input that has fallen silent, and when it has come back. It starts
-// and stops the standby stream and the internal playback itself; the backup row is faded in by whoever reads the state.
+#include "corvex/input/InputSources.h"
+#include "corvex/input/SourceMeter.h"
+
+// Decides, once a second, what is on the air when sources fail: as long as anything that the operator has allowed has
+// sound, the air is silent for the set time and a second at most.
+//
+// - The programme is what the operator has chosen: the main row, and the overlays that he has switched on.
+// - When the air has been silent for the set time, the first source with sound is taken: programme, backup row, standby
+//   stream, music. Music on the air goes on with its next title first. Nobody is waited for.
+// - Until then, one that was replaced or ranks higher than the stand-in comes back when its sound has lasted.
+// - What the operator changes by hand acts at once. What a preset, daypart, contact, script or web address changes
+//   takes nothing off the air that stands in for the programme.
+//
+// It has no thread, no clock and no parameters. Its owner tells it the facts, and carries the decision out.
 class CSilenceRule {
 public:
-    // In the order in which they are tried.
+    // What stands in for the programme, and therefore is an alarm.
     enum State : int { kMain, kBackup, kStream, kPlayback, kSilent };
-
     static constexpr int kUsualLimitS = 15;
-    // While an input proves itself, a breath between two sentences does not make it begin anew.
-    static constexpr int kLongestPauseS = 2;
 
+    struct Settings {
+        InputRow main = kInput1, backup = kInputOff;
+        int silenceLimitS = kUsualLimitS;  // 0: silence replaces nothing
+        int returnAfterS = 5;
+        bool mayStartMusic = false;
+        bool isPrimaryOn = false, isSecondaryOn = false;
+        bool isStandby = false;  // the secondary stream connects only when it is called
+        bool isMusicOn = false, isMusicStandIn = false;
+    };
+    // What the operator himself has changed since the last second.
+    struct Hands {
+        bool main = false, backup = false, silenceLimit = false, mayStartMusic = false;
+        std::array<bool, kInputLayerCount> overlays{};  // switched on or off
+    };
     struct Facts {
-        bool isMainWatched = true;  // false: no source is chosen, or a new one that has not been heard yet
-        // As they are set.
-        int silenceLimitS = 0;  // 0: off
-        int returnAfterS = 0;
-        bool mayStartPlayback = false;
-
-        double mainSilentS = 0;    // the main input, and whatever covers it on purpose
-        double backupSilentS = 0;  // endless when there is no backup
-        bool isStandbyHeard = false;
+        std::array<SourceSound, kInputRowCount> rows;
+        std::array<SourceSound, kInputLayerCount> overlays;
+        SourceSound air;
+        bool isMusicReady = false;  // the player holds audio, whatever that sounds like
+        bool isPrimaryInTrouble = false;
     };
 
-    explicit CSilenceRule(const InputOverlays& overlays) : overlays_(overlays) {}
+    enum Call : int { kNoCall, kGetReady, kHurry };
+    struct Decision {
+        State state;
+        InputRow row;                                     // below the overlays
+        std::array<int, kInputLayerCount> visitsKeptOff;  // for COverlayGate::KeepOff
+        bool playsMusic;                                  // as a stand-in
+        bool skipsTitle;
+        Call call;       // for the standby stream
+        double silentS;  // what the operator is told
+    };
 
-    State OnSecond(const Facts& facts);
+    Decision OnSecond(const Settings& set, const Hands& byHand, const Facts& facts);
 
 private:
-    bool HasReturned(const Facts& facts);
-    bool IsBackupFit(const Facts& facts) const;
-    State ChooseStandIn(const Facts& facts);
-    bool CallStream(const Facts& facts);
-    void Enter(State state);
+    void Obey(const Settings& set, const Hands& byHand);
+    void ObeyRows(const Settings& before, const Hands& byHand);
+    void ChooseMain();
+    void FollowOverlays(const Hands& byHand);
+    void CountSilence();
 
-    const InputOverlays& overlays_;
+    bool IsProgramme(int layer) const;
+    bool IsWatched() const;
+    double GetProgrammeSilentS() const;
+    bool HasReturned(const SourceSound& sound) const;
+    bool HasProgrammeReturned() const;
+
+    bool IsCalled() const;
+    bool IsKeptOff(int layer) const;
+    InputLayer GetLayerOnAir() const;
+    bool HasStandIn() const;
+    double GetOwnSilentS() const;
+    bool IsTimeOver() const;
+
+    void FindSound(bool wasSkipped);
+    bool TakeProgramme();
+    template <class Fits>
+    bool TakeStandInBefore(State last, const Fits& fits);
+    bool Take(InputLayer layer, State state, InputRow row);  // true
+    bool MustProve(InputLayer layer) const;
+    void KeepOff(InputLayer layer);
+    void Enter(State state);
+    Call CallStream() const;
+
+    // Those in force.
+    Settings settings_;
+    InputRow formerRow_ = kInputOff;  // on the air when a preset replaced it
+    Facts facts_;
+
     State state_ = kMain;
-    int aliveS_ = 0, backupAliveS_ = 0;  // seconds with sound since the last pause
-    int streamAwaitedS_ = 0;
-    bool isPlaybackRefused_ = false;  // the operator has stopped what the rule had started
+    InputRow row_ = kInputOff;
+    std::array<int, kInputLayerCount> visitsKeptOff_{};  // up to this one
+    std::array<bool, kInputLayerCount> isAwaited_{};     // switched on by hand, and not heard yet
+    std::array<bool, kInputLayerCount> isCounted_{};     // part of the programme, until the operator switches it off
+    int forgottenVisit_ = 0;                             // of the network sender
+    double airSilentS_ = 0, sinceChoiceS_ = 0;
+    double fatalSilenceS_ = 0;  // the last that made it look for something else
+    bool skipsTitle_ = false, isMusicRefused_ = false;
 };

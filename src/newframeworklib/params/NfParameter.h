@@ -102,6 +102,8 @@ public:
     // For a switch that the engine also moves by itself. The rule is asked before each NF_UNATTENDED change, even to
     // the value that the switch has. With false, the value stays.
     void SetUnattendedRule(std::function<bool(int32_t raw)> rule) { unattendedRule_ = std::move(rule); }
+    // For whoever is told of a change: whether it was an NF_UNATTENDED one.
+    bool IsChangeUnattended() const { return isChangeUnattended_; }
     void Finalize();  // the builder calls it; again after fields were changed
 
     bool Has(NfFlag flag) const;
@@ -308,7 +310,7 @@ private:
     std::string storedIdentifier_;  // likewise of the stored value; empty: what the list calls that number
     CNfMultistringList items_;
 
-    CNfShared<bool> modified_ = false;
+    CNfShared<bool> modified_ = false, isChangeUnattended_ = false;
     CNfShared<bool> grayed_ = false, forcedGray_ = false, restricted_ = false;
     bool finalized_ = false;
     bool described_ = false;  // came from a descriptor: default and stored values are the engine's

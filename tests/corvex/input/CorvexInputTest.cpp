@@ -20,13 +20,15 @@ bool PlayLevel(bool isOn, int32_t level, int32_t* const* programme, int frames) 
 struct Stream : CStreamOverlay {
     explicit Stream(int32_t level) : level(level) {}
     bool ProcessBlock(int32_t* const* rows, int frames) override { return PlayLevel(playing, level, rows, frames); }
+    CNfParameter* GetSwitch() const override { return nullptr; }
     bool IsSwitchedOn() const override { return on; }
     bool IsStandbyMode() const override { return standby; }
-    bool IsPlaying() const override { return playing; }
+
     bool IsInTrouble() const override { return inTrouble; }
     bool IsPanicking() const override { return false; }
     void SetMonitored(bool isOn) override { monitored = isOn; }
     void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
+    void KeepMode(bool) override {}
 
     int32_t level;
     bool on = false, standby = false, playing = false, inTrouble = false, monitored = false;
@@ -42,17 +44,21 @@ struct Sender : CInputOverlay {
 
 struct Playback : CPlaybackOverlay {
     bool ProcessBlock(int32_t* const* rows, int frames) override {
-        return PlayLevel(enabled && !isStuck, 3, rows, frames);
+        return PlayLevel(enabled && !isStuck, level, rows, frames);
     }
-    bool HasFolders() const override { return hasFolders; }
+    bool IsReady() override { return hasFolders && !isStuck; }
+    CNfParameter* GetSwitch() const override { return nullptr; }
     bool IsEnabled() const override { return enabled; }
     void SetEnabled(bool on) override {
         if (on || standsIn) enabled = on;
         standsIn = on;
     }
     bool IsStandIn() const override { return standsIn; }
+    void PlayNext() override { ++skipped; }
 
     bool hasFolders = true, enabled = false, standsIn = false, isStuck = false;
+    int32_t level = 300000;
+    int skipped = 0;
 };
 
 class Input : public testing::Test, public CProcessorTree {
@@ -155,10 +161,11 @@ TEST_F(Input, StandInsAreTriedInTheirOrder) {
     EXPECT_EQ(Run(10, 0, kBackupLevel), "MMMMMMMMMB");
     EXPECT_EQ(secondary_.warned, 6) << "from half the time on";
     EXPECT_EQ(secondary_.hurried, 0);
-    EXPECT_EQ(Run(26, 0, 0), "BBBBBBBBBSSSSSSSSSSSSSSSPP") << "a stream that does not come is given 15 s";
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
+    EXPECT_EQ(Run(11, 0, 0), "BBBBBBBBBPP") << "a stream that does not come is not waited for";
     EXPECT_EQ(OnAir(), "Internal Playback");
     secondary_.playing = true;
-    EXPECT_EQ(Run(2, 0, 0), "SS");
+    EXPECT_EQ(Run(6, 0, 0), "PPPPSS");
     EXPECT_EQ(OnAir(), "Secondary Stream");
     EXPECT_EQ(Run(1, 0, kBackupLevel), "S") << "a click on the backup's line";
     EXPECT_EQ(Run(3, 0, 0), "SSS");
@@ -205,7 +212,7 @@ TEST_F(Input, MusicOnPurposeThatDoesNotPlayIsNoProgramme) {
     playback_.enabled = true;
     EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM");
     playback_.isStuck = true;
-    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB") << "its disk is gone";
+    EXPECT_EQ(Run(3, 0, kBackupLevel), "BBB") << "its disk is gone, and the studio has been dead for long";
     EXPECT_EQ(last_, kBackupLevel);
     playback_.isStuck = false;
     EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBMM");
@@ -238,13 +245,13 @@ TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack)
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
     Set("input_auto_internal", 1);
-    secondary_.playing = true;
-    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMM-") << "a secondary stream that is simply on is no stand-in";
+    secondary_.on = secondary_.playing = true;
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM") << "a secondary stream that is simply on is the programme";
     EXPECT_EQ(last_, kSecondaryLevel);
     EXPECT_EQ(secondary_.hurried, 0);
 
     secondary_.standby = primary_.on = primary_.playing = true;
-    EXPECT_EQ(Run(6, 0, 0), "SSSSMM");
+    EXPECT_EQ(Run(6, 0, 0), "MMMMMM");
     EXPECT_EQ(last_, kPrimaryLevel);
     EXPECT_TRUE(primary_.monitored);
     secondary_.warned = secondary_.hurried = 0;
@@ -309,14 +316,57 @@ TEST_F(Input, SilentStreamsGiveWayToTheNextInLine) {
     EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM");
     EXPECT_EQ(secondary_.hurried, 0);
     primary_.level = 0;
-    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMSS");
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
     EXPECT_GT(secondary_.hurried, 0);
     secondary_.playing = true;
-    EXPECT_EQ(Run(2, 0, 0), "SS");
+    EXPECT_EQ(Run(6, 0, 0), "PPPPSS");
     EXPECT_EQ(last_, kSecondaryLevel);
     Get("input_silence_time").SetValue(&GetCore(), 0);  // by a preset, which has to wait until the input is back
     secondary_.level = 0;
-    EXPECT_EQ(Run(11, 0, 0), "SSSSSSSSSSP");
+    EXPECT_EQ(Run(11, 0, 0), "SSSSSSSSSPP");
+}
+
+TEST_F(Input, StationThatIsFedByAStreamAloneIsWatched) {
+    Set("input_source", kInputOff);
+    Set("input_source_backup", kInputOff);
+    primary_.on = primary_.playing = true;
+    EXPECT_EQ(Run(2, 0, 0), "MM");
+    primary_.level = 0;
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMM---");
+    primary_.level = kPrimaryLevel;
+    for (int block = 0; block < 20; ++block) input_.Select({}, out_.Get(), kBlock);
+    EXPECT_EQ(out_[0][kBlock - 1], kPrimaryLevel) << "nothing else is on the air, so its first sound is heard";
+
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(6, 0, 0), "----MM");
+    primary_.on = primary_.playing = false;  // it gave up
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
+    EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive());
+}
+
+TEST_F(Input, PresetWithAnotherDeadInputLeavesTheStandInOnTheAir) {
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
+    Get("input_source").SetValue(&GetCore(), kMpxInput1);
+    EXPECT_EQ(Run(2, 0, 0), "PP");
+    Get("input_source").SetValue(nullptr, kInput2, NF_UNATTENDED);
+    EXPECT_EQ(Run(6, 0, kBackupLevel), "PPPPMM") << "it has to be heard first";
+    EXPECT_EQ(last_, kBackupLevel);
+
+    Set("input_source", kInput1);
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMMP");
+    Set("input_source", kSonaplex1);
+    EXPECT_EQ(Run(2, 0, 0), "MM") << "the operator is obeyed at once";
+    EXPECT_EQ(last_, 0);
+}
+
+TEST_F(Input, MusicThatFallsSilentGoesOnWithItsNextTitle) {
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(13, 0, 0), "MMMMMMMMMPPPP");
+    playback_.level = 0;
+    EXPECT_EQ(Run(10, 0, 0), "PPPPPPPPPP");
+    EXPECT_EQ(playback_.skipped, 1);
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "B") << "the next title is as silent";
 }
 
 TEST_F(Input, EachChannelModeMendsAReversedRightLead) {
