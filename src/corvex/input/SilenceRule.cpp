@@ -19,7 +19,10 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
     FollowOverlays(byHand);
 
     const bool wasSkipped = std::exchange(skipsTitle_, false);
-    if (settings_.silenceLimitS == 0 || !IsWatched()) {
+    // A preset that leaves nothing to watch takes no stand-in off the air.
+    const bool isSwitchedByHand = std::ranges::count(byHand.overlays, true) > 0;
+    const bool isIdle = !IsWatched() && (state_ == kMain || isSwitchedByHand);
+    if (settings_.silenceLimitS == 0 || isIdle) {
         Enter(kMain);
         airSilentS_ = sinceChoiceS_ = 0;
         if (!HasStandIn()) visitsKeptOff_.fill(0);

@@ -347,8 +347,10 @@ TEST_F(Input, StationThatIsFedByAStreamAloneIsWatched) {
 TEST_F(Input, PresetWithAnotherDeadInputLeavesTheStandInOnTheAir) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
-    Get("input_source").SetValue(&GetCore(), kMpxInput1);
-    EXPECT_EQ(Run(2, 0, 0), "PP");
+    for (const InputRow row : {kMpxInput1, kInputOff}) {
+        Get("input_source").SetValue(&GetCore(), row);
+        EXPECT_EQ(Run(2, 0, 0), "PP") << row;
+    }
     Get("input_source").SetValue(nullptr, kInput2, NF_UNATTENDED);
     EXPECT_EQ(Run(6, 0, kBackupLevel), "PPPPMM") << "it has to be heard first";
     EXPECT_EQ(last_, kBackupLevel);
