@@ -18,7 +18,7 @@ struct PortList {
     std::list<Entry> entries;
 };
 
-PortList& GetList() {
+PortList& GetOwnPorts() {
     static CNeverDestroyed<PortList> list;
     return list.Get();
 }
@@ -27,7 +27,7 @@ PortList& GetList() {
 
 COwnPort::COwnPort(int port, std::string owner) {
     if (port == 0) return;  // the server is off
-    PortList& list = GetList();
+    PortList& list = GetOwnPorts();
     const std::lock_guard guard(list.lock);
     const auto entry = list.entries.insert(list.entries.end(), {port, std::move(owner)});
     entry_ = std::shared_ptr<const void>(&*entry, [&list, entry](const void*) {
@@ -37,13 +37,13 @@ COwnPort::COwnPort(int port, std::string owner) {
 }
 
 bool IsOwnPort(int port) {
-    PortList& list = GetList();
+    PortList& list = GetOwnPorts();
     const std::lock_guard guard(list.lock);
     return std::ranges::count(list.entries, port, &Entry::port) > 0;
 }
 
 std::string FindPortOwner(int port) {
-    PortList& list = GetList();
+    PortList& list = GetOwnPorts();
     const std::lock_guard guard(list.lock);
     const auto found = std::ranges::find_if(
         list.entries, [port](const Entry& entry) { return entry.port == port && !entry.owner.empty(); });
