@@ -57,6 +57,7 @@ void CSilenceRule::CountSilence() {
     const bool isTrusted = state_ == kMain && !HasStandIn();
     const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
     airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
+    sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
     sinceChoiceS_ += 1;
 }
 
@@ -160,11 +161,10 @@ bool CSilenceRule::IsWatched() const {
 }
 
 double CSilenceRule::GetProgrammeSilentS() const {
-    double silentS = sinceChoiceS_;
+    double silentS = std::min(sinceChoiceS_, sinceProgrammeS_);
     if (settings_.main != kInputOff) silentS = std::min(silentS, facts_.rows[settings_.main].silentS);
     for (const InputLayer layer : kOverlays) {
-        const bool gaveUp = layer == kPrimaryStream && isCounted_[layer];  // and counts from its last sound
-        if (IsProgramme(layer) || gaveUp) silentS = std::min(silentS, facts_.overlays[layer].silentS);
+        if (IsProgramme(layer)) silentS = std::min(silentS, facts_.overlays[layer].silentS);
     }
     return silentS;
 }

@@ -344,6 +344,14 @@ TEST_F(Input, StationThatIsFedByAStreamAloneIsWatched) {
     EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive());
 }
 
+TEST_F(Input, AfterScheduledMusicTheSilenceBeginsWithItsEnd) {
+    Set("input_source", kInputOff);
+    playback_.enabled = true;
+    EXPECT_EQ(Run(15, 0, 0), "MMMMMMMMMMMMMMM");
+    playback_.enabled = false;
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMM--");
+}
+
 TEST_F(Input, PresetWithAnotherDeadInputLeavesTheStandInOnTheAir) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
