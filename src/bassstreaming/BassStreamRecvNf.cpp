@@ -78,7 +78,7 @@ bool CBassStreamRecvNf::ProcessBlock(int32_t* const* channels, int frames) {
     // A new connection may have taken over from the back buffer during the fade.
     if (hasDrained && playout.GetPlayFillSamples() < 2 * (frames + kFadeFrames)) playout.StopFlow();
     if (isFadedOut && !isWanted && std::exchange(wasPlaying_, false)) playout.RequestRestart();
-    return isPlaying_ = isPlaying && !hasDrained;
+    return isPlaying && !hasDrained;
 }
 
 // --- Parameters ---
@@ -156,6 +156,7 @@ void CBassStreamRecvNf::GiveUpIfSlow() {
     if (limitS == 0 || !IsSwitchedOn() || receiver_.GetTooSlowMs() < limitS * 1000) return;
     receiver_.Log(kLogWarning, "%s connection has been slow for %i seconds, giving up permanently",
                   config_.name.c_str(), limitS);
+    KeepMode(false);
     parameters_.mode->SetValue(nullptr, kModeOff);
 }
 

@@ -37,7 +37,6 @@ public:
     void GetReady(bool hurry);
     void SetMonitored(bool on) { isMonitored_ = on; }  // whether it watches its own health
     bool IsSwitchedOn() const { return GetMode() != kModeOff; }
-    bool IsPlaying() const { return isPlaying_; }
     bool IsInTrouble() const { return health_.IsInTrouble(); }
     bool IsPanicking() const { return health_.IsPanicking(); }
     bool IsStandbyMode() const { return GetMode() == kModeStandby || GetMode() == kModeStandbyOrPrimary; }
@@ -57,7 +56,10 @@ private:
     static constexpr int kNoStream = 0x40000000;  // as silent frames
     static constexpr int kNoMode = -1;
 
-    int GetMode() const { return keptMode_ == kNoMode ? ValueOf(parameters_.mode) : keptMode_.load(); }
+    int GetMode() const {
+        const int kept = keptMode_;
+        return kept == kNoMode ? ValueOf(parameters_.mode) : kept;
+    }
     void FollowParameters();
     void RunCommand(const CNfParameter* command);
     void ResetUrlTest();
@@ -75,7 +77,7 @@ private:
     StreamParameters parameters_;
     CStreamHealth health_;
     CDraggedTimestamp lastGetReady_, lastBlock_, switchedOn_, stateLineShown_;
-    std::atomic<bool> isMonitored_{false}, isPlaying_{false};
+    std::atomic<bool> isMonitored_{false};
     std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0}, keptMode_{kNoMode};
 
     std::mutex mutex_;  // of following the parameters, and of the tasks

@@ -96,14 +96,17 @@ std::string CCorvexStatus::GetOffAirText() const {
 // Sound card and generator each get a moment before they are missed.
 CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double measuredRateHz, platform::TickMs now) {
     const bool hasMoved = std::exchange(frames_, figures.frames) != figures.frames;
-    hasProgramme_ = hasMoved || (hasProgramme_ && figures.isAudioExpected && now - programmeTime_ < kProgrammeRestMs);
+    hasProgramme_ = hasMoved || (hasProgramme_ && figures.isAudioExpected && now - blockTime_ < kProgrammeRestMs);
     const bool isFirst = std::exchange(isFirstUpdate_, false);
-    if (isFirst) programmeTime_ = compositeTime_ = clockTime_ = now;
+    if (isFirst) blockTime_ = returnTime_ = programmeTime_ = compositeTime_ = clockTime_ = now;
     const bool isTurnedDown = figures.levels.isMuted || figures.levels.programmeDb <= kInaudibleDb;
     if (isFirst || !hasProgramme_ || isTurnedDown || figures.loudnessLufs > kSilentLufs) soundTime_ = now;
     if (!hasProgramme_ || figures.otherSource.empty() || !figures.isOtherSilent) otherSoundTime_ = now;
     const bool mayRest = !figures.isAudioExpected && !figures.device.name.empty();  // the computer sleeps
-    if (hasMoved || mayRest) programmeTime_ = now;
+    // Some faulty cards start again and again, and deliver a few blocks each time.
+    if (hasMoved && now - std::exchange(blockTime_, now) > kProgrammeRestMs) returnTime_ = now;
+    if (mayRest || (hasMoved && now - returnTime_ >= kProgrammeRestMs)) programmeTime_ = now;
+    isDead_ = now - programmeTime_ >= kAlarmDelayMs && (isDead_ || !hasProgramme_);
     const bool isDelivered = std::exchange(compositeSamples_, figures.compositeSamples) != figures.compositeSamples;
     if (isDelivered || !hasProgramme_) compositeTime_ = now;
     // A card that follows the studio's clock plays on at whatever rate that has, and tells nobody. Lost blocks lower
@@ -119,7 +122,8 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     if (figures.device.isTest) return Composite::Test;
     if (!figures.hasGenerator) return Composite::NoGenerator;
     if (figures.isRateWrong) return Composite::WrongRate;
-    if (!hasProgramme_) return now - programmeTime_ >= kAlarmDelayMs ? Composite::NoAudio : Composite::Resting;
+    if (isDead_) return Composite::NoAudio;
+    if (!hasProgramme_) return Composite::Resting;
     if (now - compositeTime_ >= kAlarmDelayMs) return Composite::GeneratorStopped;
     if (figures.device.rateHz == 0) return Composite::Resting;
     if (const Composite loss = FindLoss(figures, now); loss != Composite::Whole) return loss;

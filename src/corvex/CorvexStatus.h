@@ -95,8 +95,11 @@ private:
     bool isFirstUpdate_ = true, hasProgramme_ = false;
     bool wasSent_ = false;  // the composite, to an output of a real sound device
     int64_t frames_ = 0, compositeSamples_ = 0;
-    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;  // when each count last advanced, or no audio was expected
-    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;     // when programme and other source were last heard
+    platform::TickMs blockTime_ = 0, returnTime_ = 0;  // of the last block, and of the first one after a break
+    // When programme last lasted, when the composite last advanced, or no audio was expected.
+    platform::TickMs programmeTime_ = 0, compositeTime_ = 0;
+    bool isDead_ = false;                                  // no programme has lasted for a while
+    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;  // when programme and other source were last heard
     int dropouts_ = 0, deviceRateHz_ = 0;
     bool isClockWrong_ = false;       // longer than lost blocks explain
     platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost

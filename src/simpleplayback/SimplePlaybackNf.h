@@ -73,7 +73,6 @@ public:
     }
     bool IsEnabled() const;
     void SetEnabled(bool on);
-    bool HasFolders() const { return player_ && player_->HasFolders(); }
 
     bool HandleFileServerEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath);
 
@@ -81,6 +80,9 @@ public:
     const char* GetCallbackName() override { return "CSimplePlaybackNf"; }
     bool NfHttp_HandleRequest(CNfHttpRequest& request) override;
     bool NfHttp_GetMenuLink(std::string& title, std::string& path) override;
+
+    // --- Idle: no program asks for this ---
+    bool HasFolders() const { return player_ && player_->HasFolders(); }
 
 private:
     CNfParameter* Declare(CNfBuilder& tree, NfRow row);

@@ -143,7 +143,6 @@ TEST(Sdp, DescribesAComposite) {
     EXPECT_EQ(info.emphasisUs, 50);
 }
 
-// Most telling under the address sanitizer.
 TEST(Sdp, OnlyTheAdministratorLeavesTheGroups) {
     for (const char* const text :
          {"", "21", "To:7", "239.69.1.2:5006", "ch=21", "AES67: A\xA7v=0\xA7o=- 1 1 IN IP4 10.0.0.5",
@@ -193,6 +192,7 @@ TEST(MulticastSocket, SharesGroupsAlone) {
     }
 }
 
+// Most telling under the address sanitizer.
 TEST(Wire, ReadersSurviveDamagedInput) {
     std::mt19937 random(1);
     for (int round = 0; round < 10000; ++round) {

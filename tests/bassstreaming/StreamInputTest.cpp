@@ -94,7 +94,7 @@ TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {
 
     for (int i = 0; i < 400 && Process(); ++i) {
     }
-    EXPECT_FALSE(block_.IsPlaying());
+    EXPECT_FALSE(Process());
     EXPECT_EQ(right_.back(), kWiredInput);
     EXPECT_TRUE(AwaitTitle("status2", "Reconnects: 1, Dropouts: 1, SRC Ratio: 1.000"));
 }

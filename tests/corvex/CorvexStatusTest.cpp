@@ -30,7 +30,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     const CNfPbAudioReport missing{"Card", "No such device", 0, {}};
     const CNfPbAudioReport slow{"Card", "", 48000, whole.outputs}, unconnected{"Card", "", 192000, {}};
     const CNfPbAudioReport other{"Card", "", 176400, whole.outputs}, shaky{"Card", "", 192000, whole.outputs, 2};
-    enum Flow { kAsleep, kNothing, kProgramme, kComposite, kSlowClock, kLostBlocks };
+    enum Flow { kAsleep, kNothing, kRestarts, kProgramme, kComposite, kSlowClock, kLostBlocks };
     struct Part {
         const char* name;
         int ticks;
@@ -42,7 +42,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
     };
     const Part parts[] = {
         {"no sound card yet", 40, missing, kNothing, 0, 28, "Off"},
-        {"first programme", 1, whole, kProgramme, 0, 0, "OK"},
+        {"first programme", 5, whole, kProgramme, 0, 4, "OK"},
         {"on the air", 40, whole, kComposite, 0, 0, "OK"},
         {"card loses blocks", 60, whole, kLostBlocks, 0, 0, "Dropouts (60)"},
         {"clock changed under the card", 80, whole, kSlowClock, 0, 38, "Wrong clock"},
@@ -52,9 +52,11 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         {"studio clock changed", 4, other, kComposite, 0, 4, "Wrong rate (176400 Hz)"},
         {"late once", 4, whole, kComposite, 1, 0, "Late (1)"},
         {"asleep", 100000, whole, kAsleep, 1, 0, "Off"},
-        {"awake", 4, whole, kProgramme, 1, 0, "Late (1)"},
+        {"awake", 5, whole, kProgramme, 1, 0, "Late (1)"},
         {"card stopped", 100, whole, kNothing, 1, 89, "Off"},
-        {"on the air again", 40, shaky, kComposite, 1, 0, "Late (1), Dropouts (2)"},
+        {"on the air again", 40, shaky, kComposite, 1, 4, "Late (1), Dropouts (2)"},
+        {"card dies after each new start", 100, whole, kRestarts, 1, 86, "Off"},
+        {"card repaired", 40, whole, kComposite, 1, 4, "Late (1)"},
         {"generator stopped", 20, whole, kProgramme, 1, 9, "Off"},
         {"healed", 4, whole, kComposite, 1, 0, "Late (1)"},
         {"no sound card chosen", 40, {}, kAsleep, 0, 29, "Off"},
@@ -72,7 +74,7 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         const int framesPerTick = part.flow < kProgramme ? 0 : part.flow <= kComposite ? 12000 : 11025;
         int alarms = 0;
         for (int tick = 0; tick < part.ticks; ++tick, now += 250) {
-            figures.frames += framesPerTick;
+            figures.frames += part.flow == kRestarts && tick % 10 == 0 ? 1024 : framesPerTick;
             if (part.flow >= kComposite) figures.compositeSamples += 4 * framesPerTick;
             if (part.flow == kLostBlocks) ++figures.device.dropouts;
             status.Update(figures, now);

@@ -198,7 +198,8 @@ void CCorvexInput::UpdateStatus() {
     if (primary && primary->IsPanicking()) secondary->GetReady(true);  // it has little more than a second left
     const InputLayer layer = layerOnAir_;
     const CSilenceRule::State state = state_;
-    const InputRow row = rowOnAir_ == kMainRow ? source_ : rowOnAir_;
+    const InputRow rowOnAir = rowOnAir_;  // read once, since the operator may choose another one meanwhile
+    const InputRow row = rowOnAir == kMainRow ? source_.load() : rowOnAir;
     // Also while a stream or song that should stand in has nothing to play.
     const bool isSilent = layer == kRowLayer && state != CSilenceRule::kMain && state != CSilenceRule::kBackup;
     const auto rowItem = sourceList_->GetMultistringItem(sourceList_->FindMultistringIndex(row));

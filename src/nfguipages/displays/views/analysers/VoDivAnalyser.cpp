@@ -34,7 +34,7 @@ void CVoDivAnalyser::Reconfigure() {
 void CVoDivAnalyser::Redraw(bool present) {
     const bool isAtRest = channel_ && HasAudioStopped();
     if (isAtRest && !wasAtRest_) {
-        ForgetSignal();
+        EmptyPicture();
         Configure(*channel_);
         isStale_ = true;
     }

@@ -18,7 +18,8 @@ public:
 
 protected:
     virtual void Configure(const CNfAudioChannel& channel) = 0;
-    virtual void ForgetSignal() = 0;  // another source, or another rate; Configure follows
+    virtual void ForgetSignal() = 0;                 // another source, or another rate; Configure follows
+    virtual void EmptyPicture() { ForgetSignal(); }  // the audio has stopped, maybe for a moment; likewise
     virtual bool HasNews() const = 0;
     virtual void PaintSignal(CBitmapDC& bitmap) = 0;
 
