@@ -85,8 +85,8 @@ void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
     if (set.backup == set.main) settings_.backup = kInputOff;
     ObeyRows(before, byHand);
 
-    if (HasProgrammeReturned()) isMusicRefused_ = false;
     if (!settings_.isMusicOn && (state_ == kPlayback || byHand.overlays[kMusic])) isMusicRefused_ = true;
+    if (HasProgrammeReturned()) isMusicRefused_ = false;
     const bool isMusicOver = !settings_.isMusicOn || !settings_.isMusicStandIn || !settings_.mayStartMusic ||
                              (!facts_.overlays[kMusic].isPresent && !facts_.isMusicReady);
     if (state_ == kPlayback && isMusicOver) Enter(kSilent);
@@ -241,13 +241,14 @@ bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
 }
 
 bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
+    const bool isShow = GetLayerOnAir() == kNetwork && !IsTimeOver();  // stays, whatever changes below it
     state_ = state;
     row_ = row;
     visitsKeptOff_[layer] = 0;
     for (const InputLayer other : kOverlays) {
         const SourceSound& sound = facts_.overlays[other];
         const bool isThere = sound.isPresent || sound.isVisiting;
-        if (other == layer || (other < layer && sound.IsHeard())) continue;
+        if (other == layer || (other < layer && sound.IsHeard()) || (other == kNetwork && isShow)) continue;
         if (isThere) isAwaited_[other] = false;
         visitsKeptOff_[other] = 0;
         if (isThere || MustProve(other)) KeepOff(other);
