@@ -1,6 +1,7 @@
 #include "corvex/input/CorvexInput.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "corvex/StatusRows.h"
@@ -258,7 +259,10 @@ void CCorvexInput::WatchSilence() {
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     }
-    if (toldState_ != state && Announce(state, static_cast<int>(decision.silentS))) toldState_ = state;
+    // The alarm outlasts the silence by "Return After".
+    const bool isHeardAgain = state == CSilenceRule::kSilent && airMeter_.Get().IsHeard();
+    if (toldState_ == state || isHeardAgain) return;
+    if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {

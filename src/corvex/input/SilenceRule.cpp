@@ -57,6 +57,7 @@ void CSilenceRule::CountSilence() {
     const bool isTrusted = state_ == kMain && !HasStandIn();
     const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
     airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
+    sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
     sinceChoiceS_ += 1;
 }
 
@@ -84,8 +85,8 @@ void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
     if (set.backup == set.main) settings_.backup = kInputOff;
     ObeyRows(before, byHand);
 
-    if (HasProgrammeReturned()) isMusicRefused_ = false;
     if (!settings_.isMusicOn && (state_ == kPlayback || byHand.overlays[kMusic])) isMusicRefused_ = true;
+    if (HasProgrammeReturned()) isMusicRefused_ = false;
     const bool isMusicOver = !settings_.isMusicOn || !settings_.isMusicStandIn || !settings_.mayStartMusic ||
                              (!facts_.overlays[kMusic].isPresent && !facts_.isMusicReady);
     if (state_ == kPlayback && isMusicOver) Enter(kSilent);
@@ -160,11 +161,10 @@ bool CSilenceRule::IsWatched() const {
 }
 
 double CSilenceRule::GetProgrammeSilentS() const {
-    double silentS = sinceChoiceS_;
+    double silentS = std::min(sinceChoiceS_, sinceProgrammeS_);
     if (settings_.main != kInputOff) silentS = std::min(silentS, facts_.rows[settings_.main].silentS);
     for (const InputLayer layer : kOverlays) {
-        const bool gaveUp = layer == kPrimaryStream && isCounted_[layer];  // and counts from its last sound
-        if (IsProgramme(layer) || gaveUp) silentS = std::min(silentS, facts_.overlays[layer].silentS);
+        if (IsProgramme(layer)) silentS = std::min(silentS, facts_.overlays[layer].silentS);
     }
     return silentS;
 }
@@ -241,13 +241,14 @@ bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
 }
 
 bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
+    const bool isShow = GetLayerOnAir() == kNetwork && !IsTimeOver();  // stays, whatever changes below it
     state_ = state;
     row_ = row;
     visitsKeptOff_[layer] = 0;
     for (const InputLayer other : kOverlays) {
         const SourceSound& sound = facts_.overlays[other];
         const bool isThere = sound.isPresent || sound.isVisiting;
-        if (other == layer || (other < layer && sound.IsHeard())) continue;
+        if (other == layer || (other < layer && sound.IsHeard()) || (other == kNetwork && isShow)) continue;
         if (isThere) isAwaited_[other] = false;
         visitsKeptOff_[other] = 0;
         if (isThere || MustProve(other)) KeepOff(other);

@@ -99,6 +99,7 @@ private:
     std::array<bool, kInputLayerCount> isCounted_{};     // part of the programme, until the operator switches it off
     int forgottenVisit_ = 0;                             // of the network sender
     double airSilentS_ = 0, sinceChoiceS_ = 0;
-    double fatalSilenceS_ = 0;  // the last that made it look for something else
+    double sinceProgrammeS_ = 0;  // since the air had its sound, whichever source that was
+    double fatalSilenceS_ = 0;    // the last that made it look for something else
     bool skipsTitle_ = false, isMusicRefused_ = false;
 };

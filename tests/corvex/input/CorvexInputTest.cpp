@@ -344,6 +344,27 @@ TEST_F(Input, StationThatIsFedByAStreamAloneIsWatched) {
     EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive());
 }
 
+TEST_F(Input, ShowStaysOnTheAirWhenAnotherStandInIsReady) {
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
+    secondary_.standby = secondary_.playing = true;
+    EXPECT_EQ(Run(2, 0, 0), "PP");
+    network_.on = true;
+    network_.level = 700000;
+    for (int second = 0; second < 8; ++second) {
+        Run(1, 0, 0);
+        EXPECT_EQ(last_, network_.level) << second;
+    }
+}
+
+TEST_F(Input, AfterScheduledMusicTheSilenceBeginsWithItsEnd) {
+    Set("input_source", kInputOff);
+    playback_.enabled = true;
+    EXPECT_EQ(Run(15, 0, 0), "MMMMMMMMMMMMMMM");
+    playback_.enabled = false;
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMM--");
+}
+
 TEST_F(Input, PresetWithAnotherDeadInputLeavesTheStandInOnTheAir) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");

@@ -238,10 +238,8 @@ private:
             const bool isReady = who == kPlayer && IsPlayerReady();
             const bool isHeard = (isReady || IsPresent(who)) && IsSounding(who);
             Heard& heard = heard_[who];
-            if (!isHeard && heard.forSteps > 0) {
-                deathSteps_.push_back(step_);
-                heard.isNew = false;
-            }
+            if (!isHeard && heard.forSteps > 0) deathSteps_.push_back(step_);
+            if (!isHeard && heard.silentSteps == 1) heard.isNew = false;  // it comes on the air a step late
             if (isHeard) heard.spanSteps += 1 + (heard.silentSteps <= 2 * kStepsPerS ? heard.silentSteps : 0);
             heard.forSteps = isHeard ? heard.forSteps + 1 : 0;
             heard.silentSteps = isHeard ? 0 : heard.silentSteps + 1;
