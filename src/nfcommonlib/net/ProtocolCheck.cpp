@@ -50,6 +50,7 @@ std::string_view TextOf(std::span<const uint8_t> bytes) {
 // word, but has no line breaks. Players pass on those in an address: "CONNECT x" may stand before whole lines of ours.
 CProtocolCheck::Verdict CProtocolCheck::JudgeLine() const {
     constexpr size_t kLongestWord = 4096;  // some send signs of life without a line end
+    constexpr size_t kLongestOwnText = 512;
     constexpr std::string_view kTlsRecord = "\x16\x03";
     constexpr std::array kMethods = {"ANNOUNCE"sv, "CONNECT"sv, "DESCRIBE"sv, "GET"sv,
                                      "HEAD"sv,     "OPTIONS"sv, "POST"sv,     "PUT"sv};
@@ -64,10 +65,10 @@ CProtocolCheck::Verdict CProtocolCheck::JudgeLine() const {
     if (std::ranges::count(kMethods, text.substr(0, wordEnd)) != 0) return Verdict::Foreign;
     const std::string_view rest = text.substr(wordEnd + 1), line = rest.substr(0, rest.find_first_of("\r\n"));
     if (rest.empty()) return Verdict::Open;
-    // An address can be longer than any buffer.
-    const bool isRequest = line.size() == rest.size()
-                               ? rest.starts_with('/')
-                               : line.find(" HTTP/") != line.npos || line.find(" RTSP/") != line.npos;
+    if (line.size() == rest.size() && rest.starts_with('/')) {  // its end tells; but an address can outgrow any buffer
+        return rest.size() > kLongestOwnText ? Verdict::Foreign : Verdict::Open;
+    }
+    const bool isRequest = line.find(" HTTP/") != line.npos || line.find(" RTSP/") != line.npos;
     return isRequest ? Verdict::Foreign : Verdict::Own;
 }
 

@@ -21,13 +21,20 @@ bool IsAdmitted(const WireProtocol& protocol, std::string_view text, size_t piec
 TEST(ProtocolCheck, TellsOurClientsFromProgramsThatAStrangerHasSent) {
     // Up to where the stranger's own words can begin.
     constexpr std::string_view kTls = "\x16\x03\1\2\0\1\0\1\xFC\x03\x03"sv, kIceOverTcp = "\0\x5C\0\1\0\x48\x21\x12"sv;
-    const std::string longAddress = "GET /" + std::string(9000, 'x');
+    const std::string longAddress = "any-Word /" + std::string(9000, 'x');
     const std::vector<std::string_view> requests = {
         "GET / HTTP/1.1\r\n", "RT / HTTP/1.1\r\n", "any-Word / HTTP/1.1\r\n", longAddress,
         "/9/any\r\n",         "CONNECT x\r\n",     "OPTIONS rtsp://a/\r",     "OPTIONS * RTSP/1.0\r\n"};
-    const std::vector<std::string_view> lines = {"RT=/News/\r\n",      "RT http://a.fm\r\n", "SRC 1",
-                                                 "TITLE Waterloo\r\n", "LEVEL=5\rPS=A\r",    "\xFF\xFB\x1F\r\nVER\r\n",
-                                                 "\xEF\xBB\xBFPS=A\n", "PS=A\r\n\0"sv,       "\b\x7F\r\n"};
+    const std::vector<std::string_view> lines = {"RT=/News/\r\n",
+                                                 "RT http://a.fm\r\n",
+                                                 "SRC 1",
+                                                 "PS /EFG\r\n",
+                                                 "TITLE Waterloo\r\n",
+                                                 "LEVEL=5\rPS=A\r",
+                                                 "\xFF\xFB\x1F\r\nVER\r\n",
+                                                 "\xEF\xBB\xBFPS=A\n",
+                                                 "PS=A\r\n\0"sv,
+                                                 "\b\x7F\r\n"};
     const std::vector<std::string_view> frames = {"\xFE\0\0\0\5\1\0\0\x12\x34\x1D\x1B\xFF"sv, "\0\1noise\r\n\xFE"sv,
                                                   kIceOverTcp};
     for (const size_t pieceBytes : {1, 3, 10000}) {

@@ -350,7 +350,10 @@ TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {
 
 TEST_F(UecpServerTest, RestsWhileThereIsNoDescriptorForACaller) {
     Start(UecpTransport::Tcp, true);
-    Connect();
+    platform::CSocket before = Connect();
+    Send(before, "PTY=4\r\n");
+    ASSERT_TRUE(WaitUntil([&] { return Pty() == 4; })) << "or the port itself might still need a descriptor";
+    before.Close();
     platform::CSocket client;
     ASSERT_TRUE(client.Open(platform::CSocket::Kind::Tcp));
     std::optional<CNoDescriptors> noDescriptors(std::in_place);
