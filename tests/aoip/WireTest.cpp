@@ -156,9 +156,8 @@ TEST(Sdp, OnlyTheAdministratorLeavesTheGroups) {
         EXPECT_FALSE(NamesOnlyGroups(text)) << text;
 }
 
-constexpr uint32_t kLoopback = 0x7F000001;
-
 TEST(SxSendSocket, SendsNothingToAServerOfTheEngine) {
+    constexpr uint32_t kLoopback = 0x7F000001;
     platform::CSocket server;
     ASSERT_TRUE(server.Open(platform::CSocket::Kind::Udp) && server.Bind({kLoopback, 0}));
     const Endpoint destination = server.GetLocalAddress();
@@ -179,7 +178,7 @@ TEST(SxSendSocket, SendsNothingToAServerOfTheEngine) {
 }
 
 TEST(MulticastSocket, SharesGroupsAlone) {
-    constexpr uint32_t kGroup = 0xEFC00001;
+    constexpr uint32_t kLoopback = 0x7F000001, kGroup = 0xEFC00001;
     for (const uint32_t ip : {kLoopback, kGroup}) {
         platform::CSocket first, second;
         ASSERT_TRUE(first.Open(platform::CSocket::Kind::Udp) && first.Bind({ip, 0}));

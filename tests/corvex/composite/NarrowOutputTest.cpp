@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kBlock = 1000, kRate = 192000, kLimit = 8126464;
+constexpr int kNarrowBlock = 1000, kCompositeRate = 192000, kFullPeak = 8126464;
 
 // The highest sample of a composite behind a device's converter. It is clipped so hard that the harmonics which the
 // low-pass takes away have held a good part of its peaks down.
@@ -19,19 +19,19 @@ double FindPeak(int deviceRateHz, bool isMinded) {
     output.Restart(deviceRateHz);
     CNfPbAudioSRC converters;
     converters.Init(deviceRateHz);
-    CNfPbAudioASIO_SRC converter(kBlock, *converters.GetConverter(2, deviceRateHz == 96000 ? 1 : 0));
-    std::vector<int32_t> composite(kBlock), pilot(kBlock), scratch(kBlock);
+    CNfPbAudioASIO_SRC converter(kNarrowBlock, *converters.GetConverter(2, deviceRateHz == 96000 ? 1 : 0));
+    std::vector<int32_t> composite(kNarrowBlock), pilot(kNarrowBlock), scratch(kNarrowBlock);
     int32_t highest = 0;
-    for (int i = 0; i < kRate; ++i) {
-        const double wave = 2 * std::sin(2 * std::numbers::pi * 5100 * i / kRate);
-        composite[i % kBlock] = static_cast<int32_t>(kLimit * std::clamp(wave, -1.0, 1.0));
-        if (i % kBlock != kBlock - 1) continue;
-        if (isMinded) output.Process(composite.data(), pilot.data(), kBlock, kLimit);
-        converter.Process(composite.data(), kBlock, scratch.data());
-        const int left = kBlock * (deviceRateHz / 1000) / (kRate / 1000);
+    for (int i = 0; i < kCompositeRate; ++i) {
+        const double wave = 2 * std::sin(2 * std::numbers::pi * 5100 * i / kCompositeRate);
+        composite[i % kNarrowBlock] = static_cast<int32_t>(kFullPeak * std::clamp(wave, -1.0, 1.0));
+        if (i % kNarrowBlock != kNarrowBlock - 1) continue;
+        if (isMinded) output.Process(composite.data(), pilot.data(), kNarrowBlock, kFullPeak);
+        converter.Process(composite.data(), kNarrowBlock, scratch.data());
+        const int left = kNarrowBlock * (deviceRateHz / 1000) / (kCompositeRate / 1000);
         for (int k = 0; k < left; ++k) highest = std::max(highest, std::abs(composite[k]));
     }
-    return static_cast<double>(highest) / kLimit;
+    return static_cast<double>(highest) / kFullPeak;
 }
 
 TEST(NarrowOutput, HoldsThePeaksOfWhatASlowDeviceCarries) {
@@ -45,11 +45,11 @@ TEST(NarrowOutput, HoldsThePeaksOfWhatASlowDeviceCarries) {
 
 TEST(NarrowOutput, ChangesNothingAtTheFullRate) {
     CNarrowOutput output;
-    output.Restart(kRate);
-    std::vector<int32_t> composite(kBlock, 2 * kLimit), pilot(kBlock, 1);
-    output.Process(composite.data(), pilot.data(), kBlock, kLimit);
-    EXPECT_EQ(composite, std::vector<int32_t>(kBlock, 2 * kLimit));
-    EXPECT_EQ(pilot, std::vector<int32_t>(kBlock, 1));
+    output.Restart(kCompositeRate);
+    std::vector<int32_t> composite(kNarrowBlock, 2 * kFullPeak), pilot(kNarrowBlock, 1);
+    output.Process(composite.data(), pilot.data(), kNarrowBlock, kFullPeak);
+    EXPECT_EQ(composite, std::vector<int32_t>(kNarrowBlock, 2 * kFullPeak));
+    EXPECT_EQ(pilot, std::vector<int32_t>(kNarrowBlock, 1));
 }
 
 }  // namespace
