@@ -59,6 +59,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
+    input_.DeclareHeldSettings(tree, setup.saveSettings);
     road_.DeclareGenerator(tree);
     DeclareOutputPage(tree);
     loudness_.Declare(tree, sampleRate_, audioSets_.GetComposite());
@@ -103,6 +104,7 @@ void CCorvexInst::DeclareNetworkInputs(CNfBuilder& tree) {
 
 void CCorvexInst::StartThreads() {
     playback_.OnSettingsLoaded();
+    input_.Start();
     FollowSettings(platform::TickCount());
     road_.Start();
     automation_.Start();
@@ -285,6 +287,7 @@ void CCorvexInst::RequestStop() {
 }
 
 void CCorvexInst::OnShutdown() {
+    input_.Stop();
     leds_.ClearLeds();
     automation_.Stop();
     monitoring_.Stop();
