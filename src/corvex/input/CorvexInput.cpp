@@ -303,7 +303,9 @@ void CCorvexInput::WatchSilence() {
 
 // Until a stream has connected, or the player has read a song, the status and the alarms stay as they were.
 bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
-    const bool isOver = airMeter_.Get().IsHeard() || GetOnAir().isSilent;
+    constexpr double kLongestS = 10;
+    const SourceSound air = airMeter_.Get();
+    const bool isOver = air.IsHeard() || air.silentS >= kLongestS;
     isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && !isOver;
     return isFindingAgain_;
 }

@@ -407,7 +407,7 @@ TEST_F(Input, SoundIsWhatListenersWouldGet) {
     EXPECT_EQ(Run(5, 0, kBackupLevel), "BBBBM");
     Set("input_channel_mode", kMono);
     EXPECT_EQ(Run(2, -kMainLevel, kBackupLevel), "MM");
-    EXPECT_EQ(Run(9, -kMainLevel, kBackupLevel), "MMMMMMMBB") << "one side is reversed";
+    EXPECT_EQ(Run(11, -kMainLevel, kBackupLevel), "MMMMMMMBBBB") << "one side is reversed";
     Set("input_phase", 1);
     EXPECT_EQ(Run(5, -kMainLevel, kBackupLevel), "BBBBM");
 }

@@ -1,6 +1,7 @@
 #include "corvex/input/HeldSettings.h"
 #include "corvexlib/processor/ProcessorBench.h"
 #include "newframeworklib/presets/NfPresetIO.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 
 namespace {
 
