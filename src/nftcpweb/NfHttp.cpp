@@ -41,6 +41,7 @@ constexpr std::string_view kStyle =
     "text-decoration: underline; } a:active { text-decoration: underline; }  table { border-collapse: collapse; } "
     "body { font: 14px/1.4 sans-serif; margin: 16px; overflow-wrap: break-word; } "
     "textarea { max-width: 100%; } pre { overflow-x: auto; } "
+    "td.long { overflow-wrap: anywhere; min-width: 12em; } td.long:nth-child(2) { min-width: 16em; } "
     "table[cellspacing] tr:nth-child(even):not([bgcolor]) { background: #F0F2F5; } "
     "@media (max-width: 700px) { table { display: block; overflow-x: auto; } } "
     "</style>\n";
