@@ -308,7 +308,11 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
     if (!isListed) return SendRefusal(connection);
     const bool isPosted = request.method == "POST" || request.method == "PUT";
-    if (isPosted && request.contentLength < 0) return connection.SendError(411, "The length of the body is missing");
+    // "curl -X POST" sends no body, and no length either.
+    const bool hasBody = connection.GetHeader("Content-Type") || connection.GetHeader("Transfer-Encoding");
+    if (isPosted && hasBody && request.contentLength < 0) {
+        return connection.SendError(411, "The length of the body is missing");
+    }
     // A plain address may only be looked at, so there each page asks by itself when it is told to change something.
     if (isPosted && !MayChange(connection)) return connection.SendError(403, kForeignChange);
     if (isPath("/favicon.ico")) {
