@@ -23,6 +23,7 @@ constexpr int kStandInS = 5, kLongestSilenceS = 120;
 constexpr float kInaudibleDb = -20;        // "Output Gain" is normally at 0 dB
 constexpr float kLowestCompositeDb = -12;  // right for some transmitters, and too little for most
 constexpr float kUnknownDbr = -144;
+constexpr char kNoSoundCard[] = "No sound card";
 constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
 
 bool HasOutput(const std::vector<CNfPbAudioReport::Output>& outputs, const char* key) {
@@ -83,7 +84,9 @@ std::string CCorvexStatus::Describe() const {
     device_->GetTitleWithValue(device);
     composite_->GetTitleWithValue(composite);
     const bool isSimulated = device_->GetValueText().starts_with(platform::kSimulatedSoundName);
-    return (isSimulated ? "No sound card. " : "") + device.GetLongestText() + ". " + composite.GetLongestText();
+    const bool isTold = composite_->GetValueText() == kNoSoundCard;
+    return (isSimulated && !isTold ? std::string(kNoSoundCard) + ". " : "") + device.GetLongestText() + ". " +
+           composite.GetLongestText();
 }
 
 std::string CCorvexStatus::GetOffAirText() const {
@@ -137,6 +140,7 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
 
 // The composite is there, but listeners would not hear the programme.
 CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platform::TickMs now) {
+    if (!figures.hasSoundCard && !figures.hasOtherWays) return Composite::NoSoundCard;
     const CNfPbAudioReport& device = figures.device;
     const bool isSent = HasOutput(device.outputs, kCompositeChannelKey);
     const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
@@ -172,6 +176,8 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
          "The stereo generator could not be started, there is no composite. A restart helps once memory and threads "
          "are "
          "free"},
+        {Composite::NoSoundCard, kLogError, kNoSoundCard,
+         "No sound card was found, nothing goes out. Connect one and restart the engine"},
         {Composite::NoAudio, kLogError, "Off", "No audio comes from the sound device, the composite is silent"},
         {Composite::GeneratorStopped, kLogError, "Off", "The stereo generator has stopped, the composite is silent"},
         {Composite::WrongRate, kLogError, "Wrong rate (%i Hz)",

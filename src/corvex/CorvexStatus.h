@@ -25,6 +25,7 @@ public:
     struct Figures {
         bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
         CNfPbAudioReport device;       // the master device, which drives the processing
+        bool hasSoundCard = true;      // false: none was found, and the simulated device stands in
         bool lacksPriority = false;    // the system has refused it to threads, so others may hold up the audio
         bool hasGenerator = true;      // it could be made at the start
         bool isRateWrong = false;      // the device's rate is not the one that the generator was set up for
@@ -62,6 +63,7 @@ private:
         Resting,
         Test,
         NoGenerator,
+        NoSoundCard,
         NoAudio,
         GeneratorStopped,
         WrongRate,

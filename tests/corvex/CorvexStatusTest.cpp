@@ -123,6 +123,8 @@ TEST(CorvexStatus, TellsWhyListenersHearNothing) {
         {"MPX Input 1 silent", true, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.isOtherSilent = true; }},
         {"MPX Input 1", false, 19, onlyPilot},
         {"MPX Input 1 silent", true, 21, onlyPilot},
+        {"No sound card", true, 1, [](Figures& f) { f.hasSoundCard = false; }},
+        {"OK", false, 1, [](Figures& f) { f.hasSoundCard = false, f.hasOtherWays = true; }},
         {"Not on an output", true, 1, [&](Figures& f) { f.device.outputs = programme; }},
     };
     for (const Case& c : cases) {
