@@ -104,6 +104,7 @@ void CSilenceRule::ObeyRows(const Settings& before, const Hands& byHand) {
     } else if (row_ != main && row_ != backup) {  // replaced by a preset
         const bool staysOn = state_ == kBackup || facts_.rows[row_].IsHeard();
         if (staysOn) formerRow_ = row_;
+        if (staysOn && state_ == kSilent) state_ = kBackup;
         if (!staysOn) row_ = main;
     }
 }
@@ -236,7 +237,7 @@ bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
     if (last > kStream && settings_.isStandby && stream.isPresent && fits(stream)) {
         return Take(kSecondaryStream, kStream, settings_.main);
     }
-    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !settings_.isMusicOn;
+    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !IsProgramme(kMusic);
     return last > kPlayback && mayPlay && fits(music) && Take(kMusic, kPlayback, settings_.main);
 }
 
