@@ -110,6 +110,19 @@ TEST(NetStream, PlaysNothingOfAHostileServerNorOfTheDisk) {
     EXPECT_EQ(Listen("file://" + file).error, "invalid URL");
 }
 
+TEST(NetStream, FindsTheCodecBehindAnyCoverPicture) {
+    using namespace std::string_literals;
+    const std::string cover = "ID3\3\0\0\0\x7F\0\0"s + std::string(0x7F << 14, 'x'),
+                      text = "ID3 " + std::string(300000, 'x');
+    CStreamServer server;
+    for (const char* const file : {"tone.mp3", "tone.aac", "tone.flac"}) {
+        server.Answer("GET /", kOk + "\r\n" + cover + ReadTone(file));
+        ExpectTone(Listen(server.Url("/")), 0.2, 0.4);
+    }
+    server.Answer("GET /", kOk + "\r\n" + text);
+    EXPECT_EQ(Listen(server.Url("/")).error, "Unsupported file format");
+}
+
 // The demuxer keeps all of them, as long as a server goes on sending.
 TEST(NetStream, PlaysAfterCoverPicturesButNotAfterEndlessOnes) {
     constexpr size_t kBeforeBlocks = 42;  // the mark and the first header block
