@@ -31,7 +31,8 @@ constexpr size_t kTagHeaderBytes = 10;
 // packet without an end in each stream, which StreamLibrary.cpp limits to 16 MB.
 constexpr size_t kMostBytesWithoutSound = 32 << 20;
 constexpr int kMostOggStreams = 8;
-constexpr int kMostFaultsInRow = 25;  // packets
+constexpr uint8_t kMostCodebooks = 64;  // the usual Vorbis encoder writes 38 to 44
+constexpr int kMostFaultsInRow = 25;    // packets
 constexpr float kLargestSample = 8;
 
 StreamCodec FindCodec(AVCodecID id) {
@@ -46,6 +47,17 @@ size_t TagBytes(std::span<const uint8_t, kTagHeaderBytes> header) {
     size_t bytes = header[5] & kHasFooter ? 2 * kTagHeaderBytes : kTagHeaderBytes;
     for (int i = 0; i < 4; ++i) bytes += size_t{header[6 + i]} << 7 * (3 - i);
     return bytes;
+}
+
+// In a header of Vorbis. The decoder can take 1 MB for each of them, which a server describes in 20 bytes.
+bool HasTooManyCodebooks(const uint8_t* data, int size) {
+    constexpr std::string_view kSetupHeader = "\x05vorbis";
+    const std::string_view bytes(reinterpret_cast<const char*>(data), static_cast<size_t>(size));
+    for (size_t at = bytes.find(kSetupHeader); at != bytes.npos; at = bytes.find(kSetupHeader, at + 1)) {
+        const size_t lastBook = at + kSetupHeader.size();  // its number, from 0
+        if (lastBook < bytes.size() && static_cast<uint8_t>(bytes[lastBook]) >= kMostCodebooks) return true;
+    }
+    return false;
 }
 
 // A Vorbis comment block: the encoder's name, a count, and the comments, each text behind its length.
@@ -205,6 +217,7 @@ bool CStreamDecoder::OpenCodec() {
     format_.codec = FindCodec(parameters.codec_id);
     const AVCodec* const decoder = av_->avcodec_find_decoder(parameters.codec_id);
     if (format_.codec == StreamCodec::None || !decoder) return Fail(kNoCodec);
+    if (HasTooManyCodebooks(parameters.extradata, parameters.extradata_size)) return Fail(kBadContainer);
     codec_ = av_->avcodec_alloc_context3(decoder);
     if (!codec_ || av_->avcodec_parameters_to_context(codec_, &parameters) < 0) return Fail(kNoMemory);
     return av_->avcodec_open2(codec_, decoder, nullptr) >= 0 || Fail(kNoCodec);
@@ -250,6 +263,7 @@ bool CStreamDecoder::ReceiveFrame() {
         if (++faultsInRow_ > kMostFaultsInRow) return Fail(kBadSamples);
         if (!ReadPacket()) return false;
         TakeComments();
+        if (HasTooManyCodebooks(packet_->data, packet_->size)) return Fail(kBadContainer);  // of the next title
         if (!TakeFlacHeader() && packet_->size > 0) av_->avcodec_send_packet(codec_, packet_);
     }
     return true;
