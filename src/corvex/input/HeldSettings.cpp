@@ -22,11 +22,16 @@ struct HeldRow {
     const char* programme = nullptr;  // the one that makes the source the programme: it would wait for itself
 };
 constexpr HeldRow kHeldRows[] = {
-    {StandIn::Any, "input_silence_time", "0"},          {StandIn::Any, "input_auto_internal", "0"},
-    {StandIn::BackupInput, "input_source_backup", "6"}, {StandIn::MpxInput1, "mpx_in1_source", "0"},
-    {StandIn::MpxInput2, "mpx_in2_source", "0"},        {StandIn::PrimaryStream, "strm_recv_enable", "0", "1"},
-    {StandIn::PrimaryStream, "strm_recv_url", ""},      {StandIn::SecondaryStream, "strm_recv_enable_s2", "0", "1"},
-    {StandIn::SecondaryStream, "strm_recv_url_s2", ""}, {StandIn::Music, "pb_folder", ""},
+    {StandIn::Any, "input_silence_time", "0"},                    // "Silence Switch-over"
+    {StandIn::Any, "input_auto_internal", "0"},                   // "Play When Input Silent"
+    {StandIn::BackupInput, "input_source_backup", "6"},           // "Backup Input"
+    {StandIn::MpxInput1, "mpx_in1_source", "0"},                  // what feeds it
+    {StandIn::MpxInput2, "mpx_in2_source", "0"},                  // likewise
+    {StandIn::PrimaryStream, "strm_recv_enable", "0", "1"},       // "Enable"
+    {StandIn::PrimaryStream, "strm_recv_url", ""},                // "URLs"
+    {StandIn::SecondaryStream, "strm_recv_enable_s2", "0", "1"},  // "Mode"
+    {StandIn::SecondaryStream, "strm_recv_url_s2", ""},           // "URLs"
+    {StandIn::Music, "pb_folder", ""},                            // "Folder"
 };
 static_assert(kInputOff == 6);
 
