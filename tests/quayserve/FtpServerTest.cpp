@@ -151,7 +151,7 @@ TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {
     }
     EXPECT_EQ(client.Get("NLST up"), "550");
     EXPECT_GE(client.Say("RMD /a/music"), 500);
-    EXPECT_EQ(client.Say(std::string("DELE ..\0/secret", 15)), 421) << "no text, and so the end";
+    EXPECT_EQ(client.Say(std::string("DELE ..\0/secret", 15)), 550) << "the line ends at the zero";
     EXPECT_EQ(platform::ReadWholeFile("secret"), "secret");
     EXPECT_FALSE(platform::FileExists("new"));
 }

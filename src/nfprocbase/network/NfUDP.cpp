@@ -102,9 +102,10 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
     while (wait()) {
         platform::NetAddress sender;
         const int bytes = socket_.IsOpen() ? socket_.ReceiveFrom(buffer, &sender) : -1;
-        if (bytes > 0 && gate_.Admit(sender.ip) &&
-            AdmitDatagram(kScriptCommands, sender.ip, std::span(buffer).first(static_cast<size_t>(bytes)))) {
-            std::istringstream lines(std::string(buffer.begin(), buffer.begin() + bytes));
+        if (bytes > 0 && gate_.Admit(sender.ip)) {
+            const auto datagram =
+                AdmitDatagram(kScriptCommands, sender.ip, std::span(buffer).first(static_cast<size_t>(bytes)));
+            std::istringstream lines(std::string(datagram.begin(), datagram.end()));
             for (std::string line; std::getline(lines, line);) {
                 if (line.ends_with('\r')) line.pop_back();
                 ApplyLine(TrimmedCopy(line), CallerAt(sender.ip));

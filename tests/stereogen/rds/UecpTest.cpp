@@ -18,6 +18,7 @@
 
 namespace {
 
+using namespace std::string_literals;
 using Bytes = std::vector<uint8_t>;
 
 Bytes Frame(const Bytes& message, uint16_t address = 0) {
@@ -187,7 +188,7 @@ TEST(UecpLineReader, ReadsLinesHoweverTheyArrive) {
     std::vector<std::string> lines;
     const auto take = [&](std::string_view line) { lines.emplace_back(line); };
     UecpLineReader reader;
-    for (const char c : std::string("PS=A\r\n\nPTY=10\rPI=1")) reader.Read(BytesOf({&c, 1}), take);
+    for (const char c : "PS=A\r\n\0\nPTY=10\0PI=1"s) reader.Read(BytesOf({&c, 1}), take);
     EXPECT_THAT(lines, testing::ElementsAre("PS=A", "PTY=10"));
     EXPECT_TRUE(reader.HasRest());
     reader.End(take);

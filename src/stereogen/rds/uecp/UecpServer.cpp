@@ -79,10 +79,7 @@ void UecpServer::Run() {
     while (!stop_) {
         const bool woken = wake_.Wait(lines_.HasRest() ? kUnendedLineMs : platform::kForever);
         if (stop_) break;
-        if (!woken) {
-            EndLine();
-            if (check_) check_->EndMessage();
-        }
+        if (!woken) EndLine();
         if (transport_ == UecpTransport::Udp) {
             ReceiveDatagrams();
         } else {
@@ -165,9 +162,7 @@ void UecpServer::ReceiveDatagrams() {
     platform::NetAddress peer;
     for (int received; !stop_ && (received = portSocket_.ReceiveFrom(buffer, &peer)) >= 0;) {
         if (link_.mayConnect && !link_.mayConnect(peer.ip)) continue;
-        const std::span datagram = std::span(buffer).first(received);
-        if (!AdmitDatagram(GetProtocol(), peer.ip, datagram)) continue;
-        TakeBytes(datagram);
+        TakeBytes(AdmitDatagram(GetProtocol(), peer.ip, std::span(buffer).first(received)));
         EndLine();
     }
 }
