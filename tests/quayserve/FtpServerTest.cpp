@@ -166,6 +166,8 @@ TEST_F(FtpServer, OnlyThoseWhoMayGetIn) {
 
     CFtpTestClient guest(port_);
     EXPECT_EQ(guest.Say("RETR /a/music/private/p"), 530);
+    std::vector<CFtpTestClient> silent;  // these make room
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(silent.emplace_back(port_).GetReply().substr(0, 3), "220");
     EXPECT_EQ(guest.LogIn("open", ""), 530);
     EXPECT_EQ(guest.LogIn("STUDIO", kPassword), 530);
     CFtpTestClient first = LogIn(), second = LogIn();
