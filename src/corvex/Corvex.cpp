@@ -136,6 +136,7 @@ bool CCorvex::OnInitFramework(CNfBuilder& tree, std::string& /*errorText*/) {
                                    .webPort = GetCfgInt("http_port", GetSetup().httpPort),
                                    .pinsThreads = pinsThreads,
                                    .hasConsole = IsCommandLineTest(),
+                                   .hasSoundCard = deviceChoice_.HasFoundCard(),
                                    .homeFolder = GetHomeFolder(),
                                    .playback = {.libraryFolder = GetCfgString("playback_folder", ""),
                                                 .ftpPassword = GetCfgString("ftp_password", ""),

@@ -9,6 +9,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfprocbase/audio/NfPbAudio.h"
 #include "nfprocbase/audio/NfPbAudioList.h"
+#include "platform/sound/SimulatedSound.h"
 #include "platform/threads/Thread.h"
 
 namespace {
@@ -26,6 +27,7 @@ void CCorvexInst::SetChannels(CNfPbAudioList& list) {
 
 void CCorvexInst::OnInitFramework(CNfBuilder& tree, const Setup& setup) {
     sampleRate_ = setup.sampleRate;
+    hasSoundCard_ = setup.hasSoundCard;
     road_.SetUp(sampleRate_, setup.pinsThreads);
 
     CNfBuilderContext context = tree.GetContext();
@@ -211,6 +213,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
     monitors_.UpdateStatus(device, sonaplex_.TakesMonitors());
     status_.Update({.isAudioExpected = isAudioExpected,
                     .device = device,
+                    .hasSoundCard = hasSoundCard_ || device.name != platform::kSimulatedSoundName,
                     .lacksPriority = platform::WasPriorityRefused(),
                     .hasGenerator = road_.HasGenerator(),
                     .isRateWrong = foreignRate_ != 0 && device.rateHz != 0,
@@ -223,6 +226,7 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .hasOtherWays = sonaplex_.IsOn(),
                     .otherSource = mpxOut_.GetOtherSource(),
                     .isOtherSilent = mpxOut_.TakePeak() < CMpxInput::kLeastSignal,
+                    .otherLufs = mpxOut_.GetLoudnessLufs(),
                     .levels = output_.GetLevels(),
                     .loudnessLufs = loudness_.GetCompositeLufs(),
                     .silenceLimitS = silenceLimit_->GetValue()},

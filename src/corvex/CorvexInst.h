@@ -49,6 +49,7 @@ public:
         int webPort = 0;           // of this engine's own pages
         bool pinsThreads = false;  // the generator gets cores 2 and 3
         bool hasConsole = false;   // somebody reads what the engine prints
+        bool hasSoundCard = true;  // false: the simulated device stands in, since none was found
         std::string homeFolder;    // ends with a separator
         CCorvexInternalPlayback::Setup playback;
         bool hasAudioOverIp = false;
@@ -131,6 +132,7 @@ private:
 
     CNfPbAudio* device_ = nullptr;                // the master
     const CNfParameter* silenceLimit_ = nullptr;  // of the tree
+    bool hasSoundCard_ = true;                    // at the start
     int leftRateHz_ = 0;                          // the device's, when it was last restarted for a wrong clock
     platform::TickMs wrongClockTime_ = 0;
     CCorvexRows rowOf_;

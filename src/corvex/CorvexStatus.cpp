@@ -23,6 +23,7 @@ constexpr int kStandInS = 5, kLongestSilenceS = 120;
 constexpr float kInaudibleDb = -20;        // "Output Gain" is normally at 0 dB
 constexpr float kLowestCompositeDb = -12;  // right for some transmitters, and too little for most
 constexpr float kUnknownDbr = -144;
+constexpr char kNoSoundCard[] = "No sound card";
 constexpr uint32_t kWarningColour = 0xFFFFA0, kAlarmColour = 0xFFA0A0;
 
 bool HasOutput(const std::vector<CNfPbAudioReport::Output>& outputs, const char* key) {
@@ -83,7 +84,9 @@ std::string CCorvexStatus::Describe() const {
     device_->GetTitleWithValue(device);
     composite_->GetTitleWithValue(composite);
     const bool isSimulated = device_->GetValueText().starts_with(platform::kSimulatedSoundName);
-    return (isSimulated ? "No sound card. " : "") + device.GetLongestText() + ". " + composite.GetLongestText();
+    const bool isTold = composite_->GetValueText() == kNoSoundCard;
+    return (isSimulated && !isTold ? std::string(kNoSoundCard) + ". " : "") + device.GetLongestText() + ". " +
+           composite.GetLongestText();
 }
 
 std::string CCorvexStatus::GetOffAirText() const {
@@ -101,7 +104,9 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     if (isFirst) blockTime_ = returnTime_ = programmeTime_ = compositeTime_ = clockTime_ = now;
     const bool isTurnedDown = figures.levels.isMuted || figures.levels.programmeDb <= kInaudibleDb;
     if (isFirst || !hasProgramme_ || isTurnedDown || figures.loudnessLufs > kSilentLufs) soundTime_ = now;
-    if (!hasProgramme_ || figures.otherSource.empty() || !figures.isOtherSilent) otherSoundTime_ = now;
+    const bool isOtherSent = hasProgramme_ && !figures.otherSource.empty();
+    if (!isOtherSent || !figures.isOtherSilent) otherSignalTime_ = now;
+    if (!isOtherSent || figures.otherLufs > kSilentLufs) otherSoundTime_ = now;
     const bool mayRest = !figures.isAudioExpected && !figures.device.name.empty();  // the computer sleeps
     // Some faulty cards start again and again, and deliver a few blocks each time.
     if (hasMoved && now - std::exchange(blockTime_, now) > kProgrammeRestMs) returnTime_ = now;
@@ -135,10 +140,16 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
 
 // The composite is there, but listeners would not hear the programme.
 CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platform::TickMs now) {
+    if (!figures.hasSoundCard && !figures.hasOtherWays) return Composite::NoSoundCard;
     const CNfPbAudioReport& device = figures.device;
     const bool isSent = HasOutput(device.outputs, kCompositeChannelKey);
+    const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
+    const auto isSilentSince = [&](platform::TickMs time) {
+        return now - time >= 1000U * static_cast<unsigned>(limitS);
+    };
     if (isSent && !figures.otherSource.empty()) {
-        return now - otherSoundTime_ >= kAlarmDelayMs ? Composite::OtherIsSilent : Composite::Whole;
+        const bool isLost = now - otherSignalTime_ >= kAlarmDelayMs || isSilentSince(otherSoundTime_);
+        return isLost ? Composite::OtherIsSilent : Composite::Whole;
     }
     // Stations with a stereo coder of their own never send it. Where it was sent, its output is missed.
     if (isSent && device.name != platform::kSimulatedSoundName) wasSent_ = true;
@@ -146,8 +157,7 @@ CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platfor
     if (!isSent && (wasSent_ || !isProgrammeSent)) return Composite::MissingOutput;
     if (figures.levels.isMuted) return Composite::Muted;
     if (figures.levels.programmeDb <= kInaudibleDb) return Composite::TurnedDown;
-    const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
-    return now - soundTime_ >= 1000U * static_cast<unsigned>(limitS) ? Composite::Silent : Composite::Whole;
+    return isSilentSince(soundTime_) ? Composite::Silent : Composite::Whole;
 }
 
 void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
@@ -166,6 +176,8 @@ void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {
          "The stereo generator could not be started, there is no composite. A restart helps once memory and threads "
          "are "
          "free"},
+        {Composite::NoSoundCard, kLogError, kNoSoundCard,
+         "No sound card was found, nothing goes out. Connect one and restart the engine"},
         {Composite::NoAudio, kLogError, "Off", "No audio comes from the sound device, the composite is silent"},
         {Composite::GeneratorStopped, kLogError, "Off", "The stereo generator has stopped, the composite is silent"},
         {Composite::WrongRate, kLogError, "Wrong rate (%i Hz)",

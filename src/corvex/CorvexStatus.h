@@ -25,6 +25,7 @@ public:
     struct Figures {
         bool isAudioExpected = true;   // a device is chosen, and the computer does not sleep
         CNfPbAudioReport device;       // the master device, which drives the processing
+        bool hasSoundCard = true;      // false: none was found, and the simulated device stands in
         bool lacksPriority = false;    // the system has refused it to threads, so others may hold up the audio
         bool hasGenerator = true;      // it could be made at the start
         bool isRateWrong = false;      // the device's rate is not the one that the generator was set up for
@@ -32,11 +33,12 @@ public:
         int64_t frames = 0;            // of programme that went through
         int64_t compositeSamples = 0;  // that the generator has delivered
         int lateBlocks = 0;
-        double latencyMs = 0;       // from the input to the outputs
-        double powerDbr = 0;        // of the composite
-        bool hasOtherWays = false;  // out of the engine than the sound device
-        std::string otherSource;    // that is sent in place of the composite; empty when none is
-        bool isOtherSilent = false;
+        double latencyMs = 0;        // from the input to the outputs
+        double powerDbr = 0;         // of the composite
+        bool hasOtherWays = false;   // out of the engine than the sound device
+        std::string otherSource;     // that is sent in place of the composite; empty when none is
+        bool isOtherSilent = false;  // not even a pilot comes from it
+        float otherLufs = 0;         // of its programme, as below
         // Of the programme in the composite.
         CCorvexOutput::Levels levels{};
         float loudnessLufs = 0;  // of the last 3 s, as listeners get them
@@ -61,6 +63,7 @@ private:
         Resting,
         Test,
         NoGenerator,
+        NoSoundCard,
         NoAudio,
         GeneratorStopped,
         WrongRate,
@@ -99,7 +102,8 @@ private:
     // When programme last lasted, when the composite last advanced, or no audio was expected.
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;
     bool isDead_ = false;                                  // no programme has lasted for a while
-    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;  // when programme and other source were last heard
+    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;  // when programme and that of the other source were heard
+    platform::TickMs otherSignalTime_ = 0;                 // when anything came from that source
     int dropouts_ = 0, deviceRateHz_ = 0;
     bool isClockWrong_ = false;       // longer than lost blocks explain
     platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost

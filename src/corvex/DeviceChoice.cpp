@@ -65,6 +65,7 @@ void CDeviceChoice::Apply(CVirtualPreset_file& options, const Wishes& wishes, co
     if (!isNew && !wishes.compositeOutput) return;
 
     isStandIn_ = isNew && name == platform::kSimulatedSoundName;
+    hasFoundCard_ = !isStandIn_ || !wishes.device.empty();
     const Card card = Probe(name);
     if (isNew) {
         if (isStandIn_ && chosen.empty()) displaced_.emplace_back(kDeviceKey, std::nullopt);

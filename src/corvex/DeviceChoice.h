@@ -24,12 +24,13 @@ public:
 
     // Before the device block reads its settings. The drivers are those that are installed.
     void Apply(CVirtualPreset_file& options, const Wishes& wishes, const std::vector<std::string>& drivers);
-    void RemoveStandIn();  // after it has read them, before the file is saved
+    void RemoveStandIn();                                // after it has read them, before the file is saved
+    bool HasFoundCard() const { return hasFoundCard_; }  // false when nobody has chosen a device, and no card opens
 
 private:
     void Write(const std::string& key, const std::string& value);
 
     CVirtualPreset_section* section_ = nullptr;
-    bool isStandIn_ = false;
+    bool isStandIn_ = false, hasFoundCard_ = true;
     std::vector<std::pair<std::string, std::optional<std::string>>> displaced_;  // keys, and what the file had
 };

@@ -281,6 +281,7 @@ bool CNfProcBase::CheckRecoveryMode() {
     if (!IsRecoveryAllowed()) return false;
     const Verdict verdict = startTimes_.NoteStart(platform::FileTimeNow());
     if (verdict == Verdict::Normal) return false;
+    isRecoveryForced_ = verdict == Verdict::Forced;
     logs_.LogStep(verdict == Verdict::Forced ? "RECOVERY MODE: force_recovery set"
                                              : "RECOVERY MODE: restarting too rapidly");
     life_.Enter(State::Recovery);
@@ -293,12 +294,15 @@ int CNfProcBase::EnterRecoveryMode() {
         return kNotStarted;
     }
     InitHostInfo(process_);
-    GetEventLog().Log(kLogAlert, "Recovery mode: no audio. Connect with the remote interface to port %i",
-                      setup_.remotePort);
+    std::string state =
+        FormatString("Recovery mode: no audio. To end it, choose \"Cancel recovery\" in the remote interface (port %i)",
+                     setup_.remotePort);
+    if (!isRecoveryForced_) AppendFormat(state, ", or restart the service after %i s", setup_.recoverySeconds);
+    GetEventLog().Log(kLogAlert, "%s", state.c_str());
     recovery_ = std::make_unique<CNfPbRecovery>(process_, upkeepCalls_);
     recovery_->EnterRecoveryMode(CNfPbPages::MakeProductInfo(process_));
     ConnectWatchdog();
-    platform::NotifyServiceManager("STATUS=Recovery mode: no audio");
+    platform::NotifyServiceManager("STATUS=" + state);
     logs_.Flush();
     return kOk;
 }

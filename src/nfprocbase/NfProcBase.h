@@ -229,6 +229,7 @@ private:
     std::unique_ptr<CNfBuilder> builder_;
     std::unique_ptr<CNfPbRemoteControl> remote_;
     CNfPbStartTimes startTimes_{process_};
+    bool isRecoveryForced_ = false;  // by the operator, so that a restart does not end it
     CNfRackmount rackmount_;
     const CNfPbUpkeepCalls upkeepCalls_;
     std::unique_ptr<CNfPbUpkeep> upkeep_;

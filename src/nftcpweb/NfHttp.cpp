@@ -41,6 +41,7 @@ constexpr std::string_view kStyle =
     "text-decoration: underline; } a:active { text-decoration: underline; }  table { border-collapse: collapse; } "
     "body { font: 14px/1.4 sans-serif; margin: 16px; overflow-wrap: break-word; } "
     "textarea { max-width: 100%; } pre { overflow-x: auto; } "
+    "td.long { overflow-wrap: anywhere; min-width: 12em; } td.long:nth-child(2) { min-width: 16em; } "
     "table[cellspacing] tr:nth-child(even):not([bgcolor]) { background: #F0F2F5; } "
     "@media (max-width: 700px) { table { display: block; overflow-x: auto; } } "
     "</style>\n";
@@ -307,7 +308,11 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
     if (!isListed) return SendRefusal(connection);
     const bool isPosted = request.method == "POST" || request.method == "PUT";
-    if (isPosted && request.contentLength < 0) return connection.SendError(411, "The length of the body is missing");
+    // "curl -X POST" sends no body, and no length either.
+    const bool hasBody = connection.GetHeader("Content-Type") || connection.GetHeader("Transfer-Encoding");
+    if (isPosted && hasBody && request.contentLength < 0) {
+        return connection.SendError(411, "The length of the body is missing");
+    }
     // A plain address may only be looked at, so there each page asks by itself when it is told to change something.
     if (isPosted && !MayChange(connection)) return connection.SendError(403, kForeignChange);
     if (isPath("/favicon.ico")) {

@@ -111,9 +111,12 @@ public:
     // True when it brings the administrator's password; while there is none, when it comes from this machine.
     bool IsAdministrator(const CWebConnection& connection);
     // True when the request, which may change something, may change this. What opens the machine takes more than an
-    // address: a POST, or the administrator's password. Otherwise a browser has got a button that posts the same
-    // address and says what it does, and a script has been refused.
+    // address: a POST, or the administrator's password. Otherwise the sender has been asked for a POST.
     bool AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change);
+    // Refuses what a link or playlist could have sent. A browser gets a button that posts the same address and says
+    // what it does. The target is for the log.
+    void AskForPost(CWebConnection& connection, const std::string& target, const std::string& change,
+                    const char* button = "Change");
     // True when the sender might as well set the administrator's password here. Otherwise he has been asked for it.
     bool AdmitToPasswords(CWebConnection& connection);
     // Masked for whoever gave no password where even this computer is asked for it.
@@ -146,7 +149,7 @@ private:
     void AskForPassword(CWebConnection& connection) const;
     bool BringsPassword(const CWebConnection& connection);
     const CNfParameter* FindPassword() const;  // the administrator's; null when the tree has none
-    std::string BuildButtonPage(const std::string& change) const;
+    std::string BuildButtonPage(const std::string& change, const char* button) const;
     std::string BuildMainPage(const std::string& hostPrefix);
     std::string BuildAddressPage(const std::string& clientAddress) const;
     std::string BuildUploadTestPage(const std::string& hostPrefix) const;

@@ -21,6 +21,11 @@ std::string Cell(const std::string& markup) {
     return "<td>" + markup + "</td>\n";
 }
 
+// Of a text that may have no blanks and be wider than the window.
+std::string LongCell(const std::string& markup) {
+    return "<td class=\"long\">" + markup + "</td>\n";
+}
+
 std::string TitleOrNull(const CNfTitle* title) {
     const CNfTextGuard guard("TitleOrNull");
     return title ? HtmlText(title->first.GetLongestText()) : "NULL";
@@ -61,10 +66,10 @@ std::string Row(const std::string& hostPrefix, const CNfParameter& parameter, We
         return parameter.IsGrayed() ? "<font color=\"gray\">" + text + "</font>" : text;
     };
     return "<tr>\n" + Cell(greyed(std::to_string(parameter.index))) +
-           Cell(HtmlLinkTo(hostPrefix + "/parameter" + UrlPath(name), name)) + Cell(ValueCell(parameter, logins)) +
-           Cell(std::to_string(parameter.visListIndex)) + Cell(parameter.GetControlTypeName()) +
-           Cell(parameter.GetDataTypeName()) +
-           Cell(greyed(HtmlText(GetWebTitleWithValue(parameter, logins).GetByLength(kDisplayWidth)))) +
+           LongCell(HtmlLinkTo(hostPrefix + "/parameter" + UrlPath(name), name)) +
+           LongCell(ValueCell(parameter, logins)) + Cell(std::to_string(parameter.visListIndex)) +
+           Cell(parameter.GetControlTypeName()) + Cell(parameter.GetDataTypeName()) +
+           LongCell(greyed(HtmlText(GetWebTitleWithValue(parameter, logins).GetByLength(kDisplayWidth)))) +
            Cell(HtmlText(parameter.groupTitle.first.GetByLength(kCategoryWidth))) +
            Cell(std::to_string(parameter.minValue)) + Cell(std::to_string(parameter.maxValue)) +
            Cell(FlagsOf(parameter)) + "</tr>\n";

@@ -225,6 +225,9 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (request.IsDelta() && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
     }
+    if (request.operation == Operation::Show && connection.GetRequest().contentLength > 0) {
+        return connection.SendError(400, "Not changed: the value belongs in the address, behind \"=\" or \"?set=\"");
+    }
     if (request.IsChange() && !MayChange(connection)) return RefuseChange(connection);
     // What follows a "?" is no part of the value. The operator would not notice that of a password a part is missing.
     if (request.hasPathValue && IsPasswordParameter(parameter) && connection.GetRequest().query &&

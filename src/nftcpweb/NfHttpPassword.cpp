@@ -47,27 +47,34 @@ bool CNfHttp::BringsPassword(const CWebConnection& connection) {
 bool CNfHttp::AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change) {
     const WebRequest& request = connection.GetRequest();
     if (!NfOpensMachine(setting) || request.method == "POST" || BringsPassword(connection)) return true;
-    if (connection.GetHeader("Accept").value_or("").find("text/html") != std::string::npos) {
-        connection.SendMemory("text/html", BuildButtonPage(change), kNoForeignFrame);
-        return false;
-    }
-    plainAddresses_.Warn(
-        "Web pages: %s asked to change %s by its address alone; that takes wget --post-data= or curl -d ''",
-        request.clientAddress.c_str(), setting.GetLookupName().c_str());
-    connection.SendError(405,
-                         "Not changed: a link or playlist could have sent this. Send it as a POST, with \"wget "
-                         "--post-data=\" or \"curl -d ''\"",
-                         "Allow: POST\r\n");
+    AskForPost(connection, setting.GetLookupName(), change);
     return false;
 }
 
+// Some programs accept pages as browsers do, so the page too comes with the status of a refusal.
+void CNfHttp::AskForPost(CWebConnection& connection, const std::string& target, const std::string& change,
+                         const char* button) {
+    constexpr int kStatus = 405;
+    const std::string allow = "Allow: POST\r\n";
+    plainAddresses_.Warn(
+        "Web pages: %s asked to change %s by its address alone; that takes wget --post-data= or curl -d ''",
+        connection.GetRequest().clientAddress.c_str(), target.c_str());
+    if (connection.GetHeader("Accept").value_or("").find("text/html") != std::string::npos) {
+        return connection.SendMemory("text/html", BuildButtonPage(change, button), allow + kNoForeignFrame, kStatus);
+    }
+    connection.SendError(kStatus,
+                         "Not changed: a link or playlist could have sent this. Send the same address as a POST, with "
+                         "\"wget --post-data=\" or \"curl -d ''\"",
+                         allow);
+}
+
 // Its form has no address, so it posts the one that the browser shows, whatever a proxy makes of it.
-std::string CNfHttp::BuildButtonPage(const std::string& change) const {
+std::string CNfHttp::BuildButtonPage(const std::string& change, const char* button) const {
     std::string page;
     AppendPageHeader(page, "Confirm");
-    page += "<p><b>" + HtmlText(change) + "</b></p>\n<form method=\"post\"><input type=\"submit\" value=\"Change\">" +
-            "</form>\n<p>An address alone does not change this setting, since links and playlists hold addresses "
-            "too.</p>\n";
+    page += "<p><b>" + HtmlText(change) + "</b></p>\n<form method=\"post\"><input type=\"submit\" value=\"" + button +
+            "\"></form>\n<p>Nothing has changed yet: an address alone is not enough, since links and playlists hold "
+            "addresses too. Scripts send the same address as a POST.</p>\n";
     AppendPageFooter(page);
     return page;
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kRescanMs = 60000;
+constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kSoonestRescanMs = 1000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
 constexpr size_t kFailuresOfALostDisk = 10;  // in a row
@@ -157,7 +157,7 @@ void CSimplePlayback::TellFolders() {
     callback_.OnAvailabilityChanged(!names.empty());
 }
 
-void CSimplePlayback::TellFile(const std::string& text) {
+void CSimplePlayback::TellFile(std::string text) {
     const PlaybackFolder* const folder = library_.GetCurrent();
     callback_.OnFolderChanged(folder ? folder->name : "");
     if (std::exchange(toldFile_, text) != text) callback_.OnFileChanged(text);
@@ -174,7 +174,9 @@ void CSimplePlayback::Scan() {
 
 // A disk or network share may come later than the engine after a power cut, and may go and come back.
 void CSimplePlayback::ScanAgain() {
-    if (thread_.IsRunning() && platform::TickCount() - scannedMs_ >= kRescanMs) Scan();
+    if (!thread_.IsRunning() || platform::TickCount() - scannedMs_ < scanPauseMs_) return;
+    scanPauseMs_ = std::min(scanPauseMs_ * 5 / 4, kRescanMs);
+    Scan();
 }
 
 void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
@@ -194,11 +196,15 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         }
         const Entry entry = ChooseEntry(*folder, !isChosen);
         TellFile(entry.path);
-        failuresInRow = Play(entry) ? 0 : failuresInRow + 1;
+        if (Play(entry)) {
+            failuresInRow = 0;
+        } else if (entry.isSong) {
+            ++failuresInRow;
+        }
         if (entry.isSong && !IsRequestPending()) Advance();
         if (IsRequestPending()) output_.Drop();
         if (failuresInRow > songCount) thread.WaitForStop(kIdleMs);
-        if (failuresInRow >= kFailuresOfALostDisk) ScanAgain();
+        if (failuresInRow >= std::min(songCount, kFailuresOfALostDisk)) ScanAgain();
     }
 }
 
@@ -273,8 +279,11 @@ bool CSimplePlayback::OpenDecoder(const std::string& path) {
     if (released_.Contains(path)) return false;
     decoder_ = CreateDecoderFor(request);
     if (decoder_ && decoder_->Open(request)) return true;
-    if (platform::FileExists(path) && unplayable_.insert(path).second)
+    if (!platform::FileExists(path)) {
+        scanPauseMs_ = kSoonestRescanMs;  // somebody replaces the music, and what comes for it may still be on its way
+    } else if (unplayable_.insert(path).second) {
         log_.Log(kLogWarning, "Internal playback passes over %s", path.c_str());
+    }
     return false;
 }
 

@@ -91,13 +91,14 @@ private:
         bool isSong = true;
     };
     static constexpr int kNoFolder = -1;
+    static constexpr platform::TickMs kRescanMs = 60000;
 
     void Queue(PlaybackAsyncCommand command);
     void ProcessAsyncCommands();
     void Scan();
-    void ScanAgain();  // at most once a minute
+    void ScanAgain();  // at most once a minute, but soon when songs have gone
     void TellFolders();
-    void TellFile(const std::string& text);
+    void TellFile(std::string text);  // a copy, since it may be the last one again
 
     void ThreadProc(CSimpleThread& thread) override;
     bool IsRequestPending() const;
@@ -121,7 +122,7 @@ private:
 
     // Of its thread.
     CPlaybackLibrary library_;
-    platform::TickMs scannedMs_ = 0;
+    platform::TickMs scannedMs_ = 0, scanPauseMs_ = kRescanMs;
     std::optional<std::vector<std::string>> toldFolders_;
     std::string toldFile_;
     std::set<std::string> unplayable_;  // and in the log

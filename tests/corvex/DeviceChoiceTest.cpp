@@ -59,6 +59,7 @@ TEST_F(DeviceChoice, TakesTheBestCardAndKeepsNoStandIn) {
         CDeviceChoice choice;
         choice.Apply(options_, start.wishes, start.drivers);
         EXPECT_EQ(Describe(), start.used) << start.name;
+        EXPECT_EQ(choice.HasFoundCard(), start.name != starts[0].name) << start.name;
         choice.RemoveStandIn();
         EXPECT_EQ(Describe(), start.saved) << start.name;
     }

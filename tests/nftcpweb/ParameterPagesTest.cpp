@@ -157,7 +157,10 @@ TEST_F(ParameterPages, WhatOpensTheMachineTakesMoreThanAnAddress) {
           "/parameter/CVX/io/level=8", "/parameter/CVX/io/level+=45", "/parameter/CVX/io/security_password=new"}) {
         const std::string before = stateWithout();
         const WebAnswer refusal = Ask(address), page = Ask(address, browser);
-        EXPECT_EQ(refusal.status, 405) << address;
+        for (const WebAnswer& answer : {refusal, page}) {  // Java and lynx accept pages too
+            EXPECT_EQ(answer.status, 405) << address;
+            EXPECT_NE(answer.headers.find("Allow: POST\r\n"), std::string::npos) << answer.headers;
+        }
         EXPECT_NE(refusal.body.find("\"wget --post-data=\" or \"curl -d ''\""), std::string::npos) << refusal.body;
         EXPECT_NE(page.body.find("<form method=\"post\">"), std::string::npos) << page.body;
         EXPECT_NE(page.headers.find("X-Frame-Options: SAMEORIGIN"), std::string::npos);
@@ -228,8 +231,12 @@ TEST_F(ParameterPages, WhatCannotBeSetIsNoSuccess) {
     for (const std::string method : {"HEAD", "OPTIONS"}) {
         EXPECT_EQ(Exchange(http_.GetPort(), method + " /parameter/CVX/io/gain=1 HTTP/1.0\r\n\r\n").status, 405);
     }
+    const std::string form = "POST /parameter/CVX/io/gain HTTP/1.0\r\nContent-Length: 5\r\n\r\nset=1";
+    EXPECT_EQ(Exchange(http_.GetPort(), form).status, 400);
     EXPECT_EQ(tree_.GetState(), before);
     EXPECT_NE(Ask("/parameter/CVX/io/level=8.5%20dB").body.find("Success"), std::string::npos);
+    const std::string bare = "POST /parameter/CVX/io/level=3 HTTP/1.1\r\nHost: 127.0.0.1\r\n\r\n";  // "curl -X POST"
+    EXPECT_NE(Exchange(http_.GetPort(), bare).body.find("Success"), std::string::npos);
 }
 
 // A page can have the browser hide where it stood. The address line of the operator differs by its cookie.

@@ -100,7 +100,7 @@ TEST_F(ServicePages, AreSoundWhateverTheTitlesHold) {
     EXPECT_THAT(Open("/threads").body, HasSubstr("<b>CNfObjectServer::maintenancethread</b>"));
 }
 
-TEST_F(ServicePages, PresetGoesUpComesDownAndIsDeletedByItsOwnLinks) {
+TEST_F(ServicePages, PresetGoesUpComesDownAndIsDeletedByItsOwnButton) {
     const std::string preset = "[p]\npresetname=Zoo & <Roll> 50%\ngain=9\n", foreign = "Origin: http://elsewhere\r\n";
     const std::string refusals[][3] = {{"a.txt", preset, "Not .AMX extension"},
                                        {"a.amx", "[q]\na=1", "no p section"},
@@ -118,10 +118,16 @@ TEST_F(ServicePages, PresetGoesUpComesDownAndIsDeletedByItsOwnLinks) {
     EXPECT_THAT(Upload("a.AMX", preset).body, HasSubstr("successfully uploaded (new)"));
     EXPECT_THAT(Open(FindLink("/preset_manager/key", "Download")).body, HasSubstr("gain=9"));
     EXPECT_EQ(Open("/preset_manager/key/files/Secret.amx").status, 403);
-    const std::string deletion = FindLink("/preset_manager/key", "Delete");
+
+    const std::string address = "/preset_manager/key", page = Open(address).body;
+    const size_t start = page.find("?delete=");
+    const std::string deletion = address + page.substr(start, page.find('"', start) - start);
     EXPECT_EQ(Open(deletion, foreign).status, 403);
-    EXPECT_THAT(Open(deletion).body, HasSubstr("\" deleted"));
-    EXPECT_THAT(Open("/preset_manager/key?delete=Works").body, HasSubstr("couldn't delete"));
+    EXPECT_EQ(Open(deletion).status, 405) << "a link in a letter";
+    EXPECT_THAT(Open(deletion, "Accept: text/html\r\n").body, HasSubstr("value=\"Delete\""));
+    EXPECT_EQ(platform::ListFolder("presets").size(), 3U);
+    EXPECT_THAT(Post(http.GetPort(), deletion).body, HasSubstr("\" deleted"));
+    EXPECT_THAT(Post(http.GetPort(), "/preset_manager/key?delete=Works").body, HasSubstr("couldn't delete"));
     EXPECT_EQ(platform::ListFolder("presets").size(), 2U);
 }
 

@@ -91,7 +91,8 @@ protected:
 
 private:
     void OnFolderChanged(const std::string&) override {}
-    void OnFileChanged(const std::string&) override {
+    void OnFileChanged(const std::string& text) override {
+        EXPECT_NE(text, "");
         while (isHeldUp_) platform::SleepMs(1);
     }
     void OnPlayedOnce() override { ++timesPlayed_; }
@@ -198,6 +199,21 @@ TEST_F(Player, ALostDiskIsNoticedBeforeAllItsSongsHaveFailed) {
     const std::string log = ReadLog();
     EXPECT_TRUE(log.find("has no music any more") != std::string::npos && log.find("passes over") == std::string::npos)
         << log;
+}
+
+TEST_F(Player, SongsThatAreReplacedOnTheDiskAreFoundAtOnce) {
+    const auto remove = [](const std::string& name) { EXPECT_TRUE(platform::DeleteFile("m/A/" + name + ".flac")); };
+    for (const int song : {1, 2}) WriteSong(std::to_string(song), song, 1);
+    Make(PlaybackMode::RepeatFolder).StartThread();
+    Hear(2);
+    for (const char* const name : {"1", "2"}) remove(name);
+    for (const int song : {3, 4}) WriteSong(std::to_string(song), song, 1);
+    EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 4) > 0; }));
+
+    for (const char* const name : {"3", "4"}) remove(name);
+    EXPECT_TRUE(ListenUntil([this] { return !player_->HasFolders(); }));
+    WriteSong("5", 5, 1);  // comes later
+    EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 5) > 0; }));
 }
 
 // As a file on a network drive does that is gone. The watchdog would end the process with its third report.

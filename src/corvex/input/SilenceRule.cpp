@@ -7,6 +7,7 @@ namespace {
 
 constexpr double kSwitchS = 0.2;  // what a cross-fade or the start of a title takes of the last second
 constexpr double kProofS = 2;     // a stand-in that sounds for a moment only gives no new patience
+constexpr double kHurryS = 2;     // before the time is over, a standby stream starts with what it has
 
 constexpr std::array kOverlays{kNetwork, kMusic, kPrimaryStream, kSecondaryStream};  // from the top down
 
@@ -104,6 +105,7 @@ void CSilenceRule::ObeyRows(const Settings& before, const Hands& byHand) {
     } else if (row_ != main && row_ != backup) {  // replaced by a preset
         const bool staysOn = state_ == kBackup || facts_.rows[row_].IsHeard();
         if (staysOn) formerRow_ = row_;
+        if (staysOn && state_ == kSilent) state_ = kBackup;
         if (!staysOn) row_ = main;
     }
 }
@@ -236,7 +238,7 @@ bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
     if (last > kStream && settings_.isStandby && stream.isPresent && fits(stream)) {
         return Take(kSecondaryStream, kStream, settings_.main);
     }
-    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !settings_.isMusicOn;
+    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !IsProgramme(kMusic);
     return last > kPlayback && mayPlay && fits(music) && Take(kMusic, kPlayback, settings_.main);
 }
 
@@ -280,7 +282,7 @@ CSilenceRule::Call CSilenceRule::CallStream() const {
     const bool lacksPrimary =
         settings_.isPrimaryOn && (!facts_.overlays[kPrimaryStream].isPresent || IsKeptOff(kPrimaryStream));
     if (lacksPrimary || (state_ != kMain && state_ != kBackup)) return kHurry;
-    const bool isPauseLong = settings_.silenceLimitS > 0 && IsWatched() &&
-                             2 * std::max(GetOwnSilentS(), airSilentS_) >= settings_.silenceLimitS;
-    return isPauseLong || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
+    const double silentS = std::max(GetOwnSilentS(), airSilentS_), limitS = settings_.silenceLimitS;
+    if (limitS > 0 && silentS + kHurryS >= limitS) return kHurry;
+    return (limitS > 0 && 2 * silentS >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
 }

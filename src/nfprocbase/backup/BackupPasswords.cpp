@@ -97,6 +97,18 @@ void CBackupPasswords::GiveTo(BackupFile& settings) const {
     if (isChanged) settings.content = file.GetText();
 }
 
+void CBackupPasswords::ListMissingLogins(const BackupFile& settings, std::set<std::string>& addresses) const {
+    CVirtualPreset_file file;
+    if (!Parse(settings, file)) return;
+    ChangeItems(file, {settings.name}, [&](const Place& place, const std::string& value) {
+        if (KindOf(place.back()) != NfSecret::Login) return value;
+        for (const std::string& address : SplitString(value, ' ')) {
+            if (address.find("***@") != std::string::npos) addresses.insert(address);
+        }
+        return value;
+    });
+}
+
 // A line for each password: the parts of its place and its value, each behind a "=" and with a blank after it.
 std::optional<std::string> CBackupPasswords::Seal(const std::string& passPhrase) const {
     std::string text;

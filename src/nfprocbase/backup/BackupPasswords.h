@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,6 +27,9 @@ public:
 
     // Puts in those of this file for which it has no value, and completes the addresses that are still the same.
     void GiveTo(BackupFile& settings) const;
+
+    // Adds the addresses that are left without their login.
+    void ListMissingLogins(const BackupFile& settings, std::set<std::string>& addresses) const;
 
     // AES-256-GCM with a key by scrypt: salt (16 bytes), nonce (12), text, tag (16).
     std::optional<std::string> Seal(const std::string& passPhrase) const;

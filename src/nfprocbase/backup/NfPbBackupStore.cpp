@@ -1,5 +1,8 @@
 #include "nfprocbase/backup/NfPbBackupStore.h"
 
+#include <set>
+#include <utility>
+
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
@@ -172,9 +175,18 @@ std::string CNfPbBackupStore::FillInPasswords(BackupFiles& files, const std::str
     }
     const BackupFile* const sealed = FindBackupFile(files, kPasswordsName);
     const bool isOpened = sealed && !passPhrase.empty() && passwords.Unseal(sealed->content, passPhrase);
+    std::set<std::string> withoutLogin;
     for (BackupFile& file : files) {
-        if (MayHoldPasswords(file.name)) passwords.GiveTo(file);
+        if (!MayHoldPasswords(file.name)) continue;
+        passwords.GiveTo(file);
+        passwords.ListMissingLogins(file, withoutLogin);
     }
-    if (!sealed || isOpened) return "";
-    return passPhrase.empty() ? "Passwords not restored: no pass phrase" : "Passwords not restored: wrong pass phrase";
+    std::string remark;
+    if (sealed && !isOpened) {
+        remark =
+            passPhrase.empty() ? "Passwords not restored: no pass phrase" : "Passwords not restored: wrong pass phrase";
+    }
+    const char* start = remark.empty() ? "Login missing: " : ". Login missing: ";
+    for (const std::string& address : withoutLogin) remark += std::exchange(start, ", ") + address;
+    return remark;
 }

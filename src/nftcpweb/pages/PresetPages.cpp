@@ -10,6 +10,7 @@
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/pages/PageParts.h"
+#include "nftcpweb/server/WebConnection.h"
 #include "platform/files/File.h"
 
 namespace {
@@ -101,6 +102,11 @@ std::string BuildForm(const CNfHttpRequest& request, const CNfPresetManager& man
                                     "Upload Preset: ", "Upload Preset File");
 }
 
+std::string DeleteButton(const CNfPresetEntry& preset) {
+    return "<form method=\"post\" action=\"?delete=" + UrlEncode(preset.name) +
+           "\"><input type=\"submit\" value=\"Delete\"></form>";
+}
+
 void ShowUploadPage(CNfHttpRequest& request, const std::string& markup) {
     request.front->AppendPageHeader(request.body, "Preset Upload");
     request.body += markup;
@@ -159,6 +165,9 @@ void CPresetPages::ServePresetManager(CNfHttpRequest& request, CNfPresetManager&
     if ((deletes || uploads) && !request.MayChange()) {
         return Refuse(request, 403, "Changes are not accepted from pages of other sites");
     }
+    if (!deletes && !uploads && request.connection->GetRequest().contentLength > 0) {
+        return Refuse(request, 400, "Not changed: the address says what to do, as \"?delete=NAME\" does");
+    }
     request.extraHeaders = kNoForeignFrame;
     if (EqualNoCase(query, "simple_upload_form")) {
         return ShowUploadPage(request,
@@ -168,6 +177,10 @@ void CPresetPages::ServePresetManager(CNfHttpRequest& request, CNfPresetManager&
     std::string notice;
     if (deletes) {
         const std::string name = query.substr(kDelete.size());
+        if (!EqualNoCase(request.method, "POST")) {  // nothing brings it back
+            request.answered = true;
+            return request.front->AskForPost(*request.connection, GetPath(manager), "Preset: " + name, "Delete");
+        }
         notice = "<b>Preset \"" + HtmlText(name) +
                  (manager.DeletePreset(name, false) ? "\" deleted</b><br>" : "\" not found, couldn't delete</b><br>");
     } else if (uploads) {
@@ -198,7 +211,7 @@ void CPresetPages::ShowManager(CNfHttpRequest& request, const CNfPresetManager& 
         const std::string file = address + "/files/" + UrlEncode(FileNameOf(manager, preset));
         page +=
             MarkupRow({HtmlText(preset.name), KindCell(preset), preset.isProtected ? "" : HtmlLinkTo(file, "Download"),
-                       preset.isFactory ? "" : HtmlLinkTo(address + "?delete=" + UrlEncode(preset.name), "Delete")});
+                       preset.isFactory ? "" : DeleteButton(preset)});
     }
     page += "</table><br>" + BuildForm(request, manager, "?upload_preset");
     page += HtmlLinkTo(address + "?simple_upload_form", "Simple Upload Form") + "<br><br>";

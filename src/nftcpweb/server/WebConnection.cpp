@@ -71,8 +71,9 @@ void CWebConnection::SendHeaders(int status, std::string_view contentType, std::
     Write(out);
 }
 
-void CWebConnection::SendMemory(std::string_view contentType, std::string_view body, std::string_view extraHeaders) {
-    SendHeaders(200, contentType, body.size(), extraHeaders);
+void CWebConnection::SendMemory(std::string_view contentType, std::string_view body, std::string_view extraHeaders,
+                                int status) {
+    SendHeaders(status, contentType, body.size(), extraHeaders);
     if (!GetRequest().IsHead()) Write(body);
 }
 
@@ -87,6 +88,5 @@ void CWebConnection::SendRedirect(std::string_view address, std::string_view ext
 void CWebConnection::SendError(int status, std::string_view text, std::string_view extraHeaders) {
     std::string body = FormatString("Error %i: %s\n", status, WebStatusText(status));
     body += text;
-    SendHeaders(status, "text/plain", body.size(), extraHeaders);
-    if (!GetRequest().IsHead()) Write(body);
+    SendMemory("text/plain", body, extraHeaders, status);
 }

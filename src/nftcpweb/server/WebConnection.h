@@ -38,7 +38,8 @@ public:
     // --- Whole answers: one for each request -----------------------------------------------------------------------
     // Text is Windows-1252 and says so. A HEAD request gets the headers alone.
     // Extra headers are whole lines, each with its "\r\n".
-    void SendMemory(std::string_view contentType, std::string_view body, std::string_view extraHeaders = {});
+    void SendMemory(std::string_view contentType, std::string_view body, std::string_view extraHeaders = {},
+                    int status = 200);
     // The headers alone; the body follows through Write and ends with the connection.
     void SendStreamHeaders(std::string_view contentType);
     // With the content type of its extension. False, and nothing sent, when there is no such file.

@@ -159,8 +159,8 @@ TEST_F(Input, StandInsAreTriedInTheirOrder) {
     Set("input_auto_internal", 1);
     secondary_.standby = true;
     EXPECT_EQ(Run(10, 0, kBackupLevel), "MMMMMMMMMB");
-    EXPECT_EQ(secondary_.warned, 6) << "from half the time on";
-    EXPECT_EQ(secondary_.hurried, 0);
+    EXPECT_EQ(secondary_.warned, 3) << "from half the time on";
+    EXPECT_EQ(secondary_.hurried, 3) << "and in its last two seconds";
     EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
     EXPECT_EQ(Run(11, 0, 0), "BBBBBBBBBPP") << "a stream that does not come is not waited for";
     EXPECT_EQ(OnAir(), "Internal Playback");

@@ -100,19 +100,21 @@ TEST_F(Backup, LoginsInAddressesAndCommunitiesArePasswordsToo) {
                ReadProfileString(kPreset, "Corvex_io_preset", "strm_recv_url", "");
     };
     const struct {
-        const char *present, *atRestore, *after;
-    } cases[] = {{"http://me:now@a/", "phrase", "http://me:then@a/ then http://me:then@a/"},
-                 {"http://me:now@a/", "", "http://me:now@a/ now http://me:now@a/"},
-                 // A password goes to no other server.
-                 {"http://me:now@b/", "", "http://***@a/ now http://***@a/"}};
-    for (const auto& [present, atRestore, after] : cases) {
+        const char *present, *atRestore, *after, *remark;
+    } cases[] = {
+        {"http://me:now@a/", "phrase", "http://me:then@a/ then http://me:then@a/", ""},
+        {"http://me:now@a/", "", "http://me:now@a/ now http://me:now@a/", "Passwords not restored: no pass phrase"},
+        // A password goes to no other server.
+        {"http://me:now@b/", "", "http://***@a/ now http://***@a/",
+         "Passwords not restored: no pass phrase. Login missing: http://***@a/"}};
+    for (const auto& [present, atRestore, after, remark] : cases) {
         setUp("http://me:then@a/", "then");
         const std::string archive = store.CreateBackup("", "phrase").value();
         const BackupFiles files = Unzip(archive);
         for (const BackupFile& file : files) EXPECT_THAT(file.content, Not(HasSubstr("then")));
         EXPECT_THAT(FindBackupFile(files, kSettings)->content, HasSubstr("me@home"));
         setUp(present, "now");
-        EXPECT_TRUE(store.ReadBackup(archive, {.passPhrase = atRestore}).isGood);
+        EXPECT_EQ(store.ReadBackup(archive, {.passPhrase = atRestore}).text, remark);
         EXPECT_EQ(describe(), after);
     }
 }

@@ -77,6 +77,7 @@ TEST_F(Recovery, ServiceThatCannotStartAsksForThePasswordAndARestoreHealsIt) {
     ASSERT_TRUE(admin.LogIn(port_, "sesame"));
     EXPECT_EQ(admin.tree.GetProductInfo().productName.GetLongestText(), "Test Host Recovery Mode");
     EXPECT_FALSE(admin.tree.FindParameterByName("restore0"));
+    EXPECT_EQ(Count(GetLog("Event"), "or restart the service after 30 s"), 1);
     admin.tree.FindParameterByName("restore1")->TriggerCommand(nullptr);
     ASSERT_EQ(broken.Wait(kPatienceMs), 75);
     EXPECT_EQ(GetStates(), "Starting Running Ending Down Starting Failed Recovery ");
@@ -122,6 +123,7 @@ TEST_F(Recovery, ObeysAStopWhileItsPortIsTaken) {
     Write("start_times.log", "force_recovery");
     platform::CProcess& service = StartService();
     ASSERT_TRUE(Await([&] { return Count(GetLog("Event"), "Recovery mode") == 1; }));
+    EXPECT_EQ(Count(GetLog("Event"), "or restart the service"), 0) << "which would not end it";
     service.Terminate(false);
     EXPECT_EQ(service.Wait(kPatienceMs), 0);
 }

@@ -42,7 +42,7 @@ int CAsio::GetDriverVersion() const {
 }
 
 std::string CAsio::GetDriverError() const {
-    return driver_ ? driver_->GetErrorText() : "";
+    return driver_ ? driver_->GetErrorText() : "Not found";
 }
 
 std::pair<int, int> CAsio::ASIOGetChannels() const {

@@ -201,7 +201,7 @@ TEST_F(DriverHost, SaysWhyADeviceDoesNotStart) {
     device.engine.SetDriverName("Card that was sold");
     EXPECT_FALSE(device.engine.PreInitASIO());
     EXPECT_FALSE(device.engine.InitASIO());
-    EXPECT_EQ(device.engine.GetErrorText(), "Unknown Error");
+    EXPECT_EQ(device.engine.GetErrorText(), "Not found");
     EXPECT_EQ(device.engine.ASIOGetChannelInfo(true, 0).name, "None");
     device.engine.UninitASIO();
 }
