@@ -69,7 +69,7 @@ TEST_F(Mirror, HasEverythingOfTheEngine) {
                                                     "Location: Hilltop", "Connection BW: 7.6 mbps. Audio: Lossy"}));
     CNfClientStatusParameters status;
     status.Setup(tree);
-    EXPECT_EQ(status.GetParameters().GetCount(), 8);
+    EXPECT_EQ(status.GetParameters().GetCount(), 9);
     EXPECT_EQ(status.GetParameters().GetText("tcp_bandwidth"), "7.6 mbps");
     EXPECT_TRUE(WaitUntil([&] { return status.GetParameters().GetInt("recv_count_kb") > 0; }));
 }
