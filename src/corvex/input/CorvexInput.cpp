@@ -303,9 +303,9 @@ void CCorvexInput::WatchSilence() {
 
 // Until a stream has connected, or the player has read a song, the status and the alarms stay as they were.
 bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
-    constexpr double kLongestS = 10;
+    constexpr double kLongestS = 20;
     const SourceSound air = airMeter_.Get();
-    const bool isOver = air.IsHeard() || air.silentS >= kLongestS;
+    const bool isOver = air.backS > 0 || air.silentS >= kLongestS;
     isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && !isOver;
     return isFindingAgain_;
 }

@@ -88,7 +88,7 @@ void CHeldSettings::Declare(CNfBuilder& tree) {
     auto text = NfMakeParameter({.key = "input_preset_waits",
                                  .control = nfedit,
                                  .type = nfstring,
-                                 .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
+                                 .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden | NfFlag::Volatile,
                                  .clear = NfFlag::Visible,
                                  .maxText = kLongestText});
     text->userMask = 0;

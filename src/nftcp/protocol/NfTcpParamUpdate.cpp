@@ -233,6 +233,11 @@ bool CNfTcpParamUpdate::MayChoose(const CNfParameter& parameter, Body body, int 
     return isOpen;
 }
 
+bool CNfTcpParamUpdate::IsOfPreset(Body body) {
+    ValueItems items;
+    return items.Read(body) && items.IsOfPreset();
+}
+
 bool CNfTcpParamUpdate::ApplyPackage(int type, CNfParameter& parameter, Body body, CNfParameterCallback* sender) {
     switch (type) {
         case eNfTcp_ParameterText:

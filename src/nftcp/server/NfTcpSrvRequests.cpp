@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/params/NfParameterKinds.h"
@@ -110,6 +111,7 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
         if (isValue) updates_.SendValue(*parameter);
         return true;
     }
+    if (isValue && CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent())) updates_.ofPreset.insert(parameter);
     if (!CNfTcpParamUpdate::ApplyPackage(package.type, *parameter, reader.GetCurrent(), &updates_)) return false;
     if (isValue) updates_.NoteSetByClient(*parameter);
     return true;
@@ -197,11 +199,22 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
     return true;
 }
 
+// A client that recalls its backup preset, or loads one from a file, says so behind the values that it has changed.
+// What waits here is not among them if the preset has the value that is in use.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
     reader.ReadByte();
     const auto instance = static_cast<int>(reader.ReadU32());
     CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(instance, static_cast<int>(reader.ReadU32()));
-    if (core && MayUsePresetsOf(*core)) core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
-    return core != nullptr;
+    const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
+    if (!core || !MayUsePresetsOf(*core)) return core != nullptr;
+    CNfParameterList list;
+    core->GatherPresetParameters(list);
+    for (CNfParameter* const parameter : list) {
+        if (parameter->GetLinkMaster() || sent.contains(parameter) || !MaySet(*parameter)) continue;
+        if (!parameter->GetWaitingPreset()) continue;
+        (void)parameter->KeepsPresetWaiting(parameter->GetValueText());
+    }
+    core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
+    return true;
 }

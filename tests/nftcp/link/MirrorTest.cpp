@@ -191,9 +191,11 @@ TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
             kept = value;
             return true;
         }
-        std::optional<std::string> GetKept(const CNfParameter&) const override { return std::nullopt; }
-        std::string kept;
+        std::optional<std::string> GetKept(const CNfParameter&) const override { return kept; }
+        std::optional<std::string> kept;
     } gate;
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Rock", false));
+    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
     const std::string before = engine["gain"].GetValueText();
     client["gain"].SetValue(nullptr, 20, NF_CLIENT);
     ASSERT_TRUE(client.Sync());
@@ -203,6 +205,9 @@ TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
     EXPECT_EQ(engine["gain"].GetValue(), 20);
     EXPECT_EQ(gate.kept, before);
     EXPECT_TRUE(BecomesEqual(client)) << "it shows what is in use";
+    Presets().RecallBackup();
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(gate.kept, "20") << "the client had nothing to change";
     client["gain"].SetValue(nullptr, 30, NF_CLIENT);
     ASSERT_TRUE(client.Sync());
     EXPECT_EQ(engine["gain"].GetValue(), 30) << "by hand";
