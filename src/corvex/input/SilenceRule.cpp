@@ -282,7 +282,8 @@ CSilenceRule::Call CSilenceRule::CallStream() const {
     const bool lacksPrimary =
         settings_.isPrimaryOn && (!facts_.overlays[kPrimaryStream].isPresent || IsKeptOff(kPrimaryStream));
     if (lacksPrimary || (state_ != kMain && state_ != kBackup)) return kHurry;
-    const double silentS = std::max(GetOwnSilentS(), airSilentS_), limitS = settings_.silenceLimitS;
+    const double silentS = std::max(GetOwnSilentS(), airSilentS_) + kSwitchS, limitS = settings_.silenceLimitS;
     if (limitS > 0 && silentS + kHurryS >= limitS) return kHurry;
-    return (limitS > 0 && 2 * silentS >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
+    // In the second nearest to half the time: a stream that fills its buffer at once needs up to 3 s of the shortest.
+    return (limitS > 0 && 2 * silentS + 1 >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
 }

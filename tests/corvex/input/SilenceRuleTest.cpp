@@ -125,6 +125,8 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 10 -, 20 in2 Backup(10), 30 - Backup, 40 - Silence(30), 50 in1 Silence, 55 in1"},
         {"A standby stream is called early enough to come before music", "auto-play on, secondary standby, 10 in1 gone",
          "in1, 10 -, 20 secondary Stream(10)"},
+        {"also with the shortest T", "T 5, auto-play on, secondary standby, 10 in1 gone",
+         "in1, 10 -, 15 secondary Stream(5)"},
         {"also when a script has switched the input off meanwhile",
          "backup in2, secondary standby, 10 in1 gone, 30 script main off, 50 in2 gone",
          "in1, 10 -, 20 in2 Backup(10), 50 - Backup, 60 secondary Stream(50)"},

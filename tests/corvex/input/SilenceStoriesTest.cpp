@@ -131,8 +131,9 @@ private:
         const bool isShow = onAir_ == kSender && heard.isNew, isAwaited = heard.isAwaited;
         if (heard.forSteps > 0) heard.isNew = heard.isAwaited = false;
         const int heardSteps = step - std::exchange(onAirStep_, onAir_ == before ? onAirStep_ : step);
-        if (onAir_ == before || before < 0 || heard_[before].forSteps < 2 || !IsAllowed(before)) return "";
-        if (GetState() == CSilenceRule::kSilent) return "";  // nothing stood in: the first that sounds is heard
+        if (onAir_ == before || before < 0 || heard_[before].forSteps < kStepsPerS || !IsAllowed(before)) return "";
+        // When nothing stands in, or T is off, covers are heard as they come.
+        if (GetState() == CSilenceRule::kSilent || station_.GetSetting(E::kLimit) == 0) return "";
         if (isShow || isAwaited || std::min(heardSteps, step - changedStep_) <= kStepsPerS + 1) return "";
         const bool wasStandIn = !IsProgramme(before), isStandIn = onAir_ < 0 || !IsProgramme(onAir_);
         const bool stepsIn = onAir_ == kSecondary && station_.GetMode(E::kPrimarySwitch) == E::kOn;
@@ -152,7 +153,7 @@ private:
         for (const int source : {kSender, kPlayer, kPrimary, kSecondary}) {
             isCovered |= station_.IsPresent(source) && !(source == kPlayer && station_.IsMusicStandIn());
         }
-        const int alarmSteps = Steps(E::kLimit) + kStepsPerS + 2;
+        const int alarmSteps = Steps(E::kLimit) + 3 * kStepsPerS + 2;  // one that stutters isn't away at once
         for (int source = 0; source < kSourceCount; ++source) {
             isHeard |= IsProgramme(source) && heard_[source].silentSteps <= alarmSteps;
         }
