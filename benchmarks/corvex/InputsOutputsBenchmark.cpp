@@ -20,7 +20,7 @@ constexpr int kRate = 48000, kFrames = 240, kSamples = 4 * kFrames;
 struct Surroundings {
     explicit Surroundings(int playingMonitors) {
         tree.usesVisualisation = false;
-        sets.Create(tree, kRate);
+        sets.Create(tree, kRate, false);
         input.Declare(tree, kRate, false);
         for (CMpxInput& mpx : mpxInputs) mpx.Declare(tree, kRate);
         sca.Declare(tree, 4 * kRate);
@@ -47,7 +47,7 @@ struct Surroundings {
             sets.PushMpxInput(i, rows[2 + i], kFrames);
         }
         input.Select({stereo}, rows.Get(), kFrames);
-        input.InputStage(rows.Get(), kFrames);
+        input.InputStage(rows.Get(), kFrames, true);
         sets.PushInput(rows.Get(), kFrames);
         sca.Process(rows.Get() + 2, rows[4], kSamples);
         sets.PushOutputs(rows.Get(), signal, kFrames);

@@ -11,9 +11,9 @@ void Core(benchmark::State& state) {
     const int block = static_cast<int>(state.range(1));
     const bool everything = state.range(2);
     CGlisseoCore core({.channels = 2,
+                       .samples24 = true,
                        .finalLimiterOption = everything,
                        .multibandCompressors = everything,
-                       .samples24 = true,
                        .loudnessLimiter = everything});
     core.SetFormat({.channels = 2, .sampleRate = 48000});
     GlisseoSettings settings;

@@ -17,7 +17,7 @@ CTextDrawParams MakeCaption(const CSkinBase& skin, int width) {
     caption.text.SetN(2, "Silence Switch-over Threshold: -60.0 dB", "Silence Threshold: -60.0 dB");
     caption.skin = &skin;
     caption.typeFace = skin.GetTypeFace(TypeFaceKind::kCaption, caption.box.height);
-    caption.ellipsis = caption.shrinkWithEllipsis = true;
+    caption.fit = TextFit::ShrinkThenShorten;
     return caption;
 }
 

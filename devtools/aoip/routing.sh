@@ -53,7 +53,7 @@ say 3 9300 'DST 1 ADDR:239.192.0.14'
 inside 4 sh -c 'ip addr flush dev eth0; ip addr add 10.9.0.44/24 dev eth0'
 sleep 20
 inside 4 ss -Htn state all '( sport = 93 or sport = 80 )'
-await_name 3 aux_out
+await_name 3 'Aux Output'
 
 step "5000 sources, then a flood"
 memory

@@ -8,6 +8,7 @@ status() { client list | sed -n 's/.*status_composite = //p'; }
 
 home=$(mktemp -d)
 printf '[Inst 1: settings]\nremote_max_clients=100\n' >"$home/crowd - CfgOpt.ini"
+printf '[Simulated Audio]\nin0=sine 1000 -12\nin1=sine 1000 -12\n' >"$home/simulated_audio.ini"
 "$1" run "ini_base=$home/crowd" 'device=Simulated Audio' lock_name=crowd >/dev/null 2>&1 &
 engine=$!
 trap 'kill $engine; wait; rm -r "$home"' EXIT

@@ -173,8 +173,7 @@ class Link:
 
 
 def drag(address, path, count, seconds):
-    at_once = count if address.startswith("127.0.0.1") else 3  # the engine's limit of logins under way per address
-    with ThreadPoolExecutor(at_once) as pool:
+    with ThreadPoolExecutor(16) as pool:  # the engine has room for 32 callers that have yet to log in
         links = {link.socket: link for link in pool.map(Link, [address] * count)}
     base = next(iter(links.values())).parameters[path].get(RAW_VALUE, 0)
     step = received = 0

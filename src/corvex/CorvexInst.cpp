@@ -61,6 +61,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
+    input_.DeclareHeldSettings(tree, setup.saveSettings);
     road_.DeclareGenerator(tree);
     DeclareOutputPage(tree);
     loudness_.Declare(tree, sampleRate_, audioSets_.GetComposite());
@@ -105,6 +106,7 @@ void CCorvexInst::DeclareNetworkInputs(CNfBuilder& tree) {
 
 void CCorvexInst::StartThreads() {
     playback_.OnSettingsLoaded();
+    input_.Start();
     FollowSettings(platform::TickCount());
     road_.Start();
     automation_.Start();
@@ -289,6 +291,7 @@ void CCorvexInst::RequestStop() {
 }
 
 void CCorvexInst::OnShutdown() {
+    input_.Stop();
     leds_.ClearLeds();
     automation_.Stop();
     monitoring_.Stop();

@@ -1,7 +1,9 @@
 #include "quayserve/Quayserve.h"
 
 #include <algorithm>
+#include <iterator>
 
+#include "nfcommonlib/net/StrangerSeats.h"
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "quayserve/session/FtpSession.h"
 
@@ -33,12 +35,14 @@ void SendAtOnce(platform::CSocket& socket, const std::string& text) {
 
 class CQuayserve::CConnection : private CSimpleThreadHandler {
 public:
-    CConnection(CFtpService& service, platform::CSocket socket) : service_(service), socket_(std::move(socket)) {
+    CConnection(CFtpService& service, platform::CSocket socket, platform::NetAddress peer)
+        : peer(peer), service_(service), socket_(std::move(socket)) {
         Tune(thread, service.config);
         thread.Start();
     }
     ~CConnection() override { thread.Stop(); }
 
+    const platform::NetAddress peer;
     CSimpleThread thread{"CQuayserve::connection_thread", this};
 
 private:
@@ -134,19 +138,23 @@ void CQuayserve::ThreadProc(CSimpleThread& thread) {
         } else if (service_.config.checksWhitelist && !whitelist_.IsAllowed(peer.ip)) {
             SendAway(std::move(socket), peer);
         } else {
-            Admit(std::move(socket));
+            Admit(std::move(socket), peer);
         }
     }
     thread.GetStopEvent().Detach(listener_);
 }
 
-void CQuayserve::Admit(platform::CSocket socket) {
+void CQuayserve::Admit(platform::CSocket socket, platform::NetAddress peer) {
     const std::lock_guard guard(connectionsLock_);
     if (isStopping_) return;
-    if (connections_.size() >= kMostWithoutLogin + static_cast<size_t>(service_.GetLoginCount())) {
+    std::vector<platform::NetAddress> callers;
+    std::ranges::transform(connections_, std::back_inserter(callers), &CConnection::peer);
+    const size_t places = kMostWithoutLogin + static_cast<size_t>(service_.GetLoginCount());
+    if (callers.size() >= places + kMostEnding ||
+        !CutOffSilent(service_.settings.bindAddress.port, callers, places - 1)) {
         return SendAtOnce(socket, "421 Your login was refused due to a server connection limit.\r\n");
     }
-    connections_.emplace_back(service_, std::move(socket));
+    connections_.emplace_back(service_, std::move(socket), peer);
 }
 
 void CQuayserve::SendAway(platform::CSocket socket, platform::NetAddress peer) {

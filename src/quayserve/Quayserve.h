@@ -37,7 +37,7 @@ private:
 
     bool ParseConfig();
     void ThreadProc(CSimpleThread& thread) override;
-    void Admit(platform::CSocket socket);
+    void Admit(platform::CSocket socket, platform::NetAddress peer);
     void SendAway(platform::CSocket socket, platform::NetAddress peer);
     void Reap();
 

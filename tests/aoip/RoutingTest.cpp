@@ -27,6 +27,7 @@ namespace aoip {
 namespace {
 
 using testing::HasSubstr;
+using namespace std::string_literals;
 
 constexpr uint32_t kStranger = 0x7F000002;
 constexpr char kBadCommand[] = "ERROR 1000 bad command|", kBadPort[] = "ERROR 1002 bad port number|";
@@ -269,7 +270,7 @@ TEST_F(Routing, AStrangerWritesNothingBeforeItsLogin) {
 }
 
 TEST_F(Routing, LinesMayBeCutAnywhereButBrowsersAndEndlessLinesAreSentAway) {
-    const std::string lines = "SET\r\nGPI 1\nSET\r\n";
+    const std::string lines = "SET\r\n\0GPI 1\nSET\r\0\n"s;  // some clients send the zero that ends their texts
     for (size_t cut = 0; cut < lines.size(); ++cut) {
         EXPECT_TRUE(local.Feed(lines.substr(0, cut), Now()) && local.Feed(lines.substr(cut), Now()));
         EXPECT_EQ(Hear(local), "SET SXCLK_PRIO:0|GPI 1 lllll|SET SXCLK_PRIO:0|");

@@ -156,6 +156,14 @@ TEST(Sdp, OnlyTheAdministratorLeavesTheGroups) {
         EXPECT_FALSE(NamesOnlyGroups(text)) << text;
 }
 
+TEST(Sdp, ALongTextHoldsUpNobody) {
+    std::string text;
+    while (text.size() < 450000) text += "c=";  // as much as a package of the remote link brings
+    const platform::TickMs start = platform::TickCount();
+    EXPECT_TRUE(NamesOnlyGroups(text));
+    EXPECT_LT(platform::TickCount() - start, 5000U);
+}
+
 TEST(SxSendSocket, SendsNothingToAServerOfTheEngine) {
     constexpr uint32_t kLoopback = 0x7F000001;
     platform::CSocket server;

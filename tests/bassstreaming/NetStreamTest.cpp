@@ -89,6 +89,35 @@ TEST(NetStream, FollowsPlaylistsAndTakesTheMetadataOut) {
     EXPECT_EQ(server.GetLastPeer(), 0x7F000009U);
 }
 
+// Says so in the header of one of the two titles, whose page gets its new checksum.
+std::string WithCodebooks(std::string ogg, int title, int count) {
+    constexpr std::string_view kHeader = "\x05vorbis";
+    size_t at = ogg.find(kHeader);
+    for (int i = 0; i < title; ++i) at = ogg.find(kHeader, at + 1);
+    ogg[at + kHeader.size()] = static_cast<char>(count - 1);
+    const size_t page = ogg.rfind("OggS", at), checksum = page + 22, end = std::min(ogg.find("OggS", at), ogg.size());
+    std::fill_n(ogg.begin() + checksum, 4, 0);
+    uint32_t crc = 0;
+    for (size_t i = page; i < end; ++i) {
+        crc ^= static_cast<uint32_t>(static_cast<uint8_t>(ogg[i])) << 24;
+        for (int bit = 0; bit < 8; ++bit) crc = crc << 1 ^ (crc >> 31 ? 0x04C11DB7 : 0);
+    }
+    for (int i = 0; i < 4; ++i) ogg[checksum + i] = static_cast<char>(crc >> 8 * i);
+    return ogg;
+}
+
+// Each codebook can take 1 MB, however short its header is.
+TEST(NetStream, RefusesMoreCodebooksThanAnyEncoderWrites) {
+    const std::string tone = ReadTone("vorbis.ogg");
+    CStreamServer server;
+    for (const int title : {0, 1}) {
+        server.Answer("GET /", kOk + "\r\n" + WithCodebooks(tone, title, 65));
+        const Heard heard = Listen(server.Url("/"));
+        EXPECT_EQ(heard.error, "Unsupported file format");
+        EXPECT_EQ(heard.right.empty(), title == 0);
+    }
+}
+
 TEST(NetStream, PlaysNothingOfAHostileServerNorOfTheDisk) {
     std::string noise(300000, 0);
     std::ranges::generate(noise, std::mt19937(1));
@@ -108,6 +137,19 @@ TEST(NetStream, PlaysNothingOfAHostileServerNorOfTheDisk) {
         EXPECT_TRUE(heard.right.empty());
     }
     EXPECT_EQ(Listen("file://" + file).error, "invalid URL");
+}
+
+TEST(NetStream, FindsTheCodecBehindAnyCoverPicture) {
+    using namespace std::string_literals;
+    const std::string cover = "ID3\3\0\0\0\x7F\0\0"s + std::string(0x7F << 14, 'x'),
+                      text = "ID3 " + std::string(300000, 'x');
+    CStreamServer server;
+    for (const char* const file : {"tone.mp3", "tone.aac", "tone.flac"}) {
+        server.Answer("GET /", kOk + "\r\n" + cover + ReadTone(file));
+        ExpectTone(Listen(server.Url("/")), 0.2, 0.4);
+    }
+    server.Answer("GET /", kOk + "\r\n" + text);
+    EXPECT_EQ(Listen(server.Url("/")).error, "Unsupported file format");
 }
 
 // The demuxer keeps all of them, as long as a server goes on sending.

@@ -49,8 +49,8 @@ TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
     EXPECT_TRUE(leadsTo("evt_C_trig", 3)) << "when it is over, the studio is still dead";
     Find("evt_C_trig").TriggerCommand(nullptr);
     Find("evt_A_trig").TriggerCommand(nullptr);
-    EXPECT_TRUE(Becomes("input_auto_internal", "0"));
     letSecondsPass();
+    EXPECT_EQ(Find("input_auto_internal").GetValue(), 1) << "the preset's value waits until the studio is back";
     EXPECT_TRUE(Becomes("alarm_tally", "1"));
     EXPECT_EQ(Find("pb_enabled").GetValue(), 1);
     EXPECT_EQ(Find("status_input").GetValueText(), "Internal Playback");

@@ -65,6 +65,8 @@ TEST_F(WebFront, SlowClientsShutNobodyOut) {
         slow.push_back(StartRequest(http_.GetPort(), "GET / HTTP/1.1\r\nX: ", stranger));
     }
     platform::CSocket slowOperator = StartRequest(http_.GetPort(), "GET /ip HTTP/1.1\r\n");
+    std::vector<platform::CSocket> silent;  // from his computer, too
+    for (int i = 0; i < 250; ++i) silent.push_back(StartRequest(http_.GetPort(), ""));
     EXPECT_EQ(Get(http_.GetPort(), "/ip").status, 200);
     // Their threads are free because they were cut off, not because their time was up: the operator still has time.
     const auto isCutOff = [](const platform::CSocket& socket) { return socket.WaitReadable(0); };

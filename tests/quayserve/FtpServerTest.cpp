@@ -151,7 +151,7 @@ TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {
     }
     EXPECT_EQ(client.Get("NLST up"), "550");
     EXPECT_GE(client.Say("RMD /a/music"), 500);
-    EXPECT_EQ(client.Say(std::string("DELE ..\0/secret", 15)), 421) << "no text, and so the end";
+    EXPECT_EQ(client.Say(std::string("DELE ..\0/secret", 15)), 550) << "the line ends at the zero";
     EXPECT_EQ(platform::ReadWholeFile("secret"), "secret");
     EXPECT_FALSE(platform::FileExists("new"));
 }
@@ -166,6 +166,8 @@ TEST_F(FtpServer, OnlyThoseWhoMayGetIn) {
 
     CFtpTestClient guest(port_);
     EXPECT_EQ(guest.Say("RETR /a/music/private/p"), 530);
+    std::vector<CFtpTestClient> silent;  // these make room
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(silent.emplace_back(port_).GetReply().substr(0, 3), "220");
     EXPECT_EQ(guest.LogIn("open", ""), 530);
     EXPECT_EQ(guest.LogIn("STUDIO", kPassword), 530);
     CFtpTestClient first = LogIn(), second = LogIn();

@@ -121,7 +121,8 @@ TEST_F(KwlHost, MixesEachChannelModeWithItsGains) {
 TEST_F(KwlHost, FiveSendersAreHeardButNoSixthAndNoStranger) {
     std::array<uint8_t, 8> nothing{};
     EXPECT_EQ(Connect(kStranger).Receive(nothing), 0);
-    std::vector<platform::CSocket> senders;
+    std::vector<platform::CSocket> senders, silent;
+    for (int i = 0; i < 6; ++i) silent.push_back(Connect());  // these make room
     for (int i = 1; i <= 5; ++i) Send(senders.emplace_back(Connect()), Audio({i, 0, i, 0}));
     EXPECT_EQ(Connect().Receive(nothing), 0);
     int32_t left = 1, right = 0;

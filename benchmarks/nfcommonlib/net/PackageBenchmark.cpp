@@ -14,6 +14,8 @@ namespace {
 
 using namespace SimpleComm;
 
+constexpr WireProtocol kPackages{"Packages", WireProtocol::Kind::Frames};
+
 struct Counter {
     std::atomic<int64_t> packages{0};
 };
@@ -45,7 +47,7 @@ protected:
 
 void SendPackages(benchmark::State& state, uint32_t maxQueuedBytes) {
     Counter counter;
-    CThreadServer<CCountingConnection, Counter> server(counter);
+    CThreadServer<CCountingConnection, Counter> server(kPackages, counter);
     if (!server.Bind(0) || !server.Listen()) return state.SkipWithError("no port");
     CSimpleThread thread("PackageBenchmark::thread", &server);
     thread.Start();

@@ -36,6 +36,9 @@ bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
     if (!check_.Admit(bytes)) return false;
     input_.Append(bytes);
     while (std::optional<std::string> line = input_.TakeLine()) {
+        constexpr std::string_view kZero("\0", 1);  // behind a line end of some clients, or within it
+        TrimLeft(*line, kZero);
+        line->resize(std::min(line->find('\0'), line->size()));
         if (line->ends_with('\r')) line->pop_back();
         if (!isDaemon_) ApplyBackspaces(*line);  // they pass on what other devices say
         console_.Write(WithoutControls(WithoutPassword(*line)) + "\n");

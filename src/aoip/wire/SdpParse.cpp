@@ -191,11 +191,16 @@ bool NamesOnlyGroups(std::string_view text) {
         const EndpointPair pair = ParseSxStreamAddressPair(address, kStreamStandard);
         if (!isOpen(pair.ip) || !isOpen(pair.twin.ip)) return false;
     }
+    // Without a copy of what follows, since a client may send a text that says "c=" a hundred thousand times.
+    const auto skipBlanks = [](std::string_view from) {
+        return from.substr(std::min(from.find_first_not_of(' '), from.size()));
+    };
+    constexpr std::string_view kIpv4 = "IN IP4";
     for (size_t at = text.find("c="); at != text.npos; at = text.find("c=", at + 1)) {
-        std::string connection;
-        if (!Take(TrimmedCopy(text.substr(at + 2)), "IN IP4", connection)) continue;
-        if (!isOpen(ParseIpAddressMask(connection.substr(0, connection.find_first_not_of("0123456789.")))))
-            return false;
+        const std::string_view connection = skipBlanks(text.substr(at + 2));
+        if (!connection.starts_with(kIpv4)) continue;
+        const std::string_view address = skipBlanks(connection.substr(kIpv4.size()));
+        if (!isOpen(ParseIpAddressMask(address.substr(0, address.find_first_not_of("0123456789."))))) return false;
     }
     return true;
 }

@@ -26,16 +26,38 @@ constexpr size_t kFirstProbeBytes = 2048, kLastProbeBytes = 262144;
 // gets 1.
 constexpr int kConvincingScore = AVPROBE_SCORE_EXTENSION / 2;
 constexpr int kInputBufferBytes = 4096;
+constexpr size_t kTagHeaderBytes = 10;
 // They limit what a server can make the demuxer keep: cover pictures and the like before the first sound, and in Ogg a
 // packet without an end in each stream, which StreamLibrary.cpp limits to 16 MB.
 constexpr size_t kMostBytesWithoutSound = 32 << 20;
 constexpr int kMostOggStreams = 8;
-constexpr int kMostFaultsInRow = 25;  // packets
+constexpr uint8_t kMostCodebooks = 64;  // the usual Vorbis encoder writes 38 to 44
+constexpr int kMostFaultsInRow = 25;    // packets
 constexpr float kLargestSample = 8;
 
 StreamCodec FindCodec(AVCodecID id) {
     const auto* const entry = std::ranges::find(kCodecs, id, &std::pair<AVCodecID, StreamCodec>::first);
     return entry == std::end(kCodecs) ? StreamCodec::None : entry->second;
+}
+
+// The length of the ID3 tag that begins with this header; 0 for anything else.
+size_t TagBytes(std::span<const uint8_t, kTagHeaderBytes> header) {
+    constexpr uint8_t kHasFooter = 0x10;
+    if (!std::ranges::equal(header.first<3>(), std::string_view("ID3"))) return 0;
+    size_t bytes = header[5] & kHasFooter ? 2 * kTagHeaderBytes : kTagHeaderBytes;
+    for (int i = 0; i < 4; ++i) bytes += size_t{header[6 + i]} << 7 * (3 - i);
+    return bytes;
+}
+
+// In a header of Vorbis. The decoder can take 1 MB for each of them, which a server describes in 20 bytes.
+bool HasTooManyCodebooks(const uint8_t* data, int size) {
+    constexpr std::string_view kSetupHeader = "\x05vorbis";
+    const std::string_view bytes(reinterpret_cast<const char*>(data), static_cast<size_t>(size));
+    for (size_t at = bytes.find(kSetupHeader); at != bytes.npos; at = bytes.find(kSetupHeader, at + 1)) {
+        const size_t lastBook = at + kSetupHeader.size();  // its number, from 0
+        if (lastBook < bytes.size() && static_cast<uint8_t>(bytes[lastBook]) >= kMostCodebooks) return true;
+    }
+    return false;
 }
 
 // A Vorbis comment block: the encoder's name, a count, and the comments, each text behind its length.
@@ -104,24 +126,44 @@ bool CStreamDecoder::Open() {
     return true;
 }
 
+bool CStreamDecoder::FillHead(size_t bytes) {
+    size_t filled = head_.size();
+    head_.resize(std::max(filled, bytes));
+    while (filled < bytes) {
+        const int count = source_(std::span(head_).subspan(filled));
+        if (count == 0) return false;
+        filled += count;
+    }
+    return true;
+}
+
+// Its cover picture may be longer than all that is probed. A text that begins with "ID3" would be a tag of 64 MB.
+bool CStreamDecoder::SkipTags() {
+    while (FillHead(kTagHeaderBytes)) {
+        size_t left = TagBytes(std::span(head_).first<kTagHeaderBytes>());
+        if (left == 0 || bytesSinceSound_ + left > kMostBytesWithoutSound) return true;
+        bytesSinceSound_ += left;
+        for (; left > 0; head_.clear()) {
+            if (!FillHead(std::min(left, kFirstProbeBytes))) return false;
+            left -= head_.size();
+        }
+    }
+    return false;
+}
+
 // By the bytes alone: the content types that servers announce are often wrong.
 const AVInputFormat* CStreamDecoder::ProbeContainer() {
-    size_t filled = 0;
+    if (!SkipTags()) return nullptr;
     for (size_t wanted = kFirstProbeBytes; wanted <= kLastProbeBytes; wanted *= 2) {
+        if (!FillHead(wanted)) return nullptr;
         head_.resize(wanted + AVPROBE_PADDING_SIZE);
-        while (filled < wanted) {
-            const int count = source_(std::span(head_).subspan(filled, wanted - filled));
-            if (count == 0) return nullptr;
-            filled += count;
-        }
         const AVProbeData data{
-            .filename = "", .buf = head_.data(), .buf_size = static_cast<int>(filled), .mime_type = nullptr};
+            .filename = "", .buf = head_.data(), .buf_size = static_cast<int>(wanted), .mime_type = nullptr};
         int score = 0;
         const AVInputFormat* const container = av_->av_probe_input_format3(&data, 1, &score);
-        if (container && score >= kConvincingScore && std::ranges::count(kContainers, container->name) > 0) {
-            head_.resize(filled);
+        head_.resize(wanted);
+        if (container && score >= kConvincingScore && std::ranges::count(kContainers, container->name) > 0)
             return container;
-        }
     }
     return nullptr;
 }
@@ -175,6 +217,7 @@ bool CStreamDecoder::OpenCodec() {
     format_.codec = FindCodec(parameters.codec_id);
     const AVCodec* const decoder = av_->avcodec_find_decoder(parameters.codec_id);
     if (format_.codec == StreamCodec::None || !decoder) return Fail(kNoCodec);
+    if (HasTooManyCodebooks(parameters.extradata, parameters.extradata_size)) return Fail(kBadContainer);
     codec_ = av_->avcodec_alloc_context3(decoder);
     if (!codec_ || av_->avcodec_parameters_to_context(codec_, &parameters) < 0) return Fail(kNoMemory);
     return av_->avcodec_open2(codec_, decoder, nullptr) >= 0 || Fail(kNoCodec);
@@ -220,6 +263,7 @@ bool CStreamDecoder::ReceiveFrame() {
         if (++faultsInRow_ > kMostFaultsInRow) return Fail(kBadSamples);
         if (!ReadPacket()) return false;
         TakeComments();
+        if (HasTooManyCodebooks(packet_->data, packet_->size)) return Fail(kBadContainer);  // of the next title
         if (!TakeFlacHeader() && packet_->size > 0) av_->avcodec_send_packet(codec_, packet_);
     }
     return true;

@@ -41,6 +41,8 @@ public:
     const char* GetError() const { return error_; }
 
 private:
+    bool FillHead(size_t bytes);
+    bool SkipTags();
     const AVInputFormat* ProbeContainer();
     bool OpenContainer(const AVInputFormat& container);
     bool OpenCodec();

@@ -6,8 +6,9 @@
 
 namespace {
 
-constexpr float kFloorDb = -20;  // quieter channels count as equal
-constexpr float kUnbalancedDb = 4.5F, kBalancedDb = 2;
+constexpr float kFloorDb = -40;  // quieter channels count as equal
+// Instruments that stand on one side each can be 9 dB apart for a whole record.
+constexpr float kUnbalancedDb = 9, kBalancedDb = 4;
 constexpr int kAlarmAfterS = 90, kMostS = kAlarmAfterS + 5, kForgivenS = 2 + kAlarmAfterS / 5;
 
 // True when the channel has led for long enough.

@@ -6,7 +6,6 @@
 
 #include "corvex/StatusRows.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
@@ -91,6 +90,7 @@ void CCorvexInput::DeclareStatus(CNfBuilder& tree) {
     onAirStatus_ = add(ReadoutRow("status_input", "Input: %s|%s", nfstring));
     loudnessStatus_ = add(ReadoutRow("status_input_loudness", "Loudness: %.01f LUFS|%.01f LUFS", nffloat, 10));
     stateAlarm_ = tree.AddParameter(MakeStateAlarm(AlarmRow("input_status", "Input Status|Input", kStates)));
+    stateAlarm_->Set(NfFlag::KeepWithSettings);  // for the next start
     silenceAlarm_ = add(AlarmRow("alarm_input_silence", "Input Silence|Silence"));
     imbalanceAlarm_ = tree.AddParameter(imbalance_.CreateParameter());
 }
@@ -114,6 +114,28 @@ void CCorvexInput::JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondar
     WatchSwitch(secondary.GetSwitch(), kSecondaryStream);
 }
 
+void CCorvexInput::DeclareHeldSettings(CNfBuilder& tree, std::function<void()> saveSettings) {
+    held_.Declare(tree);
+    saveSettings_ = std::move(saveSettings);
+}
+
+void CCorvexInput::Start() {
+    constexpr int kSaveCheckMs = 1000;
+    saveTimer_.SetSingleton(GetUtilityTimerSingleton(UtilityTimerGroup::SlowInit));
+    saveTimer_.SetName("CCorvexInput::saveTimer");
+    saveTimer_.Start(this, kSaveCheckMs);
+    toldState_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
+    if (toldState_ == CSilenceRule::kMain) return;
+    state_ = toldState_;
+    silenceAlarm_->SetValue(nullptr, 1);
+    isFindingAgain_ = true;
+    rule_.GoOn(GetSettings());
+}
+
+void CCorvexInput::OnTimer(CUtilityTimer*) {
+    if (mustSave_.exchange(false) && saveRation_.Admit(platform::MonotonicUs())) saveSettings_();
+}
+
 void CCorvexInput::WatchSwitch(CNfParameter* parameter, InputLayer layer) {
     switches_[layer] = parameter;
     if (parameter) parameter->AddCallback(this);
@@ -126,17 +148,15 @@ void CCorvexInput::Apply(const Values& values) {
 }
 
 // Whether the operator changes a setting himself makes a difference for as long as something stands in.
-void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void*) {
+void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (!parameter) return;
-    const bool isPreset = dynamic_cast<CNfCoreDescriptor*>(source) != nullptr;  // the core loads its presets
-    const bool isForeign = isPreset || parameter->IsChangeUnattended();
     const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
     if (layer == kPrimaryStream || layer == kSecondaryStream) {
-        KeepStream(static_cast<InputLayer>(layer), *parameter, kind, isForeign);
+        KeepStream(static_cast<InputLayer>(layer), *parameter, kind);
     }
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged) return;
 
-    const bool isByHand = kind == NfKind::ClientChanged && !isForeign;
+    const bool isByHand = kind == NfKind::ClientChanged && !parameter->IsChangeUnattended();
     const std::lock_guard guard(handsLock_);
     if (layer < kInputLayerCount) hands_.overlays[layer] = isByHand;
     if (parameter == backupList_) hands_.backup = isByHand;
@@ -147,13 +167,13 @@ void CCorvexInput::NfParameterCallback(CNfParameterCallback* source, CNfParamete
     if (isByHand) rowOnAir_ = kMainRow;  // he hears it at once
 }
 
-// A stream that a preset or daypart switches off while something stands in stays on the air until the programme is
+// A stream that a script or web address switches off while something stands in stays on the air until the programme is
 // back.
-void CCorvexInput::KeepStream(InputLayer layer, const CNfParameter& parameter, int kind, bool isForeign) {
+void CCorvexInput::KeepStream(InputLayer layer, const CNfParameter& parameter, int kind) {
     CStreamOverlay& stream = layer == kPrimaryStream ? *overlays_.primaryStream : *overlays_.secondaryStream;
-    const bool isBefore = kind == NfKind::BeforeChange || kind == NfKind::BeforeClientChange;
+    const bool isForeign = parameter.IsChangeUnattended();
     const bool isAfter = kind == NfKind::Changed || kind == NfKind::ClientChanged;
-    if (isBefore && isForeign && !IsMain() && layerOnAir_ == layer) stream.KeepMode(true);
+    if (kind == NfKind::BeforeClientChange && isForeign && !IsMain() && layerOnAir_ == layer) stream.KeepMode(true);
     if (isAfter && (!isForeign || parameter.GetValue() != 0)) stream.KeepMode(false);
 }
 
@@ -166,21 +186,23 @@ bool CCorvexInput::Uses(InputRow row) const {
 void CCorvexInput::Select(const InputRows& rows, int32_t* const* programme, int frames) {
     hasRun_ = true;
     const int32_t threshold = threshold_;
+    const ChannelMix& mix = conditioner_.GetMix();
     for (int row = 0; row < kInputRowCount; ++row) {
-        rowMeters_[row].Process(true, rows[row] && HasSound(rows[row], frames, threshold), frames);
+        rowMeters_[row].Process(true, rows[row] && HasSound(rows[row], mix, frames, threshold), frames);
     }
     const InputRow row = rowOnAir_;
     rowFader_.Play(rows, row == kMainRow ? source_.load() : row, programme, frames);
-    PlayOverlays(programme, frames);
-    airMeter_.Process(true, HasSound(programme, frames, threshold), frames);
+    PlayOverlays(mix, programme, frames);
+    airMeter_.Process(true, HasSound(programme, mix, frames, threshold), frames);
 }
 
-void CCorvexInput::PlayOverlays(int32_t* const* programme, int frames) {
+void CCorvexInput::PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames) {
     const std::array<CInputOverlay*, kInputLayerCount> overlays{
         nullptr, overlays_.secondaryStream, overlays_.primaryStream, overlays_.playback, overlays_.network};
     InputLayer top = kRowLayer;
     for (int layer = kRowLayer + 1; layer < kInputLayerCount; ++layer) {
-        const bool isOnAir = overlays[layer] && gates_[layer].Play(*overlays[layer], threshold_, programme, frames);
+        const bool isOnAir =
+            overlays[layer] && gates_[layer].Play(*overlays[layer], mix, threshold_, programme, frames);
         if (isOnAir) top = static_cast<InputLayer>(layer);
     }
     layerOnAir_ = top;
@@ -215,6 +237,7 @@ void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
     WatchSilence();
+    TendHeldSettings();
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -247,6 +270,17 @@ CSilenceRule::Facts CCorvexInput::GetFacts() const {
     return facts;
 }
 
+CHeldSettings::OnAir CCorvexInput::GetOnAir() const {
+    const int32_t silenceS = values_.GetCopy().silenceS;
+    const double limitS = silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS;
+    return {.state = state_,
+            .row = rowOnAir_,
+            .backup = backupSource_,
+            .layer = layerOnAir_,
+            .isStandby = overlays_.secondaryStream && overlays_.secondaryStream->IsStandbyMode(),
+            .isSilent = airMeter_.Get().silentS + SourceSound::kHeardS >= limitS};
+}
+
 void CCorvexInput::WatchSilence() {
     if (!hasRun_.exchange(false)) return;  // the sound device stands still, and so do the meters
     std::unique_lock lock(handsLock_);
@@ -254,8 +288,10 @@ void CCorvexInput::WatchSilence() {
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
     CarryOut(decision);
-    const CSilenceRule::State state = decision.state;
-    if (state_.exchange(state) != state) {
+    if (IsFindingAgain(decision.state)) return;
+    const CSilenceRule::State state = decision.state, before = state_.exchange(state);
+    if (before != state) {
+        if (before == CSilenceRule::kMain || state == CSilenceRule::kMain) mustSave_ = true;
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     }
@@ -263,6 +299,22 @@ void CCorvexInput::WatchSilence() {
     const bool isHeardAgain = state == CSilenceRule::kSilent && airMeter_.Get().IsHeard();
     if (toldState_ == state || isHeardAgain) return;
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
+}
+
+// Until a stream has connected, or the player has read a song, the status and the alarms stay as they were.
+bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
+    constexpr double kLongestS = 10;
+    const SourceSound air = airMeter_.Get();
+    const bool isOver = air.IsHeard() || air.silentS >= kLongestS;
+    isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && !isOver;
+    return isFindingAgain_;
+}
+
+void CCorvexInput::TendHeldSettings() {
+    if (!held_.OnSecond()) return;
+    mustSave_ = true;
+    const std::string titles = held_.Describe();
+    if (!titles.empty()) notices_.Tell(kLogInfo, "Preset waits until the programme is back, for " + titles);
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
@@ -277,8 +329,9 @@ void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
     primary->SetMonitored(secondary->IsStandbyMode());
     if (decision.call != CSilenceRule::kNoCall) secondary->GetReady(decision.call == CSilenceRule::kHurry);
     const bool isMain = decision.state == CSilenceRule::kMain;
-    if (isMain || layerOnAir_ != kPrimaryStream) primary->KeepMode(false);
-    if (isMain || layerOnAir_ != kSecondaryStream) secondary->KeepMode(false);
+    if (!isMain) return;
+    primary->KeepMode(false);
+    secondary->KeepMode(false);
 }
 
 bool CCorvexInput::Announce(CSilenceRule::State state, int silentS) {

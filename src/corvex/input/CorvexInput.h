@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -10,26 +11,36 @@
 #include "corvex/BlockLimits.h"
 #include "corvex/CorvexNotices.h"
 #include "corvex/input/ChannelImbalanceAlarm.h"
+#include "corvex/input/HeldSettings.h"
 #include "corvex/input/InputConditioner.h"
 #include "corvex/input/InputMeter.h"
 #include "corvex/input/InputRowFader.h"
 #include "corvex/input/InputSources.h"
 #include "corvex/input/OverlayGate.h"
 #include "corvex/input/SilenceRule.h"
+#include "nfcommonlib/logs/LogRation.h"
+#include "nfcommonlib/timers/UtilityTimer.h"
 
 // Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
 // InputSources.h says how a source joins. Silence is measured in each source as it arrives (CSourceMeter); the status's
 // loudness and the imbalance of the channels behind "Channel Mode" and the input gain (CInputMeter).
-class CCorvexInput : private CNfParameterCallback {
+class CCorvexInput : private CNfParameterCallback, private CUtilityTimerCallback {
 public:
     // --- While the tree is built ---
     void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // begins the page "Input"; others may add to it
     void DeclareStatus(CNfBuilder& tree);                             // the last column of that page
     void DeclareAutoPlay(CNfBuilder& tree);                           // a switch on the page of the internal playback
+    // Behind all settings of the sources. The call writes the settings to the disk.
+    void DeclareHeldSettings(CNfBuilder& tree, std::function<void()> saveSettings);
     // Their owner keeps them for as long as blocks and timers run, and stops them.
     void JoinNetwork(CInputOverlay& sender) { overlays_.network = &sender; }
     void JoinPlayback(CPlaybackOverlay& playback);
     void JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondary);
+
+    // With the settings loaded, before the first block. When something stood in for the programme as the engine ended,
+    // by whatever cause, nobody waits for the set time again.
+    void Start();
+    void Stop() { saveTimer_.Stop(); }
 
     CNfParameter* GetStatusItem() const { return onAirStatus_; }
     // Alarms with more than two states, which whoever collects alarms does not find by himself.
@@ -58,11 +69,15 @@ private:
     void Apply(const Values& values);
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void WatchSwitch(CNfParameter* parameter, InputLayer layer);
-    void KeepStream(InputLayer layer, const CNfParameter& parameter, int kind, bool isForeign);
-    void PlayOverlays(int32_t* const* programme, int frames);
+    void KeepStream(InputLayer layer, const CNfParameter& parameter, int kind);
+    void OnTimer(CUtilityTimer* timer) override;
+    void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
+    CHeldSettings::OnAir GetOnAir() const;
     void WatchSilence();
+    bool IsFindingAgain(CSilenceRule::State state);
+    void TendHeldSettings();
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -92,8 +107,17 @@ private:
     CSilenceRule::Hands hands_;
     std::array<CNfParameter*, kInputLayerCount> switches_{};
 
+    CHeldSettings held_{[this] { return GetOnAir(); }};
+
+    // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
+    CUtilityTimer saveTimer_;
+    std::function<void()> saveSettings_;
+    std::atomic<bool> mustSave_{false};
+    CLogRation saveRation_;  // a studio that fails every minute must not wear out the disk
+
     // Of the timers.
     CSilenceRule rule_;
+    bool isFindingAgain_ = false;  // after a start in the middle of a silence
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
     CSilenceRule::State toldState_ = CSilenceRule::kMain;

@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t kShortestPassword = 8;
 constexpr float kStartDelayS = 3;
+constexpr char kSwitchedOff[] = "0";  // as the switch's value text
 
 constexpr char kUploadText[] =
     "Upload music through FTP port 7321|Upload music through\nFTP port 7321|Upload through FTP port 7321|"
@@ -74,14 +75,25 @@ void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
                                                       .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
                                                       .clear = NfFlag::Visible}));
     enabled_->SetUnattendedRule([this](int32_t on) { return MaySwitchUnattended(on != 0); });
+    enabled_->SetPresetGate(this);
 }
 
-// A daypart, contact or script says what the programme is. When it says "On" while the music stands in for a silent
-// input, the switch is on already, and only the mark goes. "Off" must not take the station off the air.
+// A preset, daypart, contact or script says what the programme is. When it says "On" while the music stands in for a
+// silent input, the switch is on already, and only the mark goes. "Off" must not take the station off the air.
 bool CCorvexInternalPlayback::MaySwitchUnattended(bool on) {
     if (!IsStandIn()) return true;
     if (on) MarkAutomatic(false);
     return on;
+}
+
+// An "Off" need not be kept, since music that stands in ends by itself. A preset that is saved meanwhile must not start
+// it again some other day.
+bool CCorvexInternalPlayback::KeepForLater(CNfParameter&, const std::string& value) {
+    return !MaySwitchUnattended(value != kSwitchedOff);
+}
+
+std::optional<std::string> CCorvexInternalPlayback::GetKept(const CNfParameter&) const {
+    return IsStandIn() ? std::optional<std::string>(kSwitchedOff) : std::nullopt;
 }
 
 bool CCorvexInternalPlayback::IsStandIn() const {
@@ -95,11 +107,8 @@ void CCorvexInternalPlayback::SetEnabled(bool on) {
     if (!on) MarkAutomatic(false);
 }
 
-// Meanwhile the switch is no part of presets: one that a daypart loads does not stop the music, and one that is saved
-// does not start it again some other day.
 void CCorvexInternalPlayback::MarkAutomatic(bool isAutomatic) {
     isAutomatic_->SetValue(nullptr, isAutomatic);
-    enabled_->Set(NfFlag::xPreset, isAutomatic);
 }
 
 void CCorvexInternalPlayback::OnSettingsLoaded() {

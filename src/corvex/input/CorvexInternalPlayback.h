@@ -3,6 +3,7 @@
 #include <string>
 
 #include "corvex/input/InputSources.h"
+#include "newframeworklib/params/NfPresetGate.h"
 #include "quayserve/Quayserve.h"
 #include "simpleplayback/SimplePlaybackNf.h"
 
@@ -12,6 +13,7 @@ class CNfHttp;
 // The station's own music, for when every input is dead, and the FTP server by which it gets onto the disk.
 class CCorvexInternalPlayback : public CPlaybackOverlay,
                                 private CSimplePlaybackNf_Callback,
+                                private CNfPresetGate,
                                 private quayserve::CQuayserve_Callback {
 public:
     struct Setup {
@@ -43,6 +45,8 @@ private:
     bool HasServer() const;
     void MarkAutomatic(bool isAutomatic);
     bool MaySwitchUnattended(bool on);
+    bool KeepForLater(CNfParameter& enabled, const std::string& value) override;
+    std::optional<std::string> GetKept(const CNfParameter& enabled) const override;
     quayserve::CQuayserveConfig MakeServerConfig() const;
     bool MayDownload(const std::string& path) const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;

@@ -10,8 +10,7 @@ namespace {
 enum ChannelMode : int { kStereo, kLeft, kRight, kMono, kSwap };
 constexpr NfChoiceRow kChannelModes[] = {
     {"Stereo", kStereo}, {"Left", kLeft}, {"Right", kRight}, {"Mono", kMono}, {"Swap", kSwap}};
-constexpr std::array<float, 4> kMixes[] = {
-    {1, 0, 0, 1}, {1, 0, 1, 0}, {0, 1, 0, 1}, {0.5F, 0.5F, 0.5F, 0.5F}, {0, 1, 1, 0}};
+constexpr ChannelMix kMixes[] = {{1, 0, 0, 1}, {1, 0, 1, 0}, {0, 1, 0, 1}, {0.5F, 0.5F, 0.5F, 0.5F}, {0, 1, 1, 0}};
 constexpr float kMixStep = 1.0F / 1024;  // a sample
 
 enum Phase : int { kNormal, kInvertRight, kInvertBoth };
@@ -86,8 +85,8 @@ void CInputConditioner::Process(int32_t* const* programme, int frames, bool will
     for (int i = 0; i < 2; ++i) noise_.AddNoiseInPlace(programme[i], 1, frames);
 }
 
-void CInputConditioner::MixChannels(const Mix& wanted, int32_t* left, int32_t* right, int frames) {
-    if (mix_ == wanted && mix_ == kStraight) return;
+void CInputConditioner::MixChannels(const ChannelMix& wanted, int32_t* left, int32_t* right, int frames) {
+    if (mix_ == wanted && mix_ == kStraightMix) return;
     for (int i = 0; i < frames; ++i) {
         for (size_t k = 0; k < mix_.size(); ++k) mix_[k] += std::clamp(wanted[k] - mix_[k], -kMixStep, kMixStep);
         const auto l = static_cast<float>(left[i]), r = static_cast<float>(right[i]);

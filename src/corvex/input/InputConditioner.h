@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "corvex/BlockLimits.h"
+#include "corvex/input/InputRowFader.h"
 #include "glisseo/equaliser/BiQuadDouble.h"
 #include "glisseo/mixing/ChannelRows.h"
 #include "glisseo/mixing/SeamlessMixer.h"
@@ -23,6 +24,7 @@ public:
     void Declare(CNfBuilder& tree, int sampleRate);  // a column of the current page
     // Left and right, in place; the audio thread. Says whether the local processor takes what comes out.
     void Process(int32_t* const* programme, int frames, bool willBeProcessed);
+    const ChannelMix& GetMix() { return plan_.Take().mix; }  // towards which it glides; the audio thread, until Process
 
 private:
     static constexpr int32_t kSubsonicAutomatic = 1;  // among the choices in Hz
@@ -30,15 +32,13 @@ private:
         float gainDb = 0;
         int32_t channelMode = 0, phase = 0, subsonicHz = kSubsonicAutomatic;
     };
-    using Mix = std::array<float, 4>;  // how much of the input's left and right goes into the left, then into the right
-    static constexpr Mix kStraight{1, 0, 0, 1};
     struct Plan {
-        Mix mix = kStraight;
+        ChannelMix mix = kStraightMix;
         int subsonicHz = 0;
     };
 
     void Apply(const Values& values);
-    void MixChannels(const Mix& wanted, int32_t* left, int32_t* right, int frames);
+    void MixChannels(const ChannelMix& wanted, int32_t* left, int32_t* right, int frames);
     void FilterSubsonic(int hz, int32_t* const* programme, int frames);
 
     CNfBoundRecord<Values> values_{"CInputConditioner", [this](const Values& values) { Apply(values); }};
@@ -47,7 +47,7 @@ private:
     int sampleRate_ = 48000;
 
     // Of the audio thread.
-    Mix mix_ = kStraight;
+    ChannelMix mix_ = kStraightMix;
     int designedHz_ = 0;
     std::array<CBiQuadDouble, 2> highPass_;  // single precision would rumble, with poles this close to 0 Hz
     std::array<double, kMaxBlockFrames> work_{};

@@ -36,14 +36,13 @@ void CInputMeter::ForgetLostInput() {
     if (restTicks_ == kLostAfterTicks) loudness_.Reset();
 }
 
-// Halved, because instruments that stand on one side each can be 9 dB apart for a whole record.
 std::array<float, 2> CInputMeter::TakeLevelsDb() {
     const std::array<int32_t, 2> peaks{peaks_[0].exchange(0), peaks_[1].exchange(0)};
     const int32_t louder = std::max(peaks[0], peaks[1]);
     if (louder > kPausePeak) {
         pauseS_ = 0;
         for (size_t c = 0; c < peaks.size(); ++c) {
-            levelsDb_[c] = GainToDb(std::max(peaks[c], 1) / static_cast<float>(louder)) / 2;
+            levelsDb_[c] = GainToDb(std::max(peaks[c], 1) / static_cast<float>(louder));
         }
     } else if (++pauseS_ > kLongestPauseS) {
         levelsDb_ = {};

@@ -18,9 +18,9 @@ public:
     void ForgetLostInput();
     float GetLoudnessLufs() const { return loudness_.GetValue(kShortTerm); }  // of the last 3 s
 
-    // Once a second, from one thread: half the dB by which the peak of each channel is below that of the louder one. So
-    // the programme's own level does not count. A short pause keeps the values before it; in a long one, and while
-    // there is nothing but noise, the channels are equal.
+    // Once a second, from one thread: the peak of each channel, where the louder one has 0 dB. So the programme's own
+    // level does not count. A short pause keeps the values before it; in a long one, and while there is nothing but
+    // noise, the channels are equal.
     std::array<float, 2> TakeLevelsDb();
 
 private:

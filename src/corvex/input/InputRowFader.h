@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "corvex/input/InputSources.h"
@@ -7,9 +8,13 @@
 
 inline constexpr int32_t kInputFadeStep = 4096;  // a cross-fade of 85 ms
 
-// Whether the swing of either channel reaches the threshold as a peak. Direct current is silence: a digital receiver
-// that has lost its signal may hold the last sample.
-bool HasSound(const int32_t* const* pair, int frames, int32_t threshold);
+// How much of the input's left and right goes into the left, then into the right.
+using ChannelMix = std::array<float, 4>;
+inline constexpr ChannelMix kStraightMix{1, 0, 0, 1};
+
+// Whether listeners would hear something: the swing of either channel behind this mix reaches the threshold as a peak.
+// Direct current is silence: a digital receiver that has lost its signal may hold the last sample.
+bool HasSound(const int32_t* const* pair, const ChannelMix& mix, int frames, int32_t threshold);
 
 // Follows the choice of a row with a cross-fade. For the audio thread.
 class CInputRowFader {

@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "corvex/input/InputRowFader.h"
-
-bool COverlayGate::Play(CInputOverlay& overlay, int32_t threshold, int32_t* const* programme, int frames) {
+bool COverlayGate::Play(CInputOverlay& overlay, const ChannelMix& mix, int32_t threshold, int32_t* const* programme,
+                        int frames) {
     const SourceSound before = meter_.Get();
     const bool isOpen = (opensByItself_ || before.isVisiting) && before.GetNextVisit() > lastVisitKeptOff_;
     if (isOpen || fader_.GetGain() > 0) {
@@ -14,7 +13,7 @@ bool COverlayGate::Play(CInputOverlay& overlay, int32_t threshold, int32_t* cons
     }
     const bool isPlaying = overlay.ProcessBlock(rows_.Get(), frames);
     isReady_ = overlay.IsReady();
-    meter_.Process(isPlaying, isPlaying ? HasSound(rows_.Get(), frames, threshold) : isReady_.load(), frames);
+    meter_.Process(isPlaying, isPlaying ? HasSound(rows_.Get(), mix, frames, threshold) : isReady_.load(), frames);
     fader_.SetStep(kInputFadeStep);
     fader_.SetTarget(isOpen ? CSeamlessMixer::kUnity : 0);
     fader_.Process(programme, rows_.Get(), frames, 2);

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "corvex/BlockLimits.h"
+#include "corvex/input/InputRowFader.h"
 #include "corvex/input/InputSources.h"
 #include "corvex/input/SourceMeter.h"
 #include "glisseo/mixing/ChannelRows.h"
@@ -18,7 +19,7 @@ public:
     void Init(int sampleRate) { meter_.Init(sampleRate); }
 
     // The audio thread, every block. True while the overlay is on the air.
-    bool Play(CInputOverlay& overlay, int32_t threshold, int32_t* const* programme, int frames);
+    bool Play(CInputOverlay& overlay, const ChannelMix& mix, int32_t threshold, int32_t* const* programme, int frames);
 
     // --- Any thread ---
     void KeepOff(int lastVisit) { lastVisitKeptOff_ = lastVisit; }  // 0: none

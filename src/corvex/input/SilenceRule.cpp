@@ -13,6 +13,12 @@ constexpr std::array kOverlays{kNetwork, kMusic, kPrimaryStream, kSecondaryStrea
 
 }  // namespace
 
+void CSilenceRule::GoOn(const Settings& set) {
+    settings_ = set;
+    Enter(kSilent);
+    airSilentS_ = set.silenceLimitS;
+}
+
 CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& byHand, const Facts& facts) {
     facts_ = facts;
     CountSilence();

@@ -55,6 +55,8 @@ public:
         double silentS;  // what the operator is told
     };
 
+    // After a start in the middle of a silence, before the first second: the time is over already.
+    void GoOn(const Settings& set);
     Decision OnSecond(const Settings& set, const Hands& byHand, const Facts& facts);
 
 private:

@@ -10,6 +10,7 @@
 
 #include <SDL_syswm.h>
 
+#include "desktop/sdl/DisplayLoss.h"
 #include "desktop/sdl/RawMouse.h"
 #include "desktop/sdl/SdlKeys.h"
 #include "desktop/sdl/SdlWindow.h"
@@ -47,17 +48,17 @@ struct StopRequest {
 
 // When the user logs out, the X server often goes before any signal comes. Xlib would end the process in the middle of
 // whatever has noticed that, and what the windows save at the end of a session would be lost. So this is such an end.
-std::atomic<bool> isDisplayLost{false};
-
 void OnDisplayLost(Display*, void*) {
     constexpr uint32_t kEndLimitMs = 10000;  // in case something waits for the X server all the same
-    if (isDisplayLost.exchange(true)) return;
-    StopRequest::Get().isPending = true;
-    StopRequest::Get().wake.Set();
-    std::thread([] {
-        SleepMs(kEndLimitMs);
-        EndProcess(1);
-    }).detach();
+    if (MarkDisplayLost()) {
+        StopRequest::Get().isPending = true;
+        StopRequest::Get().wake.Set();
+        std::thread([] {
+            SleepMs(kEndLimitMs);
+            EndProcess(1);
+        }).detach();
+    }
+    LeaveSdl();
 }
 
 // SDL's video part, with a window that is never shown: it gives access to the connection and holds the clipboard.
@@ -69,7 +70,7 @@ public:
         if (SDL_Init(SDL_INIT_VIDEO) == 0) anchor_ = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
     }
     ~CSdlVideo() {
-        if (isDisplayLost) return;  // SDL has a second connection, and closing that would end the process here
+        if (IsDisplayLost()) return;  // SDL has a second connection, and closing that would end the process here
         // SDL brings Xlib's own error handler back, which ends the process. Errors about windows that another program
         // has destroyed must have come by then.
         if (Display* const display = GetDisplay()) XSync(display, False);
@@ -211,7 +212,8 @@ private:
     }
 
     void CollectInput() override {
-        for (SDL_Event event; SDL_PollEvent(&event);) Translate(event);
+        bool isEvent = false;
+        for (SDL_Event event; CallSdl([&] { isEvent = SDL_PollEvent(&event) != 0; }) && isEvent;) Translate(event);
         // Only the last of several clicks that have waited: a window that loses the keyboard to an earlier one while
         // its button is held takes that press for cancelled.
         if (CDesktopWindow* const clicked = FindWindow(std::exchange(clickedWindow_, 0))) FocusByClick(*AsSdl(clicked));

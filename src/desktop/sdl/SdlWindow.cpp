@@ -11,6 +11,7 @@
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
 
+#include "desktop/sdl/DisplayLoss.h"
 #include "platform/text/TextCodec.h"
 
 namespace platform {
@@ -52,6 +53,11 @@ Window XWindowOf(SDL_Window* window) {
     return XCreateFontCursor(display, kGlyphs[static_cast<size_t>(cursor.shape)]);
 }
 
+// One whose surface was being made when the display went is only half there.
+void DestroySdlWindow(SDL_Window* window) {
+    if (!IsDisplayLost()) SDL_DestroyWindow(window);
+}
+
 std::vector<Rect> FindMostlyTransparentRuns(const Image& picture) {
     std::vector<Rect> runs;
     for (int y = 0; y < picture.size.height; ++y) {
@@ -73,8 +79,11 @@ SdlWindowPointer CSdlWindow::MakeSdlWindow(const CXDisplay& x, const WindowSetup
     if (!setup.hasStandardFrame) flags |= SDL_WINDOW_BORDERLESS;
     if (setup.isPopup) flags |= SDL_WINDOW_POPUP_MENU;
     const Rect& rect = setup.rect;
-    return {SDL_CreateWindow(Utf8FromText(setup.title).c_str(), rect.x, rect.y, rect.width, rect.height, flags),
-            SDL_DestroyWindow};
+    const std::string title = Utf8FromText(setup.title);
+    SDL_Window* window = nullptr;
+    const bool isMade =
+        CallSdl([&] { window = SDL_CreateWindow(title.c_str(), rect.x, rect.y, rect.width, rect.height, flags); });
+    return {isMade ? window : nullptr, DestroySdlWindow};
 }
 
 CSdlWindow::CSdlWindow(CDesktop& desktop, const CXDisplay& x, const WindowSetup& setup, SdlWindowPointer window,
@@ -259,8 +268,8 @@ void CSdlWindow::ApplyCapture(bool take) {
 }
 
 void CSdlWindow::ApplyPixels(const Image& picture, std::span<const Rect> changed) {
-    SDL_Surface* const surface = SDL_GetWindowSurface(window_.get());
-    if (!surface) return;
+    SDL_Surface* surface = nullptr;
+    if (!CallSdl([&] { surface = SDL_GetWindowSurface(window_.get()); }) || !surface) return;
     // SDL's surface takes a new size only when the window manager has agreed, and is empty then.
     const Size surfaceSize = {surface->w, surface->h};
     const Rect whole = Rect::Of(picture.size).Intersection(Rect::Of(surfaceSize));
@@ -278,7 +287,8 @@ void CSdlWindow::ApplyPixels(const Image& picture, std::span<const Rect> changed
                           picture.size.width * 4, surface->format->format, target, surface->pitch);
         areas.push_back({area.x, area.y, area.width, area.height});
     }
-    SDL_UpdateWindowSurfaceRects(window_.get(), areas.data(), static_cast<int>(areas.size()));
+    static_cast<void>(
+        CallSdl([&] { SDL_UpdateWindowSurfaceRects(window_.get(), areas.data(), static_cast<int>(areas.size())); }));
 }
 
 }  // namespace platform

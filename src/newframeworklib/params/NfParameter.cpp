@@ -53,6 +53,7 @@ void CNfParameter::LeaveTree(bool withOwner) {
     if (!withOwner) return;
     owner_ = nullptr;
     unattendedRule_ = nullptr;
+    presetGate_ = nullptr;
     bound_ = nullptr;
     boundLength_ = 0;
 }

@@ -12,6 +12,7 @@
 
 class CNfObjectMgr;
 class CNfParameterTree;
+class CNfPresetGate;
 
 // Flags of the set operations.
 enum : int {
@@ -102,6 +103,8 @@ public:
     // For a switch that the engine also moves by itself. The rule is asked before each NF_UNATTENDED change, even to
     // the value that the switch has. With false, the value stays.
     void SetUnattendedRule(std::function<bool(int32_t raw)> rule) { unattendedRule_ = std::move(rule); }
+    // For a setting that presets must leave alone at times. The gate outlives the parameter's use.
+    void SetPresetGate(CNfPresetGate* gate) { presetGate_ = gate; }
     // For whoever is told of a change: whether it was an NF_UNATTENDED one.
     bool IsChangeUnattended() const { return isChangeUnattended_; }
     void Finalize();  // the builder calls it; again after fields were changed
@@ -120,6 +123,11 @@ public:
     bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
     // The value as a file has it; a missing or unreadable text sets the default.
     void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
+    // Asked before a preset sets it, by the text that the preset has or by the raw value. True: the preset's value
+    // waits at the gate, the value in use stays, and everyone has been told so.
+    [[nodiscard]] bool KeepsPresetWaiting(const std::optional<std::string>& text);
+    [[nodiscard]] bool KeepsPresetWaiting(int32_t raw);
+    std::optional<std::string> GetWaitingPreset() const;  // what waits there, if anything
     // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
     bool Understands(const std::string& text) const;
     // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a
@@ -252,6 +260,8 @@ private:
 
     // How the tree loads its settings, one step for all parameters after the other.
     void SetQuietFromFile(const std::string& text);
+    std::string NormalText(const std::optional<std::string>& text) const;  // what GetValueText gives after SetFromFile
+    bool StorePresetText(const std::string& text);                         // true when that was a change
     void SettleLoadedValue();  // the value in use is the stored one, and nothing is modified
     template <class Note>
     void TellLoaded(Note&& note) {
@@ -300,6 +310,7 @@ private:
     CNfShared<bool> countsAtMaster_ = false;  // a link with clients of its own
 
     std::function<bool(int32_t raw)> unattendedRule_;
+    CNfPresetGate* presetGate_ = nullptr;
     void* bound_ = nullptr;
     int boundLength_ = 0;
     CNfShared<int32_t> raw_ = 0, stored_ = 0;

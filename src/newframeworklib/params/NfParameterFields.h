@@ -141,6 +141,7 @@ struct CNfParameterTraits {
     CNfShared<int32_t> editStyle = 0;
     CNfShared<int32_t> maxTextLength = 256;           // bytes
     bool (*isValidText)(std::string_view) = nullptr;  // for Accepts; null: any text
+    bool (*isOpenText)(std::string_view) = nullptr;   // what operators below the administrator may choose; null: any
     CNfShared<int32_t> priority = -1;                 // 0 and more: "Minimal" page; 1000 and more: header list
     CNfShared<int32_t> lineStyle = 0, sizeHint = 0, minWidth = 0, minHeight = 0;
     std::string helpId;

@@ -8,6 +8,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
+#include "newframeworklib/params/NfPresetGate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 // The value of a parameter, its stored value, and what a change sets off.
@@ -157,8 +158,20 @@ void CNfParameter::SetStoredText(const std::string& text) {
     p.storedText_ = p.CutText(text);
 }
 
+// In the form of GetValueText.
+bool CNfParameter::StorePresetText(const std::string& text) {
+    const std::string before = GetStoredValueText();
+    if (HoldsText()) {
+        SetStoredText(text);
+    } else {
+        KeepStored(Has(NfFlag::StoreByIdentifier) ? text : "", RawFromSavedText(text).value_or(stored_));
+    }
+    return GetStoredValueText() != before;
+}
+
 bool CNfParameter::CopyToStored() {
     if (linkMaster_) return false;  // its master does it
+    if (const std::optional<std::string> waiting = GetWaitingPreset()) return StorePresetText(*waiting);
     if (HoldsNumber()) {
         const int32_t raw = ReadRaw(), old = stored_;
         KeepStored(Has(NfFlag::StoreByIdentifier) ? ChosenIdentifier() : "", raw);
@@ -276,6 +289,30 @@ bool CNfParameter::AwaitChoice(CNfParameterCallback* sender, const std::string& 
         if (setFlags & NF_KEEP_OLD) KeepStored(old, raw);
         return true;
     });
+}
+
+// --- Presets that have to wait ---
+
+std::optional<std::string> CNfParameter::GetWaitingPreset() const {
+    const CNfParameter& p = *GetTopMaster();
+    return p.presetGate_ ? p.presetGate_->GetKept(p) : std::nullopt;
+}
+
+bool CNfParameter::KeepsPresetWaiting(int32_t raw) {
+    CNfParameter& p = *GetTopMaster();
+    return p.presetGate_ &&
+           p.KeepsPresetWaiting(p.Has(NfFlag::StoreByIdentifier) ? p.IdentifierOf(raw) : p.FormatRaw(raw));
+}
+
+bool CNfParameter::KeepsPresetWaiting(const std::optional<std::string>& text) {
+    CNfParameter& p = *GetTopMaster();
+    if (!p.presetGate_) return false;
+    const std::string former = p.GetWaitingPreset().value_or(p.GetValueText());
+    if (!p.presetGate_->KeepForLater(p, p.NormalText(text))) return false;
+    (void)p.StorePresetText(former);
+    p.ApplyMark(NF_CLEAR_MODIFIED, false);
+    if (p.tree_) p.tree_->NotifyObjectClients(nullptr, &p, NfKind::Changed, nullptr);  // one may have set its own copy
+    return true;
 }
 
 void CNfParameter::SettleLoadedValue() {

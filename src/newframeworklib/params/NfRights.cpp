@@ -1,7 +1,5 @@
 #include "newframeworklib/params/NfRights.h"
 
-#include <atomic>
-
 #include "nfcommonlib/net/MaskLogins.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/system/Secrets.h"
@@ -10,10 +8,8 @@ namespace {
 
 constexpr int kMostLevels = 32;
 constexpr const char* kHiddenWord = "***";
-constexpr uint32_t kHoldsLogin = 1U << 28, kIsWord = 1U << 29, kNeedsLogin = 1U << 30, kIsLimited = 1U << 31;
-static_assert((kHoldsLogin | kIsWord | kNeedsLogin | kIsLimited) == kNfUnsentFlags2);
-
-std::atomic<bool (*)(std::string_view)> isOpenText{nullptr};
+constexpr uint32_t kHoldsLogin = 1U << 28, kIsWord = 1U << 29, kNeedsLogin = 1U << 30;
+static_assert((kHoldsLogin | kIsWord | kNeedsLogin) == kNfUnsentFlags2);
 
 // What a client gets in place of a password that is not its own: it can see that one is set, and match nothing with it.
 const std::string& UnknownPassword() {
@@ -67,11 +63,6 @@ void NfDemandLogin(CNfParameter& parameter, bool on) {
     }
 }
 
-void NfLimitTexts(CNfParameter& parameter, bool (*isOpen)(std::string_view)) {
-    isOpenText = isOpen;
-    parameter.flags2 |= kIsLimited;
-}
-
 // --- The rules -------------------------------------------------------------------------------------------------------
 
 bool CNfParameter::MayChange(int level) const {
@@ -82,8 +73,8 @@ bool CNfParameter::MayChange(int level) const {
 }
 
 bool NfMayChoose(const CNfParameter& parameter, const std::string& text, int level) {
-    const bool isLimited = (parameter.GetTopMaster()->flags2 & kIsLimited) != 0;
-    return !isLimited || level == 0 || level == kNfNoLogin || isOpenText.load()(text);
+    const auto isOpen = parameter.GetTopMaster()->isOpenText;
+    return !isOpen || level == 0 || level == kNfNoLogin || isOpen(text);
 }
 
 bool NfIsForAdministratorAlone(const CNfParameter& parameter) {

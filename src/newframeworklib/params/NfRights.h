@@ -28,10 +28,8 @@ bool NfIsForAdministratorAlone(const CNfParameter& parameter);
 // Closes it to kNfNoLogin.
 void NfDemandLogin(CNfParameter& parameter, bool on);
 
-// Access levels other than the administrator's may choose only those texts that isOpen admits. There is one such rule,
-// for the addresses of audio streams.
-void NfLimitTexts(CNfParameter& parameter, bool (*isOpen)(std::string_view));
+// Whether the parameter's isOpenText lets this access level choose the text.
 bool NfMayChoose(const CNfParameter& parameter, const std::string& text, int level);
 
 // The bits of the second flag word that hold these marks. They are the engine's own and do not travel.
-constexpr uint32_t kNfUnsentFlags2 = 15U << 28;
+constexpr uint32_t kNfUnsentFlags2 = 7U << 28;

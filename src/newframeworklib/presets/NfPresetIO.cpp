@@ -9,7 +9,12 @@ bool CNfPresetIO::Write(CVirtualPreset_file& file, const char* section, const CN
     CVirtualPreset_section* const out = file.FindOrAddSection(section);
     for (const CNfParameter* const parameter : list) {
         if (parameter->Has(NfFlag::NoSave) || parameter->dataType == nfnodata) continue;
-        NfSaveValue(out->FindOrAddItem(parameter->key.c_str()), *parameter);
+        CVirtualPreset_item* const item = out->FindOrAddItem(parameter->key.c_str());
+        if (const std::optional<std::string> waiting = parameter->GetWaitingPreset()) {
+            CVirtualPreset_item::SetValue(item, *waiting);
+        } else {
+            NfSaveValue(item, *parameter);
+        }
     }
     return out->GetItemCount() > 0;
 }
@@ -20,8 +25,9 @@ bool CNfPresetIO::Read(CVirtualPreset_file& file, const char* section, CNfParame
     if (!in) return false;
     for (CNfParameter* const parameter : list) {
         if (parameter->Has(NfFlag::NoLoad) || parameter->dataType == nfnodata) continue;
-        parameter->SetFromFile(sender, NfLoadValue(in->FindItem(parameter->key.c_str()), *parameter),
-                               NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        const std::optional<std::string> text = NfLoadValue(in->FindItem(parameter->key.c_str()), *parameter);
+        if (parameter->KeepsPresetWaiting(text)) continue;
+        parameter->SetFromFile(sender, text, NF_KEEP_OLD | NF_CLEAR_MODIFIED);
     }
     return true;
 }

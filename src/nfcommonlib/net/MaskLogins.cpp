@@ -14,9 +14,10 @@ std::string MaskLogin(std::string_view address) {
 
 // Where the second address of a list begins: at a scheme behind a blank.
 size_t FindNextAddress(std::string_view list) {
-    for (size_t end = list.find(kSchemeEnd); end != std::string_view::npos; end = list.find(kSchemeEnd, end + 1)) {
-        const size_t blank = list.find_last_of(' ', end);
-        if (blank != std::string_view::npos && blank + 1 < end) return blank + 1;
+    size_t wordStart = 0;
+    for (size_t i = 0; i < list.size(); ++i) {
+        if (list[i] == ' ') wordStart = i + 1;
+        if (wordStart > 0 && wordStart < i && list.substr(i).starts_with(kSchemeEnd)) return wordStart;
     }
     return list.size();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "nfcommonlib/logs/EventWarnings.h"
 #include "nfcommonlib/net/AddressTexts.h"
@@ -29,9 +30,14 @@ namespace {
 constexpr std::string_view kMethodCharacters =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789!#$%&'*+-.^_`|~";
 
-bool HasZeroInside(std::string_view text) {
-    const size_t zero = text.find('\0');
-    return zero != text.npos && text.find_first_not_of('\0', zero) != text.npos;
+// C programs send the zero behind their texts, and telnet one behind a CR. Other protocols have it among control bytes.
+bool HasForeignZero(char before, std::string_view text) {
+    const auto isControl = [](char c) { return c > '\0' && c < ' ' && c != '\r' && c != '\n'; };
+    for (const char c : text) {
+        const char previous = std::exchange(before, c);
+        if ((previous == '\0' && isControl(c)) || (c == '\0' && isControl(previous))) return true;
+    }
+    return false;
 }
 
 void Report(const WireProtocol& protocol, uint32_t peer) {
@@ -56,14 +62,14 @@ CProtocolCheck::Verdict CProtocolCheck::JudgeLine() const {
                                      "HEAD"sv,     "OPTIONS"sv, "POST"sv,     "PUT"sv};
     const std::string_view text = beginning_;
     if (text.starts_with('/')) return Verdict::Foreign;
-    if (protocol_->kind == Kind::Frames && kTlsRecord.starts_with(text.substr(0, kTlsRecord.size())))
+    if (kTlsRecord.starts_with(text.substr(0, kTlsRecord.size())))
         return text.size() < kTlsRecord.size() ? Verdict::Open : Verdict::Foreign;
 
     const size_t wordEnd = text.find_first_not_of(kMethodCharacters);
     if (wordEnd == text.npos) return text.size() > kLongestWord ? Verdict::Foreign : Verdict::Open;
     if (wordEnd == 0 || text[wordEnd] != ' ') return Verdict::Own;
     if (std::ranges::count(kMethods, text.substr(0, wordEnd)) != 0) return Verdict::Foreign;
-    const std::string_view rest = text.substr(wordEnd + 1), line = rest.substr(0, rest.find_first_of("\r\n"));
+    const std::string_view rest = text.substr(wordEnd + 1), line = rest.substr(0, rest.find_first_of("\r\n\0"sv));
     if (rest.empty()) return Verdict::Open;
     if (line.size() == rest.size() && rest.starts_with('/')) {  // its end tells; but an address can outgrow any buffer
         return rest.size() > kLongestOwnText ? Verdict::Foreign : Verdict::Open;
@@ -86,8 +92,8 @@ CProtocolCheck::Verdict CProtocolCheck::JudgeMark() const {
 bool CProtocolCheck::IsOwn(std::string_view text) {
     if (text.empty()) return true;
     if (protocol_->kind == Kind::Text) {
-        if (HasZeroInside(text) || (endsInZero_ && text.front() != '\0')) return false;
-        endsInZero_ = text.ends_with('\0');
+        if (HasForeignZero(last_, text)) return false;
+        last_ = text.back();
     }
     if (hasBegun_) return true;
     beginning_ += text;
@@ -107,8 +113,11 @@ bool CProtocolCheck::Admit(std::span<const uint8_t> bytes) {
     return Admit(TextOf(bytes));
 }
 
-bool AdmitDatagram(const WireProtocol& protocol, uint32_t sender, std::span<const uint8_t> bytes) {
-    const bool isOwn = protocol.kind != Kind::Text || !HasZeroInside(TextOf(bytes));
-    if (!isOwn) Report(protocol, sender);
-    return isOwn;
+std::span<const uint8_t> AdmitDatagram(const WireProtocol& protocol, uint32_t sender, std::span<const uint8_t> bytes) {
+    const std::string_view text = TextOf(bytes);
+    const size_t end = protocol.kind == Kind::Text ? text.find('\0') : text.npos;
+    if (end == text.npos) return bytes;
+    if (end > 0 && !HasForeignZero(text.front(), text.substr(0, end + 2))) return bytes.first(end);
+    Report(protocol, sender);
+    return {};
 }

@@ -10,8 +10,9 @@
 // begins as its own protocol does, and how that is stands in ProtocolCheck.cpp, in a line for each.
 struct WireProtocol {
     enum class Kind {
-        Text,      // no zero but at the end. Over TCP, a first line that is no request of another protocol
-        Frames,    // anything, since it skips to the next frame. Over TCP, neither such a request nor TLS
+        // Over TCP, neither begins as TLS or with a request of another protocol.
+        Text,      // a zero only behind text, which it ends
+        Frames,    // anything, since it skips to the next frame
         Messages,  // of a connection, the first one bears one of the marks
     };
 
@@ -34,7 +35,7 @@ public:
     // The next bytes, cut anywhere. False, and a line in the log: act on none of them, and end the connection.
     [[nodiscard]] bool Admit(std::span<const uint8_t> bytes);
     [[nodiscard]] bool Admit(std::string_view text);
-    void EndMessage() { endsInZero_ = false; }  // by a pause, where that is an end
+    bool IsSure() const { return hasBegun_; }  // false while what came may still be the beginning of something else
 
 private:
     enum class Verdict { Open, Own, Foreign };
@@ -45,8 +46,10 @@ private:
     const WireProtocol* protocol_;
     uint32_t peer_;
     std::string beginning_;  // until it tells
-    bool hasBegun_ = false, endsInZero_ = false;
+    char last_ = '\1';       // of a text. At first a control byte, since no text begins with a zero
+    bool hasBegun_ = false;
 };
 
-// The same for a datagram of a text protocol, which is dropped.
-[[nodiscard]] bool AdmitDatagram(const WireProtocol& protocol, uint32_t sender, std::span<const uint8_t> bytes);
+// The same for a datagram: what it says, which is nothing when it is foreign. A text ends at a zero, since the rest of
+// the sender's buffer may lie behind it.
+std::span<const uint8_t> AdmitDatagram(const WireProtocol& protocol, uint32_t sender, std::span<const uint8_t> bytes);

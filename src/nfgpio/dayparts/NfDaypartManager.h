@@ -31,7 +31,7 @@ private:
     void Check();
     void ReportMissedByRestart(LocalSeconds now) const;
     void Plan(LocalSeconds now);
-    void OnTimer(CUtilityTimer* timer) override;  // writes the plan, since the worker never waits for a disk
+    void OnTimer(CUtilityTimer* timer) override;  // writes the plan, so that the worker need not wait for that
     void FireDueEvents(const CWallClock::Reading& clock);
     void ShowPlannedEvents();
 

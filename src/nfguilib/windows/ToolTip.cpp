@@ -70,10 +70,14 @@ void CToolTip::Show(const CToolTipParams& request) {
     current_ = request;
     text_ = LayOutText(request);
     const Rect box = PlaceBox(request, text_.box.GetSize());
-    if (!IsShown()) return Open(box);
-    window_.SetRect(box);
-    Paint();
-    window_.Present();
+    IsShown() ? Renew(box) : Open(box);
+}
+
+void CToolTip::Change(const std::string& from, const std::string& to) {
+    if (!IsShown() || current_.text != from || from == to) return;
+    current_.text = to;
+    text_ = LayOutText(current_);
+    Renew(PlaceBox(current_, text_.box.GetSize()));
 }
 
 void CToolTip::HideLater() {
@@ -105,6 +109,12 @@ void CToolTip::Open(const Rect& box) {
     window_.Create(params);
     cursorAtOpening_ = GetCursorPos();
     window_.SetTimer(kWatchTimerId, kWatchMs);
+}
+
+void CToolTip::Renew(const Rect& box) {
+    window_.SetRect(box);
+    Paint();
+    window_.Present();
 }
 
 void CToolTip::Paint() {

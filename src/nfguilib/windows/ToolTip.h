@@ -10,7 +10,8 @@ class CToolTip : private CWindowMessageCallback {
 public:
     ~CToolTip() override { Hide(); }
 
-    void Show(const CToolTipParams& request);  // or changes the one that is shown
+    void Show(const CToolTipParams& request);                     // or changes the one that is shown
+    void Change(const std::string& from, const std::string& to);  // the text alone, if it is this one
     void Hide() { window_.Destroy(); }
     bool IsShown() const { return window_.IsShownAndRootShown(); }
 
@@ -22,6 +23,7 @@ public:
 private:
     bool OnWindowMessage(const WindowMessage& message) override;
     void Open(const Rect& box);
+    void Renew(const Rect& box);
     void Paint();
     void CloseIfDismissed();
 

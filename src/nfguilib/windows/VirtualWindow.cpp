@@ -205,6 +205,7 @@ void CVirtualWindow::ShowCursor(bool show) {
 
 void CVirtualWindow::SetToolTipText(const std::string& text) {
     if (params_.parent && params_.parent->params_.takeChildToolTips) params_.parent->SetToolTipText(text);
+    if (IsCreated()) GetManager()->ChangeToolTip(*this, params_.toolTipText, text);
     params_.toolTipText = text;
 }
 

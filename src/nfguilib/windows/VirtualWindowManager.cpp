@@ -358,6 +358,10 @@ void CVirtualWindowManager::HideToolTipFor(const CVirtualWindow* owner) {
     toolTip_->Hide();
 }
 
+void CVirtualWindowManager::ChangeToolTip(const CVirtualWindow& owner, const std::string& from, const std::string& to) {
+    if (toolTip_ && toolTipOwner_ == &owner) toolTip_->Change(from, to);
+}
+
 OffMonitorEdges CVirtualWindowManager::TestToolTip(CToolTipParams request) const {
     CompleteRequest(request, kTestedToolTipTypeFace);
     return CToolTip::TestFit(request);

@@ -95,6 +95,8 @@ public:
     void ShowToolTipText(const CVirtualWindow* owner, const std::string& text, Point onScreen,
                          ToolTipAnchor anchor = ToolTipAnchor::TopLeft);
     void HideToolTipFor(const CVirtualWindow* owner);
+    void ChangeToolTip(const CVirtualWindow& owner, const std::string& from,
+                       const std::string& to);  // if that is shown
     // Where it would leave the monitor, without showing it.
     OffMonitorEdges TestToolTip(CToolTipParams request) const;
     OffMonitorEdges TestToolTipText(const std::string& text, Point onScreen, ToolTipAnchor anchor) const;

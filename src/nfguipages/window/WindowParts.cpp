@@ -20,7 +20,8 @@ WindowParts::WindowParts(CWindowContext& windowContext)
       navigation(context, tree, pages),
       memories(context, [this](int memory) { OnMemoryRecalled(memory); }),
       textWindow(context),
-      helpMode(context, textWindow, [this](COnlineHelpContent& answer) { return navigation.GetPageHelp(-1, answer); }),
+      helpMode(context, textWindow,
+               [this](Point point, COnlineHelpContent& answer) { return GetGroundHelp(point, answer); }),
       header(context, placeholders, parameters.GetLocationText(),
              {.openMenu = [this](CUiControlBase& button) { menus.ShowHeaderMenu(button); },
               .openPriorityMenu = [this](CUiControlBase& button, int i) { menus.ShowPrioritySelectorMenu(button, i); },
@@ -46,6 +47,11 @@ CPlaceholders& WindowParts::CompletePlaceholders() {
     AddStandardPlaceholders(placeholders, context, parameters);
     audio.AddRules(placeholders);
     return placeholders;
+}
+
+bool WindowParts::GetGroundHelp(Point point, COnlineHelpContent& answer) {
+    if (offAirBar.Contains(point)) return help.GetOffAirHelp(answer);
+    return context.regions.page.Contains(point) && navigation.GetPageHelp(-1, answer);
 }
 
 void WindowParts::OnDisplayClicked() {

@@ -56,6 +56,7 @@ struct WindowParts {
 
 private:
     CPlaceholders& CompletePlaceholders();
+    bool GetGroundHelp(Point point, COnlineHelpContent& answer);
     void OnDisplayClicked();
     void OnMemoryRecalled(int memory);
 };

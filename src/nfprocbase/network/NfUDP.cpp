@@ -25,10 +25,10 @@ NfCaller CallerAt(uint32_t address) {
     return address == kLoopback ? NfCaller::Proven : NfCaller::Forgeable;
 }
 
-// Quotes count only around the whole value.
-std::string TakeValue(std::string value) {
-    const bool isQuoted = value.size() >= 2 && value.front() == '"' && value.back() == '"';
-    return isQuoted ? value.substr(1, value.size() - 2) : value;
+// Quotes count only around the whole line, and around the whole value.
+std::string WithoutQuotes(const std::string& text) {
+    const bool isQuoted = text.size() >= 2 && text.front() == '"' && text.back() == '"';
+    return isQuoted ? text.substr(1, text.size() - 2) : text;
 }
 
 struct Command {
@@ -36,11 +36,12 @@ struct Command {
     char operation = '=';
 };
 
-Command Parse(const std::string& line) {
+Command Parse(const std::string& text) {
+    const std::string line = WithoutQuotes(text);
     const size_t equals = line.find('=');
     if (equals == line.npos) return {line, line};
     const bool isStep = equals >= 2 && std::string_view("+-<>").find(line[equals - 1]) != std::string_view::npos;
-    return {line.substr(0, equals - isStep), TakeValue(line.substr(equals + 1)), isStep ? line[equals - 1] : '='};
+    return {line.substr(0, equals - isStep), WithoutQuotes(line.substr(equals + 1)), isStep ? line[equals - 1] : '='};
 }
 
 void Step(CNfParameter& parameter, const Command& command) {
@@ -101,9 +102,10 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
     while (wait()) {
         platform::NetAddress sender;
         const int bytes = socket_.IsOpen() ? socket_.ReceiveFrom(buffer, &sender) : -1;
-        if (bytes > 0 && gate_.Admit(sender.ip) &&
-            AdmitDatagram(kScriptCommands, sender.ip, std::span(buffer).first(static_cast<size_t>(bytes)))) {
-            std::istringstream lines(std::string(buffer.begin(), buffer.begin() + bytes));
+        if (bytes > 0 && gate_.Admit(sender.ip)) {
+            const auto datagram =
+                AdmitDatagram(kScriptCommands, sender.ip, std::span(buffer).first(static_cast<size_t>(bytes)));
+            std::istringstream lines(std::string(datagram.begin(), datagram.end()));
             for (std::string line; std::getline(lines, line);) {
                 if (line.ends_with('\r')) line.pop_back();
                 ApplyLine(TrimmedCopy(line), CallerAt(sender.ip));

@@ -9,6 +9,7 @@
 #include "nfcommonlib/data/encodings/Compression.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/DebugPrintf.h"
 #include "nftcp/client/NfTcpClientThread.h"
 #include "nftcp/client/audio/NfTcpAudioClient.h"
 #include "nftcp/client/tree/NfTcpPresetManagerClient.h"
@@ -70,6 +71,7 @@ void CNfTcpClient::ReleaseTree() {
     Clear();
     clock_.Reset();
     compression_.SetOn(false);
+    isSilent_ = false;
     accessLevel_ = linkRate_ = 0;
     meterAckThreshold_ = kNfTcpMeterAckThreshold;
 }
@@ -111,6 +113,14 @@ bool CNfTcpClient::SendAfterChanges(CPackage package) {
 
 bool CNfTcpClient::SendFile(CNfTcpOutgoingFile file, std::string& error) {
     return fileSend_.SendFile(std::move(file), error);
+}
+
+void CNfTcpClient::SetSilent(bool isSilent) {
+    if (isSilent_.exchange(isSilent) == isSilent) return;
+    DebugPrintf(isSilent ? "NO ANSWER\n" : "ANSWERS AGAIN\n");
+    statistics_.ShowNoAnswer(isSilent ? "No answer from " + GetProductInfo().hostName : "");
+    if (!isSilent) return;
+    for (const auto& service : services_) service->OnSilence();
 }
 
 std::optional<CNfTcpCompression::Bytes> CNfTcpClient::InflatePayload(std::span<const uint8_t> data) {

@@ -58,6 +58,7 @@ public:
     std::optional<CNfTcpCompression::Bytes> InflatePayload(std::span<const uint8_t> data);
     std::optional<CNfTcpCompression::Bytes> DeflatePayload(std::span<const uint8_t> data);
     bool SendAfterChanges(SimpleComm::CPackage package);  // does not overtake values that wait to be sent
+    void SetSilent(bool isSilent);                        // the engine answers no more, or does again
 
     // CNfTcpClientInterface
     bool SendFile(CNfTcpOutgoingFile file, std::string& error) override;
@@ -105,6 +106,7 @@ private:
     CNfTcpClockSync clock_;
     CNfTcpCompression compression_;
     CNfTcpClientUpdates updates_{*this, *this};
+    std::atomic<bool> isSilent_{false};
     std::atomic<int> accessLevel_{0}, linkRate_{0}, meterAckThreshold_{kNfTcpMeterAckThreshold};
 
     CNfTcpPackageHandlerList handlers_;

@@ -22,6 +22,7 @@ public:
     virtual bool ReadSnapshotItem(CSerialize& /*in*/, std::string& /*error*/) { return true; }
     virtual void OnTreeComplete() {}
     virtual void OnLinkMeasured() {}  // CNfTcpClient::GetLinkRate knows the result
+    virtual void OnSilence() {}       // on a timer's thread: the engine answers no more, though the link may still live
     // The tree is about to be emptied or destroyed, and no thread of the link runs. Also comes when there is none.
     virtual void ReleaseTree() {}
 

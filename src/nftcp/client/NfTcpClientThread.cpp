@@ -1,5 +1,7 @@
 #include "nftcp/client/NfTcpClientThread.h"
 
+#include <algorithm>
+
 #include "newframeworklib/wire/NfItems.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/packages/PackageReader.h"
@@ -307,11 +309,21 @@ void CNfTcpClientThread::OnTimer(CUtilityTimer* timer) {
 void CNfTcpClientThread::KeepClock() {
     if (status_.GetState() != NfTcpLinkState::Connected) return;
     CNfTcpClockSync& clock = client_.clock_;
-    if (clock.BeginRequest(platform::TickCount())) {
+    if (clock.BeginRequest(platform::TickCount(), ListenForEngine())) {
         SendOrFail(NfTcpPackage(eNfTcp_ClockSync, {0}), "Error sending clocksync package");
     }
     clock.Step();
     if (const auto offset = clock.GetOffset()) client_.SetTimeOffset(*offset);
+}
+
+// Any byte is a sign of life, since a large package takes long on a slow link. Every engine answers the clock's
+// request. Ticks are counted instead of time, or a computer that wakes up would take its sleep for the engine's.
+bool CNfTcpClientThread::ListenForEngine() {
+    constexpr int kTicksPerSecond = 1000 / kTimers[ClockTimer].intervalMs;
+    constexpr int kAskedAfter = 5 * kTicksPerSecond, kSilentAfter = kAskedAfter + 2 * kTicksPerSecond;
+    quietTicks_ = GetClient()->TakeReceivedBytes() > 0 ? 0 : std::min(quietTicks_ + 1, kSilentAfter);
+    client_.SetSilent(quietTicks_ == kSilentAfter);
+    return quietTicks_ >= kAskedAfter;
 }
 
 // A snapshot that takes minutes to arrive is a sign of life as long as bytes of it come.

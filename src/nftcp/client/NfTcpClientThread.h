@@ -42,6 +42,7 @@ private:
 
     void OnTimer(CUtilityTimer* timer) override;
     void KeepClock();
+    bool ListenForEngine();  // true when it has been quiet for so long that it is to be asked
     void ShowDownloadRate();
 
     CNfTcpClient& client_;
@@ -49,6 +50,7 @@ private:
     std::atomic<platform::TickMs> lastHandshakeActivity_{0};
     std::atomic<int64_t> sessionStartUs_{0};  // 0 until it is connected
     bool hasServerInfo_ = false;
+    int quietTicks_ = 0;  // of the clock timer
     CAverager downloadRate_;
     std::array<CUtilityTimer, 4> timers_;
 };

@@ -18,9 +18,10 @@ void CNfTcpClockSync::Reset() {
     roundTrips_.Reset();
 }
 
-bool CNfTcpClockSync::BeginRequest(platform::TickMs now) {
+bool CNfTcpClockSync::BeginRequest(platform::TickMs now, bool isUrgent) {
     const CGrabSimpleCritSec guard(&lock_, "BeginRequest");
-    if (isOutstanding_ || (lastEvent_ && static_cast<int32_t>(now - *lastEvent_) < int32_t{kIntervalMs})) return false;
+    const bool isDue = isUrgent || !lastEvent_ || static_cast<int32_t>(now - *lastEvent_) >= int32_t{kIntervalMs};
+    if (isOutstanding_ || !isDue) return false;
     lastEvent_ = now;
     isOutstanding_ = true;
     return true;
@@ -45,6 +46,7 @@ bool CNfTcpClockSync::OnAnswer(platform::TickMs now, uint32_t engineTime) {
 void CNfTcpClockSync::OnOrigin(platform::TickMs origin) {
     const CGrabSimpleCritSec guard(&lock_, "OnOrigin");
     offset_ = targetOffset_ = origin;
+    isOutstanding_ = false;
 }
 
 void CNfTcpClockSync::Step() {

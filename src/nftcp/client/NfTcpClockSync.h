@@ -14,8 +14,8 @@ public:
     CNfTcpClockSync() { roundTrips_.SetLength(kRoundTripsAveraged, 0); }
     void Reset();
 
-    // True when a request is to be sent now; it then counts as sent.
-    [[nodiscard]] bool BeginRequest(platform::TickMs now);
+    // True when a request is to be sent now; it then counts as sent. `isUrgent`: however soon after the last one.
+    [[nodiscard]] bool BeginRequest(platform::TickMs now, bool isUrgent = false);
     // False for an answer that nobody asked for.
     bool OnAnswer(platform::TickMs now, uint32_t engineTime);
     // For an engine on this machine, whose tick count is ours.

@@ -102,6 +102,9 @@ struct ValueItems {
         return NF_FORCE | NF_CLIENT | (isMirror ? mark : 0);
     }
 
+    // A client that recalls its backup preset, or loads a preset from a file, sets one value after the other.
+    bool IsOfPreset() const { return flags && !(*flags & kByOperatorBit) && (value || text); }
+
     std::optional<int32_t> flags, stored, value;
     std::optional<std::string> storedText, text;
 };
@@ -113,6 +116,10 @@ bool ApplyValue(CNfParameter& parameter, Body body, CNfParameterCallback* sender
     const int setFlags = items.GetSetFlags(IsMirrored(parameter));
     if (items.stored) parameter.SetStoredValue(*items.stored);
     if (items.storedText && parameter.HoldsText()) parameter.SetStoredText(*items.storedText);
+    if (items.IsOfPreset() &&
+        (items.value ? parameter.KeepsPresetWaiting(*items.value) : parameter.KeepsPresetWaiting(items.text))) {
+        return true;
+    }
     if (items.value) {
         parameter.SetValue(sender, *items.value, setFlags);
     } else if (items.text) {

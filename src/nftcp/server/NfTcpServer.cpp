@@ -19,7 +19,6 @@ namespace {
 constexpr uint32_t kLoginLimitMs = 15000;
 // Places of those who have not logged in yet: more operators than a router will have behind it at once.
 constexpr size_t kStrangerSeats = 32;
-constexpr int kMostEnding = 32;  // connections that were ended and are not gone yet
 
 }  // namespace
 

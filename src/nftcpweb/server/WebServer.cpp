@@ -21,7 +21,6 @@ namespace {
 // A client that has connected keeps a thread until its request is complete, and browsers open connections ahead. So
 // there are more threads than pages need, and nobody may be silent for long.
 constexpr const char* kSilenceLimitMs = "10000";
-constexpr int kThreads = 128 + CWebStrangers::kSeats;
 constexpr uint32_t kWakeIntervalMs = 10;
 
 std::string TextOf(const char* text) {
@@ -135,7 +134,7 @@ bool CWebServer::Start(const Setup& setup, CWebRequestHandler& handler) {
     const std::lock_guard guard(impl_->lock);
     const std::string portText =
         (setup.address != 0 ? FormatIpAddress(setup.address) + ":" : "") + std::to_string(setup.port);
-    const std::string threadsText = std::to_string(setup.threads != 0 ? setup.threads : kThreads);
+    const std::string threadsText = std::to_string(setup.threads != 0 ? setup.threads : CWebStrangers::kThreads);
     const char* options[] = {"listening_ports",
                              portText.c_str(),
                              "authentication_domain",

@@ -9,10 +9,12 @@
 
 // The web server's library gives every connection a thread until its request is complete. Clients outside the whitelist
 // only ever get a refusal, so they share a few threads of their own (nfcommonlib/net/StrangerSeats.h). However many of
-// them keep silent, the operator does not wait, and the newest still learns why it is refused. Any thread.
+// them keep silent, the operator does not wait, and the newest still learns why it is refused. Silent ones from the
+// whitelist make room before they hold the last threads. Any thread.
 class CWebStrangers {
 public:
-    static constexpr int kSeats = 8;
+    static constexpr int kSeats = 8, kSeatsOfListed = 120;
+    static constexpr int kThreads = kSeats + kSeatsOfListed + 8;  // some are always free, to see who comes
 
     // For every new connection. The library tells no address before the request is complete, so this looks at the
     // sockets themselves.
@@ -20,5 +22,5 @@ public:
 
 private:
     std::mutex mutex_;
-    std::vector<platform::NetAddress> seated_;  // oldest first
+    std::vector<platform::NetAddress> seated_;  // all callers, oldest first
 };

@@ -10,4 +10,7 @@ class CSocket;
 // of an hour, during which its keep-alive probes rest.
 void SetAcknowledgeLimit(CSocket& socket, uint32_t ms);
 
+// Whether anything has come over a TCP connection, read or not.
+bool HasPeerSpoken(const CSocket& socket);
+
 }  // namespace platform

@@ -10,13 +10,13 @@
 namespace quayserve {
 namespace {
 
-// Telnet's "interrupt" and "synch", which clients send before ABOR.
-constexpr std::string_view kTelnetBytes = "\xFF\xF4\xF2";
+// Telnet's "interrupt" and "synch", which clients send before ABOR, and the zero that some send behind a line end.
+constexpr std::string_view kBytesBetweenLines("\xFF\xF4\xF2\0", 4);
 constexpr size_t kMaxLinesAheadBytes = 4096;  // commands that arrive during a transfer
 
-// Without telnet's bytes and its line end.
+// Without its line end, and those bytes.
 std::string PlainLine(std::string line) {
-    TrimLeft(line, kTelnetBytes);
+    TrimLeft(line, kBytesBetweenLines);
     return line.substr(0, line.find_first_of(std::string_view("\r\0", 2)));
 }
 

@@ -68,7 +68,9 @@ struct ClipIdleSettings {
     float adaptive_attack_ms = 0.1f, adaptive_release_ms = 15, adaptive_slope = 3.5f;
     float adaptive_window = 4000, adaptive_offset = 0, adaptive_fall_ms = 60;
 
-    bool short_mask = true;  // off: 256-point RF frames instead of 128
+    // RF spectrum
+    bool short_mask = true;    // off: 256-point frames instead of 128
+    float mask_reference = 0;  // dB by which the whole mask is raised
 
     bool operator==(const ClipIdleSettings&) const = default;
 };

@@ -66,7 +66,6 @@ struct GeneratorClipSettings : ClipIdleSettings {
     // RF spectrum
     int mask_schedule = 3;        // 0 to 3: how many iterations measure
     float far_mask_level = 40;    // dB from 152.5 kHz off the carrier
-    float mask_reference = 0;     // dB by which the whole mask is raised
     float clip_strength = 0.95f;  // part of an overlapped frame that is limited
     float slew_floor = 0.25f, slew_exponent = 1, slew_speed = 1;
 };

@@ -1,20 +1,23 @@
 #include "tamberlink2/kwl/KWLhost.h"
 
 #include <algorithm>
+#include <deque>
 #include <utility>
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/net/OwnPorts.h"
+#include "nfcommonlib/net/StrangerSeats.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/net/StreamOptions.h"
 #include "tamberlink2/kwl/KWLhostConn.h"
 
 namespace tamberlink2 {
 namespace {
 
-constexpr int kPortsTried = 1000, kMaxConnections = 5, kMaintenanceMs = 500;
+constexpr int kPortsTried = 1000, kMaxConnections = 5, kMaxWaiting = 8, kMaintenanceMs = 500;
 constexpr int kPieceFrames = 8192;
 constexpr int kGainAndSampleBits = 12 + 16;
 constexpr int32_t kCentreGain = 2896;  // -3 dB
@@ -34,21 +37,41 @@ public:
     explicit CServer(CKWLhost& host) : CThreadServer(kKwl, host), host_(host), gate_("KWL " + host.description_.name) {
         SetHeaderForm(SimpleComm::HeaderForm::Fixed);
         SetUseSendThread(true);
-        SetMaxConnections(kMaxConnections);
+        SetMaxConnections(kMaxConnections + kMostEnding);
     }
 
 private:
     bool connectionAccepted(std::unique_ptr<SimpleComm::CClient> client) override {
-        return gate_.Admit(ParseIpAddressMask(client->GetHost())) &&
-               CThreadServer::connectionAccepted(std::move(client));
+        if (!gate_.Admit(ParseIpAddressMask(client->GetHost()))) return false;
+        if (waiting_.size() >= kMaxWaiting) waiting_.pop_front();
+        waiting_.push_back(std::move(client));
+        return true;
     }
     void periodic() override {
         host_.ForEachConnection(&CKWLaudio::SendDueFifoStatus);
         CThreadServer::periodic();
+        for (size_t count = waiting_.size(); count > 0; --count) {
+            std::unique_ptr<SimpleComm::CClient> client = std::move(waiting_.front());
+            waiting_.pop_front();
+            if (IsWorthWaiting(*client)) {
+                waiting_.push_back(std::move(client));
+            } else if (CutOffSilent(GetSockets(), kMaxConnections - 1)) {
+                CThreadServer::connectionAccepted(std::move(client));
+            }
+        }
+    }
+
+    // While silent ones hold places, a caller takes one from them when it speaks.
+    bool IsWorthWaiting(SimpleComm::CClient& client) {
+        const std::vector<platform::CSocket*> sockets = GetSockets();
+        const auto isSilent = [](const platform::CSocket* socket) { return !platform::HasPeerSpoken(*socket); };
+        return sockets.size() >= kMaxConnections && isSilent(&client.GetSocket()) &&
+               std::ranges::any_of(sockets, isSilent);
     }
 
     CKWLhost& host_;
     CWhitelistGate gate_;
+    std::deque<std::unique_ptr<SimpleComm::CClient>> waiting_;
 };
 
 CKWLhost::CKWLhost() {

@@ -73,15 +73,20 @@ protected:
         input_.JoinStreams(primary_, secondary_);
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
+        input_.DeclareHeldSettings(builder, [] {});
         builder.Finalize();
         Set("input_silence_time", 10);
         Set("input_source_backup", kInput2);
     }
-    ~Input() override { builder.Stop(); }
+    ~Input() override {
+        input_.Stop();
+        builder.Stop();
+    }
 
     // Steady levels on both rows. One letter for each second: Main, Backup, Stream, Playback, or '-' for silence.
     std::string Run(int seconds, int32_t main, int32_t backup) {
         for (int c = 0; c < 4; ++c) FillLevel(wires_[c], kBlock, c < 2 ? main : backup, c < 2 ? mainRipple_ : kRipple);
+        if (mainRight_ != 0) FillLevel(wires_[1], kBlock, mainRight_);
         const InputRows rows{wires_.Get(), wires_.Get() + 2};
         std::string states;
         for (int s = 0; s < seconds; ++s) {
@@ -109,7 +114,7 @@ protected:
     Sender network_;
     Playback playback_;
     CChannelRows wires_{4, kBlock}, out_{2, kBlock};
-    int32_t mainRipple_ = kRipple, last_ = 0, largestStep_ = 0;
+    int32_t mainRipple_ = kRipple, mainRight_ = 0, last_ = 0, largestStep_ = 0;
     bool hasQuietSecond_ = false;
 };
 
@@ -390,6 +395,36 @@ TEST_F(Input, MusicThatFallsSilentGoesOnWithItsNextTitle) {
     EXPECT_EQ(Run(10, 0, 0), "PPPPPPPPPP");
     EXPECT_EQ(playback_.skipped, 1);
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B") << "the next title is as silent";
+}
+
+TEST_F(Input, SoundIsWhatListenersWouldGet) {
+    enum Mode { kStereo, kLeft, kRight, kMono };
+    mainRight_ = kMainLevel;
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM");
+    Set("input_channel_mode", kLeft);
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB") << "hum on a lead that nobody uses";
+    Set("input_channel_mode", kRight);
+    EXPECT_EQ(Run(5, 0, kBackupLevel), "BBBBM");
+    Set("input_channel_mode", kMono);
+    EXPECT_EQ(Run(2, -kMainLevel, kBackupLevel), "MM");
+    EXPECT_EQ(Run(11, -kMainLevel, kBackupLevel), "MMMMMMMBBBB") << "one side is reversed";
+    Set("input_phase", 1);
+    EXPECT_EQ(Run(5, -kMainLevel, kBackupLevel), "BBBBM");
+}
+
+TEST_F(Input, AfterARestartInASilenceNobodyWaitsForTheSetTimeAgain) {
+    Set("input_source_backup", kInputOff);
+    Set("input_auto_internal", 1);
+    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);  // as the settings have it
+    input_.Start();
+    EXPECT_EQ(Run(3, 0, 0), "PPP");
+    EXPECT_EQ(last_, playback_.level);
+    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+
+    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
+    input_.Start();
+    EXPECT_EQ(Run(1, kMainLevel, 0), "M") << "the programme comes first if it sounds by then";
+    EXPECT_EQ(last_, kMainLevel);
 }
 
 TEST_F(Input, EachChannelModeMendsAReversedRightLead) {

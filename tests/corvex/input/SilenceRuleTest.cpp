@@ -74,6 +74,18 @@ TEST(SilenceRule, PlaysItsStories) {
          "-, 20 sender, 40 -, 45 in2, 50 -"},
         {"With nothing chosen there is nothing to miss", "main off, auto-play on", "-"},
 
+        // --- After a start ---
+        {"What stood in before does so again at once", "auto-play on, 10 in1 gone, 30 engine restart, 60 in1 sounds",
+         "in1, 10 -, 20 music Playback(10), 30 -, 31 - Silence(11), 33 music Playback(13), 65 in1"},
+        {"also the backup", "backup in2, 10 in1 gone, 30 engine restart, 60 in1 sounds",
+         "in1, 10 -, 20 in2 Backup(10), 30 -, 31 in2 Backup(11), 65 in1"},
+        {"and a standby stream", "secondary standby, 10 in1 gone, 30 engine restart",
+         "in1, 10 -, 20 secondary Stream(10), 30 -, 31 - Silence(11), 34 secondary Stream(14)"},
+        {"The programme comes first if it sounds by then", "backup in2, 10 in1 gone, 30 in1 sounds, 31 engine restart",
+         "in1, 10 -, 20 in2 Backup(10), 31 in1, 32 in1 Silence(0), 36 in1"},
+        {"A healthy station has its whole patience", "backup in2, 20 engine restart, 20 in1 silent",
+         "in1, 20 -, 30 in2 Backup(10)"},
+
         // --- The air is silent for T ---
         {"The backup steps in after T, and the programme returns after R",
          "backup in2, 10 in1 silent, 19 in1 sounds, 20 in1 silent, 50 in1 sounds",

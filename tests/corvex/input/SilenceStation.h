@@ -17,19 +17,41 @@
 
 // A station whose sources fail and return while its settings change, played through the silence rule in tenths of a
 // second. Its story is a text of events at full seconds, such as "backup in2, 10 in1 gone, 30 script music on": before
-// the start the operator sets the backup; after 10 s the main input fails; after 30 s a script starts the music.
+// the start the operator sets the backup; after 10 s the main input fails; after 30 s a script starts the music. With
+// "engine restart" the engine ends and is there again at once.
 
-enum SilenceSource : int { kIn1, kIn2, kIn3, kSecondary, kPrimary, kPlayer, kSender, kSourceCount };
+enum SilenceSource : int {
+    kIn1,
+    kIn2,
+    kIn3,
+    kSecondary,
+    kPrimary,
+    kPlayer,
+    kSender,
+    kSourceCount,
+    kEngine = kSourceCount
+};
 
 struct SilenceEvent {
-    enum Condition : int { kGone, kMute, kSounds, kClicks, kStutters, kSilentTitle, kConditionCount };
+    enum Condition : int {
+        kGone,
+        kMute,
+        kSounds,
+        kClicks,
+        kStutters,
+        kSilentTitle,
+        kConditionCount,
+        kRestart = kConditionCount
+    };
     enum Setting : int { kMain, kBackup, kLimit, kReturn, kAutoPlay, kPrimarySwitch, kMode, kMusic, kSettingCount };
     enum By : int { kItself, kHand, kScript };  // a script is any single setting that nobody changes by hand
     enum Value : int { kOff, kOn, kStandby };   // of a switch; inputs are sources or kNoInput, times seconds
     static constexpr int kNoInput = 3;
 
-    static constexpr const char* kSources[] = {"in1", "in2", "in3", "secondary", "primary", "music", "sender"};
-    static constexpr const char* kConditions[] = {"gone", "silent", "sounds", "clicks", "stutters", "silent-title"};
+    static constexpr const char* kSources[] = {"in1",     "in2",   "in3",    "secondary",
+                                               "primary", "music", "sender", "engine"};
+    static constexpr const char* kConditions[] = {"gone",     "silent",       "sounds", "clicks",
+                                                  "stutters", "silent-title", "restart"};
     static constexpr const char* kSettings[] = {"main",      "backup",  "T",         "R",
                                                 "auto-play", "primary", "secondary", "music"};
     static constexpr const char* kInputs[] = {"in1", "in2", "in3", "off"};
@@ -111,6 +133,7 @@ public:
     // False when it changes nothing.
     bool Happen(const SilenceEvent& event) {
         if (event.by != E::kItself) return Change(event);
+        if (event.what == kEngine) return Restart();
         conditions_[event.what] = static_cast<E::Condition>(event.value);
         return true;
     }
@@ -164,6 +187,18 @@ private:
         int row = -1;  // -1: the chosen one
         int calledStep = -1000, hurriedStep = -1000;
     };
+
+    // As CCorvexInput and the sources have it.
+    bool Restart() {
+        const bool isFallenBack = GetDecision().state != CSilenceRule::kMain;
+        engine_ = std::make_unique<Engine>();
+        if (std::exchange(isStandIn_, false)) set_[E::kMusic] = E::kOff;
+        kept_.fill(-1);
+        flowsIn_ = kFlowsAtStart;
+        loadedStep_ = step_ + kStepsPerS * 3;
+        if (isFallenBack) engine_->rule.GoOn(GetSettings());
+        return true;
+    }
 
     bool Change(const SilenceEvent& event) {
         const int setting = event.what;
@@ -270,7 +305,8 @@ private:
     std::array<int, E::kSettingCount> set_{kIn1, E::kNoInput, 10, 5, E::kOff, E::kOff, E::kOff, E::kOff};
     std::array<int, E::kSettingCount> kept_{-1, -1, -1, -1, -1, -1, -1, -1};  // of the streams
     std::unique_ptr<Engine> engine_ = std::make_unique<Engine>();
-    std::array<int, kSourceCount> flowsIn_{0, 0, 0, 85, 85, 0, 0};  // steps
+    static constexpr std::array<int, kSourceCount> kFlowsAtStart{0, 0, 0, 85, 85, 0, 0};  // in steps
+    std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
     int loadedStep_ = 0;
     int onAir_ = kIn1;
     bool isStandIn_ = false, isAirHeard_ = false;

@@ -28,6 +28,12 @@ public:
     explicit CSilenceJudge(const CSilenceStation& station) : station_(station) {}
 
     void Notice(const SilenceEvent& event) {
+        if (event.what == kEngine && event.by == E::kItself) {
+            patienceStep_ = changedStep_ = station_.GetStep();
+            deathSteps_.push_back(changedStep_);
+            for (Heard& heard : heard_) heard = {};
+            return;
+        }
         if (event.by == E::kItself) return;
         const bool isByHand = event.by == E::kHand;
         if (event.what == E::kMusic) isRefused_ = isByHand && event.value == E::kOff;
@@ -183,6 +189,7 @@ SilenceStory Invent(std::mt19937& random) {
     constexpr int kLimits[] = {5, 5, 10, 15, 30, 0}, kReturns[] = {1, 2, 5, 10, 30};
     SilenceStory story;
     const auto add = [&](int atS) {
+        if (atS > 0 && pick(12) == 0) return story.push_back({atS, E::kItself, kEngine, E::kRestart});
         if (pick(3) > 0) {
             const int source = pick(kSourceCount), condition = pick(E::kConditionCount);
             const bool isSteady = condition != E::kClicks && condition != E::kStutters;  // as music is

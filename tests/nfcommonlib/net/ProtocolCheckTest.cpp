@@ -21,6 +21,7 @@ bool IsAdmitted(const WireProtocol& protocol, std::string_view text, size_t piec
 TEST(ProtocolCheck, TellsOurClientsFromProgramsThatAStrangerHasSent) {
     // Up to where the stranger's own words can begin.
     constexpr std::string_view kTls = "\x16\x03\1\2\0\1\0\1\xFC\x03\x03"sv, kIceOverTcp = "\0\x5C\0\1\0\x48\x21\x12"sv;
+    constexpr std::string_view kRemoteLogin = "\0me\0PS=EVIL\0xterm/38400\0"sv;  // the name is the stranger's
     const std::string longAddress = "any-Word /" + std::string(9000, 'x');
     const std::vector<std::string_view> requests = {
         "GET / HTTP/1.1\r\n", "RT / HTTP/1.1\r\n", "any-Word / HTTP/1.1\r\n", longAddress,
@@ -33,7 +34,8 @@ TEST(ProtocolCheck, TellsOurClientsFromProgramsThatAStrangerHasSent) {
                                                  "LEVEL=5\rPS=A\r",
                                                  "\xFF\xFB\x1F\r\nVER\r\n",
                                                  "\xEF\xBB\xBFPS=A\n",
-                                                 "PS=A\r\n\0"sv,
+                                                 "PS=A\r\n\0PS=B\r\0\nPS=C\0\0rest of a buffer"sv,
+                                                 "RT /News\0RT /HTTP/\0"sv,
                                                  "\b\x7F\r\n"};
     const std::vector<std::string_view> frames = {"\xFE\0\0\0\5\1\0\0\x12\x34\x1D\x1B\xFF"sv, "\0\1noise\r\n\xFE"sv,
                                                   kIceOverTcp};
@@ -44,7 +46,8 @@ TEST(ProtocolCheck, TellsOurClientsFromProgramsThatAStrangerHasSent) {
             for (const std::string_view request : requests)
                 EXPECT_FALSE(IsAdmitted(*protocol, request, pieceBytes)) << where << request.substr(0, 20);
             EXPECT_FALSE(IsAdmitted(*protocol, kTls, pieceBytes)) << where;
-            EXPECT_EQ(IsAdmitted(*protocol, kIceOverTcp, pieceBytes), protocol == &kUecpFrames) << where;
+            for (const std::string_view request : {kIceOverTcp, kRemoteLogin})
+                EXPECT_EQ(IsAdmitted(*protocol, request, pieceBytes), protocol == &kUecpFrames) << where;
         }
         for (const std::string_view text : lines) EXPECT_TRUE(IsAdmitted(kUecpText, text, pieceBytes)) << text;
         for (const std::string_view text : frames) EXPECT_TRUE(IsAdmitted(kUecpFrames, text, pieceBytes)) << text;
@@ -53,18 +56,16 @@ TEST(ProtocolCheck, TellsOurClientsFromProgramsThatAStrangerHasSent) {
     }
 }
 
-TEST(ProtocolCheck, TextHasNoZeroButAtTheEnd) {
-    CProtocolCheck check(kUecpText, kLoopback);
-    EXPECT_TRUE(check.Admit("PS=A\0"sv));
-    check.EndMessage();
-    EXPECT_TRUE(check.Admit("PS=B\0"sv));
-    EXPECT_FALSE(check.Admit("PS=C"sv));
-
+TEST(ProtocolCheck, ADatagramOfTextEndsAtAZero) {
+    const auto admitted = [](const WireProtocol& protocol, std::string_view datagram) {
+        const auto bytes = AdmitDatagram(protocol, kLoopback, BytesOf(datagram));
+        return std::string(bytes.begin(), bytes.end());
+    };
+    EXPECT_EQ(admitted(kScriptCommands, "a=1\r\nb=2\0\0\1"sv), "a=1\r\nb=2");
+    EXPECT_EQ(admitted(kScriptCommands, "a=1\n\0b=2\n"sv), "a=1\n") << "b is what an earlier command has left";
+    EXPECT_EQ(admitted(kUecpFrames, "\0\xFE\0"sv), "\0\xFE\0"sv);
     // What a page makes its browser send: the user name, behind its length, is the page's.
-    constexpr std::string_view kIce = "\0\1\0\x48\x21\x12\xA4\x42 12 bytes id \0\6\0\nPS=EVIL\n:a"sv;
-    EXPECT_FALSE(AdmitDatagram(kScriptCommands, kLoopback, BytesOf(kIce)));
-    EXPECT_TRUE(AdmitDatagram(kScriptCommands, kLoopback, BytesOf("a=1\r\nb=2\0\0"sv)));
-    EXPECT_TRUE(AdmitDatagram(kUecpFrames, kLoopback, BytesOf("\0\xFE\0"sv)));
+    EXPECT_EQ(admitted(kScriptCommands, "\0\1\0\x48\x21\x12\xA4\x42 12 bytes id \0\6\0\nPS=EVIL\n:a"sv), "");
 }
 
 }  // namespace

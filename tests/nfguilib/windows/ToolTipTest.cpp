@@ -45,6 +45,18 @@ TEST_F(ToolTip, ShowsUnderTheControlOnceThePointerRests) {
     EXPECT_TRUE(GetBox().IsEmpty());
 }
 
+TEST_F(ToolTip, FollowsTheTextOfItsControlWhileItIsOpen) {
+    MoveTo({20, 20});
+    Advance(410);
+    const int width = GetBox().width;
+    control.SetToolTipText("Input gain, before the AGC: 3.5 dB");
+    EXPECT_GT(GetBox().width, width);
+    manager.ShowToolTipText(&control, "Grayed out", {600, 400});  // a text of its own
+    const Rect box = GetBox();
+    control.SetToolTipText("Input gain, before the AGC: 4 dB");
+    EXPECT_EQ(GetBox(), box);
+}
+
 TEST_F(ToolTip, StaysAwayAfterAClickAndWhenSwitchedOff) {
     const std::function<void()> reasons[] = {[&] {
                                                  Click({20, 20});

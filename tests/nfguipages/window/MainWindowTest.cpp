@@ -344,19 +344,29 @@ TEST_F(MainWindow, HeaderShowsLocationStatusLogoAndTheChosenShortcut) {
     EXPECT_TRUE(isLogoAnimated());
 }
 
-TEST_F(MainWindow, EveryViewTellsThatTheStationIsOffTheAir) {
+TEST_F(MainWindow, EveryViewTellsThatTheStationIsOffTheAirOrSilent) {
     static constexpr NfRow kRows[] = {{.key = "status_system_error", .title = "Composite: Muted", .max = 2}};
     Mirror(Declaring(kRows));
     Open();
+    const auto hasBar = [this] {
+        Advance(200);
+        const CBitmapDC top = TakeScreenshot(Rect{20, 20, 100, 60});
+        return std::ranges::any_of(top.GetBits(), [](Pixel pixel) { return (pixel & 0xFFFFFF) == 0xC01818; });
+    };
+    CNfParameter& noAnswer = *client.GetLocalParameterList()->FindByName("no_answer");
     for (const ViewMode mode : {ViewMode::Pages, ViewMode::DisplaysOnly}) {
         Parts().context.SetViewMode(mode);
         for (const int error : {NfSystemError::OffAir, NfSystemError::Fault}) {  // a fault does not stop the programme
             Parameter("status_system_error").SetRaw(error);
-            Advance(200);
-            const CBitmapDC top = TakeScreenshot(Rect{20, 20, 100, 60});
-            const auto isRed = [](Pixel pixel) { return (pixel & 0xFFFFFF) == 0xC01818; };
-            EXPECT_EQ(std::ranges::any_of(top.GetBits(), isRed), error == NfSystemError::OffAir);
+            EXPECT_EQ(hasBar(), error == NfSystemError::OffAir);
         }
+        noAnswer.SetText("No answer from tx1");
+        EXPECT_TRUE(hasBar());
+        COnlineHelpContent help;
+        Parts().helpMode.Ask({60, 45}, help);
+        EXPECT_EQ(help.title.Get(0), "Composite");
+        noAnswer.SetText("");
+        EXPECT_FALSE(hasBar());
     }
 }
 

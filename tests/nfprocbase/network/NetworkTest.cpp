@@ -6,6 +6,7 @@
 
 namespace {
 
+using namespace std::string_literals;
 using NetConfig = CUpkeepTest;
 
 TEST_F(NetConfig, OnlyUsableAddressesReachTheSystem) {
@@ -104,7 +105,9 @@ TEST_F(UdpPort, LinesSetAndStep) {
                                     {"text+=1", "text", "a=b-c"},
                                     {"text=7\" EP", "text", "7\" EP"},
                                     {"text=\" a \"", "text", " a "},
-                                    {"gain=loud", "gain", "100"},
+                                    {"\"/i0/c0/gain=60\"", "gain", "60"},
+                                    {"\"text=\" b \"\"", "text", " b "},
+                                    {"gain=loud", "gain", "60"},
                                     {"alarm=1", "alarm", "0"},
                                     {"code=XYZ", "code", "1234"},
                                     {"clock=1", "clock", "1"},
@@ -121,7 +124,7 @@ TEST_F(UdpPort, HearsOtherMachinesOnlyFromTheWhitelist) {
     constexpr uint32_t kHere = 0x7F000001, kListed = 0x7F000002, kStranger = 0x7F000003;
     udp.Start();
     Send(kListed, kHere, "mute=1");
-    Send(kHere, kHere, "gain=1\r\ntext=7\"\r\ngain+=2\ngain+=4");
+    Send(kHere, kHere, "gain=1\r\ntext=7\"\r\ngain+=2\ngain+=4\0\ngain=9"s);
     ASSERT_TRUE(WaitUntil([&] { return Get("gain").GetValue() == 7; }));
     EXPECT_EQ(Get("text").GetValueText(), "7\"");
 

@@ -108,7 +108,7 @@ TEST_F(RemoteClient, ConnectsAgainAfterACutAtAnyStep) {
         ASSERT_TRUE(WaitUntil([&] { return client.tree.GetState() == NfTcpLinkState::Failed; })) << cut;
         ASSERT_TRUE(client.LogIn(engine)) << cut;
         EXPECT_EQ(Difference(client.tree, engine.tree), "") << cut;
-        EXPECT_EQ(client.tree.GetLocalParameterList()->GetCount(), 8) << cut;
+        EXPECT_EQ(client.tree.GetLocalParameterList()->GetCount(), 9) << cut;
     }
 }
 
@@ -131,6 +131,29 @@ TEST_F(RemoteClient, WaitsForTheEngineThatItExpects) {
     EXPECT_TRUE(engine.server.hasConnectionTo("gui", port));
     client.tree.Close();
     EXPECT_TRUE(WaitUntil([&] { return !engine.server.hasConnectionTo("gui", port); }));
+}
+
+TEST_F(RemoteClient, AsksAQuietEngineAndTellsWhenThereIsNoAnswer) {
+    CPlayedEngine played;
+    CTestClient client;
+    CRawPeer peer = played.Accept(client.tree);
+    peer.Send({eNfTcp_Handshake, SnapshotOf(engine.tree)});
+    peer.Send(CPackage(eNfTcp_BenchmarkResult));
+    ASSERT_TRUE(peer.Await(eNfTcp_ClockSync));  // of every new link
+    ASSERT_TRUE(peer.Send(NfTcpPackage(eNfTcp_ClockSync, {1, 1})));
+
+    const CNfParameter& notice = *client.tree.GetLocalParameterList()->FindByName("no_answer");
+    uint32_t passedMs = 0;
+    const auto isTold = [&] {
+        platform::SetTickOffsetForTest(passedMs += 50);
+        return !notice.GetValueText().empty();
+    };
+    EXPECT_TRUE(WaitUntil(isTold));
+    EXPECT_EQ(notice.GetValueText(), "No answer from " + client.tree.GetProductInfo().hostName);
+    EXPECT_TRUE(peer.Await(eNfTcp_ClockSync));
+    EXPECT_EQ(client.tree.GetState(), NfTcpLinkState::Connected);
+    EXPECT_TRUE(peer.Ping());
+    EXPECT_TRUE(WaitUntil([&] { return notice.GetValueText().empty(); }));
 }
 
 TEST(RemoteClock, JumpsAtFirstAndAfterASleepAndElseCreeps) {

@@ -8,6 +8,7 @@
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/holdings/NfSxSrcList.h"
+#include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
@@ -68,7 +69,7 @@ TEST_F(Mirror, HasEverythingOfTheEngine) {
                                                     "Location: Hilltop", "Connection BW: 7.6 mbps. Audio: Lossy"}));
     CNfClientStatusParameters status;
     status.Setup(tree);
-    EXPECT_EQ(status.GetParameters().GetCount(), 8);
+    EXPECT_EQ(status.GetParameters().GetCount(), 9);
     EXPECT_EQ(status.GetParameters().GetText("tcp_bandwidth"), "7.6 mbps");
     EXPECT_TRUE(WaitUntil([&] { return status.GetParameters().GetInt("recv_count_kb") > 0; }));
 }
@@ -182,6 +183,30 @@ TEST_F(Mirror, SavesLoadsRecallsAndDeletesPresets) {
     EXPECT_EQ(engine["presetname"].GetValueText(), "Rock (M)");
     EXPECT_TRUE(BecomesEqual(client));
     EXPECT_TRUE(Presets().manager->GetEntries().empty());
+}
+
+TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
+    struct Gate : CNfPresetGate {
+        bool KeepForLater(CNfParameter&, const std::string& value) override {
+            kept = value;
+            return true;
+        }
+        std::optional<std::string> GetKept(const CNfParameter&) const override { return std::nullopt; }
+        std::string kept;
+    } gate;
+    const std::string before = engine["gain"].GetValueText();
+    client["gain"].SetValue(nullptr, 20, NF_CLIENT);
+    ASSERT_TRUE(client.Sync());
+    engine["gain"].SetPresetGate(&gate);
+    Presets().RecallBackup();
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue(), 20);
+    EXPECT_EQ(gate.kept, before);
+    EXPECT_TRUE(BecomesEqual(client)) << "it shows what is in use";
+    client["gain"].SetValue(nullptr, 30, NF_CLIENT);
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue(), 30) << "by hand";
+    engine["gain"].SetPresetGate(nullptr);
 }
 
 TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {

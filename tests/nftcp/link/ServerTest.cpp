@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "LinkTools.h"
-#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
@@ -209,7 +208,7 @@ TEST_F(RemoteServer, NotEvenTheAdministratorSetsAnInvalidValueOrAReadOut) {
 
 TEST_F(RemoteServer, ACustomLevelIsHeldToItsRights) {
     engine["power_link"].userMask = ~0U;  // an access file that names only the master
-    NfLimitTexts(engine["note"], [](std::string_view text) { return text != "4711"; });
+    engine["note"].isOpenText = [](std::string_view text) { return text != "4711"; };
     engine.Start();
     EXPECT_TRUE(Contains(CRawPeer(Port()).LogIn(), "S3CRET"));
     EXPECT_FALSE(Contains(CRawPeer(Port()).LogIn(kOperatorPassword), "S3CRET"));

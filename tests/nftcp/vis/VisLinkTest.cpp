@@ -215,6 +215,20 @@ TEST_F(VisLink, MetersFlowFromTheFirstWatcherToTheLastAndKeepTheirPeaksOnASlowLi
     EXPECT_TRUE(WaitUntil([this] { return !meters().HasClients(); }));
 }
 
+TEST_F(VisLink, MetersAreEmptyWhileTheEngineIsSilent) {
+    Refresh(900);
+    CMeterDisplay display;
+    CTestClient client;
+    Connect(client);
+    client.tree.GetVis(kMeters)->RegisterVisClient(&display);
+    EXPECT_THAT(LevelsOf(client), ElementsAre(900));
+    client.tree.SetSilent(true);
+    EXPECT_THAT(LevelsOf(client), ElementsAre(900, 0));
+    Refresh(901);
+    EXPECT_THAT(LevelsOf(client), ElementsAre(900, 0, 901));
+    client.tree.GetVis(kMeters)->UnregisterVisClient(&display);
+}
+
 TEST_F(VisLink, ALateClientFillsItsGraphByAsking) {
     PassSeconds(603);
     CNfVisClientGraph display;

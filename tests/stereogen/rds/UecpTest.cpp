@@ -18,6 +18,7 @@
 
 namespace {
 
+using namespace std::string_literals;
 using Bytes = std::vector<uint8_t>;
 
 Bytes Frame(const Bytes& message, uint16_t address = 0) {
@@ -187,7 +188,7 @@ TEST(UecpLineReader, ReadsLinesHoweverTheyArrive) {
     std::vector<std::string> lines;
     const auto take = [&](std::string_view line) { lines.emplace_back(line); };
     UecpLineReader reader;
-    for (const char c : std::string("PS=A\r\n\nPTY=10\rPI=1")) reader.Read(BytesOf({&c, 1}), take);
+    for (const char c : "PS=A\r\n\0\nPTY=10\0PI=1"s) reader.Read(BytesOf({&c, 1}), take);
     EXPECT_THAT(lines, testing::ElementsAre("PS=A", "PTY=10"));
     EXPECT_TRUE(reader.HasRest());
     reader.End(take);
@@ -276,10 +277,14 @@ TEST_F(UecpServerTest, ServesTheNewestTcpClient) {
     EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x1234 && Pty() == 9; }));
     EXPECT_TRUE(WaitUntil([&] { return link.slots[2].messageCount == 2; }));
 
+    std::vector<platform::CSocket> silent;
+    for (int i = 0; i < 10; ++i) silent.push_back(Connect());
     platform::CSocket second = Connect();
+    first.Send(Frame({7, 0, 0, 10}));
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 10; })) << "the other has said nothing yet";
+    second.Send(Frame({1, 0, 0, 0x56, 0x78}));
     uint8_t byte;
     EXPECT_LE(first.Receive({&byte, 1}), 0) << "closed by the server";
-    second.Send(Frame({1, 0, 0, 0x56, 0x78}));
     EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x5678; }));
     EXPECT_TRUE(link.slots[2].connected);
 
@@ -295,28 +300,21 @@ TEST_F(UecpServerTest, AWebPageIsNotHeard) {
         link.slots[2].textMode = textMode;
         Start(UecpTransport::Tcp, textMode);
         platform::CSocket automation = Connect();
-        const Bytes frame = Frame({7, 0, 0, 5});
+        const Bytes frame = Frame({7, 0, 0, 5}), good = Frame({7, 0, 0, 6});
+        Send(automation, textMode ? "PTY=6\r\n" : std::string(good.begin(), good.end()));
+        EXPECT_TRUE(WaitUntil([&] { return Pty() == 6; }));
         uint8_t byte;
         const std::string evil = textMode ? "\r\nPTY=5\r\n" : std::string(frame.begin(), frame.end());
         for (const std::string& begin : {std::string("POST / HTTP/1.1\r\n"), "GET /" + std::string(9000, 'x'),
                                          std::string("PTY / HTTP/1.1\r\n"), std::string("\x16\x03\x01\2\0\1\0", 7)}) {
-            EXPECT_TRUE(WaitUntil([&] {
-                platform::CSocket page = Connect();
-                Send(page, begin + evil);
-                EXPECT_LE(page.Receive({&byte, 1}), 0);
-                const bool isStillThere = !automation.WaitReadable(0);
-                if (!isStillThere) automation = Connect();  // on a busy machine the page spoke too late
-                return isStillThere;
-            }));
+            platform::CSocket page = Connect();
+            Send(page, begin.substr(0, 1));
+            platform::SleepMs(5);
+            Send(page, begin.substr(1) + evil);
+            EXPECT_LE(page.Receive({&byte, 1}), 0);
         }
-        platform::CSocket early = Connect();  // pushes the automation out, as any silent client does
-        EXPECT_LE(automation.Receive({&byte, 1}), 0);
-        Send(early, "POST / HTTP/1.1\r\n" + evil);
-        EXPECT_LE(early.Receive({&byte, 1}), 0);
-        automation = Connect();
-        const Bytes good = Frame({7, 0, 0, 6});
-        Send(automation, textMode ? "PTY=6\r\n" : std::string(good.begin(), good.end()));
-        EXPECT_TRUE(WaitUntil([&] { return Pty() == 6; }));
+        EXPECT_FALSE(automation.WaitReadable(0)) << "still connected";
+        EXPECT_EQ(Pty(), 6);
         EXPECT_EQ(link.slots[2].messageCount, 1U);
         StGen_SetPty(bench.rds, 0);
         StGen_UecpClose(server);
@@ -332,6 +330,16 @@ TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     client = Connect();
     EXPECT_TRUE(WaitUntil([&] { return Pty() == 12; })) << "of a client that gives way to the next one";
     EXPECT_EQ(link.slots[2].messageCount, 4U);
+
+    Send(client, "PTY=1\r\n");
+    platform::CSocket slow = Connect();
+    Send(slow, "PT");
+    platform::SleepMs(300);
+    Send(slow, "Y=13\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 13; })) << "cut within the word that makes it the client";
+    client = Connect();
+    Send(client, "TEXT /News");
+    EXPECT_TRUE(WaitUntil([&] { return CurrentText(bench, true) == "/News "; })) << "no web page's request after all";
 }
 
 TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {

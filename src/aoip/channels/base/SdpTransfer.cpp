@@ -1,7 +1,6 @@
 #include "aoip/channels/base/SdpTransfer.h"
 
 #include "aoip/wire/Sdp.h"
-#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/text/TextCodec.h"
@@ -15,7 +14,7 @@ void CSxSdpButton::Declare(const CChannelPage& page, std::string name, int direc
     std::unique_ptr<CNfParameter> button = service_->CreateRequestParameter(
         this, {direction, MakeTitle(titles), {"SDP file;*.sdp", "Text file;*.txt"}, "sdp", kLargestUploadKiB});
     button->helpId = direction == CNfFileTransferDescriptor::Upload ? "sx_sdp_upload" : "sx_sdp_download";
-    NfLimitTexts(*button, NamesOnlyGroups);
+    button->isOpenText = NamesOnlyGroups;
     page.Add(std::move(button));
 }
 

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "aoip/wire/Sdp.h"
-#include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 
@@ -58,7 +57,7 @@ void CSxChNfBase::CreateChannelEdit(const CChannelPage& page, int editStyle, int
     edit.set = kNotKept | NfFlag::BreakBefore;
     edit.editStyle = editStyle;
     edit_ = page.Add(edit);
-    for (CNfParameter* const text : {channel_, edit_}) NfLimitTexts(*text, NamesOnlyGroups);
+    for (CNfParameter* const text : {channel_, edit_}) text->isOpenText = NamesOnlyGroups;
 }
 
 void CSxChNfBase::CreateTake(const CChannelPage& page) {
@@ -68,7 +67,7 @@ void CSxChNfBase::CreateTake(const CChannelPage& page) {
     take->confirmMode = manager_.confirmsTake ? kNfConfirmAlways : 0;
     take->confirmText = manager_.takeConfirmText;
     clear->Set(NfFlag::Visible, false);
-    for (CNfParameter* const command : {take.get(), clear.get()}) NfLimitTexts(*command, NamesOnlyGroups);
+    for (CNfParameter* const command : {take.get(), clear.get()}) command->isOpenText = NamesOnlyGroups;
     page.Add(std::move(take));
     page.Add(std::move(clear));
 }

@@ -150,6 +150,27 @@ void CNfVisMeters::AppendFrame(const CNfMeterData& data) {
     NotifyUpdated();
 }
 
+// Looks like the engine's own meters at rest: scales, texts and the marks of long measurements stay.
+void CNfVisMeters::EmptyBars(uint32_t time) {
+    constexpr uint16_t kMiddle = 0x8000;
+    CNfMeterData frame;
+    const int size = history_.GetSize();
+    if (!history_.CopyFrame((history_.GetWritePosition() + size - 1) % size, frame)) return;
+    for (CNfMeterSource& source : frame.sources) {
+        if (source.type >= kNfMeterScale) continue;
+        const bool hasMiddle = source.type == kNfMeterSymmetric || source.type == kNfMeterCentreZero;
+        for (CNfMeterDataItem& item : source.items) {
+            const bool isLevel = item.kind >= kNfMeterLevel && item.kind < kNfMeterPeakLine;
+            const bool isLook = item.kind >= kNfMeterGradient && item.kind < kNfMeterPeakGradient;
+            if (isLevel) item.value = hasMiddle ? kMiddle : 0;
+            if (isLook) item.value |= kNfMeterGrey;
+            if (item.kind == kNfMeterBackground) item.value = NfMeterColour::Black;
+        }
+    }
+    frame.time = time;
+    AppendFrame(frame);
+}
+
 bool CNfVisMeters::GetMeterData(CNfVisClientMeters* client, uint32_t time) {
     bool sourcesChanged = false;
     if (!history_.Read(client->reader_, time, client->data, sourcesChanged)) return false;

@@ -53,6 +53,7 @@ public:
     bool CopyFrame(int position, CNfMeterData& out) const { return history_.CopyFrame(position, out); }
     void ClearHistory() { history_.Clear(); }
     void AppendFrame(const CNfMeterData& data);
+    void EmptyBars(uint32_t time);  // until the next frame, since the engine is silent. Any thread
 
     // CNfVis
     bool NeedsVisThread() override;

@@ -42,6 +42,7 @@ public:
     const std::string& GetHost() const { return host_; }  // dotted address of an accepted client
     int GetPort() const { return port_; }
     bool WasAccepted() const { return origin_ == Origin::Accepted; }
+    platform::CSocket& GetSocket() { return socket_; }
     std::string GetLastError() const;
     bool HasPeerHungUp() const;                          // the last error was only that
     bool IsEndOfStream() const { return endOfStream_; }  // closed, failed or refused

@@ -45,6 +45,7 @@ public:
 
     const std::string& GetHost() const { return host_; }
     int GetPort() const { return port_; }
+    platform::CSocket* GetSocket() const { return client_ ? &client_.load()->GetSocket() : nullptr; }
 
     // A send has failed (on the send thread), or the server is about to stop: give up what is under way. Must not wait.
     virtual void OnSendError() {}

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "nfcommonlib/net/packages/ClientThread.h"
 #include "nfcommonlib/net/packages/Server.h"
@@ -53,6 +54,14 @@ public:
     }
 
 protected:
+    // In the order of coming. They stay valid until the accepting thread calls periodic again.
+    std::vector<platform::CSocket*> GetSockets() {
+        const CGrabSimpleMutex guard(&mutex_, "GetSockets");
+        std::vector<platform::CSocket*> sockets;
+        for (const auto& connection : connections_) sockets.push_back(connection->GetSocket());
+        return sockets;
+    }
+
     bool hasConnections() override {
         const CGrabSimpleMutex guard(&mutex_, "hasConnections");
         return !connections_.empty();

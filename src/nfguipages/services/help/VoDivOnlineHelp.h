@@ -28,6 +28,7 @@ public:
     bool GetDragHandleHelp(bool isUpper, COnlineHelpContent& answer) override;
     bool GetMenuButtonHelp(COnlineHelpContent& answer) override;
     bool GetPrioritySelectorHelp(const CVoDivItem* shown, COnlineHelpContent& answer) override;
+    bool GetOffAirHelp(COnlineHelpContent& answer) const { return Look("Composite", "status_composite", answer); }
 
     bool GetDisplayHelp(const CVoDivDispObject& display, COnlineHelpContent& answer) override;
     bool GetMetersHelp(const CVoDivDispObject& display, const CNfMeterSource* meter,

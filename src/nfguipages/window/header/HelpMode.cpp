@@ -17,9 +17,8 @@ constexpr uint32_t kHintMs = 5000;
 
 }  // namespace
 
-CHelpMode::CHelpMode(CWindowContext& context, CTextWindow& textWindow,
-                     std::function<bool(COnlineHelpContent&)> getPageHelp)
-    : context_(context), textWindow_(textWindow), getPageHelp_(std::move(getPageHelp)) {}
+CHelpMode::CHelpMode(CWindowContext& context, CTextWindow& textWindow, GetGroundHelp getGroundHelp)
+    : context_(context), textWindow_(textWindow), getGroundHelp_(std::move(getGroundHelp)) {}
 
 void CHelpMode::OnButton(CPushButton& button) {
     button_ = &button;
@@ -76,7 +75,7 @@ bool CHelpMode::Filter(const WindowMessage& message) {
 
 void CHelpMode::Ask(Point point, COnlineHelpContent& answer) {
     context_.GetManager().GetTopWindows().SendToAll({GM_HELPQUERY, PackPoint(point), &answer});
-    if (!answer.answered && context_.regions.page.Contains(point)) getPageHelp_(answer);
+    if (!answer.answered) getGroundHelp_(point, answer);
 }
 
 bool CHelpMode::QueryHelpAt(Point point) {

@@ -15,8 +15,9 @@ class CWindowContext;
 // unless the button was held to lock it.
 class CHelpMode {
 public:
-    // `getPageHelp` answers for the page area, where no control does.
-    CHelpMode(CWindowContext& context, CTextWindow& textWindow, std::function<bool(COnlineHelpContent&)> getPageHelp);
+    // `getGroundHelp` answers where no control does.
+    using GetGroundHelp = std::function<bool(Point, COnlineHelpContent&)>;
+    CHelpMode(CWindowContext& context, CTextWindow& textWindow, GetGroundHelp getGroundHelp);
 
     bool IsOn() const { return button_ && button_->IsCreated() && button_->GetToggleState(); }
     void OnButton(CPushButton& button);
@@ -30,7 +31,7 @@ private:
 
     CWindowContext& context_;
     CTextWindow& textWindow_;
-    const std::function<bool(COnlineHelpContent&)> getPageHelp_;
+    const GetGroundHelp getGroundHelp_;
     Watched<CPushButton> button_;
     bool isPressSwallowed_ = false;
     bool hasCursor_ = false;

@@ -20,16 +20,22 @@ constexpr Pixel kColour = 0xC01818;
 
 COffAirBar::COffAirBar(CVirtualWindowManager& window, CNfObjectServer& engine, std::function<void()> onChange)
     : window_(window),
+      noAnswer_(engine.GetLocalParameterList()->FindByName("no_answer")),
       error_(engine.FindParameterByName("status_system_error")),
       onChange_(std::move(onChange)),
       text_(GetText()),
       watch_([this](CNfParameter&, int) { OnNotice(); }) {
+    watch_.Watch(noAnswer_);
     watch_.Watch(error_);
 }
 
 CStringAbbr COffAirBar::GetText() const {
     CStringAbbr text;
-    if (error_ && error_->GetValue() == NfSystemError::OffAir) error_->GetTitleWithValue(text);
+    if (noAnswer_ && !noAnswer_->GetValueText().empty()) {
+        noAnswer_->GetTitleWithValue(text);  // what the engine said last may no longer be true
+    } else if (error_ && error_->GetValue() == NfSystemError::OffAir) {
+        error_->GetTitleWithValue(text);
+    }
     return text;
 }
 
@@ -47,6 +53,7 @@ void COffAirBar::TakeRoom(Rect& area) {
     if (text_.IsEmpty()) return;
     const auto [bar, rest] = SplitRectDown(area, GetHeight(), 0);
     area = rest;
+    place_ = bar;
     const CSkinBase& skin = *window_.GetSkin();
     const bool isMono = skin.IsMono();
     window_.GetBackBuffer().FillRect(bar, nfdraw::kAlphaMask | (isMono ? nfdraw::kColourMask : kColour));

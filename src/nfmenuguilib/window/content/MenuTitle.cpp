@@ -36,21 +36,30 @@ CMenuTitle::CMenuTitle(CMainWindowGL& window, CNfObjectServer& engine, const CNf
       tree_(tree),
       product_(engine.GetProductInfo().productName.SingleLineOnly()),
       namesProduct_(namesProduct),
+      noAnswer_(engine.GetLocalParameterList()->FindByName("no_answer")),
       error_(engine.FindParameterByName("status_system_error")),
       logoLink_(FindLogoLink(engine)),
       watch_([this](CNfParameter& parameter, int) {
-          if (&parameter == error_) Update();
+          if (&parameter != logoLink_) Update();
           if (logo_) logo_->SetState(logoLink_->GetValue());
       }) {
+    watch_.Watch(noAnswer_);
     watch_.Watch(error_);
     watch_.Watch(logoLink_);
 }
 
+const CNfParameter* CMenuTitle::GetError() const {
+    if (noAnswer_ && !noAnswer_->GetValueText().empty()) return noAnswer_;
+    return error_ && error_->GetValue() != 0 ? error_ : nullptr;
+}
+
 void CMenuTitle::Update() {
-    const bool hasError = error_ && error_->GetValue() != 0;
-    const uint32_t colour = hasError ? error_->GetColour() : kNfNoColour;
+    const CNfParameter* const error = GetError();
+    const uint32_t colour = error ? error->GetColour() : kNfNoColour;
     window_.GetTitleBar().SetTitleColour(colour == kNfNoColour ? std::nullopt : std::optional(SwapRedBlue(colour)));
-    window_.SetTitle(hasError ? DescribeError() : DescribePath());
+    CStringAbbr text;
+    if (error) error->GetTitleWithValue(text);
+    window_.SetTitle(error ? CStringAbbr::StringAbbrCat(product_, &text, " - ") : DescribePath());
     if (logo_) logo_->Draw(true);  // it stands on the title bar
 }
 
@@ -72,12 +81,6 @@ CStringAbbr CMenuTitle::DescribePath() const {
         title.Add(text);
     }
     return title;
-}
-
-CStringAbbr CMenuTitle::DescribeError() const {
-    CStringAbbr error;
-    error_->GetTitleWithValue(error);
-    return CStringAbbr::StringAbbrCat(product_, &error, " - ");
 }
 
 void CMenuTitle::PlaceLogo(const Rect& rect) {

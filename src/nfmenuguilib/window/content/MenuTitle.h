@@ -16,7 +16,7 @@ class CNfMenuBase;
 // The menus that Left leads through, from the root to this one.
 std::vector<const CNfMenuBase*> GetMenuPath(const CNfMenuBase* menu);
 
-// The title bar of the menu window: the way to the current menu or, while the engine has one, its system error. Also
+// The title bar of the menu window: the way to the current menu or, while there is one, the system error. Also
 // the logo that tells the engine's state, where the engine offers that.
 class CMenuTitle {
 public:
@@ -30,12 +30,13 @@ public:
 
 private:
     CStringAbbr DescribePath() const;
-    CStringAbbr DescribeError() const;
+    const CNfParameter* GetError() const;  // null: none
 
     CMainWindowGL& window_;
     const CNfMenu& tree_;
     const CStringAbbr product_;
     const bool namesProduct_;
+    CNfParameter* const noAnswer_;  // of the link
     CNfParameter* const error_;
     CNfParameter* const logoLink_;
     std::unique_ptr<CVoDivBrennLogo> logo_;

@@ -22,7 +22,7 @@ constexpr NfRow Readout(const char* key, int type, const char* title, CNfFlagSet
             .set = flags | NfFlag::NoStored};
 }
 
-enum Row : int { Ping, Bandwidth, AudioFormat, ReceiveRate, SendRate, Duration, ReceivedKb, SentKb };
+enum Row : int { Ping, Bandwidth, AudioFormat, ReceiveRate, SendRate, Duration, ReceivedKb, SentKb, NoAnswer };
 constexpr NfRow kRows[] = {
     Readout("ping_time", nfint, "Current Ping: %.0f ms|Ping: %.0f ms|Ping: %.0f"),
     Readout("tcp_bandwidth", nfstring, "Link Bandwidth|Link BW|BW", {}, kBandwidthCurve),
@@ -33,6 +33,13 @@ constexpr NfRow kRows[] = {
     Readout("tcp_session_duration", nfstring, "Session Duration|Duration", NfFlag::BreakBefore),
     Readout("recv_count_kb", nfint, "Received: %.0f KBytes|Recv: %.0f KBytes|Recv: %.0f KB"),
     Readout("send_count_kb", nfint, "Sent: %.0f KBytes|Sent: %.0f KB"),
+    // For the red bar, not for the page of the others.
+    {.key = "no_answer",
+     .title = "%s",
+     .control = nftext,
+     .type = nfstring,
+     .set = NfFlag::NoStored,
+     .clear = NfFlag::Visible},
 };
 
 }  // namespace
@@ -46,7 +53,7 @@ void CNfTcpLinkStatistics::Traffic::Count(int payloadBytes) {
 void CNfTcpLinkStatistics::Declare(CNfTcpMirror& tree, bool isVisible) {
     for (const NfRow& row : kRows) {
         std::unique_ptr<CNfParameter> parameter = NfMakeParameter(row, &tree);
-        parameter->Set(NfFlag::Visible, isVisible);
+        if (!isVisible) parameter->Set(NfFlag::Visible, false);
         parameters_.push_back(parameter.get());
         tree.AddLocalParameter(std::move(parameter));
     }
@@ -73,6 +80,10 @@ void CNfTcpLinkStatistics::ShowPing(int ms) {
 void CNfTcpLinkStatistics::ShowBenchmark(const std::string& bandwidth, const std::string& audioFormat) {
     Show(Bandwidth, bandwidth);
     Show(AudioFormat, audioFormat);
+}
+
+void CNfTcpLinkStatistics::ShowNoAnswer(const std::string& text) {
+    Show(NoAnswer, text);
 }
 
 void CNfTcpLinkStatistics::ShowRates() {

@@ -21,7 +21,8 @@ public:
 
     void ShowPing(int ms);
     void ShowBenchmark(const std::string& bandwidth, const std::string& audioFormat);
-    void ShowRates();  // once a second
+    void ShowNoAnswer(const std::string& text);  // empty while the engine answers
+    void ShowRates();                            // once a second
     void ShowTotals(int64_t sessionMs);
 
     static std::string GetBandwidthText(int bytesPerSecond);

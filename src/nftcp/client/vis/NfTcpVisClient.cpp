@@ -80,6 +80,10 @@ void CNfTcpVisClientMeters::OnUpdate(std::span<const uint8_t> form) {
     meters_.AppendFrame(frame_);
 }
 
+void CNfTcpVisClientMeters::EmptyBars() {
+    meters_.EmptyBars(client_.GetSyncedTickCount());
+}
+
 // --- Graphs ----------------------------------------------------------------------------------------------------------
 
 CNfTcpVisClientGraph::CNfTcpVisClientGraph(CNfTcpClient& client, CNfVisGraph& graph)

@@ -38,6 +38,7 @@ public:
     // Receive thread. False, with the text for the operator, fails the link.
     [[nodiscard]] bool OnHistory(std::span<const uint8_t> payload, std::string& error);
     void OnUpdate(std::span<const uint8_t> form);
+    void EmptyBars();  // any thread
 
 private:
     void StartStreaming(CNfVisClient& watcher) override;

@@ -50,6 +50,10 @@ void CNfTcpVisClientService::OnTreeComplete() {
     }
 }
 
+void CNfTcpVisClientService::OnSilence() {
+    for (auto& [number, meters] : meters_) meters.EmptyBars();
+}
+
 void CNfTcpVisClientService::ReleaseTree() {
     meters_.clear();
     graphs_.clear();

@@ -15,6 +15,7 @@ public:
 
     bool ReadSnapshotItem(CSerialize& in, std::string& error) override;
     void OnTreeComplete() override;
+    void OnSilence() override;
     void ReleaseTree() override;
     void OnVisWatched(CNfVis* vis, CNfVisClient* watcher) override;
     void OnVisUnwatched(CNfVis* vis, CNfVisClient*) override;

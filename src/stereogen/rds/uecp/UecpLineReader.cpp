@@ -12,7 +12,7 @@ constexpr size_t kLongestLine = 8300;
 
 void UecpLineReader::Read(std::span<const uint8_t> bytes, const Take& take) {
     for (const uint8_t byte : bytes) {
-        const bool isEnd = byte == '\r' || byte == '\n';
+        const bool isEnd = byte == '\r' || byte == '\n' || byte == '\0';
         if (!isEnd) rest_ += static_cast<char>(byte);
         const bool isCut = rest_.size() == kLongestLine;
         if (isCut) platform::DropCutCharacter(rest_);

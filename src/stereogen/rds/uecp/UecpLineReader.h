@@ -6,7 +6,8 @@
 #include <string>
 #include <string_view>
 
-// Command lines out of what a connection brings, wherever that is cut. A line ends at CR or LF; empty ones don't count.
+// Command lines out of what a connection brings, wherever that is cut. A line ends at CR, LF or a zero; empty
+// ones don't count.
 class UecpLineReader {
 public:
     using Take = std::function<void(std::string_view line)>;

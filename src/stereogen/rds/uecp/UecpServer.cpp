@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <optional>
 #include <utility>
 
 #include "nfcommonlib/logs/EventWarnings.h"
+#include "platform/net/StreamOptions.h"
 #include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 #include "stereogen/base/StGenLastError.h"
@@ -17,8 +19,8 @@ namespace {
 
 constexpr uint32_t kRetryMs = 5000;
 constexpr uint32_t kUnendedLineMs = 200;  // for clients that send no line ends
-constexpr uint32_t kFirstBytesMs = 200;   // browsers speak at once
 constexpr uint32_t kNoDescriptorsPauseMs = 100;
+constexpr size_t kMostCallers = 8;
 constexpr size_t kChunkBytes = 65536;  // a whole datagram
 
 bool Matches(const std::array<UecpLinkState::Address, kUecpAddresses>& own, int sent) {
@@ -29,6 +31,11 @@ bool Matches(const std::array<UecpLinkState::Address, kUecpAddresses>& own, int 
         if (address == 0 || sent == 0 || address == sent) return true;
     }
     return !anyUsed;
+}
+
+// Or nothing yet. It may be the beginning of a command, while any other text that a caller leaves is a line.
+bool IsWord(std::span<const uint8_t> text) {
+    return std::ranges::all_of(text, [](uint8_t byte) { return std::isalnum(byte) != 0; });
 }
 
 }  // namespace
@@ -77,22 +84,24 @@ void UecpServer::Run() {
         CEventWarnings().Warn("UECP: port %i cannot be opened. Another program may use it; it is tried again.", port_);
     }
     while (!stop_) {
-        const bool woken = wake_.Wait(lines_.HasRest() ? kUnendedLineMs : platform::kForever);
+        const bool hasRest = lines_.HasRest() ||
+                             std::ranges::any_of(callers_, [](const Caller& caller) { return !caller.heard.empty(); });
+        const bool woken = wake_.Wait(hasRest ? kUnendedLineMs : platform::kForever);
         if (stop_) break;
-        if (!woken) {
-            EndLine();
-            if (check_) check_->EndMessage();
-        }
+        if (!woken) EndLine();
         if (transport_ == UecpTransport::Udp) {
             ReceiveDatagrams();
         } else {
             if (client_.IsOpen()) ReceiveFromClient();
-            AcceptClient();
+            HearCallers(!woken);
+            AcceptCaller();
+            link_.slots[slot_].connected = client_.IsOpen() || !callers_.empty();
         }
     }
 }
 
 void UecpServer::ClosePort() {
+    while (!callers_.empty()) DropCaller(callers_.begin());
     for (platform::CSocket* socket : {&client_, &portSocket_}) {
         if (socket->IsOpen()) wake_.Detach(*socket);
         socket->Close();
@@ -111,7 +120,7 @@ bool UecpServer::OpenPort() {
     return true;
 }
 
-void UecpServer::AcceptClient() {
+void UecpServer::AcceptCaller() {
     platform::NetAddress peer;
     platform::CSocket newest = portSocket_.Accept(&peer);
     if (!newest.IsOpen()) {
@@ -120,30 +129,54 @@ void UecpServer::AcceptClient() {
         return;
     }
     if (link_.mayConnect && !link_.mayConnect(peer.ip)) return;
+    if (callers_.size() >= kMostCallers) {
+        const auto silent = std::ranges::find_if_not(callers_, platform::HasPeerSpoken, &Caller::socket);
+        DropCaller(silent == callers_.end() ? callers_.begin() : silent);
+    }
     newest.SetBlocking(false);
-    std::array<uint8_t, 4096> buffer;
-    const bool hasSpoken = newest.WaitReadable(kFirstBytesMs);
-    const int received = hasSpoken ? newest.Receive(buffer) : 0;
-    const std::span firstBytes = std::span(buffer).first(static_cast<size_t>(std::max(received, 0)));
-    CProtocolCheck check(GetProtocol(), peer.ip);
-    if ((hasSpoken && firstBytes.empty()) || !check.Admit(firstBytes)) return;
-    ReplaceClient(std::move(newest));
-    check_ = std::move(check);
-    TakeBytes(firstBytes);
+    newest.SetKeepAlive(true);
+    wake_.Attach(newest, platform::kReadable);
+    callers_.push_back({std::move(newest), {GetProtocol(), peer.ip}});
 }
 
-void UecpServer::ReplaceClient(platform::CSocket newest) {
+void UecpServer::DropCaller(std::list<Caller>::iterator caller) {
+    wake_.Detach(caller->socket);
+    callers_.erase(caller);
+}
+
+void UecpServer::HearCallers(bool hasPaused) {
+    constexpr uint8_t kLineEnd[] = {'\n'};
+    std::array<uint8_t, 4096> buffer;
+    for (auto next = callers_.begin(); next != callers_.end();) {
+        const auto caller = next++;
+        auto& [socket, check, heard] = *caller;
+        const int received = socket.Receive(buffer);
+        const bool isQuiet = received < 0 && socket.GetLastError() == platform::socket_error::kWouldBlock;
+        const bool hasLeft = received <= 0 && !isQuiet;
+        std::span<const uint8_t> bytes = std::span(buffer).first(static_cast<size_t>(std::max(received, 0)));
+        if ((hasLeft || (isQuiet && hasPaused)) && !IsWord(heard)) bytes = kLineEnd;
+        heard.insert(heard.end(), bytes.begin(), bytes.end());
+        const bool isOurs = check.Admit(bytes);
+        if (isOurs && check.IsSure()) {
+            ReplaceClient(*caller);
+            callers_.erase(caller);
+        } else if (!isOurs || hasLeft) {
+            DropCaller(caller);
+        }
+    }
+}
+
+void UecpServer::ReplaceClient(Caller& newest) {
     if (client_.IsOpen()) ReceiveFromClient();
     EndLine();  // of the client before it
     if (client_.IsOpen()) {
         wake_.Detach(client_);
         client_.Close();
     }
-    newest.SetKeepAlive(true);
-    client_ = std::move(newest);
+    client_ = std::move(newest.socket);
+    check_ = std::move(newest.check);
     frames_.Reset();
-    wake_.Attach(client_, platform::kReadable);
-    link_.slots[slot_].connected = true;
+    TakeBytes(newest.heard);
 }
 
 void UecpServer::ReceiveFromClient() {
@@ -165,9 +198,7 @@ void UecpServer::ReceiveDatagrams() {
     platform::NetAddress peer;
     for (int received; !stop_ && (received = portSocket_.ReceiveFrom(buffer, &peer)) >= 0;) {
         if (link_.mayConnect && !link_.mayConnect(peer.ip)) continue;
-        const std::span datagram = std::span(buffer).first(received);
-        if (!AdmitDatagram(GetProtocol(), peer.ip, datagram)) continue;
-        TakeBytes(datagram);
+        TakeBytes(AdmitDatagram(GetProtocol(), peer.ip, std::span(buffer).first(received)));
         EndLine();
     }
 }

@@ -2,10 +2,12 @@
 
 #include <atomic>
 #include <cstdint>
+#include <list>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "nfcommonlib/net/ProtocolCheck.h"
 #include "platform/net/Socket.h"
@@ -21,7 +23,8 @@ struct UecpLinkState;
 enum class UecpTransport { Tcp, Udp };
 
 // Takes RDS data from station automation on one port, as binary UECP frames or as command lines. It never answers. One
-// TCP client is served at a time, and the newest replaces the one before it, unless it is a web page.
+// TCP client is served at a time. Another replaces it with its first words, if they are of this protocol; until then it
+// waits beside it.
 class UecpServer {
 public:
     static constexpr uint32_t kAllProcessors = 0xFFFFFFFF;
@@ -36,10 +39,18 @@ public:
     void Close();  // also clears the status of its slot
 
 private:
+    struct Caller {
+        platform::CSocket socket;
+        CProtocolCheck check;
+        std::vector<uint8_t> heard = {};  // until the check is sure
+    };
+
     void Run();
     bool OpenPort();
-    void AcceptClient();
-    void ReplaceClient(platform::CSocket newest);
+    void AcceptCaller();
+    void DropCaller(std::list<Caller>::iterator caller);
+    void HearCallers(bool hasPaused);
+    void ReplaceClient(Caller& newest);
     void ReceiveFromClient();
     void ReceiveDatagrams();
     void EndClient();
@@ -65,6 +76,7 @@ private:
     platform::CSocket portSocket_;
     platform::CSocket client_;
     std::optional<CProtocolCheck> check_;  // of the client
+    std::list<Caller> callers_;            // oldest first
     UecpFrameReader frames_;
     UecpLineReader lines_;
     UecpTextCommands commands_;

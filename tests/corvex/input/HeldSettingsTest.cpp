@@ -1,0 +1,162 @@
+#include "corvex/input/HeldSettings.h"
+#include "corvexlib/processor/ProcessorBench.h"
+#include "newframeworklib/presets/NfPresetIO.h"
+#include "newframeworklib/tree/NfParameterTable.h"
+
+namespace {
+
+constexpr NfRow EditRow(const char* key, const char* text) {
+    return {.key = key, .control = nfedit, .type = nfstring, .text = text};
+}
+constexpr NfRow kRows[] = {NfPresetName("First"),
+                           {.key = "input_silence_time", .max = 120, .value = 5},
+                           {.key = "input_auto_internal", .max = 1, .value = 1},
+                           {.key = "input_source_backup", .max = 6, .value = kMpxInput1},
+                           {.key = "mpx_in1_source", .max = 3, .value = 1},
+                           {.key = "strm_recv_enable_s2", .max = 2, .value = 2},
+                           EditRow("strm_recv_url", "http://first/"),
+                           EditRow("strm_recv_url_s2", "http://me:secret@a/ x=1&b"),
+                           {.key = "input_gain_db", .value = 3}};
+
+class HeldSettings : public testing::Test, public CProcessorTree {
+protected:
+    using OnAir = CHeldSettings::OnAir;
+    static constexpr OnAir kBackup{.state = CSilenceRule::kBackup, .row = kMpxInput1, .backup = kMpxInput1},
+        kStream{.state = CSilenceRule::kStream, .layer = kSecondaryStream},
+        kMusicOnAir{.state = CSilenceRule::kPlayback, .layer = kMusic};
+
+    HeldSettings() {
+        CNfTableDeclarer(builder, nullptr).Declare(kRows);
+        held_.Declare(builder);
+        builder.Finalize();
+    }
+    ~HeldSettings() override { builder.Stop(); }
+
+    std::string Text(const std::string& key) { return Get(key).GetValueText(); }
+    std::string Waiting() { return Text("input_preset_waits"); }
+    CNfParameterList PresetParameters() {
+        CNfParameterList list;
+        GetCore().GatherPresetParameters(list);
+        return list;
+    }
+    // Other settings get their defaults.
+    void LoadPreset(const std::string& lines) {
+        const std::string text = "[preset]\n" + lines + "\n";
+        CVirtualPreset_file file;
+        file.ConstructEmpty();
+        ASSERT_TRUE(file.LoadFromMemory(text.data(), static_cast<int>(text.size())));
+        CNfParameterList list = PresetParameters();
+        ASSERT_TRUE(CNfPresetIO::Read(file, "preset", list, &GetCore()));
+    }
+    void ProgrammeReturns() {
+        onAir_ = {};
+        held_.OnSecond();
+    }
+
+    OnAir onAir_;
+    CHeldSettings held_{[this] { return onAir_; }};
+};
+
+}  // namespace
+
+TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
+    const struct {
+        const char* what;
+        OnAir onAir;
+        const char *key, *value;
+        bool waits;
+    } cases[] = {
+        {"the stream's new address", kStream, "strm_recv_url_s2", "http://b/", true},
+        {"and its end", kStream, "strm_recv_enable_s2", "0", true},
+        {"as the programme it need not wait for itself", kStream, "strm_recv_enable_s2", "1", false},
+        {"it may lead back to the programme", kStream, "strm_recv_url", "http://b/", false},
+        {"a standby stream in place of the primary one, before the alarm",
+         {.layer = kSecondaryStream, .isStandby = true},
+         "strm_recv_url_s2",
+         "http://b/",
+         true},
+        {"the backup", kBackup, "input_source_backup", "6", true},
+        {"what feeds it", kBackup, "mpx_in1_source", "0", true},
+        {"a backup that is not on the air", kMusicOnAir, "input_source_backup", "6", false},
+        {"no more music", kMusicOnAir, "input_auto_internal", "0", true},
+        {"no fall-back", kBackup, "input_silence_time", "0", true},
+        {"levels", kStream, "input_gain_db", "9", false},
+        {"a healthy station", {}, "input_silence_time", "0", false},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        ProgrammeReturns();
+        LoadPreset("");
+        const std::string before = Text(row.key);
+        onAir_ = row.onAir;
+        LoadPreset(std::string(row.key) + "=" + row.value);
+        held_.OnSecond();
+        EXPECT_EQ(Text(row.key), row.waits ? before : row.value);
+        EXPECT_EQ(Waiting().empty(), !row.waits);
+        ProgrammeReturns();
+        EXPECT_EQ(Text(row.key), row.value);
+        EXPECT_EQ(Waiting(), "");
+        EXPECT_FALSE(Get(row.key).IsModified());
+        EXPECT_EQ(Get(row.key).GetStoredValueText(), before) << "of the backup preset";
+    }
+}
+
+TEST_F(HeldSettings, TheLastWordCounts) {
+    onAir_ = kStream;
+    LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=0");
+    EXPECT_EQ(held_.Describe().find("http"), std::string::npos);
+    EXPECT_TRUE(held_.OnSecond());
+    EXPECT_FALSE(held_.OnSecond()) << "told and saved once";
+    Set("input_silence_time", 10);
+    Set("input_gain_db", 7);
+    ProgrammeReturns();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    EXPECT_EQ((*this)["input_silence_time"], 10) << "changed by hand meanwhile";
+    EXPECT_EQ((*this)["input_gain_db"], 7);
+
+    onAir_ = kStream;
+    LoadPreset("strm_recv_url_s2=http://c/\ninput_silence_time=10");
+    LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=10");
+    EXPECT_EQ(Waiting(), "") << "a later preset has what is in use";
+    GetCore().RecallBackup();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    ProgrammeReturns();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://c/");
+}
+
+TEST_F(HeldSettings, APresetThatIsSavedMeanwhileHasWhatWaits) {
+    onAir_ = kStream;
+    LoadPreset("strm_recv_url_s2=http://me:secret@b/ x=1&b");
+    CVirtualPreset_file file;
+    file.ConstructEmpty();
+    ASSERT_TRUE(CNfPresetIO::Write(file, "preset", PresetParameters()));
+    EXPECT_EQ(CVirtualPreset_item::GetValueText(file.FindItem("preset", "strm_recv_url_s2")),
+              "http://me:secret@b/ x=1&b");
+    EXPECT_EQ(file.FindItem("preset", "input_preset_waits"), nullptr);
+    EXPECT_EQ(Get("input_preset_waits").GetPublishedText(1), "***");
+}
+
+TEST_F(HeldSettings, WhenTheStandInDiesTooAnotherSourceIsBetterThanNone) {
+    onAir_ = kStream;
+    LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=60\ninput_auto_internal=0");
+    onAir_ = {.state = CSilenceRule::kSilent};
+    held_.OnSecond();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b") << "a pause";
+    onAir_.isSilent = true;
+    held_.OnSecond();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    EXPECT_EQ((*this)["input_silence_time"], 5);
+    EXPECT_EQ((*this)["input_auto_internal"], 1);
+}
+
+TEST_F(HeldSettings, AForeignTextDoesNoHarm) {
+    for (const char* const text :
+         {"input_silence_time=soon", "=", "input_gain_db=9 presetname=x", "%%% = =0 \n\t", "input_silence_time"}) {
+        Get("input_preset_waits").SetValueText(nullptr, text);
+        onAir_ = kStream;
+        held_.OnSecond();
+        ProgrammeReturns();
+        EXPECT_EQ((*this)["input_silence_time"], 5) << text;
+        EXPECT_EQ((*this)["input_gain_db"], 3) << text;
+    }
+}
