@@ -32,6 +32,7 @@ public:
             patienceStep_ = changedStep_ = station_.GetStep();
             deathSteps_.push_back(changedStep_);
             for (Heard& heard : heard_) heard = {};
+            for (const int input : {kIn1, kIn2, kIn3}) heard_[input].silentSteps = 0;  // as their meters
             return;
         }
         if (event.by == E::kItself) return;
