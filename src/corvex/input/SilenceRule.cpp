@@ -42,7 +42,7 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
         }
     }
     const double programmeSilentS = GetProgrammeSilentS();
-    if (state_ == kMain && IsWatched() && settings_.silenceLimitS > 0 && programmeSilentS >= settings_.silenceLimitS) {
+    if (state_ == kMain && settings_.silenceLimitS > 0 && programmeSilentS >= settings_.silenceLimitS) {
         state_ = kSilent;
     }
     if (state_ == kSilent && HasStandIn()) state_ = kStream;  // it has stepped in for the primary one
@@ -111,9 +111,9 @@ void CSilenceRule::ObeyRows(const Settings& before, const Hands& byHand) {
     } else if (row_ != main && row_ != backup) {  // replaced by a preset
         const bool staysOn = state_ == kBackup || facts_.rows[row_].IsHeard();
         if (staysOn) formerRow_ = row_;
-        if (staysOn && state_ == kSilent) state_ = kBackup;
         if (!staysOn) row_ = main;
     }
+    if (state_ == kSilent && row_ != main) state_ = kBackup;  // it stands in for the new one
 }
 
 // The operator wants to hear it now, and not what covers it in silence.
@@ -217,7 +217,7 @@ bool CSilenceRule::HasStandIn() const {
 void CSilenceRule::FindSound(bool wasSkipped) {
     fatalSilenceS_ = std::max(GetOwnSilentS(), airSilentS_);
     const bool isMusicOnAir = GetLayerOnAir() == kMusic;
-    skipsTitle_ = isMusicOnAir && facts_.isMusicReady && !wasSkipped;
+    skipsTitle_ = isMusicOnAir && !wasSkipped;
     if (skipsTitle_ || TakeProgramme()) return;
     if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return;
     if (isMusicOnAir) return;  // one of its next titles may have sound
@@ -238,7 +238,7 @@ bool CSilenceRule::TakeProgramme() {
 template <class Fits>
 bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
     for (const InputRow row : {formerRow_, settings_.backup}) {
-        if (last > kBackup && fits(facts_.rows[row])) return Take(kRowLayer, kBackup, row);
+        if (fits(facts_.rows[row])) return Take(kRowLayer, kBackup, row);
     }
     const SourceSound &stream = facts_.overlays[kSecondaryStream], &music = facts_.overlays[kMusic];
     if (last > kStream && settings_.isStandby && stream.isPresent && fits(stream)) {
@@ -258,7 +258,6 @@ bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
         const bool isThere = sound.isPresent || sound.isVisiting;
         if (other == layer || (other < layer && sound.IsHeard()) || (other == kNetwork && isShow)) continue;
         if (isThere) isAwaited_[other] = false;
-        visitsKeptOff_[other] = 0;
         if (isThere || MustProve(other)) KeepOff(other);
     }
     return true;
@@ -267,7 +266,7 @@ bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
 // Whether one that is away has to sound for a while before it displaces a stand-in.
 bool CSilenceRule::MustProve(InputLayer layer) const {
     const bool mayPlay = IsProgramme(layer) || (layer == kSecondaryStream && settings_.isStandby);
-    return layer != kNetwork && mayPlay && !isAwaited_[layer] && HasStandIn();
+    return mayPlay && !isAwaited_[layer] && HasStandIn();
 }
 
 // Another network show is heard at once, also one that connects before the next second.
@@ -288,7 +287,8 @@ CSilenceRule::Call CSilenceRule::CallStream() const {
     const bool lacksPrimary =
         settings_.isPrimaryOn && (!facts_.overlays[kPrimaryStream].isPresent || IsKeptOff(kPrimaryStream));
     if (lacksPrimary || (state_ != kMain && state_ != kBackup)) return kHurry;
-    const double silentS = std::max(GetOwnSilentS(), airSilentS_), limitS = settings_.silenceLimitS;
+    const double silentS = std::max(GetOwnSilentS(), airSilentS_) + kSwitchS, limitS = settings_.silenceLimitS;
     if (limitS > 0 && silentS + kHurryS >= limitS) return kHurry;
-    return (limitS > 0 && 2 * silentS >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
+    // In the second nearest to half the time: a stream that fills its buffer at once needs up to 3 s of the shortest.
+    return (limitS > 0 && 2 * silentS + 1 >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
 }

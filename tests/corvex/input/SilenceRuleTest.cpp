@@ -10,9 +10,9 @@ namespace {
 // What is heard from which second on. While something stands in, its state follows, and once the seconds of silence
 // that the operator is told.
 std::string Listen(const SilenceStory& story) {
-    constexpr int kStepsPerS = CSilenceStation::kStepsPerS, kLengthS = 90;
+    constexpr int kStepsPerS = CSilenceStation::kStepsPerS, kTickStep = 9, kLengthS = 90;
     constexpr const char* kStates[] = {"", " Backup", " Stream", " Playback", " Silence"};
-    CSilenceStation station(kStepsPerS - 1);
+    CSilenceStation station(kTickStep);
     std::string tale, last;
     CSilenceRule::State state = CSilenceRule::kMain;
     for (int second = 0; second < kLengthS; ++second) {
@@ -20,7 +20,7 @@ std::string Listen(const SilenceStory& story) {
             if (event.atS == second) (void)station.Happen(event);
         }
         // Just before the rule is asked again: what it has decided is heard a second after what happened.
-        for (int step = 0; step < kStepsPerS - 1; ++step) station.PlayStep();
+        for (int step = 0; step < kTickStep; ++step) station.PlayStep();
         const CSilenceRule::Decision decision = station.GetDecision();
         const std::string now =
             (station.IsAirHeard() ? SilenceEvent::kSources[station.GetSourceOnAir()] : std::string("-")) +
@@ -30,7 +30,7 @@ std::string Listen(const SilenceStory& story) {
             tale += FormatString("(%.0f)", decision.silentS);
         }
         last = now;
-        station.PlayStep();
+        for (int step = kTickStep; step < kStepsPerS; ++step) station.PlayStep();
     }
     return tale;
 }
@@ -137,6 +137,8 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 10 -, 20 in2 Backup(10), 30 - Backup, 40 - Silence(30), 50 in1 Silence, 55 in1"},
         {"A standby stream is called early enough to come before music", "auto-play on, secondary standby, 10 in1 gone",
          "in1, 10 -, 20 secondary Stream(10)"},
+        {"also with the shortest T", "T 5, auto-play on, secondary standby, 10 in1 gone",
+         "in1, 10 -, 15 secondary Stream(5)"},
         {"also when a script has switched the input off meanwhile",
          "backup in2, secondary standby, 10 in1 gone, 30 script main off, 50 in2 gone",
          "in1, 10 -, 20 in2 Backup(10), 50 - Backup, 60 secondary Stream(50)"},
@@ -183,9 +185,10 @@ TEST(SilenceRule, PlaysItsStories) {
         {"also if it connects in silence", "backup in2, 5 sender silent, 10 in1 gone, 40 sender sounds",
          "in1, 10 -, 20 in2 Backup(10), 40 sender Backup, 45 sender"},
         {"A show stays when a better stand-in is ready below it",
-         "auto-play on, secondary standby, secondary gone, 10 in1 gone, 30 secondary sounds, 34 sender sounds, 38 "
+         "auto-play on, secondary standby, secondary gone, 10 in1 gone, 30 secondary sounds, 34 sender sounds, 50 "
          "sender gone",
-         "in1, 10 -, 20 music Playback(10), 34 sender Playback, 38 secondary Stream(10)"},
+         "in1, 10 -, 20 music Playback(10), 34 sender Playback, 38 sender Stream(10), 39 sender, 50 -, 52 music "
+         "Playback(42), 60 secondary Stream(42)"},
 
         // --- The operator is obeyed at once ---
         {"His input is heard, and has T", "backup in2, in3 gone, 10 in1 gone, 30 main in3",
@@ -258,6 +261,9 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 10 -, 20 music Playback(10), 65 in1, 70 -"},
         {"A studio that has just returned stays when they replace it",
          "backup in2, in2 gone, in3 gone, 10 in1 gone, 30 in1 sounds, 32 script main in3",
+         "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23)"},
+        {"also if it becomes the backup",
+         "in2 gone, 10 in1 gone, 30 in1 sounds, 32 script backup in1, 32 script main in2",
          "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23)"},
     };
     for (const auto& row : kStories)

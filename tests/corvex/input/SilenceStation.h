@@ -44,8 +44,8 @@ struct SilenceEvent {
         kRestart = kConditionCount
     };
     enum Setting : int { kMain, kBackup, kLimit, kReturn, kAutoPlay, kPrimarySwitch, kMode, kMusic, kSettingCount };
-    enum By : int { kItself, kHand, kScript, kByCount };  // a script is any single setting that nobody changes by hand
-    enum Value : int { kOff, kOn, kStandby };             // of a switch; inputs are sources or kNoInput, times seconds
+    enum By : int { kItself, kHand, kScript };  // a script is any single setting that nobody changes by hand
+    enum Value : int { kOff, kOn, kStandby };   // of a switch; inputs are sources or kNoInput, times seconds
     static constexpr int kNoInput = 3;
 
     static constexpr const char* kSources[] = {"in1",     "in2",   "in3",    "secondary",
@@ -87,8 +87,12 @@ inline std::string TellSilenceStory(const SilenceStory& story) {
 
 inline SilenceStory ReadSilenceStory(const std::string& text) {
     using E = SilenceEvent;
-    const auto find = [](const auto& names, const std::string& name) {
-        return static_cast<int>(std::ranges::find(names, std::string_view(name)) - std::begin(names));
+    const auto isIn = [](const auto& names, std::string_view name) {
+        return std::ranges::find(names, name) != std::end(names);
+    };
+    const auto find = [&](const auto& names, std::string_view name) {
+        EXPECT_TRUE(isIn(names, name)) << name << " in: " << text;
+        return static_cast<int>(std::ranges::find(names, name) - std::begin(names)) % std::ssize(names);
     };
     SilenceStory story;
     std::istringstream events(text);
@@ -98,9 +102,9 @@ inline SilenceStory ReadSilenceStory(const std::string& text) {
         std::string what, value;
         if (!(words >> event.atS)) words.clear();
         words >> what >> value;
-        event.value = find(E::kConditions, value);
-        if (event.value <= E::kRestart) {
+        if (isIn(E::kConditions, value)) {
             event.what = find(E::kSources, what);
+            event.value = find(E::kConditions, value);
         } else {
             event.by = what == "script" ? E::kScript : E::kHand;
             if (event.by == E::kScript) {

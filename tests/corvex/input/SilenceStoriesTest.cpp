@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <iterator>
 #include <random>
 #include <string>
 #include <utility>
@@ -31,6 +32,7 @@ public:
             patienceStep_ = changedStep_ = station_.GetStep();
             deathSteps_.push_back(changedStep_);
             for (Heard& heard : heard_) heard = {};
+            for (const int input : {kIn1, kIn2, kIn3}) heard_[input].silentSteps = 0;  // as their meters
             return;
         }
         if (event.by == E::kItself) return;
@@ -40,16 +42,17 @@ public:
         if (event.what == E::kLimit || (event.what == E::kMain && isByHand)) patienceStep_ = changedStep_;
         constexpr int kSwitched[] = {-1, -1, -1, -1, -1, kPrimary, kSecondary, kPlayer};
         const int source = kSwitched[event.what];
-        if (!isByHand || source < 0) return;
-        heard_[source].isAwaited = event.value == E::kOn;
-        deathSteps_.push_back(changedStep_);  // his silent music covers what would sound
+        if (source < 0) return;
+        if (isByHand) heard_[source].isAwaited = event.value == E::kOn;
+        deathSteps_.push_back(changedStep_);  // music that begins in silence covers what would sound
     }
 
     // After each step: what went wrong, if anything.
     std::string Judge() {
         Listen();
         for (int source = 0; source < kSourceCount; ++source) {
-            isRefused_ &= !IsProgramme(source) || heard_[source].spanSteps < Steps(E::kReturn);
+            const bool isBack = heard_[source].forSteps > 0 && heard_[source].spanSteps >= Steps(E::kReturn);
+            isRefused_ &= !IsProgramme(source) || !isBack;
         }
         if (!IsWatched()) patienceStep_ = station_.GetStep();
         std::string fault = JudgeChange();
@@ -61,7 +64,7 @@ public:
 private:
     struct Heard {
         int forSteps = 0, silentSteps = 1000, allowedSteps = 0;
-        int spanSteps = 0;  // since a pause above 2 s
+        int spanSteps = 0;  // with pauses below 1 s, since one above 2 s
         int absentSteps = 1000;
         bool isNew = false;      // was away before, and has been heard from its first sound on
         bool isAwaited = false;  // the operator has just switched it on
@@ -104,7 +107,7 @@ private:
             Heard& heard = heard_[source];
             if (!isHeard && heard.forSteps > 0) deathSteps_.push_back(station_.GetStep());
             if (!isHeard && heard.silentSteps == 1) heard.isNew = false;  // it comes on the air a step late
-            if (isHeard) heard.spanSteps += 1 + (heard.silentSteps <= 2 * kStepsPerS ? heard.silentSteps : 0);
+            if (isHeard) heard.spanSteps += 1 + (heard.silentSteps < kStepsPerS ? heard.silentSteps : 0);
             heard.forSteps = isHeard ? heard.forSteps + 1 : 0;
             heard.silentSteps = isHeard ? 0 : heard.silentSteps + 1;
             if (heard.silentSteps > 2 * kStepsPerS) heard.spanSteps = 0;
@@ -137,9 +140,10 @@ private:
         const bool isShow = onAir_ == kSender && heard.isNew, isAwaited = heard.isAwaited;
         if (heard.forSteps > 0) heard.isNew = heard.isAwaited = false;
         const int heardSteps = step - std::exchange(onAirStep_, onAir_ == before ? onAirStep_ : step);
-        if (onAir_ == before || before < 0 || heard_[before].forSteps < 2 || !IsAllowed(before)) return "";
-        if (GetState() == CSilenceRule::kSilent) return "";  // nothing stood in: the first that sounds is heard
-        if (isShow || isAwaited || std::min(heardSteps, step - changedStep_) <= kStepsPerS + 1) return "";
+        if (onAir_ == before || before < 0 || heard_[before].forSteps < kStepsPerS || !IsAllowed(before)) return "";
+        // When nothing stands in, or T is off, covers are heard as they come.
+        if (GetState() == CSilenceRule::kSilent || station_.GetSetting(E::kLimit) == 0) return "";
+        if (isShow || isAwaited || std::min(heardSteps, step - changedStep_) <= 2 * kStepsPerS + 1) return "";
         const bool wasStandIn = !IsProgramme(before), isStandIn = onAir_ < 0 || !IsProgramme(onAir_);
         const bool stepsIn = onAir_ == kSecondary && station_.GetMode(E::kPrimarySwitch) == E::kOn;
         const bool hasProof = heard.spanSteps >= Steps(E::kReturn);
@@ -158,7 +162,7 @@ private:
         for (const int source : {kSender, kPlayer, kPrimary, kSecondary}) {
             isCovered |= station_.IsPresent(source) && !(source == kPlayer && station_.IsMusicStandIn());
         }
-        const int alarmSteps = Steps(E::kLimit) + kStepsPerS + 2;
+        const int alarmSteps = Steps(E::kLimit) + 3 * kStepsPerS + 2;  // one that stutters isn't away at once
         for (int source = 0; source < kSourceCount; ++source) {
             isHeard |= IsProgramme(source) && heard_[source].silentSteps <= alarmSteps;
         }
@@ -200,6 +204,8 @@ SilenceStory Invent(std::mt19937& random) {
                                                   : pick(2);
         story.push_back({atS, pick(2) == 0 ? E::kHand : E::kScript, setting, value});
     };
+    static const SilenceStory kRescue = ReadSilenceStory("backup in2, auto-play on, secondary standby, 10 in1 gone");
+    std::ranges::copy_if(kRescue, std::back_inserter(story), [&](const SilenceEvent&) { return pick(2) == 0; });
     for (int i = pick(6); i > 0; --i) add(0);
     for (int i = 1 + pick(10); i > 0; --i) add(1 + pick(100));
     std::ranges::stable_sort(story, {}, &E::atS);
