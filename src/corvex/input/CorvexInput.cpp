@@ -278,7 +278,8 @@ CHeldSettings::OnAir CCorvexInput::GetOnAir() const {
             .backup = backupSource_,
             .layer = layerOnAir_,
             .isStandby = overlays_.secondaryStream && overlays_.secondaryStream->IsStandbyMode(),
-            .isSilent = airMeter_.Get().silentS + SourceSound::kHeardS >= limitS};
+            .isSilent = airMeter_.Get().silentS + SourceSound::kHeardS >= limitS,
+            .isStarting = IsStarting()};
 }
 
 void CCorvexInput::WatchSilence() {
@@ -301,12 +302,16 @@ void CCorvexInput::WatchSilence() {
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
 }
 
-// Until a stream has connected, or the player has read a song, the status and the alarms stay as they were.
-bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
+// Until a stream has connected, or the player has read a song.
+bool CCorvexInput::IsStarting() const {
     constexpr double kLongestS = 20;
     const SourceSound air = airMeter_.Get();
-    const bool isOver = air.backS > 0 || air.silentS >= kLongestS;
-    isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && !isOver;
+    return air.visit == 0 && air.silentS < kLongestS;
+}
+
+// Meanwhile the status and the alarms stay as they were.
+bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
+    isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && IsStarting();
     return isFindingAgain_;
 }
 

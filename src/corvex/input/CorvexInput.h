@@ -76,6 +76,7 @@ private:
     CSilenceRule::Facts GetFacts() const;
     CHeldSettings::OnAir GetOnAir() const;
     void WatchSilence();
+    bool IsStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
     void TendHeldSettings();
     void CarryOut(const CSilenceRule::Decision& decision);

@@ -148,6 +148,7 @@ void CHeldSettings::NfParameterCallback(CNfParameterCallback*, CNfParameter* par
 bool CHeldSettings::OnSecond() {
     const Values values = GetValues();
     const OnAir onAir = getOnAir_();
+    if (onAir.isStarting) return false;  // nobody knows yet what will stand in
     for (const HeldRow& row : kHeldRows) {
         const auto entry = values.find(row.key);
         if (entry == values.end() || !MayAct(row, entry->second, onAir)) continue;

@@ -26,6 +26,7 @@ public:
         InputLayer layer = kRowLayer;                  // the uppermost that plays
         bool isStandby = false;                        // the secondary stream
         bool isSilent = false;                         // nothing has sounded for "Silence Switch-over"
+        bool isStarting = false;                       // nothing has sounded yet, but may do so in a moment
     };
     // Asked on any thread but audio threads.
     explicit CHeldSettings(std::function<OnAir()> getOnAir) : getOnAir_(std::move(getOnAir)) {}

@@ -107,6 +107,10 @@ TEST_F(HeldSettings, TheLastWordCounts) {
     EXPECT_EQ(held_.Describe().find("http"), std::string::npos);
     EXPECT_TRUE(held_.OnSecond());
     EXPECT_FALSE(held_.OnSecond()) << "told and saved once";
+    onAir_ = {.isStarting = true};
+    held_.OnSecond();
+    EXPECT_EQ((*this)["input_silence_time"], 5) << "after a restart, the stand-in has to connect first";
+    onAir_ = kStream;
     Set("input_silence_time", 10);
     Set("input_gain_db", 7);
     ProgrammeReturns();
