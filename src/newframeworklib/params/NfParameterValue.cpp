@@ -171,7 +171,10 @@ bool CNfParameter::StorePresetText(const std::string& text) {
 
 bool CNfParameter::CopyToStored() {
     if (linkMaster_) return false;  // its master does it
-    if (const std::optional<std::string> waiting = GetWaitingPreset()) return StorePresetText(*waiting);
+    if (const std::optional<std::string> waiting = GetWaitingPreset()) {
+        (void)StorePresetText(*waiting);
+        return true;  // mirrors, which know of no waiting, have stored the value in use
+    }
     if (HoldsNumber()) {
         const int32_t raw = ReadRaw(), old = stored_;
         KeepStored(Has(NfFlag::StoreByIdentifier) ? ChosenIdentifier() : "", raw);
