@@ -145,9 +145,9 @@ TEST_F(KwlHost, AWebPageInASendersBrowserIsNotHeard) {
         EXPECT_EQ(host_.MixSet(&left, &right, 1), 0);
     }
     platform::CSocket sender = Connect();
-    Send(sender, Message(73007) + Message(4711) + audio);  // of a newer type
+    Send(sender, Message(73007) + Message(4711) + audio);  // of a newer type. Returns with the answer to the first
     int32_t left = 0, right = 0;
-    EXPECT_EQ(host_.MixSet(&left, &right, 1), 1);
+    EXPECT_TRUE(WaitUntil([&] { return host_.MixSet(&left, &right, 1) == 1; }));
 }
 
 TEST_F(KwlHost, ReportsWhatTheAudioThreadHasPlayedEvenInOneLongBlock) {
