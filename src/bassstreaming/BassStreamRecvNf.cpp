@@ -124,9 +124,9 @@ void CBassStreamRecvNf::ResetUrlTest() {
     ranking_.Reset(TextOf(parameters_.urls), TextOf(parameters_.bind));
 }
 
-void CBassStreamRecvNf::KeepMode(bool on) {
-    const int before = keptMode_.exchange(on ? GetMode() : kNoMode);
-    if (!on && before != kNoMode && parameters_.mode) FollowParameters();
+bool CBassStreamRecvNf::IsStarting() const {
+    return receiver_.HasUrlList() && receiver_.GetAttemptCount() == 0 &&
+           receiver_.GetRawStatus() != StreamStatus::Playing;
 }
 
 void CBassStreamRecvNf::GetReady(bool hurry) {
@@ -156,7 +156,6 @@ void CBassStreamRecvNf::GiveUpIfSlow() {
     if (limitS == 0 || !IsSwitchedOn() || receiver_.GetTooSlowMs() < limitS * 1000) return;
     receiver_.Log(kLogWarning, "%s connection has been slow for %i seconds, giving up permanently",
                   config_.name.c_str(), limitS);
-    KeepMode(false);
     parameters_.mode->SetValue(nullptr, kModeOff);
 }
 

@@ -37,12 +37,10 @@ public:
     void GetReady(bool hurry);
     void SetMonitored(bool on) { isMonitored_ = on; }  // whether it watches its own health
     bool IsSwitchedOn() const { return GetMode() != kModeOff; }
+    bool IsStarting() const;  // connects or fills its buffer, and has not failed yet
     bool IsInTrouble() const { return health_.IsInTrouble(); }
     bool IsPanicking() const { return health_.IsPanicking(); }
     bool IsStandbyMode() const { return GetMode() == kModeStandby || GetMode() == kModeStandbyOrPrimary; }
-    // While it is on, the mode stays as it was, whatever its parameter says.
-    void KeepMode(bool on);
-    bool IsModeKept() const { return keptMode_ != kNoMode; }
     CNfParameter* GetModeParameter() const { return parameters_.mode; }  // of the tree; null when there is no receiver
 
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
@@ -54,12 +52,8 @@ public:
 
 private:
     static constexpr int kNoStream = 0x40000000;  // as silent frames
-    static constexpr int kNoMode = -1;
 
-    int GetMode() const {
-        const int kept = keptMode_;
-        return kept == kNoMode ? ValueOf(parameters_.mode) : kept;
-    }
+    int GetMode() const { return ValueOf(parameters_.mode); }
     void FollowParameters();
     void RunCommand(const CNfParameter* command);
     void ResetUrlTest();
@@ -78,7 +72,7 @@ private:
     CStreamHealth health_;
     CDraggedTimestamp lastGetReady_, lastBlock_, switchedOn_, stateLineShown_;
     std::atomic<bool> isMonitored_{false};
-    std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0}, keptMode_{kNoMode};
+    std::atomic<int> silentFrames_{kNoStream}, silenceLimitFrames_{0};
 
     std::mutex mutex_;  // of following the parameters, and of the tasks
 

@@ -29,6 +29,7 @@ constexpr NfChoiceRow kStates[] = {{"Main", CSilenceRule::kMain},
 constexpr const char* kLayerTitles[] = {"", "Secondary Stream", "Primary Stream", "Internal Playback", "Network"};
 
 constexpr double kFullScale = 0x1p23;
+constexpr double kLongestStartS = 20;  // of a stream or the player
 constexpr uint32_t kStandInColour = 0xFFFFA0, kSilenceColour = 0xFFA0A0;
 
 }  // namespace
@@ -151,30 +152,15 @@ void CCorvexInput::Apply(const Values& values) {
 void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
     if (!parameter) return;
     const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
-    if (layer == kPrimaryStream || layer == kSecondaryStream) {
-        KeepStream(static_cast<InputLayer>(layer), *parameter, kind);
-    }
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged) return;
 
     const bool isByHand = kind == NfKind::ClientChanged && !parameter->IsChangeUnattended();
     const std::lock_guard guard(handsLock_);
     if (layer < kInputLayerCount) hands_.overlays[layer] = isByHand;
     if (parameter == backupList_) hands_.backup = isByHand;
-    if (parameter->key == "input_silence_time") hands_.silenceLimit = isByHand;
-    if (parameter->key == "input_auto_internal") hands_.mayStartMusic = isByHand;
     if (parameter != sourceList_) return;
     hands_.main = isByHand;
     if (isByHand) rowOnAir_ = kMainRow;  // he hears it at once
-}
-
-// A stream that a script or web address switches off while something stands in stays on the air until the programme is
-// back.
-void CCorvexInput::KeepStream(InputLayer layer, const CNfParameter& parameter, int kind) {
-    CStreamOverlay& stream = layer == kPrimaryStream ? *overlays_.primaryStream : *overlays_.secondaryStream;
-    const bool isForeign = parameter.IsChangeUnattended();
-    const bool isAfter = kind == NfKind::Changed || kind == NfKind::ClientChanged;
-    if (kind == NfKind::BeforeClientChange && isForeign && !IsMain() && layerOnAir_ == layer) stream.KeepMode(true);
-    if (isAfter && (!isForeign || parameter.GetValue() != 0)) stream.KeepMode(false);
 }
 
 // --- Audio thread ---
@@ -270,20 +256,25 @@ CSilenceRule::Facts CCorvexInput::GetFacts() const {
     return facts;
 }
 
-CHeldSettings::OnAir CCorvexInput::GetOnAir() const {
+// How long the air may have been silent before a second decides that it lasts too long.
+double CCorvexInput::GetPatienceS() const {
     const int32_t silenceS = values_.GetCopy().silenceS;
-    const double limitS = silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS;
+    return (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
+}
+
+CHeldSettings::OnAir CCorvexInput::GetOnAir() const {
     return {.state = state_,
             .row = rowOnAir_,
             .backup = backupSource_,
             .layer = layerOnAir_,
             .isStandby = overlays_.secondaryStream && overlays_.secondaryStream->IsStandbyMode(),
-            .isSilent = airMeter_.Get().silentS + SourceSound::kHeardS >= limitS,
-            .isStarting = IsStarting()};
+            .isSilent = airMeter_.Get().silentS >= GetPatienceS(),
+            .isStarting = IsStarting() || IsStandbyStarting()};
 }
 
 void CCorvexInput::WatchSilence() {
     if (!hasRun_.exchange(false)) return;  // the sound device stands still, and so do the meters
+    ++runS_;
     std::unique_lock lock(handsLock_);
     const CSilenceRule::Hands hands = std::exchange(hands_, {});
     lock.unlock();
@@ -302,11 +293,21 @@ void CCorvexInput::WatchSilence() {
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
 }
 
-// Until a stream has connected, or the player has read a song.
+// After a start, until something sounds. An input that is silent for the set time is dead; a stream may need longer to
+// connect and fill its buffer, and so may the player to read a song.
 bool CCorvexInput::IsStarting() const {
-    constexpr double kLongestS = 20;
     const SourceSound air = airMeter_.Get();
-    return air.visit == 0 && air.silentS < kLongestS;
+    const bool isStreamStarting =
+        overlays_.primaryStream && (overlays_.primaryStream->IsStarting() || overlays_.secondaryStream->IsStarting());
+    const bool mayTakeLong = isStreamStarting || state_ == CSilenceRule::kPlayback;
+    return air.visit == 0 && air.silentS < (mayTakeLong ? kLongestStartS : GetPatienceS());
+}
+
+// A standby stream that plays for the primary one covers an input that may sound.
+bool CCorvexInput::IsStandbyStarting() const {
+    if (!IsMain() || !overlays_.primaryStream || !overlays_.primaryStream->IsSwitchedOn()) return false;
+    const bool hasPlayed = gates_[kPrimaryStream].GetSound().visit + gates_[kSecondaryStream].GetSound().visit > 0;
+    return overlays_.secondaryStream->IsStandbyMode() && !hasPlayed && runS_ < kLongestStartS;
 }
 
 // Meanwhile the status and the alarms stay as they were.
@@ -319,7 +320,7 @@ void CCorvexInput::TendHeldSettings() {
     if (!held_.OnSecond()) return;
     mustSave_ = true;
     const std::string titles = held_.Describe();
-    if (!titles.empty()) notices_.Tell(kLogInfo, "Preset waits until the programme is back, for " + titles);
+    if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
@@ -333,10 +334,6 @@ void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
     if (!primary) return;
     primary->SetMonitored(secondary->IsStandbyMode());
     if (decision.call != CSilenceRule::kNoCall) secondary->GetReady(decision.call == CSilenceRule::kHurry);
-    const bool isMain = decision.state == CSilenceRule::kMain;
-    if (!isMain) return;
-    primary->KeepMode(false);
-    secondary->KeepMode(false);
 }
 
 bool CCorvexInput::Announce(CSilenceRule::State state, int silentS) {

@@ -69,14 +69,15 @@ private:
     void Apply(const Values& values);
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void WatchSwitch(CNfParameter* parameter, InputLayer layer);
-    void KeepStream(InputLayer layer, const CNfParameter& parameter, int kind);
     void OnTimer(CUtilityTimer* timer) override;
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
     CHeldSettings::OnAir GetOnAir() const;
     void WatchSilence();
+    double GetPatienceS() const;
     bool IsStarting() const;
+    bool IsStandbyStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
     void TendHeldSettings();
     void CarryOut(const CSilenceRule::Decision& decision);
@@ -119,6 +120,7 @@ private:
     // Of the timers.
     CSilenceRule rule_;
     bool isFindingAgain_ = false;  // after a start in the middle of a silence
+    std::atomic<int> runS_{0};     // since the start
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
     CSilenceRule::State toldState_ = CSilenceRule::kMain;

@@ -18,13 +18,13 @@ private:
             return block.ProcessBlock(programme, frames);
         }
         CNfParameter* GetSwitch() const override { return block.GetModeParameter(); }
-        bool IsSwitchedOn() const override { return block.IsSwitchedOn() && !block.IsModeKept(); }
+        bool IsSwitchedOn() const override { return block.IsSwitchedOn(); }
         bool IsStandbyMode() const override { return block.IsStandbyMode(); }
+        bool IsStarting() const override { return block.IsStarting(); }
         bool IsInTrouble() const override { return block.IsInTrouble(); }
         bool IsPanicking() const override { return block.IsPanicking(); }
         void SetMonitored(bool on) override { block.SetMonitored(on); }
         void GetReady(bool hurry) override { block.GetReady(hurry); }
-        void KeepMode(bool on) override { block.KeepMode(on); }
 
         bassstreaming::CBassStreamRecvNf block;
     };

@@ -83,6 +83,9 @@ void CHeldSettings::Declare(CNfBuilder& tree) {
         if (!parameter) continue;  // without music there is no page for it
         parameters_[row.key] = parameter;
         parameter->SetPresetGate(this);
+        if (*row.off) {
+            parameter->SetUnattendedRule([this, parameter](int32_t raw) { return MaySetUnattended(*parameter, raw); });
+        }
         parameter->AddCallback(this);
     }
     auto text = NfMakeParameter({.key = "input_preset_waits",
@@ -123,7 +126,7 @@ bool CHeldSettings::Replace(const std::string& key, const std::optional<std::str
     return wasThere;
 }
 
-// --- Presets ---
+// --- Presets, scripts and web addresses ---
 
 bool CHeldSettings::KeepForLater(CNfParameter& parameter, const std::string& value) {
     const auto row = std::ranges::find(kHeldRows, parameter.key, &HeldRow::key);
@@ -131,6 +134,16 @@ bool CHeldSettings::KeepForLater(CNfParameter& parameter, const std::string& val
     const bool mustWait = MustWait(*row, inUse, value, getOnAir_());
     const bool hasWaited = Replace(parameter.key, mustWait ? std::optional(value) : std::nullopt);
     return mustWait || (hasWaited && value == inUse);
+}
+
+bool CHeldSettings::MaySetUnattended(CNfParameter& parameter, int32_t raw) {
+    if (parameter.key == "input_silence_time" && raw != 0) {  // less or more patience takes nothing off the air
+        (void)Replace(parameter.key, std::nullopt);
+        return true;
+    }
+    if (!KeepForLater(parameter, std::to_string(raw))) return true;
+    parameter.SetModified(nullptr, raw != parameter.GetStoredValue());
+    return false;
 }
 
 std::optional<std::string> CHeldSettings::GetKept(const CNfParameter& parameter) const {
@@ -155,7 +168,8 @@ bool CHeldSettings::OnSecond() {
         const auto& [key, value] = *entry;
         CNfParameter& parameter = *parameters_.at(key);
         const bool isBent = !value.empty() && !parameter.Understands(value);
-        if (Replace(key, std::nullopt) && !isBent) parameter.SetFromFile(this, value, NF_CLEAR_MODIFIED);
+        const int setFlags = parameter.IsModified() ? NF_UNATTENDED : NF_CLEAR_MODIFIED;  // by a script or a preset
+        if (Replace(key, std::nullopt) && !isBent) parameter.SetFromFile(this, value, setFlags);
     }
     const std::string now = waiting_->GetValueText();
     return std::exchange(seen_, now) != now;

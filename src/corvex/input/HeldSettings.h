@@ -14,8 +14,9 @@ class CNfBuilder;
 class CNfParameter;
 
 // While something stands in for the programme, presets leave alone the settings by which it lives. Their values wait,
-// and when the programme is back only they are set, so that whatever was tuned meanwhile stays. What somebody changes
-// himself acts at once, and what waited for that setting is forgotten.
+// and when the programme is back only they are set, so that whatever was tuned meanwhile stays. What a daypart,
+// contact, script or web address switches off or replaces waits as well, but a stream's new address or another folder
+// from there acts at once. So does what somebody changes himself, and what waited for that setting is forgotten.
 //
 // The values wait in a hidden parameter, saved with the settings, which is empty as long as nothing waits.
 class CHeldSettings : private CNfPresetGate, private CNfParameterCallback {
@@ -41,6 +42,7 @@ private:
     using Values = std::map<std::string, std::string>;  // by the parameters' keys
 
     bool KeepForLater(CNfParameter& parameter, const std::string& value) override;
+    bool MaySetUnattended(CNfParameter& parameter, int32_t raw);
     std::optional<std::string> GetKept(const CNfParameter& parameter) const override;
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     Values GetValues() const;

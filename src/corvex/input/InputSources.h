@@ -41,11 +41,11 @@ public:
     virtual CNfParameter* GetSwitch() const = 0;
     virtual bool IsSwitchedOn() const = 0;   // by its switch
     virtual bool IsStandbyMode() const = 0;  // it connects only when told to get ready
+    virtual bool IsStarting() const = 0;     // connects or fills its buffer, and has not failed yet
     virtual bool IsInTrouble() const = 0;
     virtual bool IsPanicking() const = 0;
     virtual void SetMonitored(bool on) = 0;  // whether it watches its own health
     virtual void GetReady(bool hurry) = 0;   // repeated for as long as it is wanted
-    virtual void KeepMode(bool on) = 0;      // that of this moment, whatever its switch says from now on
 };
 
 class CPlaybackOverlay : public CInputOverlay {

@@ -85,14 +85,11 @@ bool CSilenceRule::IsTimeOver() const {
 // --- What is wanted ---
 
 void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
-    const bool isFallenBack = state_ != kMain;
     const Settings before = std::exchange(settings_, set);
-    if (isFallenBack && !byHand.silenceLimit && set.silenceLimitS == 0) settings_.silenceLimitS = before.silenceLimitS;
-    if (isFallenBack && !byHand.mayStartMusic) settings_.mayStartMusic |= before.mayStartMusic;
     if (set.backup == set.main) settings_.backup = kInputOff;
     ObeyRows(before, byHand);
 
-    if (!settings_.isMusicOn && (state_ == kPlayback || byHand.overlays[kMusic])) isMusicRefused_ = true;
+    if (!settings_.isMusicOn && byHand.overlays[kMusic]) isMusicRefused_ = true;
     if (HasProgrammeReturned()) isMusicRefused_ = false;
     const bool isMusicOver = !settings_.isMusicOn || !settings_.isMusicStandIn || !settings_.mayStartMusic ||
                              (!facts_.overlays[kMusic].isPresent && !facts_.isMusicReady);
@@ -108,10 +105,8 @@ void CSilenceRule::ObeyRows(const Settings& before, const Hands& byHand) {
         row_ = main;
     } else if (byHand.backup && state_ == kBackup) {
         row_ = backup;
-    } else if (row_ != main && row_ != backup) {  // replaced by a preset
-        const bool staysOn = state_ == kBackup || facts_.rows[row_].IsHeard();
-        if (staysOn) formerRow_ = row_;
-        if (!staysOn) row_ = main;
+    } else if (row_ != main && row_ != backup && state_ != kBackup && !facts_.rows[row_].IsHeard()) {
+        row_ = main;  // a former one that sounds stays on
     }
     if (state_ == kSilent && row_ != main) state_ = kBackup;  // it stands in for the new one
 }
@@ -237,9 +232,7 @@ bool CSilenceRule::TakeProgramme() {
 // The first that fits, of those that rank higher than this one.
 template <class Fits>
 bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
-    for (const InputRow row : {formerRow_, settings_.backup}) {
-        if (fits(facts_.rows[row])) return Take(kRowLayer, kBackup, row);
-    }
+    if (fits(facts_.rows[settings_.backup])) return Take(kRowLayer, kBackup, settings_.backup);
     const SourceSound &stream = facts_.overlays[kSecondaryStream], &music = facts_.overlays[kMusic];
     if (last > kStream && settings_.isStandby && stream.isPresent && fits(stream)) {
         return Take(kSecondaryStream, kStream, settings_.main);
@@ -278,7 +271,6 @@ void CSilenceRule::Enter(State state) {
     state_ = state;
     row_ = settings_.main;
     if (state != kMain) return;
-    formerRow_ = kInputOff;
     fatalSilenceS_ = 0;
 }
 

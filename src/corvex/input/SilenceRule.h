@@ -13,7 +13,7 @@
 //   stream, music. Music on the air goes on with its next title first. Nobody is waited for.
 // - Until then, one that was replaced or ranks higher than the stand-in comes back when its sound has lasted.
 // - What the operator changes by hand acts at once. What a preset, daypart, contact, script or web address changes
-//   takes nothing off the air that stands in for the programme.
+//   takes nothing off the air that stands in for the programme; CHeldSettings withholds what would.
 //
 // It has no thread, no clock and no parameters. Its owner tells it the facts, and carries the decision out.
 class CSilenceRule {
@@ -33,7 +33,7 @@ public:
     };
     // What the operator himself has changed since the last second.
     struct Hands {
-        bool main = false, backup = false, silenceLimit = false, mayStartMusic = false;
+        bool main = false, backup = false;
         std::array<bool, kInputLayerCount> overlays{};  // switched on or off
     };
     struct Facts {
@@ -91,7 +91,6 @@ private:
 
     // Those in force.
     Settings settings_;
-    InputRow formerRow_ = kInputOff;  // on the air when a preset replaced it
     Facts facts_;
 
     State state_ = kMain;

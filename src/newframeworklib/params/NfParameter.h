@@ -100,8 +100,8 @@ public:
     void SetQuiet(int32_t raw);                             // initial value: neither clamped nor notified
     void SetQuiet(const std::string& text);
     void CopyValueFrom(const CNfParameter& other);
-    // For a switch that the engine also moves by itself. The rule is asked before each NF_UNATTENDED change, even to
-    // the value that the switch has. With false, the value stays.
+    // For a setting that nobody may change behind the operator's back at times. The rule is asked before each
+    // NF_UNATTENDED change, even to the value that the setting has. With false, the value stays.
     void SetUnattendedRule(std::function<bool(int32_t raw)> rule) { unattendedRule_ = std::move(rule); }
     // For a setting that presets must leave alone at times. The gate outlives the parameter's use.
     void SetPresetGate(CNfPresetGate* gate) { presetGate_ = gate; }
@@ -261,7 +261,7 @@ private:
     // How the tree loads its settings, one step for all parameters after the other.
     void SetQuietFromFile(const std::string& text);
     std::string NormalText(const std::optional<std::string>& text) const;  // what GetValueText gives after SetFromFile
-    bool StorePresetText(const std::string& text);                         // true when that was a change
+    void StorePresetText(const std::string& text);
     void SettleLoadedValue();  // the value in use is the stored one, and nothing is modified
     template <class Note>
     void TellLoaded(Note&& note) {

@@ -159,20 +159,18 @@ void CNfParameter::SetStoredText(const std::string& text) {
 }
 
 // In the form of GetValueText.
-bool CNfParameter::StorePresetText(const std::string& text) {
-    const std::string before = GetStoredValueText();
+void CNfParameter::StorePresetText(const std::string& text) {
     if (HoldsText()) {
         SetStoredText(text);
     } else {
         KeepStored(Has(NfFlag::StoreByIdentifier) ? text : "", RawFromSavedText(text).value_or(stored_));
     }
-    return GetStoredValueText() != before;
 }
 
 bool CNfParameter::CopyToStored() {
     if (linkMaster_) return false;  // its master does it
     if (const std::optional<std::string> waiting = GetWaitingPreset()) {
-        (void)StorePresetText(*waiting);
+        StorePresetText(*waiting);
         return true;  // mirrors, which know of no waiting, have stored the value in use
     }
     if (HoldsNumber()) {
@@ -312,7 +310,7 @@ bool CNfParameter::KeepsPresetWaiting(const std::optional<std::string>& text) {
     if (!p.presetGate_) return false;
     const std::string former = p.GetWaitingPreset().value_or(p.GetValueText());
     if (!p.presetGate_->KeepForLater(p, p.NormalText(text))) return false;
-    (void)p.StorePresetText(former);
+    p.StorePresetText(former);
     p.ApplyMark(NF_CLEAR_MODIFIED, false);
     if (p.tree_) p.tree_->NotifyObjectClients(nullptr, &p, NfKind::Changed, nullptr);  // one may have set its own copy
     return true;

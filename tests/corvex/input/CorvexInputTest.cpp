@@ -23,15 +23,14 @@ struct Stream : CStreamOverlay {
     CNfParameter* GetSwitch() const override { return nullptr; }
     bool IsSwitchedOn() const override { return on; }
     bool IsStandbyMode() const override { return standby; }
-
+    bool IsStarting() const override { return starting; }
     bool IsInTrouble() const override { return inTrouble; }
     bool IsPanicking() const override { return false; }
     void SetMonitored(bool isOn) override { monitored = isOn; }
     void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
-    void KeepMode(bool) override {}
 
     int32_t level;
-    bool on = false, standby = false, playing = false, inTrouble = false, monitored = false;
+    bool on = false, standby = false, playing = false, starting = false, inTrouble = false, monitored = false;
     int warned = 0, hurried = 0;
 };
 
@@ -47,7 +46,7 @@ struct Playback : CPlaybackOverlay {
         return PlayLevel(enabled && !isStuck, level, rows, frames);
     }
     bool IsReady() override { return hasFolders && !isStuck; }
-    CNfParameter* GetSwitch() const override { return nullptr; }
+    CNfParameter* GetSwitch() const override { return button; }
     bool IsEnabled() const override { return enabled; }
     void SetEnabled(bool on) override {
         if (on || standsIn) enabled = on;
@@ -59,6 +58,7 @@ struct Playback : CPlaybackOverlay {
     bool hasFolders = true, enabled = false, standsIn = false, isStuck = false;
     int32_t level = 300000;
     int skipped = 0;
+    CNfParameter* button = nullptr;  // tells who switches; the test moves enabled itself
 };
 
 class Input : public testing::Test, public CProcessorTree {
@@ -71,6 +71,7 @@ protected:
         input_.DeclareStatus(builder);
         input_.DeclareAutoPlay(builder);
         input_.JoinStreams(primary_, secondary_);
+        playback_.button = builder.AddParameter(NfMakeParameter({.key = "pb_enabled", .control = nftoggle, .max = 1}));
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
         input_.DeclareHeldSettings(builder, [] {});
@@ -193,7 +194,11 @@ TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
     EXPECT_EQ(Run(1, 0, 0), "-");
     playback_.hasFolders = true;
     EXPECT_EQ(Run(2, 0, 0), "PP");
+    playback_.enabled = playback_.standsIn = false;
+    EXPECT_EQ(Run(2, 0, 0), "PP") << "a script has made it the programme, and ended that at once";
     playback_.enabled = false;
+    Set("pb_enabled", 1);
+    Set("pb_enabled", 0);
     EXPECT_EQ(Run(3, 0, 0), "---");
     EXPECT_EQ(Run(5, kMainLevel, 0), "----M");
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
@@ -223,24 +228,25 @@ TEST_F(Input, MusicOnPurposeThatDoesNotPlayIsNoProgramme) {
     EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBMM");
 }
 
-TEST_F(Input, PresetWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
+TEST_F(Input, ScriptWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
-    for (const char* const key : {"input_auto_internal", "input_silence_time"}) Get(key).SetValue(&GetCore(), 0);
+    for (const char* const key : {"input_auto_internal", "input_silence_time"})
+        Get(key).SetValue(nullptr, 0, NF_UNATTENDED);
     EXPECT_EQ(Run(3, 0, 0), "PPP");
     Set("input_silence_time", 5);
     EXPECT_EQ(Run(2, 0, 0), "PP") << "the operator says nothing of the music";
-    Get("input_silence_time").SetValue(&GetCore(), 0);
+    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
     Set("input_silence_time", 5);
     EXPECT_EQ(Run(6, 0, 0), "MMMM--");
-    Get("input_auto_internal").SetValue(&GetCore(), 1);
+    Get("input_auto_internal").SetValue(nullptr, 1, NF_UNATTENDED);
     EXPECT_EQ(Run(1, 0, 0), "P") << "it may switch it on";
     Set("input_auto_internal", 0);
     EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
 
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
-    Get("input_silence_time").SetValue(&GetCore(), 0);
+    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
     EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
     EXPECT_EQ(Run(7, 0, 0), "BBBB---") << "the alarm stays";
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
@@ -326,7 +332,7 @@ TEST_F(Input, SilentStreamsGiveWayToTheNextInLine) {
     secondary_.playing = true;
     EXPECT_EQ(Run(6, 0, 0), "PPPPSS");
     EXPECT_EQ(last_, kSecondaryLevel);
-    Get("input_silence_time").SetValue(&GetCore(), 0);  // by a preset, which has to wait until the input is back
+    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);  // it has to wait until the input is back
     secondary_.level = 0;
     EXPECT_EQ(Run(11, 0, 0), "SSSSSSSSSPP");
 }
@@ -425,6 +431,35 @@ TEST_F(Input, AfterARestartInASilenceNobodyWaitsForTheSetTimeAgain) {
     input_.Start();
     EXPECT_EQ(Run(1, kMainLevel, 0), "M") << "the programme comes first if it sounds by then";
     EXPECT_EQ(last_, kMainLevel);
+}
+
+TEST_F(Input, AfterARestartAStreamMayNeedLongerThanTheSetTime) {
+    secondary_.standby = secondary_.starting = true;
+    Get("input_status").SetValue(nullptr, CSilenceRule::kStream);
+    input_.Start();
+    EXPECT_EQ(Run(12, 0, 0), "SSSSSSSSSSSS");
+    secondary_.starting = false;
+    EXPECT_EQ(Run(1, 0, 0), "-") << "it has failed to connect";
+}
+
+TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {
+    Set("input_source_backup", kMpxInput1);
+    Get("input_status").SetValue(nullptr, CSilenceRule::kBackup);
+    Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=1");
+    input_.Start();
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "BBBBBBBB-BB") << "an input needs no time to start";
+    EXPECT_EQ(last_, kBackupLevel);
+    EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
+
+    Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
+    primary_.on = secondary_.standby = true;
+    EXPECT_EQ(Run(2, kMainLevel, 0), "MM");
+    secondary_.playing = true;
+    EXPECT_EQ(Run(5, kMainLevel, 0), "MMMMM");
+    EXPECT_EQ((*this)["input_silence_time"], 10) << "it plays for the primary one again";
+    secondary_.playing = false;
+    Run(5, kMainLevel, 0);
+    EXPECT_EQ((*this)["input_silence_time"], 30);
 }
 
 TEST_F(Input, EachChannelModeMendsAReversedRightLead) {

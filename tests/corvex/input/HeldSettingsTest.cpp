@@ -128,6 +128,41 @@ TEST_F(HeldSettings, TheLastWordCounts) {
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://c/");
 }
 
+TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
+    const struct {
+        const char* what;
+        OnAir onAir;
+        const char *key, *value;
+        bool waits;
+    } cases[] = {
+        {"the stream's end", kStream, "strm_recv_enable_s2", "0", true},
+        {"its new address is meant for now", kStream, "strm_recv_url_s2", "http://b/", false},
+        {"another backup", kBackup, "input_source_backup", "1", true},
+        {"no fall-back", kBackup, "input_silence_time", "0", true},
+        {"another patience", kBackup, "input_silence_time", "10", false},
+        {"a healthy station", {}, "input_silence_time", "0", false},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        ProgrammeReturns();
+        LoadPreset("");
+        Get("presetname").SetValueText(nullptr, "First");
+        const std::string before = Text(row.key);
+        onAir_ = row.onAir;
+        Get(row.key).SetValueText(nullptr, row.value, NF_UNATTENDED);
+        EXPECT_EQ(Text(row.key), row.waits ? before : row.value);
+        ProgrammeReturns();
+        EXPECT_EQ(Text(row.key), row.value);
+        EXPECT_TRUE(Get(row.key).IsModified());
+        EXPECT_EQ(Text("presetname"), "First (M)");
+    }
+
+    onAir_ = kBackup;
+    Get("input_silence_time").SetValue(nullptr, 5);
+    for (const int value : {0, 5}) Get("input_silence_time").SetValue(nullptr, value, NF_UNATTENDED);
+    EXPECT_EQ(Waiting(), "") << "it has changed its mind";
+}
+
 TEST_F(HeldSettings, APresetThatIsSavedMeanwhileHasWhatWaits) {
     onAir_ = kStream;
     LoadPreset("strm_recv_url_s2=http://me:secret@b/ x=1&b");
@@ -138,6 +173,11 @@ TEST_F(HeldSettings, APresetThatIsSavedMeanwhileHasWhatWaits) {
               "http://me:secret@b/ x=1&b");
     EXPECT_EQ(file.FindItem("preset", "input_preset_waits"), nullptr);
     EXPECT_EQ(Get("input_preset_waits").GetPublishedText(1), "***");
+
+    Set("input_gain_db", 7);
+    GetCore().RecallBackup();
+    ProgrammeReturns();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@b/ x=1&b") << "the backup preset has it too";
 }
 
 TEST_F(HeldSettings, WhenTheStandInDiesTooAnotherSourceIsBetterThanNone) {

@@ -255,6 +255,9 @@ TEST(SilenceRule, PlaysItsStories) {
         {"Music that stands in becomes the programme, also in a silent title",
          "auto-play on, 10 in1 gone, 30 music silent, 32 script music on, 34 music sounds, 50 in1 sounds",
          "in1, 10 -, 20 music Playback(10), 30 - Playback, 33 - Silence(10), 34 music Silence, 39 music"},
+        {"and stands in again when they end that at once",
+         "auto-play on, 10 in1 gone, 30 script music on, 30 script music off",
+         "in1, 10 -, 20 music Playback(10), 30 - Playback, 31 music Playback"},
         {"What they switch off stays until the programme is back",
          "auto-play on, 10 in1 gone, 30 script auto-play off, 30 script T 0, 30 script main off, 50 script main in1, "
          "60 in1 sounds, 70 in1 gone",

@@ -146,7 +146,6 @@ public:
 
     int GetStep() const { return step_; }
     int GetSetting(int setting) const { return set_[setting]; }
-    int GetMode(int setting) const { return kept_[setting] >= 0 ? kept_[setting] : set_[setting]; }  // of a stream
     bool IsPresent(int source) const {
         if (source == kPrimary || source == kSecondary) return flowsIn_[source] == 0;
         return conditions_[source] != E::kGone && (source != kPlayer || set_[E::kMusic] == E::kOn);
@@ -193,7 +192,7 @@ private:
         const bool isFallenBack = GetDecision().state != CSilenceRule::kMain;
         engine_ = std::make_unique<Engine>();
         if (std::exchange(isStandIn_, false)) set_[E::kMusic] = E::kOff;
-        kept_.fill(-1);
+        isFindingAgain_ = isFallenBack;
         flowsIn_ = kFlowsAtStart;
         loadedStep_ = step_ + kStepsPerS * 3;
         if (isFallenBack) engine_->rule.GoOn(GetSettings());
@@ -207,20 +206,17 @@ private:
             if (event.value == E::kOn) isStandIn_ = false;
             return false;
         }
-        if (set_[setting] == event.value) return false;
-        if (setting == E::kPrimarySwitch || setting == E::kMode) {  // as CCorvexInput has it
-            const bool isOnAir = onAir_ == (setting == E::kMode ? kSecondary : kPrimary);
-            const bool mustStay = !isByHand && event.value == E::kOff && isOnAir;
-            kept_[setting] = mustStay && GetDecision().state != CSilenceRule::kMain ? GetMode(setting) : -1;
-        }
+        const bool mustWait = !isByHand && MustWait(setting, event.value);
+        waiting_[setting] = mustWait ? event.value : -1;
+        if (mustWait || set_[setting] == event.value) return false;
         set_[setting] = event.value;
         CSilenceRule::Hands& hands = engine_->hands;
         bool nobody = false;
         bool* const of[] = {&hands.main,
                             &hands.backup,
-                            &hands.silenceLimit,
                             &nobody,
-                            &hands.mayStartMusic,
+                            &nobody,
+                            &nobody,
                             &hands.overlays[kPrimaryStream],
                             &hands.overlays[kSecondaryStream],
                             &hands.overlays[::kMusic]};
@@ -229,10 +225,30 @@ private:
         return true;
     }
 
+    // As CHeldSettings has it.
+    bool MustWait(int setting, int value) const {
+        const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
+        if ((state_ == CSilenceRule::kMain && !isStandby) || set_[setting] == value) return false;
+        switch (setting) {
+            case E::kLimit:
+            case E::kAutoPlay:
+                return value == E::kOff;
+            case E::kBackup:
+                return state_ == CSilenceRule::kBackup && set_[setting] != E::kNoInput;
+            case E::kPrimarySwitch:
+                return value == E::kOff && onAir_ == kPrimary;
+            case E::kMode:
+                return value != E::kOn && set_[setting] != E::kOff &&
+                       (state_ == CSilenceRule::kStream || onAir_ == kSecondary);
+            default:
+                return false;
+        }
+    }
+
     // A stream needs 2.5 s to connect. One that stands by proves itself for longer, unless it is hurried.
     void Connect(int source) {
         constexpr int kConnectSteps = 25, kProofSteps = 60, kCallSteps = 100, kHurrySteps = 50;
-        const int mode = GetMode(source == kPrimary ? E::kPrimarySwitch : E::kMode);
+        const int mode = set_[source == kPrimary ? E::kPrimarySwitch : E::kMode];
         const bool isCalled = mode == E::kStandby && step_ - engine_->calledStep < kCallSteps;
         const bool isWanted = conditions_[source] != E::kGone && (mode == E::kOn || isCalled);
         const bool isHurried = mode != E::kStandby || step_ - engine_->hurriedStep < kHurrySteps;
@@ -271,7 +287,7 @@ private:
                 .mayStartMusic = set_[E::kAutoPlay] == E::kOn,
                 .isPrimaryOn = set_[E::kPrimarySwitch] == E::kOn,
                 .isSecondaryOn = set_[E::kMode] == E::kOn,
-                .isStandby = GetMode(E::kMode) == E::kStandby,
+                .isStandby = set_[E::kMode] == E::kStandby,
                 .isMusicOn = set_[E::kMusic] == E::kOn,
                 .isMusicStandIn = isStandIn_};
     }
@@ -288,7 +304,13 @@ private:
         engine_->decision = decision;
         const bool isMain = decision.state == CSilenceRule::kMain;
         engine_->row = isMain ? -1 : decision.row;
-        if (isMain) kept_.fill(-1);
+        isFindingAgain_ &= decision.state == CSilenceRule::kSilent && facts.air.visit == 0;
+        if (!isFindingAgain_) state_ = decision.state;
+        const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
+        for (int setting = 0; isMain && !isStandby && setting < E::kSettingCount; ++setting) {
+            const int value = std::exchange(waiting_[setting], -1);
+            if (value >= 0) set_[setting] = value;
+        }
         if (isStandIn_ != decision.playsMusic) set_[E::kMusic] = decision.playsMusic ? E::kOn : E::kOff;
         isStandIn_ = decision.playsMusic;
         if (decision.call != CSilenceRule::kNoCall) engine_->calledStep = step_;
@@ -303,11 +325,12 @@ private:
     std::array<E::Condition, kSourceCount> conditions_{E::kSounds, E::kSounds, E::kSounds, E::kSounds,
                                                        E::kSounds, E::kSounds, E::kGone};
     std::array<int, E::kSettingCount> set_{kIn1, E::kNoInput, 10, 5, E::kOff, E::kOff, E::kOff, E::kOff};
-    std::array<int, E::kSettingCount> kept_{-1, -1, -1, -1, -1, -1, -1, -1};  // of the streams
+    std::array<int, E::kSettingCount> waiting_{-1, -1, -1, -1, -1, -1, -1, -1};  // until the programme is back
+    CSilenceRule::State state_ = CSilenceRule::kMain;                            // as the status has it
     std::unique_ptr<Engine> engine_ = std::make_unique<Engine>();
     static constexpr std::array<int, kSourceCount> kFlowsAtStart{0, 0, 0, 85, 85, 0, 0};  // in steps
     std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
     int loadedStep_ = 0;
     int onAir_ = kIn1;
-    bool isStandIn_ = false, isAirHeard_ = false;
+    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false;
 };

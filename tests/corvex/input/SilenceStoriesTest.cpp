@@ -89,7 +89,7 @@ private:
     bool IsProgramme(int source) const {
         if (source == kPlayer) return station_.GetSetting(E::kMusic) == E::kOn && !station_.IsMusicStandIn();
         return source == kSender || source == kPrimary || (source <= kIn3 && source == station_.GetSetting(E::kMain)) ||
-               (source == kSecondary && station_.GetMode(E::kMode) == E::kOn);
+               (source == kSecondary && station_.GetSetting(E::kMode) == E::kOn);
     }
     bool IsWatched() const {
         const bool hasProgramme = station_.GetSetting(E::kMain) <= kIn3 ||
@@ -145,7 +145,7 @@ private:
         if (GetState() == CSilenceRule::kSilent || station_.GetSetting(E::kLimit) == 0) return "";
         if (isShow || isAwaited || std::min(heardSteps, step - changedStep_) <= 2 * kStepsPerS + 1) return "";
         const bool wasStandIn = !IsProgramme(before), isStandIn = onAir_ < 0 || !IsProgramme(onAir_);
-        const bool stepsIn = onAir_ == kSecondary && station_.GetMode(E::kPrimarySwitch) == E::kOn;
+        const bool stepsIn = onAir_ == kSecondary && station_.GetSetting(E::kPrimarySwitch) == E::kOn;
         const bool hasProof = heard.spanSteps >= Steps(E::kReturn);
         const bool hasDied = std::ranges::any_of(deathSteps_, [&](int death) { return death >= step - kStepsPerS; });
         if (wasStandIn ? hasProof || hasDied : (!isStandIn || stepsIn)) return "";
