@@ -147,6 +147,9 @@ TEST_F(Input, BackupFadesInAfterTheSetTimeAndTheMainReturns) {
 
 TEST_F(Input, OperatorsChoiceIsFadedInAndEndsTheSwitchOver) {
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    Set("input_source_backup", kMpxInput1);
+    Run(2, 0, kBackupLevel);
+    EXPECT_EQ(last_, 0) << "another backup, even if it is silent";
     Set("input_source", kInput2);
     EXPECT_EQ(Run(2, 0, kBackupLevel), "MM");
     EXPECT_EQ(last_, kBackupLevel);
@@ -433,16 +436,42 @@ TEST_F(Input, AfterARestartInASilenceNobodyWaitsForTheSetTimeAgain) {
     EXPECT_EQ(last_, kMainLevel);
 }
 
-TEST_F(Input, AfterARestartAStreamMayNeedLongerThanTheSetTime) {
+TEST_F(Input, AfterARestartAStreamOrSongMayNeedLongerThanTheSetTime) {
     secondary_.standby = secondary_.starting = true;
     Get("input_status").SetValue(nullptr, CSilenceRule::kStream);
     input_.Start();
     EXPECT_EQ(Run(12, 0, 0), "SSSSSSSSSSSS");
     secondary_.starting = false;
     EXPECT_EQ(Run(1, 0, 0), "-") << "it has failed to connect";
+
+    playback_.hasFolders = false;
+    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
+    input_.Start();
+    EXPECT_EQ(Run(7, 0, 0), "PPPPPP-") << "the player reads its songs, but nobody is awaited for ever";
+}
+
+TEST_F(Input, AfterARestartNothingWaitsForStreamsThatAreDead) {
+    primary_.on = secondary_.standby = true;
+    Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
+    Run(19, kMainLevel, 0);
+    EXPECT_EQ((*this)["input_silence_time"], 10);
+    Run(1, kMainLevel, 0);
+    EXPECT_EQ((*this)["input_silence_time"], 30);
+}
+
+TEST_F(Input, WhatWaitsIsSetWhenTheStandInIsDeadAndNotWhenItHiccups) {
+    secondary_.standby = secondary_.playing = true;
+    EXPECT_EQ(Run(15, 0, 0), "MMMMMMMMMSSSSSS");
+    Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=0");
+    secondary_.playing = false;
+    EXPECT_EQ(Run(5, 0, 0), "S----");
+    EXPECT_EQ((*this)["input_source_backup"], kInput2);
+    Run(6, 0, 0);
+    EXPECT_EQ((*this)["input_source_backup"], kInput1);
 }
 
 TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {
+    primary_.on = secondary_.standby = true;
     Set("input_source_backup", kMpxInput1);
     Get("input_status").SetValue(nullptr, CSilenceRule::kBackup);
     Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=1");
@@ -452,7 +481,6 @@ TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {
     EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
 
     Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
-    primary_.on = secondary_.standby = true;
     EXPECT_EQ(Run(2, kMainLevel, 0), "MM");
     secondary_.playing = true;
     EXPECT_EQ(Run(5, kMainLevel, 0), "MMMMM");

@@ -265,6 +265,8 @@ TEST(SilenceRule, PlaysItsStories) {
         {"A studio that has just returned stays when they replace it",
          "backup in2, in2 gone, in3 gone, 10 in1 gone, 30 in1 sounds, 32 script main in3",
          "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23)"},
+        {"also in a pause", "in3 gone, 10 in1 gone, 30 in1 sounds, 32 script main in3, 40 in1 silent, 43 in1 sounds",
+         "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23), 40 - Backup, 43 in1 Backup"},
         {"also if it becomes the backup",
          "in2 gone, 10 in1 gone, 30 in1 sounds, 32 script backup in1, 32 script main in2",
          "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23)"},
