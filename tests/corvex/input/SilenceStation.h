@@ -146,6 +146,7 @@ public:
 
     int GetStep() const { return step_; }
     int GetSetting(int setting) const { return set_[setting]; }
+    int GetSettledStep() const { return settledStep_; }  // when what had waited was set
     bool IsPresent(int source) const {
         if (source == kPrimary || source == kSecondary) return flowsIn_[source] == 0;
         return conditions_[source] != E::kGone && (source != kPlayer || set_[E::kMusic] == E::kOn);
@@ -309,7 +310,9 @@ private:
         const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
         for (int setting = 0; isMain && !isStandby && setting < E::kSettingCount; ++setting) {
             const int value = std::exchange(waiting_[setting], -1);
-            if (value >= 0) set_[setting] = value;
+            if (value < 0) continue;
+            set_[setting] = value;
+            settledStep_ = step_;
         }
         if (isStandIn_ != decision.playsMusic) set_[E::kMusic] = decision.playsMusic ? E::kOn : E::kOff;
         isStandIn_ = decision.playsMusic;
@@ -330,7 +333,7 @@ private:
     std::unique_ptr<Engine> engine_ = std::make_unique<Engine>();
     static constexpr std::array<int, kSourceCount> kFlowsAtStart{0, 0, 0, 85, 85, 0, 0};  // in steps
     std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
-    int loadedStep_ = 0;
+    int loadedStep_ = 0, settledStep_ = 0;
     int onAir_ = kIn1;
     bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false;
 };

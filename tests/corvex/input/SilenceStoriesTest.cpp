@@ -50,6 +50,7 @@ public:
     // After each step: what went wrong, if anything.
     std::string Judge() {
         Listen();
+        changedStep_ = std::max(changedStep_, station_.GetSettledStep());
         for (int source = 0; source < kSourceCount; ++source) {
             const bool isBack = heard_[source].forSteps > 0 && heard_[source].spanSteps >= Steps(E::kReturn);
             isRefused_ &= !IsProgramme(source) || !isBack;
