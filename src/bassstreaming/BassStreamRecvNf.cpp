@@ -125,8 +125,8 @@ void CBassStreamRecvNf::ResetUrlTest() {
 }
 
 bool CBassStreamRecvNf::IsStarting() const {
-    return receiver_.HasUrlList() && receiver_.GetAttemptCount() == 0 &&
-           receiver_.GetRawStatus() != StreamStatus::Playing;
+    constexpr int kAttemptsOfDeadServer = 3;  // after a power cut it may come up later than we do
+    return receiver_.HasUrlList() && receiver_.GetAttemptCount() < kAttemptsOfDeadServer;
 }
 
 void CBassStreamRecvNf::GetReady(bool hurry) {

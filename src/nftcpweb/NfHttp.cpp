@@ -241,6 +241,11 @@ bool CNfHttp::MayChange(const CWebConnection& connection) const {
            FindSender(connection) == Sender::Own;
 }
 
+bool CNfHttp::IsBrowser(const CWebConnection& connection) {
+    return connection.GetHeader("User-Agent").value_or("").starts_with("Mozilla/5.0 (") &&
+           connection.GetHeader("Accept-Language");
+}
+
 // Browsers tell where a link or form stood; scripts tell nothing. A page can also have the browser hide where it was,
 // but then the browser keeps back our cookie. Behind a proxy the browser knows us by the proxy's name.
 CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
@@ -254,10 +259,8 @@ CNfHttp::Sender CNfHttp::FindSender(const CWebConnection& connection) const {
         if (name != host && !IsFurtherName(name)) return Sender::Foreign;
         isTold = true;
     }
-    const bool isBrowser = connection.GetHeader("User-Agent").value_or("").starts_with("Mozilla/5.0 (") &&
-                           connection.GetHeader("Accept-Language");
     const bool hasCookie = connection.GetHeader("Cookie").value_or("").find(kVisitorCookie) != std::string::npos;
-    return isTold || !isBrowser || hasCookie ? Sender::Own : Sender::Hidden;
+    return isTold || !IsBrowser(connection) || hasCookie ? Sender::Own : Sender::Hidden;
 }
 
 // The first address that an operator types or has as a bookmark comes without the cookie. The browser gets it and tries

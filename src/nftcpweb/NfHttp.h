@@ -144,6 +144,7 @@ private:
     bool HandleCustomRequest(CWebConnection& connection, const std::string& hostPrefix);
     bool HandleDownload(CWebConnection& connection);
     void SendRefusal(CWebConnection& connection) const;
+    static bool IsBrowser(const CWebConnection& connection);
     Sender FindSender(const CWebConnection& connection) const;
     void RefuseChange(CWebConnection& connection) const;
     void AskForPassword(CWebConnection& connection) const;

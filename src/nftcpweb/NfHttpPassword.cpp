@@ -43,10 +43,12 @@ bool CNfHttp::BringsPassword(const CWebConnection& connection) {
     return false;
 }
 
-// Links, pictures and playlists hold addresses, and whoever opens one here sends it as if he had typed it.
+// Links, pictures and playlists hold addresses, and whoever opens one here sends it as if he had typed it. A browser
+// that knows the password sends that along with each of them.
 bool CNfHttp::AdmitToSetting(CWebConnection& connection, const CNfParameter& setting, const std::string& change) {
     const WebRequest& request = connection.GetRequest();
-    if (!NfOpensMachine(setting) || request.method == "POST" || BringsPassword(connection)) return true;
+    if (!NfOpensMachine(setting) || request.method == "POST") return true;
+    if (!IsBrowser(connection) && BringsPassword(connection)) return true;
     AskForPost(connection, setting.GetLookupName(), change);
     return false;
 }

@@ -146,6 +146,9 @@ TEST_F(ParameterPages, WhatOpensTheMachineTakesMoreThanAnAddress) {
     tree_.name->userMask = 0;
     tree_.level->isValidText = IsPortText;
     const std::string host = "Host: studio-1:7380\r\n", browser = host + "Accept: text/html,*/*\r\n";
+    constexpr const char* kKnowingBrowser =
+        "User-Agent: Mozilla/5.0 (X11; Linux x86_64)\r\nAccept-Language: en\r\n"
+        "Cookie: corvex_visitor=1\r\nAuthorization: Basic OmFiYw==\r\n";
     const auto stateWithout = [this] {
         tree_.name->SetQuiet(std::string("A"));
         tree_.level->SetQuiet(35);
@@ -166,6 +169,7 @@ TEST_F(ParameterPages, WhatOpensTheMachineTakesMoreThanAnAddress) {
         EXPECT_NE(page.headers.find("X-Frame-Options: SAMEORIGIN"), std::string::npos);
         EXPECT_EQ(FindPageErrors(page.body), "");
         EXPECT_EQ(Ask(address, browser + kForeignSite).status, 403) << "nobody else's page leads to the button";
+        EXPECT_EQ(Ask(address, kKnowingBrowser).status, 405) << "a link in a letter";
         EXPECT_EQ(Post(http_.GetPort(), address, host + kForeignSite).status, 403);
         EXPECT_EQ(tree_.GetState(), before) << address;
 

@@ -141,6 +141,8 @@ bool CHeldSettings::MaySetUnattended(CNfParameter& parameter, int32_t raw) {
         (void)Replace(parameter.key, std::nullopt);
         return true;
     }
+    // As before any change of a client, so that "Recall Backup" takes this one back too.
+    if (raw != parameter.GetValue()) parameter.GetTree()->BeforeClientChange(&parameter, nullptr, NF_UNATTENDED);
     if (!KeepForLater(parameter, std::to_string(raw))) return true;
     parameter.SetModified(nullptr, raw != parameter.GetStoredValue());
     return false;

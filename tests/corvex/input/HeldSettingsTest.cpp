@@ -161,6 +161,13 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     Get("input_silence_time").SetValue(nullptr, 5);
     for (const int value : {0, 5}) Get("input_silence_time").SetValue(nullptr, value, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "it has changed its mind";
+
+    Get("presetname").SetValueText(nullptr, "First");
+    Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
+    Set("input_gain_db", 7);
+    GetCore().RecallBackup();
+    ProgrammeReturns();
+    EXPECT_EQ((*this)["input_source_backup"], kMpxInput1) << "the operator takes it back";
 }
 
 TEST_F(HeldSettings, APresetThatIsSavedMeanwhileHasWhatWaits) {
