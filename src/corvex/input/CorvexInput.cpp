@@ -297,9 +297,8 @@ void CCorvexInput::WatchSilence() {
 // connect and fill its buffer, and so may the player to read a song.
 bool CCorvexInput::IsStarting() const {
     const SourceSound air = airMeter_.Get();
-    const bool isStreamStarting =
-        overlays_.primaryStream && (overlays_.primaryStream->IsStarting() || overlays_.secondaryStream->IsStarting());
-    const bool mayTakeLong = isStreamStarting || state_ == CSilenceRule::kPlayback;
+    const CStreamOverlay* const stream = state_ == CSilenceRule::kStream ? overlays_.secondaryStream : nullptr;
+    const bool mayTakeLong = (stream && stream->IsStarting()) || state_ == CSilenceRule::kPlayback;
     return air.visit == 0 && air.silentS < (mayTakeLong ? kLongestStartS : GetPatienceS());
 }
 

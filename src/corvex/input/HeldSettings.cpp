@@ -20,18 +20,19 @@ struct HeldRow {
     const char* key;
     const char* off;                  // the value that puts nothing on the air
     const char* programme = nullptr;  // the one that makes the source the programme: it would wait for itself
+    const char* standby = nullptr;    // the one that lets it stand in
 };
 constexpr HeldRow kHeldRows[] = {
-    {StandIn::Any, "input_silence_time", "0"},                    // "Silence Switch-over"
-    {StandIn::Any, "input_auto_internal", "0"},                   // "Play When Input Silent"
-    {StandIn::BackupInput, "input_source_backup", "6"},           // "Backup Input"
-    {StandIn::MpxInput1, "mpx_in1_source", "0"},                  // what feeds it
-    {StandIn::MpxInput2, "mpx_in2_source", "0"},                  // likewise
-    {StandIn::PrimaryStream, "strm_recv_enable", "0", "1"},       // "Enable"
-    {StandIn::PrimaryStream, "strm_recv_url", ""},                // "URLs"
-    {StandIn::SecondaryStream, "strm_recv_enable_s2", "0", "1"},  // "Mode"
-    {StandIn::SecondaryStream, "strm_recv_url_s2", ""},           // "URLs"
-    {StandIn::Music, "pb_folder", ""},                            // "Folder"
+    {StandIn::Any, "input_silence_time", "0"},                         // "Silence Switch-over"
+    {StandIn::Any, "input_auto_internal", "0"},                        // "Play When Input Silent"
+    {StandIn::BackupInput, "input_source_backup", "6"},                // "Backup Input"
+    {StandIn::MpxInput1, "mpx_in1_source", "0"},                       // what feeds it
+    {StandIn::MpxInput2, "mpx_in2_source", "0"},                       // likewise
+    {StandIn::PrimaryStream, "strm_recv_enable", "0", "1"},            // "Enable"
+    {StandIn::PrimaryStream, "strm_recv_url", ""},                     // "URLs"
+    {StandIn::SecondaryStream, "strm_recv_enable_s2", "0", "1", "2"},  // "Mode"
+    {StandIn::SecondaryStream, "strm_recv_url_s2", ""},                // "URLs"
+    {StandIn::Music, "pb_folder", ""},                                 // "Folder"
 };
 static_assert(kInputOff == 6);
 
@@ -131,8 +132,12 @@ bool CHeldSettings::Replace(const std::string& key, const std::optional<std::str
 bool CHeldSettings::KeepForLater(CNfParameter& parameter, const std::string& value) {
     const auto row = std::ranges::find(kHeldRows, parameter.key, &HeldRow::key);
     const std::string inUse = parameter.GetValueText();
-    const bool mustWait = MustWait(*row, inUse, value, getOnAir_());
+    const OnAir onAir = getOnAir_();
+    const bool mustWait = MustWait(*row, inUse, value, onAir);
     const bool hasWaited = Replace(parameter.key, mustWait ? std::optional(value) : std::nullopt);
+    // Made the programme and switched off within a second, it goes on standing in.
+    const bool wasProgramme = row->standby && inUse == row->programme && onAir.state == CSilenceRule::kStream;
+    if (mustWait && wasProgramme) parameter.SetFromFile(this, row->standby);
     return mustWait || (hasWaited && value == inUse);
 }
 

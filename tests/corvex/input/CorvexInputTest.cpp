@@ -471,7 +471,7 @@ TEST_F(Input, WhatWaitsIsSetWhenTheStandInIsDeadAndNotWhenItHiccups) {
 }
 
 TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {
-    primary_.on = secondary_.standby = true;
+    primary_.on = primary_.starting = secondary_.standby = secondary_.starting = true;
     Set("input_source_backup", kMpxInput1);
     Get("input_status").SetValue(nullptr, CSilenceRule::kBackup);
     Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=1");

@@ -162,6 +162,13 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     for (const int value : {0, 5}) Get("input_silence_time").SetValue(nullptr, value, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "it has changed its mind";
 
+    onAir_ = kStream;
+    for (const int mode : {1, 0}) Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "nobody has heard it as the programme";
+    ProgrammeReturns();
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 0);
+
+    onAir_ = kBackup;
     Get("presetname").SetValueText(nullptr, "First");
     Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
     Set("input_gain_db", 7);
