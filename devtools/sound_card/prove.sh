@@ -40,7 +40,7 @@ for hz in 192000 48000 192000 176400; do
     check "follows it to $hz Hz" eventually shows ", $hz Hz"
 done
 touch "$work/card/pulled"
-check 'tells that the card is gone' eventually shows ': Cannot open'
+check 'tells that the card is gone' eventually shows ': Not found'
 rm "$work/card/pulled"
 check 'plays on when it is back' eventually shows ', 176400 Hz'
 stop_engine

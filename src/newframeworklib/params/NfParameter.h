@@ -196,6 +196,7 @@ public:
 
     // --- Grey, protection, colour ----------------------------------------------------------------------------------
     void AddAutoGrayCondition(int op, CNfParameter* source, int value);
+    void SetForcedGray(bool on);  // clients: the engine does not answer, so the value may be old
     bool IsGrayed() const;
     bool IsProtected() const;
     void SetProtected(bool on, CNfParameterCallback* sender = nullptr);
@@ -226,7 +227,6 @@ public:
 
     // --- Idle: no program switches these on ---
     void RemoveAllMultistringItems();
-    void SetForcedGray(bool on);
 
 private:
     friend class CNfParameterReader;  // sets a parameter up from its serialised form

@@ -157,7 +157,7 @@ void CNfParameter::GetTitleWithoutValue(CStringAbbr& out) const {
 
 std::string CNfParameter::GetGrayExplanation() const {
     if (IsProtected()) return "\nProtected";
-    std::string out;
+    std::string out = forcedGray_ ? "\nThe engine does not answer" : "";
     const CNfTextGuard guard("GetGrayExplanation");
     for (const CNfParameter* p = this; p; p = p->linkMaster_) out += p->grayList.DescribeConditions();
     return out;

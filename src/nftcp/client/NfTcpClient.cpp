@@ -119,6 +119,11 @@ void CNfTcpClient::SetSilent(bool isSilent) {
     if (isSilent_.exchange(isSilent) == isSilent) return;
     DebugPrintf(isSilent ? "NO ANSWER\n" : "ANSWERS AGAIN\n");
     statistics_.ShowNoAnswer(isSilent ? "No answer from " + GetProductInfo().hostName : "");
+    // A preset's name is saved, and is no read-out: grey, it would lock the preset pages.
+    ForEachParameter([=](CNfParameter& parameter) {
+        const bool isReadout = parameter.controlType == nftext && parameter.Has(NfFlag::NoSave);
+        if (isReadout) parameter.SetForcedGray(isSilent);
+    });
     if (!isSilent) return;
     for (const auto& service : services_) service->OnSilence();
 }

@@ -6,6 +6,8 @@
 #include <cerrno>
 #include <iterator>
 
+#include <unistd.h>
+
 #include "platform/sound/AlsaLibrary.h"
 #include "platform/sound/AlsaPcm.h"
 #include "platform/sound/SoundDepth.h"
@@ -29,6 +31,16 @@ std::atomic<AlsaSettingsReader> settingsReader{nullptr};
 
 bool IsMissingDirection(int error) {
     return error == -ENOENT || error == -ENXIO || error == -EINVAL || error == -ENODEV;
+}
+
+// ALSA says the same of a card that is missing and of one that this user may not open.
+bool IsAnyCardLocked() {
+    constexpr int kMaxCards = 32;
+    for (int card = 0; card < kMaxCards; ++card) {
+        const std::string control = "/dev/snd/controlC" + std::to_string(card);
+        if (access(control.c_str(), R_OK | W_OK) != 0 && errno == EACCES) return true;
+    }
+    return false;
 }
 
 // A sound card, or whatever ALSA makes of a device name. Inputs set the pace; a device without inputs is paced by its
@@ -113,7 +125,12 @@ bool CAlsaSoundDriver::Init() {
     if (inputError < 0 && !IsMissingDirection(inputError)) return Fail("Cannot open the inputs", inputError);
     const int outputError = output_.Open(device_);
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
-    if (!input_.IsOpen() && !output_.IsOpen()) return Fail("Cannot open the device", outputError);
+    if (!input_.IsOpen() && !output_.IsOpen()) {
+        const bool isFound = inputError == -EINVAL || outputError == -EINVAL || IsAnyCardLocked();
+        if (isFound) return Fail("Cannot open the device", outputError);
+        errorText_ = "Not found";
+        return false;
+    }
     if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));
     ChooseRate();
     return true;

@@ -150,10 +150,13 @@ TEST_F(RemoteClient, AsksAQuietEngineAndTellsWhenThereIsNoAnswer) {
     };
     EXPECT_TRUE(WaitUntil(isTold));
     EXPECT_EQ(notice.GetValueText(), "No answer from " + client.tree.GetProductInfo().hostName);
+    const auto isOld = [&](const char* key) { return client.tree.FindParameterByName(key)->IsGrayed(); };
+    EXPECT_TRUE(WaitUntil([&] { return isOld("status"); }));
+    EXPECT_FALSE(isOld("presetname") || isOld("gain"));
     EXPECT_TRUE(peer.Await(eNfTcp_ClockSync));
     EXPECT_EQ(client.tree.GetState(), NfTcpLinkState::Connected);
     EXPECT_TRUE(peer.Ping());
-    EXPECT_TRUE(WaitUntil([&] { return notice.GetValueText().empty(); }));
+    EXPECT_TRUE(WaitUntil([&] { return notice.GetValueText().empty() && !isOld("status"); }));
 }
 
 TEST(RemoteClock, JumpsAtFirstAndAfterASleepAndElseCreeps) {
