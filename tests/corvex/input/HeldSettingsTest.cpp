@@ -163,7 +163,9 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     EXPECT_EQ(Waiting(), "") << "it has changed its mind";
 
     onAir_ = kStream;
-    for (const int mode : {1, 0}) Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
+    for (const int mode : {1, 1}) Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "said twice";
+    Get("strm_recv_enable_s2").SetValue(nullptr, 0, NF_UNATTENDED);
     EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "nobody has heard it as the programme";
     ProgrammeReturns();
     EXPECT_EQ((*this)["strm_recv_enable_s2"], 0);
