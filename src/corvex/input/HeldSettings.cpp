@@ -84,9 +84,7 @@ void CHeldSettings::Declare(CNfBuilder& tree) {
         if (!parameter) continue;  // without music there is no page for it
         parameters_[row.key] = parameter;
         parameter->SetPresetGate(this);
-        if (*row.off) {
-            parameter->SetUnattendedRule([this, parameter](int32_t raw) { return MaySetUnattended(*parameter, raw); });
-        }
+        parameter->SetUnattendedRule([this, parameter](int32_t raw) { return MaySetUnattended(*parameter, raw); });
         parameter->AddCallback(this);
     }
     auto text = NfMakeParameter({.key = "input_preset_waits",
