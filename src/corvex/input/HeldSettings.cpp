@@ -173,6 +173,12 @@ bool CHeldSettings::OnSecond() {
         const auto& [key, value] = *entry;
         CNfParameter& parameter = *parameters_.at(key);
         const bool isBent = !value.empty() && !parameter.Understands(value);
+        const bool isAddress = !*row.off && row.standIn != StandIn::Music;
+        if (isAddress && HasStandIn(onAir)) {  // the old server may only be late, so both are tried until then
+            const std::string inUse = parameter.GetValueText();
+            if (!inUse.starts_with(value + " ")) parameter.SetFromFile(this, value + " " + inUse, NF_CLEAR_MODIFIED);
+            continue;
+        }
         const int setFlags = parameter.IsModified() ? NF_UNATTENDED : NF_CLEAR_MODIFIED;  // by a script or a preset
         if (Replace(key, std::nullopt) && !isBent) parameter.SetFromFile(this, value, setFlags);
     }

@@ -203,10 +203,12 @@ TEST_F(HeldSettings, WhenTheStandInDiesTooAnotherSourceIsBetterThanNone) {
     held_.OnSecond();
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b") << "a pause";
     onAir_.isSilent = true;
-    held_.OnSecond();
-    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    for (int s = 0; s < 2; ++s) held_.OnSecond();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "the old server may come back";
     EXPECT_EQ((*this)["input_silence_time"], 5);
     EXPECT_EQ((*this)["input_auto_internal"], 1);
+    ProgrammeReturns();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
 }
 
 TEST_F(HeldSettings, AForeignTextDoesNoHarm) {
