@@ -144,9 +144,11 @@ bool CHeldSettings::MaySetUnattended(CNfParameter& parameter, int32_t raw) {
         (void)Replace(parameter.key, std::nullopt);
         return true;
     }
-    // As before any change of a client, so that "Recall Backup" takes this one back too.
-    if (raw != parameter.GetValue()) parameter.GetTree()->BeforeClientChange(&parameter, nullptr, NF_UNATTENDED);
+    // As around any change: "Recall Backup" takes this one back too, and the preset's name gets its mark.
+    const bool isNew = raw != parameter.GetValue();
+    if (isNew) parameter.GetTree()->BeforeClientChange(&parameter, nullptr, NF_UNATTENDED);
     if (!KeepForLater(parameter, std::to_string(raw))) return true;
+    if (isNew) parameter.GetTree()->AfterChange(&parameter, parameter.GetOwner(), NfKind::ClientChanged);
     parameter.SetModified(nullptr, raw != parameter.GetStoredValue());
     return false;
 }
@@ -176,11 +178,10 @@ bool CHeldSettings::OnSecond() {
         const bool isAddress = !*row.off && row.standIn != StandIn::Music;
         if (isAddress && HasStandIn(onAir)) {  // the old server may only be late, so both are tried until then
             const std::string inUse = parameter.GetValueText();
-            if (!inUse.starts_with(value + " ")) parameter.SetFromFile(this, value + " " + inUse, NF_CLEAR_MODIFIED);
+            if (!inUse.starts_with(value + " ")) parameter.SetFromFile(this, value + " " + inUse);
             continue;
         }
-        const int setFlags = parameter.IsModified() ? NF_UNATTENDED : NF_CLEAR_MODIFIED;  // by a script or a preset
-        if (Replace(key, std::nullopt) && !isBent) parameter.SetFromFile(this, value, setFlags);
+        if (Replace(key, std::nullopt) && !isBent) parameter.SetFromFile(this, value);
     }
     const std::string now = waiting_->GetValueText();
     return std::exchange(seen_, now) != now;

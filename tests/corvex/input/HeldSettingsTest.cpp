@@ -151,10 +151,10 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
         onAir_ = row.onAir;
         Get(row.key).SetValueText(nullptr, row.value, NF_UNATTENDED);
         EXPECT_EQ(Text(row.key), row.waits ? before : row.value);
+        EXPECT_EQ(Text("presetname"), "First (M)");
         ProgrammeReturns();
         EXPECT_EQ(Text(row.key), row.value);
         EXPECT_TRUE(Get(row.key).IsModified());
-        EXPECT_EQ(Text("presetname"), "First (M)");
     }
 
     onAir_ = kBackup;
