@@ -21,6 +21,12 @@ constexpr NfRow kRows[] = {NfPresetName("First"),
 class HeldSettings : public testing::Test, public CProcessorTree {
 protected:
     using OnAir = CHeldSettings::OnAir;
+    struct Change {
+        const char* what;
+        OnAir onAir;
+        const char *key, *value;
+        bool waits;
+    };
     static constexpr OnAir kBackup{.state = CSilenceRule::kBackup, .row = kMpxInput1, .backup = kMpxInput1},
         kStream{.state = CSilenceRule::kStream, .layer = kSecondaryStream},
         kMusicOnAir{.state = CSilenceRule::kPlayback, .layer = kMusic};
@@ -60,12 +66,7 @@ protected:
 }  // namespace
 
 TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
-    const struct {
-        const char* what;
-        OnAir onAir;
-        const char *key, *value;
-        bool waits;
-    } cases[] = {
+    const Change cases[] = {
         {"the stream's new address", kStream, "strm_recv_url_s2", "http://b/", true},
         {"and its end", kStream, "strm_recv_enable_s2", "0", true},
         {"as the programme it need not wait for itself", kStream, "strm_recv_enable_s2", "1", false},
@@ -129,12 +130,7 @@ TEST_F(HeldSettings, TheLastWordCounts) {
 }
 
 TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
-    const struct {
-        const char* what;
-        OnAir onAir;
-        const char *key, *value;
-        bool waits;
-    } cases[] = {
+    const Change cases[] = {
         {"the stream's end", kStream, "strm_recv_enable_s2", "0", true},
         {"its new address is meant for now", kStream, "strm_recv_url_s2", "http://b/", false},
         {"another backup", kBackup, "input_source_backup", "1", true},
