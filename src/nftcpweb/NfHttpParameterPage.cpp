@@ -112,7 +112,7 @@ int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& reques
     const bool isScaled = parameter.dataType == nffloat && request.operation != Operation::Add;
     const double number = std::strtod(request.argument.c_str(), nullptr);
     const double raw = isScaled ? std::round((number - parameter.offset) * parameter.scale) : std::trunc(number);
-    const int64_t current = parameter.GetValue();
+    const int64_t current = parameter.GetValueToStepFrom();
     const int64_t argument =
         std::isfinite(raw) ? static_cast<int64_t>(std::clamp<double>(raw, INT32_MIN, INT32_MAX)) : 0;
     const int64_t value = request.operation == Operation::Add     ? current + argument
@@ -270,7 +270,7 @@ std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNf
     AppendPageHeader(page, title.GetLongestText() + " parameter");
     if (parameter.IsGrayed()) page += "<font color=\"gray\">";
     page += resultLine;
-    if (parameter.GetWaitingPreset()) page += " for now: another value waits";
+    if (parameter.GetWaitingOrder()) page += " for now: another value waits";
     if (parameter.KeepsBackup()) {
         page += " (Backup: \"" + HtmlText(GetWebValueText(parameter, logins, WhichValue::Backup)) + "\")";
     }

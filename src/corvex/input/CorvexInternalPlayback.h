@@ -47,6 +47,7 @@ private:
     bool MaySwitchUnattended(bool on);
     bool KeepForLater(CNfParameter& enabled, const std::string& value) override;
     std::optional<std::string> GetKept(const CNfParameter& enabled) const override;
+    bool IsKeptForSomebody() const override { return false; }
     quayserve::CQuayserveConfig MakeServerConfig() const;
     bool MayDownload(const std::string& path) const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;

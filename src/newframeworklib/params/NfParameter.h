@@ -128,6 +128,8 @@ public:
     [[nodiscard]] bool KeepsPresetWaiting(const std::optional<std::string>& text);
     [[nodiscard]] bool KeepsPresetWaiting(int32_t raw);
     std::optional<std::string> GetWaitingPreset() const;  // what waits there, if anything
+    std::optional<std::string> GetWaitingOrder() const;   // likewise, if somebody has set it
+    int32_t GetValueToStepFrom() const;  // of a script's step or toggle: its last word, even if it waits
     // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
     bool Understands(const std::string& text) const;
     // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a

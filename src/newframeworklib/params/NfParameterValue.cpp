@@ -299,6 +299,16 @@ std::optional<std::string> CNfParameter::GetWaitingPreset() const {
     return p.presetGate_ ? p.presetGate_->GetKept(p) : std::nullopt;
 }
 
+std::optional<std::string> CNfParameter::GetWaitingOrder() const {
+    const CNfPresetGate* const gate = GetTopMaster()->presetGate_;
+    return gate && gate->IsKeptForSomebody() ? GetWaitingPreset() : std::nullopt;
+}
+
+int32_t CNfParameter::GetValueToStepFrom() const {
+    const std::optional<std::string> waiting = GetWaitingOrder();
+    return waiting ? GetTopMaster()->RawFromSavedText(*waiting).value_or(GetValue()) : GetValue();
+}
+
 bool CNfParameter::KeepsPresetWaiting(int32_t raw) {
     CNfParameter& p = *GetTopMaster();
     return p.presetGate_ &&

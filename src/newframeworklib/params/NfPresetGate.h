@@ -15,4 +15,6 @@ public:
     virtual bool KeepForLater(CNfParameter& parameter, const std::string& value) = 0;
     // What it keeps for the parameter. Presets that are saved meanwhile get it in place of the value in use.
     virtual std::optional<std::string> GetKept(const CNfParameter& parameter) const = 0;
+    // Whether somebody has set that. If not, it is for saved presets alone.
+    virtual bool IsKeptForSomebody() const { return true; }
 };

@@ -77,7 +77,7 @@ void CNfGpiAction_Parameter::Execute(int choice, const std::string& /*key*/, Exe
     } else if (choice != kToggle) {
         target_.SetRaw(choice == kOn, NF_UNATTENDED);
     } else if (!flags.force) {
-        target_.SetRaw(target_.GetValue() == 0, NF_UNATTENDED);
+        target_.SetRaw(target_.GetValueToStepFrom() == 0, NF_UNATTENDED);
     }
 }
 

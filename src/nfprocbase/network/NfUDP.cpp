@@ -46,7 +46,7 @@ Command Parse(const std::string& text) {
 
 void Step(CNfParameter& parameter, const Command& command) {
     if (parameter.controlType != nfslider && parameter.controlType != nftoggle) return;
-    const int64_t present = parameter.GetValue();
+    const int64_t present = parameter.GetValueToStepFrom();
     const auto number = std::clamp<int64_t>(std::strtoll(command.value.c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
     int64_t result = command.operation == '+'   ? present + number
                      : command.operation == '-' ? present - number

@@ -158,6 +158,10 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     for (const int value : {0, 5}) Get("input_silence_time").SetValue(nullptr, value, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "it has changed its mind";
 
+    CNfParameter& autoPlay = Get("input_auto_internal");
+    for (int i = 0; i < 2; ++i) autoPlay.SetValue(nullptr, autoPlay.GetValueToStepFrom() == 0, NF_UNATTENDED);
+    EXPECT_EQ(Waiting(), "") << "a button that is pressed twice";
+
     onAir_ = kStream;
     for (const int mode : {1, 1}) Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
     EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "said twice";
