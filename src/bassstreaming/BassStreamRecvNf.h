@@ -47,7 +47,7 @@ public:
     const char* GetCallbackName() override { return "CBassStreamRecvNf"; }
 
     // --- Idle: no program switches these on ---
-    bool IsStandbyOrPrimaryMode() const { return ValueOf(parameters_.mode) == kModeStandbyOrPrimary; }
+    bool IsStandbyOrPrimaryMode() const { return GetMode() == kModeStandbyOrPrimary; }
     bool IsSilentTooLong() const;  // never, without the parameter that sets the time
 
 private:

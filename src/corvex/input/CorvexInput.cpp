@@ -150,10 +150,9 @@ void CCorvexInput::Apply(const Values& values) {
 
 // Whether the operator changes a setting himself makes a difference for as long as something stands in.
 void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
-    if (!parameter) return;
-    const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
-    if (kind != NfKind::Changed && kind != NfKind::ClientChanged) return;
+    if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged)) return;
 
+    const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
     const bool isByHand = kind == NfKind::ClientChanged && !parameter->IsChangeUnattended();
     const std::lock_guard guard(handsLock_);
     if (layer < kInputLayerCount) hands_.overlays[layer] = isByHand;

@@ -74,22 +74,21 @@ void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
                                                       .max = 1,
                                                       .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
                                                       .clear = NfFlag::Visible}));
-    enabled_->SetUnattendedRule([this](int32_t on) { return MaySwitchUnattended(on != 0); });
     enabled_->SetPresetGate(this);
 }
 
 // A preset, daypart, contact or script says what the programme is. When it says "On" while the music stands in for a
 // silent input, the switch is on already, and only the mark goes. "Off" must not take the station off the air.
-bool CCorvexInternalPlayback::MaySwitchUnattended(bool on) {
+bool CCorvexInternalPlayback::MaySetUnattended(CNfParameter&, int32_t raw) {
     if (!IsStandIn()) return true;
-    if (on) MarkAutomatic(false);
-    return on;
+    if (raw != 0) MarkAutomatic(false);
+    return raw != 0;
 }
 
 // An "Off" need not be kept, since music that stands in ends by itself. A preset that is saved meanwhile must not start
 // it again some other day.
-bool CCorvexInternalPlayback::KeepForLater(CNfParameter&, const std::string& value) {
-    return !MaySwitchUnattended(value != kSwitchedOff);
+bool CCorvexInternalPlayback::KeepForLater(CNfParameter& enabled, const std::string& value) {
+    return !MaySetUnattended(enabled, value != kSwitchedOff);
 }
 
 std::optional<std::string> CCorvexInternalPlayback::GetKept(const CNfParameter&) const {

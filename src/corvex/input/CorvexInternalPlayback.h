@@ -44,8 +44,8 @@ public:
 private:
     bool HasServer() const;
     void MarkAutomatic(bool isAutomatic);
-    bool MaySwitchUnattended(bool on);
     bool KeepForLater(CNfParameter& enabled, const std::string& value) override;
+    bool MaySetUnattended(CNfParameter& enabled, int32_t raw) override;
     std::optional<std::string> GetKept(const CNfParameter& enabled) const override;
     bool IsKeptForSomebody() const override { return false; }
     quayserve::CQuayserveConfig MakeServerConfig() const;

@@ -84,7 +84,6 @@ void CHeldSettings::Declare(CNfBuilder& tree) {
         if (!parameter) continue;  // without music there is no page for it
         parameters_[row.key] = parameter;
         parameter->SetPresetGate(this);
-        parameter->SetUnattendedRule([this, parameter](int32_t raw) { return MaySetUnattended(*parameter, raw); });
         parameter->AddCallback(this);
     }
     auto text = NfMakeParameter({.key = "input_preset_waits",

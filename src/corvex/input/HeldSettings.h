@@ -42,7 +42,7 @@ private:
     using Values = std::map<std::string, std::string>;  // by the parameters' keys
 
     bool KeepForLater(CNfParameter& parameter, const std::string& value) override;
-    bool MaySetUnattended(CNfParameter& parameter, int32_t raw);
+    bool MaySetUnattended(CNfParameter& parameter, int32_t raw) override;
     std::optional<std::string> GetKept(const CNfParameter& parameter) const override;
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     Values GetValues() const;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -100,10 +99,7 @@ public:
     void SetQuiet(int32_t raw);                             // initial value: neither clamped nor notified
     void SetQuiet(const std::string& text);
     void CopyValueFrom(const CNfParameter& other);
-    // For a setting that nobody may change behind the operator's back at times. The rule is asked before each
-    // NF_UNATTENDED change, even to the value that the setting has. With false, the value stays.
-    void SetUnattendedRule(std::function<bool(int32_t raw)> rule) { unattendedRule_ = std::move(rule); }
-    // For a setting that presets must leave alone at times. The gate outlives the parameter's use.
+    // For a setting that presets and scripts must leave alone at times. The gate outlives the parameter's use.
     void SetPresetGate(CNfPresetGate* gate) { presetGate_ = gate; }
     // For whoever is told of a change: whether it was an NF_UNATTENDED one.
     bool IsChangeUnattended() const { return isChangeUnattended_; }
@@ -311,7 +307,6 @@ private:
     bool hasOwnTitle_ = false;                // a link whose title was set
     CNfShared<bool> countsAtMaster_ = false;  // a link with clients of its own
 
-    std::function<bool(int32_t raw)> unattendedRule_;
     CNfPresetGate* presetGate_ = nullptr;
     void* bound_ = nullptr;
     int boundLength_ = 0;

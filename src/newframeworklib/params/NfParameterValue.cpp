@@ -240,7 +240,7 @@ bool CNfParameter::SetValue(CNfParameterCallback* sender, int32_t raw, int setFl
 
     const int32_t value = Clamp(raw), old = ReadRaw();
     const bool isUnattended = (setFlags & NF_UNATTENDED) == NF_UNATTENDED;
-    if (isUnattended && unattendedRule_ && !unattendedRule_(value)) return false;
+    if (isUnattended && presetGate_ && !presetGate_->MaySetUnattended(*this, value)) return false;
     isChangeUnattended_ = isUnattended;
     const bool keepsIdentifier = controlType == nfmultistring && Has(NfFlag::StoreByIdentifier);
     const std::string identifier = keepsIdentifier ? IdentifierOf(value) : std::string();

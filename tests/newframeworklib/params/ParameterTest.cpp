@@ -6,6 +6,7 @@
 
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/groups/NfProxyParameter.h"
+#include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfScriptAccess.h"
 
@@ -55,10 +56,15 @@ TEST(Parameter, ScriptsAskBeforeTheyMoveASwitchOfTheEngine) {
     p.controlType = nftoggle;
     p.maxValue = 1;
     p.Finalize();
-    std::vector<int32_t> asked;
-    p.SetUnattendedRule([&](int32_t on) { return asked.push_back(on), on != 0; });
+    struct : CNfPresetGate {
+        bool KeepForLater(CNfParameter&, const std::string&) override { return false; }
+        bool MaySetUnattended(CNfParameter&, int32_t on) override { return asked.push_back(on), on != 0; }
+        std::optional<std::string> GetKept(const CNfParameter&) const override { return std::nullopt; }
+        std::vector<int32_t> asked;
+    } gate;
+    p.SetPresetGate(&gate);
     for (const char* const value : {"On", "On", "Off"}) EXPECT_EQ(NfSetByScript(p, value), NfOrderResult::Done);
-    EXPECT_THAT(asked, ElementsAre(1, 1, 0));
+    EXPECT_THAT(gate.asked, ElementsAre(1, 1, 0));
     EXPECT_EQ(p.GetValue(), 1);
     p.SetValue(nullptr, 0, NF_CLIENT);
     EXPECT_EQ(p.GetValue(), 0) << "an operator is obeyed";
