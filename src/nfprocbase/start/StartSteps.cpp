@@ -35,7 +35,10 @@ void PrintAndDebug(const std::string& text) {
 
 }  // namespace
 
-int RunZipScript(const std::string& commandLine) {
+int RunZipScript(CNfPbProcess& process) {
+    const std::string& commandLine = process.commandLine;
+    FindPlace(process);
+    platform::SetHomeFolder(platform::HomeFolder(), true);
     PrintAndDebug("NfProcBase - zipscript command line parameter found, handing off control to CZipScript\n");
     CZipScript script;
     script.SetOutput({.debugConsole = true, .standardOutput = true});
