@@ -164,7 +164,11 @@ bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList&
     file.ConstructFromPath((files_->GetFolder() + entry.fileName + "." + extension).c_str());
     if (!file.Load() || !file.HasSection(sectionName.c_str())) return false;
     const bool isSecret = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
-    if (isSecret && (!core->protection || !Unlock(file))) return false;
+    if (isSecret && (!core->protection || !Unlock(file))) {
+        NfLog(kLogWarning, "Preset \"%s\" is not loaded: it was protected with another password, or is damaged",
+              entry.name.c_str());
+        return false;
+    }
 
     Notify(core, CNfPresetManagerCallback::BeforeLoad);
     core->ApplyPreset(file, list, entry.name, isSecret);

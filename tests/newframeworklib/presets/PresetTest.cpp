@@ -236,7 +236,10 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_FALSE(stranger.core->LoadPreset("Secret"));
     EXPECT_EQ(stranger.settings.gain, 10);
     stranger.Get("pp_password")->SetValueText(nullptr, "");
-    EXPECT_FALSE(stranger.Get("pp_protected")->SetValue(nullptr, 1) && stranger.Get("pp_protected")->GetValue());
+    stranger.Get("presetname")->SetValueText(nullptr, "Rock");
+    stranger.Get("pp_protected")->SetValue(nullptr, 1, NF_CLIENT);
+    EXPECT_EQ(stranger.Get("pp_protected")->GetValue(), 0);
+    EXPECT_EQ(stranger.Name(), "Rock");
 
     CEngine user(folder, "geheim");
     ASSERT_TRUE(user.core->LoadPreset("Secret"));
