@@ -118,19 +118,16 @@ void CNfPresetFileManager::NameCopies(std::vector<CNfPresetEntry>& entries) cons
                           !EqualNoCase(entry.fileName, entry.name),  // as a factory preset's file is
                           entry.fileName);
     });
-    std::set<std::string> names, safeNames;
+    std::set<std::string> names;
+    const auto isFree = [&names](const std::string& name) { return names.insert(MakeSafeFileNameLower(name)).second; };
     std::vector<CNfPresetEntry*> copies;
     for (CNfPresetEntry& entry : entries) {
-        if (safeNames.insert(MakeSafeFileNameLower(entry.name)).second) {
-            names.insert(entry.name);
-        } else {
-            copies.push_back(&entry);
-        }
+        if (!isFree(entry.name)) copies.push_back(&entry);
     }
     const std::vector<CNfPresetEntry> before = GetEntries();
     for (CNfPresetEntry* const copy : copies) {
         const std::string fileName = copy->fileName + "." + extension, held = copy->name;
-        copy->name = names.contains(copy->fileName) ? fileName : copy->fileName;
+        copy->name = isFree(copy->fileName) ? copy->fileName : fileName;
         if (std::ranges::find(before, *copy) != before.end()) continue;
         NfLog(kLogWarning, "Preset file \"%s\" is listed as \"%s\", since another preset is called \"%s\"",
               fileName.c_str(), copy->name.c_str(), held.c_str());
