@@ -106,7 +106,9 @@ bool CNfProcBase::IsUptimeAtLeast(uint32_t ms, uint32_t& remainingMs) {
 int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
     process_.commandLine = JoinCommandLine(arguments);
     if (const auto result = HandleCommandLine(process_.commandLine)) return *result;
-    if (HasOption(process_.commandLine, "zipscript")) return RunZipScript(process_.commandLine);
+    if (HasOption(process_.commandLine, "zipscript")) {
+        return CallSetupProcBase() ? RunZipScript(process_) : kSetupFailed;
+    }
     if (HasOption(process_.commandLine, "primekill_running_instance")) return EntryPointInternal();
     return Dispatch(arguments);
 }
