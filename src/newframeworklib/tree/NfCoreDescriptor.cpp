@@ -148,9 +148,8 @@ void CNfCoreDescriptor::RecallBackup() {
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster()) continue;
         const std::string stored = parameter->GetStoredValueText();
-        if (parameter->KeepsPresetWaiting(stored)) continue;
         const bool isMarked = returnsToModified && stored != parameter->GetValueText();
-        const int setFlags = NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
+        const int setFlags = NF_PRESET | NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
         if (parameter->HoldsText()) {
             parameter->SetValueText(this, stored, setFlags);
         } else {

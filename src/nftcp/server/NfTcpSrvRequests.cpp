@@ -213,7 +213,7 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter) || !MaySet(*parameter)) continue;
         if (!parameter->GetWaitingPreset()) continue;
-        (void)parameter->KeepsPresetWaiting(parameter->GetValueText());
+        parameter->SetFromFile(nullptr, parameter->GetValueText(), NF_PRESET | NF_CLEAR_MODIFIED);
     }
     core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
     return true;

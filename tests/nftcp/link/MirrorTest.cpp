@@ -1,3 +1,4 @@
+#include <fstream>
 #include <random>
 #include <thread>
 
@@ -187,11 +188,11 @@ TEST_F(Mirror, SavesLoadsRecallsAndDeletesPresets) {
 
 TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
     struct Gate : CNfPresetGate {
-        bool KeepForLater(CNfParameter&, const std::string& value) override {
-            kept = value;
-            return true;
+        bool MustWait(const CNfParameter&, const std::string&) const override { return true; }
+        void Hear(CNfParameter&, const std::string& value, bool mustWait) override {
+            kept = mustWait ? std::optional(value) : std::nullopt;
         }
-        std::optional<std::string> GetKept(const CNfParameter&) const override { return kept; }
+        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return kept; }
         std::optional<std::string> kept;
     } gate;
     ASSERT_TRUE(Presets().SavePresetWithFlag("Rock", false));
@@ -212,6 +213,19 @@ TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
     ASSERT_TRUE(client.Sync());
     EXPECT_EQ(engine["gain"].GetValue(), 30) << "by hand";
     engine["gain"].SetPresetGate(nullptr);
+}
+
+TEST_F(Mirror, WhatIsNotSavedForNowIsInNoFileOfAClientEither) {
+    engine["gain"].Set(NfFlag::NoSave);
+    engine["gain"].GetTree()->NotifyObjectClients(nullptr, &engine["gain"], NfKind::ListChanged, nullptr);
+    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
+    const std::string path = testing::TempDir() + "mirror-preset.amx";
+    std::string error;
+    ASSERT_TRUE(Presets().WritePresetFile(path.c_str(), error)) << error;
+    std::ifstream file(path);
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    EXPECT_THAT(text, testing::HasSubstr("presetname"));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("gain=")));
 }
 
 TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {
