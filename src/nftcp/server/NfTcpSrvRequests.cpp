@@ -179,6 +179,10 @@ bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
 NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const std::string& text, bool isStep) {
     CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
     if (!parameter) return kNfTcpNotFound;
+    CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter->instance, parameter->core);
+    if (core && core->presetName == parameter) {
+        return !isStep && MayUsePresetsOf(*core) && core->LoadPreset(text) ? kNfTcpDone : kNfTcpNotDone;
+    }
     const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->Accepts(text);
     if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))

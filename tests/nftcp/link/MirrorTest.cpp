@@ -141,6 +141,8 @@ TEST_F(Mirror, ChangesReachTheEngineAndOtherClients) {
 }
 
 TEST_F(Mirror, RequestsByName) {
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Soft", false));
+    client["gain"].SetRaw(90, NF_CLIENT);
     const struct {
         const char *key, *text;
         bool isStep;
@@ -154,14 +156,16 @@ TEST_F(Mirror, RequestsByName) {
         {"status", "dir=up", false, "5: 0 status"},
         {"unknown", "1", false, "6: 1 unknown"},
         {"mode", "3", false, "7: 0 mode"},
+        {"presetname", "Hard", false, "8: 0 presetname"},
+        {"presetname", "Soft", false, "9: 3 presetname"},
     };
     int id = 0;
     for (const auto& c : kCases) {
         client.tree.SetParameterByName(c.key, c.text, id++, c.isStep);
         EXPECT_TRUE(client.answers.WaitFor(c.answer)) << c.answer;
     }
-    client.tree.RequestParameterByName("/i0/c0/gain", 9);
-    EXPECT_TRUE(client.answers.WaitFor("9: 3 /i0/c0/gain=97"));
+    client.tree.RequestParameterByName("/i0/c0/gain", id);
+    EXPECT_TRUE(client.answers.WaitFor("10: 3 /i0/c0/gain=10")) << "the preset's";
     EXPECT_TRUE(BecomesEqual(client));
 }
 
@@ -234,6 +238,8 @@ TEST_F(Mirror, TheNameIsThatOfThePresetInUse) {
     engine["presetname"].userMask = 0;
     EXPECT_EQ(load("[Proc]\r\nwidth=7\r\n"), "File (M) 10 6") << "loads no presets";
     EXPECT_EQ(recall(false), "File (M) 10 6");
+    visitor.tree.SetParameterByName("presetname", "A", 1);
+    EXPECT_TRUE(visitor.answers.WaitFor("1: 0 presetname"));
 }
 
 TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
