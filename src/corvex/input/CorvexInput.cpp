@@ -149,11 +149,11 @@ void CCorvexInput::Apply(const Values& values) {
 }
 
 // Whether the operator changes a setting himself makes a difference for as long as something stands in.
-void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void*) {
+void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* script) {
     if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged)) return;
 
     const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
-    const bool isByHand = kind == NfKind::ClientChanged && !parameter->IsChangeUnattended();
+    const bool isByHand = kind == NfKind::ClientChanged && !script;
     const std::lock_guard guard(handsLock_);
     if (layer < kInputLayerCount) hands_.overlays[layer] = isByHand;
     if (parameter == backupList_) hands_.backup = isByHand;
@@ -221,8 +221,8 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
+    TendHeldSettings();  // a second after the stand-in has left the air, where it fades out
     WatchSilence();
-    TendHeldSettings();
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -261,14 +261,13 @@ double CCorvexInput::GetPatienceS() const {
     return (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
 }
 
-CHeldSettings::OnAir CCorvexInput::GetOnAir() const {
-    return {.state = state_,
-            .row = rowOnAir_,
-            .backup = backupSource_,
-            .layer = layerOnAir_,
-            .isStandby = overlays_.secondaryStream && overlays_.secondaryStream->IsStandbyMode(),
-            .isSilent = airMeter_.Get().silentS >= GetPatienceS(),
-            .isStarting = IsStarting() || IsStandbyStarting()};
+CHeldSettings::Air CCorvexInput::GetAir() const {
+    // A standby stream steps in for the primary one before there is an alarm.
+    const bool isOnAir = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
+    const bool isStandby = isOnAir || IsStandbyStarting();
+    if (IsMain() && !isStandby) return CHeldSettings::kProgramme;
+    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
+    return isDead ? CHeldSettings::kNothing : CHeldSettings::kStandIn;
 }
 
 void CCorvexInput::WatchSilence() {
@@ -278,6 +277,7 @@ void CCorvexInput::WatchSilence() {
     const CSilenceRule::Hands hands = std::exchange(hands_, {});
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
+    isProgrammeBack_ = decision.isProgrammeBack;
     CarryOut(decision);
     if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
@@ -288,7 +288,8 @@ void CCorvexInput::WatchSilence() {
     }
     // The alarm outlasts the silence by "Return After".
     const bool isHeardAgain = state == CSilenceRule::kSilent && airMeter_.Get().IsHeard();
-    if (toldState_ == state || isHeardAgain) return;
+    const bool isMainTried = state == CSilenceRule::kMain && !decision.isProgrammeBack;  // nothing is restored yet
+    if (toldState_ == state || isHeardAgain || isMainTried) return;
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
 }
 
@@ -315,7 +316,7 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
 }
 
 void CCorvexInput::TendHeldSettings() {
-    if (!held_.OnSecond()) return;
+    if (!held_.OnSecond(isProgrammeBack_)) return;
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

@@ -73,7 +73,8 @@ private:
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
-    CHeldSettings::OnAir GetOnAir() const;
+    CHeldSettings::Air GetAir() const;
+    bool IsRowHeard(int row) const { return row >= 0 && row < kInputRowCount && rowMeters_[row].Get().IsHeard(); }
     void WatchSilence();
     double GetPatienceS() const;
     bool IsStarting() const;
@@ -109,7 +110,7 @@ private:
     CSilenceRule::Hands hands_;
     std::array<CNfParameter*, kInputLayerCount> switches_{};
 
-    CHeldSettings held_{[this] { return GetOnAir(); }};
+    CHeldSettings held_{[this] { return GetAir(); }, [this](int row) { return IsRowHeard(row); }};
 
     // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
     CUtilityTimer saveTimer_;
@@ -121,6 +122,7 @@ private:
     CSilenceRule rule_;
     bool isFindingAgain_ = false;  // after a start in the middle of a silence
     std::atomic<int> runS_{0};     // since the start
+    bool isProgrammeBack_ = false;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
     CSilenceRule::State toldState_ = CSilenceRule::kMain;

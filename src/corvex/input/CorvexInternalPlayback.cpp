@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corvex/input/CorvexInput.h"
+#include "newframeworklib/params/NfParameterTree.h"
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -74,24 +75,24 @@ void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
                                                       .max = 1,
                                                       .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
                                                       .clear = NfFlag::Visible}));
+    enabled_->Set(NfFlag::KeepWithSettings);
     enabled_->SetPresetGate(this);
 }
 
-// A preset, daypart, contact or script says what the programme is. When it says "On" while the music stands in for a
-// silent input, the switch is on already, and only the mark goes. "Off" must not take the station off the air.
-bool CCorvexInternalPlayback::MaySetUnattended(CNfParameter&, int32_t raw) {
-    if (!IsStandIn()) return true;
-    if (raw != 0) MarkAutomatic(false);
-    return raw != 0;
+// "Off" from a preset, daypart, contact or script must not take the station off the air. It need not be kept, since
+// music that stands in ends by itself.
+bool CCorvexInternalPlayback::MustWait(const CNfParameter&, const std::string& value) const {
+    return IsStandIn() && value == kSwitchedOff;
 }
 
-// An "Off" need not be kept, since music that stands in ends by itself. A preset that is saved meanwhile must not start
-// it again some other day.
-bool CCorvexInternalPlayback::KeepForLater(CNfParameter& enabled, const std::string& value) {
-    return !MaySetUnattended(enabled, value != kSwitchedOff);
+// Whoever says "On" while the music stands in for a silent input makes it the programme. The switch is on already, so
+// only the mark goes.
+void CCorvexInternalPlayback::Hear(CNfParameter&, const std::string& value, bool) {
+    if (value != kSwitchedOff && IsStandIn()) MarkAutomatic(false);
 }
 
-std::optional<std::string> CCorvexInternalPlayback::GetKept(const CNfParameter&) const {
+// One that is saved meanwhile must not start it again some other day.
+std::optional<std::string> CCorvexInternalPlayback::GetWaitingPreset(const CNfParameter&) const {
     return IsStandIn() ? std::optional<std::string>(kSwitchedOff) : std::nullopt;
 }
 
@@ -108,6 +109,8 @@ void CCorvexInternalPlayback::SetEnabled(bool on) {
 
 void CCorvexInternalPlayback::MarkAutomatic(bool isAutomatic) {
     isAutomatic_->SetValue(nullptr, isAutomatic);
+    enabled_->Set(NfFlag::NoSave, isAutomatic);  // nor may a preset that a client writes start it again
+    enabled_->GetTree()->NotifyObjectClients(nullptr, enabled_, NfKind::ListChanged, nullptr);
 }
 
 void CCorvexInternalPlayback::OnSettingsLoaded() {

@@ -44,10 +44,10 @@ public:
 private:
     bool HasServer() const;
     void MarkAutomatic(bool isAutomatic);
-    bool KeepForLater(CNfParameter& enabled, const std::string& value) override;
-    bool MaySetUnattended(CNfParameter& enabled, int32_t raw) override;
-    std::optional<std::string> GetKept(const CNfParameter& enabled) const override;
-    bool IsKeptForSomebody() const override { return false; }
+    bool MustWait(const CNfParameter& enabled, const std::string& value) const override;
+    void Hear(CNfParameter& enabled, const std::string& value, bool mustWait) override;
+    std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return std::nullopt; }
+    std::optional<std::string> GetWaitingPreset(const CNfParameter& enabled) const override;
     quayserve::CQuayserveConfig MakeServerConfig() const;
     bool MayDownload(const std::string& path) const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;

@@ -51,8 +51,9 @@ public:
         std::array<int, kInputLayerCount> visitsKeptOff;  // for COverlayGate::KeepOff
         bool playsMusic;                                  // as a stand-in
         bool skipsTitle;
-        Call call;       // for the standby stream
-        double silentS;  // what the operator is told
+        bool isProgrammeBack;  // it has proved itself and nothing stands in, or nothing is watched
+        Call call;             // for the standby stream
+        double silentS;        // what the operator is told
     };
 
     // After a start in the middle of a silence, before the first second: the time is over already.

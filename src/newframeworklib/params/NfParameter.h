@@ -19,8 +19,9 @@ enum : int {
     NF_KEEP_OLD = 2,  // the stored value becomes the value before this call
     NF_SET_MODIFIED = 4,
     NF_CLEAR_MODIFIED = 8,
-    NF_FORCE = 0x10,                  // notify also when nothing changed
-    NF_UNATTENDED = 0x20 | NF_CLIENT  // made by a daypart, contact, script or web address
+    NF_FORCE = 0x10,                   // notify also when nothing changed
+    NF_UNATTENDED = 0x20 | NF_CLIENT,  // made by a daypart, contact, script or web address
+    NF_PRESET = 0x40                   // made by a preset, whoever loads or recalls it
 };
 
 // The value side of a parameter, for code that cares for nothing else.
@@ -99,10 +100,9 @@ public:
     void SetQuiet(int32_t raw);                             // initial value: neither clamped nor notified
     void SetQuiet(const std::string& text);
     void CopyValueFrom(const CNfParameter& other);
-    // For a setting that presets and scripts must leave alone at times. The gate outlives the parameter's use.
+    // For a setting that presets and scripts must leave alone at times: what NF_PRESET and NF_UNATTENDED bring may have
+    // to wait there. The gate outlives the parameter's use.
     void SetPresetGate(CNfPresetGate* gate) { presetGate_ = gate; }
-    // For whoever is told of a change: whether it was an NF_UNATTENDED one.
-    bool IsChangeUnattended() const { return isChangeUnattended_; }
     void Finalize();  // the builder calls it; again after fields were changed
 
     bool Has(NfFlag flag) const;
@@ -119,12 +119,8 @@ public:
     bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
     // The value as a file has it; a missing or unreadable text sets the default.
     void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
-    // Asked before a preset sets it, by the text that the preset has or by the raw value. True: the preset's value
-    // waits at the gate, the value in use stays, and everyone has been told so.
-    [[nodiscard]] bool KeepsPresetWaiting(const std::optional<std::string>& text);
-    [[nodiscard]] bool KeepsPresetWaiting(int32_t raw);
-    std::optional<std::string> GetWaitingPreset() const;  // what waits there, if anything
-    std::optional<std::string> GetWaitingOrder() const;   // likewise, if somebody has set it
+    std::optional<std::string> GetWaitingOrder() const;   // what waits at its gate, if anything
+    std::optional<std::string> GetWaitingPreset() const;  // what presets get in place of the value in use, if anything
     int32_t GetValueToStepFrom() const;  // of a script's step or toggle: its last word, even if it waits
     // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
     bool Understands(const std::string& text) const;
@@ -239,12 +235,14 @@ private:
 
     // The steps that every change of a value takes; store does the change itself.
     struct Change {
+        std::string text;  // of the new value, if there is a gate
         bool changes;      // the value will differ
         bool movesStored;  // the stored value will differ, by NF_KEEP_OLD
     };
     template <class Store>
-    bool Apply(CNfParameterCallback* sender, int setFlags, Change change, Store&& store);
-    void TellChanged(CNfParameterCallback* sender, int kind);
+    bool Apply(CNfParameterCallback* sender, int setFlags, const Change& change, Store&& store);
+    bool KeepsWaiting(const std::string& text, int setFlags);  // true: the parameter stays as it is
+    void TellChanged(CNfParameterCallback* sender, int kind, bool isUnattended = false);
     bool ApplyMark(int setFlags, bool byDefault);
     bool ChangeText(CNfParameterCallback* sender, const std::string& text, int setFlags);  // of one that holds a text
     // Remembers a choice that the list does not have yet; it is taken when it comes.
@@ -258,7 +256,6 @@ private:
 
     // How the tree loads its settings, one step for all parameters after the other.
     void SetQuietFromFile(const std::string& text);
-    std::string NormalText(const std::optional<std::string>& text) const;  // what GetValueText gives after SetFromFile
     void StorePresetText(const std::string& text);
     void SettleLoadedValue();  // the value in use is the stored one, and nothing is modified
     template <class Note>
@@ -318,8 +315,7 @@ private:
     std::string storedIdentifier_;  // likewise of the stored value; empty: what the list calls that number
     CNfMultistringList items_;
 
-    CNfShared<bool> modified_ = false, isChangeUnattended_ = false;
-    CNfShared<bool> grayed_ = false, forcedGray_ = false, restricted_ = false;
+    CNfShared<bool> modified_ = false, grayed_ = false, forcedGray_ = false, restricted_ = false;
     bool finalized_ = false;
     bool described_ = false;  // came from a descriptor: default and stored values are the engine's
 

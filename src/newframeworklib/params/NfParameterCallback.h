@@ -10,7 +10,7 @@ enum : int {
     BeforeChange = 0,
     BeforeClientChange = 1,  // "client": the change was made by an operator or a remote client
     Changed = 2,             // without a parameter: some parameters of this owner changed
-    ClientChanged = 3,       // likewise
+    ClientChanged = 3,       // likewise; data: not null if a daypart, contact, script or web address made it
     GrayChanged = 4,         // the grey state may have changed
     ModifiedChanged = 5,
     ListChanged = 6,  // the choices, the range or the whole parameter changed

@@ -111,13 +111,6 @@ void CNfParameter::SetFromFile(CNfParameterCallback* sender, const std::optional
     }
 }
 
-std::string CNfParameter::NormalText(const std::optional<std::string>& text) const {
-    const bool isReadable = text && Understands(*text);
-    if (HoldsText()) return CutText(isReadable ? *text : defaultText);
-    if (Has(NfFlag::StoreByIdentifier)) return isReadable ? *text : defaultText;
-    return FormatRaw(Clamp(isReadable ? *RawFromText(*text) : defaultValue.load()));
-}
-
 void CNfParameter::SetQuietFromFile(const std::string& text) {
     if (HoldsText()) {
         SetQuiet(CutText(text));

@@ -26,8 +26,7 @@ bool CNfPresetIO::Read(CVirtualPreset_file& file, const char* section, CNfParame
     for (CNfParameter* const parameter : list) {
         if (parameter->Has(NfFlag::NoLoad) || parameter->dataType == nfnodata) continue;
         const std::optional<std::string> text = NfLoadValue(in->FindItem(parameter->key.c_str()), *parameter);
-        if (parameter->KeepsPresetWaiting(text)) continue;
-        parameter->SetFromFile(sender, text, NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        parameter->SetFromFile(sender, text, NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
     }
     return true;
 }

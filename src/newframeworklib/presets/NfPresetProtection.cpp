@@ -66,7 +66,8 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
             return OnProtect();
         case kLocked:
             // Loaded with the settings, or set by somebody who has no business here.
-            return SetLocked(kind == NfKind::Loaded ? locked_->GetValue() != 0 : isLocked_.load());
+            if (kind == NfKind::Loaded) isLocked_ = locked_->GetValue() != 0;
+            return SetLocked(isLocked_);
         case kPassword:
             return OnPassword(kind == NfKind::Loaded);
         case kUnlock:
@@ -124,6 +125,7 @@ std::string CNfPresetProtection::GetPassword() const {
 }
 
 void CNfPresetProtection::SetLocked(bool locked) {
+    isBackupLocked_ = locked && isLocked_;
     isLocked_ = locked;
     locked_->SetValue(this, locked ? 1 : 0);
     const CNfParameterList* const list = tree_->GetCoreParameterList(instance_, core_);

@@ -98,7 +98,7 @@ struct ValueItems {
     int GetSetFlags(bool isMirror) const {
         if (!flags) return NF_FORCE;
         const int mark = *flags & kModifiedBit ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED;
-        if (!(*flags & kByOperatorBit)) return NF_FORCE | mark;
+        if (!(*flags & kByOperatorBit)) return NF_FORCE | NF_PRESET | mark;
         return NF_FORCE | NF_CLIENT | (isMirror ? mark : 0);
     }
 
@@ -116,10 +116,6 @@ bool ApplyValue(CNfParameter& parameter, Body body, CNfParameterCallback* sender
     const int setFlags = items.GetSetFlags(IsMirrored(parameter));
     if (items.stored) parameter.SetStoredValue(*items.stored);
     if (items.storedText && parameter.HoldsText()) parameter.SetStoredText(*items.storedText);
-    if (items.IsOfPreset() &&
-        (items.value ? parameter.KeepsPresetWaiting(*items.value) : parameter.KeepsPresetWaiting(items.text))) {
-        return true;
-    }
     if (items.value) {
         parameter.SetValue(sender, *items.value, setFlags);
     } else if (items.text) {
@@ -236,6 +232,13 @@ bool CNfTcpParamUpdate::MayChoose(const CNfParameter& parameter, Body body, int 
 bool CNfTcpParamUpdate::IsOfPreset(Body body) {
     ValueItems items;
     return items.Read(body) && items.IsOfPreset();
+}
+
+bool CNfTcpParamUpdate::IsNew(const CNfParameter& parameter, Body body) {
+    ValueItems items;
+    if (!items.Read(body)) return false;
+    return items.value.value_or(parameter.GetValue()) != parameter.GetValue() ||
+           items.text.value_or(parameter.GetValueText()) != parameter.GetValueText();
 }
 
 bool CNfTcpParamUpdate::ApplyPackage(int type, CNfParameter& parameter, Body body, CNfParameterCallback* sender) {

@@ -86,12 +86,24 @@ bool CNfTcpSrvRequests::Handle(const CPackage& package) {
 }
 
 bool CNfTcpSrvRequests::MaySet(const CNfParameter& parameter) const {
-    return parameter.MayChange(connection_.GetAccessLevel()) && !parameter.IsProtected();
+    // The name of a protected preset is shown, but goes with the values.
+    const CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter.instance, parameter.core);
+    const bool isLocked = parameter.IsProtected() || (core && core->presetName == &parameter && core->IsPresetLocked());
+    return parameter.MayChange(connection_.GetAccessLevel()) && !isLocked;
 }
 
 bool CNfTcpSrvRequests::MayUsePresetsOf(const CNfCoreDescriptor& core) const {
     const int level = connection_.GetAccessLevel();
     return level == 0 || (core.presetName && core.presetName->MayChange(level));
+}
+
+// A client that loads a preset from a file, or recalls the backup preset by itself, sets one value after the other and
+// then the name. Where no value got through, the preset before it is still in use.
+bool CNfTcpSrvRequests::MayApplyPresetTo(const CNfParameter& parameter) const {
+    const CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter.instance, parameter.core);
+    if (!core || !core->HasPresets()) return true;
+    const bool isNameAlone = core->presetName == &parameter && updates_.ofPreset.empty() && updates_.isPresetCut;
+    return MayUsePresetsOf(*core) && !isNameAlone;
 }
 
 bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
@@ -107,11 +119,17 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
         NfLog(kLogWarning, "Access level %i may not choose this for %s", connection_.GetAccessLevel(),
               parameter->GetLookupName().c_str());
     }
-    if (!MaySet(*parameter) || isRefusedValue || !mayChoose) {
+    const bool isOfPreset = isValue && CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent());
+    const bool mayApply = !isOfPreset || MayApplyPresetTo(*parameter);
+    if (!MaySet(*parameter) || isRefusedValue || !mayChoose || !mayApply) {
+        if (isOfPreset && mayApply) {
+            updates_.refusedOfPreset.insert(parameter);
+            updates_.isPresetCut |= CNfTcpParamUpdate::IsNew(*parameter, reader.GetCurrent());
+        }
         if (isValue) updates_.SendValue(*parameter);
         return true;
     }
-    if (isValue && CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent())) updates_.ofPreset.insert(parameter);
+    if (isOfPreset) updates_.ofPreset.insert(parameter);
     if (!CNfTcpParamUpdate::ApplyPackage(package.type, *parameter, reader.GetCurrent(), &updates_)) return false;
     if (isValue) updates_.NoteSetByClient(*parameter);
     return true;
@@ -161,6 +179,10 @@ bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
 NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const std::string& text, bool isStep) {
     CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
     if (!parameter) return kNfTcpNotFound;
+    CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter->instance, parameter->core);
+    if (core && core->presetName == parameter) {
+        return !isStep && MayUsePresetsOf(*core) && core->LoadPreset(text) ? kNfTcpDone : kNfTcpNotDone;
+    }
     const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->Accepts(text);
     if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
@@ -199,21 +221,35 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
     return true;
 }
 
-// A client that recalls its backup preset, or loads one from a file, says so behind the values that it has changed.
-// What waits here is not among them if the preset has the value that is in use.
+// A client that loads a preset from a file, or an old one that recalls the backup preset, says so behind the values
+// that it has changed. What waits here is not among them if the preset has the value that is in use.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
-    reader.ReadByte();
+    const bool isRecall = reader.ReadByte() == kNfTcpRecallBackup;
     const auto instance = static_cast<int>(reader.ReadU32());
     CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(instance, static_cast<int>(reader.ReadU32()));
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
+    const std::set<const CNfParameter*> refused = std::exchange(updates_.refusedOfPreset, {});
+    const bool isCut = std::exchange(updates_.isPresetCut, false);
     if (!core || !MayUsePresetsOf(*core)) return core != nullptr;
+    if (isRecall) {
+        core->RecallBackup();
+        return true;
+    }
     CNfParameterList list;
     core->GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter) || !MaySet(*parameter)) continue;
         if (!parameter->GetWaitingPreset()) continue;
-        (void)parameter->KeepsPresetWaiting(parameter->GetValueText());
+        parameter->SetFromFile(nullptr, parameter->GetValueText(), NF_PRESET | NF_CLEAR_MODIFIED);
+    }
+    if (core->HasPresets() && !core->IsPresetLocked() && !sent.empty()) {
+        // As around any preset, all that was in use becomes the backup.
+        for (CNfParameter* const parameter : list) {
+            if (!refused.contains(parameter)) continue;
+            parameter->SetFromFile(core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        }
+        if (isCut) core->presetName->SetValueText(core, core->GetMarkedName());
     }
     core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
     return true;

@@ -453,21 +453,39 @@ TEST_F(Input, AfterARestartAStreamOrSongMayNeedLongerThanTheSetTime) {
 TEST_F(Input, AfterARestartNothingWaitsForStreamsThatAreDead) {
     primary_.on = secondary_.standby = true;
     Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
-    Run(19, kMainLevel, 0);
+    Run(20, kMainLevel, 0);
     EXPECT_EQ((*this)["input_silence_time"], 10);
     Run(1, kMainLevel, 0);
     EXPECT_EQ((*this)["input_silence_time"], 30);
 }
 
-TEST_F(Input, WhatWaitsIsSetWhenTheStandInIsDeadAndNotWhenItHiccups) {
+TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
+    const auto backup = [this] { return (*this)["input_source_backup"]; };
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
+    Set("input_source", kSonaplex1);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
+    Set("input_source", kInput1);
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMMB");
+    Set("input_silence_time", 0);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "MM");
+    Set("input_silence_time", 10);
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
+    EXPECT_EQ(backup(), kInput2) << "it fades out";
+    Run(1, kMainLevel, kBackupLevel);
+    EXPECT_EQ(backup(), kInputOff);
+}
+
+TEST_F(Input, ABackupThatPausesIsNotReplacedByAnotherSilentOne) {
     secondary_.standby = secondary_.playing = true;
     EXPECT_EQ(Run(15, 0, 0), "MMMMMMMMMSSSSSS");
     Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=0");
     secondary_.playing = false;
     EXPECT_EQ(Run(5, 0, 0), "S----");
-    EXPECT_EQ((*this)["input_source_backup"], kInput2);
     Run(6, 0, 0);
-    EXPECT_EQ((*this)["input_source_backup"], kInput1);
+    EXPECT_EQ((*this)["input_source_backup"], kInput2);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
 }
 
 TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {

@@ -1,4 +1,5 @@
 #include "corvex/input/HeldSettings.h"
+#include "corvex/input/InputSources.h"
 #include "corvexlib/processor/ProcessorBench.h"
 #include "newframeworklib/presets/NfPresetIO.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -11,6 +12,7 @@ constexpr NfRow EditRow(const char* key, const char* text) {
 constexpr NfRow kRows[] = {NfPresetName("First"),
                            {.key = "input_silence_time", .max = 120, .value = 5},
                            {.key = "input_auto_internal", .max = 1, .value = 1},
+                           {.key = "input_source", .max = 6},
                            {.key = "input_source_backup", .max = 6, .value = kMpxInput1},
                            {.key = "mpx_in1_source", .max = 3, .value = 1},
                            {.key = "strm_recv_enable_s2", .max = 2, .value = 2},
@@ -20,16 +22,14 @@ constexpr NfRow kRows[] = {NfPresetName("First"),
 
 class HeldSettings : public testing::Test, public CProcessorTree {
 protected:
-    using OnAir = CHeldSettings::OnAir;
+    using Air = CHeldSettings::Air;
     struct Change {
         const char* what;
-        OnAir onAir;
+        Air onAir;
         const char *key, *value;
         bool waits;
     };
-    static constexpr OnAir kBackup{.state = CSilenceRule::kBackup, .row = kMpxInput1, .backup = kMpxInput1},
-        kStream{.state = CSilenceRule::kStream, .layer = kSecondaryStream},
-        kMusicOnAir{.state = CSilenceRule::kPlayback, .layer = kMusic};
+    static constexpr Air kProgramme = CHeldSettings::kProgramme, kStandIn = CHeldSettings::kStandIn;
 
     HeldSettings() {
         CNfTableDeclarer(builder, nullptr).Declare(kRows);
@@ -55,34 +55,30 @@ protected:
         ASSERT_TRUE(CNfPresetIO::Read(file, "preset", list, &GetCore()));
     }
     void ProgrammeReturns() {
-        onAir_ = {};
-        held_.OnSecond();
+        onAir_ = kProgramme;
+        held_.OnSecond(true);
     }
 
-    OnAir onAir_;
-    CHeldSettings held_{[this] { return onAir_; }};
+    Air onAir_ = kProgramme;
+    int heardRow_ = kInputOff;
+    CHeldSettings held_{[this] { return onAir_; }, [this](int row) { return row == heardRow_; }};
 };
 
 }  // namespace
 
 TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
     const Change cases[] = {
-        {"the stream's new address", kStream, "strm_recv_url_s2", "http://b/", true},
-        {"and its end", kStream, "strm_recv_enable_s2", "0", true},
-        {"as the programme it need not wait for itself", kStream, "strm_recv_enable_s2", "1", false},
-        {"it may lead back to the programme", kStream, "strm_recv_url", "http://b/", false},
-        {"a standby stream in place of the primary one, before the alarm",
-         {.layer = kSecondaryStream, .isStandby = true},
-         "strm_recv_url_s2",
-         "http://b/",
-         true},
-        {"the backup", kBackup, "input_source_backup", "6", true},
-        {"what feeds it", kBackup, "mpx_in1_source", "0", true},
-        {"a backup that is not on the air", kMusicOnAir, "input_source_backup", "6", false},
-        {"no more music", kMusicOnAir, "input_auto_internal", "0", true},
-        {"no fall-back", kBackup, "input_silence_time", "0", true},
-        {"levels", kStream, "input_gain_db", "9", false},
-        {"a healthy station", {}, "input_silence_time", "0", false},
+        {"the stream's new address", kStandIn, "strm_recv_url_s2", "http://b/", true},
+        {"and its end", kStandIn, "strm_recv_enable_s2", "0", true},
+        {"as the programme it need not wait for itself", kStandIn, "strm_recv_enable_s2", "1", false},
+        {"that of the primary one is the programme's", kStandIn, "strm_recv_url", "http://b/", false},
+        {"the backup", kStandIn, "input_source_backup", "6", true},
+        {"what feeds it", kStandIn, "mpx_in1_source", "0", true},
+        {"a backup that is not on the air", kStandIn, "input_source_backup", "6", true},
+        {"no more music", kStandIn, "input_auto_internal", "0", true},
+        {"no fall-back", kStandIn, "input_silence_time", "0", true},
+        {"levels", kStandIn, "input_gain_db", "9", false},
+        {"a healthy station", kProgramme, "input_silence_time", "0", false},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
@@ -91,7 +87,7 @@ TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
         const std::string before = Text(row.key);
         onAir_ = row.onAir;
         LoadPreset(std::string(row.key) + "=" + row.value);
-        held_.OnSecond();
+        held_.OnSecond(false);
         EXPECT_EQ(Text(row.key), row.waits ? before : row.value);
         EXPECT_EQ(Waiting().empty(), !row.waits);
         ProgrammeReturns();
@@ -102,16 +98,48 @@ TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
     }
 }
 
+TEST_F(HeldSettings, WhatTheProgrammeIsMadeOfDoesNotWait) {
+    LoadPreset("input_source=4\nstrm_recv_enable_s2=1");
+    onAir_ = kStandIn;
+    LoadPreset("input_source=4\nstrm_recv_enable_s2=1\nmpx_in1_source=2\nstrm_recv_url_s2=http://b/");
+    EXPECT_EQ((*this)["mpx_in1_source"], 2);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    EXPECT_EQ(Waiting(), "");
+}
+
+TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
+    onAir_ = kStandIn;
+    LoadPreset("strm_recv_url_s2=http://b/\nmpx_in1_source=2");
+    EXPECT_NE(Waiting(), "");
+    for (const char* const key : {"strm_recv_enable_s2", "input_source"}) {
+        Get(key).SetValue(nullptr, key[0] == 's' ? 1 : kMpxInput1, NF_UNATTENDED);
+    }
+    held_.OnSecond(false);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    EXPECT_EQ((*this)["mpx_in1_source"], 2);
+}
+
+TEST_F(HeldSettings, InSilenceAnotherInputIsTakenWhenItSounds) {
+    onAir_ = kStandIn;
+    LoadPreset("input_source_backup=1");
+    onAir_ = CHeldSettings::kNothing;
+    held_.OnSecond(false);
+    EXPECT_EQ((*this)["input_source_backup"], kMpxInput1) << "it may only pause";
+    heardRow_ = kInput2;
+    held_.OnSecond(false);
+    EXPECT_EQ((*this)["input_source_backup"], kInput2);
+}
+
 TEST_F(HeldSettings, TheLastWordCounts) {
-    onAir_ = kStream;
+    onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=0");
     EXPECT_EQ(held_.Describe().find("http"), std::string::npos);
-    EXPECT_TRUE(held_.OnSecond());
-    EXPECT_FALSE(held_.OnSecond()) << "told and saved once";
-    onAir_ = {.isStarting = true};
-    held_.OnSecond();
+    EXPECT_TRUE(held_.OnSecond(false));
+    EXPECT_FALSE(held_.OnSecond(false)) << "told and saved once";
+    onAir_ = kProgramme;
+    held_.OnSecond(false);
     EXPECT_EQ((*this)["input_silence_time"], 5) << "after a restart, the stand-in has to connect first";
-    onAir_ = kStream;
+    onAir_ = kStandIn;
     Set("input_silence_time", 10);
     Set("input_gain_db", 7);
     ProgrammeReturns();
@@ -119,7 +147,7 @@ TEST_F(HeldSettings, TheLastWordCounts) {
     EXPECT_EQ((*this)["input_silence_time"], 10) << "changed by hand meanwhile";
     EXPECT_EQ((*this)["input_gain_db"], 7);
 
-    onAir_ = kStream;
+    onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://c/\ninput_silence_time=10");
     LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=10");
     EXPECT_EQ(Waiting(), "") << "a later preset has what is in use";
@@ -131,12 +159,12 @@ TEST_F(HeldSettings, TheLastWordCounts) {
 
 TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     const Change cases[] = {
-        {"the stream's end", kStream, "strm_recv_enable_s2", "0", true},
-        {"its new address is meant for now", kStream, "strm_recv_url_s2", "http://b/", false},
-        {"another backup", kBackup, "input_source_backup", "1", true},
-        {"no fall-back", kBackup, "input_silence_time", "0", true},
-        {"another patience", kBackup, "input_silence_time", "10", false},
-        {"a healthy station", {}, "input_silence_time", "0", false},
+        {"the stream's end", kStandIn, "strm_recv_enable_s2", "0", true},
+        {"its new address", kStandIn, "strm_recv_url_s2", "http://b/", true},
+        {"another backup", kStandIn, "input_source_backup", "1", true},
+        {"no fall-back", kStandIn, "input_silence_time", "0", true},
+        {"another patience", kStandIn, "input_silence_time", "10", true},
+        {"a healthy station", kProgramme, "input_silence_time", "0", false},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
@@ -153,7 +181,7 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
         EXPECT_TRUE(Get(row.key).IsModified());
     }
 
-    onAir_ = kBackup;
+    onAir_ = kStandIn;
     Get("input_silence_time").SetValue(nullptr, 5);
     for (const int value : {0, 5}) Get("input_silence_time").SetValue(nullptr, value, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "it has changed its mind";
@@ -162,15 +190,13 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     for (int i = 0; i < 2; ++i) autoPlay.SetValue(nullptr, autoPlay.GetValueToStepFrom() == 0, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "a button that is pressed twice";
 
-    onAir_ = kStream;
+    onAir_ = kStandIn;
     for (const int mode : {1, 1}) Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
     EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "said twice";
     Get("strm_recv_enable_s2").SetValue(nullptr, 0, NF_UNATTENDED);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "nobody has heard it as the programme";
-    ProgrammeReturns();
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 0);
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 0) << "it is the programme by then";
 
-    onAir_ = kBackup;
+    onAir_ = kStandIn;
     Get("presetname").SetValueText(nullptr, "First");
     Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
     Set("input_gain_db", 7);
@@ -180,7 +206,7 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
 }
 
 TEST_F(HeldSettings, APresetThatIsSavedMeanwhileHasWhatWaits) {
-    onAir_ = kStream;
+    onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://me:secret@b/ x=1&b");
     CVirtualPreset_file file;
     file.ConstructEmpty();
@@ -197,13 +223,13 @@ TEST_F(HeldSettings, APresetThatIsSavedMeanwhileHasWhatWaits) {
 }
 
 TEST_F(HeldSettings, WhenTheStandInDiesTooAnotherSourceIsBetterThanNone) {
-    onAir_ = kStream;
+    onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=60\ninput_auto_internal=0");
-    onAir_ = {.state = CSilenceRule::kSilent};
-    held_.OnSecond();
+    onAir_ = kStandIn;
+    held_.OnSecond(false);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b") << "a pause";
-    onAir_.isSilent = true;
-    for (int s = 0; s < 2; ++s) held_.OnSecond();
+    onAir_ = CHeldSettings::kNothing;
+    for (int s = 0; s < 2; ++s) held_.OnSecond(false);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "the old server may come back";
     EXPECT_EQ((*this)["input_silence_time"], 5);
     EXPECT_EQ((*this)["input_auto_internal"], 1);
@@ -215,8 +241,8 @@ TEST_F(HeldSettings, AForeignTextDoesNoHarm) {
     for (const char* const text :
          {"input_silence_time=soon", "=", "input_gain_db=9 presetname=x", "%%% = =0 \n\t", "input_silence_time"}) {
         Get("input_preset_waits").SetValueText(nullptr, text);
-        onAir_ = kStream;
-        held_.OnSecond();
+        onAir_ = kStandIn;
+        held_.OnSecond(false);
         ProgrammeReturns();
         EXPECT_EQ((*this)["input_silence_time"], 5) << text;
         EXPECT_EQ((*this)["input_gain_db"], 3) << text;

@@ -230,20 +230,15 @@ private:
     bool MustWait(int setting, int value) const {
         const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
         if ((state_ == CSilenceRule::kMain && !isStandby) || set_[setting] == value) return false;
-        switch (setting) {
-            case E::kLimit:
-            case E::kAutoPlay:
-                return value == E::kOff;
-            case E::kBackup:
-                return state_ == CSilenceRule::kBackup && set_[setting] != E::kNoInput;
-            case E::kPrimarySwitch:
-                return value == E::kOff && onAir_ == kPrimary;
-            case E::kMode:
-                return value != E::kOn && set_[setting] != E::kOff &&
-                       (state_ == CSilenceRule::kStream || onAir_ == kSecondary);
-            default:
-                return false;
-        }
+        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
+        const bool isHeld = setting == E::kLimit || setting == E::kAutoPlay || setting == E::kBackup ||
+                            (setting == E::kMode && set_[setting] == E::kStandby && value != E::kOn);
+        return isHeld && set_[setting] != off && !Helps(setting, value);
+    }
+    bool Helps(int setting, int value) const {
+        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
+        return state_ == CSilenceRule::kSilent && setting != E::kLimit && value != off &&
+               engine_->air.Get().silentS >= (set_[E::kLimit] > 0 ? set_[E::kLimit] : 15) - SourceSound::kHeardS;
     }
 
     // A stream needs 2.5 s to connect. One that stands by proves itself for longer, unless it is hurried.
@@ -294,6 +289,12 @@ private:
     }
 
     void Tick() {
+        for (int setting = 0; setting < E::kSettingCount; ++setting) {
+            if (waiting_[setting] < 0) continue;
+            if (!GetDecision().isProgrammeBack && !Helps(setting, waiting_[setting])) continue;
+            set_[setting] = std::exchange(waiting_[setting], -1);
+            settledStep_ = step_;
+        }
         CSilenceRule::Facts facts;
         for (int source = 0; source < kSourceCount; ++source) {
             (source <= kIn3 ? facts.rows[source] : facts.overlays[source - kIn3]) = engine_->meters[source].Get();
@@ -307,13 +308,6 @@ private:
         engine_->row = isMain ? -1 : decision.row;
         isFindingAgain_ &= decision.state == CSilenceRule::kSilent && facts.air.visit == 0;
         if (!isFindingAgain_) state_ = decision.state;
-        const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
-        for (int setting = 0; isMain && !isStandby && setting < E::kSettingCount; ++setting) {
-            const int value = std::exchange(waiting_[setting], -1);
-            if (value < 0) continue;
-            set_[setting] = value;
-            settledStep_ = step_;
-        }
         if (isStandIn_ != decision.playsMusic) set_[E::kMusic] = decision.playsMusic ? E::kOn : E::kOff;
         isStandIn_ = decision.playsMusic;
         if (decision.call != CSilenceRule::kNoCall) engine_->calledStep = step_;

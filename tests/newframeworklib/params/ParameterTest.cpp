@@ -58,14 +58,18 @@ TEST(Parameter, ScriptsAskBeforeTheyMoveASwitchOfTheEngine) {
     p.maxValue = 1;
     p.Finalize();
     struct : CNfPresetGate {
-        bool KeepForLater(CNfParameter&, const std::string&) override { return false; }
-        bool MaySetUnattended(CNfParameter&, int32_t on) override { return asked.push_back(on), on != 0; }
-        std::optional<std::string> GetKept(const CNfParameter&) const override { return std::nullopt; }
-        std::vector<int32_t> asked;
+        bool MustWait(const CNfParameter&, const std::string& value) const override { return value == "0"; }
+        void Hear(CNfParameter&, const std::string& value, bool mustWait) override {
+            heard.push_back(value + (mustWait ? " later" : ""));
+            waiting = mustWait ? std::optional(value) : std::nullopt;
+        }
+        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return waiting; }
+        std::vector<std::string> heard;
+        std::optional<std::string> waiting;
     } gate;
     p.SetPresetGate(&gate);
-    for (const char* const value : {"On", "On", "Off"}) EXPECT_EQ(NfSetByScript(p, value), NfOrderResult::Done);
-    EXPECT_THAT(gate.asked, ElementsAre(1, 1, 0));
+    for (const char* const value : {"On", "Off", "Off", "On"}) EXPECT_EQ(NfSetByScript(p, value), NfOrderResult::Done);
+    EXPECT_THAT(gate.heard, ElementsAre("1", "0 later", "1"));
     EXPECT_EQ(p.GetValue(), 1);
     p.SetValue(nullptr, 0, NF_CLIENT);
     EXPECT_EQ(p.GetValue(), 0) << "an operator is obeyed";
