@@ -66,8 +66,7 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
             return OnProtect();
         case kLocked:
             // Loaded with the settings, or set by somebody who has no business here.
-            if (kind == NfKind::Loaded) isLocked_ = locked_->GetValue() != 0;
-            return SetLocked(isLocked_);
+            return SetLocked(kind == NfKind::Loaded ? locked_->GetValue() != 0 : isLocked_.load());
         case kPassword:
             return OnPassword(kind == NfKind::Loaded);
         case kUnlock:
@@ -119,13 +118,16 @@ bool CNfPresetProtection::IsProtectionWanted() const {
     return protect_->GetValue() != 0 || isLocked_;
 }
 
+bool CNfPresetProtection::IsBackupLocked() const {
+    return isLocked_ && protect_->GetStoredValue() != 0;
+}
+
 std::string CNfPresetProtection::GetPassword() const {
     const std::lock_guard guard(lock_);
     return password_;
 }
 
 void CNfPresetProtection::SetLocked(bool locked) {
-    isBackupLocked_ = locked && isLocked_;
     isLocked_ = locked;
     locked_->SetValue(this, locked ? 1 : 0);
     const CNfParameterList* const list = tree_->GetCoreParameterList(instance_, core_);

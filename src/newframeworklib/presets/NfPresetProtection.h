@@ -24,7 +24,8 @@ public:
     bool IsProtectionWanted() const;  // the next save is to be protected
     std::string GetPassword() const;
     void SetLocked(bool locked);  // before the values of a protected preset are set, and after those of any other
-    bool IsBackupLocked() const { return isBackupLocked_; }
+    // Whether the backup preset holds values that are hidden now: it may also be what the preset was saved from.
+    bool IsBackupLocked() const;
 
 private:
     void OnProtect();
@@ -34,7 +35,7 @@ private:
     CNfBuilder* tree_ = nullptr;
     int instance_ = 0, core_ = 0;
     CNfParameter *protect_ = nullptr, *locked_ = nullptr, *passwordEntry_ = nullptr, *unlockEntry_ = nullptr;
-    std::atomic<bool> isLocked_{false}, isBackupLocked_{false};  // the second only with the first
+    std::atomic<bool> isLocked_{false};
     mutable std::mutex lock_;
     std::string password_;
     uint32_t lastWrongTime_ = 0;  // tick count, 0: none

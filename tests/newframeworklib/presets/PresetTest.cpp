@@ -187,6 +187,10 @@ TEST_F(Preset, BackupOfAProtectedPresetStaysLocked) {
         EXPECT_EQ(engine.core->IsPresetLocked(), c.isLocked);
         EXPECT_EQ(engine.Get("gain")->GetPublishedStored(0), c.isLocked ? 0 : c.gain) << "hidden, or no backup";
     }
+    save("Secret 3", 43, true);
+    ASSERT_TRUE(engine.core->LoadPreset("Secret 3"));
+    engine.core->RecallBackup();
+    EXPECT_TRUE(engine.core->IsPresetLocked()) << "the backup is what it was saved from";
 }
 
 // A preset from another place is a preset like any other: whoever converts old settings has to hear of it.
