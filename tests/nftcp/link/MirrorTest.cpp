@@ -294,6 +294,7 @@ TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {
 }
 
 TEST_F(Mirror, AProtectedPresetStaysHiddenUntilItIsUnlocked) {
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Open", false));
     client["pp_password"].SetText("open sesame", NF_CLIENT);
     client["pp_protected"].SetRaw(1, NF_CLIENT);
     client["note"].SetText("trade secret", NF_CLIENT);
@@ -313,6 +314,11 @@ TEST_F(Mirror, AProtectedPresetStaysHiddenUntilItIsUnlocked) {
 
     visitor["pp_unlock"].SetText("open sesame", NF_CLIENT);
     EXPECT_TRUE(WaitUntil([&] { return visitor["note"].GetValueText() == "trade secret"; }));
+
+    CNfParameterList one;
+    one.Add(&client["gain"]);
+    ASSERT_TRUE(Presets().LoadPreset("Secret") && Presets().manager->LoadPreset("Open", one) && client.Sync());
+    EXPECT_EQ(engine["note"].GetValueText(), "first") << "a protected preset goes whole";
 }
 
 TEST_F(Mirror, AllCopiesAgreeAfterAStormOfChanges) {
