@@ -49,8 +49,8 @@ struct PresetRequest {
 };
 
 // The client names the parameters of a preset, but it gets no others than the core's own: else it could save a password
-// into a preset file, or reset one by loading a file that lacks it. In place of a protected preset another one is loaded
-// whole: what was left of the first would come to light.
+// into a preset file, or reset one by loading a file that lacks it. In place of a protected preset another one is
+// loaded whole: what was left of the first would come to light.
 CNfParameterList PresetParametersAmong(const CNfParameterList& named, const CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> wanted(named.begin(), named.end());
     CNfParameterList all, list;
