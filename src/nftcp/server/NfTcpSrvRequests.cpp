@@ -123,10 +123,7 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
     const bool isOfPreset = isValue && CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent());
     const bool mayApply = !isOfPreset || MayApplyPresetTo(*parameter);
     if (!MaySet(*parameter) || isRefusedValue || !mayChoose || !mayApply) {
-        if (isOfPreset && mayApply) {
-            updates_.refusedOfPreset.insert(parameter);
-            updates_.isPresetCut |= CNfTcpParamUpdate::IsNew(*parameter, reader.GetCurrent());
-        }
+        updates_.isPresetCut |= isOfPreset && mayApply && CNfTcpParamUpdate::IsNew(*parameter, reader.GetCurrent());
         if (isValue) updates_.SendValue(*parameter);
         return true;
     }
@@ -223,35 +220,29 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
 }
 
 // A client that loads a preset from a file, or an old one that recalls the backup preset, says so behind the values
-// that it has changed. What waits here is not among them if the preset has the value that is in use.
+// that it has changed. The others stay, because the preset has the same or because they are closed to the client. They
+// become part of the backup like any, and what waits for them is forgotten.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
     const bool isRecall = reader.ReadByte() == kNfTcpRecallBackup;
     const auto instance = static_cast<int>(reader.ReadU32());
     CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(instance, static_cast<int>(reader.ReadU32()));
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
-    const std::set<const CNfParameter*> refused = std::exchange(updates_.refusedOfPreset, {});
     const bool isCut = std::exchange(updates_.isPresetCut, false);
     if (!core || !MayUsePresetsOf(*core)) return core != nullptr;
     if (isRecall) {
         core->RecallBackup();
         return true;
     }
+    if (core->IsPresetLocked() || (isCut && sent.empty())) return true;  // everything was refused
     CNfParameterList list;
     core->GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
-        if (parameter->GetLinkMaster() || sent.contains(parameter) || !MaySet(*parameter)) continue;
-        if (!parameter->GetWaitingPreset()) continue;
-        parameter->SetFromFile(nullptr, parameter->GetValueText(), NF_PRESET | NF_CLEAR_MODIFIED);
+        if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
+        const int setFlags = MaySet(*parameter) ? NF_PRESET | NF_KEEP_OLD : NF_KEEP_OLD;
+        parameter->SetFromFile(core, parameter->GetValueText(), setFlags | NF_CLEAR_MODIFIED);
     }
-    if (core->HasPresets() && !core->IsPresetLocked() && !sent.empty()) {
-        // As around any preset, all that was in use becomes the backup.
-        for (CNfParameter* const parameter : list) {
-            if (!refused.contains(parameter)) continue;
-            parameter->SetFromFile(core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
-        }
-        if (isCut) core->presetName->SetValueText(core, core->GetMarkedName());
-    }
+    if (isCut && core->presetName) core->presetName->SetValueText(core, core->GetMarkedName());
     core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
     return true;
 }
