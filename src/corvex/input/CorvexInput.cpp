@@ -125,9 +125,9 @@ void CCorvexInput::Start() {
     saveTimer_.SetSingleton(GetUtilityTimerSingleton(UtilityTimerGroup::SlowInit));
     saveTimer_.SetName("CCorvexInput::saveTimer");
     saveTimer_.Start(this, kSaveCheckMs);
-    toldState_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
-    if (toldState_ == CSilenceRule::kMain) return;
-    state_ = toldState_;
+    state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
+    toldState_ = state_;
+    if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
     isFindingAgain_ = true;
     rule_.GoOn(GetSettings());
@@ -165,7 +165,7 @@ void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* para
 // --- Audio thread ---
 
 bool CCorvexInput::Uses(InputRow row) const {
-    return row == source_ || row == backupSource_ || rowFader_.Uses(row);
+    return row == source_ || row == backupSource_ || row == triedRow_ || rowFader_.Uses(row);
 }
 
 void CCorvexInput::Select(const InputRows& rows, int32_t* const* programme, int frames) {
@@ -261,13 +261,23 @@ double CCorvexInput::GetPatienceS() const {
     return (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
 }
 
+// Whether the programme is missing. A standby stream steps in for the primary one before there is an alarm.
+bool CCorvexInput::IsRescue() const {
+    const bool isStandby = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
+    return !IsMain() || isStandby || IsStandbyStarting();
+}
+
 CHeldSettings::Air CCorvexInput::GetAir() const {
-    // A standby stream steps in for the primary one before there is an alarm.
-    const bool isOnAir = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
-    const bool isStandby = isOnAir || IsStandbyStarting();
-    if (IsMain() && !isStandby) return CHeldSettings::kProgramme;
     const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    return isDead ? CHeldSettings::kNothing : CHeldSettings::kStandIn;
+    if (isDead) return CHeldSettings::kNothing;
+    return isProgrammeBack_ && !IsRescue() ? CHeldSettings::kProgramme : CHeldSettings::kStandIn;
+}
+
+// From then on it is decoded for that, if it is an MPX input.
+bool CCorvexInput::IsInputHeard(int row) {
+    if (row < 0 || row >= kInputOff) return false;
+    triedRow_ = static_cast<InputRow>(row);
+    return rowMeters_[row].Get().IsHeard();
 }
 
 void CCorvexInput::WatchSilence() {
@@ -288,7 +298,9 @@ void CCorvexInput::WatchSilence() {
     }
     // The alarm outlasts the silence by "Return After".
     const bool isHeardAgain = state == CSilenceRule::kSilent && airMeter_.Get().IsHeard();
-    const bool isMainTried = state == CSilenceRule::kMain && !decision.isProgrammeBack;  // nothing is restored yet
+    // Nothing is restored when the operator tries another input, but the next rescue has its own line.
+    const bool isMainTried = state == CSilenceRule::kMain && !decision.isProgrammeBack;
+    if (isMainTried && toldState_ != CSilenceRule::kMain) toldState_.reset();
     if (toldState_ == state || isHeardAgain || isMainTried) return;
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
 }
@@ -316,7 +328,7 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
 }
 
 void CCorvexInput::TendHeldSettings() {
-    if (!held_.OnSecond(isProgrammeBack_)) return;
+    if (!held_.OnSecond(GetAir())) return;
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

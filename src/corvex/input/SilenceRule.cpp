@@ -66,7 +66,11 @@ void CSilenceRule::CountSilence() {
     const bool isTrusted = state_ == kMain && !HasStandIn();
     const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
     airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
-    sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
+    // Where the standby stream follows the primary one at once, that still seems to be there.
+    const bool isStandby = settings_.isStandby && !facts_.overlays[kPrimaryStream].isPresent &&
+                           facts_.overlays[kSecondaryStream].isPresent && !IsKeptOff(kSecondaryStream);
+    const bool isProgramme = isTrusted && !isStandby && facts_.air.IsHeard();
+    sinceProgrammeS_ = isProgramme ? facts_.air.silentS : sinceProgrammeS_ + 1;
     sinceChoiceS_ += 1;
 }
 

@@ -1,6 +1,9 @@
 #include "corvex/input/CorvexInput.h"
 #include "corvexlib/processor/ProcessorBench.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "support/AllocationCounter.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -61,7 +64,30 @@ struct Playback : CPlaybackOverlay {
     CNfParameter* button = nullptr;  // tells who switches; the test moves enabled itself
 };
 
-class Input : public testing::Test, public CProcessorTree {
+// The log "Event".
+class CEventLog {
+public:
+    explicit CEventLog(const std::string& folder) : folder_(folder) {
+        logs_.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder});
+        SetGlobalLogMgr(&logs_);
+    }
+    ~CEventLog() { SetGlobalLogMgr(nullptr); }
+    long Count(const char* words) {
+        logs_.Flush();
+        long count = 0;
+        for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) {
+            const auto text = platform::ReadWholeFile(folder_ + "/Event logs/" + file.name);
+            for (const std::string& line : SplitString(text.value_or(""), '\n')) count += line.find(words) != line.npos;
+        }
+        return count;
+    }
+
+private:
+    const std::string folder_;
+    CLogMgr logs_;
+};
+
+class Input : public CTempFolderTest, public CProcessorTree {
 protected:
     static constexpr int32_t kMainLevel = 4000000, kBackupLevel = -2000000, kPrimaryLevel = 100000,
                              kSecondaryLevel = 200000;
@@ -110,6 +136,7 @@ protected:
         return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames, true); });
     }
 
+    CEventLog log_{folder_};
     CCorvexInput input_;
     Stream primary_{kPrimaryLevel}, secondary_{kSecondaryLevel};
     Sender network_;
@@ -475,6 +502,17 @@ TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
     EXPECT_EQ(backup(), kInput2) << "it fades out";
     Run(1, kMainLevel, kBackupLevel);
     EXPECT_EQ(backup(), kInputOff);
+    EXPECT_EQ(log_.Count("Input silent"), 3) << "each rescue has its line";
+    EXPECT_EQ(log_.Count("Input restored"), 1);
+}
+
+TEST_F(Input, InSilenceAnMpxInputIsDecodedThatMayBecomeTheBackup) {
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMM---");
+    EXPECT_FALSE(input_.Uses(kMpxInput1));
+    Get("input_source_backup").SetValue(nullptr, kMpxInput1, NF_UNATTENDED);
+    Run(1, 0, 0);
+    EXPECT_TRUE(input_.Uses(kMpxInput1));
+    EXPECT_EQ((*this)["input_source_backup"], kInput2);
 }
 
 TEST_F(Input, ABackupThatPausesIsNotReplacedByAnotherSilentOne) {

@@ -157,6 +157,8 @@ TEST(SilenceRule, PlaysItsStories) {
         {"The alarm rises also while something covers the silence",
          "primary on, secondary standby, 20 in1 gone, 20 primary gone",
          "in1, 2 primary, 20 -, 23 secondary, 30 secondary Stream(10)"},
+        {"that began before", "primary on, secondary standby, 10 in1 gone, 33 primary silent, 41 primary gone",
+         "in1, 2 primary, 33 -, 41 secondary, 43 secondary Stream(10)"},
         {"and tells of this silence only",
          "secondary standby, secondary gone, 10 in1 gone, 40 in1 sounds, 46 secondary sounds, 46 primary on, 60 "
          "primary gone, 60 in1 gone",
@@ -273,4 +275,15 @@ TEST(SilenceRule, PlaysItsStories) {
     };
     for (const auto& row : kStories)
         EXPECT_EQ(Listen(ReadSilenceStory(row.story)), row.heard) << row.what << "\n" << row.story;
+}
+
+// In the first second they all count as sounding.
+TEST(SilenceRule, AfterARestartInASilenceNoInputIsHeardThatNobodyHasChosen) {
+    const CSilenceRule::Settings settings{.main = kInput2};
+    CSilenceRule::Facts facts;
+    facts.air.silentS = 0.5;
+    for (SourceSound& sound : facts.rows) sound = facts.air;
+    CSilenceRule rule;
+    rule.GoOn(settings);
+    EXPECT_EQ(rule.OnSecond(settings, {}, facts).row, kInput2);
 }

@@ -229,15 +229,14 @@ private:
     // As CHeldSettings has it.
     bool MustWait(int setting, int value) const {
         const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
-        if ((state_ == CSilenceRule::kMain && !isStandby) || set_[setting] == value) return false;
-        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
         const bool isHeld = setting == E::kLimit || setting == E::kAutoPlay || setting == E::kBackup ||
                             (setting == E::kMode && set_[setting] == E::kStandby && value != E::kOn);
-        return isHeld && set_[setting] != off && !Helps(setting, value);
+        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
+        return isHeld && set_[setting] != value && set_[setting] != off && (state_ != CSilenceRule::kMain || isStandby);
     }
     bool Helps(int setting, int value) const {
-        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
-        return state_ == CSilenceRule::kSilent && setting != E::kLimit && value != off &&
+        return setting == E::kBackup && value <= kIn3 && engine_->meters[value].Get().IsHeard() &&
+               state_ == CSilenceRule::kSilent &&
                engine_->air.Get().silentS >= (set_[E::kLimit] > 0 ? set_[E::kLimit] : 15) - SourceSound::kHeardS;
     }
 
