@@ -328,7 +328,7 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
 }
 
 void CCorvexInput::TendHeldSettings() {
-    if (!held_.OnSecond(GetAir())) return;
+    if (isFindingAgain_ || !held_.OnSecond(GetAir())) return;  // nobody knows yet what will stand in
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

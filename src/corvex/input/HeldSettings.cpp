@@ -141,8 +141,8 @@ bool CHeldSettings::OnSecond(Air air) {
                 parameter.SetFromFile(nullptr, JoinAddresses(value, parameter.GetValueText()));
                 continue;
             }
-            Replace(key, std::nullopt);
             if (value.empty() || parameter.Understands(value)) parameter.SetFromFile(nullptr, value);
+            Replace(key, std::nullopt);
         }
     }
     const std::string now = waiting_->GetValueText();

@@ -34,7 +34,10 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
         airSilentS_ = sinceChoiceS_ = 0;
         if (!HasStandIn()) visitsKeptOff_.fill(0);
     } else {
-        if (state_ != kMain && HasProgrammeReturned()) Enter(kMain);
+        if (state_ != kMain && HasProgrammeReturned()) {
+            Enter(kMain);
+            KeepSilentOff();
+        }
         if (IsTimeOver()) {
             FindSound(wasSkipped);
         } else if (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn)) {
@@ -123,6 +126,10 @@ void CSilenceRule::ChooseMain() {
     airSilentS_ = sinceChoiceS_ = 0;
     const SourceSound& sender = facts_.overlays[kNetwork];
     forgottenVisit_ = sender.visit - (sender.isVisiting ? 1 : 0);
+    KeepSilentOff();
+}
+
+void CSilenceRule::KeepSilentOff() {
     for (const InputLayer layer : kOverlays) {
         const SourceSound& sound = facts_.overlays[layer];
         if (sound.isVisiting && sound.silentS > SourceSound::kLongestPauseS) KeepOff(layer);

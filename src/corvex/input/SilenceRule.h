@@ -87,6 +87,7 @@ private:
     bool Take(InputLayer layer, State state, InputRow row);  // true
     bool MustProve(InputLayer layer) const;
     void KeepOff(InputLayer layer);
+    void KeepSilentOff();
     void Enter(State state);
     Call CallStream() const;
 

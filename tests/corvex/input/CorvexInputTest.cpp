@@ -98,6 +98,11 @@ protected:
         input_.DeclareAutoPlay(builder);
         input_.JoinStreams(primary_, secondary_);
         playback_.button = builder.AddParameter(NfMakeParameter({.key = "pb_enabled", .control = nftoggle, .max = 1}));
+        auto automatic = NfMakeParameter({.key = "pb_automatic", .control = nftoggle, .max = 1});
+        automatic->Bind(&playback_.standsIn);
+        builder.AddParameter(std::move(automatic));
+        builder.AddParameter(
+            NfMakeParameter({.key = "pb_folder", .control = nfedit, .type = nfstring, .text = "Jazz"}));
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
         input_.DeclareHeldSettings(builder, [] {});
@@ -475,6 +480,17 @@ TEST_F(Input, AfterARestartAStreamOrSongMayNeedLongerThanTheSetTime) {
     Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
     input_.Start();
     EXPECT_EQ(Run(7, 0, 0), "PPPPPP-") << "the player reads its songs, but nobody is awaited for ever";
+}
+
+TEST_F(Input, AfterARestartTheMusicThatStoodInKeepsItsFolder) {
+    Set("input_auto_internal", 1);
+    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
+    Get("input_preset_waits").SetValueText(nullptr, "pb_folder=Empty");
+    input_.Start();
+    EXPECT_EQ(Run(3, 0, 0), "PPP");
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
+    EXPECT_EQ(Run(6, kMainLevel, 0), "PPPPMM");
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Empty");
 }
 
 TEST_F(Input, AfterARestartNothingWaitsForStreamsThatAreDead) {
