@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "newframeworklib/params/NfPresetGate.h"
 #include "nfcommonlib/threads/SimpleMutex.h"

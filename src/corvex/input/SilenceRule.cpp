@@ -66,14 +66,13 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
 // --- Silence on the air ---
 
 void CSilenceRule::CountSilence() {
-    const bool isTrusted = state_ == kMain && !HasStandIn();
-    const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
-    airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
-    // Where the standby stream follows the primary one at once, that still seems to be there.
+    // A primary stream that has just gone counts as there for a while, even if its standby stream plays already.
     const bool isStandby = settings_.isStandby && !facts_.overlays[kPrimaryStream].isPresent &&
                            facts_.overlays[kSecondaryStream].isPresent && !IsKeptOff(kSecondaryStream);
-    const bool isProgramme = isTrusted && !isStandby && facts_.air.IsHeard();
-    sinceProgrammeS_ = isProgramme ? facts_.air.silentS : sinceProgrammeS_ + 1;
+    const bool isTrusted = state_ == kMain && !isStandby && !HasStandIn();
+    const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
+    airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
+    sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
     sinceChoiceS_ += 1;
 }
 
