@@ -49,14 +49,13 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
         state_ = kSilent;
     }
     if (state_ == kSilent && HasStandIn()) state_ = kStream;  // it has stepped in for the primary one
-    const bool isBack = state_ == kMain && !HasStandIn() && (HasProgrammeReturned() || !IsWatched());
 
     Decision decision{.state = state_,
                       .row = row_,
                       .visitsKeptOff = visitsKeptOff_,
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
-                      .isProgrammeBack = isBack,
+                      .isProgrammeBack = state_ == kMain && !HasStandIn() && HasProgrammeReturned(),
                       .call = CallStream(),
                       .silentS = std::max(programmeSilentS, fatalSilenceS_)};
     if (IsKeptOff(kSecondaryStream)) decision.visitsKeptOff[kSecondaryStream] = SourceSound::kAllVisits;

@@ -506,8 +506,10 @@ TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
     const auto backup = [this] { return (*this)["input_source_backup"]; };
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
     Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
-    Set("input_source", kSonaplex1);
-    EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
+    for (const InputRow row : {kSonaplex1, kInputOff}) {
+        Set("input_source", row);
+        EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
+    }
     Set("input_source", kInput1);
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMMB");
     Set("input_silence_time", 0);
