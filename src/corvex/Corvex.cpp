@@ -376,6 +376,11 @@ void CCorvex::ShowStartFaults(const std::string& ftpFault) {
 
 void CCorvex::OnProcBaseInitDone() {
     ShowStartFaults(instance_ ? instance_->GetPlayback().StartServing(GetHttp()) : "");
+    if (!instance_) {
+        constexpr char kReason[] = "No audio while the write filter is off";
+        GetEventLog().Log(kLogWarning, "%s", kReason);
+        GetStatus().SetOffAir(kReason);
+    }
     if (IsStartedByService()) GetEventLog().Log(kLogInfo, "Init Complete");
     if (IsCommandLineTest()) {
         platform::WriteConsole(

@@ -106,7 +106,9 @@ bool CNfProcBase::IsUptimeAtLeast(uint32_t ms, uint32_t& remainingMs) {
 int CNfProcBase::ServiceCmdLineMain(const std::vector<std::string>& arguments) {
     process_.commandLine = JoinCommandLine(arguments);
     if (const auto result = HandleCommandLine(process_.commandLine)) return *result;
-    if (HasOption(process_.commandLine, "zipscript")) return RunZipScript(process_.commandLine);
+    if (HasOption(process_.commandLine, "zipscript")) {
+        return CallSetupProcBase() ? RunZipScript(process_) : kSetupFailed;
+    }
     if (HasOption(process_.commandLine, "primekill_running_instance")) return EntryPointInternal();
     return Dispatch(arguments);
 }
@@ -551,6 +553,7 @@ void CNfProcBase::NfParameterCallback(CNfParameterCallback* /*source*/, CNfParam
 // --- Saving, restart and power ---------------------------------------------------------------------------------------
 
 bool CNfProcBase::SaveState() {
+    const CGrabSimpleMutex guard(&saveLock_, "SaveState");
     if (!config_ || config_->IsSavingDisabled()) return true;
     GetLog().Log(kLogDebug, "Saving State...");
     if (metaConfig_ && setup_.tolerateInvalidMetaConfig) metaConfig_->SaveState();
@@ -560,6 +563,7 @@ bool CNfProcBase::SaveState() {
 }
 
 void CNfProcBase::DisableStateSaving() {
+    const CGrabSimpleMutex guard(&saveLock_, "DisableStateSaving");
     if (config_) config_->DisableStateSaving();
 }
 
@@ -667,6 +671,7 @@ void CNfProcBase::ProcBaseQuit() {
     }
     log.Log(kLogDebug, "Save State completed");
     OnStateSaved();
+    DisableStateSaving();  // a stop that takes too long would save once more, from what is being destroyed
 
     audio_.DetachDeviceClients();
     if (routings_) routings_->Stop();
@@ -678,6 +683,7 @@ void CNfProcBase::ProcBaseQuit() {
     if (config_) {
         log.Log(kLogDebug, "Destroy NfCfg");
         config_->DestroyNfCfg();
+        const CGrabSimpleMutex guard(&saveLock_, "ProcBaseQuit");
         config_.reset();
     }
     OnAfterQuit();

@@ -221,6 +221,7 @@ private:
     CNfPbAudioDevices audio_{process_};
     std::unique_ptr<CNfPbRoutings> routings_;
     CNfPbProcessorCard processorCard_{process_};
+    CSimpleMutex saveLock_{"CNfProcBase::saveLock"};  // a late SaveState must not meet the end of config_
     std::unique_ptr<CNfPbConfig> config_;
     std::array<COwnPort, 3> ownPorts_;  // which the configuration names
     std::unique_ptr<CNfPbMetaConfig> metaConfig_;

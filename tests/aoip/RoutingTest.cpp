@@ -449,6 +449,14 @@ TEST_F(RoutingServer, OnItsFallbackPortItHasRoomForThoseItKnows) {
     EXPECT_EQ(call(kStranger + 1), refused) << "else the two would drive each other out for ever";
     for (int i = 0; i < 4; ++i) EXPECT_EQ(call(kLocalhost), served) << i;
     EXPECT_EQ(call(kLocalhost), refused) << "no stranger is left";
+
+    callers.clear();
+    EXPECT_EQ(call(kController), served);
+    for (int i = 0; i < 9; ++i) callers.emplace_back(port, i < 7 ? kController : kLocalhost, "");
+    for (int i = 0; i < 7; ++i) EXPECT_EQ(call(kController), served) << "in place of a silent one, " << i;
+    EXPECT_EQ(call(kController), refused) << "the silent ones on this machine may be its daemons";
+    callers.front().Say("SET\n");
+    EXPECT_EQ(callers.front().HearUntil("\r\n"), served) << "who has spoken may be quiet";
     GetIpWhitelist().SetEntries({});
     EXPECT_TRUE(WaitUntil(
         [&] { return (*station)["sxrp_status"].GetTitle().first.GetLongestText().ends_with("not available)"); }));

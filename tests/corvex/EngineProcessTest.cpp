@@ -209,6 +209,7 @@ TEST_F(EngineProcess, MakesAnFmCompositeOfTheProgramme) {
         std::string page;
         EXPECT_TRUE(Await([&] { return Count(page = GetPage(engine, "/status"), "Sound Device: Simulated") == 1; }));
         EXPECT_NE(page.find("Composite: OK"), std::string::npos) << page;  // no block was late
+        EXPECT_NEAR(std::stod(GetPage(engine, "/parameter/CVX/io/status_mpx_power?get")), -2.7, 0.2);
         const uint32_t start = platform::TickCount();
         Stop(engine);
         EXPECT_LT(platform::TickCount() - start, 15000u);

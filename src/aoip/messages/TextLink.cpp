@@ -3,8 +3,6 @@
 #include <array>
 #include <utility>
 
-#include "platform/net/StreamOptions.h"
-
 namespace aoip {
 
 namespace socket_error = platform::socket_error;

@@ -6,6 +6,7 @@
 
 #include "aoip/wire/StreamAddress.h"
 #include "aoip/wire/SxLog.h"
+#include "platform/net/StreamOptions.h"
 #include "platform/threads/Event.h"
 
 namespace aoip {
@@ -30,6 +31,7 @@ public:
 
     bool IsOpen() const { return socket_.IsOpen(); }
     bool IsConnected() const { return IsOpen() && !isConnecting_; }
+    bool HasPeerSpoken() const { return platform::HasPeerSpoken(socket_); }
     int GetError() const { return error_; }  // why it has closed; 0: the peer's wish
 
 private:

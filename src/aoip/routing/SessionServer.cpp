@@ -79,13 +79,22 @@ void CSessionServer::Accept() {
     clients_.emplace_back(thread_.GetStopEvent(), setup, isLocal).link.Adopt(std::move(socket));
 }
 
-// Who is on the whitelist, or on this machine, may take a stranger's place. Strangers stay for long, too: monitors that
-// only read. So among themselves only an address gives one up that keeps more than the newcomer's has even then.
+// Who is on the whitelist, or on this machine, takes the place of the oldest caller that has said nothing, or else of a
+// stranger. Strangers stay for long, too: monitors that only read. So among themselves only an address gives one up
+// that keeps more than the newcomer's has even then.
 bool CSessionServer::MakeRoomFor(uint32_t address, bool isLocal) {
     const size_t remote = std::ranges::count(clients_, false, &Client::isLocal);
-    if (clients_.size() < kMaxSessions && (isLocal || remote < kMaxSessions - kKeptForDaemons)) return true;
+    const bool isRemoteFull = !isLocal && remote >= kMaxSessions - kKeptForDaemons;
+    if (clients_.size() < kMaxSessions && !isRemoteFull) return true;
 
     const auto isKnown = [](uint32_t caller, bool local) { return local || GetIpWhitelist().IsAllowed(caller); };
+    const auto silent = std::ranges::find_if(clients_, [isRemoteFull](const Client& client) {
+        return !client.link.HasPeerSpoken() && !(isRemoteFull && client.isLocal);
+    });
+    if (isKnown(address, isLocal) && silent != clients_.end()) {
+        clients_.erase(silent);
+        return true;
+    }
     std::vector<std::list<Client>::iterator> strangers;
     std::vector<uint32_t> addresses;
     for (auto client = clients_.begin(); client != clients_.end(); ++client) {

@@ -1,6 +1,8 @@
 #include "newframeworklib/presets/NfPresetFileManager.h"
 
 #include <algorithm>
+#include <set>
+#include <tuple>
 
 #include "newframeworklib/NfLog.h"
 #include "newframeworklib/groups/NfParameterList.h"
@@ -14,6 +16,7 @@
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -47,8 +50,11 @@ void CNfPresetFileManager::SetUpFolder() {
 // --- Names and files -------------------------------------------------------------------------------------------------
 
 std::string CNfPresetFileManager::FileNameOf(const std::string& name) const {
-    const std::string safeName = MakeSafeFileName(name);
+    std::string safeName = MakeSafeFileName(name);
     if (safeName.empty() || safeName == "." || safeName == ".." || safeName.size() > kMaxNameBytes) return {};
+    const std::vector<CNfPresetEntry> entries = GetEntries();
+    const auto isTaken = [&](const CNfPresetEntry& entry) { return EqualNoCase(entry.fileName, safeName); };
+    while (std::ranges::any_of(entries, isTaken)) safeName += '_';
     return safeName + "." + extension;
 }
 
@@ -59,7 +65,7 @@ bool CNfPresetFileManager::FindEntry(const std::string& name, CNfPresetEntry& ou
         if (found != entries.end()) out = *found;
         return found != entries.end();
     };
-    const std::string safeName = MakeSafeFileName(name);
+    const std::string safeName = MakeSafeFileName(platform::TextAsTyped(name));  // as Farview has named it
     return find([&](const CNfPresetEntry& entry) { return entry.name == name; }) ||
            find([&](const CNfPresetEntry& entry) { return EqualNoCase(entry.name, name); }) ||
            find([&](const CNfPresetEntry& entry) { return EqualNoCase(MakeSafeFileName(entry.name), safeName); });
@@ -106,6 +112,29 @@ bool CNfPresetFileManager::ReadEntry(const std::string& fileName, CNfPresetEntry
     return true;
 }
 
+// A copy of a preset's file holds that preset's name. The file that is called after the name keeps it, else the first.
+void CNfPresetFileManager::NameCopies(std::vector<CNfPresetEntry>& entries) const {
+    std::ranges::sort(entries, {}, [](const CNfPresetEntry& entry) {
+        return std::tuple(!EqualNoCase(entry.fileName, MakeSafeFileName(entry.name)),
+                          !EqualNoCase(entry.fileName, entry.name),  // as a factory preset's file is
+                          entry.fileName);
+    });
+    std::set<std::string> names;
+    const auto isFree = [&names](const std::string& name) { return names.insert(MakeSafeFileNameLower(name)).second; };
+    std::vector<CNfPresetEntry*> copies;
+    for (CNfPresetEntry& entry : entries) {
+        if (!isFree(entry.name)) copies.push_back(&entry);
+    }
+    const std::vector<CNfPresetEntry> before = GetEntries();
+    for (CNfPresetEntry* const copy : copies) {
+        const std::string fileName = copy->fileName + "." + extension, held = copy->name;
+        copy->name = isFree(copy->fileName) ? copy->fileName : fileName;
+        if (std::ranges::find(before, *copy) != before.end()) continue;
+        NfLog(kLogWarning, "Preset file \"%s\" is listed as \"%s\", since another preset is called \"%s\"",
+              fileName.c_str(), copy->name.c_str(), held.c_str());
+    }
+}
+
 // Reads what is new or has changed; true when the list is another one now.
 bool CNfPresetFileManager::ReadFolder(bool isForced) {
     Folder now;
@@ -129,6 +158,7 @@ bool CNfPresetFileManager::ReadFolder(bool isForced) {
     for (const auto& [name, file] : known_) {
         if (file.isReadable) entries.push_back(file.entry);
     }
+    NameCopies(entries);
     std::stable_sort(entries.begin(), entries.end(),
                      [](const auto& a, const auto& b) { return CompareNoCase(a.name, b.name) < 0; });
     return SetEntries(std::move(entries));
@@ -164,7 +194,11 @@ bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList&
     file.ConstructFromPath((files_->GetFolder() + entry.fileName + "." + extension).c_str());
     if (!file.Load() || !file.HasSection(sectionName.c_str())) return false;
     const bool isSecret = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
-    if (isSecret && (!core->protection || !Unlock(file))) return false;
+    if (isSecret && (!core->protection || !Unlock(file))) {
+        NfLog(kLogWarning, "Preset \"%s\" is not loaded: it was protected with another password, or is damaged",
+              entry.name.c_str());
+        return false;
+    }
 
     Notify(core, CNfPresetManagerCallback::BeforeLoad);
     core->ApplyPreset(file, list, entry.name, isSecret);
@@ -221,7 +255,17 @@ bool CNfPresetFileManager::DeletePreset(const std::string& name, bool factory) {
             NfLog(kLogError, "Preset file \"%s\" cannot be deleted", fileName.c_str());
             return false;
         }
-        ReadFolder(false);
+        // Copies of it hold its name. They stay in the list as they are, or one would take its place.
+        for (const CNfPresetEntry& other : GetEntries()) {
+            CVirtualPreset_file file;
+            file.ConstructFromPath((files_->GetFolder() + other.fileName + "." + extension).c_str());
+            CVirtualPreset_item* const held = file.Load() ? file.FindItem(sectionName.c_str(), kNameItem) : nullptr;
+            const std::string safeName = MakeSafeFileName(CVirtualPreset_item::GetValueText(held));
+            if (!EqualNoCase(safeName, MakeSafeFileName(entry.name))) continue;
+            CVirtualPreset_item::SetValue(held, other.name);
+            (void)file.Save();
+        }
+        ReadFolder(true);
     }
     Notify(nullptr, CNfPresetManagerCallback::Deleted);
     Notify(nullptr, CNfPresetManagerCallback::ListChanged);

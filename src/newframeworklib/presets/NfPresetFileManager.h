@@ -43,10 +43,11 @@ private:
     };
     using Folder = std::map<std::string, KnownFile>;  // by file name
 
-    std::string FileNameOf(const std::string& name) const;  // empty for a name that cannot be one
+    std::string FileNameOf(const std::string& name) const;  // of a new preset; empty for a name that cannot be one
     bool ReadEntry(const std::string& fileName, CNfPresetEntry& out) const;
     bool Unlock(CVirtualPreset_file& file) const;  // with the password of one of the cores
     bool CanUnlock(CVirtualPreset_file& file) const;
+    void NameCopies(std::vector<CNfPresetEntry>& entries) const;
     bool ReadFolder(bool isForced);
     bool WritePreset(const std::string& name, bool factory, const CNfParameterList& list,
                      const CNfCoreDescriptor* core);

@@ -78,7 +78,10 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
 
 // Without a password nobody could ever open the preset again.
 void CNfPresetProtection::OnProtect() {
-    if (protect_->GetValue() != 0 && GetPassword().empty() && !isLocked_) protect_->SetValue(this, 0);
+    if (protect_->GetValue() == 0 || !GetPassword().empty() || isLocked_) return;
+    protect_->SetValue(this, 0);
+    CNfCoreDescriptor* const core = tree_->FindCoreDescriptor(instance_, core_);
+    if (core && core->presetName) core->OnPresetNameChanged();  // the preset is as it was, and gets no mark
 }
 
 void CNfPresetProtection::OnPassword(bool isLoaded) {

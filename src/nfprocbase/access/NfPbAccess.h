@@ -63,7 +63,7 @@ public:
 private:
     struct Level {
         CStringAbbr title;
-        std::string key;  // in names of files and parameters
+        std::string passwordKey, accessFile;
         CStringAbbr passwordTitle;
     };
 

@@ -11,8 +11,8 @@ struct CNfPbProcess;
 // Steps on the way from the command line to a running engine that keep no state of their own.
 
 // --- Command lines that start no engine ------------------------------------------------------------------------------
-int RunZipScript(const std::string& commandLine);  // "zipscript"; gives the exit status
-void WriteIdentity(const CNfPbProcess& process);   // "identify=FILE"
+int RunZipScript(CNfPbProcess& process);          // "zipscript"; gives the exit status
+void WriteIdentity(const CNfPbProcess& process);  // "identify=FILE"
 std::string GetIdentityText(const CNfProcBaseInitStruct& setup);
 
 // --- A start ---------------------------------------------------------------------------------------------------------

@@ -32,6 +32,7 @@ constexpr std::string_view kLockFilePrefix = ".~lock-";
 
 std::mutex homeMutex;
 std::string homeFolder;  // UTF-8
+bool isHomeForDrivesAlone = false;
 
 bool Fail(int errnoValue) {
     SetLastError(ErrorFromErrno(errnoValue));
@@ -94,9 +95,9 @@ std::string FindEntry(const std::string& nativeFolder, std::string_view name) {
     return found.empty() ? other : found;
 }
 
-std::string NativeHome() {
+std::string NativeHome(bool isForDrive = true) {
     const std::scoped_lock lock(homeMutex);
-    if (!homeFolder.empty()) return homeFolder;
+    if (!homeFolder.empty() && (isForDrive || !isHomeForDrivesAlone)) return homeFolder;
     std::error_code error;
     return fs::current_path(error).native();
 }
@@ -109,7 +110,7 @@ std::pair<std::string, std::string> SplitStart(std::string_view path) {
     if (text.starts_with('/')) return {"/", text.substr(std::min(text.find_first_not_of('/'), text.size()))};
     const bool hasDrive = text.size() >= 2 && text[1] == ':' && std::isalpha(static_cast<unsigned char>(text[0]));
     if (hasDrive) text = std::string("drive_") + static_cast<char>(text[0] | 0x20) + '/' + text.substr(2);
-    return {NativeHome() + "/", text};
+    return {NativeHome(hasDrive) + "/", text};
 }
 
 bool Exists(const std::string& nativePath) {
@@ -313,9 +314,10 @@ bool MoveToOtherDisk(std::string_view from, std::string_view to, const std::stri
 
 }  // namespace
 
-void SetHomeFolder(const std::string& folder) {
+void SetHomeFolder(const std::string& folder, bool isForDrivesAlone) {
     const std::string native = folder.empty() ? folder : Resolve(folder);
     const std::scoped_lock lock(homeMutex);
+    isHomeForDrivesAlone = isForDrivesAlone;
     homeFolder = native;
     while (homeFolder.size() > 1 && homeFolder.ends_with('/')) homeFolder.pop_back();
 }

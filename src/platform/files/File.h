@@ -14,8 +14,9 @@
 // Failures leave their number in LastError.
 namespace platform {
 
-// Where relative paths and drive letters lead; the program sets it once at start.
-void SetHomeFolder(const std::string& folder);
+// Where relative paths and drive letters lead; the program sets it once at start. A command that works on its user's
+// files sets it for drive letters alone, and relative paths lead to the current folder.
+void SetHomeFolder(const std::string& folder, bool isForDrivesAlone = false);
 std::string HomeFolder();
 
 // The path as this system's own programs know it, in UTF-8; for libraries that open files themselves.

@@ -8,15 +8,16 @@
 namespace platform {
 namespace {
 
-// Desktops name it in the user's language, and note that in a line such as XDG_DESKTOP_DIR="$HOME/Bureau".
-std::string FindDesktop(const std::string& user) {
-    constexpr std::string_view kKey = "\nXDG_DESKTOP_DIR=\"", kHome = "$HOME";
+// Desktops name them in the user's language, and note that in a line such as XDG_DESKTOP_DIR="$HOME/Bureau".
+std::string FindUserFolder(const std::string& user, const std::string& name, const std::string& usual) {
+    constexpr std::string_view kHome = "$HOME";
+    const std::string start = "\nXDG_" + name + "_DIR=\"";
     const char* const config = std::getenv("XDG_CONFIG_HOME");
     const std::string path = (config && *config ? TextFromName(config) : user + "/.config") + "/user-dirs.dirs";
     const std::string lines = "\n" + TextFromName(ReadWholeFile(path).value_or(""));
-    const size_t key = lines.find(kKey);
-    if (key == lines.npos) return user + "/Desktop";
-    const size_t begin = key + kKey.size();
+    const size_t key = lines.find(start);
+    if (key == lines.npos) return user + usual;
+    const size_t begin = key + start.size();
     std::string folder = lines.substr(begin, lines.find('"', begin) - begin);
     if (folder.starts_with(kHome)) folder.replace(0, kHome.size(), user);
     if (folder.ends_with('/')) folder.pop_back();
@@ -34,8 +35,8 @@ KnownFolders GetKnownFolders() {
             .programs = "/opt",
             .system = "/usr",
             .systemPrograms = "/usr/bin",
-            .documents = user + "/Documents",
-            .desktop = FindDesktop(user)};
+            .documents = FindUserFolder(user, "DOCUMENTS", "/Documents"),
+            .desktop = FindUserFolder(user, "DESKTOP", "/Desktop")};
 }
 
 bool HasDisplay() {

@@ -204,6 +204,37 @@ TEST_F(Preset, FilesAndNames) {
     EXPECT_TRUE(platform::FileExists(folder + "damaged.amx"));
 }
 
+// Operators copy and rename preset files. Neither takes a preset off its name.
+TEST_F(Preset, CopiesOfFilesGoByTheirFileNames) {
+    const std::string folder = folder_ + "/presets/";
+    CEngine engine(folder);
+    engine.Get("gain")->SetValue(nullptr, 30);
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("My/Summer", false));
+    const std::string text = *platform::ReadWholeFile(folder + "My-Summer.amx");
+    for (const char* const copy : {"Copy of My-Summer", "My-Summer - Copy"}) {
+        ASSERT_TRUE(platform::WriteWholeFile(folder + copy + ".amx", text));
+    }
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "Winter.amx", "[core]\r\npresetname=Autumn\r\ngain=44\r\n"));
+    engine.manager->BackgroundStep();
+    EXPECT_THAT(engine.Names(), ElementsAre("Autumn", "Copy of My-Summer", "My-Summer - Copy", "My/Summer"));
+
+    engine.Get("gain")->SetValue(nullptr, 50);
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("my-summer", false));  // the same preset
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Winter", false));     // another than the one in that file
+    const std::pair<const char*, int> gains[] = {
+        {"Autumn", 44}, {"Copy of My-Summer", 30}, {"My-Summer - Copy", 30}, {"My/Summer", 50}, {"Winter", 50}};
+    for (const auto& [name, gain] : gains) {
+        ASSERT_TRUE(engine.core->LoadPreset(name)) << name;
+        EXPECT_EQ(engine.settings.gain, gain) << name;
+    }
+
+    // Now a copy has the file name that the new preset would have had.
+    ASSERT_TRUE(platform::WriteWholeFile(folder + "Autumn.amx", "[core]\r\npresetname=Autumn\r\n"));
+    engine.manager->BackgroundStep();
+    ASSERT_TRUE(engine.core->DeletePreset("My/Summer", false));
+    EXPECT_THAT(engine.Names(), ElementsAre("Autumn", "Copy of My-Summer", "My-Summer - Copy", "Winter", "Winter.amx"));
+}
+
 TEST_F(Preset, UploadsAreWrittenAnew) {
     CEngine engine(folder_ + "/presets");
     const std::string text = "[core]\r\ngain=44\r\nFactoryPreset=1\r\n[evil]\r\nx=1\r\n";
@@ -236,7 +267,10 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_FALSE(stranger.core->LoadPreset("Secret"));
     EXPECT_EQ(stranger.settings.gain, 10);
     stranger.Get("pp_password")->SetValueText(nullptr, "");
-    EXPECT_FALSE(stranger.Get("pp_protected")->SetValue(nullptr, 1) && stranger.Get("pp_protected")->GetValue());
+    stranger.Get("presetname")->SetValueText(nullptr, "Rock");
+    stranger.Get("pp_protected")->SetValue(nullptr, 1, NF_CLIENT);
+    EXPECT_EQ(stranger.Get("pp_protected")->GetValue(), 0);
+    EXPECT_EQ(stranger.Name(), "Rock");
 
     CEngine user(folder, "geheim");
     ASSERT_TRUE(user.core->LoadPreset("Secret"));

@@ -61,6 +61,7 @@ TEST_F(ProcessLife, StopIsDoneInFiveSecondsWhateverHangs) {
     EXPECT_LT(platform::TickCount() - start, 10000);  // 5000 for a machine that does nothing else
     EXPECT_EQ(GetSavedLevel(), "45");
     EXPECT_EQ(Count(GetLog(), "what hangs: CTestHost::resolver"), 1);
+    EXPECT_EQ(Count(GetLog(), "Saving State..."), 2);  // and not once more from what is being destroyed
     EXPECT_FALSE(platform::FileExists(folder_ + "/" + name_ + " - running"));
 }
 

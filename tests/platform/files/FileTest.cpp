@@ -54,6 +54,9 @@ TEST_F(File, PathsFindExistingEntries) {
          "foreign"},
     };
     for (const auto& entry : kCases) EXPECT_EQ(ReadWholeFile(entry.path), entry.content) << entry.path;
+    SetHomeFolder(folder_, true);
+    EXPECT_TRUE(FileExists("d:/Media/song.wav") && !FileExists("both/a.txt"));
+    SetHomeFolder(folder_);
 
     EXPECT_FALSE(ReadWholeFile("presets/none.ini"));
     EXPECT_EQ(LastError(), kErrorFileNotFound);

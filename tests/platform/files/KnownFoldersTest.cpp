@@ -5,12 +5,15 @@
 
 using KnownFolderNames = CTempFolderTest;
 
-TEST_F(KnownFolderNames, TheDesktopHasTheNameThatItsUserSees) {
+TEST_F(KnownFolderNames, TheyHaveTheNamesThatTheirUserSees) {
     setenv("XDG_CONFIG_HOME", folder_.c_str(), 1);
-    const std::string usual = platform::GetKnownFolders().desktop;
-    EXPECT_TRUE(usual.ends_with("/Desktop"));
-    EXPECT_TRUE(
-        platform::WriteWholeFile("user-dirs.dirs", "# XDG_DESKTOP_DIR=\"/x\"\nXDG_DESKTOP_DIR=\"$HOME/Bureau\"\n"));
-    EXPECT_EQ(platform::GetKnownFolders().desktop, usual.substr(0, usual.rfind('/')) + "/Bureau");
+    const platform::KnownFolders usual = platform::GetKnownFolders();
+    EXPECT_TRUE(usual.desktop.ends_with("/Desktop") && usual.documents.ends_with("/Documents"));
+    EXPECT_TRUE(platform::WriteWholeFile("user-dirs.dirs",
+                                         "# XDG_DESKTOP_DIR=\"/x\"\nXDG_DESKTOP_DIR=\"$HOME/Bureau\"\n"
+                                         "XDG_DOCUMENTS_DIR=\"/data/Dokumente\"\n"));
+    const platform::KnownFolders folders = platform::GetKnownFolders();
+    EXPECT_EQ(folders.desktop, usual.desktop.substr(0, usual.desktop.rfind('/')) + "/Bureau");
+    EXPECT_EQ(folders.documents, "/data/Dokumente");
     unsetenv("XDG_CONFIG_HOME");
 }

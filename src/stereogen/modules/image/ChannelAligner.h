@@ -17,11 +17,12 @@ struct AlignmentMemory {
 
     void clear_histories();
 
-    float offset_state = 0;    // by which the left channel is delayed
-    float detected_slope = 0;  // the last search result that could be trusted
-    int fft_size = 0;          // that the slopes belong to
+    float offset_state = 0;  // by which the left channel is delayed
+    int fft_size = 0;        // that the slopes belong to
 
+    // --- Idle: no program switches these on ---
     // For a display. Histories have the newest block first.
+    float detected_slope = 0;  // the last search result that could be trusted
     bool align_ran = false;
     bool detected = false;  // in the last block
     float applied_slope = 0, slope_limit = 0;

@@ -17,13 +17,14 @@ public:
     MultipathStereo(const PhaseCorrectionSettings& settings, Remembered<AlignmentMemory>& memory,
                     const MultipathSettings* shape = nullptr);
 
-    // Clears the measures and histories; the correction stays. Only while no block is under way.
-    void Reset() override;
-
-    void set_search_mode(ChannelAligner::SearchMode mode) { aligner_.search_mode = mode; }
-
     // Two planar channels, ScratchPool::kRowFloats apart, in place.
     void process(const ChainBlockRecord& block, float* channels, CleanUp clean_up = CleanUp::strong);
+
+    // --- Idle: no program switches these on ---
+    void set_search_mode(ChannelAligner::SearchMode mode) { aligner_.search_mode = mode; }
+
+    // Clears the measures and histories; the correction stays. Only while no block is under way.
+    void Reset() override;
 
     const ImageMeasures& measures() const { return measures_; }  // of the last block that was shaped
 

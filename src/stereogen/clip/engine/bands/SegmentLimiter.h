@@ -17,7 +17,6 @@ public:
     // applies them to the target, which may be the candidate.
     void analyse_segments(const float* reference, const float* candidate, float* target);
 
-    // --- Idle: no program switches these on ---
     // Applies the limits once more to the treble of a block, which rises from 5 kHz to full_hz. The second stretch of
     // the block and its last few samples are left to the passes.
     void limit_highs(float* block, float full_hz);
