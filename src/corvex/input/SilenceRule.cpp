@@ -65,10 +65,7 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
 // --- Silence on the air ---
 
 void CSilenceRule::CountSilence() {
-    // A primary stream that has just gone counts as there for a while, even if its standby stream plays already.
-    const bool isStandby = settings_.isStandby && !facts_.overlays[kPrimaryStream].isPresent &&
-                           facts_.overlays[kSecondaryStream].isPresent && !IsKeptOff(kSecondaryStream);
-    const bool isTrusted = state_ == kMain && !isStandby && !HasStandIn();
+    const bool isTrusted = state_ == kMain && !HasStandIn();
     const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
     airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
     sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
@@ -216,7 +213,12 @@ InputLayer CSilenceRule::GetLayerOnAir() const {
 }
 
 bool CSilenceRule::HasStandIn() const {
-    return (state_ != kMain && state_ != kSilent) || (settings_.isStandby && GetLayerOnAir() == kSecondaryStream);
+    if (state_ != kMain && state_ != kSilent) return true;
+    // A primary stream that has just gone counts as there for a while, even if its standby stream plays already.
+    const InputLayer layer = GetLayerOnAir();
+    const bool hasFollowed = layer == kPrimaryStream && !facts_.overlays[kPrimaryStream].isPresent &&
+                             facts_.overlays[kSecondaryStream].isPresent && !IsKeptOff(kSecondaryStream);
+    return settings_.isStandby && (layer == kSecondaryStream || hasFollowed);
 }
 
 // Called each second until the air sounds.
