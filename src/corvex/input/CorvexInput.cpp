@@ -127,6 +127,7 @@ void CCorvexInput::Start() {
     saveTimer_.Start(this, kSaveCheckMs);
     state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
     toldState_ = state_;
+    isRescue_ = !held_.Describe().empty();
     if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
     isFindingAgain_ = true;
@@ -221,8 +222,9 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
-    TendHeldSettings();  // a second after the stand-in has left the air, where it fades out
+    const bool wasRescue = IsRescue();
     WatchSilence();
+    TendHeldSettings(wasRescue);
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -261,16 +263,11 @@ double CCorvexInput::GetPatienceS() const {
     return (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
 }
 
-// Whether the programme is missing. A standby stream steps in for the primary one before there is an alarm.
+// Whether the programme is missing, also while the operator tries another one. A standby stream steps in for the
+// primary one before there is an alarm.
 bool CCorvexInput::IsRescue() const {
     const bool isStandby = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
-    return !IsMain() || isStandby || IsStandbyStarting();
-}
-
-CHeldSettings::Air CCorvexInput::GetAir() const {
-    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    if (isDead) return CHeldSettings::kNothing;
-    return isProgrammeBack_ && !IsRescue() ? CHeldSettings::kProgramme : CHeldSettings::kStandIn;
+    return isRescue_ || !IsMain() || isStandby || IsStandbyStarting();
 }
 
 // From then on it is decoded for that, if it is an MPX input.
@@ -287,12 +284,12 @@ void CCorvexInput::WatchSilence() {
     const CSilenceRule::Hands hands = std::exchange(hands_, {});
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
-    isProgrammeBack_ = decision.isProgrammeBack;
+    isRescue_ = !decision.isProgrammeBack && IsRescue();
     CarryOut(decision);
     if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
     if (before != state) {
-        if (before == CSilenceRule::kMain || state == CSilenceRule::kMain) mustSave_ = true;
+        mustSave_ = true;
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     }
@@ -327,8 +324,12 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     return isFindingAgain_;
 }
 
-void CCorvexInput::TendHeldSettings() {
-    if (isFindingAgain_ || !held_.OnSecond(GetAir())) return;  // nobody knows yet what will stand in
+// What stood in fades out in the second in which the programme is back.
+void CCorvexInput::TendHeldSettings(bool wasRescue) {
+    if (isFindingAgain_) return;  // nobody knows yet what will stand in
+    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
+    const auto air = wasRescue || IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme;
+    if (!held_.OnSecond(isDead ? CHeldSettings::kNothing : air)) return;
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

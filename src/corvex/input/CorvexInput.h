@@ -74,14 +74,13 @@ private:
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
     bool IsRescue() const;
-    CHeldSettings::Air GetAir() const;
     bool IsInputHeard(int row);
     void WatchSilence();
     double GetPatienceS() const;
     bool IsStarting() const;
     bool IsStandbyStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
-    void TendHeldSettings();
+    void TendHeldSettings(bool wasRescue);
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -99,6 +98,7 @@ private:
     std::atomic<int32_t> threshold_{0};
     std::atomic<bool> hasRun_{false};  // since the last second
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
+    std::atomic<bool> isRescue_{false};  // something has stood in, and the programme has not proved itself since
     std::atomic<InputLayer> layerOnAir_{kRowLayer};
     std::array<CSourceMeter, kInputRowCount> rowMeters_;
     CSourceMeter airMeter_;
@@ -124,7 +124,6 @@ private:
     CSilenceRule rule_;
     bool isFindingAgain_ = false;  // after a start in the middle of a silence
     std::atomic<int> runS_{0};     // since the start
-    bool isProgrammeBack_ = false;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
     std::optional<CSilenceRule::State> toldState_ = CSilenceRule::kMain;  // none: the end of what was told is not sure

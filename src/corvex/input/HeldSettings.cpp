@@ -136,7 +136,8 @@ bool CHeldSettings::OnSecond(Air air) {
             const Setting& setting = settings_.at(key);
             CNfParameter& parameter = *setting.parameter;
             const bool isDue = air == kProgramme || setting.IsOfProgramme();
-            if (!isDue && !(air == kNothing && Helps(key, value))) continue;
+            // An input is asked for early, since it is decoded only from then on.
+            if (!isDue && !(Helps(key, value) && air == kNothing)) continue;
             if (!isDue && parameter.HoldsText()) {  // both servers are tried until then
                 parameter.SetFromFile(nullptr, JoinAddresses(value, parameter.GetValueText()));
                 continue;

@@ -213,12 +213,7 @@ InputLayer CSilenceRule::GetLayerOnAir() const {
 }
 
 bool CSilenceRule::HasStandIn() const {
-    if (state_ != kMain && state_ != kSilent) return true;
-    // A primary stream that has just gone counts as there for a while, even if its standby stream plays already.
-    const InputLayer layer = GetLayerOnAir();
-    const bool hasFollowed = layer == kPrimaryStream && !facts_.overlays[kPrimaryStream].isPresent &&
-                             facts_.overlays[kSecondaryStream].isPresent && !IsKeptOff(kSecondaryStream);
-    return settings_.isStandby && (layer == kSecondaryStream || hasFollowed);
+    return (state_ != kMain && state_ != kSilent) || (settings_.isStandby && GetLayerOnAir() == kSecondaryStream);
 }
 
 // Called each second until the air sounds.

@@ -509,6 +509,8 @@ TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
     for (const InputRow row : {kSonaplex1, kInputOff}) {
         Set("input_source", row);
         EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
+        Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
+        EXPECT_EQ((*this)["input_silence_time"], 10) << "a script comes just then";
     }
     Set("input_source", kInput1);
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMMB");

@@ -161,8 +161,6 @@ TEST(SilenceRule, PlaysItsStories) {
         {"The alarm rises also while something covers the silence",
          "primary on, secondary standby, 20 in1 gone, 20 primary gone",
          "in1, 2 primary, 20 -, 23 secondary, 30 secondary Stream(10)"},
-        {"that began before", "primary on, secondary standby, 10 in1 gone, 33 primary silent, 41 primary gone",
-         "in1, 2 primary, 33 -, 41 secondary, 43 secondary Stream(10)"},
         {"and tells of this silence only",
          "secondary standby, secondary gone, 10 in1 gone, 40 in1 sounds, 46 secondary sounds, 46 primary on, 60 "
          "primary gone, 60 in1 gone",

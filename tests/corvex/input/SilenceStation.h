@@ -303,6 +303,7 @@ private:
         const CSilenceRule::Decision decision =
             engine_->rule.OnSecond(GetSettings(), std::exchange(engine_->hands, {}), facts);
         engine_->decision = decision;
+        isRescue_ = !decision.isProgrammeBack && (isRescue_ || state_ != CSilenceRule::kMain);
         const bool isMain = decision.state == CSilenceRule::kMain;
         engine_->row = isMain ? -1 : decision.row;
         isFindingAgain_ &= decision.state == CSilenceRule::kSilent && facts.air.visit == 0;
@@ -328,5 +329,5 @@ private:
     std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
     int loadedStep_ = 0, settledStep_ = 0;
     int onAir_ = kIn1;
-    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false;
+    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false, isRescue_ = false;
 };
