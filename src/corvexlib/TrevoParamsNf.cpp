@@ -60,7 +60,7 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
          .field = NfField<&Values::powerLimitOn>,
          .set = NfFlag::BreakBefore},
         {.key = "mpx_power_limit",
-         .title = "MPX Power: %.01f dBr|Pwr: %.01f dBr",
+         .title = "MPX Power Limit: %.01f dBr|Pwr Lim: %.01f dBr|Lim: %.01f dBr",
          .min = -30,
          .max = 120,
          .scale = 10,

@@ -52,7 +52,7 @@ private:
     CNfPbDownloadLogs logs_{process_};
     CNfPbRemoteBackup_Consoles consoles_;
     CNfPbRemoteBackup backup_;
-    CNfPbUserSaveConfig userSave_{backup_};
+    CNfPbUserSaveConfig userSave_{process_, backup_};
     CNfPbAutoBackup autoBackup_{process_, backup_.GetStore()};
     CNfPbRemoteUpdater updater_;
     CNfPbDevUpload devUpload_;

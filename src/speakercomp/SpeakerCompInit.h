@@ -95,6 +95,7 @@ struct SpeakerCompInit : SpeakerCoreInit {
     PerChannel<int> eqBandCounts = ForAllChannels(kEqBands);
     SpeakerCompOptions options;
     CStringAbbr outputTitle = MakeTitle("Speaker Output|Spkr Out|Spkr");
+    int outputMeterGroup = 0;  // another one for each block with the same `meters`, since one group has one title
 
     // --- Idle: no program sets these, so their defaults hold ---
     SpeakerCompExternal* external = nullptr;

@@ -78,6 +78,7 @@ void CSpeakerMeters::Declare(const SpeakerCompInit& init, std::function<Data()> 
         declarer.Titled(init.bassLimiterTitle).Declare(kBassLimiterRows);
         declarer.Titled(init.protectionTitle).Declare(kProtectionRows);
     }
+    declarer.BeforeAdd([&init](CNfMeterSourceDesc& meter) { meter.groupId += init.outputMeterGroup; });
     if (init.options.outputMeters) declarer.Titled(init.outputTitle).Declare(kOutputRows);
 }
 

@@ -126,6 +126,20 @@ TEST(StreamPlayout, PlaysTheBackBufferUntilTheNextConnectionIsReadyOrItEnds) {
     EXPECT_EQ(bench.TakeEvents(), (std::vector{Stopped, BackBufferBegan, BackBufferEnded}));
 }
 
+TEST(StreamPlayout, KeepsEnoughForAFadeWithTheShortestBuffer) {
+    Bench bench;
+    bench.playout.SetTarget(1);
+    bench.Connect(3);
+    bench.RunUntilHeard(1);
+    int lowest = kTarget;
+    for (int i = 0; i < 60 * kRate / kBlock; ++i) {
+        bench.RunBlock();
+        lowest = std::min(lowest, bench.playout.GetPlayFillSamples());
+    }
+    EXPECT_EQ(bench.gaps, 0);
+    EXPECT_GT(lowest, 4096 + kBlock);
+}
+
 TEST(StreamHealth, StaysInTroubleUntilTheStreamIsBackWithAFullBuffer) {
     CStreamHealth health;
     EXPECT_EQ(health.Check({.rate1sPercent = 45}).size(), 1U);

@@ -100,6 +100,7 @@ TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {
     EXPECT_FALSE(Process());
     EXPECT_EQ(right_.back(), kWiredInput);
     EXPECT_TRUE(AwaitTitle("status2", "Reconnects: 1, Dropouts: 1, SRC Ratio: 1.000"));
+    EXPECT_TRUE(WaitUntil([&] { return server_.GetRequestCount() > 2; })) << "connected, but silent for too long";
 }
 
 TEST_F(StreamInput, TakesOverTheBufferOfAnEarlierVersion) {

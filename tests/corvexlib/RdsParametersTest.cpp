@@ -98,6 +98,10 @@ TEST_F(RdsParameters, OtherNetworksAndSequencesActWhileTheEngineRuns) {
     EXPECT_EQ(Title("rds_af_method_b_status_3"), "Main freq error");
     Set("rds_af_method_b_main_3", "");
     EXPECT_EQ(Title("rds_af_method_b_status_3"), "Network 3");
+    Set("rds_af_method_b_equal_3", "104.8 x");
+    EXPECT_EQ(Title("rds_af_method_b_status_3"), "Equal parse error");
+    Set("rds_af_method_b_equal_3", "104.8");
+    EXPECT_EQ(Title("rds_af_method_b_status_3"), "Network 3");
 }
 
 TEST_F(RdsParameters, StationAutomationComesAndGoes) {

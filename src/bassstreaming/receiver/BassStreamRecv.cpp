@@ -233,7 +233,9 @@ std::optional<std::string> CBassStreamRecv::AwaitOpen(const CNetStream& stream) 
     const StreamFormat& format = stream.GetFormat();
     const bool isUsableRate = format.rateHz >= kLowestRateHz && format.rateHz <= kHighestRateHz;
     if (isUsableRate && (format.channels == 1 || format.channels == 2)) return std::nullopt;
-    Log(kLogWarning, "%s invalid format - FREQ %i, NC=%i", GetName(), format.rateHz, format.channels);
+    if (attempts_ < kLoggedAttempts) {
+        Log(kLogWarning, "%s invalid format - FREQ %i, NC=%i", GetName(), format.rateHz, format.channels);
+    }
     return "";
 }
 

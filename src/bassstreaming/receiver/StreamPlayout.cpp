@@ -24,8 +24,9 @@ void CStreamPlayout::Create(const Sizes& sizes) {
 }
 
 void CStreamPlayout::SetTarget(int frames) {
-    frames = std::min(frames, sizes_.maxFillFrames);
-    if (frames > 0 && target_.exchange(frames) != frames) isTargetNew_ = true;
+    const int shortest = sizes_.rateHz / 5;  // with less, the stream would fade out as soon as it began
+    frames = std::clamp(frames, shortest, sizes_.maxFillFrames);
+    if (target_.exchange(frames) != frames) isTargetNew_ = true;
 }
 
 void CStreamPlayout::HurryUp() {

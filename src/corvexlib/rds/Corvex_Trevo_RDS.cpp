@@ -197,7 +197,8 @@ void CCorvex_Trevo_RDS::ApplyAfNetwork(int kind, int network, const std::string&
     constexpr const char* kErrors[] = {"Main freq error", "Equal parse error", "Regional parse error"};
     auto& results = afResults_[static_cast<size_t>(network)];
     const int result = StGen_SetAfMethodBList(*rds_, network, kind, text);
-    results[static_cast<size_t>(kind)] = text.empty() ? 0 : result;
+    // A list with a wrong character counts 0 frequencies.
+    results[static_cast<size_t>(kind)] = TrimmedCopy(text).empty() ? 0 : result == 0 ? kFirstError : result;
 
     const std::string number = std::to_string(network + 1);
     std::string title = "Network " + number;

@@ -45,7 +45,8 @@ Window XWindowOf(SDL_Window* window) {
 
 ::Cursor MakeCursor(Display* display, const Cursor& cursor) {
     if (cursor.picture) return MakePictureCursor(display, *cursor.picture, cursor.hotSpot);
-    if (cursor.shape == CursorShape::Hidden) return MakePictureCursor(display, {{1, 1}, {0}}, {});
+    static const Image kNothing = {{1, 1}, {0}};
+    if (cursor.shape == CursorShape::Hidden) return MakePictureCursor(display, kNothing, {});
     // In the order of CursorShape.
     constexpr std::array<unsigned, 7> kGlyphs = {XC_left_ptr,          XC_left_ptr,          XC_xterm,
                                                  XC_sb_h_double_arrow, XC_sb_v_double_arrow, XC_bottom_right_corner,
@@ -210,9 +211,11 @@ void CSdlWindow::SetIcons(std::span<const Image> sizes) {
 void CSdlWindow::SetCursor(const Cursor& cursor) {
     if (cursor == cursor_) return;
     cursor_ = cursor;
-    const ::Cursor made = MakeCursor(x_.Get(), cursor);
-    XDefineCursor(x_.Get(), xWindow_, made);
-    XFreeCursor(x_.Get(), made);
+    static_cast<void>(CallSdl([&] {
+        const ::Cursor made = MakeCursor(x_.Get(), cursor);
+        XDefineCursor(x_.Get(), xWindow_, made);
+        XFreeCursor(x_.Get(), made);
+    }));
 }
 
 void CSdlWindow::ApplyRect() {

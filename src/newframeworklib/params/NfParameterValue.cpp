@@ -10,6 +10,7 @@
 #include "newframeworklib/params/NfParameterTree.h"
 #include "newframeworklib/params/NfPresetGate.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 // The value of a parameter, its stored value, and what a change sets off.
 
@@ -96,9 +97,13 @@ void CNfParameter::WriteText(const std::string& text) {
     }
 }
 
+// The limit counts letters, and those that Windows-1252 lacks have several bytes.
 std::string CNfParameter::CutText(const std::string& text) const {
-    const auto limit = static_cast<size_t>(std::max<int32_t>(maxTextLength, 0));
-    const std::string cut = text.substr(0, limit);
+    size_t end = 0;
+    for (int32_t letters = 0; letters < maxTextLength && end < text.size(); ++letters) {
+        (void)platform::NextCharacter(text, end);
+    }
+    const std::string cut = text.substr(0, end);
     return dataType == nfasciiz ? std::string(cut.c_str()) : cut;
 }
 

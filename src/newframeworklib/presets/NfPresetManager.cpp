@@ -20,6 +20,11 @@ CNfPresetManager::CNfPresetManager(const CStringAbbr& managerTitle)
     : title(managerTitle), lock_(std::make_unique<CSimpleMutex>("CNfPresetManager::lock")) {}
 CNfPresetManager::~CNfPresetManager() = default;
 
+void CNfPresetManager::RecallBackup(CNfCoreDescriptor& core) {
+    const CGrabSimpleMutex guard(lock_.get(), "RecallBackup");
+    core.SwapWithBackup();
+}
+
 std::vector<CNfPresetEntry> CNfPresetManager::GetEntries() const {
     std::shared_ptr<const Entries> entries;
     {

@@ -54,8 +54,8 @@ private:
 // The presets of one kind of core. On the engine they are files (CNfPresetFileManager), on a client a list that the
 // engine sends, whose operations ask the engine. One manager may serve several cores.
 //
-// Load, save, delete and refresh run one after the other; what is called back during a load must not wait for another
-// thread that uses the same manager.
+// Load, recall, save, delete and refresh run one after the other; what is called back during a load must not wait for
+// another thread that uses the same manager.
 class CNfPresetManager {
 public:
     explicit CNfPresetManager(const CStringAbbr& title = {});
@@ -68,6 +68,7 @@ public:
     // The factory flag allows to write and delete factory presets, and makes one.
     virtual bool SavePreset(const std::string& /*name*/, bool /*factory*/, CNfParameterList&) { return false; }
     virtual bool DeletePreset(const std::string& /*name*/, bool /*factory*/) { return false; }
+    virtual void RecallBackup(CNfCoreDescriptor& core);
     virtual void BackgroundStep() {}     // every 2 s, on the tree's thread
     virtual void OnPasswordChanged() {}  // other protected presets may be readable now
 

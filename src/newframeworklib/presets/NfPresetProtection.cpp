@@ -118,6 +118,10 @@ bool CNfPresetProtection::IsProtectionWanted() const {
     return protect_->GetValue() != 0 || isLocked_;
 }
 
+bool CNfPresetProtection::IsBackupLocked() const {
+    return isLocked_ && protect_->GetStoredValue() != 0;
+}
+
 std::string CNfPresetProtection::GetPassword() const {
     const std::lock_guard guard(lock_);
     return password_;

@@ -24,6 +24,8 @@ public:
     bool IsProtectionWanted() const;  // the next save is to be protected
     std::string GetPassword() const;
     void SetLocked(bool locked);  // before the values of a protected preset are set, and after those of any other
+    // Whether the backup preset holds values that are hidden now: it may also be what the preset was saved from.
+    bool IsBackupLocked() const;
 
 private:
     void OnProtect();

@@ -140,24 +140,24 @@ bool CNfCoreDescriptor::IsBackupAvailable() const {
 
 void CNfCoreDescriptor::RecallBackup() {
     if (!IsBackupAvailable()) return;
+    manager ? manager->RecallBackup(*this) : SwapWithBackup();
+}
+
+void CNfCoreDescriptor::SwapWithBackup() {
     const std::string backupName = presetName->GetStoredValueText();
     const bool returnsToModified = GetMarkedName() == backupName;
 
     CNfParameterList list;
     GatherPresetParameters(list);
-    for (CNfParameter* const parameter : list) {
-        if (parameter->GetLinkMaster()) continue;
-        const std::string stored = parameter->GetStoredValueText();
-        const bool isMarked = returnsToModified && stored != parameter->GetValueText();
-        const int setFlags = NF_PRESET | NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
-        if (parameter->HoldsText()) {
-            parameter->SetValueText(this, stored, setFlags);
-        } else {
-            parameter->SetValue(this, parameter->GetStoredValue(), setFlags);
+    ChangePreset(list, backupName, protection && protection->IsBackupLocked(), [&] {
+        for (CNfParameter* const parameter : list) {
+            if (parameter->GetLinkMaster()) continue;
+            const std::string stored = parameter->GetStoredValueText();
+            const bool isMarked = returnsToModified && stored != parameter->GetValueText();
+            const int setFlags = NF_PRESET | NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
+            parameter->SetFromFile(this, stored, setFlags);
         }
-    }
-    presetName->SetValueText(this, backupName, NF_KEEP_OLD);
-    Notify(this, CNfCoreDescriptorCallback::PresetApplied);
+    });
 }
 
 void CNfCoreDescriptor::ShowDiff() {
@@ -272,9 +272,15 @@ bool CNfCoreDescriptor::LoadPresetFile(const char* path, std::string& error) {
 
 void CNfCoreDescriptor::ApplyPreset(CVirtualPreset_file& file, CNfParameterList& list, const std::string& name,
                                     bool isSecret) {
+    ChangePreset(list, name, isSecret,
+                 [&] { (void)CNfPresetIO::Read(file, manager->sectionName.c_str(), list, this); });
+}
+
+void CNfCoreDescriptor::ChangePreset(const CNfParameterList& list, const std::string& name, bool isSecret,
+                                     const std::function<void()>& setValues) {
     const bool wasLocked = IsPresetLocked();
     if (protection && isSecret) protection->SetLocked(true);
-    (void)CNfPresetIO::Read(file, manager->sectionName.c_str(), list, this);
+    setValues();
     if (presetName) {
         presetName->SetValueText(this, name, NF_KEEP_OLD);
         OnPresetNameChanged();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -41,7 +42,14 @@ private:
 // sets bears it as the sender.
 class CNfCoreDescriptor : public CNfParameterCallback {
 public:
-    enum : uint32_t { TagFilter = 1, DisplayPage = 2, LocalStatus = 4, HasDescriptions = 8, DiffAllowed = 16 };
+    enum : uint32_t {
+        TagFilter = 1,
+        DisplayPage = 2,
+        LocalStatus = 4,
+        HasDescriptions = 8,
+        DiffAllowed = 16,
+        RecallsBackup = 32,  // the engine does it when a client asks; older ones leave it to the client
+    };
 
     CNfCoreDescriptor(CNfObjectServer& tree, int instance, int core);
     ~CNfCoreDescriptor() override;
@@ -78,11 +86,13 @@ public:
     // Before an operator changes a preset parameter. With the first change since a preset was loaded the settings in
     // use become the backup preset; answers the parameters whose stored value that changed.
     std::vector<CNfParameter*> KeepBackup();
-    void MarkName();  // after such a change
+    void MarkName();                    // after such a change
+    std::string GetMarkedName() const;  // cut where the name leaves no room for the mark
     void OnPresetNameChanged();
     // For the preset manager: sets the parameters to the preset in its section of the file, which is not encrypted any
     // more. Secret: it was, and its values stay hidden.
     void ApplyPreset(CVirtualPreset_file& file, CNfParameterList& list, const std::string& name, bool isSecret);
+    void SwapWithBackup();
     std::unique_ptr<CNfParameter> CreateTagFilter();  // clients
     void RenewTagFilter();
 
@@ -98,14 +108,16 @@ public:
     int displayIndex = -1;
     CNfPresetManager* manager = nullptr;
     CNfPresetProtection* protection = nullptr;
-    uint32_t flags = DisplayPage | DiffAllowed;
+    uint32_t flags = DisplayPage | DiffAllowed | RecallsBackup;
     CNfParameter* tagFilter = nullptr;  // clients only
 
     // --- Idle: no program switches these on ---
     bool SaveCustomPreset();  // under a new name, made from the time
 
 private:
-    std::string GetMarkedName() const;  // cut where the name leaves no room for the mark
+    // The lock goes with the values.
+    void ChangePreset(const CNfParameterList& list, const std::string& name, bool isSecret,
+                      const std::function<void()>& setValues);
 
     CNfObjectServer& tree_;
     const int instance_, core_;

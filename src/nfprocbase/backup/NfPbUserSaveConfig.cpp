@@ -4,6 +4,8 @@
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfprocbase/NfPbProcess.h"
+#include "nfprocbase/NfProcBaseInitStruct.h"
 #include "nfprocbase/backup/NfPbRemoteBackup.h"
 #include "platform/files/File.h"
 
@@ -16,7 +18,8 @@ CNfRemovableMediaFilter CNfPbUserSaveConfig::GetUserMedia() {
 
 void CNfPbUserSaveConfig::Init(CNfBuilder& tree, CNfRemovableMediaFilter filter) {
     if (filter.path.empty()) return;
-    const std::string product = MakeSafeFileName(tree.GetProductInfo().productName.GetLongestText());
+    // The tree of recovery mode has another name.
+    const std::string product = MakeSafeFileName(process_.setup->productName.GetLongestText());
     archivePath_ = filter.path + "/" + product + " configuration.zip";
     filter.builder = &tree;
     tree.MarkNextColumn();

@@ -5,11 +5,12 @@
 #include "newframeworklib/media/NfRemovableMedia.h"
 
 class CNfPbRemoteBackup;
+struct CNfPbProcess;
 
 // The configuration on a USB stick, for an operator who stands at the unit.
 class CNfPbUserSaveConfig final : private CNfParameterCallback {
 public:
-    explicit CNfPbUserSaveConfig(CNfPbRemoteBackup& backup) : backup_(backup) {}
+    CNfPbUserSaveConfig(const CNfPbProcess& process, CNfPbRemoteBackup& backup) : process_(process), backup_(backup) {}
 
     // The stick of the registry value "UserMedia"; without a path in the filter nothing is declared.
     static CNfRemovableMediaFilter GetUserMedia();
@@ -23,6 +24,7 @@ private:
     const char* Save();  // gives the text for the operator
     void Restore();
 
+    const CNfPbProcess& process_;
     CNfPbRemoteBackup& backup_;
     std::string archivePath_;
     CNfRemovableMedia media_;

@@ -50,7 +50,8 @@ CNfPbRecovery::~CNfPbRecovery() {
     thread_.Stop();
     server_.Shutdown();
     backup_.Stop();
-    tree_.Stop();
+    userSave_.Stop();
+    tree_.Destroy();
 }
 
 void CNfPbRecovery::EnterRecoveryMode(CNfProductInfo product) {
@@ -63,6 +64,8 @@ void CNfPbRecovery::EnterRecoveryMode(CNfProductInfo product) {
     tree_.SetGroupTitle(MakeTitle("Download Backup|Download\nBackup|Backup|Bkp"), "download_backup");
     backup_.GetStore().sources.providers = {&logs_};
     backup_.Init(tree_);
+    tree_.FindParameterInCurrentCore("restore_ip_config")->Set(NfFlag::Visible, false);  // nobody applies it here
+    userSave_.Init(tree_, CNfPbUserSaveConfig::GetUserMedia());
     tree_.SetGroupTitle(MakeTitle("Revert Software|Revert\nSoftware|Revert"), "revert_software");
     DeclarePackages("install", "Install version ", kFirstInstallNumber);
     tree_.SetGroupTitle(MakeTitle("Factory Reset|Factory\nReset|Fact Reset|Fact\nReset|F. Reset"), "factory_reset");

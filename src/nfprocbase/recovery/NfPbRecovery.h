@@ -7,6 +7,7 @@
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nfprocbase/backup/NfPbDownloadLogs.h"
 #include "nfprocbase/backup/NfPbRemoteBackup.h"
+#include "nfprocbase/backup/NfPbUserSaveConfig.h"
 #include "nftcp/server/NfTcpServer.h"
 
 // What a service that cannot start offers instead: a small tree on the remote port, with which an operator far away
@@ -40,5 +41,6 @@ private:
     CNfTcpServer server_;
     CNfPbDownloadLogs logs_{process_};
     CNfPbRemoteBackup backup_{process_, server_, calls_};
+    CNfPbUserSaveConfig userSave_{process_, backup_};
     CSimpleThread thread_{"CNfPbRecovery::thread", this};  // tries the port until it is free
 };

@@ -140,6 +140,14 @@ std::optional<CNfTcpCompression::Bytes> CNfTcpClient::DeflatePayload(std::span<c
     return deflated;
 }
 
+void CNfTcpClient::SendCoreRequest(const CNfCoreDescriptor& core, NfTcpCoreRequest request) {
+    CPackage package(eNfTcp_CoreDescriptorRequest);
+    package.AppendByte(request);
+    package.AppendU32(static_cast<uint32_t>(core.GetInstance()));
+    package.AppendU32(static_cast<uint32_t>(core.GetCore()));
+    SendAfterChanges(std::move(package));
+}
+
 void CNfTcpClient::RequestParameterByName(const std::string& key, int requestId) {
     SendRequest(kNfTcpGet, key, requestId, nullptr);
 }
@@ -165,14 +173,6 @@ void CNfTcpClient::NfParameterCallback(CNfParameterCallback* source, CNfParamete
 
 bool CNfTcpClient::IsRemoteHost() {
     return !info_.frontPanel && info_.host != kNfTcpLocalHost && !EqualNoCase(info_.host, "localhost");
-}
-
-void CNfTcpClient::OnCoreDescriptorChanged(CNfCoreDescriptor* descriptor) {
-    CPackage package(eNfTcp_CoreDescriptorRequest);
-    package.AppendByte(1);
-    package.AppendU32(static_cast<uint32_t>(descriptor->GetInstance()));
-    package.AppendU32(static_cast<uint32_t>(descriptor->GetCore()));
-    SendAfterChanges(std::move(package));
 }
 
 void CNfTcpClient::OnVisWatched(CNfVis* vis, CNfVisClient* watcher) {

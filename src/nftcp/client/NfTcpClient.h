@@ -58,7 +58,8 @@ public:
     std::optional<CNfTcpCompression::Bytes> InflatePayload(std::span<const uint8_t> data);
     std::optional<CNfTcpCompression::Bytes> DeflatePayload(std::span<const uint8_t> data);
     bool SendAfterChanges(SimpleComm::CPackage package);  // does not overtake values that wait to be sent
-    void SetSilent(bool isSilent);                        // the engine answers no more, or does again
+    void SendCoreRequest(const CNfCoreDescriptor& core, NfTcpCoreRequest request);
+    void SetSilent(bool isSilent);  // the engine answers no more, or does again
 
     // CNfTcpClientInterface
     bool SendFile(CNfTcpOutgoingFile file, std::string& error) override;
@@ -74,7 +75,7 @@ public:
     // CNfObjectServer
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     bool IsRemoteHost() override;
-    void OnCoreDescriptorChanged(CNfCoreDescriptor* descriptor) override;
+    void OnCoreDescriptorChanged(CNfCoreDescriptor* core) override { SendCoreRequest(*core, kNfTcpPresetApplied); }
     CNfFileTransfer* GetFileTransfer() override { return &fileTransfer_; }
     void AddLocalParameters() override { statistics_.Declare(*this, info_.statisticsVisible); }
     void OnVisWatched(CNfVis* vis, CNfVisClient* watcher) override;

@@ -234,6 +234,13 @@ bool CNfTcpParamUpdate::IsOfPreset(Body body) {
     return items.Read(body) && items.IsOfPreset();
 }
 
+bool CNfTcpParamUpdate::IsNew(const CNfParameter& parameter, Body body) {
+    ValueItems items;
+    if (!items.Read(body)) return false;
+    return items.value.value_or(parameter.GetValue()) != parameter.GetValue() ||
+           items.text.value_or(parameter.GetValueText()) != parameter.GetValueText();
+}
+
 bool CNfTcpParamUpdate::ApplyPackage(int type, CNfParameter& parameter, Body body, CNfParameterCallback* sender) {
     switch (type) {
         case eNfTcp_ParameterText:

@@ -42,6 +42,8 @@ public:
     static bool HasValidValues(const CNfParameter& parameter, std::span<const uint8_t> body);
     // Whether the body of a value package comes from a preset that the client has applied itself, not from an operator.
     static bool IsOfPreset(std::span<const uint8_t> body);
+    // Whether the body of a value package holds another value than the parameter has.
+    static bool IsNew(const CNfParameter& parameter, std::span<const uint8_t> body);
     // Whether this access level may choose the texts in the body of a value or command package.
     static bool MayChoose(const CNfParameter& parameter, std::span<const uint8_t> body, int level);
     // The body is what follows the parameter's index. False when it cannot be read.

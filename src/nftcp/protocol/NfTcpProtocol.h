@@ -23,7 +23,7 @@ enum NfTcpPackageType : int32_t {
     eNfTcp_FileData = 14,                    // CE run
     eNfTcp_FrontPanelSettings = 15,          // C  NfTcpFrontPanelCode, run
     eNfTcp_HandshakeDone = 16,               // C  empty; ignored
-    eNfTcp_CoreDescriptorRequest = 17,       // C  one byte, instance, core: a preset was applied in the client
+    eNfTcp_CoreDescriptorRequest = 17,       // C  NfTcpCoreRequest, instance, core
     eNfTcp_ServerInfoAck = 18,               // C  one byte; ignored
     eNfTcp_AuthChallenge = 85,               // E  protocol level, challenge
     eNfTcp_MeterHistory = 88,                // E
@@ -72,6 +72,7 @@ constexpr int kNfTcpMeterAckThreshold = 5;
 
 enum class NfTcpRefusal : uint32_t { ClientTooOld = 888850, WrongPassword, BlankPassword };
 enum NfTcpWatchState : uint32_t { kNfTcpShown, kNfTcpHidden };
+enum NfTcpCoreRequest : uint8_t { kNfTcpPresetApplied = 1, kNfTcpRecallBackup };  // the first: in the client
 enum NfTcpFrontPanelCode : uint32_t { kNfTcpSendSettings, kNfTcpReloadSettings };
 
 // Requests for a parameter by its name, and their answers.

@@ -49,13 +49,14 @@ struct PresetRequest {
 };
 
 // The client names the parameters of a preset, but it gets no others than the core's own: else it could save a password
-// into a preset file, or reset one by loading a file that lacks it.
+// into a preset file, or reset one by loading a file that lacks it. In place of a protected preset another one is
+// loaded whole: what was left of the first would come to light.
 CNfParameterList PresetParametersAmong(const CNfParameterList& named, const CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> wanted(named.begin(), named.end());
     CNfParameterList all, list;
     core.GatherPresetParameters(all);
     for (CNfParameter* const parameter : all) {
-        if (wanted.contains(parameter)) list.Add(parameter);
+        if (wanted.contains(parameter) || core.IsPresetLocked()) list.Add(parameter);
     }
     return list;
 }
@@ -86,12 +87,24 @@ bool CNfTcpSrvRequests::Handle(const CPackage& package) {
 }
 
 bool CNfTcpSrvRequests::MaySet(const CNfParameter& parameter) const {
-    return parameter.MayChange(connection_.GetAccessLevel()) && !parameter.IsProtected();
+    // The name of a protected preset is shown, but goes with the values.
+    const CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter.instance, parameter.core);
+    const bool isLocked = parameter.IsProtected() || (core && core->presetName == &parameter && core->IsPresetLocked());
+    return parameter.MayChange(connection_.GetAccessLevel()) && !isLocked;
 }
 
 bool CNfTcpSrvRequests::MayUsePresetsOf(const CNfCoreDescriptor& core) const {
     const int level = connection_.GetAccessLevel();
     return level == 0 || (core.presetName && core.presetName->MayChange(level));
+}
+
+// A client that loads a preset from a file, or recalls the backup preset by itself, sets one value after the other and
+// then the name. Where no value got through, the preset before it is still in use.
+bool CNfTcpSrvRequests::MayApplyPresetTo(const CNfParameter& parameter) const {
+    const CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter.instance, parameter.core);
+    if (!core || !core->HasPresets()) return true;
+    const bool isNameAlone = core->presetName == &parameter && updates_.ofPreset.empty() && updates_.isPresetCut;
+    return MayUsePresetsOf(*core) && !isNameAlone;
 }
 
 bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
@@ -107,11 +120,14 @@ bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
         NfLog(kLogWarning, "Access level %i may not choose this for %s", connection_.GetAccessLevel(),
               parameter->GetLookupName().c_str());
     }
-    if (!MaySet(*parameter) || isRefusedValue || !mayChoose) {
+    const bool isOfPreset = isValue && CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent());
+    const bool mayApply = !isOfPreset || MayApplyPresetTo(*parameter);
+    if (!MaySet(*parameter) || isRefusedValue || !mayChoose || !mayApply) {
+        updates_.isPresetCut |= isOfPreset && mayApply && CNfTcpParamUpdate::IsNew(*parameter, reader.GetCurrent());
         if (isValue) updates_.SendValue(*parameter);
         return true;
     }
-    if (isValue && CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent())) updates_.ofPreset.insert(parameter);
+    if (isOfPreset) updates_.ofPreset.insert(parameter);
     if (!CNfTcpParamUpdate::ApplyPackage(package.type, *parameter, reader.GetCurrent(), &updates_)) return false;
     if (isValue) updates_.NoteSetByClient(*parameter);
     return true;
@@ -161,6 +177,10 @@ bool CNfTcpSrvRequests::OnParameterRequest(std::span<const uint8_t> run) {
 NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const std::string& text, bool isStep) {
     CNfParameter* const parameter = tree_.FindParameterBySecondKey(name.c_str());
     if (!parameter) return kNfTcpNotFound;
+    CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(parameter->instance, parameter->core);
+    if (core && core->presetName == parameter) {
+        return !isStep && MayUsePresetsOf(*core) && core->LoadPreset(text) ? kNfTcpDone : kNfTcpNotDone;
+    }
     const bool makesSense = isStep ? parameter->controlType == nfslider : parameter->Accepts(text);
     if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
@@ -199,22 +219,30 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
     return true;
 }
 
-// A client that recalls its backup preset, or loads one from a file, says so behind the values that it has changed.
-// What waits here is not among them if the preset has the value that is in use.
+// A client that loads a preset from a file, or an old one that recalls the backup preset, says so behind the values
+// that it has changed. The others stay, because the preset has the same or because they are closed to the client. They
+// become part of the backup like any, and what waits for them is forgotten.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
-    reader.ReadByte();
+    const bool isRecall = reader.ReadByte() == kNfTcpRecallBackup;
     const auto instance = static_cast<int>(reader.ReadU32());
     CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(instance, static_cast<int>(reader.ReadU32()));
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
+    const bool isCut = std::exchange(updates_.isPresetCut, false);
     if (!core || !MayUsePresetsOf(*core)) return core != nullptr;
+    if (isRecall) {
+        core->RecallBackup();
+        return true;
+    }
+    if (core->IsPresetLocked() || (isCut && sent.empty())) return true;  // everything was refused
     CNfParameterList list;
     core->GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
-        if (parameter->GetLinkMaster() || sent.contains(parameter) || !MaySet(*parameter)) continue;
-        if (!parameter->GetWaitingPreset()) continue;
-        parameter->SetFromFile(nullptr, parameter->GetValueText(), NF_PRESET | NF_CLEAR_MODIFIED);
+        if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
+        const int setFlags = MaySet(*parameter) ? NF_PRESET | NF_KEEP_OLD : NF_KEEP_OLD;
+        parameter->SetFromFile(core, parameter->GetValueText(), setFlags | NF_CLEAR_MODIFIED);
     }
+    if (isCut && core->presetName) core->presetName->SetValueText(core, core->GetMarkedName());
     core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
     return true;
 }

@@ -35,6 +35,7 @@ private:
 
     bool MaySet(const CNfParameter& parameter) const;
     bool MayUsePresetsOf(const CNfCoreDescriptor& core) const;
+    bool MayApplyPresetTo(const CNfParameter& parameter) const;
 
     CNfTcpSrvConn& connection_;
     CNfObjectServer& tree_;

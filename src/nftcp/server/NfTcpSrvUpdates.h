@@ -35,6 +35,7 @@ public:
     void SendValue(CNfParameter& parameter);
     // Of the receive thread: what the client has set so far of a preset that it applies itself.
     std::set<const CNfParameter*> ofPreset;
+    bool isPresetCut = false;  // another value of it was refused
     // The client has set it. A value that was on its way to the client meanwhile has overwritten the client's copy, so
     // where there may have been one, the value is sent once the client has let go of the parameter.
     void NoteSetByClient(const CNfParameter& parameter);

@@ -68,6 +68,7 @@ public:
     // It has fallen silent, and will be until a setting changes: it needs no blocks meanwhile.
     bool IsAtRest() const { return framesUntilRest_ == 0 && !isAudible_ && !IsTestSignalActive(); }
     void GetMeterData(speakercompMeterData& out, int delay, int reader) { Read(out, delay, reader); }
+    void EmptyMeters() { PushMeters(true); }  // in place of the audio thread, when that has ended
 
     // --- The audio thread. Inputs and outputs may be the same buffers. ---
     void Process(const int32_t* const* inputs, int32_t* const* outputs, int frames);

@@ -9,6 +9,7 @@
 #include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfScriptAccess.h"
+#include "platform/text/TextCodec.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -115,6 +116,14 @@ TEST(Parameter, BoundVariablesOfEveryType) {
         EXPECT_EQ(p.GetValueText(), c.expected);
         EXPECT_FALSE(p.SetValueText(nullptr, p.GetValueText())) << "reads back as another value: " << c.expected;
     }
+}
+
+TEST(Parameter, ALetterThatWindows1252LacksCountsOnce) {
+    CNfParameter p(nullptr);
+    p.dataType = nfstring;
+    p.maxTextLength = 3;
+    p.SetValueText(nullptr, platform::TextFromName("\u0159\u0159\u0159\u0159"));
+    EXPECT_EQ(p.GetValueText(), platform::TextFromName("\u0159\u0159\u0159"));
 }
 
 CNfParameter& MakeChoice(CNfParameter& p) {

@@ -147,12 +147,50 @@ TEST_F(Preset, BackupMeansTheSameFolderWhateverItsNumber) {
     const struct {
         std::vector<const char*> folders;
         const char* recalled;
-    } steps[] = {{{"jazz", "rock"}, "rock"}, {{"blues", "jazz", "rock"}, "jazz"}, {{"rock", "blues", "jazz"}, "rock"}};
+    } steps[] = {{{"jazz", "rock"}, "rock"},
+                 {{"blues", "jazz", "rock"}, "jazz"},
+                 {{"rock", "blues", "jazz"}, "rock"},
+                 {{"blues"}, "jazz"}};
     for (const auto& [folders, recalled] : steps) {
         engine.OfferFolders(folders);
         engine.core->RecallBackup();
         EXPECT_EQ(engine.Get("folder")->GetValueText(), recalled);
     }
+}
+
+// The lock goes with the values.
+TEST_F(Preset, BackupOfAProtectedPresetStaysLocked) {
+    CEngine engine(folder_ + "/presets", "geheim");
+    const auto save = [&](const char* name, int gain, bool isSecret) {
+        engine.Get("pp_protected")->SetValue(nullptr, isSecret, NF_CLIENT);
+        engine.Get("gain")->SetValue(nullptr, gain, NF_CLIENT);
+        ASSERT_TRUE(engine.core->SavePresetWithFlag(name, false));
+    };
+    save("Secret 1", 41, true);
+    save("Secret 2", 42, true);
+    save("Open", 10, false);
+    const struct {
+        std::vector<const char*> loads;
+        const char* name;
+        int gain;
+        bool isLocked;
+    } cases[] = {
+        {{"Open", "Secret 1"}, "Open", 10, false},
+        {{"Open", "Secret 1", "Secret 2"}, "Secret 1", 41, true},
+        {{"Secret 1", "Open"}, "Open", 10, false},
+    };
+    for (const auto& c : cases) {
+        for (const char* const name : c.loads) ASSERT_TRUE(engine.core->LoadPreset(name));
+        engine.core->RecallBackup();
+        EXPECT_EQ(engine.Name(), c.name);
+        EXPECT_EQ(engine.settings.gain, c.gain);
+        EXPECT_EQ(engine.core->IsPresetLocked(), c.isLocked);
+        EXPECT_EQ(engine.Get("gain")->GetPublishedStored(0), c.isLocked ? 0 : c.gain) << "hidden, or no backup";
+    }
+    save("Secret 3", 43, true);
+    ASSERT_TRUE(engine.core->LoadPreset("Secret 3"));
+    engine.core->RecallBackup();
+    EXPECT_TRUE(engine.core->IsPresetLocked()) << "the backup is what it was saved from";
 }
 
 // A preset from another place is a preset like any other: whoever converts old settings has to hear of it.
@@ -312,6 +350,8 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_EQ(restarted.settings.gain, 42);
     EXPECT_EQ(restarted.Get("gain")->GetPublishedValue(0), 0);
     EXPECT_THAT(restarted.Names(), ElementsAre("Copy P", "Secret P"));
+    restarted.core->RecallBackup();
+    EXPECT_TRUE(restarted.core->IsPresetLocked());
 
     std::string text = *platform::ReadWholeFile(folder + "Secret.amx");
     const size_t digit = text.find("Data=") + 40;

@@ -216,7 +216,7 @@ TEST(Serialize, GoldenBytes) {
               "5aa200000000"
               "580203000000464d00"
               "c8a0ffffffff"
-              "0fa012000000"
+              "0fa032000000"
               "15a0ffffffff"
               "01a0ffffffff"
               "02a0ffffffff");

@@ -194,6 +194,12 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
     EXPECT_EQ(options.sError, "too many redirects");
 }
 
+TEST(WebAddress, ServersGetUtf8) {
+    for (const char* const stored : {"http://h/K\xE4se", "http://h/K\u00E4se"}) {  // the second by an older version
+        EXPECT_EQ(CWebAddress::FromSetting(stored).GetParts().path, "/K\u00E4se");
+    }
+}
+
 TEST(WebAddress, ASecurePortStaysOneWhateverItsPlaylistsSay) {
     const CWebAddress playlist = CWebAddress::FromSetting("https://me:pw@radio.example:8443/live.m3u");
     const auto named = [&](const char* entry) { return playlist.Named(entry, false).GetUrl(); };

@@ -1,10 +1,12 @@
 #include <cstdlib>
+#include <map>
 #include <thread>
 
 #include <gmock/gmock.h>
 
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfguipages/audio/listening/ListeningPost.h"
 #include "nfguipages/audio/local/VoDivLocalAudio.h"
 #include "nfguipages/fixture/MainWindowBench.h"
@@ -43,6 +45,7 @@ protected:
 
     CListeningPost& Post(int output = kProgrammeOutput) { return *Parts().audio.GetPost(output); }
     CVoDivAudio_AI& Output(int output = kProgrammeOutput) { return Post(output).GetOutput(); }
+    CVoDivLocalAudio& LocalAudio() { return *Parts().audio.GetLocalAudio(); }
     CNfAudioSet& Set(const char* key) { return *client.GetMasterAudioList()->FindAudioSet(key); }
     CNfParameter& Local(int core, const char* key) { return *Parts().context.localTree->FindParameter(0, core, key); }
 
@@ -68,6 +71,12 @@ protected:
         });
     }
 
+    int GetMeteredLevel() {
+        speakercomp::speakercompMeterData meters;
+        LocalAudio().GetCore(0)->GetProcessor().GetCore()->GetMeterData(meters, 1, -1);
+        return meters.outputLevel[0];
+    }
+
     bool StatusBecomes(const std::string& start) {
         return WaitUntil([&] {
             Advance(100);
@@ -90,14 +99,30 @@ TEST_F(Listening, PlaysTheChosenSetAtItsVolumeOnlyWhileItIsSwitchedOn) {
 
     Output().GetVolumeParameter(0)->SetValue(nullptr, kGain04, NF_CLIENT);
     EXPECT_TRUE(Hears("input", {8000, -4000}, {3200, -1600}));
+    EXPECT_GT(GetMeteredLevel(), 0);
 
     Output().GetEnableParameter()->SetValue(nullptr, 0, NF_CLIENT);
+    EXPECT_EQ(GetMeteredLevel(), 0);
     EXPECT_EQ(room.runningStreams, 0);
     EXPECT_FALSE(Set("input").IsInUse());
     EXPECT_FALSE(Parts().displays.GetArea().IsMonitorPlaybackActive());
     EXPECT_TRUE(StatusBecomes("Idle"));
     Output().GetEnableParameter()->SetValue(nullptr, 1, NF_CLIENT);
     EXPECT_TRUE(Hears("input", {1000, 2000}, {400, 800}));
+}
+
+// Bars of one group stand under the title of the first.
+TEST_F(Listening, OutputAndMicrophoneHaveMetersOfTheirOwn) {
+    CNfMeterData frame;
+    LocalAudio().GetMeters().OnVisTick(1000);
+    ASSERT_TRUE(LocalAudio().GetMeters().CopyFrame(0, frame));
+    std::map<int, std::string> titles;
+    for (const CNfMeterSource& source : frame.sources) {
+        if (source.type == kNfMeterScale) continue;
+        const std::string title = source.title.Get(0);
+        EXPECT_EQ(titles.try_emplace(source.groupId, title).first->second, title);
+    }
+    EXPECT_EQ(titles.size(), 5U);
 }
 
 TEST_F(Listening, TheDeviceFollowsTheSetsFormat) {

@@ -63,7 +63,7 @@ protected:
 
     CNfPbRemoteBackup backup{host.process, server, calls};
     CNfPbBackupStore& store = backup.GetStore();
-    CNfPbUserSaveConfig userSave{backup};
+    CNfPbUserSaveConfig userSave{host.process, backup};
 };
 
 TEST_F(Backup, BringsEverythingBackAndPasswordsOnlyWithTheirPhrase) {
@@ -264,6 +264,7 @@ TEST_F(Backup, GoesToAStickOnlyWhileThatIsThereAndHasRoom) {
     ASSERT_TRUE(platform::MakeFolders(filter.path));
     EXPECT_FALSE(filter.getFreeBytes(filter.path));  // a bare folder is no medium
     filter.getFreeBytes = [](const std::string&) { return room < 0 ? std::nullopt : std::optional<uint64_t>(room); };
+    tree.GetProductInfo().productName = MakeTitle("Corvex Recovery Mode");  // which has to find the usual file
     backup.Init(tree);
     userSave.Init(tree, filter);
     tree.Finalize();

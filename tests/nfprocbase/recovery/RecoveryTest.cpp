@@ -52,6 +52,9 @@ protected:
 
 TEST_F(Recovery, ServiceThatCannotStartAsksForThePasswordAndARestoreHealsIt) {
     Write("CfgOpt.ini", "[Inst 1: Settings]\nremote_ask_local=1\n");
+    ASSERT_TRUE(platform::MakeFolders(folder_ + "/corvex/registry"));
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/corvex/registry/machine",
+                                         "[SOFTWARE\\ZiVudidu]\nUserMedia=text:/media/usb\n"));
     platform::CProcess& healthy = StartService();
     ASSERT_TRUE(AwaitStart());
     {
@@ -77,6 +80,7 @@ TEST_F(Recovery, ServiceThatCannotStartAsksForThePasswordAndARestoreHealsIt) {
     ASSERT_TRUE(admin.LogIn(port_, "sesame"));
     EXPECT_EQ(admin.tree.GetProductInfo().productName.GetLongestText(), "Test Host Recovery Mode");
     EXPECT_FALSE(admin.tree.FindParameterByName("restore0"));
+    EXPECT_TRUE(admin.tree.FindParameterByName("pb_user_save_config"));
     EXPECT_EQ(Count(GetLog("Event"), "or restart the service after 30 s"), 1);
     admin.tree.FindParameterByName("restore1")->TriggerCommand(nullptr);
     ASSERT_EQ(broken.Wait(kPatienceMs), 75);

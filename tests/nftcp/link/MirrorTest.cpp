@@ -15,6 +15,7 @@
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/meters/NfVisMeters.h"
 #include "nfcommonlib/text/KeyValue.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/client/status/NfClientStatusParameters.h"
 
@@ -140,6 +141,8 @@ TEST_F(Mirror, ChangesReachTheEngineAndOtherClients) {
 }
 
 TEST_F(Mirror, RequestsByName) {
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Soft", false));
+    client["gain"].SetRaw(90, NF_CLIENT);
     const struct {
         const char *key, *text;
         bool isStep;
@@ -153,14 +156,16 @@ TEST_F(Mirror, RequestsByName) {
         {"status", "dir=up", false, "5: 0 status"},
         {"unknown", "1", false, "6: 1 unknown"},
         {"mode", "3", false, "7: 0 mode"},
+        {"presetname", "Hard", false, "8: 0 presetname"},
+        {"presetname", "Soft", false, "9: 3 presetname"},
     };
     int id = 0;
     for (const auto& c : kCases) {
         client.tree.SetParameterByName(c.key, c.text, id++, c.isStep);
         EXPECT_TRUE(client.answers.WaitFor(c.answer)) << c.answer;
     }
-    client.tree.RequestParameterByName("/i0/c0/gain", 9);
-    EXPECT_TRUE(client.answers.WaitFor("9: 3 /i0/c0/gain=97"));
+    client.tree.RequestParameterByName("/i0/c0/gain", id);
+    EXPECT_TRUE(client.answers.WaitFor("10: 3 /i0/c0/gain=10")) << "the preset's";
     EXPECT_TRUE(BecomesEqual(client));
 }
 
@@ -184,6 +189,57 @@ TEST_F(Mirror, SavesLoadsRecallsAndDeletesPresets) {
     EXPECT_EQ(engine["presetname"].GetValueText(), "Rock (M)");
     EXPECT_TRUE(BecomesEqual(client));
     EXPECT_TRUE(Presets().manager->GetEntries().empty());
+}
+
+// Whoever may load presets gets the whole of one. An older Farview recalls the backup preset value by value, as any
+// does with a file: what is closed to it stays, and the name says so.
+TEST_F(Mirror, TheNameIsThatOfThePresetInUse) {
+    const auto preset = [](auto& tree) {
+        return FormatString("%s %i %i", tree["presetname"].GetValueText().c_str(), tree["gain"].GetValue(),
+                            tree["width"].GetValue());
+    };
+    ASSERT_TRUE(Presets().SavePresetWithFlag("A", false));
+    for (const char* const key : {"gain", "width"}) client[key].SetRaw(30, NF_CLIENT);
+    ASSERT_TRUE(Presets().SavePresetWithFlag("B", false) && Presets().LoadPreset("A") && client.Sync());
+    ASSERT_EQ(preset(engine), "A 10 0");
+
+    engine["gain"].userMask = 0;
+    CTestClient visitor;
+    ASSERT_TRUE(visitor.LogIn(engine, kOperatorPassword));
+    CNfCoreDescriptor& presets = *visitor.tree.FindCoreDescriptor(0, 0);
+    const auto inUse = [&] {
+        EXPECT_TRUE(visitor.Sync());
+        const std::string text = preset(engine);
+        EXPECT_TRUE(WaitUntil([&] { return preset(visitor) == text && preset(client) == text; })) << text;
+        return text;
+    };
+    const auto recall = [&](bool isOld) {
+        presets.flags = isOld ? 0U : CNfCoreDescriptor::RecallsBackup;
+        presets.RecallBackup();
+        return inUse();
+    };
+    std::string error;
+    const auto load = [&](const char* text) {
+        EXPECT_TRUE(platform::WriteWholeFile("File.amx", text));
+        EXPECT_TRUE(presets.LoadPresetFile("File.amx", error)) << error;
+        return inUse();
+    };
+    EXPECT_EQ(load("[Proc]\r\ngain=10\r\nwidth=5\r\n"), "File 10 5");
+    EXPECT_EQ(recall(false), "A 10 0");
+    ASSERT_TRUE(Presets().LoadPreset("B") && client.Sync());
+    ASSERT_EQ(inUse(), "B 30 30");
+    EXPECT_EQ(recall(false), "A 10 0");
+    EXPECT_EQ(recall(true), "B (M) 10 30");
+    EXPECT_EQ(recall(false), "A 10 0");
+    EXPECT_EQ(load("[Proc]\r\ngain=5\r\nwidth=6\r\n"), "File (M) 10 6");
+    for (const char* const key : {"attack", "mode", "note", "width"}) engine[key].userMask = 0;
+    EXPECT_EQ(load("[Proc]\r\nwidth=7\r\npresetname=New\r\n"), "File (M) 10 6") << "nothing got through";
+    engine["width"].userMask = ~0U;
+    engine["presetname"].userMask = 0;
+    EXPECT_EQ(load("[Proc]\r\nwidth=7\r\n"), "File (M) 10 6") << "loads no presets";
+    EXPECT_EQ(recall(false), "File (M) 10 6");
+    visitor.tree.SetParameterByName("presetname", "A", 1);
+    EXPECT_TRUE(visitor.answers.WaitFor("1: 0 presetname"));
 }
 
 TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
@@ -238,6 +294,7 @@ TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {
 }
 
 TEST_F(Mirror, AProtectedPresetStaysHiddenUntilItIsUnlocked) {
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Open", false));
     client["pp_password"].SetText("open sesame", NF_CLIENT);
     client["pp_protected"].SetRaw(1, NF_CLIENT);
     client["note"].SetText("trade secret", NF_CLIENT);
@@ -249,12 +306,19 @@ TEST_F(Mirror, AProtectedPresetStaysHiddenUntilItIsUnlocked) {
     ASSERT_TRUE(visitor.LogIn(engine));
     EXPECT_TRUE(visitor["note"].IsProtected());
     EXPECT_EQ(visitor["note"].GetValueText(), "");
-    visitor["gain"].SetRaw(99);  // not as an operator's change, which the parameter itself would refuse
+    visitor["presetname"].SetText("Open");  // an older Farview recalls by itself, and sees no other value differ
+    visitor["gain"].SetRaw(99);             // not as an operator's change, which the parameter itself would refuse
     ASSERT_TRUE(visitor.Sync());
     EXPECT_EQ(engine["gain"].GetValue(), 10);
+    EXPECT_EQ(engine["presetname"].GetValueText(), "Secret");
 
     visitor["pp_unlock"].SetText("open sesame", NF_CLIENT);
     EXPECT_TRUE(WaitUntil([&] { return visitor["note"].GetValueText() == "trade secret"; }));
+
+    CNfParameterList one;
+    one.Add(&client["gain"]);
+    ASSERT_TRUE(Presets().LoadPreset("Secret") && Presets().manager->LoadPreset("Open", one) && client.Sync());
+    EXPECT_EQ(engine["note"].GetValueText(), "first") << "a protected preset goes whole";
 }
 
 TEST_F(Mirror, AllCopiesAgreeAfterAStormOfChanges) {

@@ -356,6 +356,33 @@ TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {
     }
 }
 
+TEST_F(UecpServerTest, ALeavingClientTakesNothingFromAUdpSender) {
+    link.useStoredOnDrop = true;
+    Start(UecpTransport::Tcp, true);
+    std::unique_ptr<UecpServer> udpServer = StGen_UecpStart(0, UecpTransport::Udp, port, link, bench.rds);
+    platform::CSocket client = Connect(), sender;
+    Send(client, "PTY=3\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 3; }));
+    client.Close();
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 0; })) << "nothing has come over UDP yet";
+
+    client = Connect();
+    Send(client, "PTY=4\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 4; }));
+    ASSERT_TRUE(sender.Open(platform::CSocket::Kind::Udp));
+    sender.SendTo(Frame({1, 0, 0, 0x12, 0x34}), {kLoopback, port});
+    EXPECT_TRUE(WaitUntil([&] { return link.slots[0].connected.load(); }));
+    client.Close();
+    client = Connect();
+    Send(client, "PTY=5\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 5; }));
+    EXPECT_EQ(Pi(), 0x1234);
+    client.Close();
+    EXPECT_TRUE(WaitUntil([&] { return !link.slots[2].connected; }));
+    StGen_UecpClose(udpServer);
+    EXPECT_NE(Pi(), 0x1234) << "the last one";
+}
+
 TEST_F(UecpServerTest, RestsWhileThereIsNoDescriptorForACaller) {
     Start(UecpTransport::Tcp, true);
     platform::CSocket before = Connect();
@@ -380,21 +407,24 @@ TEST_F(UecpPort, IsNamedInTheLogWhenAnotherProgramHasIt) {
     CLogMgr logs;
     logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
     SetGlobalLogMgr(&logs);
-    platform::CSocket other;
-    ASSERT_TRUE(other.Open(platform::CSocket::Kind::Tcp) && other.Bind({kLoopback, 0}) && other.Listen());
-    const int port = other.GetLocalAddress().port;
-    RdsTestBench bench;
-    UecpLinkState link;
-    std::unique_ptr<UecpServer> server = StGen_UecpStart(0, UecpTransport::Tcp, port, link, bench.rds);
-    const auto isNamed = [&] {
-        logs.Flush();
-        const auto files = platform::ListFolder(folder_ + "/Event logs");
-        return !files.empty() && platform::ReadWholeFile(folder_ + "/Event logs/" + files[0].name)
-                                         .value_or("")
-                                         .find("port " + std::to_string(port)) != std::string::npos;
-    };
-    EXPECT_TRUE(WaitUntil(isNamed));
-    server.reset();
+    for (const UecpTransport transport : {UecpTransport::Tcp, UecpTransport::Udp}) {
+        const bool isUdp = transport == UecpTransport::Udp;
+        platform::CSocket other;
+        ASSERT_TRUE(other.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp));
+        ASSERT_TRUE(other.Bind({kLoopback, 0}, isUdp) && (isUdp || other.Listen()));
+        const int port = other.GetLocalAddress().port;
+        RdsTestBench bench;
+        UecpLinkState link;
+        const std::unique_ptr<UecpServer> server = StGen_UecpStart(0, transport, port, link, bench.rds);
+        const auto isNamed = [&] {
+            logs.Flush();
+            const auto files = platform::ListFolder(folder_ + "/Event logs");
+            return !files.empty() && platform::ReadWholeFile(folder_ + "/Event logs/" + files[0].name)
+                                             .value_or("")
+                                             .find("port " + std::to_string(port)) != std::string::npos;
+        };
+        EXPECT_TRUE(WaitUntil(isNamed));
+    }
     SetGlobalLogMgr(nullptr);
 }
 

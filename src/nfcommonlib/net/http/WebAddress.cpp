@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -39,8 +40,10 @@ std::string Resolve(const UrlParts& base, std::string_view location) {
 
 CWebAddress::CWebAddress(std::string url) : url_(std::move(url)), parts_(SplitUrl(url_)) {}
 
+// Servers know their names in UTF-8. Older versions have stored that as it is.
 CWebAddress CWebAddress::FromSetting(std::string_view url) {
-    return CWebAddress(TrimmedCopy(url));
+    const std::string text = TrimmedCopy(url);
+    return CWebAddress(platform::IsValidUtf8(text) ? text : platform::Utf8FromText(text));
 }
 
 CWebAddress CWebAddress::Named(std::string_view location, bool isServerHere) const {

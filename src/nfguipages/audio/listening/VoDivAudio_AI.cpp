@@ -269,6 +269,7 @@ void CVoDivAudio_AI::CloseDevice() {
     device_.Close();
     path_.Reset();
     level_.Clear();
+    if (settings_.master) settings_.master->GetCore()->EmptyMeters();
     openName_.clear();
     openSet_ = nullptr;
     openFormat_ = {};

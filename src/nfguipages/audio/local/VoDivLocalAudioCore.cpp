@@ -26,6 +26,7 @@ speakercomp::SpeakerCompInit DescribeMicrophone(const CVoDivLocalAudioSettings& 
     speakercomp::SpeakerCompInit init;
     init.meterRingLength = kMicrophoneMeterRing;
     init.outputTitle = settings.microphoneCaption;
+    init.outputMeterGroup = 1;
     speakercomp::SpeakerCompOptions& options = init.options;
     options.inputMeters = options.limiterMeters = options.delays = options.loudness = false;
     options.volumeHighPass = options.channelTest = false;

@@ -126,6 +126,7 @@ void CVoDivMicInput::CloseDevice() {
     triedChoice_.reset();
     if (!device_.IsOpen()) return;
     device_.Close();
+    core_->GetProcessor().GetCore()->EmptyMeters();
     rate_.Stop();
     set_->NotifyReset();
 }

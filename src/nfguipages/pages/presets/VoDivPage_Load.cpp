@@ -223,6 +223,8 @@ void CVoDivPage_Load::DiffWithBackup() {
 }
 
 void CVoDivPage_Load::LoadPresetFromFile() {
+    if (GetCore()->IsPresetLocked())
+        return Tell("load_from", "Unlock the protected preset first, or load another one.");
     const Watched self(this);
     const std::string path = CFilePicker{.title = "Select Preset file to load",
                                          .defaultExtension = "amx",

@@ -1,5 +1,6 @@
 #include "nftcp/client/tree/NfTcpPresetManagerClient.h"
 
+#include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "nfcommonlib/data/encodings/Serialize.h"
 #include "nftcp/client/NfTcpClient.h"
@@ -30,4 +31,9 @@ bool CNfTcpPresetManagerClient::DeletePreset(const std::string& name, bool facto
     request.AddInt32(NfTcpPresetTag::Manager, id);
     request.AddInteger(NfTcpPresetTag::Factory, kSerializeInt8, factory);
     return client_.SendPackage(NfTcpPackage(eNfTcp_PresetDelete, request));
+}
+
+void CNfTcpPresetManagerClient::RecallBackup(CNfCoreDescriptor& core) {
+    if (!(core.flags & CNfCoreDescriptor::RecallsBackup)) return CNfPresetManager::RecallBackup(core);
+    client_.SendCoreRequest(core, kNfTcpRecallBackup);
 }

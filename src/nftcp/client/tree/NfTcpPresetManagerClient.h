@@ -14,6 +14,7 @@ public:
     bool LoadPreset(const std::string& name, CNfParameterList& list) override;
     bool SavePreset(const std::string& name, bool factory, CNfParameterList& list) override;
     bool DeletePreset(const std::string& name, bool factory) override;
+    void RecallBackup(CNfCoreDescriptor& core) override;
 
 private:
     bool SendPresetTransfer(int type, const std::string& name, bool factory, const CNfParameterList& list);

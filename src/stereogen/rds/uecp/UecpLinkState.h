@@ -18,7 +18,7 @@ struct UecpLinkState {
         CNfShared<int> port = 0;
 
         // Written by the server.
-        CNfShared<bool> connected = false;     // a TCP client is there
+        CNfShared<bool> connected = false;     // a TCP client is there, or a UDP sender has been heard
         CNfShared<uint32_t> messageCount = 0;  // elements and lines received since the start
     };
     std::array<Slot, kUecpSlots> slots;

@@ -112,7 +112,7 @@ bool UecpServer::OpenPort() {
     const bool isUdp = transport_ == UecpTransport::Udp;
     platform::CSocket socket;
     const bool ok = socket.Open(isUdp ? platform::CSocket::Kind::Udp : platform::CSocket::Kind::Tcp) &&
-                    socket.Bind({.ip = 0, .port = port_}, isUdp) && (isUdp || socket.Listen(4));
+                    socket.Bind({.ip = 0, .port = port_}) && (isUdp || socket.Listen(4));
     if (!ok || !wake_.Attach(socket, platform::kReadable)) return false;
     if (isUdp) socket.SetBroadcast(true);
     socket.SetBlocking(false);
@@ -200,6 +200,7 @@ void UecpServer::ReceiveDatagrams() {
         if (link_.mayConnect && !link_.mayConnect(peer.ip)) continue;
         TakeBytes(AdmitDatagram(GetProtocol(), peer.ip, std::span(buffer).first(received)));
         EndLine();
+        link_.slots[slot_].connected = link_.slots[slot_].messageCount > 0;
     }
 }
 
