@@ -125,9 +125,10 @@ void CCorvexInput::Start() {
     saveTimer_.SetSingleton(GetUtilityTimerSingleton(UtilityTimerGroup::SlowInit));
     saveTimer_.SetName("CCorvexInput::saveTimer");
     saveTimer_.Start(this, kSaveCheckMs);
-    toldState_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
-    if (toldState_ == CSilenceRule::kMain) return;
-    state_ = toldState_;
+    state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
+    toldState_ = state_;
+    isRescue_ = !held_.Describe().empty();
+    if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
     isFindingAgain_ = true;
     rule_.GoOn(GetSettings());
@@ -165,7 +166,7 @@ void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* para
 // --- Audio thread ---
 
 bool CCorvexInput::Uses(InputRow row) const {
-    return row == source_ || row == backupSource_ || rowFader_.Uses(row);
+    return row == source_ || row == backupSource_ || row == triedRow_ || rowFader_.Uses(row);
 }
 
 void CCorvexInput::Select(const InputRows& rows, int32_t* const* programme, int frames) {
@@ -221,8 +222,9 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
-    TendHeldSettings();  // a second after the stand-in has left the air, where it fades out
+    const bool wasRescue = IsRescue();
     WatchSilence();
+    TendHeldSettings(wasRescue);
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -261,13 +263,18 @@ double CCorvexInput::GetPatienceS() const {
     return (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
 }
 
-CHeldSettings::Air CCorvexInput::GetAir() const {
-    // A standby stream steps in for the primary one before there is an alarm.
-    const bool isOnAir = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
-    const bool isStandby = isOnAir || IsStandbyStarting();
-    if (IsMain() && !isStandby) return CHeldSettings::kProgramme;
-    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    return isDead ? CHeldSettings::kNothing : CHeldSettings::kStandIn;
+// Whether the programme is missing, also while the operator tries another one. A standby stream steps in for the
+// primary one before there is an alarm.
+bool CCorvexInput::IsRescue() const {
+    const bool isStandby = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
+    return isRescue_ || !IsMain() || isStandby || IsStandbyStarting();
+}
+
+// From then on it is decoded for that, if it is an MPX input.
+bool CCorvexInput::IsInputHeard(int row) {
+    if (row < 0 || row >= kInputOff) return false;
+    triedRow_ = static_cast<InputRow>(row);
+    return rowMeters_[row].Get().IsHeard();
 }
 
 void CCorvexInput::WatchSilence() {
@@ -277,18 +284,20 @@ void CCorvexInput::WatchSilence() {
     const CSilenceRule::Hands hands = std::exchange(hands_, {});
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
-    isProgrammeBack_ = decision.isProgrammeBack;
+    isRescue_ = !decision.isProgrammeBack && IsRescue();
     CarryOut(decision);
     if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
     if (before != state) {
-        if (before == CSilenceRule::kMain || state == CSilenceRule::kMain) mustSave_ = true;
+        mustSave_ = true;
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     }
     // The alarm outlasts the silence by "Return After".
     const bool isHeardAgain = state == CSilenceRule::kSilent && airMeter_.Get().IsHeard();
-    const bool isMainTried = state == CSilenceRule::kMain && !decision.isProgrammeBack;  // nothing is restored yet
+    // Nothing is restored when the operator tries another input, but the next rescue has its own line.
+    const bool isMainTried = state == CSilenceRule::kMain && !decision.isProgrammeBack;
+    if (isMainTried && toldState_ != CSilenceRule::kMain) toldState_.reset();
     if (toldState_ == state || isHeardAgain || isMainTried) return;
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
 }
@@ -315,8 +324,12 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     return isFindingAgain_;
 }
 
-void CCorvexInput::TendHeldSettings() {
-    if (!held_.OnSecond(isProgrammeBack_)) return;
+// What stood in fades out in the second in which the programme is back.
+void CCorvexInput::TendHeldSettings(bool wasRescue) {
+    if (isFindingAgain_) return;  // nobody knows yet what will stand in
+    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
+    const auto air = wasRescue || IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme;
+    if (!held_.OnSecond(isDead ? CHeldSettings::kNothing : air)) return;
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

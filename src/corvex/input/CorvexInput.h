@@ -73,14 +73,14 @@ private:
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
-    CHeldSettings::Air GetAir() const;
-    bool IsRowHeard(int row) const { return row >= 0 && row < kInputRowCount && rowMeters_[row].Get().IsHeard(); }
+    bool IsRescue() const;
+    bool IsInputHeard(int row);
     void WatchSilence();
     double GetPatienceS() const;
     bool IsStarting() const;
     bool IsStandbyStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
-    void TendHeldSettings();
+    void TendHeldSettings(bool wasRescue);
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -94,9 +94,11 @@ private:
     // Between the threads.
     static constexpr InputRow kMainRow = kInputRowCount;  // whichever the operator has chosen
     std::atomic<InputRow> source_{kInput1}, backupSource_{kInputOff}, rowOnAir_{kMainRow};
+    std::atomic<InputRow> triedRow_{kInputOff};  // it may become the backup as soon as it sounds
     std::atomic<int32_t> threshold_{0};
     std::atomic<bool> hasRun_{false};  // since the last second
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
+    std::atomic<bool> isRescue_{false};  // something has stood in, and the programme has not proved itself since
     std::atomic<InputLayer> layerOnAir_{kRowLayer};
     std::array<CSourceMeter, kInputRowCount> rowMeters_;
     CSourceMeter airMeter_;
@@ -110,7 +112,7 @@ private:
     CSilenceRule::Hands hands_;
     std::array<CNfParameter*, kInputLayerCount> switches_{};
 
-    CHeldSettings held_{[this] { return GetAir(); }, [this](int row) { return IsRowHeard(row); }};
+    CHeldSettings held_{[this] { return IsRescue(); }, [this](int row) { return IsInputHeard(row); }};
 
     // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
     CUtilityTimer saveTimer_;
@@ -122,10 +124,9 @@ private:
     CSilenceRule rule_;
     bool isFindingAgain_ = false;  // after a start in the middle of a silence
     std::atomic<int> runS_{0};     // since the start
-    bool isProgrammeBack_ = false;
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
-    CSilenceRule::State toldState_ = CSilenceRule::kMain;
+    std::optional<CSilenceRule::State> toldState_ = CSilenceRule::kMain;  // none: the end of what was told is not sure
     std::array<std::string, 2> sonaplexTexts_;
 
     // Owned by the tree.

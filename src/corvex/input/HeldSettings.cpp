@@ -13,35 +13,42 @@
 
 namespace {
 
-constexpr std::string_view kBackupKey = "input_source_backup";
+constexpr char kTimeKey[] = "input_silence_time", kBackupKey[] = "input_source_backup";
 
 // The fall-back. The switch of the music is not among it: CCorvexInternalPlayback minds it itself, since it is the
-// engine that has switched it on. Nor is the primary stream, which is always the programme.
+// engine that has switched it on.
 struct HeldRow {
     const char* key;
-    const char* off;  // the value that puts nothing on the air
+    const char* off;  // the value that puts nothing on the air; null: presets and scripts may always change it
     // The choice that makes its source the programme, of which presets and scripts may say what they like.
     const char* choice = nullptr;
     const char* programme = nullptr;
 };
 constexpr HeldRow kHeldRows[] = {
-    {"input_silence_time", "0"},                               // "Silence Switch-over"
+    {kTimeKey, "0"},                                           // "Silence Switch-over"
     {"input_auto_internal", "0"},                              // "Play When Input Silent"
-    {"input_source_backup", "6"},                              // "Backup Input"
+    {kBackupKey, "6"},                                         // "Backup Input"
     {"mpx_in1_source", "0", "input_source", "4"},              // what feeds "MPX Input 1"
     {"mpx_in2_source", "0", "input_source", "5"},              // likewise
     {"strm_recv_enable_s2", "0", "strm_recv_enable_s2", "1"},  // "Mode"
     {"strm_recv_url_s2", "", "strm_recv_enable_s2", "1"},      // "URLs"
     {"pb_folder", "", "pb_automatic", "0"},                    // "Folder"; music that is not a stand-in
+    // The primary stream is always the programme, but the settings of an older version may have something that waits.
+    {"strm_recv_enable", nullptr},
+    {"strm_recv_url", nullptr},
 };
 static_assert(kInputOff == 6 && kMpxInput1 == 4 && kMpxInput2 == 5);
 
 constexpr int kLongestText = 32768;  // two lists of addresses, each letter as three
 
-// When the stand-in has died too, another source is better than none. "Off" helps nobody, nor does more patience.
-bool MayAct(const HeldRow& row, const std::string& value, CHeldSettings::Air air) {
-    const bool helps = value != row.off && row.key != std::string_view("input_silence_time");
-    return air == CHeldSettings::kProgramme || (helps && air == CHeldSettings::kNothing);
+// One list of addresses before another, each of them once.
+std::string JoinAddresses(const std::string& first, const std::string& second) {
+    std::string all = first;
+    const std::vector<std::string> known = SplitString(first, ' ');
+    for (const std::string& address : SplitString(second, ' ')) {
+        if (std::ranges::count(known, address) == 0) all += " " + address;
+    }
+    return all;
 }
 
 }  // namespace
@@ -50,9 +57,9 @@ void CHeldSettings::Declare(CNfBuilder& tree) {
     for (const HeldRow& row : kHeldRows) {
         CNfParameter* const parameter = tree.FindParameterInCurrentCore(row.key);
         if (!parameter) continue;  // without music there is no page for it
-        parameters_[row.key] = parameter;
-        if (row.choice) choices_[row.key] = tree.FindParameterInCurrentCore(row.choice);
-        parameter->SetPresetGate(this);
+        const CNfParameter* const choice = row.choice ? tree.FindParameterInCurrentCore(row.choice) : nullptr;
+        settings_[row.key] = {parameter, choice, row.programme, row.off};
+        if (row.off) parameter->SetPresetGate(this);
     }
     auto text = NfMakeParameter({.key = "input_preset_waits",
                                  .control = nfedit,
@@ -74,7 +81,7 @@ CHeldSettings::Values CHeldSettings::GetValues() const {
     for (std::string entry; entries >> entry;) {
         const size_t equals = std::min(entry.find('='), entry.size() - 1);
         const std::string key = UrlDecode(entry.substr(0, equals));
-        if (parameters_.contains(key)) values[key] = UrlDecode(entry.substr(equals + 1));
+        if (settings_.contains(key)) values[key] = UrlDecode(entry.substr(equals + 1));
     }
     return values;
 }
@@ -93,18 +100,15 @@ void CHeldSettings::Replace(const std::string& key, const std::optional<std::str
 
 // --- Presets, scripts and web addresses ---
 
-// Whether the choice has been made that makes its source the programme.
-bool CHeldSettings::IsProgramme(const std::string& key, const char* chosen) const {
-    const auto choice = choices_.find(key);
-    return choice != choices_.end() && choice->second && choice->second->GetValueText() == chosen;
+bool CHeldSettings::Setting::IsOfProgramme() const {
+    return choice ? choice->GetValueText() == programme : !off;
 }
 
 bool CHeldSettings::MustWait(const CNfParameter& parameter, const std::string& value) const {
-    const HeldRow& row = *std::ranges::find(kHeldRows, parameter.key, &HeldRow::key);
+    const Setting& setting = settings_.at(parameter.key);
     const std::string inUse = parameter.GetValueText();
-    const bool makesIt = row.choice && row.choice == parameter.key && value == row.programme;
-    const bool isFree = makesIt || IsProgramme(row.key, row.programme) || MayAct(row, value, getAir_());
-    return value != inUse && inUse != row.off && !isFree;
+    const bool makesProgramme = setting.choice == &parameter && value == setting.programme;
+    return value != inUse && inUse != setting.off && !makesProgramme && !setting.IsOfProgramme() && isRescue_();
 }
 
 void CHeldSettings::Hear(CNfParameter& parameter, const std::string& value, bool mustWait) {
@@ -119,28 +123,28 @@ std::optional<std::string> CHeldSettings::GetWaitingOrder(const CNfParameter& pa
 
 // --- The programme is back ---
 
-bool CHeldSettings::OnSecond(bool isProgrammeBack) {
-    const Air present = getAir_(), air = present == kProgramme && !isProgrammeBack ? kStandIn : present;
-    for (const HeldRow& row : kHeldRows) {
-        const CGrabSimpleMutex guard(&lock_, "OnSecond");  // the last word counts, also one that comes just now
-        const Values values = GetValues();
-        const auto entry = values.find(row.key);
-        const bool isProgramme = IsProgramme(row.key, row.programme);
-        if (entry == values.end() || !(isProgramme || MayAct(row, entry->second, air))) continue;
+// Another source is better than none, but what is in use may only be late: another input has to sound first.
+bool CHeldSettings::Helps(const std::string& key, const std::string& value) const {
+    return key == kBackupKey ? isInputHeard_(std::atoi(value.c_str()))
+                             : key != kTimeKey && value != settings_.at(key).off;
+}
 
-        const std::string& value = entry->second;
-        CNfParameter& parameter = *parameters_.at(row.key);
-        if (air == kNothing && !isProgramme) {
-            // What is in use may only be late: an input has to sound before it takes its place, a server is tried too.
-            if (row.key == kBackupKey && !isRowHeard_(std::atoi(value.c_str()))) continue;
-            if (parameter.HoldsText()) {
-                const std::string inUse = parameter.GetValueText();
-                if (!inUse.starts_with(value + " ")) parameter.SetFromFile(nullptr, value + " " + inUse);
+bool CHeldSettings::OnSecond(Air air) {
+    {
+        const CGrabSimpleMutex guard(&lock_, "OnSecond");  // the last word counts, also one that comes just now
+        for (const auto& [key, value] : GetValues()) {
+            const Setting& setting = settings_.at(key);
+            CNfParameter& parameter = *setting.parameter;
+            const bool isDue = air == kProgramme || setting.IsOfProgramme();
+            // An input is asked for early, since it is decoded only from then on.
+            if (!isDue && !(Helps(key, value) && air == kNothing)) continue;
+            if (!isDue && parameter.HoldsText()) {  // both servers are tried until then
+                parameter.SetFromFile(nullptr, JoinAddresses(value, parameter.GetValueText()));
                 continue;
             }
+            if (value.empty() || parameter.Understands(value)) parameter.SetFromFile(nullptr, value);
+            Replace(key, std::nullopt);
         }
-        Replace(row.key, std::nullopt);
-        if (value.empty() || parameter.Understands(value)) parameter.SetFromFile(nullptr, value);
     }
     const std::string now = waiting_->GetValueText();
     return std::exchange(seen_, now) != now;
@@ -150,7 +154,7 @@ std::string CHeldSettings::Describe() const {
     std::string text;
     for (const auto& [key, value] : GetValues()) {
         CStringAbbr title;
-        const CNfParameter& parameter = *parameters_.at(key);
+        const CNfParameter& parameter = *settings_.at(key).parameter;
         parameter.GetTitleWithoutValue(title);
         text +=
             (text.empty() ? "" : ", ") + parameter.groupTitle.first.GetLongestText() + ": " + title.GetLongestText();

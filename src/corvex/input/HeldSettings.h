@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "newframeworklib/params/NfPresetGate.h"
 #include "nfcommonlib/threads/SimpleMutex.h"
@@ -18,32 +19,39 @@ class CNfParameter;
 // The values wait in a hidden parameter, saved with the settings, which is empty as long as nothing waits.
 class CHeldSettings : private CNfPresetGate {
 public:
-    enum Air { kProgramme, kStandIn, kNothing };  // kNothing: silence has lasted, and nobody knows a source with sound
-    // Asked on any thread but audio threads.
-    CHeldSettings(std::function<Air()> getAir, std::function<bool(int)> isRowHeard)
-        : getAir_(std::move(getAir)), isRowHeard_(std::move(isRowHeard)) {}
+    // Whether the programme is missing is asked on any thread but audio threads, whether an input sounds in OnSecond.
+    CHeldSettings(std::function<bool()> isRescue, std::function<bool(int)> isInputHeard)
+        : isRescue_(std::move(isRescue)), isInputHeard_(std::move(isInputHeard)) {}
 
     void Declare(CNfBuilder& tree);  // in the core of these settings, behind the last of them
 
+    enum Air { kProgramme, kStandIn, kNothing };  // kNothing: silence has lasted, and nobody knows a source with sound
     // A maintenance timer, every second: sets what need not wait any more. True when other values wait than before.
-    bool OnSecond(bool isProgrammeBack);
+    bool OnSecond(Air air);
     std::string Describe() const;  // the titles of what waits; empty: nothing does
 
 private:
+    struct Setting {
+        CNfParameter* parameter;     // owned by the tree, like the next
+        const CNfParameter* choice;  // of the programme
+        const char* programme;       // its value that makes this setting's source the programme
+        const char* off;  // the value that puts nothing on the air; null: of a source that is always programme
+
+        bool IsOfProgramme() const;
+    };
     using Values = std::map<std::string, std::string>;  // by the parameters' keys
 
     bool MustWait(const CNfParameter& parameter, const std::string& value) const override;
     void Hear(CNfParameter& parameter, const std::string& value, bool mustWait) override;
     std::optional<std::string> GetWaitingOrder(const CNfParameter& parameter) const override;
-    bool IsProgramme(const std::string& key, const char* chosen) const;
+    bool Helps(const std::string& key, const std::string& value) const;
     Values GetValues() const;
     void Replace(const std::string& key, const std::optional<std::string>& value);
 
-    const std::function<Air()> getAir_;
-    const std::function<bool(int)> isRowHeard_;           // of the inputs
-    std::map<std::string, CNfParameter*> parameters_;     // by key; owned by the tree, like the next
-    std::map<std::string, const CNfParameter*> choices_;  // of the programme; by the same keys
-    CNfParameter* waiting_ = nullptr;                     // "key=value key=value", each part encoded as in an address
-    CSimpleMutex lock_{"CHeldSettings::lock"};            // of changes of that text
-    std::string seen_;                                    // of the timer
+    const std::function<bool()> isRescue_;
+    const std::function<bool(int)> isInputHeard_;
+    std::map<std::string, Setting> settings_;   // by key
+    CNfParameter* waiting_ = nullptr;           // "key=value key=value", each part encoded as in an address
+    CSimpleMutex lock_{"CHeldSettings::lock"};  // of changes of that text
+    std::string seen_;                          // of the timer
 };

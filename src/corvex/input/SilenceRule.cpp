@@ -34,7 +34,10 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
         airSilentS_ = sinceChoiceS_ = 0;
         if (!HasStandIn()) visitsKeptOff_.fill(0);
     } else {
-        if (state_ != kMain && HasProgrammeReturned()) Enter(kMain);
+        if (state_ != kMain && HasProgrammeReturned()) {
+            Enter(kMain);
+            KeepSilentOff();
+        }
         if (IsTimeOver()) {
             FindSound(wasSkipped);
         } else if (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn)) {
@@ -46,14 +49,13 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
         state_ = kSilent;
     }
     if (state_ == kSilent && HasStandIn()) state_ = kStream;  // it has stepped in for the primary one
-    const bool isBack = state_ == kMain && !HasStandIn() && (HasProgrammeReturned() || !IsWatched());
 
     Decision decision{.state = state_,
                       .row = row_,
                       .visitsKeptOff = visitsKeptOff_,
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
-                      .isProgrammeBack = isBack,
+                      .isProgrammeBack = state_ == kMain && !HasStandIn() && HasProgrammeReturned(),
                       .call = CallStream(),
                       .silentS = std::max(programmeSilentS, fatalSilenceS_)};
     if (IsKeptOff(kSecondaryStream)) decision.visitsKeptOff[kSecondaryStream] = SourceSound::kAllVisits;
@@ -119,6 +121,10 @@ void CSilenceRule::ChooseMain() {
     airSilentS_ = sinceChoiceS_ = 0;
     const SourceSound& sender = facts_.overlays[kNetwork];
     forgottenVisit_ = sender.visit - (sender.isVisiting ? 1 : 0);
+    KeepSilentOff();
+}
+
+void CSilenceRule::KeepSilentOff() {
     for (const InputLayer layer : kOverlays) {
         const SourceSound& sound = facts_.overlays[layer];
         if (sound.isVisiting && sound.silentS > SourceSound::kLongestPauseS) KeepOff(layer);

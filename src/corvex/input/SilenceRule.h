@@ -51,7 +51,7 @@ public:
         std::array<int, kInputLayerCount> visitsKeptOff;  // for COverlayGate::KeepOff
         bool playsMusic;                                  // as a stand-in
         bool skipsTitle;
-        bool isProgrammeBack;  // it has proved itself and nothing stands in, or nothing is watched
+        bool isProgrammeBack;  // it has proved itself, and nothing stands in
         Call call;             // for the standby stream
         double silentS;        // what the operator is told
     };
@@ -87,6 +87,7 @@ private:
     bool Take(InputLayer layer, State state, InputRow row);  // true
     bool MustProve(InputLayer layer) const;
     void KeepOff(InputLayer layer);
+    void KeepSilentOff();
     void Enter(State state);
     Call CallStream() const;
 

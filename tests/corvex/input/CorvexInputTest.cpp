@@ -1,6 +1,9 @@
 #include "corvex/input/CorvexInput.h"
 #include "corvexlib/processor/ProcessorBench.h"
+#include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "support/AllocationCounter.h"
+#include "support/TempFolder.h"
 
 namespace {
 
@@ -61,7 +64,30 @@ struct Playback : CPlaybackOverlay {
     CNfParameter* button = nullptr;  // tells who switches; the test moves enabled itself
 };
 
-class Input : public testing::Test, public CProcessorTree {
+// The log "Event".
+class CEventLog {
+public:
+    explicit CEventLog(const std::string& folder) : folder_(folder) {
+        logs_.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder});
+        SetGlobalLogMgr(&logs_);
+    }
+    ~CEventLog() { SetGlobalLogMgr(nullptr); }
+    long Count(const char* words) {
+        logs_.Flush();
+        long count = 0;
+        for (const auto& file : platform::ListFolder(folder_ + "/Event logs")) {
+            const auto text = platform::ReadWholeFile(folder_ + "/Event logs/" + file.name);
+            for (const std::string& line : SplitString(text.value_or(""), '\n')) count += line.find(words) != line.npos;
+        }
+        return count;
+    }
+
+private:
+    const std::string folder_;
+    CLogMgr logs_;
+};
+
+class Input : public CTempFolderTest, public CProcessorTree {
 protected:
     static constexpr int32_t kMainLevel = 4000000, kBackupLevel = -2000000, kPrimaryLevel = 100000,
                              kSecondaryLevel = 200000;
@@ -72,6 +98,11 @@ protected:
         input_.DeclareAutoPlay(builder);
         input_.JoinStreams(primary_, secondary_);
         playback_.button = builder.AddParameter(NfMakeParameter({.key = "pb_enabled", .control = nftoggle, .max = 1}));
+        auto automatic = NfMakeParameter({.key = "pb_automatic", .control = nftoggle, .max = 1});
+        automatic->Bind(&playback_.standsIn);
+        builder.AddParameter(std::move(automatic));
+        builder.AddParameter(
+            NfMakeParameter({.key = "pb_folder", .control = nfedit, .type = nfstring, .text = "Jazz"}));
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
         input_.DeclareHeldSettings(builder, [] {});
@@ -110,6 +141,7 @@ protected:
         return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames, true); });
     }
 
+    CEventLog log_{folder_};
     CCorvexInput input_;
     Stream primary_{kPrimaryLevel}, secondary_{kSecondaryLevel};
     Sender network_;
@@ -450,6 +482,17 @@ TEST_F(Input, AfterARestartAStreamOrSongMayNeedLongerThanTheSetTime) {
     EXPECT_EQ(Run(7, 0, 0), "PPPPPP-") << "the player reads its songs, but nobody is awaited for ever";
 }
 
+TEST_F(Input, AfterARestartTheMusicThatStoodInKeepsItsFolder) {
+    Set("input_auto_internal", 1);
+    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
+    Get("input_preset_waits").SetValueText(nullptr, "pb_folder=Empty");
+    input_.Start();
+    EXPECT_EQ(Run(3, 0, 0), "PPP");
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
+    EXPECT_EQ(Run(6, kMainLevel, 0), "PPPPMM");
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Empty");
+}
+
 TEST_F(Input, AfterARestartNothingWaitsForStreamsThatAreDead) {
     primary_.on = secondary_.standby = true;
     Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
@@ -463,8 +506,12 @@ TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
     const auto backup = [this] { return (*this)["input_source_backup"]; };
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
     Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
-    Set("input_source", kSonaplex1);
-    EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
+    for (const InputRow row : {kSonaplex1, kInputOff}) {
+        Set("input_source", row);
+        EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
+        Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
+        EXPECT_EQ((*this)["input_silence_time"], 10) << "a script comes just then";
+    }
     Set("input_source", kInput1);
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMMB");
     Set("input_silence_time", 0);
@@ -475,6 +522,17 @@ TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
     EXPECT_EQ(backup(), kInput2) << "it fades out";
     Run(1, kMainLevel, kBackupLevel);
     EXPECT_EQ(backup(), kInputOff);
+    EXPECT_EQ(log_.Count("Input silent"), 3) << "each rescue has its line";
+    EXPECT_EQ(log_.Count("Input restored"), 1);
+}
+
+TEST_F(Input, InSilenceAnMpxInputIsDecodedThatMayBecomeTheBackup) {
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMM---");
+    EXPECT_FALSE(input_.Uses(kMpxInput1));
+    Get("input_source_backup").SetValue(nullptr, kMpxInput1, NF_UNATTENDED);
+    Run(1, 0, 0);
+    EXPECT_TRUE(input_.Uses(kMpxInput1));
+    EXPECT_EQ((*this)["input_source_backup"], kInput2);
 }
 
 TEST_F(Input, ABackupThatPausesIsNotReplacedByAnotherSilentOne) {

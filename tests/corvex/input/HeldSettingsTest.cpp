@@ -56,12 +56,12 @@ protected:
     }
     void ProgrammeReturns() {
         onAir_ = kProgramme;
-        held_.OnSecond(true);
+        held_.OnSecond(kProgramme);
     }
 
     Air onAir_ = kProgramme;
     int heardRow_ = kInputOff;
-    CHeldSettings held_{[this] { return onAir_; }, [this](int row) { return row == heardRow_; }};
+    CHeldSettings held_{[this] { return onAir_ != kProgramme; }, [this](int row) { return row == heardRow_; }};
 };
 
 }  // namespace
@@ -87,7 +87,7 @@ TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
         const std::string before = Text(row.key);
         onAir_ = row.onAir;
         LoadPreset(std::string(row.key) + "=" + row.value);
-        held_.OnSecond(false);
+        held_.OnSecond(onAir_);
         EXPECT_EQ(Text(row.key), row.waits ? before : row.value);
         EXPECT_EQ(Waiting().empty(), !row.waits);
         ProgrammeReturns();
@@ -114,19 +114,24 @@ TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
     for (const char* const key : {"strm_recv_enable_s2", "input_source"}) {
         Get(key).SetValue(nullptr, key[0] == 's' ? 1 : kMpxInput1, NF_UNATTENDED);
     }
-    held_.OnSecond(false);
+    held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
     EXPECT_EQ((*this)["mpx_in1_source"], 2);
+
+    Get("input_preset_waits").SetValueText(nullptr, "strm_recv_url=http%3A%2F%2Fb%2F");
+    held_.OnSecond(onAir_);
+    EXPECT_EQ(Text("strm_recv_url"), "http://b/") << "an older version has let it wait";
+    EXPECT_EQ(Waiting(), "");
 }
 
 TEST_F(HeldSettings, InSilenceAnotherInputIsTakenWhenItSounds) {
     onAir_ = kStandIn;
     LoadPreset("input_source_backup=1");
     onAir_ = CHeldSettings::kNothing;
-    held_.OnSecond(false);
+    held_.OnSecond(onAir_);
     EXPECT_EQ((*this)["input_source_backup"], kMpxInput1) << "it may only pause";
     heardRow_ = kInput2;
-    held_.OnSecond(false);
+    held_.OnSecond(onAir_);
     EXPECT_EQ((*this)["input_source_backup"], kInput2);
 }
 
@@ -134,10 +139,10 @@ TEST_F(HeldSettings, TheLastWordCounts) {
     onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=0");
     EXPECT_EQ(held_.Describe().find("http"), std::string::npos);
-    EXPECT_TRUE(held_.OnSecond(false));
-    EXPECT_FALSE(held_.OnSecond(false)) << "told and saved once";
+    EXPECT_TRUE(held_.OnSecond(onAir_));
+    EXPECT_FALSE(held_.OnSecond(onAir_)) << "told and saved once";
     onAir_ = kProgramme;
-    held_.OnSecond(false);
+    held_.OnSecond(kStandIn);
     EXPECT_EQ((*this)["input_silence_time"], 5) << "after a restart, the stand-in has to connect first";
     onAir_ = kStandIn;
     Set("input_silence_time", 10);
@@ -185,6 +190,13 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     Get("input_silence_time").SetValue(nullptr, 5);
     for (const int value : {0, 5}) Get("input_silence_time").SetValue(nullptr, value, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "it has changed its mind";
+    LoadPreset("input_silence_time=0");
+    Get("presetname").SetValueText(nullptr, "Night");
+    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
+    EXPECT_EQ(Text("presetname"), "Night") << "the preset has it too";
+    Get("input_silence_time").SetValue(nullptr, 5, NF_UNATTENDED);
+    EXPECT_EQ(Text("presetname"), "Night (M)") << "it keeps what the preset would have changed";
+    EXPECT_EQ(Waiting().find("silence_time"), std::string::npos);
 
     CNfParameter& autoPlay = Get("input_auto_internal");
     for (int i = 0; i < 2; ++i) autoPlay.SetValue(nullptr, autoPlay.GetValueToStepFrom() == 0, NF_UNATTENDED);
@@ -226,13 +238,18 @@ TEST_F(HeldSettings, WhenTheStandInDiesTooAnotherSourceIsBetterThanNone) {
     onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://b/\ninput_silence_time=60\ninput_auto_internal=0");
     onAir_ = kStandIn;
-    held_.OnSecond(false);
+    held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b") << "a pause";
     onAir_ = CHeldSettings::kNothing;
-    for (int s = 0; s < 2; ++s) held_.OnSecond(false);
+    for (int s = 0; s < 2; ++s) held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "the old server may come back";
     EXPECT_EQ((*this)["input_silence_time"], 5);
     EXPECT_EQ((*this)["input_auto_internal"], 1);
+    for (const char* const address : {"http://c/", "http://b/"}) {
+        Get("strm_recv_url_s2").SetValueText(nullptr, address, NF_UNATTENDED);
+        held_.OnSecond(onAir_);
+    }
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://c/ http://me:secret@a/ x=1&b") << "each of them once";
     ProgrammeReturns();
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
 }
@@ -242,7 +259,7 @@ TEST_F(HeldSettings, AForeignTextDoesNoHarm) {
          {"input_silence_time=soon", "=", "input_gain_db=9 presetname=x", "%%% = =0 \n\t", "input_silence_time"}) {
         Get("input_preset_waits").SetValueText(nullptr, text);
         onAir_ = kStandIn;
-        held_.OnSecond(false);
+        held_.OnSecond(onAir_);
         ProgrammeReturns();
         EXPECT_EQ((*this)["input_silence_time"], 5) << text;
         EXPECT_EQ((*this)["input_gain_db"], 3) << text;

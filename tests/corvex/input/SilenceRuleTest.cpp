@@ -119,6 +119,10 @@ TEST(SilenceRule, PlaysItsStories) {
         {"Stand-ins are taken in their order",
          "auto-play on, backup in2, secondary standby, 10 in1 gone, 30 in2 gone, 50 secondary gone",
          "in1, 10 -, 20 in2 Backup(10), 30 - Backup, 40 secondary Stream(30), 50 - Stream, 52 music Playback(42)"},
+        {"A silent standby stream does not cover it when it returns",
+         "backup in2, secondary standby, 7 primary silent, 10 in1 gone, 27 primary on, 32 in1 sounds, 32 secondary "
+         "silent",
+         "in1, 10 -, 20 in2 Backup(10), 37 in1"},
         {"The programme comes first",
          "auto-play on, backup in2, in2 gone, 10 in1 gone, 30 music silent, 38 in1 sounds, 38 in2 sounds",
          "in1, 10 -, 20 music Playback(10), 30 - Playback, 41 in1 Silence(11), 43 in1"},
@@ -273,4 +277,15 @@ TEST(SilenceRule, PlaysItsStories) {
     };
     for (const auto& row : kStories)
         EXPECT_EQ(Listen(ReadSilenceStory(row.story)), row.heard) << row.what << "\n" << row.story;
+}
+
+// In the first second they all count as sounding.
+TEST(SilenceRule, AfterARestartInASilenceNoInputIsHeardThatNobodyHasChosen) {
+    const CSilenceRule::Settings settings{.main = kInput2};
+    CSilenceRule::Facts facts;
+    facts.air.silentS = 0.5;
+    for (SourceSound& sound : facts.rows) sound = facts.air;
+    CSilenceRule rule;
+    rule.GoOn(settings);
+    EXPECT_EQ(rule.OnSecond(settings, {}, facts).row, kInput2);
 }

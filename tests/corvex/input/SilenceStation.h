@@ -229,15 +229,14 @@ private:
     // As CHeldSettings has it.
     bool MustWait(int setting, int value) const {
         const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
-        if ((state_ == CSilenceRule::kMain && !isStandby) || set_[setting] == value) return false;
-        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
         const bool isHeld = setting == E::kLimit || setting == E::kAutoPlay || setting == E::kBackup ||
                             (setting == E::kMode && set_[setting] == E::kStandby && value != E::kOn);
-        return isHeld && set_[setting] != off && !Helps(setting, value);
+        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
+        return isHeld && set_[setting] != value && set_[setting] != off && (state_ != CSilenceRule::kMain || isStandby);
     }
     bool Helps(int setting, int value) const {
-        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
-        return state_ == CSilenceRule::kSilent && setting != E::kLimit && value != off &&
+        return setting == E::kBackup && value <= kIn3 && engine_->meters[value].Get().IsHeard() &&
+               state_ == CSilenceRule::kSilent &&
                engine_->air.Get().silentS >= (set_[E::kLimit] > 0 ? set_[E::kLimit] : 15) - SourceSound::kHeardS;
     }
 
@@ -304,6 +303,7 @@ private:
         const CSilenceRule::Decision decision =
             engine_->rule.OnSecond(GetSettings(), std::exchange(engine_->hands, {}), facts);
         engine_->decision = decision;
+        isRescue_ = !decision.isProgrammeBack && (isRescue_ || state_ != CSilenceRule::kMain);
         const bool isMain = decision.state == CSilenceRule::kMain;
         engine_->row = isMain ? -1 : decision.row;
         isFindingAgain_ &= decision.state == CSilenceRule::kSilent && facts.air.visit == 0;
@@ -329,5 +329,5 @@ private:
     std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
     int loadedStep_ = 0, settledStep_ = 0;
     int onAir_ = kIn1;
-    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false;
+    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false, isRescue_ = false;
 };
