@@ -223,8 +223,11 @@ void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
     const bool wasRescue = IsRescue();
+    const CSilenceRule::State before = state_;
     WatchSilence();
-    TendHeldSettings(wasRescue);
+    // What leaves the air fades out in this second, and lives by its settings until then.
+    const bool isReplaced = state_ != before && state_ != CSilenceRule::kSilent;
+    if (!isReplaced && (!wasRescue || IsRescue())) TendHeldSettings();
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -324,11 +327,11 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     return isFindingAgain_;
 }
 
-// What stood in fades out in the second in which the programme is back.
-void CCorvexInput::TendHeldSettings(bool wasRescue) {
+void CCorvexInput::TendHeldSettings() {
     if (isFindingAgain_) return;  // nobody knows yet what will stand in
     const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    const auto air = wasRescue || IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme;
+    const auto air = IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme;
+    if (!IsRescue()) triedRow_ = kInputOff;
     if (!held_.OnSecond(isDead ? CHeldSettings::kNothing : air)) return;
     mustSave_ = true;
     const std::string titles = held_.Describe();

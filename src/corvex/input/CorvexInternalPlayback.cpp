@@ -91,7 +91,7 @@ void CCorvexInternalPlayback::Hear(CNfParameter&, const std::string& value, bool
     if (value != kSwitchedOff && IsStandIn()) MarkAutomatic(false);
 }
 
-// One that is saved meanwhile must not start it again some other day.
+// Nor may the backup preset start it again some other day.
 std::optional<std::string> CCorvexInternalPlayback::GetWaitingPreset(const CNfParameter&) const {
     return IsStandIn() ? std::optional<std::string>(kSwitchedOff) : std::nullopt;
 }

@@ -97,13 +97,8 @@ void CNfParameter::WriteText(const std::string& text) {
     }
 }
 
-// The limit counts letters, and those that Windows-1252 lacks have several bytes.
 std::string CNfParameter::CutText(const std::string& text) const {
-    size_t end = 0;
-    for (int32_t letters = 0; letters < maxTextLength && end < text.size(); ++letters) {
-        (void)platform::NextCharacter(text, end);
-    }
-    const std::string cut = text.substr(0, end);
+    const std::string cut = platform::FirstLetters(text, maxTextLength);
     return dataType == nfasciiz ? std::string(cut.c_str()) : cut;
 }
 

@@ -13,6 +13,7 @@
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -114,8 +115,7 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
 std::string CNfCoreDescriptor::GetMarkedName() const {
     std::string name = presetName->GetValueText();
     if (PresetNameHasModifiedMark(name)) return name;
-    const int room = std::max(presetName->maxTextLength - static_cast<int>(kModifiedMark.size()), 0);
-    name.resize(std::min(name.size(), static_cast<size_t>(room)));
+    name = platform::FirstLetters(name, presetName->maxTextLength - static_cast<int>(kModifiedMark.size()));
     SetPresetNameModifiedMark(name, true);
     return name;
 }

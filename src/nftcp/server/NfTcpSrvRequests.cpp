@@ -220,8 +220,8 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
 }
 
 // A client that loads a preset from a file, or an old one that recalls the backup preset, says so behind the values
-// that it has changed. The others stay, because the preset has the same or because they are closed to the client. They
-// become part of the backup like any, and what waits for them is forgotten.
+// that it has changed. The others stay and become part of the backup like any. Where the preset has the same value,
+// what waits is forgotten; the rest is closed to the client.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
     const bool isRecall = reader.ReadByte() == kNfTcpRecallBackup;
@@ -239,8 +239,12 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     core->GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
-        const int setFlags = MaySet(*parameter) ? NF_PRESET | NF_KEEP_OLD : NF_KEEP_OLD;
-        parameter->SetFromFile(core, parameter->GetValueText(), setFlags | NF_CLEAR_MODIFIED);
+        if (MaySet(*parameter)) {
+            parameter->SetFromFile(core, parameter->GetValueText(), NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        } else if (parameter->CopyToStored()) {
+            parameter->SetModified(core, false);
+            parameter->GetTree()->NotifyObjectClients(core, parameter, NfKind::Changed, nullptr);
+        }
     }
     if (isCut && core->presetName) core->presetName->SetValueText(core, core->GetMarkedName());
     core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);

@@ -131,6 +131,12 @@ char32_t NextCharacter(std::string_view text, size_t& position) {
     return *unit;
 }
 
+std::string FirstLetters(std::string_view text, int count) {
+    size_t end = 0;
+    for (int i = 0; i < count && end < text.size(); ++i) (void)NextCharacter(text, end);
+    return std::string(text.substr(0, end));
+}
+
 std::string TextFromName(std::string_view nativeName) {
     std::string out;
     out.reserve(nativeName.size());

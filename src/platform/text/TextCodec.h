@@ -14,6 +14,8 @@ std::string TextFromUtf8(std::string_view utf8);
 bool IsValidUtf8(std::string_view bytes);
 // For a text of any code that was cut to a length. With half a letter at its end UTF-8 would count as something else.
 void DropCutCharacter(std::string& text);
+// The first letters of a text; one as below has several bytes.
+std::string FirstLetters(std::string_view text, int count);
 std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an invalid sequence is 0xFFFFFFFF
 
 // Names of files have letters that Windows-1252 lacks, and even bytes that are no UTF-8. Each becomes the byte 0x90,

@@ -489,7 +489,9 @@ TEST_F(Input, AfterARestartTheMusicThatStoodInKeepsItsFolder) {
     input_.Start();
     EXPECT_EQ(Run(3, 0, 0), "PPP");
     EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
-    EXPECT_EQ(Run(6, kMainLevel, 0), "PPPPMM");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz") << "it fades out";
+    EXPECT_EQ(Run(1, kMainLevel, 0), "M");
     EXPECT_EQ(Get("pb_folder").GetValueText(), "Empty");
 }
 
@@ -533,6 +535,9 @@ TEST_F(Input, InSilenceAnMpxInputIsDecodedThatMayBecomeTheBackup) {
     Run(1, 0, 0);
     EXPECT_TRUE(input_.Uses(kMpxInput1));
     EXPECT_EQ((*this)["input_source_backup"], kInput2);
+    Set("input_source_backup", kInputOff);
+    Run(8, kMainLevel, 0);
+    EXPECT_FALSE(input_.Uses(kMpxInput1));
 }
 
 TEST_F(Input, ABackupThatPausesIsNotReplacedByAnotherSilentOne) {

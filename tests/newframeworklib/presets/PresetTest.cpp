@@ -7,6 +7,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
+#include "platform/text/TextCodec.h"
 #include "support/TempFolder.h"
 
 using testing::ElementsAre;
@@ -116,17 +117,17 @@ TEST_F(Preset, SaveChangeLoadRecall) {
 TEST_F(Preset, ModifiedMark) {
     CEngine engine(folder_ + "/presets");
     engine.Get("presetname")->maxTextLength = 20;
-    const std::string name = "A name of 20 letters";
+    const std::string start = platform::TextFromName("A \u0159ame of 20 let"), name = start + "ters";
     ASSERT_TRUE(engine.core->SavePresetWithFlag(name, false));
     engine.Get("gain")->SetValue(nullptr, 10, NF_CLIENT | NF_FORCE);
     EXPECT_EQ(engine.Name(), name);
     for (const int gain : {50, 60}) engine.Get("gain")->SetValue(nullptr, gain, NF_CLIENT);
-    EXPECT_EQ(engine.Name(), "A name of 20 let (M)");
+    EXPECT_EQ(engine.Name(), start + " (M)");
     engine.core->RecallBackup();
     EXPECT_EQ(engine.Name(), name);
     EXPECT_EQ(engine.settings.gain, 10);
     engine.core->RecallBackup();
-    EXPECT_EQ(engine.Name(), "A name of 20 let (M)");
+    EXPECT_EQ(engine.Name(), start + " (M)");
     EXPECT_TRUE(engine.Get("gain")->IsModified());
 }
 
