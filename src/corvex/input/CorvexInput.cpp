@@ -222,9 +222,11 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
-    const bool wasRescue = IsRescue();
+    // By the state of the last second, since what has left the air then has faded out by now.
+    TendHeldSettings(IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme);
     WatchSilence();
-    TendHeldSettings(wasRescue);
+    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
+    if (isDead) TendHeldSettings(CHeldSettings::kNothing);
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -324,12 +326,8 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     return isFindingAgain_;
 }
 
-// What stood in fades out in the second in which the programme is back.
-void CCorvexInput::TendHeldSettings(bool wasRescue) {
-    if (isFindingAgain_) return;  // nobody knows yet what will stand in
-    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    const auto air = wasRescue || IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme;
-    if (!held_.OnSecond(isDead ? CHeldSettings::kNothing : air)) return;
+void CCorvexInput::TendHeldSettings(CHeldSettings::Air air) {
+    if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

@@ -489,7 +489,9 @@ TEST_F(Input, AfterARestartTheMusicThatStoodInKeepsItsFolder) {
     input_.Start();
     EXPECT_EQ(Run(3, 0, 0), "PPP");
     EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
-    EXPECT_EQ(Run(6, kMainLevel, 0), "PPPPMM");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz") << "it fades out";
+    Run(1, kMainLevel, 0);
     EXPECT_EQ(Get("pb_folder").GetValueText(), "Empty");
 }
 
