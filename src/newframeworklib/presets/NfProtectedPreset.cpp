@@ -166,6 +166,7 @@ bool Decrypt(CVirtualPreset_file& file, const char* section, const std::string& 
     }
     CopyItems(secret, *found);
     for (const char* const key : {kMark, kSalt, kData, kCheck}) found->RemoveItem(key);
+    CVirtualPreset_item::SetInt(found->FindOrAddItem("pp_protected"), 1);  // anybody can change what is not encrypted
     return true;
 }
 

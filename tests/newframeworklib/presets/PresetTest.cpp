@@ -329,8 +329,12 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_EQ(user.Get("pp_unlock")->GetValueText(), "");
 
     // Nor does the way through a file, or the next preset.
-    ASSERT_TRUE(user.core->LoadPresetFile((folder + "Secret.amx").c_str(), error)) << error;
+    std::string forged = *platform::ReadWholeFile(folder + "Secret.amx");
+    forged.replace(forged.find("pp_protected=1"), 14, "pp_protected=0");
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/forged.amx", forged));
+    ASSERT_TRUE(user.core->LoadPresetFile((folder_ + "/forged.amx").c_str(), error)) << error;
     EXPECT_TRUE(user.core->IsPresetLocked());
+    EXPECT_EQ(user.Get("pp_protected")->GetValue(), 1);
     ASSERT_TRUE(platform::WriteWholeFile(folder + "Plain.amx", "[core]\r\ngain=7\r\n"));
     user.manager->BackgroundStep();
     ASSERT_TRUE(user.core->LoadPreset("Plain"));

@@ -1,4 +1,3 @@
-#include <fstream>
 #include <random>
 #include <thread>
 
@@ -18,6 +17,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/ServerThreadSettings.h"
 #include "nftcp/client/status/NfClientStatusParameters.h"
+#include "platform/files/File.h"
 
 using testing::ElementsAre;
 using testing::IsSupersetOf;
@@ -275,11 +275,9 @@ TEST_F(Mirror, WhatIsNotSavedForNowIsInNoFileOfAClientEither) {
     engine["gain"].Set(NfFlag::NoSave);
     engine["gain"].GetTree()->NotifyObjectClients(nullptr, &engine["gain"], NfKind::ListChanged, nullptr);
     ASSERT_TRUE(client.Sync() && BecomesEqual(client));
-    const std::string path = testing::TempDir() + "mirror-preset.amx";
     std::string error;
-    ASSERT_TRUE(Presets().WritePresetFile(path.c_str(), error)) << error;
-    std::ifstream file(path);
-    const std::string text(std::istreambuf_iterator<char>(file), {});
+    ASSERT_TRUE(Presets().WritePresetFile("preset.amx", error)) << error;
+    const std::string text = platform::ReadWholeFile("preset.amx").value_or("");
     EXPECT_THAT(text, testing::HasSubstr("presetname"));
     EXPECT_THAT(text, testing::Not(testing::HasSubstr("gain=")));
 }
