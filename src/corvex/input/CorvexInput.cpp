@@ -222,12 +222,11 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
-    const bool wasRescue = IsRescue();
-    const CSilenceRule::State before = state_;
+    // By the state of the last second, since what has left the air then has faded out by now.
+    TendHeldSettings(IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme);
     WatchSilence();
-    // What leaves the air fades out in this second, and lives by its settings until then.
-    const bool isReplaced = state_ != before && state_ != CSilenceRule::kSilent;
-    if (!isReplaced && (!wasRescue || IsRescue())) TendHeldSettings();
+    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
+    if (isDead) TendHeldSettings(CHeldSettings::kNothing);
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -327,12 +326,9 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     return isFindingAgain_;
 }
 
-void CCorvexInput::TendHeldSettings() {
-    if (isFindingAgain_) return;  // nobody knows yet what will stand in
-    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    const auto air = IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme;
-    if (!IsRescue()) triedRow_ = kInputOff;
-    if (!held_.OnSecond(isDead ? CHeldSettings::kNothing : air)) return;
+void CCorvexInput::TendHeldSettings(CHeldSettings::Air air) {
+    if (air == CHeldSettings::kProgramme) triedRow_ = kInputOff;
+    if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
     mustSave_ = true;
     const std::string titles = held_.Describe();
     if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);

@@ -80,7 +80,7 @@ private:
     bool IsStarting() const;
     bool IsStandbyStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
-    void TendHeldSettings();
+    void TendHeldSettings(CHeldSettings::Air air);
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
