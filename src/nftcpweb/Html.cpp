@@ -71,3 +71,8 @@ std::string UrlPath(std::string_view path) {
     }
     return out;
 }
+
+std::string TextFromWeb(const std::string& bytes) {
+    const bool isAscii = std::all_of(bytes.begin(), bytes.end(), [](char c) { return (c & 0x80) == 0; });
+    return isAscii || !platform::IsValidUtf8(bytes) ? bytes : platform::TextFromUtf8(bytes);
+}

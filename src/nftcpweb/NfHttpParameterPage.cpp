@@ -18,7 +18,6 @@
 #include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/pages/PresetPages.h"
 #include "nftcpweb/server/WebConnection.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -39,7 +38,7 @@ std::optional<std::string> FindSetValue(const std::string& query) {
     if (found == lower.npos) return std::nullopt;
     std::string value = StripQuotes(std::string_view(query).substr(found + 4));
     std::replace(value.begin(), value.end(), '+', ' ');
-    return platform::TextFromOutside(UrlDecode(value));
+    return TextFromWeb(UrlDecode(value));
 }
 
 // A title and its variants for developers.
@@ -86,7 +85,7 @@ struct ParameterRequest {
 
 private:
     void ParseOperator(size_t equals) {
-        argument = platform::TextFromOutside(name.substr(equals + 1));
+        argument = TextFromWeb(name.substr(equals + 1));
         const char before = equals >= 2 ? name[equals - 1] : '\0';
         operation = Operation::Set;
         if (before == '+' || before == '-') operation = Operation::Add;

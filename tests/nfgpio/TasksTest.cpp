@@ -27,7 +27,6 @@ TEST_F(Tasks, StepsRunInOrderUntilOneIsFaulty) {
         {"set /CVX/proc/name Radio  One=1;wait 5;trigger wake a b;PRESET proc Night 2;task inner;log 100%s;set "
          "presetname Day",
          "OK", "name=Radio  One=1 wake!a b Night 2 mode=7 Day"},
-        {"set /CVX/proc/name K\u00F6ln", "OK", "name=K\xF6ln"},
         {"set play On;jump;set play Off", "Step 2: unknown step \"jump\"", "play=1"},
         {"set mode 3", "Step 1: \"3\" is no value of \"mode\"", ""},
         {"set password sesame", "Step 1: \"password\" cannot be set", ""},

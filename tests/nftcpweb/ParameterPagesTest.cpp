@@ -57,9 +57,6 @@ TEST_F(ParameterPages, SetAndReadAsTheAddressSays) {
         {"/parameter/CVX/io/name?set=a+b%21", 200, "name==<b>\"a b!\"</b>", "95 0 1 a b!"},
         {"/parameter/CVX/io/name=a=b%3f//..", 200, "Success", "95 0 1 a=b?//.."},
         {"/parameter/CVX/io/name?set=M%C3%BCnchen", 200, "Success", "95 0 1 M\xFCnchen"},
-        {"/parameter/CVX/io/name?set=P%C5%99%C3%AD", 200, "name==<b>\"P&#345;\xED\"</b>",
-         "95 0 1 P\x90"
-         "0159\xED"},
         {"/parameter/CVX/io/name?set=M%FCnchen%3Cb%3E", 200, "M\xFCnchen&#60;b&#62;", "95 0 1 M\xFCnchen<b>"},
         {"/parameter/CVX/io/calibration%3f", 404, "Parameter \"/CVX/io/calibration\" Does Not Exist",
          "95 0 1 M\xFCnchen<b>"},
@@ -222,10 +219,8 @@ TEST_F(ParameterPages, APasswordIsTakenWholeOrNotAtAll) {
         EXPECT_NE(answer.body.find("?set="), std::string::npos) << answer.body;
     }
     EXPECT_EQ(tree_.password->GetValueText(), "sesame7");
-    const std::pair<const char*, const char*> cases[] = {{"?set=a?b&c=d%23%25%2B", "a?b&c=d#%+"},
-                                                         {"=plain", "plain"},
-                                                         {"=plain2?again", "plain2"},
-                                                         {"=%C5%99%C3%AD", "?\xED"}};  // as it is typed into Farview
+    const std::pair<const char*, const char*> cases[] = {
+        {"?set=a?b&c=d%23%25%2B", "a?b&c=d#%+"}, {"=plain", "plain"}, {"=plain2?again", "plain2"}};
     for (const auto& [end, password] : cases) {
         EXPECT_EQ(Post(http_.GetPort(), address + end).status, 200);
         EXPECT_EQ(tree_.password->GetValueText(), password);

@@ -16,7 +16,6 @@
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -65,7 +64,7 @@ bool CNfPresetFileManager::FindEntry(const std::string& name, CNfPresetEntry& ou
         if (found != entries.end()) out = *found;
         return found != entries.end();
     };
-    const std::string safeName = MakeSafeFileName(platform::TextAsTyped(name));  // as Farview has named it
+    const std::string safeName = MakeSafeFileName(name);
     return find([&](const CNfPresetEntry& entry) { return entry.name == name; }) ||
            find([&](const CNfPresetEntry& entry) { return EqualNoCase(entry.name, name); }) ||
            find([&](const CNfPresetEntry& entry) { return EqualNoCase(MakeSafeFileName(entry.name), safeName); });

@@ -5,7 +5,6 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -32,8 +31,7 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     }
     if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
     if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
-    parameter.SetValueText(nullptr, IsPasswordParameter(parameter) ? platform::TextAsTyped(value) : value,
-                           NF_UNATTENDED);
+    parameter.SetValueText(nullptr, value, NF_UNATTENDED);
     return NfOrderResult::Done;
 }
 

@@ -4,7 +4,6 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
-#include "platform/text/TextCodec.h"
 
 namespace nfgpio {
 namespace {
@@ -56,9 +55,7 @@ std::string CTaskStore::PathOf(const std::string& name) const {
 
 std::optional<std::string> CTaskStore::Read(const std::string& name) const {
     const std::optional<std::string> known = Find(name);
-    auto script = known ? platform::ReadWholeFile(PathOf(*known), maxBytes_) : std::nullopt;
-    if (script) script = platform::TextFromOutside(platform::DropByteOrderMark(*script));
-    return script;
+    return known ? platform::ReadWholeFile(PathOf(*known), maxBytes_) : std::nullopt;
 }
 
 bool CTaskStore::Write(const std::string& name, const std::string& script) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
-#include <set>
 
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -37,12 +36,6 @@ std::vector<std::string> ReadLines(const std::string& path) {
         start = end + 1;
     }
     return lines;
-}
-
-std::vector<std::string> SplitTitles(const std::string& line) {
-    std::vector<std::string> fields = SplitCommaList(TrimmedCopy(line));
-    std::erase(fields, "");
-    return fields;
 }
 
 // What a file may switch off for each parameter, and how it stands.
@@ -92,34 +85,22 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
 void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
     info.userNames.clear();
-    const std::string settings =
-        platform::ReadWholeFile(process_.GetFilePath(process_.setup->settingsCategory + ".ini")).value_or("");
-    std::set<std::string> keys{"http"};
     for (const std::string& line : ReadLines(process_.GetFilePath("custom_access_levels.txt"))) {
-        const std::vector<std::string> fields = SplitTitles(platform::TextFromOutside(line));
+        std::vector<std::string> fields = SplitCommaList(TrimmedCopy(line));
+        std::erase(fields, "");
         if (fields.empty()) continue;
         if (levels_.size() == kMostLevels) {
             Warn(process_, FormatString("There can be %i custom access levels, the others are ignored",
                                         static_cast<int>(kMostLevels)));
             break;
         }
+        Level level;
+        level.key = MakeSafeFileNameLower(fields.front());
         // Its password and its file are known by the key.
-        const std::string key = MakeSafeFileNameLower(fields.front());
-        if (!keys.insert(key).second) {
+        const auto isSame = [&level](const Level& other) { return other.key == level.key; };
+        if (level.key == "http" || std::any_of(levels_.begin(), levels_.end(), isSame)) {
             Warn(process_, "Custom access level " + fields.front() + ": the name is taken");
             continue;
-        }
-        Level level;
-        level.passwordKey = "security_password_" + key;
-        level.accessFile = process_.GetFilePath("custom_" + key + "_access.txt");
-        // Older versions took UTF-8 for Windows-1252. What is stored under such a key goes on to count, or settings
-        // that were closed would open.
-        const std::string oldKey = MakeSafeFileNameLower(SplitTitles(line).front());
-        if (keys.insert(oldKey).second) {
-            const std::string oldPasswordKey = "security_password_" + oldKey;
-            const std::string oldFile = process_.GetFilePath("custom_" + oldKey + "_access.txt");
-            if (settings.find("\n" + oldPasswordKey + "=") != settings.npos) level.passwordKey = oldPasswordKey;
-            if (platform::FileExists(oldFile)) level.accessFile = oldFile;
         }
         for (const std::string& field : fields) {
             level.title.Add(field);
@@ -128,7 +109,7 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
         }
         level.passwordTitle.Add(fields.back() + " Pass");
         if (fields.size() > 1) level.passwordTitle.Add(fields.back() + "\nPass");
-        level.passwordTitle.Identifier = key;
+        level.passwordTitle.Identifier = level.key;
         if (process_.log) process_.log->Log(kLogInfo, "Custom access level: %s", fields.front().c_str());
         info.userNames.push_back(level.title);
         levels_.push_back(std::move(level));
@@ -146,7 +127,7 @@ void CNfPbAccess::DeclarePasswords(CNfBuilder& tree) {
         const CStringAbbr& title = i == 0 ? admin : levels_[i - 1].passwordTitle;
         auto parameter = NfMakeParameter(
             {.control = nfedit, .type = nfstring, .id = NfPbCommand::Password, .editStyle = kNfEditPassword}, this);
-        parameter->key = i == 0 ? "security_password" : levels_[i - 1].passwordKey;
+        parameter->key = i == 0 ? "security_password" : "security_password_" + levels_[i - 1].key;
         parameter->title = title;
         parameter->callbackIndex = static_cast<int32_t>(i);
         parameter->userMask = i == 0 ? 0 : 1U << (i - 1);  // a level changes no password but its own
@@ -274,7 +255,8 @@ void CNfPbAccess::NfParameterCallback(CNfParameterCallback* source, CNfParameter
 void CNfPbAccess::ApplyLevelAccessFiles(CNfBuilder& tree) {
     for (size_t i = 0; i < levels_.size(); ++i) {
         const uint32_t bit = 1U << i;
-        ApplyFile({levels_[i].accessFile, [](const CNfParameter& p) { return (p.accessBits & kClosedClasses) == 0; },
+        ApplyFile({process_.GetFilePath("custom_" + levels_[i].key + "_access.txt"),
+                   [](const CNfParameter& p) { return (p.accessBits & kClosedClasses) == 0; },
                    [bit](const CNfParameter& p) { return (p.userMask & bit) != 0; },
                    [bit](CNfParameter& p, bool on) { p.userMask = on ? p.userMask | bit : p.userMask & ~bit; }},
                   tree);

@@ -63,7 +63,7 @@ public:
 private:
     struct Level {
         CStringAbbr title;
-        std::string passwordKey, accessFile;
+        std::string key;  // in names of files and parameters
         CStringAbbr passwordTitle;
     };
 

@@ -12,7 +12,6 @@
 #include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/server/WebConnection.h"
 #include "platform/files/File.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -95,7 +94,7 @@ UploadResult Upload(CNfHttpRequest& request, CNfPresetManager& manager) {
     const auto item = std::ranges::find(items, "uploaded_file", &CNfHttpFormItem::fieldName);
     if (item == items.end()) return {"Error uploading: No file chunk"};
     if (item->fileName.empty()) return {"Error uploading: No file received"};
-    return Store(static_cast<CNfPresetFileManager&>(manager), platform::TextFromOutside(item->fileName), item->data);
+    return Store(static_cast<CNfPresetFileManager&>(manager), TextFromWeb(item->fileName), item->data);
 }
 
 std::string BuildForm(const CNfHttpRequest& request, const CNfPresetManager& manager, const char* query) {
@@ -129,7 +128,7 @@ bool CPresetPages::NfHttp_GetMenuLink(std::string& title, std::string& path) {
 bool CPresetPages::NfHttp_HandleRequest(CNfHttpRequest& request) {
     const std::optional<std::string> rest = PathBelow(request.path, kPath);
     if (!rest) return false;
-    const std::vector<std::string> parts = SplitString(platform::TextFromOutside(*rest), '/');
+    const std::vector<std::string> parts = SplitString(TextFromWeb(*rest), '/');
     if (parts.empty()) {
         ShowIndex(request);
         return true;
@@ -159,7 +158,7 @@ void CPresetPages::ShowIndex(CNfHttpRequest& request) const {
 
 void CPresetPages::ServePresetManager(CNfHttpRequest& request, CNfPresetManager& manager) const {
     constexpr std::string_view kDelete = "delete=";
-    const std::string query = platform::TextFromOutside(UrlDecode(request.query.value_or("")));
+    const std::string query = TextFromWeb(UrlDecode(request.query.value_or("")));
     const bool deletes = EqualNoCase(query.substr(0, kDelete.size()), kDelete);
     const bool isSimple = EqualNoCase(query, "simple_upload_preset");
     const bool uploads = EqualNoCase(request.method, "POST") && (isSimple || EqualNoCase(query, "upload_preset"));

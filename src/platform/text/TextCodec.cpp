@@ -157,14 +157,6 @@ std::string TextFromName(std::string_view nativeName) {
     return out;
 }
 
-std::string TextFromOutside(std::string_view bytes) {
-    return IsValidUtf8(bytes) ? TextFromName(bytes) : std::string(bytes);
-}
-
-std::string TextAsTyped(std::string_view text) {
-    return TextFromUtf8(Utf8FromText(text));
-}
-
 std::string TextFromUtf8(std::string_view utf8) {
     std::string out;
     out.reserve(utf8.size());

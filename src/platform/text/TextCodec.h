@@ -23,12 +23,6 @@ std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an 
 // very same name back. All other names are plain text.
 std::string TextFromName(std::string_view nativeName);
 
-// What scripts, editors and browsers have written doesn't tell its code. Valid UTF-8 becomes text as a name does;
-// everything else is Windows-1252 already.
-std::string TextFromOutside(std::string_view bytes);
-// With "?" for letters that Windows-1252 lacks, as names and passwords have them that were typed in a window.
-std::string TextAsTyped(std::string_view text);
-
 // The character at the position, which moves behind it; for whoever shows texts. A byte that is no UTF-8 gives
 // kBytesWithoutCharacter plus its value.
 char32_t NextCharacter(std::string_view text, size_t& position);

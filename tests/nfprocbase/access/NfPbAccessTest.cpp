@@ -50,26 +50,6 @@ TEST_F(NfPbAccess, LevelsHavePasswordsAndAccessFilesOfTheirOwn) {
     EXPECT_EQ(host_.access.GetPasswords(), host_.passwords);
 }
 
-// Those took UTF-8 for Windows-1252, and made other keys of it.
-TEST_F(NfPbAccess, WhatOlderVersionsHaveClosedStaysClosed) {
-    Write("custom_access_levels.txt", "S\u00FCd\nN\u00F6rd\nN\u00E4rd\nT\xFCr\n");
-    Write("Processing.ini", "[Sys]\r\nsecurity_password_sa_d=\r\nsecurity_password_na_rd=\r\n");
-    Write("custom_sa_d_access.txt", "0 /CVX/io/input_gain_db\n0 /Sys/system_config/security_password_sa_d\n");
-    Write("custom_nord_access.txt", "0 /CVX/io/input_gain_db\n");
-    host_.Start(0);
-    const CNfParameter& gain = Find("input_gain_db");
-    EXPECT_FALSE(gain.MayChange(1) || gain.MayChange(2));
-    EXPECT_TRUE(gain.MayChange(3) && gain.MayChange(4));
-    const CNfParameter& password = Find("security_password_sa_d");
-    EXPECT_FALSE(password.MayChange(1));
-    EXPECT_EQ(password.GetTitle().first.GetLongestText(),
-              "S\xFC"
-              "d Password");
-    for (const char* const key : {"na_rd", "nard", "tur"}) {
-        EXPECT_TRUE(host_.tree->FindParameterByName((std::string("security_password_") + key).c_str())) << key;
-    }
-}
-
 TEST_F(NfPbAccess, ADemandedPasswordGuardsTheWaysIn) {
     host_.Start(0);
     host_.access.DemandPassword();
