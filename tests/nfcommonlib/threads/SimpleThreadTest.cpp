@@ -82,15 +82,16 @@ TEST(SimpleThread, MayStopAndDestroyItself) {
 }
 
 TEST(SimpleThread, NobodyWaitsForABodyThatWasGivenUp) {
-    std::atomic<bool> release{false};
-    std::atomic<bool> left{false};
+    std::atomic<bool> entered{false}, release{false}, left{false};
     CBody body([&](CSimpleThread&) {
+        entered = true;
         while (!release) platform::SleepMs(1);
         left = true;
     });
     {
         CSimpleThread thread("Test::thread", &body);
         ASSERT_EQ(thread.Start(), 0);
+        while (!entered) std::this_thread::yield();
         SetProcessDetaching(true);
         thread.Stop();
         EXPECT_FALSE(thread.IsActive());
