@@ -98,7 +98,7 @@ struct ValueItems {
     int GetSetFlags(bool isMirror) const {
         if (!flags) return NF_FORCE;
         const int mark = *flags & kModifiedBit ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED;
-        if (!(*flags & kByOperatorBit)) return NF_FORCE | NF_PRESET | mark;
+        if (!(*flags & kByOperatorBit)) return NF_FORCE | NF_PRESET | mark | (isMirror ? 0 : NF_KEEP_OLD);
         return NF_FORCE | NF_CLIENT | (isMirror ? mark : 0);
     }
 
@@ -113,9 +113,11 @@ bool ApplyValue(CNfParameter& parameter, Body body, CNfParameterCallback* sender
     ValueItems items;
     if (!items.Read(body)) return false;
     if (parameter.dataType == nfnodata) return true;  // a text would replace its options
-    const int setFlags = items.GetSetFlags(IsMirrored(parameter));
-    if (items.stored) parameter.SetStoredValue(*items.stored);
-    if (items.storedText && parameter.HoldsText()) parameter.SetStoredText(*items.storedText);
+    const bool isMirror = IsMirrored(parameter);
+    const int setFlags = items.GetSetFlags(isMirror);
+    // The engine knows by itself what it had before. A client may not have heard of its latest value.
+    if (isMirror && items.stored) parameter.SetStoredValue(*items.stored);
+    if (isMirror && items.storedText && parameter.HoldsText()) parameter.SetStoredText(*items.storedText);
     if (items.value) {
         parameter.SetValue(sender, *items.value, setFlags);
     } else if (items.text) {
@@ -200,7 +202,7 @@ CNfParameter* CNfTcpParamUpdate::ReadParameter(SimpleComm::CPackageReader& reade
     return hasIndex ? tree.GetParameter(static_cast<int>(reader.ReadU32())) : nullptr;
 }
 
-// What the parameter has at present may come back, valid or not: a new value can make the old one the stored one.
+// What the parameter has or had may come back, valid or not.
 bool CNfTcpParamUpdate::HasValidValues(const CNfParameter& parameter, Body body) {
     ValueItems items;
     if (!items.Read(body)) return true;
@@ -212,15 +214,14 @@ bool CNfTcpParamUpdate::HasValidValues(const CNfParameter& parameter, Body body)
         return !value || *value == parameter.GetValue() || *value == parameter.GetStoredValue() ||
                HasChoice(*parameter.GetTopMaster(), *value);
     };
-    return isText(items.text) && isText(items.storedText) && isNumber(items.value) && isNumber(items.stored);
+    return isText(items.text) && isNumber(items.value);
 }
 
 // What stands there already may come back here, too.
 bool CNfTcpParamUpdate::MayChoose(const CNfParameter& parameter, Body body, int level) {
     bool isOpen = true;
     (void)NfForEachItem(body, [&](const CSerialize& in) {
-        const bool isText =
-            IsString(in, NfParamTag::Text) || IsString(in, NfParamTag::StoredText) || IsString(in, kCommandTextTag);
+        const bool isText = IsString(in, NfParamTag::Text) || IsString(in, kCommandTextTag);
         const std::string text = isText ? in.GetString() : "";
         isOpen = isOpen && (text == parameter.GetValueText() || text == parameter.GetStoredValueText() ||
                             NfMayChoose(parameter, text, level));

@@ -242,6 +242,39 @@ TEST_F(Mirror, TheNameIsThatOfThePresetInUse) {
     EXPECT_TRUE(visitor.answers.WaitFor("1: 0 presetname"));
 }
 
+// A change of the engine's own may be on its way to the client when somebody changes something there.
+TEST_F(Mirror, TheBackupIsWhatTheEngineHadWhateverTheClientTookForIt) {
+    ASSERT_TRUE(Presets().SavePresetWithFlag("A", false));
+    engine["gain"].SetRaw(70);
+    engine["note"].SetText("of the engine");
+    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
+    const auto makeStale = [&] {
+        client["gain"].SetQuiet(90);
+        client["gain"].SetStoredValue(80);
+        client["note"].SetQuiet("old");
+    };
+    makeStale();
+    std::string error;
+    ASSERT_TRUE(platform::WriteWholeFile("File.amx", "[Proc]\r\ngain=5\r\nnote=new\r\nwidth=3\r\n"));
+    ASSERT_TRUE(Presets().LoadPresetFile("File.amx", error) && client.Sync()) << error;
+    EXPECT_EQ(engine["gain"].GetValue(), 5);
+    EXPECT_EQ(engine["note"].GetValueText(), "new");
+    EXPECT_TRUE(BecomesEqual(client));
+    Presets().RecallBackup();
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue(), 70);
+    EXPECT_EQ(engine["note"].GetValueText(), "of the engine");
+    EXPECT_EQ(engine["width"].GetValue(), 0);
+    EXPECT_EQ(engine["presetname"].GetValueText(), "A");
+
+    client["width"].SetRaw(1, NF_CLIENT);
+    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
+    makeStale();
+    client["gain"].SetRaw(6, NF_CLIENT);
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetStoredValue(), 70) << "by hand";
+}
+
 TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
     struct Gate : CNfPresetGate {
         bool MustWait(const CNfParameter&, const std::string&) const override { return true; }
