@@ -26,7 +26,10 @@ bool CNfPresetIO::Read(CVirtualPreset_file& file, const char* section, CNfParame
     for (CNfParameter* const parameter : list) {
         if (parameter->Has(NfFlag::NoLoad) || parameter->dataType == nfnodata) continue;
         const std::optional<std::string> text = NfLoadValue(in->FindItem(parameter->key.c_str()), *parameter);
-        parameter->SetFromFile(sender, text, NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        // Music that stands in is on, but by no setting. A client must tell the engine when the preset wants it on.
+        const bool isNoSetting = parameter->Has(NfFlag::NoSave) && parameter->Has(NfFlag::KeepWithSettings);
+        const int setFlags = NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED | (isNoSetting ? NF_FORCE : 0);
+        parameter->SetFromFile(sender, text, setFlags);
     }
     return true;
 }

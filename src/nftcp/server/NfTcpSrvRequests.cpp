@@ -221,7 +221,8 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
 
 // A client that loads a preset from a file, or an old one that recalls the backup preset, says so behind the values
 // that it has changed. The others stay and become part of the backup like any. Where the preset has the same value,
-// what waits is forgotten; the rest is closed to the client.
+// what waits is forgotten. The rest is closed to the client, or not to be saved: music that has begun to stand in, of
+// which the client may not have heard, must not become the programme.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
     const bool isRecall = reader.ReadByte() == kNfTcpRecallBackup;
@@ -239,7 +240,7 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     core->GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
-        if (MaySet(*parameter)) {
+        if (MaySet(*parameter) && !parameter->Has(NfFlag::NoSave)) {
             parameter->SetFromFile(core, parameter->GetValueText(), NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
         } else if (parameter->CopyToStored()) {
             parameter->SetModified(core, false);

@@ -315,6 +315,31 @@ TEST_F(Mirror, WhatIsNotSavedForNowIsInNoFileOfAClientEither) {
     EXPECT_THAT(text, testing::Not(testing::HasSubstr("gain=")));
 }
 
+// Music that stands in, for one: a preset with "Play" makes it the programme, one without must not.
+TEST_F(Mirror, APresetOfAClientMakesNoSettingOfWhatTheClientHasNotHeardOf) {
+    struct Gate : CNfPresetGate {
+        bool MustWait(const CNfParameter&, const std::string&) const override { return false; }
+        void Hear(CNfParameter&, const std::string& value, bool) override { heard.Add(value); }
+        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return "10"; }
+        CNotes heard;
+    } gate;
+    engine["gain"].SetPresetGate(&gate);
+    engine["gain"].Set(NfFlag::NoSave | NfFlag::KeepWithSettings);
+    engine["gain"].SetQuiet(50);
+    std::string error;
+    ASSERT_TRUE(platform::WriteWholeFile("File.amx", "[Proc]\r\ngain=10\r\nwidth=3\r\n"));
+    ASSERT_TRUE(Presets().LoadPresetFile("File.amx", error) && client.Sync()) << error;
+    EXPECT_THAT(gate.heard.Get(), ElementsAre());
+    EXPECT_EQ(engine["gain"].GetStoredValue(), 10);
+
+    engine["gain"].GetTree()->NotifyObjectClients(nullptr, &engine["gain"], NfKind::ListChanged, nullptr);
+    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
+    ASSERT_TRUE(platform::WriteWholeFile("File.amx", "[Proc]\r\ngain=50\r\nwidth=4\r\n"));
+    ASSERT_TRUE(Presets().LoadPresetFile("File.amx", error) && client.Sync()) << error;
+    EXPECT_THAT(gate.heard.Get(), ElementsAre("50"));
+    engine["gain"].SetPresetGate(nullptr);
+}
+
 TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {
     engine["gain"].SetValue(nullptr, 70, NF_CLIENT);
     ASSERT_TRUE(BecomesEqual(client));
