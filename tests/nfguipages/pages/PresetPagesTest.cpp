@@ -160,6 +160,13 @@ TEST_F(PresetPages, APresetTravelsThroughAFileOfThisComputer) {
     }
     EXPECT_EQ(tree["loudness"].GetValue(), 77);
     EXPECT_EQ(tree["presetname"].GetValueText(), "Copy");
+
+    CNfParameterList list;
+    tree.GetProcessor().GatherPresetParameters(list);
+    for (CNfParameter* const parameter : list) parameter->SetRestricted(true);
+    EXPECT_FALSE(IsPopupShown());
+    ClickOn("load_from");
+    EXPECT_TRUE(IsPopupShown()) << "it is told, and no file is asked for";
 }
 
 TEST_F(PresetPages, OnATouchScreenTheNameIsTypedOnAnotherPage) {

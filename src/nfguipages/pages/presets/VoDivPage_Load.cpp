@@ -225,6 +225,10 @@ void CVoDivPage_Load::DiffWithBackup() {
 void CVoDivPage_Load::LoadPresetFromFile() {
     if (GetCore()->IsPresetLocked())
         return Tell("load_from", "Unlock the protected preset first, or load another one.");
+    CNfParameterList list;
+    GetCore()->GatherPresetParameters(list);
+    if (std::ranges::none_of(list, &CNfParameter::IsEditable))
+        return Tell("load_from", "Your access level may change none of these settings.");
     const Watched self(this);
     const std::string path = CFilePicker{.title = "Select Preset file to load",
                                          .defaultExtension = "amx",
