@@ -3,7 +3,14 @@
 #include <algorithm>
 #include <mutex>
 
+#include "platform/threads/Clock.h"
+
 namespace platform {
+namespace {
+
+constexpr TickMs kHangMs = 4000;  // without a buffer; a stream whose thread goes on gives up earlier
+
+}  // namespace
 
 struct CHangProofSoundStream::Work : ISoundStreamCallback {
     enum class State { Opening, Refused, Started };
@@ -13,6 +20,7 @@ struct CHangProofSoundStream::Work : ISoundStreamCallback {
 
     std::unique_ptr<CSoundStream> stream;  // deleted by the thread, once the owner has gone
     std::atomic<State> state{State::Opening};
+    std::atomic<TickMs> lastBufferTick{0};
     CEvent answered{ResetMode::Manual}, ownerGone{ResetMode::Manual}, closed{ResetMode::Manual};
 
     std::mutex lock;  // guards the callback; the audio thread only tries it
@@ -21,7 +29,9 @@ struct CHangProofSoundStream::Work : ISoundStreamCallback {
 };
 
 void CHangProofSoundStream::Work::Run(const SoundStreamFormat& format) {
-    state = stream->Start(format, *this) ? State::Started : State::Refused;
+    const bool hasStarted = stream->Start(format, *this);
+    lastBufferTick = TickCount();
+    state = hasStarted ? State::Started : State::Refused;
     answered.Set();
     ownerGone.Wait();
     stream.reset();
@@ -29,6 +39,7 @@ void CHangProofSoundStream::Work::Run(const SoundStreamFormat& format) {
 }
 
 void CHangProofSoundStream::Work::OnStreamBuffer(std::span<uint8_t> buffer) {
+    lastBufferTick = TickCount();
     const std::unique_lock guard(lock, std::try_to_lock);
     if (guard && callback) {
         callback->OnStreamBuffer(buffer);
@@ -75,8 +86,11 @@ void CHangProofSoundStream::RequestStop() {
     if (work_->state == Work::State::Started) work_->stream->RequestStop();
 }
 
+// The stream cannot tell that its own thread hangs. PulseAudio's library does that to a recording whose server ends.
 bool CHangProofSoundStream::HasFailed() const {
-    return work_->state == Work::State::Refused || (work_->state == Work::State::Started && work_->stream->HasFailed());
+    if (work_->state != Work::State::Started) return work_->state == Work::State::Refused;
+    const TickMs lastBufferTick = work_->lastBufferTick;  // read before the clock, or it could be later
+    return work_->stream->HasFailed() || TickCount() - lastBufferTick > kHangMs;
 }
 
 bool CHangProofSoundStream::IsOpening() const {

@@ -8,7 +8,8 @@ namespace platform {
 // does that, such as the GUI.
 //
 // Start and the destructor wait that long at most. A stream that is still opening then counts as started; it begins to
-// call back later, or fails. One that does not close is left to itself, and calls back no more.
+// call back later, or fails. One that hangs while it runs has failed after a few seconds. One that does not close is
+// left to itself, and calls back no more.
 class CHangProofSoundStream final : public CSoundStream {
 public:
     explicit CHangProofSoundStream(std::unique_ptr<CSoundStream> stream, uint32_t patienceMs = 1000);

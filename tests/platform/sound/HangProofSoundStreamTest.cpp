@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/sound/HangProofSoundStream.h"
+#include "platform/threads/Clock.h"
 #include "support/WaitUntil.h"
 
 namespace platform {
@@ -24,7 +25,10 @@ public:
         errorText_ = "refused";
         return server_->accepts && StartThread(format.priority, [&] {
                    std::vector<uint8_t> buffer(4, 1);
-                   for (; !thread_.IsStopping(); thread_.WaitForStop(1)) callback.OnStreamBuffer(buffer);
+                   for (; !thread_.IsStopping(); thread_.WaitForStop(1)) {
+                       server_->answers.Wait();
+                       callback.OnStreamBuffer(buffer);
+                   }
                    return true;
                });
     }
@@ -62,6 +66,27 @@ TEST(HangProofSoundStream, AServerThatHangsHoldsNobodyUp) {
     stream = make();
     EXPECT_TRUE(!stream->Start({.priority = 0}, player) || WaitUntil([&] { return stream->HasFailed(); }));
     EXPECT_EQ(player.buffers, heard);
+}
+
+TEST(HangProofSoundStream, HasFailedWhenItsServerHangsLater) {
+    const auto server = std::make_shared<Server>();
+    server->answers.Set();
+    Player player;
+    CHangProofSoundStream stream(std::make_unique<CServedStream>(server));
+    ASSERT_TRUE(stream.Start({.priority = 0}, player));
+    SetTickOffsetForTest(10000);
+    const int heard = player.buffers;
+    EXPECT_TRUE(WaitUntil([&] { return player.buffers > heard + 1; }));
+    EXPECT_FALSE(stream.HasFailed());
+
+    server->answers.Reset();
+    TickMs offset = 10000;
+    EXPECT_TRUE(WaitUntil([&] {
+        SetTickOffsetForTest(offset += 100);
+        return stream.HasFailed();
+    }));
+    server->answers.Set();
+    SetTickOffsetForTest(0);
 }
 
 }  // namespace
