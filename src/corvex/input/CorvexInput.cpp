@@ -72,6 +72,7 @@ void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
     };
     sampleRate_ = sampleRate;
     notices_.Open(hasConsole);
+    waitingNotices_.Open(hasConsole);
     meter_.Init(sampleRate);
     for (CSourceMeter& meter : rowMeters_) meter.Init(sampleRate);
     for (CSourceMeter& meter : rowMeters_) meter.BeginAnew();
@@ -331,7 +332,7 @@ void CCorvexInput::TendHeldSettings(CHeldSettings::Air air) {
     if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
     mustSave_ = true;
     const std::string titles = held_.Describe();
-    if (!titles.empty()) notices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);
+    if (!titles.empty()) waitingNotices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {

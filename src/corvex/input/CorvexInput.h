@@ -125,7 +125,7 @@ private:
     bool isFindingAgain_ = false;  // after a start in the middle of a silence
     std::atomic<int> runS_{0};     // since the start
     CChannelImbalanceAlarm imbalance_;
-    CCorvexNotices notices_;
+    CCorvexNotices notices_, waitingNotices_;  // apart, since a script may set things again and again
     std::optional<CSilenceRule::State> toldState_ = CSilenceRule::kMain;  // none: the end of what was told is not sure
     std::array<std::string, 2> sonaplexTexts_;
 
